@@ -1,0 +1,51 @@
+// Lets this file import others written in TypeScript.
+import 'tsx/cjs';
+
+import type { ExpoConfig } from 'expo/config';
+
+import {
+  androidPermissions,
+  blockedAndroidPermissions,
+  devicePlugins,
+  withLinkedApps,
+} from './config/android';
+
+const START_COLOUR = '#4494CB';
+
+const config: ExpoConfig = {
+  name: 'Kelvane',
+  slug: 'kelvane',
+  scheme: 'kelvane',
+  version: '1.0.0',
+  orientation: 'portrait',
+  userInterfaceStyle: 'light',
+  icon: './assets/icon.png',
+  platforms: ['android', 'web'],
+  android: {
+    package: 'com.kelvane.crm',
+    versionCode: 1,
+    permissions: androidPermissions,
+    blockedPermissions: blockedAndroidPermissions,
+    // The key of the encrypted records stays in the phone: a copy restored on another one could not be read.
+    allowBackup: false,
+    adaptiveIcon: { foregroundImage: './assets/icon-foreground.png', backgroundColor: START_COLOUR },
+  },
+  web: { bundler: 'metro', output: 'single', lang: 'zh-CN', favicon: './assets/favicon.png' },
+  plugins: [
+    'expo-router',
+    [
+      'expo-splash-screen',
+      {
+        image: './assets/splash-icon.png',
+        imageWidth: 288,
+        resizeMode: 'contain',
+        backgroundColor: START_COLOUR,
+      },
+    ],
+    ['expo-notifications', { icon: './assets/icon-notification.png', color: START_COLOUR }],
+    ...devicePlugins,
+  ],
+  experiments: { reactCompiler: true },
+};
+
+export default withLinkedApps(config);

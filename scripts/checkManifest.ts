@@ -1,0 +1,53 @@
+/** Generates the Android project in a temporary copy and looks at what its manifest asks the phone for. */
+import fs from 'node:fs';
+import os from 'node:os';
+import path from 'node:path';
+
+import { androidPermissions, blockedAndroidPermissions, linkSchemes } from '../config/android';
+import { inProject, run, tool } from './lib/project.mjs';
+
+const COPIED = ['app.config.ts', 'config', 'assets', 'modules', 'package.json', 'tsconfig.json'];
+
+function missingFrom(manifest: string): string[] {
+  const permissions = manifest.match(/<uses-permission [^>]*>/g) ?? [];
+  const isAsked = (name: string) =>
+    permissions.some((line) => line.includes(`"${name}"`) && !line.includes('tools:node="remove"'));
+  const queries = /<queries>[\s\S]*<\/queries>/.exec(manifest)?.[0] ?? '';
+  return [
+    ...androidPermissions.filter((name) => !isAsked(name)),
+    ...blockedAndroidPermissions.filter(isAsked).map((name) => `${name} (must not be asked for)`),
+    ...linkSchemes
+      .filter((scheme) => !queries.includes(`android:scheme="${scheme}"`))
+      .map((name) => `query ${name}:`),
+    ...(manifest.includes('android:scheme="kelvane"') ? [] : ['the app’s own scheme']),
+  ];
+}
+
+async function main(): Promise<number> {
+  const copy = fs.mkdtempSync(path.join(os.tmpdir(), 'kelvane-android-'));
+  try {
+    for (const name of COPIED) {
+      if (fs.existsSync(inProject(name)))
+        fs.cpSync(inProject(name), path.join(copy, name), { recursive: true });
+    }
+    fs.symlinkSync(inProject('node_modules'), path.join(copy, 'node_modules'), 'junction');
+    const { code, output } = await run(tool('expo'), ['prebuild', '-p', 'android', '--no-install'], {
+      quiet: true,
+      cwd: copy,
+      env: { CI: '1' },
+    });
+    if (code !== 0) {
+      console.error(output);
+      return 1;
+    }
+    const missing = missingFrom(
+      fs.readFileSync(path.join(copy, 'android/app/src/main/AndroidManifest.xml'), 'utf8'),
+    );
+    if (missing.length > 0) console.error(`The Android manifest lacks:\n  ${missing.join('\n  ')}`);
+    return missing.length > 0 ? 1 : 0;
+  } finally {
+    fs.rmSync(copy, { recursive: true, force: true });
+  }
+}
+
+void main().then((code) => process.exit(code));

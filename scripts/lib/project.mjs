@@ -1,0 +1,181 @@
+/** What the commands of this folder share. Only Node.js's own modules: it runs before anything is installed. */
+import { spawn } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import fs from 'node:fs';
+import net from 'node:net';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export const root = path.resolve(path.dirname(fileURLToPath(import.meta.url)), '../..');
+export const inProject = (...parts) => path.join(root, ...parts);
+
+/** The web build and the file in it that says which sources it was made from. */
+export const webFolder = inProject('dist');
+const WEB_SOURCES = ['src', 'assets', 'config', 'public', 'modules'];
+const WEB_FILES = [
+  'app.config.ts',
+  'babel.config.js',
+  'metro.config.js',
+  'package-lock.json',
+  'tsconfig.json',
+];
+
+/**
+ * Runs a program to its end. Its output is shown as it comes, or kept and given back when `quiet`.
+ * @param {string} command
+ * @param {string[]} args
+ * @param {{ quiet?: boolean, env?: Record<string, string | undefined>, cwd?: string }} [options]
+ * @returns {Promise<{ code: number, output: string }>}
+ */
+export function run(command, args, { quiet = false, env = {}, cwd = root } = {}) {
+  return new Promise((resolve) => {
+    const child = spawn(command, args, {
+      cwd,
+      env: { ...process.env, ...env },
+      stdio: quiet ? ['ignore', 'pipe', 'pipe'] : 'inherit',
+      shell: process.platform === 'win32',
+    });
+    let output = '';
+    child.stdout?.on('data', (part) => (output += part));
+    child.stderr?.on('data', (part) => (output += part));
+    child.on('error', (error) => resolve({ code: 127, output: `${output}${error.message}\n` }));
+    child.on('close', (code) => resolve({ code: code ?? 1, output }));
+  });
+}
+
+/** A program that came with the project's packages. */
+export const tool = (name) => inProject('node_modules', '.bin', name);
+
+/** Compares what npm noted of its last installation with the lock file: a changed lock means installing again. */
+function packagesAreInstalled() {
+  const read = (file) => JSON.parse(fs.readFileSync(inProject(file), 'utf8')).packages;
+  try {
+    const installed = read('node_modules/.package-lock.json');
+    return Object.entries(read('package-lock.json')).every(
+      ([name, wanted]) => name === '' || wanted.optional || installed[name]?.version === wanted.version,
+    );
+  } catch {
+    return false;
+  }
+}
+
+export async function ensurePackages() {
+  if (packagesAreInstalled()) return;
+  console.log('Installing packages (some minutes the first time)…');
+  const { code } = await run('npm', [
+    fs.existsSync(inProject('package-lock.json')) ? 'ci' : 'install',
+    '--loglevel=error',
+  ]);
+  if (code !== 0) throw new Error('The packages could not be installed.');
+}
+
+function filesBelow(folder) {
+  if (!fs.existsSync(folder)) return [];
+  return fs
+    .readdirSync(folder, { withFileTypes: true, recursive: true })
+    .filter((entry) => entry.isFile() && !/\.(test|node)\.tsx?$/.test(entry.name))
+    .map((entry) => path.join(entry.parentPath ?? entry.path, entry.name));
+}
+
+function webSourcesHash() {
+  const hash = createHash('sha256');
+  const files = [
+    ...WEB_SOURCES.flatMap((folder) => filesBelow(inProject(folder))),
+    ...WEB_FILES.map((file) => inProject(file)),
+  ];
+  for (const file of files.sort()) {
+    if (fs.existsSync(file))
+      hash.update(path.relative(root, file)).update('\0').update(fs.readFileSync(file)).update('\0');
+  }
+  for (const name of Object.keys(process.env).sort()) {
+    if (name.startsWith('EXPO_PUBLIC_')) hash.update(`${name}=${process.env[name]}\0`);
+  }
+  return hash.digest('hex');
+}
+
+/**
+ * Builds the browser app unless the present build was made from the same sources.
+ * @returns {Promise<{ built: boolean, output: string }>}
+ */
+export async function ensureWebBuild() {
+  const stamp = path.join(webFolder, '.sources');
+  const sources = webSourcesHash();
+  if (fs.existsSync(stamp) && fs.readFileSync(stamp, 'utf8') === sources) return { built: false, output: '' };
+  // Built elsewhere and then put in its place, so that a page being served never loses its files half-way.
+  const fresh = inProject('node_modules', '.cache', `web-${process.pid}`);
+  const { code, output } = await run(tool('expo'), ['export', '-p', 'web', '--output-dir', fresh], {
+    quiet: true,
+    env: { CI: '1', EXPO_NO_TELEMETRY: '1' },
+  });
+  if (code !== 0) throw new Error(`The browser app could not be built.\n${output}`);
+  fs.writeFileSync(path.join(fresh, '.sources'), sources);
+  fs.rmSync(webFolder, { recursive: true, force: true });
+  fs.renameSync(fresh, webFolder);
+  return { built: true, output };
+}
+
+const isFree = (port) =>
+  new Promise((resolve) => {
+    const probe = net.createServer();
+    probe.once('error', () => resolve(false));
+    probe.listen(port, '127.0.0.1', () => probe.close(() => resolve(true)));
+  });
+
+/**
+ * The wanted port, or the next free one after it.
+ * @param {number} wanted
+ * @param {number[]} [taken] given out already, though nothing listens there yet
+ */
+export async function freePort(wanted, taken = []) {
+  for (let port = wanted; port < wanted + 100; port++) {
+    if (!taken.includes(port) && (await isFree(port))) return port;
+  }
+  throw new Error(`No free port from ${wanted} on.`);
+}
+
+const accepts = (port) =>
+  new Promise((resolve) => {
+    const socket = net.connect(port, '127.0.0.1');
+    socket.once('connect', () => resolve(socket.destroy() && true));
+    socket.once('error', () => resolve(false));
+  });
+
+/**
+ * Starts the company's and the outside services on the wanted ports or the next free ones, and waits until both answer.
+ */
+export async function startServices() {
+  const companyPort = await freePort(Number(process.env.COMPANY_PORT) || 4100);
+  const outsidePort = await freePort(Number(process.env.OUTSIDE_PORT) || 4200, [companyPort]);
+  const child = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
+    cwd: root,
+    stdio: 'inherit',
+    env: { ...process.env, COMPANY_PORT: String(companyPort), OUTSIDE_PORT: String(outsidePort) },
+  });
+  while (!((await accepts(companyPort)) && (await accepts(outsidePort)))) {
+    if (child.exitCode !== null || child.signalCode !== null) throw new Error('The services did not start.');
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+  return {
+    child,
+    addresses: { apiBase: `http://127.0.0.1:${companyPort}`, outsideBase: `http://127.0.0.1:${outsidePort}` },
+  };
+}
+
+/** Ends the given children with this process, however it is ended, and this process with any of them. */
+export function liveTogether(children, onEnd = () => {}) {
+  let ending = false;
+  const end = (code) => {
+    if (ending) return;
+    ending = true;
+    onEnd();
+    const running = children.filter((child) => child.exitCode === null && child.signalCode === null);
+    const ended = running.map((child) => new Promise((resolve) => child.once('exit', resolve)));
+    for (const child of running) child.kill('SIGTERM');
+    Promise.all(ended).then(() => process.exit(code));
+    setTimeout(() => {
+      for (const child of running) child.kill('SIGKILL');
+    }, 5000).unref();
+  };
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => end(0));
+  for (const child of children) child.once('exit', (code) => end(code ?? 1));
+}

@@ -1,0 +1,104 @@
+/** `npm test`: types, lint, logic tests, both bundles, the Android manifest and the roads through the real app. */
+import fs from 'node:fs';
+
+import { findChromium } from './lib/chromium.mjs';
+import { ensurePackages, ensureWebBuild, inProject, run, tool } from './lib/project.mjs';
+
+const reports = inProject('node_modules', '.cache', 'tests');
+const startedAt = Date.now();
+const failedSteps = [];
+const count = { passed: 0, failed: 0 };
+
+const seconds = (since) => `${((Date.now() - since) / 1000).toFixed(1)} s`;
+
+/** Runs one step and says how long it took; what it printed is shown when it failed. */
+async function step(name, work) {
+  const since = Date.now();
+  try {
+    const { code = 0, output = '' } = (await work()) ?? {};
+    if (code !== 0) throw new Error(output);
+    console.log(`ok      ${name}  ${seconds(since)}`);
+    return true;
+  } catch (error) {
+    failedSteps.push(name);
+    console.log(`FAILED  ${name}  ${seconds(since)}\n${error instanceof Error ? error.message : error}`);
+    return false;
+  }
+}
+
+const quietly = (name, args, env) => run(tool(name), args, { quiet: true, env: { NO_COLOR: '1', ...env } });
+
+/** Reads a test runner's own count. A runner that left none has failed as a whole. */
+async function counted(runner, report, read) {
+  const file = `${reports}/${report}`;
+  fs.rmSync(file, { force: true });
+  const result = await runner(file);
+  const { passed, failed } = fs.existsSync(file)
+    ? read(JSON.parse(fs.readFileSync(file, 'utf8')))
+    : { passed: 0, failed: 0 };
+  count.passed += passed;
+  count.failed += result.code === 0 ? failed : Math.max(failed, 1);
+  return result;
+}
+
+const logicTests = () =>
+  counted(
+    (file) =>
+      quietly('vitest', ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${file}`]),
+    'vitest.json',
+    (report) => ({ passed: report.numPassedTests, failed: report.numFailedTests }),
+  );
+
+const roads = () =>
+  counted(
+    (file) => quietly('playwright', ['test', '--reporter=line,json'], { PLAYWRIGHT_JSON_OUTPUT_FILE: file }),
+    'playwright.json',
+    ({ stats }) => ({ passed: stats.expected + stats.flaky, failed: stats.unexpected }),
+  );
+
+/** A machine of its own gets a browser and Chinese type; elsewhere the user is told. */
+async function ensureChromium() {
+  if (findChromium()) return;
+  if (process.getuid?.() === 0 && fs.existsSync('/usr/bin/apt-get')) {
+    console.log('Installing Chromium…');
+    const env = { DEBIAN_FRONTEND: 'noninteractive' };
+    await run('apt-get', ['update'], { quiet: true, env });
+    const packages = ['chromium', 'fonts-noto-cjk'];
+    const { output } = await run('apt-get', ['install', '-y', '--no-install-recommends', ...packages], {
+      quiet: true,
+      env,
+    });
+    if (findChromium()) return;
+    console.log(output);
+  }
+  throw new Error(
+    'The browser tests need Chromium: install it, or name its program in the setting CHROMIUM.',
+  );
+}
+
+const browser = step('browser', ensureChromium);
+if (!(await step('packages', ensurePackages))) process.exit(1);
+fs.mkdirSync(reports, { recursive: true });
+
+const webBuild = step('browser app', ensureWebBuild);
+await Promise.all([
+  step('types', () => quietly('tsc', ['--noEmit', '-p', 'tsconfig.json'])),
+  step('lint', () => run('npm', ['run', '--silent', 'lint'], { quiet: true })),
+  step('logic tests', logicTests),
+  webBuild.then(() =>
+    step('Android bundle', () =>
+      quietly('expo', ['export', '-p', 'android', '--output-dir', `${reports}/android`], { CI: '1' }),
+    ),
+  ),
+  step('Android manifest', () => quietly('tsx', ['scripts/checkManifest.ts'])),
+  Promise.all([webBuild, browser]).then(async (ready) => {
+    if (ready.every(Boolean)) await step('browser roads', roads);
+    else count.failed += 1;
+  }),
+]);
+
+console.log(
+  `\n${failedSteps.length > 0 ? `Failed: ${failedSteps.join(', ')}. ` : ''}${seconds(startedAt)} in all.`,
+);
+console.log(`${count.passed} passed, ${count.failed} failed`);
+process.exit(failedSteps.length > 0 ? 1 : 0);

@@ -1,0 +1,56 @@
+/**
+ * Values of a build: addresses, keys and names, read from the environment of the build (`EXPO_PUBLIC_…`). The
+ * defaults work with the services of `server/`.
+ */
+
+/** A page that `npm start` or a browser test serves is told where the services it started are. */
+const served = (globalThis as { __addresses?: { apiBase?: string; outsideBase?: string } }).__addresses;
+
+const address = (value: string) => value.replace(/\/$/, '');
+
+/** The company's backend. */
+export const API_BASE = address(
+  served?.apiBase || process.env.EXPO_PUBLIC_API_BASE || 'http://127.0.0.1:4100',
+);
+
+/** Stand-in for the services of others (map platform, registries, language models). */
+export const OUTSIDE_BASE = address(
+  served?.outsideBase || process.env.EXPO_PUBLIC_OUTSIDE_BASE || 'http://127.0.0.1:4200',
+);
+
+/** The map platform: its web service, its pages that stand in for its app, and the page where the app is offered. */
+export const AMAP = {
+  serviceBase: address(process.env.EXPO_PUBLIC_AMAP_SERVICE_BASE || OUTSIDE_BASE),
+  linkBase: address(process.env.EXPO_PUBLIC_AMAP_LINK_BASE || 'https://uri.amap.com'),
+  homePage: process.env.EXPO_PUBLIC_AMAP_HOME_PAGE || 'https://www.amap.com',
+  serviceKey: process.env.EXPO_PUBLIC_AMAP_SERVICE_KEY || 'a'.repeat(32),
+  webKey: process.env.EXPO_PUBLIC_AMAP_WEB_KEY || 'b'.repeat(32),
+  securityCode: process.env.EXPO_PUBLIC_AMAP_SECURITY_CODE || 'c'.repeat(32),
+};
+
+/** Where language models and the web search are asked, as long as the stored settings name no other place. */
+export const LOOKUP = {
+  llmEndpoint:
+    process.env.EXPO_PUBLIC_LLM_ENDPOINT || `${OUTSIDE_BASE}/compatible-mode/v1/chat/completions`,
+  llmKey: (process.env.EXPO_PUBLIC_LLM_KEY || '').trim(),
+  searchEndpoint: process.env.EXPO_PUBLIC_SEARCH_ENDPOINT || `${OUTSIDE_BASE}/v7.0/search`,
+};
+
+/** Put before relative addresses of pictures. */
+export const ASSET_BASE = address(process.env.EXPO_PUBLIC_ASSET_BASE || '');
+
+/** Named at the end of the user agreement and on the sign-in screens, for questions. */
+export const CONTACT_ADDRESS = process.env.EXPO_PUBLIC_CONTACT_ADDRESS || 'kelvane@company.example';
+
+/** Credited on the sign-in screens. */
+export const DEVELOPER_NAME = process.env.EXPO_PUBLIC_DEVELOPER_NAME || 'Kelvane 项目组';
+
+/**
+ * The super-administrator of the offline edition: the phone number, and salt and hash of the password. Empty means
+ * that there is none: no phone number is theirs, and no password verifies.
+ */
+export const SUPER_ADMIN = {
+  username: process.env.EXPO_PUBLIC_SUPER_ADMIN_USERNAME || '',
+  passwordSalt: process.env.EXPO_PUBLIC_SUPER_ADMIN_PASSWORD_SALT || '',
+  passwordHash: process.env.EXPO_PUBLIC_SUPER_ADMIN_PASSWORD_HASH || '',
+};

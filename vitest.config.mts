@@ -1,0 +1,19 @@
+import path from 'node:path';
+import { defineConfig } from 'vitest/config';
+
+process.env.TZ = 'Asia/Shanghai';
+
+/** Logic runs in Node.js: a platform module `x` is taken from `x.node.ts` where there is one. */
+export default defineConfig({
+  resolve: {
+    alias: { '@': path.resolve('src'), '~server': path.resolve('server') },
+    extensions: ['.node.ts', '.ts', '.tsx', '.mjs', '.js', '.json'],
+  },
+  define: { __DEV__: 'true' },
+  test: {
+    include: ['src/**/*.test.ts', 'server/**/*.test.ts', 'scripts/**/*.test.ts'],
+    env: { TZ: 'Asia/Shanghai' },
+    setupFiles: ['./src/platform/node/setup.ts'],
+    testTimeout: 15_000,
+  },
+});
