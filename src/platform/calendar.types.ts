@@ -1,0 +1,31 @@
+export interface DeviceCalendar {
+  id: string;
+  title: string;
+  allowsModifications: boolean;
+  /** "alert", "default", "email", …; empty when the calendar doesn't say. */
+  allowedAlarms: string[];
+}
+
+export interface CalendarEvent {
+  title: string;
+  notes: string;
+  location: string;
+  startAt: Date;
+  endAt: Date;
+  /** A name like "Asia/Shanghai". */
+  timeZone: string;
+  /** Minutes before the start. */
+  alarms: number[];
+}
+
+/** The phone's own calendars. All but the two questions for the permission need it. */
+export interface CalendarAccess {
+  hasPermission(): Promise<boolean>;
+  askPermission(): Promise<boolean>;
+  calendars(): Promise<DeviceCalendar[]>;
+  /** Answers the id of the new event. */
+  createEvent(calendarId: string, event: CalendarEvent): Promise<string>;
+  updateEvent(id: string, event: CalendarEvent): Promise<void>;
+  /** What isn't there any more is no failure. */
+  deleteEvent(id: string): Promise<void>;
+}

@@ -1,0 +1,17 @@
+/** Empty texts where the platform doesn't say. */
+export interface DeviceInfo {
+  brand: string;
+  model: string;
+  deviceName: string;
+  hardware: string;
+  fingerprint: string;
+  osRelease: string;
+  osApiLevel: string;
+}
+
+/** The full screen in physical pixels. */
+export interface ScreenMetrics {
+  width: number;
+  height: number;
+  pixelRatio: number;
+}

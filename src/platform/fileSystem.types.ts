@@ -1,0 +1,13 @@
+export interface FileInfo {
+  exists: boolean;
+  /** Bytes; 0 for a folder or what doesn't exist. */
+  size: number;
+  isFolder: boolean;
+  modifiedAt: number | null;
+}
+
+/** A new or emptied file, written piece by piece. */
+export interface FileWriter {
+  write(position: number, bytes: Uint8Array): Promise<void>;
+  close(): Promise<void>;
+}

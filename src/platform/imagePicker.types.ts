@@ -1,0 +1,9 @@
+export interface PickedImage {
+  uri: string;
+  width: number;
+  height: number;
+  fileName?: string;
+  /** The MIME type. */
+  type?: string;
+  size?: number;
+}

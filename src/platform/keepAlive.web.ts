@@ -1,0 +1,25 @@
+import { registerDevice } from './device.web';
+import type { KeepAliveModule } from './keepAlive.types';
+import { openSystemSettings } from './linking.web';
+
+const service = { running: false, startable: true, exempt: false };
+
+export const keepAliveModule: KeepAliveModule | null = {
+  isRunning: async () => service.running,
+  start: async () => (service.running = service.startable),
+  async stop() {
+    service.running = false;
+    return true;
+  },
+  isBatteryOptimizationIgnored: async () => service.exempt,
+  requestBatteryOptimization: async () => (service.exempt = true),
+  async openAppSettings() {
+    await openSystemSettings();
+    return true;
+  },
+};
+
+registerDevice('keepAlive', {
+  state: () => ({ ...service }),
+  set: (changes: Partial<typeof service>) => void Object.assign(service, changes),
+});

@@ -1,0 +1,2 @@
+/** Whether the platform can run animations of opacity and transforms outside JavaScript. */
+export const nativeMotion = true;

@@ -1,0 +1,31 @@
+import { createServer, type AddressInfo } from 'node:net';
+
+import { afterEach } from 'vitest';
+
+import { keyValueFaults, storedEntries } from '../keyValue.node';
+import { secureEntries, secureFaults } from '../secureStore.node';
+import { forgetSqliteFiles, sqliteFaults } from '../sqlite.node';
+import { newPhone } from './newPhone';
+
+/** The app's modules read the backend's address when they load: a port for this test file's own backend. */
+async function freePort(): Promise<number> {
+  const server = createServer();
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const { port } = server.address() as AddressInfo;
+  await new Promise((resolve) => server.close(resolve));
+  return port;
+}
+
+process.env.EXPO_PUBLIC_API_BASE = `http://127.0.0.1:${await freePort()}`;
+
+/** Every test begins on an empty phone. */
+afterEach(() => {
+  keyValueFaults.fail = null;
+  storedEntries.clear();
+  secureFaults.fail = null;
+  secureFaults.available = true;
+  secureEntries.clear();
+  sqliteFaults.fail = null;
+  forgetSqliteFiles();
+  newPhone();
+});

@@ -1,0 +1,22 @@
+/** A transfer that has moved nothing for this long is given up. */
+const PATIENCE_MS = 60_000;
+
+export const STALLED = '网络长时间没有响应';
+export const UNREACHABLE = '网络连接失败';
+
+/** `fetch` fails with a TypeError in the browser's own words when the server can't be reached. */
+export const worded = (error: unknown): unknown =>
+  error instanceof TypeError ? new Error(UNREACHABLE, { cause: error }) : error;
+
+/** Gives up when `moved` hasn't been called for too long. */
+export function patience(giveUp: () => void): { moved: () => void; end: () => void } {
+  let timer = setTimeout(giveUp, PATIENCE_MS);
+  const end = () => clearTimeout(timer);
+  return {
+    end,
+    moved() {
+      end();
+      timer = setTimeout(giveUp, PATIENCE_MS);
+    },
+  };
+}

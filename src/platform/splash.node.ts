@@ -1,0 +1,3 @@
+export function holdSplash(): void {}
+
+export function hideSplash(): void {}

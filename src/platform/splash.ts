@@ -1,0 +1,10 @@
+import { hide, preventAutoHideAsync } from 'expo-splash-screen';
+
+/** Keeps the system's start image up until `hideSplash`; called as early as possible. */
+export function holdSplash(): void {
+  preventAutoHideAsync().catch(() => undefined);
+}
+
+export function hideSplash(): void {
+  hide();
+}

@@ -1,0 +1,35 @@
+/** One file of a multipart form. */
+export interface UploadPart {
+  uri: string;
+  field: string;
+  fileName: string;
+  /** The MIME type. */
+  type: string;
+}
+
+export interface UploadOptions {
+  /** The form's text fields. */
+  fields?: Record<string, string>;
+  headers?: Record<string, string>;
+  onProgress?: (progress: { sentBytes: number; totalBytes: number }) => void;
+  signal?: AbortSignal;
+}
+
+export interface UploadAnswer {
+  status: number;
+  body: string;
+}
+
+export interface DownloadOptions {
+  headers?: Record<string, string>;
+  /** `totalBytes` is 0 while the server doesn't say. */
+  onProgress?: (progress: { writtenBytes: number; totalBytes: number }) => void;
+}
+
+export interface Download {
+  /** The file is there, whole, when this answers a status from 200 to 299. Null when the download was stopped. */
+  result: Promise<{ status: number } | null>;
+  /** Both stop the download and leave no file behind; a paused one can't be taken up again. */
+  pause(): Promise<void>;
+  cancel(): Promise<void>;
+}

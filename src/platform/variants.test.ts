@@ -1,0 +1,51 @@
+import { readdirSync } from 'node:fs';
+
+import ts from 'typescript';
+import { expect, it } from 'vitest';
+
+const folder = import.meta.dirname;
+const files = readdirSync(folder).filter((file) => /\.tsx?$/.test(file));
+const capability = (file: string) => file.split('.')[0];
+
+const variants = files.flatMap((variant) => {
+  if (!/\.(web|node)\.tsx?$/.test(variant)) return [];
+  const phone = files.find((file) => /^\w+\.tsx?$/.test(file) && capability(file) === capability(variant));
+  return phone ? [{ variant, phone }] : [];
+});
+
+const { options } = ts.parseJsonConfigFileContent(
+  ts.readConfigFile('tsconfig.json', ts.sys.readFile).config,
+  ts.sys,
+  process.cwd(),
+);
+const program = ts.createProgram(
+  variants.flatMap(({ variant, phone }) => [`${folder}/${variant}`, `${folder}/${phone}`]),
+  options,
+);
+const checker = program.getTypeChecker();
+
+/** The types of the values that a module exports, its own or another's. */
+function exportsOf(file: string): Map<string, ts.Type> {
+  const module = checker.getSymbolAtLocation(program.getSourceFile(`${folder}/${file}`)!)!;
+  const exports = checker.getExportsOfModule(module).map((symbol) => {
+    const value = symbol.flags & ts.SymbolFlags.Alias ? checker.getAliasedSymbol(symbol) : symbol;
+    return { name: symbol.name, value };
+  });
+  return new Map(
+    exports
+      .filter(({ value }) => value.flags & ts.SymbolFlags.Value)
+      .map(({ name, value }) => [name, checker.getBaseTypeOfLiteralType(checker.getTypeOfSymbol(value))]),
+  );
+}
+
+/** A screen must find in the browser, and a test in Node.js, all that it uses on the phone. */
+it.each(variants)('$variant offers what $phone does', ({ variant, phone }) => {
+  const offered = exportsOf(variant);
+  const differing = [...exportsOf(phone)].filter(([name, type]) => {
+    const other = offered.get(name);
+    // A component may be of another kind, as long as it is there: the compiler checks where it is used.
+    const isComponent = /^[A-Z]/.test(name);
+    return !other || (!isComponent && !checker.isTypeAssignableTo(other, type));
+  });
+  expect(differing.map(([name]) => name)).toEqual([]);
+});
