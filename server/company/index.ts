@@ -1,0 +1,84 @@
+import { existsSync, mkdirSync, renameSync } from 'node:fs';
+import path from 'node:path';
+
+import { type Watcher } from '../shared/wire';
+import { administration } from './administration';
+import { type Company } from './company';
+import { families } from './families';
+import { FileStore } from './files';
+import { createTables, schemaVersion } from './schema';
+import { seedCompany } from './seed';
+import { Service } from './service';
+import { Settings } from './settings';
+import { Store } from './store';
+import { ServiceTime } from './time';
+
+const DEFAULT_ZONE = 'Asia/Shanghai';
+
+export interface CompanyOptions {
+  /** Path of the SQLite file, or `:memory:`. */
+  databaseFile: string;
+  uploadFolder: string;
+  /** Epoch milliseconds; the system's clock if not given. */
+  clock?: () => number;
+  /** Whether an empty database gets the demonstration data. */
+  seed?: boolean;
+  env?: Record<string, string | undefined>;
+  watcher?: Watcher;
+}
+
+/** Version of the tables in a database file: 0 for a new one. */
+const tablesIn = (db: Store) => db.sqlite.pragma('user_version', { simple: true }) as number;
+
+/**
+ * Opens the database. One made with other tables than today's is put aside under another name, not deleted, and a new
+ * one takes its place.
+ */
+function openDatabase(file: string): Store {
+  if (file === ':memory:') return new Store(file);
+  mkdirSync(path.dirname(file), { recursive: true });
+  const db = new Store(file);
+  if ([0, schemaVersion(families)].includes(tablesIn(db))) return db;
+  db.close();
+  let aside = 1;
+  while (existsSync(`${file}.${aside}`)) aside += 1;
+  renameSync(file, `${file}.${aside}`);
+  console.log(`[company] tables have changed: the old database is now ${file}.${aside}`);
+  return new Store(file);
+}
+
+/** The company's backend: one database, all families of endpoints, and what its administrators do by hand. */
+export function createCompany(options: CompanyOptions) {
+  const env = options.env ?? process.env;
+  const db = openDatabase(options.databaseFile);
+  const time = new ServiceTime(options.clock ?? Date.now, env.SERVICE_TZ || DEFAULT_ZONE);
+  const company: Company = {
+    db,
+    time,
+    settings: new Settings(db),
+    files: new FileStore(options.uploadFolder, time),
+    env,
+    families,
+  };
+  if (tablesIn(db) === 0) {
+    db.transaction(() => {
+      createTables(db, families);
+      if (options.seed) seedCompany(company);
+    });
+  }
+  const service = new Service(company, options.watcher);
+
+  return {
+    ...company,
+    ...administration(company),
+    start: (port: number) => service.start(port),
+    /** Ends the connections; the database stays open, so that the service can start again. */
+    pause: () => service.stop(),
+    async stop(): Promise<void> {
+      await service.stop();
+      db.close();
+    },
+  };
+}
+
+export type RunningCompany = ReturnType<typeof createCompany>;

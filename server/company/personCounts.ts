@@ -1,0 +1,7 @@
+import { type Company } from './company';
+
+/** For `countsByPerson` of a family: a query with the columns `person` (phone number) and `n`. */
+export const countBy =
+  (sql: string) =>
+  ({ db }: Company): Map<string, number> =>
+    new Map(db.all<{ person: string; n: number }>(sql).map(({ person, n }) => [person, n]));

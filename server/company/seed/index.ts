@@ -1,0 +1,31 @@
+import { type Company } from '../company';
+import { seedCustomers, seedSignedCompanies } from './customers';
+import { seedCustomerFiles, seedPhotos } from './files';
+import { seedGroupHistory, seedOfflineSignIns, seedVersions } from './history';
+import { seedDrivingCosts, seedReminders } from './journeys';
+import { seedLeads } from './leads';
+import { seedPeople } from './people';
+import { seedVisits } from './visits';
+
+/** What is written into an empty database, in this order. Each family of records has a file here and a line below. */
+const parts: ((company: Company) => void)[] = [
+  seedPeople,
+  seedGroupHistory,
+  seedOfflineSignIns,
+  seedVersions,
+  seedCustomers,
+  seedSignedCompanies,
+  seedVisits,
+  seedLeads,
+  seedReminders,
+  seedDrivingCosts,
+  seedPhotos,
+  seedCustomerFiles,
+];
+
+/** Demonstration data, with dates around the day it is written. */
+export function seedCompany(company: Company): void {
+  if (company.env.NODE_ENV === 'production')
+    throw new Error('Demonstration data must not get into production.');
+  for (const part of parts) part(company);
+}

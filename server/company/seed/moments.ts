@@ -1,0 +1,9 @@
+import { DAY, type ServiceTime } from '../time';
+
+/** A moment relative to the day of seeding: `at(time, -2, '10:30')`, `at(time, 1, '09:00')`. */
+export const at = (time: ServiceTime, days: number, clock: string): number =>
+  time.parse(`${time.day(time.now() + days * DAY)} ${clock}`)!;
+
+/** As `at`, for what has already happened: never later than now, also when seeding early in the morning. */
+export const ago = (time: ServiceTime, days: number, clock: string): number =>
+  Math.min(at(time, -days, clock), time.now());

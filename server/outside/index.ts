@@ -1,0 +1,62 @@
+import { type IncomingMessage, type ServerResponse } from 'node:http';
+
+import { Host, readBody, seeHead, type SeenRequest, type Watcher, writeJson } from '../shared/wire';
+import { mapPlatform } from './mapPlatform';
+
+/** A JSON answer, or any other content with its type. */
+export type OutsideAnswer =
+  { status?: number; json: unknown } | { status?: number; type: string; text: string };
+
+/** One of the services of others: answers the requests that are for it, and nothing for those that aren't. */
+export type OutsideService = (request: SeenRequest) => OutsideAnswer | undefined;
+
+/** All of them, on one address. A new one is a file beside this one and a name here. */
+const services: OutsideService[] = [mapPlatform];
+
+/**
+ * Stand-ins for services that don't belong to the company. Their answers are made up, and always the same for the
+ * same question.
+ */
+class Outside extends Host {
+  constructor(private readonly watcher?: Watcher) {
+    super('outside', (request, response) => this.respond(request, response));
+  }
+
+  private async respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    // Pages of any origin may ask the real services too, with whatever headers these want.
+    response.setHeader('Access-Control-Allow-Origin', '*');
+    if (request.method === 'OPTIONS') {
+      const wanted = request.headers['access-control-request-headers'] ?? '';
+      response.writeHead(204, {
+        'Access-Control-Allow-Headers': wanted,
+        'Access-Control-Allow-Methods': 'GET, POST',
+      });
+      response.end();
+      return;
+    }
+
+    const seen = seeHead(request);
+    seen.body = await readBody(request);
+    const interference = await this.watcher?.(seen);
+    if (interference === 'refuse' || interference === 'drop') {
+      response.destroy();
+      return;
+    }
+    if (interference) {
+      writeJson(response, seen, interference.status, interference.body);
+      return;
+    }
+
+    let answer: OutsideAnswer | undefined;
+    for (const service of services) answer ??= service(seen);
+    answer ??= { status: 404, json: { error: 'not found' } };
+    if ('json' in answer) {
+      writeJson(response, seen, answer.status ?? 200, answer.json);
+    } else {
+      seen.status = answer.status ?? 200;
+      response.writeHead(seen.status, { 'Content-Type': `${answer.type}; charset=utf-8` }).end(answer.text);
+    }
+  }
+}
+
+export const createOutside = (watcher?: Watcher) => new Outside(watcher);

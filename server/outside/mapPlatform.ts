@@ -1,0 +1,142 @@
+import { companies } from '../shared/companies';
+import { distanceKm, type Point } from '../shared/geo';
+import { locate, nearestPlace, type Place, places } from '../shared/places';
+import { type SeenRequest } from '../shared/wire';
+import { type OutsideAnswer, type OutsideService } from './index';
+
+/** A key of the map pages: the web service refuses it with a code of its own. */
+export const PAGE_KEY = 'b'.repeat(32);
+
+const DEFAULT_RADIUS = 1000;
+const MAX_POIS = 20;
+
+/** What every county has, as degrees east and north of its centre. */
+const LANDMARKS: [name: string, type: string, lng: number, lat: number][] = [
+  ['人民政府', '政府机构及社会团体', 0, 0],
+  ['人民医院', '医疗保健服务', 0.004, 0.003],
+  ['农贸市场', '购物服务', -0.003, 0.002],
+  ['客运站', '交通设施服务', 0.006, -0.005],
+  ['第一中学', '科教文化服务', -0.006, -0.003],
+];
+
+const positionText = ({ lng, lat }: Point) => `${lng.toFixed(6)},${lat.toFixed(6)}`;
+/** The platform sends an empty list where a text is missing. */
+const orNone = (text: string) => text || [];
+
+const refusal = (info: string, infocode: string) => ({ status: '0', info, infocode });
+const success = (more: object) => ({ status: '1', info: 'OK', infocode: '10000', ...more });
+
+const areaOf = ({ province, prefecture, name, adcode }: Place) => ({
+  country: '中国',
+  province,
+  city: orNone(prefecture),
+  district: name,
+  adcode,
+  township: [],
+});
+
+function geocode({ query }: SeenRequest) {
+  const address = query.address;
+  if (!address) return refusal('MISSING_REQUIRED_PARAMS', '20000');
+  const found = locate(address) ?? (query.city ? locate(query.city + address) : null);
+  if (!found) return success({ count: '0', geocodes: [] });
+  const { place } = found;
+  return success({
+    count: '1',
+    geocodes: [
+      {
+        formatted_address: address.includes(place.name)
+          ? address
+          : `${place.prefecture}${place.name}${address}`,
+        ...areaOf(place),
+        street: [],
+        number: [],
+        location: positionText(found),
+        level: '门牌号',
+      },
+    ],
+  });
+}
+
+/** Named places around a position, the nearest first. */
+function poisAround(point: Point, place: Place, radius: number) {
+  const landmarks = LANDMARKS.map(([name, type, lng, lat]) => ({
+    name: place.name + name,
+    type,
+    address: `${place.name}中心`,
+    lng: place.lng + lng,
+    lat: place.lat + lat,
+  }));
+  const registered = companies.map(({ name, registeredAddress, lng, lat }) => ({
+    name,
+    type: '公司企业',
+    address: registeredAddress,
+    lng,
+    lat,
+  }));
+  return [...landmarks, ...registered]
+    .map((poi) => ({ ...poi, metres: distanceKm(poi, point) * 1000 }))
+    .filter(({ metres }) => metres <= radius)
+    .sort((a, b) => a.metres - b.metres)
+    .slice(0, MAX_POIS)
+    .map(({ name, type, address, metres, ...position }, i) => ({
+      id: `B0${place.adcode}${i}`,
+      name,
+      type,
+      address,
+      location: positionText(position),
+      distance: metres.toFixed(3),
+    }));
+}
+
+function reverseGeocode({ query }: SeenRequest) {
+  const [lng, lat] = (query.location ?? '').split(',').map(Number);
+  if (!Number.isFinite(lng) || !Number.isFinite(lat)) return refusal('INVALID_PARAMS', '20000');
+  const point = { lng: lng!, lat: lat! };
+  const place = nearestPlace(point);
+  // One street per hundredth of a degree, one house per ten-thousandth: near positions have near addresses.
+  const street = ['人民路', '解放路', '团结路', '友谊路', '文化路'][
+    Math.abs(Math.floor(point.lng * 100)) % 5
+  ];
+  const number = (Math.abs(Math.floor(point.lat * 10_000)) % 200) + 1;
+  const pois = poisAround(point, place, Number(query.radius) || DEFAULT_RADIUS);
+  return success({
+    regeocode: {
+      formatted_address: `${place.province}${place.prefecture}${place.name}${street}${number}号`,
+      addressComponent: {
+        ...areaOf(place),
+        streetNumber: { street, number: `${number}号`, location: positionText(point) },
+      },
+      ...(query.extensions === 'all' ? { pois } : {}),
+    },
+  });
+}
+
+function district({ query }: SeenRequest) {
+  const named = (text: string) =>
+    places.filter(({ name, prefecture }) => name.includes(text) || prefecture === text);
+  const districts = (query.keywords ? named(query.keywords) : []).map((place) => ({
+    name: place.name,
+    adcode: place.adcode,
+    center: positionText(place),
+    level: 'district',
+    districts: [],
+  }));
+  return success({ count: String(districts.length), districts });
+}
+
+const endpoints: Record<string, (request: SeenRequest) => unknown> = {
+  '/v3/geocode/geo': geocode,
+  '/v3/geocode/regeo': reverseGeocode,
+  '/v3/config/district': district,
+};
+
+/** The map platform's web service: addresses to positions and back. */
+export const mapPlatform: OutsideService = (request): OutsideAnswer | undefined => {
+  const endpoint = endpoints[request.path];
+  if (!endpoint) return undefined;
+  const key = request.query.key ?? '';
+  if (key === PAGE_KEY) return { json: refusal('USERKEY_PLAT_NOMATCH', '10009') };
+  if (!/^[0-9a-f]{32}$/.test(key)) return { json: refusal('INVALID_USER_KEY', '10001') };
+  return { json: endpoint(request) };
+};

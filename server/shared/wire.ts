@@ -1,0 +1,120 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { type AddressInfo } from 'node:net';
+
+/** An import sends thousands of records in one request. */
+const BODY_LIMIT = 10 * 1024 * 1024;
+
+/** A request as it went over the wire, for whoever watches. `status` and `answer` are there once it was answered. */
+export interface SeenRequest {
+  method: string;
+  path: string;
+  /** Query values; empty ones are left out. */
+  query: Partial<Record<string, string>>;
+  headers: IncomingMessage['headers'];
+  /** JSON as it was sent, or the text when it is none; for a form its fields, and its files by name. */
+  body: unknown;
+  status?: number;
+  answer?: unknown;
+}
+
+/**
+ * What a watcher may do to a request: end it unread (`refuse`), do the work but let the answer get lost (`drop`), or
+ * answer in the service's place.
+ */
+export type Interference = 'refuse' | 'drop' | { status: number; body: unknown };
+
+/** Sees each request before the work is done, and may hold it up by not settling. */
+export type Watcher = (request: SeenRequest) => Promise<Interference | undefined>;
+
+/**
+ * The whole body as text; undefined when it is beyond the limit. It is read to its end even then, without being kept:
+ * the connection must live to carry the refusal.
+ */
+function readText(request: IncomingMessage): Promise<string | undefined> {
+  return new Promise((resolve, reject) => {
+    const chunks: Buffer[] = [];
+    let size = 0;
+    request.on('data', (chunk: Buffer) => {
+      size += chunk.length;
+      if (size <= BODY_LIMIT) chunks.push(chunk);
+      else resolve(undefined);
+    });
+    request.on('end', () => resolve(Buffer.concat(chunks).toString()));
+    request.on('error', reject);
+  });
+}
+
+/** The request without its body. */
+export function seeHead(request: IncomingMessage): SeenRequest {
+  const url = new URL(request.url ?? '/', 'http://service');
+  return {
+    method: request.method ?? 'GET',
+    path: url.pathname,
+    query: Object.fromEntries([...url.searchParams].filter(([, value]) => value !== '')),
+    headers: request.headers,
+    body: null,
+  };
+}
+
+/**
+ * The body: parsed JSON, or the text when it is none; null without one, undefined when it is too large. A form is left
+ * for others to read.
+ */
+export async function readBody(request: IncomingMessage): Promise<unknown> {
+  if (request.headers['content-type']?.startsWith('multipart/')) return null;
+  const text = await readText(request);
+  if (!text) return text === undefined ? undefined : null;
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+}
+
+export function writeJson(response: ServerResponse, seen: SeenRequest, status: number, body: unknown): void {
+  seen.status = status;
+  seen.answer = body;
+  const bytes = Buffer.from(JSON.stringify(body));
+  response.writeHead(status, {
+    'Content-Type': 'application/json; charset=utf-8',
+    'Content-Length': bytes.length,
+  });
+  response.end(bytes);
+}
+
+/** A server on the loopback address that can stop at once and start again. */
+export class Host {
+  private server: Server | null = null;
+
+  constructor(
+    private readonly name: string,
+    private readonly answer: (request: IncomingMessage, response: ServerResponse) => Promise<void>,
+  ) {}
+
+  /** Port 0 lets the system pick one. */
+  async start(port: number): Promise<{ url: string }> {
+    const server = createServer((request, response) => {
+      this.answer(request, response).catch((error: unknown) => {
+        const gone =
+          (error as NodeJS.ErrnoException).code === 'ERR_STREAM_PREMATURE_CLOSE' || !request.complete;
+        if (!gone) console.error(`[${this.name}]`, request.method, request.url, error);
+        response.destroy();
+      });
+    });
+    await new Promise<void>((resolve, reject) => {
+      server.once('error', reject);
+      server.listen(port, '127.0.0.1', resolve);
+    });
+    this.server = server;
+    return { url: `http://127.0.0.1:${(server.address() as AddressInfo).port}` };
+  }
+
+  async stop(): Promise<void> {
+    const server = this.server;
+    this.server = null;
+    if (!server) return;
+    const closed = new Promise((resolve) => server.close(resolve));
+    server.closeAllConnections();
+    await closed;
+  }
+}
