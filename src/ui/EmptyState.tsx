@@ -1,0 +1,40 @@
+import { StyleSheet, View } from 'react-native';
+import { Button, type ButtonProps } from './Button';
+import { Icon, type IconName } from './Icon';
+import { Text } from './Text';
+import { colors, iconSize, space } from './theme';
+
+export type EmptyStateProps = {
+  icon?: IconName;
+  /** "Nothing yet" and "nothing matches" are two texts. */
+  title: string;
+  hint?: string;
+  action?: ButtonProps;
+};
+
+/** In place of a list without rows. */
+export function EmptyState({ icon = 'inbox', title, hint, action }: EmptyStateProps) {
+  return (
+    <View style={styles.place}>
+      <Icon name={icon} size={iconSize.empty} color={colors.disabled} />
+      <Text variant="emphasis" color={colors.textSecondary} align="center">
+        {title}
+      </Text>
+      {!!hint && (
+        <Text color={colors.textMuted} align="center">
+          {hint}
+        </Text>
+      )}
+      {action && (
+        <View style={styles.action}>
+          <Button kind="soft" {...action} />
+        </View>
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  place: { alignItems: 'center', gap: space.s, paddingHorizontal: space.xxl, paddingVertical: 64 },
+  action: { marginTop: space.s },
+});

@@ -1,0 +1,32 @@
+import FontAwesome6 from '@expo/vector-icons/FontAwesome6';
+import type glyphs from '@expo/vector-icons/build/vendor/react-native-vector-icons/glyphmaps/FontAwesome6Free.json';
+import type { ComponentType } from 'react';
+import type { TextProps } from 'react-native';
+import { colors, iconSize } from './theme';
+
+/** Names from before the font renamed them, still met in stored tags and templates. */
+const renamed = { walking: 'person-walking', 'sticky-note': 'note-sticky' } as const;
+
+type Glyph = keyof typeof glyphs;
+export type IconName = Glyph | keyof typeof renamed;
+
+type IconProps = {
+  name: IconName;
+  size?: number;
+  color?: string;
+};
+
+type IconSet = ComponentType<TextProps & { name: Glyph; size: number; color: string }> & {
+  loadFont(): Promise<void>;
+};
+
+const Solid: IconSet = FontAwesome6.StyledIconSet('solid');
+
+// Started with the app, so that the first screen is drawn with its icons in place.
+void Solid.loadFont();
+
+/** Decoration beside a text or inside a labelled button: it is not read out. */
+export function Icon({ name, size = iconSize.row, color = colors.textSecondary }: IconProps) {
+  const glyph = name in renamed ? renamed[name as keyof typeof renamed] : (name as Glyph);
+  return <Solid name={glyph} size={size} color={color} allowFontScaling={false} aria-hidden />;
+}

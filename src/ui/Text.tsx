@@ -1,0 +1,45 @@
+import { StyleSheet, Text as NativeText, type TextProps as NativeTextProps } from 'react-native';
+import { colors, MAX_FONT_SCALE, textStyles, type TextVariant } from './theme';
+
+export type TextProps = NativeTextProps & {
+  variant?: TextVariant;
+  color?: string;
+  /** Weight 600 in a variant that has 400. */
+  strong?: boolean;
+  align?: 'left' | 'center' | 'right';
+};
+
+/** Every text of the app: one of the sizes of the theme, figures of equal width. */
+export function Text({
+  variant = 'body',
+  color = colors.text,
+  strong,
+  align,
+  style,
+  maxFontSizeMultiplier = MAX_FONT_SCALE,
+  ...props
+}: TextProps) {
+  return (
+    <NativeText
+      {...props}
+      maxFontSizeMultiplier={maxFontSizeMultiplier}
+      style={[
+        styles[variant],
+        styles.figures,
+        { color },
+        strong && styles.strong,
+        align && styles[align],
+        style,
+      ]}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  ...textStyles,
+  figures: { fontVariant: ['tabular-nums'] },
+  strong: { fontWeight: '600' },
+  left: { textAlign: 'left' },
+  center: { textAlign: 'center' },
+  right: { textAlign: 'right' },
+});

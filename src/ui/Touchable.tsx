@@ -1,0 +1,42 @@
+import { NavigationContext } from 'expo-router/react-navigation';
+import { use, useState, type ReactNode } from 'react';
+import { Pressable, StyleSheet, type PressableProps, type StyleProp, type ViewStyle } from 'react-native';
+import { PressGuard } from './PressGuard';
+
+export type TouchableProps = Omit<PressableProps, 'onPress' | 'children' | 'style'> & {
+  children?: ReactNode;
+  /** A promise keeps further presses out until it has settled. */
+  onPress?: () => unknown;
+  /** Lets quick presses through one by one: steppers, keys, marks. */
+  repeat?: boolean;
+  onBusy?: (busy: boolean) => void;
+  style?: StyleProp<ViewStyle>;
+  pressedStyle?: StyleProp<ViewStyle>;
+};
+
+/** Anything that can be pressed; a double tap counts once. */
+export function Touchable({
+  onPress,
+  repeat,
+  onBusy,
+  style,
+  pressedStyle = styles.pressed,
+  role = 'button',
+  disabled,
+  ...props
+}: TouchableProps) {
+  const [guard] = useState(() => new PressGuard());
+  const screen = use(NavigationContext);
+  const press = onPress && (repeat ? () => void onPress() : () => guard.press(onPress, screen, onBusy));
+  return (
+    <Pressable
+      {...props}
+      role={role}
+      disabled={disabled}
+      onPress={press}
+      style={({ pressed }) => [style, pressed && pressedStyle]}
+    />
+  );
+}
+
+const styles = StyleSheet.create({ pressed: { opacity: 0.6 } });

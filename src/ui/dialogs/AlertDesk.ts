@@ -1,0 +1,30 @@
+import { CardSlot } from './CardSlot';
+import type { AlertConfig } from './types';
+
+export const ALERT_FADE_MS = 150;
+
+export type OpenAlert = { config: AlertConfig; answer: (yes: boolean) => void };
+
+/** Holds the one typed alert and sees that every caller gets an answer. */
+export class AlertDesk {
+  private readonly card: CardSlot<OpenAlert>;
+
+  constructor(draw: (alert: OpenAlert | null) => void) {
+    this.card = new CardSlot(draw, ALERT_FADE_MS);
+  }
+
+  /** The answer comes after the card has gone. An alert that another one displaces is answered no. */
+  readonly ask = (config: AlertConfig): Promise<boolean> =>
+    new Promise((answer) => {
+      this.card.held?.answer(false);
+      this.card.hold({ config, answer });
+    });
+
+  /** Nobody is there to answer any more. */
+  readonly close = (): void => this.card.held?.answer(false);
+
+  answer(alert: OpenAlert, yes: boolean): void {
+    if (alert !== this.card.held) return;
+    this.card.letGo(() => alert.answer(yes));
+  }
+}

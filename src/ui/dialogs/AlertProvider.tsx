@@ -1,0 +1,123 @@
+import { createContext, use, useEffect, useState, type ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Icon } from '../Icon';
+import { CardFrame } from '../overlay/CardFrame';
+import { Overlay } from '../overlay/Overlay';
+import type { OverlayMotion } from '../overlay/OverlayLayer';
+import { Text } from '../Text';
+import { alertStyles, colors, hues, radius, space } from '../theme';
+import { Touchable } from '../Touchable';
+import { ALERT_FADE_MS, AlertDesk, type OpenAlert } from './AlertDesk';
+import { MessageText } from './MessageText';
+import type { AlertConfig, AlertType } from './types';
+
+/** Each answers whether the user confirmed, once the alert has gone. */
+export type AlertOperations = {
+  showAlert(config: AlertConfig): Promise<boolean>;
+  showSuccess(title: string, message?: string): Promise<boolean>;
+  showError(title: string, message?: string): Promise<boolean>;
+  showWarning(title: string, message?: string): Promise<boolean>;
+  showInfo(title: string, message?: string): Promise<boolean>;
+  showConfirm(title: string, message?: string): Promise<boolean>;
+};
+
+const MOTION: OverlayMotion = { open: 200, close: ALERT_FADE_MS, spring: { tension: 100, friction: 10 } };
+
+const AlertContext = createContext<AlertOperations | null>(null);
+
+/** Alerts with an icon, for screens that wait for the answer. */
+export function useAlert(): AlertOperations {
+  const operations = use(AlertContext);
+  if (!operations) throw new Error('useAlert must be used within an AlertProvider');
+  return operations;
+}
+
+export function AlertProvider({ children }: { children: ReactNode }) {
+  const [alert, setAlert] = useState<OpenAlert | null>(null);
+  const [desk] = useState(() => new AlertDesk(setAlert));
+  const [operations] = useState(() => alertOperations(desk));
+
+  useEffect(() => desk.close, [desk]);
+
+  return (
+    <AlertContext value={operations}>
+      {children}
+      {alert && (
+        <Overlay layer="dialog" motion={MOTION} onBack={() => desk.answer(alert, false)}>
+          <AlertCard config={alert.config} onAnswer={(yes) => desk.answer(alert, yes)} />
+        </Overlay>
+      )}
+    </AlertContext>
+  );
+}
+
+function alertOperations({ ask }: AlertDesk): AlertOperations {
+  const message = (type: AlertType) => (title: string, text?: string) => ask({ type, title, message: text });
+  return {
+    showAlert: ask,
+    showSuccess: message('success'),
+    showError: message('error'),
+    showWarning: message('warning'),
+    showInfo: message('info'),
+    showConfirm: (title, text) => ask({ type: 'confirm', title, message: text, showCancel: true }),
+  };
+}
+
+type AlertCardProps = { config: AlertConfig; onAnswer: (yes: boolean) => void };
+
+function AlertCard({ config, onAnswer }: AlertCardProps) {
+  const { type = 'info', title, message, confirmText, cancelText, showCancel } = config;
+  const { icon, text, bg } = alertStyles[type] ?? alertStyles.info;
+  const refuse = () => onAnswer(false);
+  return (
+    <CardFrame label={title} onOutside={refuse} onInside={refuse}>
+      <View style={styles.card}>
+        <View style={[styles.badge, { backgroundColor: bg }]}>
+          <Icon name={icon} size={28} color={text} />
+        </View>
+        <MessageText title={title} message={message} />
+        <View style={styles.buttons}>
+          {showCancel && (
+            <AnswerButton label={cancelText || '取消'} ground={hues.neutral.tint} onPress={refuse} />
+          )}
+          <AnswerButton label={confirmText || '确定'} ground={text} filled onPress={() => onAnswer(true)} />
+        </View>
+      </View>
+    </CardFrame>
+  );
+}
+
+type AnswerButtonProps = { label: string; ground: string; filled?: boolean; onPress: () => void };
+
+function AnswerButton({ label, ground, filled, onPress }: AnswerButtonProps) {
+  return (
+    <Touchable onPress={onPress} repeat style={[styles.button, { backgroundColor: ground }]}>
+      <Text variant="emphasis" color={filled ? colors.onStrong : colors.textSecondary} align="center">
+        {label}
+      </Text>
+    </Touchable>
+  );
+}
+
+const BADGE = 60;
+
+const styles = StyleSheet.create({
+  card: { flexShrink: 1, alignItems: 'center', padding: space.xl, gap: space.s },
+  badge: {
+    width: BADGE,
+    height: BADGE,
+    marginBottom: space.s,
+    borderRadius: BADGE / 2,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  buttons: { alignSelf: 'stretch', flexDirection: 'row', gap: space.m, marginTop: space.m },
+  button: {
+    flex: 1,
+    minHeight: 48,
+    paddingHorizontal: space.s,
+    borderRadius: radius.field,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+});

@@ -1,0 +1,49 @@
+import { CardSlot } from './CardSlot';
+import type { DialogButton, DialogRequest } from './types';
+
+export const DIALOG_FADE_MS = 120;
+/** A button's action comes after the press by the length of the fade. */
+const ACTION_DELAY_MS = 120;
+
+/**
+ * Decides which of the requested dialogs is on screen. There is no queue: a request is shown, replaces the one on
+ * screen, or is lost to one of higher priority.
+ */
+export class DialogDesk {
+  private readonly card: CardSlot<DialogRequest>;
+
+  constructor(draw: (request: DialogRequest | null) => void) {
+    this.card = new CardSlot(draw, DIALOG_FADE_MS);
+  }
+
+  readonly accept = (request: DialogRequest): void => {
+    const { held } = this.card;
+    const ahead = held ? priorityOf(request) - priorityOf(held) : 0;
+    if (ahead > 0) dismissed(held);
+    if (ahead >= 0) this.card.hold(request);
+    (ahead < 0 ? request : held)?.onLost?.();
+  };
+
+  /** A press on a button of the dialog on screen; only the first counts. */
+  press(request: DialogRequest, button: DialogButton): void {
+    if (request !== this.card.held) return;
+    this.card.letGo(() => {});
+    setTimeout(() => button.onPress?.(), ACTION_DELAY_MS);
+  }
+
+  dismiss(request: DialogRequest): void {
+    if (request !== this.card.held) return;
+    this.card.letGo(() => dismissed(request));
+  }
+}
+
+const priorityOf = (request: DialogRequest): number => request.priority ?? 0;
+
+/** Nobody waits for what runs here, so its failure is nobody's either. */
+function dismissed(request: DialogRequest | null): void {
+  try {
+    request?.onDismiss?.();
+  } catch {
+    // The dialog is gone all the same.
+  }
+}

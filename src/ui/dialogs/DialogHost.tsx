@@ -1,0 +1,90 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { CardFrame } from '../overlay/CardFrame';
+import { Overlay } from '../overlay/Overlay';
+import { LayerView } from '../overlay/OverlayHost';
+import type { OverlayMotion } from '../overlay/OverlayLayer';
+import { Text } from '../Text';
+import { dialogButtonColors, radius, space } from '../theme';
+import { Touchable } from '../Touchable';
+import { DIALOG_FADE_MS, DialogDesk } from './DialogDesk';
+import { registerDialogListener } from './emitDialog';
+import { MessageText } from './MessageText';
+import type { DialogButton, DialogRequest } from './types';
+
+const MOTION: OverlayMotion = { open: 140, close: DIALOG_FADE_MS, spring: { friction: 8 } };
+const DEFAULT_BUTTONS: DialogButton[] = [{ text: '确定', style: 'default' }];
+
+/** Shows the app's dialogs, and beside them the typed alerts; mounted once, above sheets and toasts. */
+export function DialogHost() {
+  const [request, setRequest] = useState<DialogRequest | null>(null);
+  const [desk] = useState(() => new DialogDesk(setRequest));
+
+  useEffect(() => {
+    registerDialogListener(desk.accept);
+    return () => registerDialogListener(null);
+  }, [desk]);
+
+  return (
+    <>
+      <LayerView name="dialog" />
+      {request && (
+        <Overlay layer="dialog" motion={MOTION} onBack={() => desk.dismiss(request)}>
+          <CardFrame label={request.title || request.message} onOutside={() => desk.dismiss(request)}>
+            <DialogCard request={request} onPress={(button) => desk.press(request, button)} />
+          </CardFrame>
+        </Overlay>
+      )}
+    </>
+  );
+}
+
+type DialogCardProps = { request: DialogRequest; onPress: (button: DialogButton) => void };
+
+function DialogCard({ request: { title, message, buttons }, onPress }: DialogCardProps) {
+  const shown = buttons?.length ? buttons : DEFAULT_BUTTONS;
+  return (
+    <View style={styles.card}>
+      <MessageText title={title} message={message} />
+      <View style={shown.length > 2 ? styles.column : styles.row}>
+        {shown.map((button, index) => {
+          const { bg, text } = dialogButtonColors[button.style ?? 'default'] ?? dialogButtonColors.default;
+          return (
+            <Touchable
+              key={index}
+              onPress={() => onPress(button)}
+              repeat
+              style={[
+                styles.button,
+                shown.length <= 2 && styles.share,
+                { backgroundColor: bg, borderColor: text },
+              ]}
+            >
+              <Text variant="emphasis" color={text} align="center">
+                {button.text}
+              </Text>
+            </Touchable>
+          );
+        })}
+      </View>
+    </View>
+  );
+}
+
+const BUTTON_GAP = 10;
+
+const styles = StyleSheet.create({
+  card: { flexShrink: 1, padding: space.xl, gap: space.s },
+  row: { flexDirection: 'row', gap: BUTTON_GAP, marginTop: space.m },
+  column: { gap: BUTTON_GAP, marginTop: space.m },
+  button: {
+    minHeight: 48,
+    paddingHorizontal: space.s,
+    paddingVertical: space.s,
+    borderRadius: radius.field,
+    borderWidth: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  share: { flex: 1 },
+});

@@ -1,0 +1,129 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { shownAlerts } from '@/platform/systemAlert.node';
+import {
+  emitDialog,
+  registerDialogListener,
+  showAlert,
+  showConfirm,
+  showNotice,
+  type DialogRequest,
+} from '.';
+import { AlertDesk, type OpenAlert } from './AlertDesk';
+import { DialogDesk } from './DialogDesk';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  registerDialogListener(null);
+});
+
+describe('the dialog on screen', () => {
+  let card: DialogRequest | null;
+  let calls: string[];
+  let desk: DialogDesk;
+
+  beforeEach(() => {
+    card = null;
+    calls = [];
+    desk = new DialogDesk((request) => (card = request));
+    registerDialogListener(desk.accept);
+  });
+
+  const say = (text: string) => () => void calls.push(text);
+  const ask = (title: string, priority?: number) =>
+    showAlert(title, '', [{ text: '取消' }, { text: '确定', onPress: say(`${title} yes`) }], {
+      onDismiss: say(`${title} no`),
+      onLost: say(`${title} lost`),
+      priority,
+    });
+
+  it.each([
+    { priorities: [0, 0], shown: 'second', dismissed: ['first lost'] },
+    { priorities: [10, 100], shown: 'second', dismissed: ['first no', 'first lost'] },
+    { priorities: [100, 0], shown: 'first', dismissed: ['second lost'] },
+    { priorities: [undefined, -1], shown: 'first', dismissed: ['second lost'] },
+  ])('of priorities $priorities is the $shown', ({ priorities, shown, dismissed }) => {
+    ask('first', priorities[0]);
+    ask('second', priorities[1]);
+    expect(card?.title).toBe(shown);
+    expect(calls).toEqual(dismissed);
+  });
+
+  it('runs a button once, after the card has gone, and not its dismissal', () => {
+    ask('delete');
+    const open = card!;
+    desk.press(open, open.buttons![1]!);
+    desk.press(open, open.buttons![1]!);
+    desk.dismiss(open);
+    expect(card).toBeNull();
+    expect(calls).toEqual([]);
+    vi.runAllTimers();
+    expect(calls).toEqual(['delete yes']);
+  });
+
+  it('is dismissed once, whatever the dismissal does', () => {
+    emitDialog({
+      title: 'update',
+      onDismiss: () => {
+        calls.push('later');
+        throw new Error('nobody listens');
+      },
+    });
+    const open = card!;
+    desk.dismiss(open);
+    desk.dismiss(open);
+    vi.runAllTimers();
+    expect(calls).toEqual(['later']);
+  });
+
+  it('is followed by one that came while it faded, however low its priority', () => {
+    ask('forced', 100);
+    desk.dismiss(card!);
+    ask('next');
+    expect(card).toBeNull();
+    vi.runAllTimers();
+    expect(card?.title).toBe('next');
+    expect(calls).toEqual(['forced no']);
+  });
+
+  it('stays when a button of the one before opened it', () => {
+    showNotice('saved', '', () => showAlert('what now'));
+    desk.press(card!, card!.buttons![0]!);
+    vi.runAllTimers();
+    expect(card?.title).toBe('what now');
+  });
+});
+
+it('falls back to the system alert without a host', () => {
+  const onCancel = vi.fn();
+  showConfirm('退出', '确定退出吗？', () => {}, { onCancel, danger: true });
+  const alert = shownAlerts.at(-1)!;
+  expect(alert.buttons?.map(({ text, style }) => [text, style])).toEqual([
+    ['取消', 'cancel'],
+    ['确定', 'destructive'],
+  ]);
+  alert.onDismiss?.();
+  expect(onCancel).toHaveBeenCalledOnce();
+});
+
+describe('a typed alert', () => {
+  it('answers every caller: no to a displaced one, the choice to the last after the card has gone', async () => {
+    let card: OpenAlert | null = null;
+    const answers: string[] = [];
+    const desk = new AlertDesk((alert) => (card = alert));
+    const ask = (title: string) => void desk.ask({ title }).then((yes) => answers.push(`${title} ${yes}`));
+
+    ask('first');
+    ask('second');
+    await vi.advanceTimersByTimeAsync(0);
+    expect(answers).toEqual(['first false']);
+
+    desk.answer(card!, true);
+    await vi.advanceTimersByTimeAsync(100);
+    ask('third');
+    expect(answers).toEqual(['first false']);
+    await vi.advanceTimersByTimeAsync(100);
+    expect(answers).toEqual(['first false', 'second true']);
+    expect(card!.config.title).toBe('third');
+  });
+});

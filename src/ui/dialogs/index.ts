@@ -1,0 +1,53 @@
+import { emitDialog } from './emitDialog';
+import type { DialogButton, DialogRequest } from './types';
+
+export { emitDialog, registerDialogListener } from './emitDialog';
+export type { AlertConfig, AlertType, DialogButton, DialogRequest } from './types';
+
+type ConfirmOptions = {
+  cancelText?: string;
+  confirmText?: string;
+  /** Draws the confirm button red. */
+  danger?: boolean;
+  /** Runs when the user presses the cancel button or leaves the dialog. */
+  onCancel?: () => void;
+  priority?: number;
+};
+
+/** Puts a message before the user, from anywhere; without buttons there is one "确定". */
+export function showAlert(
+  title?: string,
+  message?: string,
+  buttons?: DialogButton[],
+  options: Pick<DialogRequest, 'onDismiss' | 'onLost' | 'priority'> = {},
+): void {
+  emitDialog({ title, message, buttons, ...options });
+}
+
+/** Asks before something is done. */
+export function showConfirm(
+  title: string,
+  message: string,
+  onConfirm: () => void,
+  { cancelText, confirmText, danger, onCancel, priority }: ConfirmOptions = {},
+): void {
+  emitDialog({
+    title,
+    message,
+    buttons: [
+      { text: cancelText || '取消', style: 'cancel', onPress: onCancel },
+      { text: confirmText || '确定', style: danger ? 'destructive' : 'default', onPress: onConfirm },
+    ],
+    onDismiss: onCancel,
+    priority,
+  });
+}
+
+/** Says something that only wants to be read. */
+export function showNotice(title: string, message: string, onPress?: () => void): void {
+  emitDialog({ title, message, buttons: [{ text: '确定', style: 'default', onPress }], priority: 0 });
+}
+
+export const CustomAlert = {
+  alert: (title: string, message?: string) => showAlert(title, message),
+};

@@ -1,0 +1,111 @@
+import type { ReactNode } from 'react';
+import { Animated, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { dismissKeyboard } from '@/platform/keyboard';
+import { IconButton, type ButtonProps } from '../Button';
+import { Text } from '../Text';
+import { colors, radius, shadow, space } from '../theme';
+import { useBottomInset } from '../useBottomInset';
+import { Backdrop } from './CardFrame';
+import { ButtonRow } from './CardDialog';
+import { Overlay } from './Overlay';
+import { usePresence } from './OverlayHost';
+
+export type BottomSheetProps = {
+  title?: string;
+  onClose: () => void;
+  /** Buttons side by side, the main one last; or anything else that stays in sight. */
+  footer?: ButtonProps[] | ReactNode;
+  /** In parts of the window's height. */
+  maxHeight?: number;
+  /** What a tap above the sheet does. */
+  backdrop?: 'close' | 'keyboard' | 'none';
+  /** The content scrolls by itself: a list. */
+  ownScroll?: boolean;
+  children: ReactNode;
+};
+
+const RISE = 320;
+
+/** A sheet at the lower edge: it is open for as long as it is mounted. */
+export function BottomSheet({ onClose, ...props }: BottomSheetProps) {
+  return (
+    <Overlay onBack={onClose}>
+      <Sheet onClose={onClose} {...props} />
+    </Overlay>
+  );
+}
+
+function Sheet({
+  title,
+  onClose,
+  footer,
+  maxHeight = 0.85,
+  backdrop = 'close',
+  ownScroll,
+  children,
+}: BottomSheetProps) {
+  const { opacity } = usePresence();
+  const { height } = useWindowDimensions();
+  const bottom = useBottomInset();
+  const translateY = opacity.interpolate({ inputRange: [0, 1], outputRange: [RISE, 0] });
+  const outside = { close: onClose, keyboard: dismissKeyboard, none: undefined }[backdrop];
+  return (
+    <View style={styles.screen}>
+      <Backdrop onPress={outside} />
+      <Animated.View
+        role="dialog"
+        aria-modal
+        aria-label={title}
+        style={[
+          styles.sheet,
+          { maxHeight: height * maxHeight, paddingBottom: bottom },
+          { transform: [{ translateY }] },
+        ]}
+      >
+        <View style={styles.grip} />
+        <View style={styles.header}>
+          <Text variant="title" numberOfLines={1} style={styles.title} role="heading">
+            {title}
+          </Text>
+          <IconButton icon="xmark" label="关闭" onPress={onClose} />
+        </View>
+        {ownScroll ? (
+          <View style={styles.shrink}>{children}</View>
+        ) : (
+          <ScrollView
+            style={styles.shrink}
+            contentContainerStyle={styles.body}
+            keyboardShouldPersistTaps="handled"
+            showsVerticalScrollIndicator={false}
+          >
+            {children}
+          </ScrollView>
+        )}
+        {Array.isArray(footer) ? <ButtonRow buttons={footer} /> : footer}
+      </Animated.View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, justifyContent: 'flex-end' },
+  sheet: {
+    flexShrink: 1,
+    backgroundColor: colors.surface,
+    borderTopLeftRadius: radius.sheet,
+    borderTopRightRadius: radius.sheet,
+    ...shadow.sheet,
+  },
+  grip: {
+    alignSelf: 'center',
+    width: 36,
+    height: 4,
+    marginTop: space.s,
+    borderRadius: radius.pill,
+    backgroundColor: colors.border,
+  },
+  header: { flexDirection: 'row', alignItems: 'center', paddingLeft: space.l, paddingRight: space.xs },
+  title: { flex: 1 },
+  shrink: { flexShrink: 1 },
+  body: { paddingHorizontal: space.l, paddingTop: space.xs, paddingBottom: space.l, gap: space.m },
+});

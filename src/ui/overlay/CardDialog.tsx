@@ -1,0 +1,98 @@
+import type { ReactNode } from 'react';
+import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { Button, IconButton, type ButtonProps } from '../Button';
+import { Text } from '../Text';
+import { space, TOUCH } from '../theme';
+import { CardFrame } from './CardFrame';
+import { Overlay } from './Overlay';
+
+export type CardDialogProps = {
+  title?: string;
+  /** Only the dialog's own buttons close it. */
+  locked?: boolean;
+  onClose: () => void;
+  /** Side by side, the main one last. */
+  buttons?: ButtonProps[];
+  /** Up to 400 unless given. */
+  maxWidth?: number;
+  /** The content scrolls by itself: a list, or columns of them. */
+  ownScroll?: boolean;
+  children: ReactNode;
+};
+
+const MAX_HEIGHT = 0.8;
+
+/** A centred card for anything but messages: it is open for as long as it is mounted. */
+export function CardDialog({
+  title,
+  locked,
+  onClose,
+  buttons,
+  maxWidth = 400,
+  ownScroll,
+  children,
+}: CardDialogProps) {
+  const { height } = useWindowDimensions();
+  const leave = locked ? () => {} : onClose;
+  return (
+    <Overlay onBack={leave}>
+      <CardFrame label={title} onOutside={leave} maxWidth={maxWidth}>
+        <View style={{ maxHeight: height * MAX_HEIGHT, flexShrink: 1 }}>
+          {(title || !locked) && (
+            <View style={styles.header}>
+              <Text variant="title" numberOfLines={1} style={styles.title} role="heading">
+                {title}
+              </Text>
+              {!locked && <IconButton icon="xmark" label="关闭" onPress={onClose} />}
+            </View>
+          )}
+          {ownScroll ? (
+            <View style={[styles.shrink, styles.list]}>{children}</View>
+          ) : (
+            <ScrollView
+              style={styles.shrink}
+              contentContainerStyle={styles.body}
+              keyboardShouldPersistTaps="handled"
+              showsVerticalScrollIndicator={false}
+            >
+              {children}
+            </ScrollView>
+          )}
+          {buttons && <ButtonRow buttons={buttons} />}
+        </View>
+      </CardFrame>
+    </Overlay>
+  );
+}
+
+/** Buttons of equal width beneath a dialog or sheet: the last one filled, the others outlined. */
+export function ButtonRow({ buttons }: { buttons: ButtonProps[] }) {
+  return (
+    <View style={styles.buttons}>
+      {buttons.map((button, index) => (
+        <Button
+          key={button.label}
+          kind={index === buttons.length - 1 ? 'filled' : 'outline'}
+          grow
+          {...button}
+        />
+      ))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  header: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    minHeight: TOUCH + space.s,
+    paddingLeft: space.l,
+    paddingRight: space.xs,
+    paddingTop: space.xs,
+  },
+  title: { flex: 1 },
+  shrink: { flexShrink: 1 },
+  body: { paddingHorizontal: space.l, paddingTop: space.xs, paddingBottom: space.l, gap: space.m },
+  list: { paddingBottom: space.m },
+  buttons: { flexDirection: 'row', gap: space.m, padding: space.l, paddingTop: 0 },
+});

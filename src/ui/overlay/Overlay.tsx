@@ -1,0 +1,39 @@
+import { NavigationContext, NavigationRouteContext } from 'expo-router/react-navigation';
+import { use, useEffect, useId, useLayoutEffect, type ReactNode } from 'react';
+import { useScreenFocus } from '../useScreenFocus';
+import { overlayLayers, type OverlayMotion } from './OverlayLayer';
+
+type OverlayProps = {
+  children: ReactNode;
+  /** The back button, while nothing lies above. */
+  onBack: () => void;
+  layer?: keyof typeof overlayLayers;
+  motion?: OverlayMotion;
+};
+
+const STANDARD_MOTION: OverlayMotion = { open: 180, close: 150 };
+
+/**
+ * Draws its children over all screens for as long as it is mounted; it goes with its screen when another one covers
+ * that. The screen's navigation and route reach the children; a screen's own context is given to them inside.
+ */
+export function Overlay({ children, onBack, layer = 'sheet', motion = STANDARD_MOTION }: OverlayProps) {
+  const id = useId();
+  const navigation = use(NavigationContext);
+  const route = use(NavigationRouteContext);
+  const hidden = !useScreenFocus();
+  const overlays = overlayLayers[layer];
+
+  useLayoutEffect(() => {
+    const content = (
+      <NavigationContext value={navigation}>
+        <NavigationRouteContext value={route}>{children}</NavigationRouteContext>
+      </NavigationContext>
+    );
+    overlays.put({ id, content, onBack, motion, hidden });
+  }, [overlays, id, children, onBack, motion, hidden, navigation, route]);
+
+  useEffect(() => () => overlays.leave(id), [overlays, id]);
+
+  return null;
+}

@@ -1,0 +1,60 @@
+import { StyleSheet, View } from 'react-native';
+import { Button } from '../Button';
+import { Icon, type IconName } from '../Icon';
+import { Text } from '../Text';
+import { colors, hues, iconSize, space, type Tone } from '../theme';
+import { Touchable } from '../Touchable';
+import { BottomSheet } from './BottomSheet';
+
+export type SourceSheetProps<Key extends string> = {
+  title: string;
+  sources: readonly { key: Key; icon: IconName; label: string; hint?: string; tone?: Tone }[];
+  /** The sheet closes first. */
+  onSelect: (key: Key) => unknown;
+  onClose: () => void;
+};
+
+/** Where a picture or file comes from. */
+export function SourceSheet<Key extends string>({
+  title,
+  sources,
+  onSelect,
+  onClose,
+}: SourceSheetProps<Key>) {
+  return (
+    <BottomSheet title={title} onClose={onClose}>
+      <View>
+        {sources.map(({ key, icon, label, hint, tone = 'primary' }) => (
+          <Touchable
+            key={key}
+            aria-label={label}
+            style={styles.row}
+            onPress={() => {
+              onClose();
+              void onSelect(key);
+            }}
+          >
+            <View style={[styles.icon, { backgroundColor: hues[tone].tint }]}>
+              <Icon name={icon} size={iconSize.button} color={hues[tone].strong} />
+            </View>
+            <View style={styles.texts}>
+              <Text>{label}</Text>
+              {!!hint && (
+                <Text variant="small" color={colors.textMuted}>
+                  {hint}
+                </Text>
+              )}
+            </View>
+          </Touchable>
+        ))}
+      </View>
+      <Button label="取消" kind="soft" tone="neutral" onPress={onClose} />
+    </BottomSheet>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: space.m, minHeight: 60 },
+  icon: { width: 44, height: 44, borderRadius: 22, alignItems: 'center', justifyContent: 'center' },
+  texts: { flex: 1 },
+});

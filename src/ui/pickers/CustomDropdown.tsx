@@ -1,0 +1,167 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { Dimensions, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
+import { dismissKeyboard, onKeyboard } from '@/platform/keyboard';
+import { Dot } from '../badges';
+import { Icon, type IconName } from '../Icon';
+import { Text } from '../Text';
+import { FieldLabel, fieldBox } from '../TextField';
+import { colors, hues, space, textStyles, TOUCH } from '../theme';
+import { Touchable } from '../Touchable';
+import { DropdownList } from './DropdownList';
+import { placeList, type Anchor, type DropdownOption } from './dropdownRules';
+import { closeOtherDropdowns, newDropdownId, registerDropdown } from './openDropdowns';
+
+export type CustomDropdownProps = {
+  options: readonly DropdownOption[];
+  value?: string | null;
+  /** Also for a tap on the value already chosen. */
+  onValueChange: (value: string) => void;
+  placeholder?: string;
+  label?: string;
+  /** Before the label. */
+  icon?: IconName;
+  required?: boolean;
+  /** Receives the dropdown's own name. */
+  onOpen?: (id: string) => void;
+  /** Hides the list: another one of the same bar was opened. */
+  forceClose?: boolean;
+  /** What counts as unchanged; the first option's value unless given. */
+  defaultValue?: string;
+  triggerStyle?: StyleProp<ViewStyle>;
+  containerStyle?: StyleProp<ViewStyle>;
+  /** For a bar of filters. */
+  compact?: boolean;
+  fontSize?: number;
+  searchable?: boolean;
+  searchPlaceholder?: string;
+};
+
+/** One of several values, from a list that opens under the field. */
+export function CustomDropdown({
+  options,
+  value,
+  onValueChange,
+  placeholder = '请选择',
+  label,
+  icon,
+  required,
+  onOpen,
+  forceClose,
+  defaultValue = options[0]?.value,
+  triggerStyle,
+  containerStyle,
+  compact,
+  fontSize = textStyles[compact ? 'small' : 'field'].fontSize,
+  searchable,
+  searchPlaceholder = '搜索…',
+}: CustomDropdownProps) {
+  const [id] = useState(newDropdownId);
+  const [isOpen, setOpen] = useState(false);
+  const [anchor, setAnchor] = useState<Anchor | null>(null);
+  const [windowHeight] = useState(() => Dimensions.get('window').height);
+  const [keyboardHeight, setKeyboardHeight] = useState(0);
+  const trigger = useRef<View>(null);
+
+  const close = () => {
+    setOpen(false);
+    setAnchor(null);
+    setKeyboardHeight(0);
+  };
+  // In the next frame, when whatever moves the field has done so.
+  const measure = () =>
+    requestAnimationFrame(() =>
+      trigger.current?.measure((_x, _y, width, height, left, top) => setAnchor({ top, left, width, height })),
+    );
+  const press = () => {
+    if (isOpen) return close();
+    closeOtherDropdowns(id);
+    onOpen?.(id);
+    if (!searchable) dismissKeyboard();
+    setOpen(true);
+    measure();
+  };
+
+  const closeFromOutside = useEffectEvent(close);
+  useEffect(() => registerDropdown(id, () => closeFromOutside()), [id]);
+
+  const keyboardMoved = useEffectEvent((height: number) => {
+    if (searchable) setKeyboardHeight(height);
+    if (isOpen) measure();
+  });
+  useEffect(() => onKeyboard(({ height }) => keyboardMoved(height)), []);
+
+  const selected = options.find((option) => option.value === value);
+  const isChanged = !!value && value !== defaultValue;
+  const mark = compact ? undefined : (selected ?? options[0]);
+  const isShown = isOpen && !forceClose;
+  const text = selected?.label ?? value ?? placeholder;
+  const isEmpty = !selected && value == null;
+  const color = isChanged ? hues.primary.strong : isEmpty ? colors.textMuted : colors.text;
+
+  return (
+    <View style={[styles.container, containerStyle]}>
+      {!!label && (
+        <View style={styles.label}>
+          {icon && <Icon name={icon} size={14} />}
+          <FieldLabel label={label} required={required} />
+        </View>
+      )}
+      <View ref={trigger} collapsable={false} onLayout={() => isOpen && measure()}>
+        <Touchable
+          onPress={press}
+          repeat
+          aria-expanded={isShown}
+          aria-label={label ? `${label} ${text}` : text}
+          hitSlop={compact ? COMPACT_SLOP : undefined}
+          style={[
+            fieldBox,
+            styles.trigger,
+            compact && styles.compact,
+            isChanged && styles.changed,
+            triggerStyle,
+          ]}
+        >
+          {isChanged && <Dot color={hues.primary.bright} size={6} />}
+          {mark?.icon && <Icon name={mark.icon} size={14} color={color} />}
+          {mark?.color && <Dot color={mark.color} />}
+          <Text
+            numberOfLines={1}
+            allowFontScaling={false}
+            strong={isChanged}
+            color={color}
+            style={[styles.text, { fontSize }]}
+          >
+            {text}
+          </Text>
+          <Icon name={isShown ? 'chevron-up' : 'chevron-down'} size={11} color={colors.textMuted} />
+        </Touchable>
+      </View>
+      {isShown && anchor && (
+        <DropdownList
+          place={placeList(anchor, { windowHeight, keyboardHeight, searchable })}
+          options={options}
+          value={value}
+          small={compact}
+          searchPlaceholder={searchable ? searchPlaceholder : undefined}
+          onClose={close}
+          onSelect={(chosen) => {
+            onValueChange(chosen);
+            close();
+          }}
+        />
+      )}
+    </View>
+  );
+}
+
+const COMPACT_HEIGHT = 40;
+const COMPACT_SLOP = (TOUCH - COMPACT_HEIGHT) / 2;
+
+const styles = StyleSheet.create({
+  container: { gap: 6, marginBottom: space.l },
+  label: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  trigger: { gap: space.s, paddingHorizontal: space.m },
+  compact: { minHeight: COMPACT_HEIGHT, gap: space.xs, paddingHorizontal: space.s },
+  changed: { backgroundColor: hues.primary.tint, borderColor: hues.primary.bright },
+  text: { flex: 1 },
+});

@@ -1,0 +1,91 @@
+import { useState } from 'react';
+import { Animated, FlatList, Pressable, StyleSheet, View } from 'react-native';
+import { Overlay } from '../overlay/Overlay';
+import { usePresence } from '../overlay/OverlayHost';
+import type { OverlayMotion } from '../overlay/OverlayLayer';
+import { SearchBox } from '../SearchBox';
+import { Text } from '../Text';
+import { colors, radius, shadow, space } from '../theme';
+import { filterOptions, type DropdownOption, type placeList } from './dropdownRules';
+import { OptionRow } from './OptionRow';
+
+type DropdownListProps = {
+  place: ReturnType<typeof placeList>;
+  options: readonly DropdownOption[];
+  value?: string | null;
+  small?: boolean;
+  /** Without it there is no search field. */
+  searchPlaceholder?: string;
+  onSelect: (value: string) => void;
+  onClose: () => void;
+};
+
+const MOTION: OverlayMotion = { open: 100, close: 80 };
+
+/** The open list of a dropdown; a tap beside it closes it. */
+export function DropdownList(props: DropdownListProps) {
+  return (
+    <Overlay onBack={props.onClose} motion={MOTION}>
+      <Pressable
+        onPress={props.onClose}
+        style={StyleSheet.absoluteFill}
+        focusable={false}
+        aria-hidden
+        testID="backdrop"
+      />
+      <Panel {...props} />
+    </Overlay>
+  );
+}
+
+function Panel({ place, options, value, small, searchPlaceholder, onSelect }: DropdownListProps) {
+  const { opacity } = usePresence();
+  const [search, setSearch] = useState('');
+  const { upwards, optionsHeight, ...box } = place;
+  return (
+    <View style={[styles.place, box, upwards && styles.upwards]} pointerEvents="box-none">
+      <Animated.View style={[styles.panel, { opacity }]}>
+        {searchPlaceholder !== undefined && (
+          <SearchBox value={search} onChange={setSearch} placeholder={searchPlaceholder} inList autoFocus />
+        )}
+        <FlatList
+          data={filterOptions(options, search)}
+          keyExtractor={(option) => option.value}
+          renderItem={({ item }) => (
+            <OptionRow
+              label={item.label}
+              icon={item.icon}
+              dot={item.color}
+              selected={item.value === value}
+              small={small}
+              onPress={() => onSelect(item.value)}
+            />
+          )}
+          extraData={value}
+          ListEmptyComponent={
+            <Text variant="small" color={colors.textMuted} align="center" style={styles.empty}>
+              没有匹配的选项
+            </Text>
+          }
+          keyboardShouldPersistTaps="handled"
+          style={[styles.options, { maxHeight: optionsHeight }]}
+        />
+      </Animated.View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  place: { position: 'absolute' },
+  upwards: { justifyContent: 'flex-end' },
+  panel: {
+    backgroundColor: colors.surface,
+    borderWidth: 1,
+    borderColor: colors.border,
+    borderRadius: radius.field,
+    overflow: 'hidden',
+    ...shadow.float,
+  },
+  options: { flexGrow: 0 },
+  empty: { padding: space.l },
+});

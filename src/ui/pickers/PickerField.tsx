@@ -1,0 +1,79 @@
+import { StyleSheet, View } from 'react-native';
+import { Chip } from '../chips';
+import { Icon, type IconName } from '../Icon';
+import { Text } from '../Text';
+import { FieldLabel, fieldBox } from '../TextField';
+import { colors, hues, iconSize, space } from '../theme';
+import { Touchable } from '../Touchable';
+
+export type PickerFieldProps = {
+  label?: string;
+  required?: boolean;
+  /** What was chosen, in words. */
+  text?: string;
+  placeholder?: string;
+  icon: IconName;
+  onPress: () => void;
+  /** Shows its value and takes no press. */
+  locked?: boolean;
+  /** In red below. */
+  error?: string | null;
+  /** Common choices below the field. */
+  quick?: readonly { label: string; selected?: boolean; onPress: () => void }[];
+};
+
+/** Looks like a text field and opens a picker. */
+export function PickerField({
+  label,
+  required,
+  text,
+  placeholder = '请选择',
+  icon,
+  onPress,
+  locked,
+  error,
+  quick = [],
+}: PickerFieldProps) {
+  return (
+    <View style={styles.wrapper}>
+      {!!label && <FieldLabel label={label} required={required} />}
+      <Touchable
+        onPress={onPress}
+        disabled={locked}
+        aria-label={[label, text || placeholder].filter(Boolean).join(' ')}
+        style={[fieldBox, styles.box, locked && styles.locked, !!error && styles.wrong]}
+      >
+        <Text
+          variant="field"
+          numberOfLines={1}
+          color={!text ? colors.textMuted : locked ? colors.textSecondary : colors.text}
+          style={styles.text}
+        >
+          {text || placeholder}
+        </Text>
+        <Icon name={icon} size={iconSize.row} color={locked ? colors.disabled : colors.textMuted} />
+      </Touchable>
+      {!!error && (
+        <Text variant="small" color={hues.danger.strong} role="alert">
+          {error}
+        </Text>
+      )}
+      {!locked && quick.length > 0 && (
+        <View style={styles.quick}>
+          {quick.map((choice) => (
+            <Chip key={choice.label} {...choice} />
+          ))}
+        </View>
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  wrapper: { gap: 6 },
+  box: { gap: space.s, paddingHorizontal: space.m },
+  locked: { backgroundColor: colors.page },
+  wrong: { borderColor: hues.danger.bright },
+  text: { flex: 1 },
+  quick: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.s },
+});

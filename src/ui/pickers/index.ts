@@ -1,0 +1,6 @@
+export * from './ActionSheet';
+export * from './BottomSheetDatePicker';
+export * from './CustomDropdown';
+export type { DropdownOption } from './dropdownRules';
+export * from './OptionRow';
+export * from './PickerField';

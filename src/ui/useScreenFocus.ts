@@ -1,0 +1,13 @@
+import { NavigationContext } from 'expo-router/react-navigation';
+import { use, useSyncExternalStore } from 'react';
+
+/** Whether the screen around it is the one the user sees; always outside of screens. */
+export function useScreenFocus(): boolean {
+  const navigation = use(NavigationContext);
+  const subscribe = (changed: () => void) => {
+    const removers = (['focus', 'blur'] as const).map((event) => navigation?.addListener(event, changed));
+    return () => removers.forEach((remove) => remove?.());
+  };
+  const isFocused = () => navigation?.isFocused() ?? true;
+  return useSyncExternalStore(subscribe, isFocused, isFocused);
+}
