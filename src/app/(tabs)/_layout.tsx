@@ -1,0 +1,44 @@
+import { useRootNavigationState } from 'expo-router';
+import { useEffect, useEffectEvent, useState } from 'react';
+
+import { takesCameraOpening } from '@/core/cameraAutoOpen';
+import { MainTabs } from '@/core/MainTabs';
+import { useSafeRouter } from '@/core/safeRouter';
+import { useCameraOpening } from '@/core/useCameraOpening';
+import { useFirstLaunchPermissions } from '@/core/useFirstLaunchPermissions';
+import { useUpdateOffers } from '@/core/useUpdateOffers';
+import { keyValue } from '@/platform/keyValue';
+
+const isSignedIn = () =>
+  keyValue.get('isLoggedIn').then(
+    (flag) => flag === 'true',
+    (error: unknown) => {
+      console.error('Auth check error:', error);
+      return false;
+    },
+  );
+
+/** The offline edition's frame; whoever is not signed in is sent to the sign-in. */
+export default function TabLayout() {
+  const router = useSafeRouter();
+  const openCamera = useCameraOpening();
+  const navigationKey = useRootNavigationState()?.key;
+  const [start, setStart] = useState<'checking' | 'tabs' | 'camera'>('checking');
+
+  const leave = useEffectEvent(() => router.replace('/login'));
+  const begin = useEffectEvent((isForCamera: boolean) => {
+    setStart(isForCamera ? 'camera' : 'tabs');
+    if (isForCamera) openCamera();
+  });
+
+  useEffect(() => {
+    if (!navigationKey) return;
+    void isSignedIn().then(async (yes) => (yes ? begin(await takesCameraOpening('offline')) : leave()));
+  }, [navigationKey]);
+
+  // The camera asks for its permission itself, and is not covered by an offer.
+  useFirstLaunchPermissions(start !== 'checking', start === 'camera' ? ['camera'] : []);
+  useUpdateOffers('offline', start === 'tabs');
+
+  return start === 'checking' ? null : <MainTabs />;
+}

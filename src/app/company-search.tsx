@@ -1,0 +1,2 @@
+import { plainPage } from '@/core/PlainPage';
+export default plainPage('企业查询');

@@ -1,0 +1,1 @@
+export { DevGallery as default } from '@/core/gallery/DevGallery';

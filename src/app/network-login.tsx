@@ -1,0 +1,1 @@
+export { NetworkLogin as default } from '@/accounts/NetworkLoginScreen';

@@ -1,0 +1,1 @@
+export { NetworkChangePasswordPage as default } from '@/accounts/ChangePasswordScreen';

@@ -1,0 +1,1 @@
+export { NetworkRealName as default } from '@/accounts/RealNameScreen';

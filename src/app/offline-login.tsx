@@ -1,0 +1,1 @@
+export { OfflineLoginScreen as default } from '@/accounts/OfflineLoginScreen';

@@ -1,0 +1,1 @@
+export { StartupAgreementScreen as default } from '@/core/StartupAgreementScreen';

@@ -1,0 +1,100 @@
+import { useState } from 'react';
+
+import { BottomSheetDatePicker, PickerField, type PickerFieldProps } from '@/ui/pickers';
+
+import { dateKeyToLocal, toLocalDateKey } from './dateKeys';
+import { chineseDateWithWeekday, timeText } from './dateText';
+
+type FieldProps = Pick<PickerFieldProps, 'label' | 'required' | 'placeholder' | 'locked' | 'error'> & {
+  /** "2026-03-05" or "09:07"; the empty text for none. */
+  value: string;
+  onChange: (value: string) => void;
+  /** Common choices below the field: "明天". */
+  quick?: readonly { label: string; value: string }[];
+};
+
+export type DateFieldProps = FieldProps & {
+  minimum?: string;
+  maximum?: string;
+  /** Beside another field: without the weekday. */
+  short?: boolean;
+};
+
+/** A day in a form. */
+export function DateField({ minimum, maximum, short, ...field }: DateFieldProps) {
+  return (
+    <MomentField
+      {...field}
+      mode="date"
+      moment={dateKeyToLocal(field.value)}
+      text={short ? field.value : chineseDateWithWeekday(field.value)}
+      write={toLocalDateKey}
+      minimumDate={dateKeyToLocal(minimum) ?? undefined}
+      maximumDate={dateKeyToLocal(maximum) ?? undefined}
+    />
+  );
+}
+
+/** A time of day in a form. */
+export function TimeField(field: FieldProps) {
+  return (
+    <MomentField {...field} mode="time" moment={timeToday(field.value)} text={field.value} write={timeText} />
+  );
+}
+
+function timeToday(time: string): Date | null {
+  const parts = /^(\d{1,2}):(\d{2})$/.exec(time);
+  if (!parts) return null;
+  const date = new Date();
+  date.setHours(Number(parts[1]), Number(parts[2]), 0, 0);
+  return date;
+}
+
+type MomentFieldProps = FieldProps & {
+  mode: 'date' | 'time';
+  moment: Date | null;
+  text: string;
+  write: (chosen: Date) => string;
+  minimumDate?: Date;
+  maximumDate?: Date;
+};
+
+function MomentField({
+  value,
+  onChange,
+  quick,
+  mode,
+  moment,
+  write,
+  minimumDate,
+  maximumDate,
+  ...field
+}: MomentFieldProps) {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      <PickerField
+        {...field}
+        icon={mode === 'date' ? 'calendar-days' : 'clock'}
+        onPress={() => setOpen(true)}
+        quick={quick?.map((choice) => ({
+          label: choice.label,
+          selected: choice.value === value,
+          onPress: () => onChange(choice.value),
+        }))}
+      />
+      <BottomSheetDatePicker
+        visible={isOpen}
+        mode={mode}
+        value={moment ?? new Date()}
+        minimumDate={minimumDate}
+        maximumDate={maximumDate}
+        onConfirm={(chosen) => {
+          setOpen(false);
+          onChange(write(chosen));
+        }}
+        onCancel={() => setOpen(false)}
+      />
+    </>
+  );
+}

@@ -1,0 +1,33 @@
+/** Whether the app is locked, for whoever must wait for the user: the lock screen sets it, others only ask and listen. */
+let locked = false;
+const unlockListeners = new Set<() => void>();
+const immediateLockListeners = new Set<() => void>();
+
+function tell(listeners: ReadonlySet<() => void>): void {
+  for (const listener of [...listeners]) {
+    try {
+      listener();
+    } catch {
+      // the others still hear it
+    }
+  }
+}
+
+function listenWith(listeners: Set<() => void>) {
+  return (listener: () => void): (() => void) => {
+    listeners.add(listener);
+    return () => void listeners.delete(listener);
+  };
+}
+
+export const isAppLockedNow = (): boolean => locked;
+
+export function setAppLocked(next: boolean): void {
+  if (next === locked) return;
+  locked = next;
+  if (!locked) tell(unlockListeners);
+}
+
+export const onUnlock = listenWith(unlockListeners);
+export const onImmediateLock = listenWith(immediateLockListeners);
+export const requestImmediateLock = (): void => tell(immediateLockListeners);

@@ -1,0 +1,37 @@
+/** Calendar days of the device's own time zone as "YYYY-MM-DD"; as texts they sort and compare like the days. */
+const DAY_MS = 86_400_000;
+
+export const twoDigits = (value: number): string => String(value).padStart(2, '0');
+
+/** The empty text when the value is no valid moment. */
+export function toLocalDateKey(value: Date | number | string): string {
+  const date = new Date(value);
+  if (Number.isNaN(date.getTime())) return '';
+  return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
+}
+
+export const todayKey = (): string => toLocalDateKey(Date.now());
+
+/** Keeps the time of day, also across a change of the clocks. */
+export function addDaysLocal(value: Date | number | string, days: number): Date {
+  const date = new Date(value);
+  date.setDate(date.getDate() + days);
+  return date;
+}
+
+export const todayKeyPlus = (days: number): string => toLocalDateKey(addDaysLocal(Date.now(), days));
+
+/** Midnight of that day; null for a text of another form. */
+export function dateKeyToLocal(key: string | null | undefined): Date | null {
+  const parts = /^(\d{4})-(\d{2})-(\d{2})$/.exec((key ?? '').trim());
+  if (!parts) return null;
+  const date = new Date(2000, 0, 1);
+  date.setFullYear(Number(parts[1]), Number(parts[2]) - 1, Number(parts[3]));
+  return date;
+}
+
+/** Whole days from one key to the other; 0 when either is no day. */
+export function diffDays(from: string | null | undefined, to: string | null | undefined): number {
+  const [start, end] = [dateKeyToLocal(from), dateKeyToLocal(to)];
+  return start && end ? Math.round((end.getTime() - start.getTime()) / DAY_MS) : 0;
+}

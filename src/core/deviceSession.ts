@@ -1,0 +1,2 @@
+/** The phone has no such controls; see `deviceSession.web.ts`. */
+export {};

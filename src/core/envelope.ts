@@ -1,0 +1,54 @@
+/** The backend's JSON answer. Which sign counts as success differs by family of paths. */
+export interface ApiEnvelope<Data = unknown> {
+  code?: number | string;
+  msg?: string;
+  message?: string;
+  error?: string;
+  data?: Data;
+}
+
+export interface ReadableAnswer {
+  ok: boolean;
+  status: number;
+  text(): Promise<string>;
+}
+
+/** A body that is no JSON object reads as the empty envelope. */
+export async function readEnvelope<Data = unknown>(answer: ReadableAnswer): Promise<ApiEnvelope<Data>> {
+  try {
+    const body: unknown = JSON.parse(await answer.text());
+    return body !== null && typeof body === 'object' ? (body as ApiEnvelope<Data>) : {};
+  } catch {
+    return {};
+  }
+}
+
+/**
+ * - `status`: the HTTP status alone (customers);
+ * - `code200`: HTTP success and `code` 200 (most families);
+ * - `created`: as `code200`, and 201 counts too (some creates);
+ * - `code0`: `code` 0 alone (customer timeline).
+ */
+export type SuccessRule = 'status' | 'code200' | 'created' | 'code0';
+
+export function isSuccess(answer: { ok: boolean }, envelope: ApiEnvelope, rule: SuccessRule): boolean {
+  switch (rule) {
+    case 'status':
+      return answer.ok;
+    case 'code200':
+      return answer.ok && envelope.code === 200;
+    case 'created':
+      return answer.ok && (envelope.code === 200 || envelope.code === 201);
+    case 'code0':
+      return envelope.code === 0;
+  }
+}
+
+/** Lists come as `data.list`, `data.records` or `data` itself. */
+export function listOf<Item>(data: unknown): Item[] {
+  const holder = data as { list?: unknown; records?: unknown } | null | undefined;
+  for (const candidate of [holder?.list, holder?.records, data]) {
+    if (Array.isArray(candidate)) return candidate as Item[];
+  }
+  return [];
+}

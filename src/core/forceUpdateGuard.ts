@@ -1,0 +1,28 @@
+import { checkAppUpdate } from './appUpdate';
+import { markAppTransition } from './appTransition';
+import { startBackgroundJob } from './backgroundJob';
+import { isNetSessionActive } from './netToken';
+import { clearSessionForLogout } from './signOut';
+import { presentUpdateDialog } from './updatePrompt';
+
+/** So long nobody is signed out for the same update again. */
+const AFTER_SIGN_OUT_MS = 60_000;
+
+let signedOutAt = -Infinity;
+
+/** Signs the user out when the backend no longer works with the installed version, and demands the update. */
+export function startForceUpdateGuard(openRoute: (path: string) => void): () => void {
+  const schedule = { firstAfterMs: 0, everyMs: 60_000, onForeground: true, minimumGapMs: 15_000 };
+  return startBackgroundJob(schedule, async (isStopped) => {
+    if (Date.now() - signedOutAt < AFTER_SIGN_OUT_MS || !(await isNetSessionActive())) return;
+    const update = await checkAppUpdate();
+    if (isStopped() || !update.ok || !update.force) return;
+
+    signedOutAt = Date.now();
+    markAppTransition('force-update');
+    const { nextRoute } = await clearSessionForLogout('network');
+    if (isStopped()) return;
+    openRoute(nextRoute);
+    void presentUpdateDialog(update);
+  });
+}

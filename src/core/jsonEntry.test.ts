@@ -1,0 +1,27 @@
+import { keyValueFaults, storedEntries } from '@/platform/keyValue.node';
+import { expect, it } from 'vitest';
+
+import { jsonList, UnreadableEntryError } from './jsonEntry';
+
+const numbers = jsonList<number>('numbers');
+
+it('keeps both of two overlapping changes', async () => {
+  await Promise.all([1, 2, 3].map((number) => numbers.change((list) => [...list, number])));
+  expect(await numbers.read()).toEqual([1, 2, 3]);
+});
+
+it('leaves a torn value as it is and tells the caller', async () => {
+  storedEntries.set('numbers', '[1,2');
+  await expect(numbers.change((list) => [...list, 3])).rejects.toThrow(UnreadableEntryError);
+  expect(storedEntries.get('numbers')).toBe('[1,2');
+  expect(await numbers.read()).toEqual([]);
+  expect(await jsonList('numbers', { unreadableIsEmpty: true }).readStrict()).toEqual([]);
+});
+
+it('changes nothing when the store cannot be read', async () => {
+  storedEntries.set('numbers', '[1]');
+  keyValueFaults.fail = (operation) => operation === 'get';
+  await expect(numbers.change((list) => [...list, 2])).rejects.toThrow();
+  keyValueFaults.fail = null;
+  expect(await numbers.readStrict()).toEqual([1]);
+});

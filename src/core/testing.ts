@@ -1,0 +1,35 @@
+import { startCompany, type TestCompany, type TestCompanyOptions } from '~server/testing';
+import { afterAll, afterEach, vi } from 'vitest';
+
+import { BASE } from './apiClient';
+import { resetMemoryCaches } from './memoryCaches';
+import { type NetUser, saveNetSession, saveNetSessionExpiry } from './netToken';
+
+/**
+ * The company's backend where the app looks for it, for one test file:
+ *
+ *     const company = await companyForTests();
+ *     it('…', async () => {
+ *       await signInOnPhone(company, '13900000005');
+ */
+export async function companyForTests(options: TestCompanyOptions = {}): Promise<TestCompany> {
+  const company = await startCompany({ ...options, port: Number(new URL(BASE).port) });
+  afterEach(() => {
+    company.faults.clear();
+    resetMemoryCaches();
+  });
+  afterAll(() => company.stop());
+  return company;
+}
+
+/** Stores a session on the phone as the network sign-in does. */
+export async function signInOnPhone(company: TestCompany, phone: string): Promise<void> {
+  const { token, refreshToken, sessionExpiresAt } = company.signIn(phone);
+  const { data } = await company.with({ Authorization: `Bearer ${token}` }).get('/user/me');
+  await saveNetSession(token, refreshToken, data as NetUser);
+  await saveNetSessionExpiry(sessionExpiresAt);
+}
+
+/** Waits for what the app does by itself, also on a machine that is busy with other tests. */
+export const eventually = (check: () => void | Promise<void>): Promise<void> =>
+  vi.waitFor(check, { timeout: 10_000 });

@@ -1,0 +1,60 @@
+/** What is known of a running download. */
+export interface TransferProgress {
+  /** 0 to 100; stays 0 while the total is not known. */
+  percent: number;
+  speedBps: number;
+  writtenBytes: number;
+  /** 0 when the transfer announces none. */
+  totalBytes: number;
+  /** Infinite when it cannot be worked out. */
+  etaSeconds: number;
+}
+
+/** Speed is measured over at least so long, and the last measure weighs less than those before it. */
+const SAMPLE_SECONDS = 0.3;
+const NEW_SAMPLE_WEIGHT = 0.4;
+/** A display redrawn more often is not read better; only the end is shown step by step. */
+const REPORT_EVERY_MS = 150;
+const END_PERCENT = 99.5;
+
+/** Turns the events of a download into reports; null for an event that needs none. */
+export function transferMeter(startedAt: number) {
+  let sample = { at: startedAt, bytes: 0 };
+  let speedBps = 0;
+  let reportedAt = -Infinity;
+
+  return (writtenBytes: number, announcedBytes: number, now: number): TransferProgress | null => {
+    const seconds = (now - sample.at) / 1000;
+    if (seconds >= SAMPLE_SECONDS) {
+      const rate = (writtenBytes - sample.bytes) / seconds;
+      speedBps = speedBps === 0 ? rate : speedBps * (1 - NEW_SAMPLE_WEIGHT) + rate * NEW_SAMPLE_WEIGHT;
+      sample = { at: now, bytes: writtenBytes };
+    }
+    const totalBytes = Math.max(0, announcedBytes);
+    const percent = totalBytes > 0 ? Math.min(100, (writtenBytes / totalBytes) * 100) : 0;
+    if (now - reportedAt < REPORT_EVERY_MS && percent < END_PERCENT) return null;
+    reportedAt = now;
+    const remaining = totalBytes > 0 ? totalBytes - writtenBytes : 0;
+    const etaSeconds = remaining > 0 && speedBps > 0 ? remaining / speedBps : Infinity;
+    return { percent, speedBps, writtenBytes, totalBytes, etaSeconds };
+  };
+}
+
+const MEGABYTE = 1024 * 1024;
+
+export function fmtMB(bytes?: number): string {
+  if (!bytes || bytes < 0) return '0';
+  const megabytes = bytes / MEGABYTE;
+  return megabytes.toFixed(megabytes >= 100 ? 0 : 1);
+}
+
+export const fmtSpeed = (bytesPerSecond: number): string =>
+  bytesPerSecond > 0 ? `${(bytesPerSecond / MEGABYTE).toFixed(1)} MB/s` : '—';
+
+export function fmtEta(seconds: number): string {
+  if (!Number.isFinite(seconds) || seconds <= 0) return '—';
+  if (seconds < 60) return `${Math.ceil(seconds)} 秒`;
+  const whole = Math.round(seconds);
+  const rest = whole % 60;
+  return `${Math.floor(whole / 60)} 分${rest > 0 ? ` ${rest} 秒` : ''}`;
+}

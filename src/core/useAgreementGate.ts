@@ -1,0 +1,80 @@
+import { useEffect, useReducer } from 'react';
+import type { LayoutChangeEvent, NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
+
+/** Seconds for which the text is shown at least. */
+const SECONDS = 3;
+/** Distance from the end that counts as the end. */
+const END_MARGIN = 20;
+/** A text that is higher than its area by no more than this needs no scrolling. */
+const FIT_MARGIN = 8;
+
+interface Gate {
+  countdown: number;
+  reachedEnd: boolean;
+  contentHeight: number;
+  viewHeight: number;
+  mayAgree: boolean;
+}
+
+export const closedGate: Gate = {
+  countdown: SECONDS,
+  reachedEnd: false,
+  contentHeight: 0,
+  viewHeight: 0,
+  mayAgree: false,
+};
+
+type Change =
+  | 'second'
+  | { contentHeight: number }
+  | { viewHeight: number }
+  | { scrolledTo: number; viewHeight: number; contentHeight: number };
+
+/** Once open, the gate stays open. */
+export function changeGate(before: Gate, change: Change): Gate {
+  const gate = { ...before };
+  if (change === 'second') gate.countdown = Math.max(0, gate.countdown - 1);
+  else if ('scrolledTo' in change) {
+    gate.reachedEnd ||= change.scrolledTo + change.viewHeight >= change.contentHeight - END_MARGIN;
+  } else Object.assign(gate, change);
+
+  const needsScrolling =
+    gate.contentHeight > 0 && gate.viewHeight > 0 && gate.contentHeight - gate.viewHeight > FIT_MARGIN;
+  gate.mayAgree ||= gate.countdown === 0 && (gate.reachedEnd || !needsScrolling);
+  return gate;
+}
+
+/**
+ * Consent to an agreement is possible once its text was shown for some seconds and read to its end. `reader` goes
+ * to the scroll view that holds the text. The gate closes again when its component is mounted anew.
+ */
+export function useAgreementGate() {
+  const [gate, change] = useReducer(changeGate, closedGate);
+  const isCounting = gate.countdown > 0;
+
+  useEffect(() => {
+    if (!isCounting) return;
+    const timer = setInterval(() => change('second'), 1000);
+    return () => clearInterval(timer);
+  }, [isCounting]);
+
+  const onScroll = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) =>
+    change({
+      scrolledTo: nativeEvent.contentOffset.y,
+      viewHeight: nativeEvent.layoutMeasurement.height,
+      contentHeight: nativeEvent.contentSize.height,
+    });
+
+  return {
+    mayAgree: gate.mayAgree,
+    agreeLabel: gate.mayAgree ? '同意并继续' : `请阅读至底部 (${gate.countdown}s)`,
+    reader: {
+      onScroll,
+      onScrollEndDrag: onScroll,
+      onMomentumScrollEnd: onScroll,
+      scrollEventThrottle: 100,
+      onContentSizeChange: (_width: number, height: number) => change({ contentHeight: height }),
+      onLayout: ({ nativeEvent }: LayoutChangeEvent) => change({ viewHeight: nativeEvent.layout.height }),
+    },
+  };
+}
