@@ -1,0 +1,104 @@
+import { describe, expect, it } from 'vitest';
+
+import {
+  changedTimelineBody,
+  denormNetCustomer,
+  netCustomerChanges,
+  newTimelineBody,
+  normNetCustomer,
+  normNetTimeline,
+} from './customerMapping';
+
+describe('a backend customer', () => {
+  it('reads as the app sees it, its own fields beside', () => {
+    const customer = normNetCustomer({
+      id: 'a',
+      shopSignName: '老王烤肉',
+      customerStatus: '已成交',
+      contactPhone: '13800138000',
+      contractDate: '2026-03-01T00:00:00.000+08:00',
+      renewalDate: '2026/03/01',
+      ownerUserId: 7,
+      returnDate: null,
+    });
+    expect(customer).toMatchObject({
+      name: '老王烤肉',
+      shop_sign_name: '老王烤肉',
+      shopSignName: '老王烤肉',
+      status: '我方已签约',
+      customerStatus: '我方已签约',
+      phone: '13800138000',
+      contract_date: '2026-03-01',
+      renewal_date: '2026/03/01',
+      created_by: 7,
+      returnDate: null,
+    });
+    expect('address' in customer).toBe(false);
+  });
+
+  it.each([
+    ['竞品已签约', '竞品已签约'],
+    ['', ''],
+    [undefined, '待跟进'],
+    ['constructor', 'constructor'],
+  ])('with the status %j reads as %j', (customerStatus, status) => {
+    expect(normNetCustomer({ id: 'a', customerStatus }).status).toBe(status);
+  });
+});
+
+describe('the body of a create', () => {
+  it('always has status and source, and nothing empty', () => {
+    expect(denormNetCustomer({})).toEqual({ customerStatus: '待跟进', source: '录入' });
+    expect(
+      denormNetCustomer({
+        id: 'x',
+        phone: '',
+        contact_phone: '138',
+        needs_green_power: false,
+        wechat: null,
+        status: '',
+      }),
+    ).toEqual({ contactPhone: '138', needsGreenPower: false, customerStatus: '', source: '录入' });
+  });
+});
+
+describe('the body of a change', () => {
+  it.each([
+    [{ status: '有意向' }, { customerStatus: '有意向' }],
+    [
+      { follow_up_date: '', follow_up_time: null },
+      { followUpDate: '', followUpTime: null },
+    ],
+    [{ phone: '', contact_phone: '138' }, { contactPhone: '138' }],
+    [{ last_visit_at: '2026-01-01', id: 'x', isDraft: false, address: undefined }, {}],
+  ])('of %j is %j', (changes, body) => {
+    expect(netCustomerChanges(changes)).toEqual(body);
+  });
+});
+
+describe('timeline entries', () => {
+  it('read as visits in both spellings', () => {
+    const visit = normNetTimeline({
+      id: 't',
+      customerId: 'c',
+      createdAt: '2026-03-01T10:00:00+08:00',
+      createdBy: '139',
+    });
+    expect(visit).toMatchObject({ visit_date: visit.visitDate, images: [], status: '', created_by: '139' });
+  });
+
+  it('are written from what the visit has', () => {
+    expect(JSON.parse(JSON.stringify(newTimelineBody('c', {})))).toEqual({
+      customer_id: 'c',
+      type: 'visit',
+      title: '跟进',
+      content: '',
+      mediaUrls: [],
+    });
+    expect(JSON.parse(JSON.stringify(changedTimelineBody({ content: '改', images: [] })))).toEqual({
+      title: '跟进',
+      content: '改',
+      mediaUrls: [],
+    });
+  });
+});

@@ -1,0 +1,18 @@
+import { getAppMode } from '@/core/connectionMode';
+
+import type { Customer } from '../types';
+
+/** Where a customer lives: on the phone in the offline edition, else as its id and status tell. */
+
+export const isOffline = async (): Promise<boolean> => (await getAppMode()) === 'offline';
+
+/** Known to this phone only, in either edition. */
+export const isDeviceOnlyId = (id: string): boolean => id.startsWith('draft_') || id.startsWith('local_');
+
+export { isPendingId } from '../pendingQueue/recordIds';
+
+export const DRAFT_STATUS = '暂存';
+export const isDraftStatus = (status: unknown): boolean => status === DRAFT_STATUS || status === 'draft';
+
+export const isDraftLike = ({ id, isDraft, status }: Customer): boolean =>
+  Boolean(isDraft) || isDraftStatus(status) || String(id).startsWith('draft_');

@@ -1,0 +1,36 @@
+import { dropCustomersCopy, writeLocalCustomersRaw } from './customerStore/storedList';
+import { clearNetCustomersCache } from './networkListCache';
+import type { Customer } from './types';
+
+/**
+ * Customers, for every screen and in both editions: on the phone offline, on the backend in the network edition. There
+ * drafts stay on the phone, and what finds no network waits in a queue and counts as saved.
+ */
+export { saveDraftCustomer } from './customerStore/drafts';
+export { patchLocalCustomers } from './customerStore/onPhone';
+export { isDraftLike } from './customerStore/origin';
+export { getLocalCustomer, getLocalCustomerById, getLocalCustomers } from './customerStore/reading';
+export {
+  changeLocalCustomers,
+  clearCustomerDraft,
+  migrateLocalCustomersPII,
+  readLocalCustomersRaw,
+  writeLocalCustomersRaw,
+} from './customerStore/storedList';
+export {
+  addLocalCustomer,
+  addLocalCustomers,
+  batchDeleteLocalCustomers,
+  deleteLocalCustomer,
+  updateLocalCustomer,
+} from './customerStore/writing';
+
+/** For restores and merges of whole backups. Whoever changes single customers does it by id. */
+export const saveLocalCustomers = (list: readonly Customer[]): Promise<void> => writeLocalCustomersRaw(list);
+
+export const clearLocalCustomers = (): Promise<void> => saveLocalCustomers([]);
+
+export function clearCustomersCache(): void {
+  dropCustomersCopy();
+  clearNetCustomersCache();
+}

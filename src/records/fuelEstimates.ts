@@ -1,0 +1,106 @@
+import {
+  DEFAULT_FUEL_SETTINGS,
+  toVehicleType,
+  vehicleLabel,
+  type FuelRecord,
+  type FuelSettings,
+  type VehicleType,
+} from './fuelTypes';
+
+type Amount = number | string | null | undefined;
+
+export interface FuelEstimate {
+  /** Yuan, two decimals, as are the other two. */
+  cost: number;
+  perPerson: number;
+  /** What the company pays for the highway. */
+  highwayReimburse: number;
+  /** How it was worked out, in one line. */
+  desc: string;
+}
+
+/** Which settings price a kind of vehicle. */
+const RATES: Readonly<
+  Record<VehicleType, { consumption: keyof FuelSettings; price: keyof FuelSettings; unit: string }>
+> = {
+  fuel: { consumption: 'fuel_consumption', price: 'fuel_price', unit: 'L' },
+  hybrid: { consumption: 'hybrid_consumption', price: 'fuel_price', unit: 'L' },
+  ev: { consumption: 'ev_consumption', price: 'ev_price', unit: 'kWh' },
+};
+
+const toNumber = (value: Amount): number => {
+  const number = Number(value ?? 0);
+  return Number.isFinite(number) ? number : 0;
+};
+
+/** Unlike the other settings, a missing number of people means one. */
+const personsOf = (settings: Partial<FuelSettings>): number => Math.max(1, toNumber(settings.split_count));
+
+const round = (value: number, decimals: number): number =>
+  Math.round(value * 10 ** decimals) / 10 ** decimals;
+
+/**
+ * What a trip costs. Highway kilometres of a business trip are paid by the company: they are neither priced nor
+ * shared.
+ */
+export function estimateFuelCost(
+  mileage: Amount,
+  vehicleType: string | null | undefined,
+  settings?: Partial<FuelSettings> | null,
+  options?: { businessTrip?: boolean; highwayMileage?: Amount } | null,
+): FuelEstimate {
+  const given = settings ?? DEFAULT_FUEL_SETTINGS;
+  const setting = (name: keyof FuelSettings): number => Number(given[name] ?? DEFAULT_FUEL_SETTINGS[name]);
+  const rates = RATES[toVehicleType(vehicleType)];
+  const consumption = setting(rates.consumption);
+  const price = setting(rates.price);
+  const highwayRate = setting('highway_rate');
+  const persons = personsOf(given);
+
+  const highway = options?.businessTrip ? Math.max(0, toNumber(options.highwayMileage)) : 0;
+  const road = Math.max(0, toNumber(mileage) - highway);
+  const cost = round((road / 100) * consumption * price, 2);
+
+  const highwayPart = highway > 0 ? `；高速${highway}km × ¥${highwayRate}/km 公司报销` : '';
+  return {
+    cost,
+    perPerson: round(cost / persons, 2),
+    highwayReimburse: round(highway * highwayRate, 2),
+    desc:
+      `${vehicleLabel(vehicleType)}：国道${road}km × 百公里${consumption}${rates.unit} × ¥${price} ÷ ${persons}人` +
+      highwayPart,
+  };
+}
+
+interface FuelSum {
+  /** Kilometres, one decimal. */
+  mileage: number;
+  /** Yuan, two decimals. */
+  cost: number;
+}
+
+/** Several trips together; hybrids count with the fuel cars. */
+export interface FuelSummary extends FuelSum {
+  perPerson: number;
+  ev: FuelSum;
+  fuel: FuelSum;
+}
+
+const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);
+
+/** A trip saved without its cost is priced anew. */
+export function summarizeFuel(records: readonly FuelRecord[], settings: Partial<FuelSettings>): FuelSummary {
+  const costOf = ({ fuel_cost, mileage, vehicle_type }: FuelRecord) =>
+    toNumber(fuel_cost ?? estimateFuelCost(mileage, vehicle_type, settings).cost);
+  const sumOf = (trips: readonly FuelRecord[]): FuelSum => ({
+    mileage: round(sum(trips.map(({ mileage }) => toNumber(mileage))), 1),
+    cost: round(sum(trips.map(costOf)), 2),
+  });
+  const total = sumOf(records);
+  return {
+    ...total,
+    perPerson: round(total.cost / personsOf(settings), 2),
+    ev: sumOf(records.filter(({ vehicle_type }) => vehicle_type === 'ev')),
+    fuel: sumOf(records.filter(({ vehicle_type }) => vehicle_type !== 'ev')),
+  };
+}

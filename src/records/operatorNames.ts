@@ -1,0 +1,102 @@
+import { keyValue } from '@/platform/keyValue';
+
+import { firstFilled, lookUp, trimmedText, type Fields } from './fields';
+
+/** Who made or changed a record: the name that is stored, and what of it is shown. */
+
+/** Texts that mean nobody. */
+export const BLANK_OPERATOR_NAMES: readonly string[] = [
+  '',
+  '未知用户',
+  '未知',
+  '我',
+  '当前用户',
+  '无',
+  'null',
+  'undefined',
+];
+
+/** Names of accounts that stand for no person; stored, but not shown. */
+export const PLACEHOLDER_OPERATOR_NAMES: readonly string[] = [
+  '管理员',
+  '超级管理员',
+  '离线用户',
+  '系统',
+  'system',
+  'admin',
+  'super_admin',
+];
+
+/** Ids and tokens that older records hold in place of a name. */
+export const OPAQUE_ID_PATTERNS: readonly RegExp[] = [
+  /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i,
+  /^[0-9a-f]{16,}$/i,
+  /^[A-Za-z0-9_-]{24,}$/,
+  /^\d{15,}$/,
+];
+
+const FALLBACK_NAME = '管理员';
+
+const storedText = async (key: string): Promise<string> =>
+  trimmedText(await keyValue.get(key).catch(() => null));
+
+/** The name in the user's stored record; the record may be plain text. */
+function nameInUserInfo(text: string): string {
+  try {
+    const info = JSON.parse(text) as Fields | null;
+    return trimmedText(firstFilled(Object(info), 'display_name', 'nickname', 'username', 'phone'));
+  } catch {
+    return text;
+  }
+}
+
+/** The name to store with a record: the one given, else that of the signed-in user. */
+export async function resolveOperatorName(name?: unknown): Promise<string> {
+  return (
+    trimmedText(name) ||
+    (await storedText('offline_username')) ||
+    nameInUserInfo(await storedText('userInfo')) ||
+    FALLBACK_NAME
+  );
+}
+
+export function normalizeOperatorName(name: unknown, fallback = FALLBACK_NAME): string {
+  const text = trimmedText(name);
+  return BLANK_OPERATOR_NAMES.includes(text) ? fallback : text;
+}
+
+export const isPlaceholderOperatorName = (name: unknown): boolean =>
+  PLACEHOLDER_OPERATOR_NAMES.includes(trimmedText(name));
+
+export const looksLikeOpaqueId = (text: unknown): boolean =>
+  OPAQUE_ID_PATTERNS.some((pattern) => pattern.test(String(text ?? '')));
+
+export type UserIdNames = Readonly<Record<string, string>> | ReadonlyMap<string, string>;
+
+/** The name to show; ids only when the map knows whose they are. */
+export function formatOperatorForDisplay(value: unknown, names?: UserIdNames | null, fallback = ''): string {
+  const text = normalizeOperatorName(value, '');
+  if (!text || isPlaceholderOperatorName(text)) return fallback;
+  if (!looksLikeOpaqueId(text)) return text;
+  const name = trimmedText(names instanceof Map ? names.get(text) : lookUp((names ?? {}) as Fields, text));
+  return name && !looksLikeOpaqueId(name) ? name : fallback;
+}
+
+export function buildUserIdNameMap(users: readonly (object | null | undefined)[] | null | undefined) {
+  const names: Record<string, string> = {};
+  for (const user of users ?? []) {
+    const fields = Object(user) as Fields;
+    const name = firstFilled(
+      fields,
+      'display_name',
+      'displayName',
+      'username',
+      'nickname',
+      'phone',
+      'real_name',
+      'realName',
+    );
+    if (fields.id && name) names[String(fields.id)] = String(name);
+  }
+  return names;
+}

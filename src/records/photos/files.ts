@@ -1,0 +1,59 @@
+import { getServerUploadSwitches } from '@/core/serverSettings';
+import { pathOf } from '@/platform/fileAddress';
+import { cacheFolder, copyFile, documentFolder, removeFile } from '@/platform/fileSystem';
+
+import { compressImage } from '../imageCompression';
+import { recordsWithFiles } from '../keptFiles';
+import { isLocalUri, type PhotoRecord } from './record';
+
+const FOLDER = `${documentFolder}photos/`;
+/** Only pictures in these folders are the app's to delete; the second one is that of an older version. */
+const OWN_FOLDERS = [FOLDER, `${documentFolder}crm_photos/`, cacheFolder];
+
+/** Keeps a smaller copy of a picture; answers the picture itself when it could not be copied. */
+export async function savePhotoFile(uri: string, id: string): Promise<string> {
+  const copy = `${FOLDER}photo_${id}.jpg`;
+  try {
+    await copyFile(await compressImage(uri), copy);
+    return copy;
+  } catch (error) {
+    console.warn('[photoStorage] 照片保存失败:', error);
+    return uri;
+  }
+}
+
+/** Records come from backups too: ".." must not lead out of a folder. */
+function isInOwnFolder(uri: string): boolean {
+  const names = uri.startsWith('file:///') ? pathOf(uri) : [];
+  if (names.includes('..') || names.includes('.')) return false;
+  return OWN_FOLDERS.some((folder) => {
+    const path = pathOf(folder);
+    return names.length > path.length && path.every((name, index) => name === names[index]);
+  });
+}
+
+/** Never fails; what isn't the app's own stays. */
+export async function deletePhotoFile(uri: string): Promise<void> {
+  try {
+    if (isInOwnFolder(uri)) await removeFile(uri);
+  } catch (error) {
+    console.warn('[photoStorage] 照片文件删除失败:', error);
+  }
+}
+
+/** Deletes the pictures of deleted records, but for those that a customer shows or still has to send. */
+export async function deletePicturesOf(records: readonly PhotoRecord[]): Promise<void> {
+  const local = records.filter(({ photoUri }) => isLocalUri(photoUri));
+  if (local.length === 0) return;
+  try {
+    const { enabled, sitePhoto } = await getServerUploadSwitches();
+    // Customers of a backend that takes no site photos name files of this phone.
+    if (!enabled || !sitePhoto) return;
+    const customers = await recordsWithFiles();
+    const isShared = ({ photoUri, remoteUri }: PhotoRecord) =>
+      customers.some((text) => text?.includes(photoUri) || (remoteUri && text?.includes(remoteUri)));
+    for (const record of local) if (!isShared(record)) await deletePhotoFile(record.photoUri);
+  } catch (error) {
+    console.warn('[photoStorage] 客户资料无法读取，照片文件保留:', error);
+  }
+}

@@ -1,0 +1,127 @@
+import { getAppMode } from '@/core/connectionMode';
+import { keyValue } from '@/platform/keyValue';
+
+import { isOffline } from '../customerStore/origin';
+import { firstFilled, type Fields } from '../fields';
+import { dropWaitingBinding, withWaitingBindings } from './binding';
+import { deletePicturesOf } from './files';
+import { arePhotosUploaded } from './modes';
+import { deleteNetPhoto, withPhotosOfBackend } from './onBackend';
+import { addOnPhone, findOnPhone, getLocalPhotoRecordsOnly, removeOnPhone } from './onPhone';
+import { isLocalUri, type PhotoRecord } from './record';
+import { inPhotoTurn, reportPhoto, uploadPicture } from './uploads';
+
+/**
+ * Site photos taken with the camera: the picture and its record on the phone and, in the network edition, on the
+ * backend as far as that takes pictures.
+ */
+export { bindCustomerToPhoto } from './binding';
+export { deletePhotoFile, savePhotoFile } from './files';
+export {
+  getPhotoAutoClean,
+  getPhotoStorageMode,
+  isCameraUploadOn,
+  isCameraUploadOnStrict,
+  setPhotoStorageMode,
+} from './modes';
+export { getLocalPhotoRecordsOnly, savePhotoRecords } from './onPhone';
+export {
+  generatePhotoId,
+  isLocalUri,
+  photoDisplayUri,
+  type PhotoRecord,
+  resolvePhotoUri,
+} from './record';
+export { retryUploadUnuploaded, uploadPhoto, uploadPhotoRecords, type UploadRetryResult } from './uploads';
+
+const byTime = (one: PhotoRecord, other: PhotoRecord): number => {
+  const [time, otherTime] = [one.timestamp || '', other.timestamp || ''];
+  return time === otherTime ? 0 : time < otherTime ? 1 : -1;
+};
+
+/** All photos of the edition, newest first. Empty when they cannot be read. */
+export async function getPhotoRecords(): Promise<PhotoRecord[]> {
+  try {
+    const own = await getLocalPhotoRecordsOnly();
+    if (await isOffline()) return own;
+    return (await withWaitingBindings(await withPhotosOfBackend(own))).sort(byTime);
+  } catch (error) {
+    console.warn('[photoStorage] 拍照记录读取失败:', error);
+    return [];
+  }
+}
+
+export const getUnboundPhotoRecords = async (): Promise<PhotoRecord[]> =>
+  (await getPhotoRecords()).filter(({ boundCustomerId }) => !boundCustomerId);
+
+async function withPhotographer(record: PhotoRecord): Promise<PhotoRecord> {
+  if (record.userId && record.uploaderName) return record;
+  try {
+    const user = JSON.parse((await keyValue.get('currentUser')) || '{}') as Fields;
+    const name = firstFilled(user, 'real_name', 'display_name', 'phone');
+    return {
+      ...record,
+      userId: record.userId || String(user.id ?? ''),
+      uploaderName: record.uploaderName || String(name ?? ''),
+    };
+  } catch {
+    return record;
+  }
+}
+
+/**
+ * Stores a new photo and sends it where the backend takes it; a failed upload is made up for later. It fails, after
+ * everything else has been tried, when the phone's list could not be written.
+ */
+export async function savePhotoRecord(given: PhotoRecord): Promise<void> {
+  let record = await withPhotographer(given);
+  const failures: unknown[] = [];
+  const failed = (error: unknown) => {
+    console.error('[photoStorage] 拍照记录保存失败:', error);
+    failures.push(error);
+  };
+
+  // Before the upload, which may take a minute: a photo must not depend on the app living that long.
+  await addOnPhone(record).catch(failed);
+  const isStored = failures.length === 0;
+  if (isLocalUri(record.photoUri) && (await arePhotosUploaded())) {
+    await uploadPicture(record).then((outcome) => (record = { ...record, ...outcome }), failed);
+  }
+  if ((await getAppMode()) === 'network') {
+    await inPhotoTurn(record.id, async () => {
+      const present = isStored ? await findOnPhone(record.id) : record;
+      if (present) await reportPhoto(present);
+    }).catch((error: unknown) => console.warn('[photoStorage] 照片信息同步失败:', error));
+  }
+  if (failures.length > 0) throw failures[0];
+}
+
+/** Fails with the text to show, and then nothing is deleted. */
+export const deletePhotoRecord = (id: string): Promise<void> =>
+  inPhotoTurn(id, async () => {
+    if (!(await isOffline())) {
+      await deleteNetPhoto(id);
+      await dropWaitingBinding(id);
+    }
+    await deletePicturesOf(await removeOnPhone([id]));
+  });
+
+/** Clears the phone of all of them, then fails when the backend did not delete some. */
+export async function deletePhotoRecords(ids: readonly string[]): Promise<void> {
+  const refusals: string[] = [];
+  if (!(await isOffline())) {
+    for (const id of ids) {
+      await inPhotoTurn(id, () => deleteNetPhoto(id)).then(
+        () => dropWaitingBinding(id),
+        (error: Error) => refusals.push(error.message),
+      );
+    }
+  }
+  await removeOnPhone(ids)
+    .then(deletePicturesOf)
+    .catch((error: unknown) => console.warn('[photoStorage] 本机照片清理失败:', error));
+  if (refusals.length > 0) throw new Error(`有 ${refusals.length} 条在服务器上删除失败：${refusals[0]}`);
+}
+
+/** Records stay until the user deletes them. */
+export const pruneOldPhotoRecords = async (): Promise<number> => 0;

@@ -1,0 +1,34 @@
+import { getAppModeSafely } from '@/core/connectionMode';
+import {
+  getServerPhotoAutoClean,
+  getServerPhotoSaveMode,
+  getServerUploadSwitches,
+  getServerUploadSwitchesStrict,
+  type UploadSwitches,
+} from '@/core/serverSettings';
+import { keyValue } from '@/platform/keyValue';
+
+/** Whether pictures go to the backend ("server") or stay on the phone ("local"): the backend decides. */
+export const getPhotoStorageMode = getServerPhotoSaveMode;
+/** Kept for the settings; the backend's word counts. */
+export const setPhotoStorageMode = (mode: 'server' | 'local'): Promise<void> =>
+  keyValue.set('photo_storage_mode', mode);
+
+export const getPhotoAutoClean = getServerPhotoAutoClean;
+
+const isOn = ({ enabled, camera }: UploadSwitches) => enabled && camera;
+const isOffline = async () => (await getAppModeSafely()) === 'offline';
+
+/** Whether the backend takes the camera's pictures; yes while it has not said. */
+export const isCameraUploadOn = async (): Promise<boolean> =>
+  !(await isOffline()) && isOn(await getServerUploadSwitches());
+
+/** Null while the backend has not said. */
+export async function isCameraUploadOnStrict(): Promise<boolean | null> {
+  if (await isOffline()) return false;
+  const switches = await getServerUploadSwitchesStrict();
+  return switches && isOn(switches);
+}
+
+export const arePhotosUploaded = async (): Promise<boolean> =>
+  (await getPhotoStorageMode()) === 'server' && (await isCameraUploadOn());

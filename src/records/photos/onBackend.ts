@@ -1,0 +1,106 @@
+import { apiFetch, type ApiAnswer } from '@/core/apiClient';
+import { readEnvelope } from '@/core/envelope';
+
+import { sent } from '../requests';
+import { isCameraUploadOn } from './modes';
+import type { PhotoRecord } from './record';
+
+const PHOTOS = '/api/v1/photo-records';
+const MOST_PHOTOS = 1000;
+
+/** A record as the backend answers it; missing values are null or left out. */
+interface NetPhoto {
+  id: string;
+  fileUrl?: string | null;
+  takenAt?: string | null;
+  createdAt?: string | null;
+  latitude?: number | null;
+  longitude?: number | null;
+  address?: string | null;
+  customerId?: string | number | null;
+  customerName?: string | null;
+  userId?: string | null;
+  uploaderName?: string | null;
+}
+
+const reasonOf = async (answer: ApiAnswer): Promise<string> =>
+  (await readEnvelope(answer)).msg || `HTTP ${answer.status}`;
+
+/** While the backend takes no pictures it shows none either. */
+function recordFrom(photo: NetPhoto, showsPictures: boolean): PhotoRecord {
+  const file = (showsPictures && photo.fileUrl) || '';
+  return {
+    id: photo.id,
+    photoUri: file,
+    remoteUri: file,
+    uploaded: file !== '',
+    metaSynced: true,
+    timestamp: photo.takenAt || photo.createdAt || '',
+    latitude: photo.latitude ?? null,
+    longitude: photo.longitude ?? null,
+    address: photo.address || '',
+    boundCustomerId: photo.customerId || undefined,
+    boundCustomerName: photo.customerName || undefined,
+    userId: photo.userId || undefined,
+    uploaderName: photo.uploaderName || undefined,
+    createdAt: photo.createdAt || '',
+  };
+}
+
+/** The backend knows better whose a photo is and where it belongs; the phone may still hold its picture and place. */
+const merged = (own: PhotoRecord, other: PhotoRecord, showsPictures: boolean): PhotoRecord => ({
+  ...own,
+  ...other,
+  photoUri: other.photoUri || own.photoUri,
+  remoteUri: showsPictures ? other.remoteUri || own.remoteUri : '',
+  uploaded: Boolean(other.uploaded || own.uploaded),
+  latitude: other.latitude ?? own.latitude ?? null,
+  longitude: other.longitude ?? own.longitude ?? null,
+  address: other.address || own.address || '',
+});
+
+async function listNetPhotos(): Promise<NetPhoto[]> {
+  try {
+    const answer = await apiFetch(`${PHOTOS}?limit=${MOST_PHOTOS}`);
+    const { data } = await readEnvelope(answer);
+    return answer.ok && Array.isArray(data) ? (data as NetPhoto[]) : [];
+  } catch (error) {
+    console.warn('[photoStorage] 拍照记录拉取失败:', error);
+    return [];
+  }
+}
+
+/** The phone's records with those of the backend, in no order. */
+export async function withPhotosOfBackend(own: readonly PhotoRecord[]): Promise<PhotoRecord[]> {
+  const showsPictures = await isCameraUploadOn();
+  const records = new Map(own.map((record) => [record.id, record]));
+  for (const photo of await listNetPhotos()) {
+    const present = records.get(photo.id);
+    const record = recordFrom(photo, showsPictures);
+    records.set(photo.id, present ? merged(present, record, showsPictures) : record);
+  }
+  return [...records.values()];
+}
+
+/** Makes the record or changes the one with this id. Fails with the backend's reason. */
+export async function postPhoto(id: string, fields: Readonly<Record<string, unknown>>): Promise<void> {
+  const answer = await apiFetch(PHOTOS, sent('POST', { id, ...fields }));
+  if (!answer.ok) throw new Error(await reasonOf(answer));
+}
+
+/** Everything known of a record; `fileUrl` only when its picture is on the backend. */
+export const detailsOf = (record: PhotoRecord) => ({
+  fileUrl: (record.uploaded && record.remoteUri) || undefined,
+  customerId: record.boundCustomerId || null,
+  customerName: record.boundCustomerName || null,
+  latitude: record.latitude,
+  longitude: record.longitude,
+  address: record.address || null,
+  timestamp: record.timestamp,
+});
+
+/** What the backend does not know any more is deleted. */
+export async function deleteNetPhoto(id: string): Promise<void> {
+  const answer = await apiFetch(`${PHOTOS}/${encodeURIComponent(id)}`, sent('DELETE'));
+  if (!answer.ok && answer.status !== 404) throw new Error(await reasonOf(answer));
+}

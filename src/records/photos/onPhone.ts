@@ -1,0 +1,44 @@
+import { jsonList } from '@/core/jsonEntry';
+
+import { isStorageFull } from '../storageFull';
+import type { PhotoRecord } from './record';
+
+/** The phone's own list, newest first. Each change is made by id on what is stored at that moment. */
+const stored = jsonList<PhotoRecord>('photo_records', { asideKey: 'photo_records_unreadable' });
+
+/** For display: empty when it cannot be read. */
+export const getLocalPhotoRecordsOnly = stored.read;
+
+const saying = <Result>(write: Promise<Result>): Promise<Result> =>
+  write.catch((error: unknown) => {
+    if (!isStorageFull(error)) throw error;
+    throw new Error('存储空间不足，请删除部分拍照记录或导出数据后清理浏览器缓存');
+  });
+
+/** Replaces the whole list: for restored backups. Whoever changes single records does it by id. */
+export const savePhotoRecords = (records: readonly PhotoRecord[]): Promise<void> =>
+  saying(stored.write([...records]));
+
+export const findOnPhone = async (id: string): Promise<PhotoRecord | undefined> =>
+  (await stored.read()).find((record) => record.id === id);
+
+export async function addOnPhone(record: PhotoRecord): Promise<void> {
+  await saying(stored.change((list) => [record, ...list.filter(({ id }) => id !== record.id)]));
+}
+
+/** Does nothing to a record that has been deleted meanwhile. */
+export async function patchOnPhone(id: string, changes: Partial<PhotoRecord>): Promise<void> {
+  const patched = (list: PhotoRecord[]) =>
+    list.map((record) => (record.id === id ? { ...record, ...changes } : record));
+  await saying(stored.change((list) => (list.some((record) => record.id === id) ? patched(list) : list)));
+}
+
+export async function removeOnPhone(ids: readonly string[]): Promise<PhotoRecord[]> {
+  const removed: PhotoRecord[] = [];
+  await stored.change((list) => {
+    const isGoing = ({ id }: PhotoRecord) => ids.includes(id);
+    removed.push(...list.filter(isGoing));
+    return removed.length > 0 ? list.filter((record) => !isGoing(record)) : list;
+  });
+  return removed;
+}

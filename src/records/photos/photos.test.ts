@@ -1,0 +1,219 @@
+import { fileInfo, writeBytes } from '@/platform/fileSystem.node';
+import { keyValueFaults, storedEntries } from '@/platform/keyValue.node';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+
+import { setAppMode } from '@/core/connectionMode';
+import { resetMemoryCaches } from '@/core/memoryCaches';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
+
+import { addLocalCustomer } from '../customers';
+import { flushPendingCustomerOps } from '../pendingQueue';
+import {
+  bindCustomerToPhoto,
+  deletePhotoRecord,
+  deletePhotoRecords,
+  generatePhotoId,
+  getLocalPhotoRecordsOnly,
+  getPhotoRecords,
+  isCameraUploadOnStrict,
+  isLocalUri,
+  type PhotoRecord,
+  resolvePhotoUri,
+  retryUploadUnuploaded,
+  savePhotoFile,
+  savePhotoRecord,
+} from '.';
+
+const company = await companyForTests();
+const SALESMAN = '13900000005';
+const UPLOAD = 'POST /api/v1/upload/image';
+const PHOTOS = '/api/v1/photo-records';
+const JPEG = new Uint8Array([0xff, 0xd8, 0xff, 0xe0, 0, 16, 0x4a, 0x46, 0x49, 0x46, 0, 1, 1, 0, 0, 1, 0, 1]);
+
+beforeEach(async () => {
+  for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  company.db.run('DELETE FROM photo_records');
+  await signInOnPhone(company, SALESMAN);
+  storedEntries.set('currentUser', JSON.stringify({ id: SALESMAN, real_name: '王磊' }));
+});
+
+async function taken(fields: Partial<PhotoRecord> = {}): Promise<PhotoRecord> {
+  const id = generatePhotoId();
+  await writeBytes(`file:///cache/${id}.jpg`, JPEG);
+  const photoUri = await savePhotoFile(`file:///cache/${id}.jpg`, id);
+  const time = new Date().toISOString();
+  const place = { latitude: 39.47, longitude: 75.99, address: '人民东路' };
+  return { id, photoUri, timestamp: time, createdAt: time, ...place, ...fields };
+}
+async function saved(fields?: Partial<PhotoRecord>) {
+  const photo = await taken(fields);
+  await savePhotoRecord(photo);
+  return photo;
+}
+const onBackend = async () => (await company.as(SALESMAN).get(PHOTOS)).data as Record<string, unknown>[];
+const uploads = () => company.requests.filter(({ path }) => path === '/api/v1/upload/image').length;
+const setting = async (key: string, value: unknown) => {
+  company.setSetting(key, value);
+  resetMemoryCaches();
+};
+
+it('offline, a photo is stored and bound on the phone alone', async () => {
+  await setAppMode('offline');
+  const before = company.requests.length;
+  const customer = await addLocalCustomer({ shop_sign_name: '天山超市' });
+  const [older, newer] = [await saved({ timestamp: '2026-03-02' }), await saved({ timestamp: '2026-03-01' })];
+  expect((await getPhotoRecords()).map(({ id }) => id)).toEqual([newer.id, older.id]);
+  expect(await bindCustomerToPhoto(newer.id, customer.id)).toBe(true);
+  expect(await bindCustomerToPhoto('photo_gone', customer.id)).toBe(false);
+  expect((await getPhotoRecords())[0]).toMatchObject({
+    boundCustomerId: customer.id,
+    boundCustomerName: '天山超市',
+    uploaderName: '王磊',
+  });
+  expect(await retryUploadUnuploaded()).toEqual({ ok: 0, fail: 0 });
+  expect(await isCameraUploadOnStrict()).toBe(false);
+  expect(company.requests.length).toBe(before);
+});
+
+describe('in the network edition', () => {
+  it('a photo reaches the backend with its picture, and both lists are one', async () => {
+    const photo = await saved();
+    const [known] = await onBackend();
+    expect(known).toMatchObject({
+      id: photo.id,
+      takenAt: photo.timestamp,
+      address: '人民东路',
+      fileUrl: expect.stringMatching(/^\/uploads\//),
+    });
+    await company.as(SALESMAN).post(PHOTOS, { id: 'elsewhere', timestamp: '2020-01-01T00:00:00.000Z' });
+    const records = await getPhotoRecords();
+    expect(records.map(({ id }) => id)).toEqual([photo.id, 'elsewhere']);
+    expect(records[0]).toMatchObject({ uploaded: true, photoUri: known!.fileUrl, uploaderName: '王磊' });
+    await setting('upload_camera', false);
+    expect((await getPhotoRecords())[0]).toMatchObject({ photoUri: photo.photoUri, remoteUri: '' });
+    await setting('upload_camera', true);
+  });
+
+  it('what could not be sent is sent once by the next runs, without undoing a binding made meanwhile', async () => {
+    company.faults.refuse(UPLOAD);
+    const photo = await saved();
+    expect((await getPhotoRecords())[0]).toMatchObject({ uploaded: false, uploadError: expect.any(String) });
+    company.faults.clear();
+    await company.as(SALESMAN).post(PHOTOS, { id: photo.id, customerId: 'c1', customerName: '别处绑定' });
+
+    const before = uploads();
+    const release = company.faults.hold(UPLOAD);
+    const runs = Promise.all([retryUploadUnuploaded(), retryUploadUnuploaded()]);
+    await eventually(() => expect(uploads()).toBe(before + 1));
+    const newer = await taken();
+    const saving = savePhotoRecord(newer);
+    release();
+    expect(await runs).toEqual([
+      { ok: 1, fail: 0 },
+      { ok: 1, fail: 0 },
+    ]);
+    await saving;
+    expect(uploads()).toBe(before + 2);
+    expect((await onBackend()).find(({ id }) => id === photo.id)).toMatchObject({
+      customerId: 'c1',
+      fileUrl: expect.any(String),
+    });
+    expect(await getLocalPhotoRecordsOnly()).toMatchObject([{ id: newer.id }, { id: photo.id, uploaded: true }]);
+    const posts = company.requests.length;
+    expect(await retryUploadUnuploaded()).toEqual({ ok: 0, fail: 0 });
+    expect(company.requests.slice(posts).filter(({ method }) => method === 'POST')).toEqual([]);
+  });
+
+  it('a photo deleted during its upload stays deleted', async () => {
+    const photo = await taken();
+    const release = company.faults.hold(UPLOAD);
+    const saving = savePhotoRecord(photo);
+    await eventually(async () => expect(await getLocalPhotoRecordsOnly()).toHaveLength(1));
+    await deletePhotoRecord(photo.id);
+    release();
+    await saving;
+    expect(await getPhotoRecords()).toEqual([]);
+  });
+
+  it('the binding to a customer who waits for the network waits too, and the last binding counts', async () => {
+    const [one, two] = [await saved(), await saved()];
+    company.faults.refuse('POST /api/v1/customers');
+    const customer = await addLocalCustomer({ shop_sign_name: '排队客户' });
+    for (const { id } of [one, two]) {
+      expect(await bindCustomerToPhoto(id, customer.id, '排队客户')).toBe(true);
+    }
+    expect((await getPhotoRecords()).map(({ boundCustomerName }) => boundCustomerName)).toEqual([
+      '排队客户',
+      '排队客户',
+    ]);
+    await bindCustomerToPhoto(two.id, 'c2', '后来的客户');
+    company.faults.clear();
+    expect(await flushPendingCustomerOps()).toMatchObject({ failed: 0 });
+    const bound = new Map((await onBackend()).map(({ id, customerId }) => [id, customerId]));
+    expect(bound.get(two.id)).toBe('c2');
+    expect(bound.get(one.id)).toMatch(/^[0-9a-f-]{36}$/);
+    expect((await getLocalPhotoRecordsOnly()).at(-1)).toMatchObject({ boundCustomerId: bound.get(one.id) });
+  });
+
+  it('a refused binding or deletion changes nothing; a batch says what stayed', async () => {
+    const photos = [await saved(), await saved(), await saved()];
+    const ids = photos.map(({ id }) => id);
+    company.faults.answer(`POST ${PHOTOS}`, 403, { msg: '没有权限' });
+    company.faults.answer(`DELETE ${PHOTOS}/${ids[0]}`, 403, { msg: '没有权限' });
+    company.faults.answer(`DELETE ${PHOTOS}/${ids[1]}`, 404);
+    expect(await bindCustomerToPhoto(ids[0]!, 'c1', '客户')).toBe(false);
+    await expect(deletePhotoRecord(ids[0]!)).rejects.toThrow('没有权限');
+    expect((await getLocalPhotoRecordsOnly()).at(-1)).not.toHaveProperty('boundCustomerId');
+    expect((await fileInfo(photos[0]!.photoUri)).exists).toBe(true);
+    await expect(deletePhotoRecords(ids)).rejects.toThrow('有 1 条在服务器上删除失败：没有权限');
+    expect(await getLocalPhotoRecordsOnly()).toEqual([]);
+    expect((await fileInfo(photos[0]!.photoUri)).exists).toBe(false);
+  });
+});
+
+it('only pictures of the app that no customer shows are deleted, and none while customers cannot be read', async () => {
+  await setAppMode('offline');
+  const foreign = 'file:///documents/photos/../customer_files/a.jpg';
+  await writeBytes('file:///documents/customer_files/a.jpg', JPEG);
+  const [free, shared, escaping, unsure] = [
+    await saved(),
+    await saved(),
+    await saved({ photoUri: foreign }),
+    await saved(),
+  ];
+  await addLocalCustomer({ shop_sign_name: '有照片', site_photos: [{ uri: shared.photoUri }] });
+  await deletePhotoRecords([free, shared, escaping].map(({ id }) => id));
+  keyValueFaults.fail = (operation, key) => operation === 'get' && key === 'local_customers';
+  await deletePhotoRecord(unsure.id);
+  keyValueFaults.fail = null;
+  const exists = async (uri: string) => (await fileInfo(uri)).exists;
+  expect(await getPhotoRecords()).toEqual([]);
+  expect(await exists(free.photoUri)).toBe(false);
+  for (const uri of [shared.photoUri, 'file:///documents/customer_files/a.jpg', unsure.photoUri]) {
+    expect(await exists(uri)).toBe(true);
+  }
+});
+
+it('an unreadable list is put aside for a new photo; a full phone is reported after all else is done', async () => {
+  storedEntries.set('photo_records', '[{"id":"photo_1"');
+  expect(await getPhotoRecords()).toEqual([]);
+  await saved();
+  expect(storedEntries.get('photo_records_unreadable')).toBe('[{"id":"photo_1"');
+  expect(await getLocalPhotoRecordsOnly()).toHaveLength(1);
+
+  keyValueFaults.fail = (operation, key) => operation === 'set' && key === 'photo_records';
+  const photo = await taken();
+  await expect(savePhotoRecord(photo)).rejects.toThrow();
+  expect((await onBackend()).find(({ id }) => id === photo.id)).toHaveProperty('fileUrl');
+});
+
+it.each([
+  ['', false, ''],
+  ['/uploads/a.jpg', false, `${company.url}/uploads/a.jpg`],
+  ['HTTPS://x/a.jpg', false, 'HTTPS://x/a.jpg'],
+  ['photos/a.jpg', true, 'photos/a.jpg'],
+  ['data:image/png;base64,AA', true, 'data:image/png;base64,AA'],
+])('the address %j is the phone’s own: %s', (uri, isLocal, shown) => {
+  expect(isLocalUri(uri)).toBe(isLocal);
+  expect(resolvePhotoUri(uri)).toBe(shown);
+});

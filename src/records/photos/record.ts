@@ -1,0 +1,43 @@
+import { getApiBase } from '@/core/apiClient';
+import { makeId } from '@/core/ids';
+
+import { isRemoteAddress } from '../sitePhotos';
+
+/** A site photo taken with the app's camera. */
+export interface PhotoRecord {
+  /** The same on the phone and on the backend. */
+  id: string;
+  /** The picture on the phone; of records that only the backend knows, its path there. */
+  photoUri: string;
+  /** The picture on the backend, as it was answered: a web address or a path. */
+  remoteUri?: string;
+  uploaded?: boolean;
+  /** Why the last upload failed. */
+  uploadError?: string;
+  /** The backend knows the record with its picture. */
+  metaSynced?: boolean;
+  /** When it was taken, as an ISO time. */
+  timestamp: string;
+  /** GCJ-02 */
+  latitude: number | null;
+  longitude: number | null;
+  address: string;
+  boundCustomerId?: string | number;
+  boundCustomerName?: string;
+  userId?: string;
+  uploaderName?: string;
+  createdAt: string;
+}
+
+export const generatePhotoId = (): string => makeId('photo', 9);
+
+export const isLocalUri = (uri: string | null | undefined): boolean => Boolean(uri) && !isRemoteAddress(uri!);
+
+/** The address under which a picture is shown: paths of the backend become whole addresses. */
+export function resolvePhotoUri(uri: string | null | undefined): string {
+  if (!uri) return '';
+  return uri.startsWith('/uploads') ? getApiBase() + uri : uri;
+}
+
+export const photoDisplayUri = ({ remoteUri, photoUri }: Pick<PhotoRecord, 'remoteUri' | 'photoUri'>): string =>
+  remoteUri || photoUri;

@@ -1,0 +1,106 @@
+import { getAppMode } from '@/core/connectionMode';
+import { inTurn, sharedRun } from '@/core/async';
+import { readEnvelope } from '@/core/envelope';
+
+import { postFile } from '../filePosts';
+import { compressImageResult } from '../imageCompression';
+import { withFile } from '../keptFiles';
+import { arePhotosUploaded } from './modes';
+import { detailsOf, postPhoto, withPhotosOfBackend } from './onBackend';
+import { findOnPhone, getLocalPhotoRecordsOnly, patchOnPhone } from './onPhone';
+import { isLocalUri, type PhotoRecord } from './record';
+
+/** Sends one picture; answers its path on the backend. Fails with the reason to show. */
+export const uploadPhoto = (uri: string): Promise<string> =>
+  withFile(uri, async (file) => {
+    const { uri: smaller, mime } = await compressImageResult(file);
+    const answer = await postFile('/api/v1/upload/image', {
+      uri: smaller,
+      field: 'file',
+      fileName: 'photo.jpg',
+      type: mime,
+    });
+    const { code, data, msg } = await readEnvelope<{ url?: string }>(answer);
+    if (answer.ok && code === 200 && data?.url) return data.url;
+    throw new Error(msg || `上传失败（HTTP ${answer.status}）`);
+  });
+
+type Outcome = Pick<PhotoRecord, 'remoteUri' | 'uploaded' | 'uploadError'>;
+
+async function send(uri: string): Promise<Outcome> {
+  try {
+    return { remoteUri: await uploadPhoto(uri), uploaded: true, uploadError: undefined };
+  } catch (error) {
+    console.warn('[photoStorage] 照片上传失败:', error);
+    return { uploaded: false, uploadError: error instanceof Error ? error.message : String(error) };
+  }
+}
+
+const underWay = new Map<string, Promise<Outcome>>();
+
+/** Sends a record's picture and notes on the record what came of it; who asks meanwhile waits for the same upload. */
+export function uploadPicture({ id, photoUri }: PhotoRecord): Promise<Outcome> {
+  const upload = async () => {
+    const outcome = await send(photoUri);
+    await patchOnPhone(id, outcome);
+    return outcome;
+  };
+  const run = underWay.get(id) ?? upload().finally(() => underWay.delete(id));
+  underWay.set(id, run);
+  return run;
+}
+
+/** What is told to the backend of one photo goes one after the other. */
+export const inPhotoTurn = <Result>(id: string, work: () => Promise<Result>): Promise<Result> =>
+  inTurn(`photo ${id}`, work);
+
+/** Tells the backend of a photo, and notes on the record that it knows the picture. */
+export async function reportPhoto(record: PhotoRecord): Promise<void> {
+  const details = detailsOf(record);
+  await postPhoto(record.id, details);
+  if (details.fileUrl) await patchOnPhone(record.id, { metaSynced: true });
+}
+
+/** Pictures that are on the backend while it does not know whose they are. */
+async function reportPictures(): Promise<void> {
+  const own = await getLocalPhotoRecordsOnly();
+  const waiting = own.filter(({ uploaded, remoteUri, metaSynced }) => uploaded && remoteUri && !metaSynced);
+  if (waiting.length === 0 || (await getAppMode()) !== 'network') return;
+  const known = new Map((await withPhotosOfBackend(waiting)).map((record) => [record.id, record]));
+  for (const before of waiting) {
+    await inPhotoTurn(before.id, async () => {
+      const present = await findOnPhone(before.id);
+      if (!present) return;
+      // It may have been bound to a customer on another phone, or here since the backend was asked.
+      const isBoundAnew = present.boundCustomerId !== before.boundCustomerId;
+      const { boundCustomerId, boundCustomerName } = isBoundAnew ? present : known.get(before.id)!;
+      await reportPhoto({ ...present, boundCustomerId, boundCustomerName });
+    }).catch((error: unknown) => console.warn('[photoStorage] 照片信息同步失败:', error));
+  }
+}
+
+export interface UploadRetryResult {
+  ok: number;
+  fail: number;
+}
+
+/** Sends the pictures of these records, as far as they still wait. Fails only when the phone's list can't be written. */
+export async function uploadPhotoRecords(ids: readonly string[]): Promise<UploadRetryResult> {
+  const result: UploadRetryResult = { ok: 0, fail: 0 };
+  for (const id of ids) {
+    const record = await findOnPhone(id);
+    if (!record || record.uploaded) continue;
+    const { uploaded } = await uploadPicture(record);
+    result[uploaded ? 'ok' : 'fail']++;
+  }
+  await reportPictures();
+  return result;
+}
+
+/** Sends every picture that is still only on the phone; one run at a time. */
+export const retryUploadUnuploaded = sharedRun(async (): Promise<UploadRetryResult> => {
+  if (!(await arePhotosUploaded())) return { ok: 0, fail: 0 };
+  const records = await withPhotosOfBackend(await getLocalPhotoRecordsOnly());
+  const waiting = records.filter(({ uploaded, photoUri }) => !uploaded && isLocalUri(photoUri));
+  return uploadPhotoRecords(waiting.map(({ id }) => id));
+});

@@ -1,0 +1,89 @@
+/** What a column may hold. */
+export type Value = string | number | null;
+
+/** A quoted text or a bound value: part of no word and no rule, whatever stands in it. */
+interface Token {
+  value: Value;
+  /** As it stood in the statement. */
+  source: string;
+}
+
+const QUOTED_OR_BOUND = /'(?:[^']|'')*'|"(?:[^"]|"")*"|\?/g;
+/** Characters that no statement holds by itself. */
+const OPEN = '\uE000';
+const CLOSE = '\uE001';
+const TOKEN = new RegExp(`${OPEN}(\\d+)${CLOSE}`, 'g');
+const ONE_TOKEN = new RegExp(`^${TOKEN.source}$`);
+/** For rules that want such a token in a certain place. */
+export const ANY_TOKEN = `${OPEN}\\d+${CLOSE}`;
+
+export const CURRENT_TIME = /^datetime\s*\(/i;
+
+/** The UTC time as SQLite writes it. */
+export const currentTime = (): string => new Date().toISOString().replace('T', ' ').slice(0, 19);
+
+const boundValue = (parameter: unknown): Value => {
+  if (parameter == null) return null;
+  return typeof parameter === 'number' ? parameter : String(parameter);
+};
+
+/** A statement in which quoted texts and bound values are closed, so that the rest can be cut and matched. */
+export class ClosedSql {
+  readonly text: string;
+  private readonly tokens: Token[] = [];
+
+  constructor(sql: string, parameters: readonly unknown[] = []) {
+    let next = 0;
+    this.text = sql.replace(QUOTED_OR_BOUND, (source) => {
+      const quote = source.charAt(0);
+      const value =
+        source === '?'
+          ? boundValue(parameters[next++])
+          : source.slice(1, -1).replaceAll(quote + quote, quote);
+      this.tokens.push({ value, source });
+      return `${OPEN}${this.tokens.length - 1}${CLOSE}`;
+    });
+  }
+
+  /** The token that a part of the text is, undefined when it is anything else. */
+  token(part: string): Token | undefined {
+    const index = ONE_TOKEN.exec(part.trim())?.[1];
+    return index === undefined ? undefined : this.tokens[Number(index)];
+  }
+
+  /** A part of the text as it was written. */
+  sourceOf(part: string): string {
+    return part.replace(TOKEN, (_, index: string) => this.tokens[Number(index)]?.source ?? '');
+  }
+
+  /** A literal; what is none is text. Expressions are not evaluated. */
+  parseValue(part: string): Value {
+    const trimmed = part.trim();
+    const token = this.token(trimmed);
+    if (token) return token.value;
+    if (/^null$/i.test(trimmed)) return null;
+    if (CURRENT_TIME.test(trimmed)) return currentTime();
+    const number = Number(trimmed);
+    return trimmed !== '' && Number.isFinite(number) ? number : this.sourceOf(trimmed);
+  }
+
+  /** The values of an INSERT or an IN list. */
+  parseValues(list: string): Value[] {
+    const parts = splitAtCommas(list);
+    if (parts.at(-1) === '') parts.pop();
+    return parts.map((part) => this.parseValue(part));
+  }
+}
+
+/** Cuts at the commas that stand outside parentheses. */
+export function splitAtCommas(text: string): string[] {
+  const parts = [''];
+  let depth = 0;
+  for (const character of text) {
+    if (character === '(') depth++;
+    if (character === ')') depth--;
+    if (character === ',' && depth === 0) parts.push('');
+    else parts[parts.length - 1] += character;
+  }
+  return parts.map((part) => part.trim());
+}

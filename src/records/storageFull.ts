@@ -1,0 +1,5 @@
+/** How browsers and SQLite say that there is no room left. */
+const STORAGE_FULL = /quota|exceeded|disk is full|SQLITE_FULL/i;
+
+export const isStorageFull = (error: unknown): boolean =>
+  STORAGE_FULL.test(String((error as Error | null)?.message));

@@ -1,0 +1,217 @@
+/**
+ * The records that screens and stores exchange. They are open: what an import, a screen or the backend adds travels
+ * along, which is why reading an unnamed field gives `unknown`.
+ */
+
+type Text = string | null;
+type Amount = string | number | null;
+
+/** A site photo as it may be stored; `sitePhotos.ts` reads and writes all forms. */
+export type SitePhotos = string | readonly (string | { uri?: string })[] | null;
+
+/** A customer in the app's form. */
+export interface Customer {
+  /**
+   * Tells the origin: `local_` made offline, `draft_` a draft, `pending_` waiting to be made on the backend, anything
+   * else the backend's.
+   */
+  id: string;
+  name?: Text;
+  shop_sign_name?: Text;
+  company_name?: Text;
+  contact_name?: Text;
+  contactPerson?: Text;
+  phone?: Text;
+  address?: Text;
+  region?: Text;
+  route?: Text;
+  custom_region?: Text;
+  status?: Text;
+  customerStatus?: Text;
+  business_type?: Text;
+  visit_type?: Text;
+  department?: Text;
+  wechat?: Text;
+  remark?: Text;
+  notes?: Text;
+  source?: Text;
+
+  usage_kwh_raw?: Amount;
+  usage_kwh?: Amount;
+  usage_tier?: Text;
+  monthly_volume?: Amount;
+  account_number?: Text;
+  latitude?: Amount;
+  longitude?: Amount;
+
+  legal_person_name?: Text;
+  legal_person_phone?: Text;
+  registered_name?: Text;
+  registered_capital?: Amount;
+  unified_social_credit_code?: Text;
+  business_scope?: Text;
+  registration_address?: Text;
+
+  contract_date?: Text;
+  contract_expiry_date?: Text;
+  renewal_date?: Text;
+  renewal_status?: Text;
+  contract_process?: Text;
+  contract_process_date?: Text;
+  start_date?: Text;
+  contract_price?: Amount;
+  competitor_info?: Text;
+  competitor_name?: Text;
+  competitor_price?: Amount;
+  competitor_expiry_date?: Text;
+
+  pricing_mode?: Text;
+  sharp_peak_price?: Amount;
+  peak_price?: Amount;
+  flat_price?: Amount;
+  valley_price?: Amount;
+  deep_valley_price?: Amount;
+  needs_green_power?: boolean | string | number | null;
+  green_power_percent?: Amount;
+
+  follow_up_date?: Text;
+  follow_up_time?: Text;
+  appointment_date?: Text;
+  appointment_time?: Text;
+  next_followup_date?: Text;
+  market_status?: Text;
+
+  site_photos?: SitePhotos;
+  shop_sign_image?: Text;
+
+  ownerUserId?: string | number | null;
+  owner_user_id?: string | number | null;
+  teamId?: string | number | null;
+  groupId?: string | number | null;
+  created_by?: string | number | null;
+  createdBy?: string | number | null;
+  last_edited_by?: Text;
+  last_edited_at?: Text;
+  created_at?: Text;
+  createdAt?: Text;
+  updated_at?: Text;
+  updatedAt?: Text;
+
+  /** Kept by the visit store. */
+  onsite_visit_count?: number;
+  phone_visit_count?: number;
+  last_visit_at?: Text;
+
+  isDraft?: boolean;
+  /** On drafts: the status that was chosen, restored when the draft is opened again. */
+  draft_intended_status?: Text;
+  lastSavedAt?: Text;
+  /** On a draft that holds unfinished changes of a customer that exists already: that customer's id. */
+  draft_of?: Text;
+  /** Saved on the phone, waiting to reach the backend. */
+  _pendingSync?: boolean;
+
+  [field: string]: unknown;
+}
+
+/** Fields to change or to start with; the store gives the id. */
+export type CustomerFields = Partial<Customer>;
+
+/** A customer in the backend's form. */
+export interface NetCustomer {
+  id: string;
+  shopSignName?: Text;
+  name?: Text;
+  companyName?: Text;
+  contactName?: Text;
+  contactPhone?: Text;
+  address?: Text;
+  region?: Text;
+  customerStatus?: Text;
+  businessType?: Text;
+  source?: Text;
+  lat?: Amount;
+  lng?: Amount;
+  sitePhotos?: SitePhotos;
+  ownerUserId?: string | number | null;
+  createdBy?: string | number | null;
+  createdAt?: Text;
+  updatedAt?: Text;
+  [field: string]: unknown;
+}
+
+/** The body of a create or update. */
+export type NetCustomerBody = Partial<NetCustomer>;
+
+/**
+ * One contact with a customer. Entries of a customer's list and the backend's carry the camel-case names (changed and
+ * backend ones both spellings), rows of the visit table the snake-case names.
+ */
+export interface Visit {
+  id: string;
+  customerId?: string;
+  customer_id?: string;
+  customerName?: Text;
+  customer_name?: Text;
+  /** A day "YYYY-MM-DD" or an ISO time. */
+  visitDate?: Text;
+  visit_date?: Text;
+  visitType?: Text;
+  visit_type?: Text;
+  title?: Text;
+  content?: Text;
+  /** Image addresses; in rows of the visit table the JSON text of the list. */
+  images?: readonly string[] | string | null;
+  /** The result status chosen with the visit. */
+  status?: Text;
+  market_status?: Text;
+  nextVisitDate?: Text;
+  next_visit_date?: Text;
+  nextVisitContent?: Text;
+  latitude?: Amount;
+  longitude?: Amount;
+  address?: Text;
+  created_by?: Text;
+  created_by_name?: Text;
+  updated_by?: Text;
+  createdAt?: Text;
+  created_at?: Text;
+  updatedAt?: Text;
+  updated_at?: Text;
+  [field: string]: unknown;
+}
+
+export type VisitFields = Partial<Visit>;
+
+/** An entry of the backend's customer timeline. */
+export interface NetTimeline {
+  id: string;
+  customerId: string;
+  type?: Text;
+  title?: Text;
+  content?: Text;
+  mediaUrls?: readonly string[] | null;
+  visitResult?: Text;
+  marketStatus?: Text;
+  nextVisitDate?: Text;
+  customerName?: Text;
+  createdBy?: Text;
+  createdByName?: Text;
+  createdAt?: Text;
+  updatedAt?: Text;
+  [field: string]: unknown;
+}
+
+/** A bill, contract or site photo attached to a customer. */
+export interface CustomerFile {
+  id: string;
+  customer_id: string;
+  file_name: string;
+  /** A file or data address of the phone, or the backend's. */
+  file_uri: string;
+  /** "image" or "pdf" from the screens; the backend's own value otherwise. */
+  file_type: string;
+  /** Bytes; 0 when unknown. */
+  file_size: number;
+  created_at: string;
+}

@@ -1,0 +1,25 @@
+import { registerMemoryCache } from '@/core/memoryCaches';
+
+import type { Visit } from '../types';
+
+/** All visits in short, held for the lists and statistics that count them on every load. */
+const CACHE_MS = 20_000;
+
+let held: { list: Visit[]; at: number } | null = null;
+let epoch = 0;
+
+export function invalidateVisitsCache(): void {
+  held = null;
+  epoch++;
+}
+
+registerMemoryCache(invalidateVisitsCache);
+
+export async function cachedVisits(load: () => Promise<Visit[]>, force: boolean): Promise<Visit[]> {
+  if (!force && held && Date.now() - held.at < CACHE_MS) return held.list;
+  const before = epoch;
+  const list = await load();
+  // What was begun before a change is not kept.
+  if (before === epoch) held = { list, at: Date.now() };
+  return list;
+}

@@ -1,0 +1,178 @@
+import { makeId } from '@/core/ids';
+
+import { listAllNetCustomers } from '../customerStore/onBackend';
+import { isPendingId } from '../customerStore/origin';
+import { changedTimelineBody, newTimelineBody, normNetTimeline } from '../customerMapping';
+import { givenFields } from '../fields';
+import {
+  addNetTimeline,
+  deleteNetTimeline,
+  listNetTimelines,
+  listNetTimelinesBatch,
+  updateNetTimeline,
+} from '../networkCustomers';
+import {
+  inRecordTurn,
+  isNetworkError,
+  pendingCustomers,
+  type PendingStep,
+  presentId,
+  registerStepRunner,
+  rememberId,
+} from '../pendingQueue';
+import { dayOf } from '../times';
+import type { NetTimeline, Visit, VisitFields } from '../types';
+import { invalidateVisitsCache } from './cache';
+
+/**
+ * Visits of the network edition are entries of the backend's timeline. Those of a customer that waits for the network
+ * wait with it.
+ */
+const VISIT_STEP = 'visit';
+const MOST_VISITS = 500;
+
+const queuedId = (id: string) => id.startsWith('local_visit_');
+
+type Body = ReturnType<typeof newTimelineBody>;
+
+/** An entry as the backend would answer it, from what is sent. */
+function entryFrom(id: string, customerId: string, visit: VisitFields): NetTimeline {
+  const { customer_id: _, createdBy, ...body } = newTimelineBody(customerId, visit);
+  const author = { createdBy: createdBy as string, createdByName: createdBy as string };
+  return { ...body, ...author, id, customerId, createdAt: visit.visitDate };
+}
+
+async function queuedVisits(isWanted: (customerId: string) => boolean = () => true): Promise<Visit[]> {
+  const ops = await pendingCustomers.list((op) => op.steps !== undefined && isWanted(op.id));
+  return ops.flatMap(({ id, steps = [] }) =>
+    steps
+      .filter(({ kind }) => kind === VISIT_STEP)
+      .map(({ key, data }) => ({ ...normNetTimeline(entryFrom(key, id, data)), _pendingSync: true })),
+  );
+}
+
+export async function readVisitsOnBackend(customerId: string): Promise<Visit[]> {
+  const present = presentId(customerId);
+  const queued = await queuedVisits((id) => id === present);
+  if (isPendingId(present)) return queued;
+  const entries = await listNetTimelines(present, { limit: MOST_VISITS }).catch(() => []);
+  return [...queued, ...entries.map((entry) => normNetTimeline(entry))];
+}
+
+export async function readAllVisitsOnBackend(): Promise<Visit[]> {
+  const ids = (await listAllNetCustomers()).map(({ id }) => id).filter(Boolean);
+  const entries = ids.length > 0 ? await listNetTimelinesBatch(ids) : [];
+  return [...(await queuedVisits()), ...entries.map((entry) => normNetTimeline(entry))];
+}
+
+/** The entry that an earlier attempt has made, although its answer never came. */
+async function findSent(customerId: string, body: Body): Promise<NetTimeline | undefined> {
+  const shape = (entry: Readonly<Record<string, unknown>>, date: unknown) =>
+    JSON.stringify([
+      ...['type', 'content', 'visitResult', 'marketStatus', 'nextVisitDate'].map(
+        (field) => entry[field] || '',
+      ),
+      (entry.mediaUrls as unknown[] | undefined)?.length ?? 0,
+      dayOf(date),
+    ]);
+  const sent = shape(body, body.visitDate || new Date().toISOString());
+  const entries = await listNetTimelines(customerId, { limit: MOST_VISITS });
+  return entries.find((entry) => shape(entry, entry.createdAt) === sent);
+}
+
+/** The last visit of a customer whose answer was lost: when it is saved once more, it may be there already. */
+const unheard = new Map<string, string>();
+
+export async function addVisitOnBackend(customerId: string, visit: VisitFields): Promise<string> {
+  const present = presentId(customerId);
+  if (isPendingId(present)) {
+    const id = makeId('local_visit', 9);
+    const data = { ...givenFields(visit), visitDate: visit.visitDate || new Date().toISOString() };
+    if (await pendingCustomers.addStep(present, { kind: VISIT_STEP, key: id, data })) return id;
+    if (presentId(customerId) === present) throw new Error('未找到该客户数据');
+    return addVisitOnBackend(customerId, visit);
+  }
+  const body = newTimelineBody(present, visit);
+  const text = JSON.stringify(body);
+  try {
+    const before = unheard.get(present) === text ? await findSent(present, body) : undefined;
+    const entry = before ?? (await addNetTimeline(body));
+    unheard.delete(present);
+    return entry?.id ?? '';
+  } catch (error) {
+    if (isNetworkError(error)) unheard.set(present, text);
+    throw error;
+  } finally {
+    invalidateVisitsCache();
+  }
+}
+
+registerStepRunner(VISIT_STEP, async (customerId, visit, { key, mayBeDone }) => {
+  const body = newTimelineBody(customerId, visit);
+  const entry = (mayBeDone ? await findSent(customerId, body) : undefined) ?? (await addNetTimeline(body));
+  invalidateVisitsCache();
+  if (entry) rememberId(key, entry.id);
+});
+
+/**
+ * Changes a visit that waits with its customer, in that customer's turn: it may be on its way. False when it does not
+ * wait any more.
+ */
+async function changeQueued(
+  visitId: string,
+  work: (data: PendingStep['data']) => PendingStep['data'] | null,
+) {
+  const step = { kind: VISIT_STEP, key: visitId };
+  for (;;) {
+    const owner = await pendingCustomers.ownerOf(step);
+    if (!owner) return false;
+    const isDone = await inRecordTurn(owner, async () => {
+      if ((await pendingCustomers.ownerOf(step)) !== owner) return false;
+      return pendingCustomers.changeStep(step, work);
+    });
+    if (isDone) return true;
+  }
+}
+
+export async function updateVisitOnBackend(visitId: string, changes: VisitFields): Promise<boolean> {
+  if (!visitId) return false;
+  if (queuedId(presentId(visitId))) {
+    if (await changeQueued(visitId, (data) => ({ ...data, ...givenFields(changes) }))) return true;
+    if (queuedId(presentId(visitId))) return false;
+  }
+  await updateNetTimeline(presentId(visitId), changedTimelineBody(changes));
+  invalidateVisitsCache();
+  return true;
+}
+
+export async function deleteVisitOnBackend(visitId: string): Promise<void> {
+  if (queuedId(presentId(visitId))) {
+    if (await changeQueued(visitId, () => null)) return;
+    if (queuedId(presentId(visitId))) return;
+  }
+  await deleteNetTimeline(presentId(visitId));
+  invalidateVisitsCache();
+}
+
+/** Hands all visits of one customer to another; fails when one could not be moved. */
+export async function moveVisitsOnBackend(fromId: string, toId: string): Promise<void> {
+  const from = presentId(fromId);
+  for (const visit of await queuedVisits((id) => id === from)) {
+    await addVisitOnBackend(toId, visit);
+    await changeQueued(visit.id, () => null);
+  }
+  if (isPendingId(from)) return;
+  const moved = new Set<string>();
+  for (;;) {
+    const entries = await listNetTimelines(from, { limit: MOST_VISITS });
+    if (entries.length === 0) return;
+    const to = presentId(toId);
+    if (isPendingId(to)) throw new Error('该客户尚未同步到服务器，请联网后再合并');
+    for (const { id } of entries) {
+      if (moved.has(id)) throw new Error('跟进记录未能转移');
+      await updateNetTimeline(id, { customer_id: to });
+      moved.add(id);
+    }
+    invalidateVisitsCache();
+  }
+}

@@ -1,0 +1,246 @@
+import { inTurn } from '@/core/async';
+import { insertRows } from '@/core/database';
+import { makeId } from '@/core/ids';
+
+import { changeLocalCustomers } from '../customerStore/storedList';
+import type { Customer, Visit, VisitFields } from '../types';
+import { allOrNothing } from '../undo';
+import {
+  changeVisitList,
+  findVisitRow,
+  openVisits,
+  patchVisitRow,
+  readVisitList,
+  replaceVisitRows,
+  visitDatesOf,
+  type VisitRow,
+} from './stores';
+import { laterTime, latestVisitTime, visitTime } from './visitTime';
+
+/** Visits of the offline edition. Both copies and the customer change together, or none. */
+
+const inVisitTurn = <Result>(customerId: string, work: () => Promise<Result>) =>
+  inTurn(`visits ${customerId}`, work);
+
+const COUNTERS: Readonly<Record<string, 'onsite_visit_count' | 'phone_visit_count'>> = {
+  实地拜访: 'onsite_visit_count',
+  onsite: 'onsite_visit_count',
+  电话拜访: 'phone_visit_count',
+  phone: 'phone_visit_count',
+};
+
+/** The customer's counters after one visit more or less of this type; other types are not counted. */
+function counted(customer: Customer, type: unknown, by: 1 | -1): Partial<Customer> {
+  const counter = Object.hasOwn(COUNTERS, String(type)) ? COUNTERS[String(type)] : undefined;
+  return counter ? { [counter]: Math.max(0, (customer[counter] ?? 0) + by) } : {};
+}
+
+const KEPT = ['onsite_visit_count', 'phone_visit_count', 'last_visit_at', 'updatedAt'] as const;
+
+/** Answers the customer as it was, null when it is not on the phone, and how to take the change back. */
+async function changeCustomer(customerId: string, work: (customer: Customer) => Partial<Customer>) {
+  const found: { before: Customer | null } = { before: null };
+  const replaceBy = (change: (customer: Customer) => Partial<Customer>) =>
+    changeLocalCustomers((list) => {
+      const customer = list.find(({ id }) => id === customerId);
+      if (!customer) return list;
+      found.before ??= customer;
+      return list.map((other) => (other === customer ? { ...customer, ...change(customer) } : other));
+    });
+  await replaceBy(work);
+  const { before } = found;
+  const undo = () => replaceBy(() => Object.fromEntries(KEPT.map((field) => [field, before?.[field]])));
+  return { before, undo };
+}
+
+const imagesText = (images: unknown) => JSON.stringify(images || []);
+
+function rowOf(visit: Visit, customerName: string): VisitRow {
+  return {
+    id: visit.id,
+    customer_id: visit.customerId ?? null,
+    customer_name: customerName,
+    visit_date: visit.visitDate ?? null,
+    visit_type: visit.visitType ?? null,
+    content: visit.content ?? null,
+    images: imagesText(visit.images),
+    created_by: visit.created_by || '',
+    updated_by: visit.updated_by || visit.created_by || '',
+    created_at: visit.createdAt ?? null,
+    updated_at: visit.createdAt ?? null,
+    status: visit.status || null,
+    market_status: visit.market_status || null,
+    next_visit_date: visit.nextVisitDate || visit.next_visit_date || null,
+  };
+}
+
+/** Answers the new visit's id. */
+export const addVisitOnPhone = (customerId: string, visit: VisitFields): Promise<string> =>
+  inVisitTurn(customerId, () =>
+    allOrNothing(async (ifLaterFails) => {
+      const now = new Date().toISOString();
+      const entry: Visit = {
+        id: makeId('local_visit', 9),
+        customerId,
+        ...visit,
+        created_by: visit.created_by,
+        updated_by: visit.updated_by || visit.created_by,
+        createdAt: now,
+        updatedAt: now,
+      };
+      const { before, undo } = await changeCustomer(customerId, (customer) => ({
+        ...counted(customer, entry.visitType, 1),
+        last_visit_at: laterTime(customer.last_visit_at, visitTime(entry)),
+        updatedAt: now,
+      }));
+      ifLaterFails(undo);
+      ifLaterFails(await changeVisitList(customerId, (list) => [...list, entry]));
+      try {
+        const name = before?.shop_sign_name || before?.name || before?.contact_name || '';
+        await insertRows(await openVisits(), 'visits', [rowOf(entry, name)]);
+      } catch (error) {
+        console.error('[addLocalVisit] Failed to save to all visits:', error);
+        throw error;
+      }
+      return entry.id;
+    }),
+  );
+
+/** Fields of a change with their other spelling in the customer's list. */
+const LIST_TWINS: Readonly<Record<string, string | null>> = {
+  visitDate: 'visit_date',
+  visitType: 'visit_type',
+  content: null,
+  images: null,
+  nextVisitDate: 'next_visit_date',
+  status: null,
+  market_status: null,
+  updated_by: null,
+  latitude: null,
+  longitude: null,
+};
+
+const given = (changes: VisitFields, names: readonly string[]) =>
+  names.filter((name) => changes[name] !== undefined);
+
+function listPatch(changes: VisitFields, now: string): Partial<Visit> {
+  const patch: Partial<Visit> = { updatedAt: now, updated_at: now };
+  for (const name of given(changes, Object.keys(LIST_TWINS))) {
+    patch[name] = changes[name];
+    const twin = LIST_TWINS[name];
+    if (twin) patch[twin] = changes[name];
+  }
+  return patch;
+}
+
+function rowPatch(changes: VisitFields): Partial<VisitRow> {
+  const { visitDate, visitType, nextVisitDate, images } = changes;
+  const patch: Partial<Record<keyof VisitRow, unknown>> = {
+    visit_date: visitDate,
+    visit_type: visitType,
+    content: changes.content,
+    images: images === undefined ? undefined : imagesText(images),
+    next_visit_date: nextVisitDate,
+    status: changes.status,
+    market_status: changes.market_status,
+    updated_by: changes.updated_by,
+  };
+  return Object.fromEntries(Object.entries(patch).filter(([, value]) => value !== undefined));
+}
+
+/** False when there is no such visit. */
+export async function updateVisitOnPhone(visitId: string, changes: VisitFields): Promise<boolean> {
+  const customerId = (await findVisitRow(visitId))?.customer_id;
+  if (customerId === undefined) return false;
+  return inVisitTurn(customerId ?? '', () =>
+    allOrNothing(async (ifLaterFails) => {
+      const row = await findVisitRow(visitId);
+      if (!row) return false;
+      const now = new Date().toISOString();
+      const patch = rowPatch(changes);
+
+      if (customerId && ('visit_date' in patch || 'visit_type' in patch)) {
+        const others = (await visitDatesOf(customerId)).filter(({ id }) => id !== visitId);
+        const latest = latestVisitTime([...others, { ...row, ...patch } as Visit]);
+        const { undo } = await changeCustomer(customerId, (customer) => {
+          if (!('visit_type' in patch)) return { last_visit_at: latest };
+          const without = { ...customer, ...counted(customer, row.visit_type, -1) };
+          return { ...without, ...counted(without, patch.visit_type, 1), last_visit_at: latest };
+        });
+        ifLaterFails(undo);
+      }
+      if (customerId) {
+        const patched = listPatch(changes, now);
+        ifLaterFails(
+          await changeVisitList(customerId, (list) =>
+            list.some(({ id }) => String(id) === visitId)
+              ? list.map((entry) => (String(entry.id) === visitId ? { ...entry, ...patched } : entry))
+              : list,
+          ),
+        );
+      }
+      if (Object.keys(patch).length > 0) await patchVisitRow(visitId, { ...patch, updated_at: now });
+      return true;
+    }),
+  );
+}
+
+export const deleteVisitOnPhone = (customerId: string, visitId: string): Promise<void> =>
+  inVisitTurn(customerId, () =>
+    allOrNothing(async (ifLaterFails) => {
+      const rest = (visits: readonly Visit[]) => visits.filter(({ id }) => id !== visitId);
+      const list = await readVisitList(customerId);
+      const entry = list.find(({ id }) => id === visitId);
+      if (entry) {
+        const left = rest([...list, ...(await visitDatesOf(customerId))]);
+        const { undo } = await changeCustomer(customerId, (customer) => ({
+          ...counted(customer, entry.visitType || entry.visit_type, -1),
+          last_visit_at: latestVisitTime(left),
+        }));
+        ifLaterFails(undo);
+        ifLaterFails(await changeVisitList(customerId, rest));
+      }
+      await (await openVisits()).run('DELETE FROM visits WHERE id = ?', [visitId]);
+    }),
+  );
+
+/** Hands all visits of one customer to another. */
+export const moveVisitsOnPhone = (fromId: string, toId: string): Promise<void> =>
+  inVisitTurn(fromId, () =>
+    allOrNothing(async (ifLaterFails) => {
+      const moving = await readVisitList(fromId);
+      const moved = moving.map((visit) => ({
+        ...visit,
+        customerId: toId,
+        ...(visit.customer_id === undefined ? {} : { customer_id: toId }),
+      }));
+      ifLaterFails(await changeVisitList(toId, (list) => [...list, ...moved]));
+      ifLaterFails(await changeVisitList(fromId, () => []));
+      await (
+        await openVisits()
+      ).run('UPDATE visits SET customer_id = ? WHERE customer_id = ?', [toId, fromId]);
+    }),
+  );
+
+/** Replaces the whole table; the customers' own lists stay. */
+export const replaceVisitsOnPhone = (visits: readonly Visit[]): Promise<void> =>
+  replaceVisitRows(
+    visits.map((visit) => ({
+      id: visit.id,
+      customer_id: visit.customer_id || visit.customerId || null,
+      customer_name: visit.customer_name || visit.customerName || null,
+      visit_date: visit.visit_date || visit.visitDate || null,
+      visit_type: visit.visit_type || visit.visitType || null,
+      content: visit.content || null,
+      images:
+        (typeof visit.images === 'string' ? visit.images : visit.images && JSON.stringify(visit.images)) ||
+        null,
+      created_by: visit.created_by || '',
+      updated_by: visit.updated_by || visit.created_by || '',
+      created_at: visit.created_at || visit.createdAt || null,
+      updated_at: visit.updated_at || visit.updatedAt || new Date().toISOString(),
+      status: visit.status || null,
+      market_status: visit.market_status || null,
+      next_visit_date: visit.next_visit_date || visit.nextVisitDate || null,
+    })),
+  );
