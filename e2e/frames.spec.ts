@@ -1,0 +1,41 @@
+import { expect, test } from './fixtures';
+
+for (const { edition, signedInAs } of [
+  { edition: 'network', signedInAs: '13900000005' },
+  { edition: 'offline', signedInAs: '13800138000' },
+] as const) {
+  test(`the ${edition} frame has its three tabs`, async ({ page, openApp, shot }) => {
+    await openApp({ edition, signedInAs });
+    await expect(page.getByRole('tab')).toHaveText([/客户/, /统计/, /我的/]);
+    await shot(`tabs-${edition}`);
+    await page.getByRole('tab', { name: '我的' }).click();
+    await expect(page.getByRole('heading', { name: '我的' })).toBeVisible();
+    expect(new URL(page.url()).pathname).toBe(edition === 'network' ? '/network/profile' : '/profile');
+  });
+}
+
+test('the offline frame sends who is not signed in to the sign-in', async ({ page, openApp }) => {
+  await openApp({ edition: 'offline', at: '/stats' });
+  await expect(page).toHaveURL(/\/login/);
+});
+
+for (const { who, signedInAs, at, leadsTo } of [
+  { who: 'nobody signed in', at: '/network/stats', leadsTo: '/network-login' },
+  {
+    who: 'an account without a name',
+    signedInAs: '13900000011',
+    at: '/network',
+    leadsTo: '/network/realname',
+  },
+  {
+    who: 'an account with a password to change',
+    signedInAs: '13900000012',
+    at: '/network/users',
+    leadsTo: '/network/change-password',
+  },
+]) {
+  test(`the network stack lets ${who} no further than ${leadsTo}`, async ({ page, openApp }) => {
+    await openApp({ signedInAs, at });
+    await expect(page).toHaveURL(new RegExp(`${leadsTo}\\b`));
+  });
+}

@@ -1,0 +1,96 @@
+import type { Page } from '@playwright/test';
+
+import { expect, test } from './fixtures';
+
+const PHONE = '13900000005';
+
+const lockTitle = (page: Page) => page.getByRole('heading', { name: '已锁定' });
+/** The phone's own prompt lies over the app. */
+const touchSensor = (page: Page) => page.getByRole('button', { name: '按下指纹' }).click();
+
+async function leaveFor(page: Page, minutes: number) {
+  await page.evaluate((ms) => {
+    globalThis.__device.appState.set('background');
+    const now = Date.now;
+    Date.now = () => now() + ms;
+    globalThis.__device.appState.set('active');
+  }, minutes * 60_000);
+}
+
+test('a cold start is covered by a setting of long ago, without network', async ({
+  page,
+  openApp,
+  company,
+  shot,
+}) => {
+  company.faults.refuse(/./);
+  const entries = { app_lock_cfg_cache: '{"enabled":true,"timeoutMinutes":5}', app_lock_cfg_at: '1000' };
+  await openApp({ signedInAs: PHONE, entries });
+  await expect(page.getByText('为保护客户资料，打开 App 需验证身份')).toBeVisible();
+  await page.getByRole('button', { name: '取消' }).click();
+  await expect(page.getByText('验证未通过，请重试')).toBeVisible();
+  await shot('lock');
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Tab');
+  await expect(page.locator('[role=tab]:focus')).toHaveCount(0);
+  await expect(lockTitle(page)).toBeVisible();
+
+  await page.getByRole('button', { name: '指纹验证' }).click();
+  await touchSensor(page);
+  await expect(lockTitle(page)).toHaveCount(0);
+  await expect(page.getByRole('tab')).toHaveCount(3);
+});
+
+test('the lock comes back after a while in the background, and signing out is the other way on', async ({
+  page,
+  openApp,
+  company,
+}) => {
+  company.setSetting('app_lock_enabled', true);
+  await openApp({ signedInAs: PHONE });
+  await touchSensor(page);
+  await expect(page.getByRole('tab')).toHaveCount(3);
+  await page.evaluate(() => globalThis.__device.biometrics.answer('fail'));
+
+  await leaveFor(page, 4);
+  await page.waitForTimeout(500);
+  await expect(lockTitle(page)).toHaveCount(0);
+  await leaveFor(page, 5);
+  await expect(page.getByText('离开超过 5 分钟，需验证身份后继续')).toBeVisible();
+  await page.getByRole('button', { name: '退出登录' }).click();
+  await expect(page).toHaveURL(/\/network-login/);
+  await expect(lockTitle(page)).toHaveCount(0);
+});
+
+test('a phone without an enrolled finger is never locked', async ({ page, openApp, company }) => {
+  company.setSetting('app_lock_enabled', true);
+  await page.addInitScript(() => {
+    const enrol = setInterval(() => globalThis.__device?.biometrics?.set({ enrolled: false }), 1);
+    setTimeout(() => clearInterval(enrol), 3000);
+  });
+  await openApp({ signedInAs: PHONE });
+  await expect(page.getByRole('tab')).toHaveCount(3);
+  await leaveFor(page, 60);
+  await page.waitForTimeout(500);
+  await expect(lockTitle(page)).toHaveCount(0);
+});
+
+test('the watermark names the user over the network edition, lets touches through, and is not seen offline', async ({
+  page,
+  openApp,
+  company,
+  shot,
+}) => {
+  company.setSetting('watermark_config', { appEnabled: true });
+  await openApp({ signedInAs: PHONE });
+  const watermark = page.getByTestId('watermark');
+  await expect(watermark).toContainText(/王磊 · \*\*\*\*0005 · \d{4}-\d{2}-\d{2}/);
+  await page.getByRole('tab', { name: '我的' }).click();
+  await expect(page).toHaveURL(/\/network\/profile/);
+  await shot('watermark');
+
+  await openApp({ edition: 'offline', signedInAs: PHONE });
+  await expect(page.getByRole('tab')).toHaveCount(3);
+  await page.waitForTimeout(500);
+  await expect(watermark).toHaveCount(0);
+});
