@@ -22,6 +22,7 @@
  * - `keepAlive`: `state()`, `set({ running, startable, exempt })`.
  * - `appUpdater`: `installed` packages, `fail(message)`.
  * - `keyboard`: `show(height)`, `hide()`.
+ * - `sqlite`: `await run(fileName, [{ sql, params }])`, for rows to begin with.
  *
  * Pictures and documents are picked in the browser's own file dialog (`page.waitForEvent('filechooser')`).
  */

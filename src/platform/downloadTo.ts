@@ -49,9 +49,9 @@ export function downloadTo(files: Files, url: string, uri: string, options: Down
   }
 
   const result = run();
-  const stop = async () => {
+  const pause = async () => {
     stopper.abort(stopped);
     await result.catch(() => undefined);
   };
-  return { result, pause: stop, cancel: stop };
+  return { result, pause };
 }

@@ -1,4 +1,5 @@
-import type { SqliteDatabase } from './sqlite.types';
+import { registerDevice } from './device.web';
+import type { SqliteDatabase, SqlValue } from './sqlite.types';
 import { openSqlite as open } from './sqlite.shared';
 
 /** The browser's SQLite opens as many database files as its folder held files when it started. */
@@ -21,3 +22,12 @@ export async function openSqlite(fileName: string): Promise<SqliteDatabase> {
   await makeRoom();
   return open(fileName);
 }
+
+/** `__device.sqlite`: rows with which a test or measurement begins. */
+registerDevice('sqlite', {
+  async run(fileName: string, statements: { sql: string; params?: SqlValue[] }[]) {
+    const database = await openSqlite(fileName);
+    for (const { sql, params } of statements) await database.run(sql, params);
+    await database.close();
+  },
+});

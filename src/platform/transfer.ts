@@ -53,9 +53,9 @@ export function downloadFile(
   }
 
   const result = run();
-  const stop = async () => {
+  const pause = async () => {
     task.cancel();
     await result.catch(() => undefined);
   };
-  return { result, pause: stop, cancel: stop };
+  return { result, pause };
 }

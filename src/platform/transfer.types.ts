@@ -29,7 +29,6 @@ export interface DownloadOptions {
 export interface Download {
   /** The file is there, whole, when this answers a status from 200 to 299. Null when the download was stopped. */
   result: Promise<{ status: number } | null>;
-  /** Both stop the download and leave no file behind; a paused one can't be taken up again. */
+  /** Stops the download for good and leaves no file behind. */
   pause(): Promise<void>;
-  cancel(): Promise<void>;
 }
