@@ -1,6 +1,7 @@
-import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 
 import { useNetwork } from '@/core/useNetwork';
+import { useWatched } from '@/core/Watched';
 import { Banner } from '@/ui/Banner';
 import { hues } from '@/ui/theme';
 
@@ -10,7 +11,7 @@ import { bannerFrom, OfflineStatus } from './offlineStatus';
 export function OfflineStatusBar({ onSyncComplete }: { onSyncComplete?: () => void }) {
   const { isOffline, justCameOnline } = useNetwork();
   const [status] = useState(() => new OfflineStatus());
-  const state = useSyncExternalStore(status.subscribe, status.current, status.current);
+  const state = useWatched(status);
 
   useEffect(() => void status.load(), [status]);
   useEffect(() => void status.count(), [status, isOffline, justCameOnline]);
@@ -31,9 +32,7 @@ export function OfflineStatusBar({ onSyncComplete }: { onSyncComplete?: () => vo
       hint={banner.hint}
       dot={hues[banner.isDone ? 'success' : tone].bright}
       busy={state.isSyncing}
-      action={
-        state.pending > 0 ? { label: '同步', onPress: () => status.sync(onSyncComplete) } : undefined
-      }
+      action={state.pending > 0 ? { label: '同步', onPress: () => status.sync(onSyncComplete) } : undefined}
       onClose={() => status.close()}
     />
   );

@@ -1,3 +1,4 @@
+import { isDraftStatus } from './customerStore/origin';
 import { firstFilled, type Fields } from './fields';
 import { timeOf } from './times';
 
@@ -10,7 +11,7 @@ const updated = (record: Fields): number => moment(firstFilled(record, 'updated_
 
 export function isDraftCustomer(customer: Fields | null | undefined): boolean {
   if (!customer) return false;
-  return customer.isDraft === true || ['暂存', 'draft'].includes(String(customer.status));
+  return customer.isDraft === true || isDraftStatus(customer.status);
 }
 
 export const customerActivityTime = (customer: Fields): number =>

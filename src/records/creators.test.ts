@@ -6,6 +6,9 @@ import { keyValue } from '@/platform/keyValue';
 
 import { getAllCreators } from './creators';
 import { addLocalCustomers } from './customers';
+import { saveCachedCustomers } from './leadCache';
+import { addLocalOutcallCustomer } from './leads';
+import { saveReminders } from './reminders';
 
 beforeEach(async () => {
   resetMemoryCaches();
@@ -15,9 +18,21 @@ beforeEach(async () => {
 it('lists everybody who made something, once, and the signed-in user', async () => {
   expect(await getAllCreators()).toEqual(['当前用户']);
   await addLocalCustomers(['王磊', 'zhang', '', '王磊', 'Li'].map((created_by) => ({ created_by })));
+  await addLocalOutcallCustomer({ name: '甲', created_by: '李娜' });
+  await saveCachedCustomers([
+    { id: 'a', name: '', customer_name: '', phone: '', created_by: '', owner_name: '陈刚' },
+  ]);
+  const time = { reminder_time: '', appointment_date: '', appointment_time: '', created_at: '' };
+  const state = {
+    content: '',
+    status: 'pending',
+    effective_status: 'active',
+    calendar_sync_status: 'synced',
+  };
+  await saveReminders([{ ...time, ...state, id: 'a', created_by: '马志强' }]);
   await keyValue.set('currentUser', JSON.stringify({ display_name: '', username: '古丽娜' }));
   await keyValue.set('local_user_name', 'Li');
-  expect(await getAllCreators()).toEqual(['Li', 'zhang', '古丽娜', '王磊']);
+  expect(await getAllCreators()).toEqual(['Li', 'zhang', '古丽娜', '李娜', '王磊', '陈刚', '马志强']);
 });
 
 it('a source that cannot be read contributes nothing', async () => {

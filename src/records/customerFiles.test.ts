@@ -1,4 +1,5 @@
 import { cacheFolder, readBytes, writeBytes } from '@/platform/fileSystem.node';
+import { storedEntries } from '@/platform/keyValue.node';
 import { beforeEach, expect, it, vi } from 'vitest';
 
 import { setAppMode } from '@/core/connectionMode';
@@ -7,7 +8,9 @@ import { companyForTests, signInOnPhone } from '@/core/testing';
 import { encodeBase64 } from '@/platform/base64';
 
 import {
+  changeCustomerFiles,
   deleteCustomerFile,
+  fetchCustomerSitePhotos,
   getCustomerBills,
   getCustomerContracts,
   saveCustomerBills,
@@ -94,6 +97,24 @@ it('keeps contracts on the phone while the save mode is local, and uploads them 
   expect(await getCustomerContracts(id)).toMatchObject([{ file_uri: expect.stringMatching(/^http:/) }]);
 });
 
+it('a list of the phone that cannot be read is not written over, and hides nothing of the backend', async () => {
+  const id = await customer();
+  await saveCustomerBills(id, [await picked('网上')]);
+  await setting('photo_save_mode', 'local');
+  storedEntries.set(`customer_bills_${id}`, '[{"torn');
+  await expect(changeCustomerFiles(id, 'bill', { added: [await picked('新')] })).rejects.toThrow('新.jpg');
+  expect(storedEntries.get(`customer_bills_${id}`)).toBe('[{"torn');
+  expect(await getCustomerBills(id)).toMatchObject([{ file_name: '网上.jpg' }]);
+  await setting('photo_save_mode', 'server');
+});
+
+it('keeps the files of two overlapping changes', async () => {
+  await setAppMode('offline');
+  const files = [await picked('甲'), await picked('乙')];
+  await Promise.all(files.map((file) => changeCustomerFiles('local_1', 'bill', { added: [file] })));
+  expect(await getCustomerBills('local_1')).toHaveLength(2);
+});
+
 it('tells photos that could not be uploaded from uploads that are switched off', async () => {
   const id = await customer();
   const { file_uri } = await picked('photo');
@@ -108,6 +129,7 @@ it('tells photos that could not be uploaded from uploads that are switched off',
   await setting('upload_site_photo', true);
   const { addresses } = await uploadSitePhotosToServer(id, [file_uri]);
   expect(addresses).toEqual([expect.stringMatching(/^http:.*\/uploads\//)]);
+  expect(await fetchCustomerSitePhotos(id)).toEqual(addresses);
 });
 
 it('tells whether a file is gone from the backend', async () => {

@@ -1,4 +1,5 @@
 import { getApiBase, request } from '@/core/apiClient';
+import { inTurn } from '@/core/async';
 import { readEnvelope } from '@/core/envelope';
 import { jsonList } from '@/core/jsonEntry';
 import { getServerPhotoSaveMode, getServerUploadSwitches } from '@/core/serverSettings';
@@ -43,7 +44,7 @@ interface NetFile {
 /** Names the files that could not be stored; the others were. */
 export class FilesNotStoredError extends Error {
   constructor(readonly files: readonly CustomerFile[]) {
-    super(`以下附件未能保存：${files.map((file) => nameOf(file) || '未命名附件').join('、')}`);
+    super(`以下附件未能保存：${namesOf(files)}`);
     this.name = 'FilesNotStoredError';
   }
 }
@@ -205,36 +206,47 @@ async function saveFiles(customerId: string, kind: ListKind, files: readonly Cus
   return saveFiles(customerId, kind, files);
 }
 
-/** The whole list, strictly: a list that could not be read must not be taken for an empty one. */
-export async function readCustomerFiles(customerId: string, kind: ListKind): Promise<CustomerFile[]> {
-  if (await isOnPhoneOnly(customerId)) return onPhone(customerId, kind).readStrict();
-  const present = presentId(customerId);
-  const files = isPendingId(present) ? [] : (await fetchFiles(present, kind)).map(fileFrom);
-  return [...files, ...(await filesWaiting(present, kind))];
+const filesOnBackend = async (customerId: string, kind: Kind): Promise<CustomerFile[]> =>
+  isPendingId(customerId) ? [] : (await fetchFiles(customerId, kind)).map(fileFrom);
+
+/** Those of a customer whose files are not all sent. */
+async function filesInQueue(customerId: string, kind: ListKind): Promise<CustomerFile[]> {
+  const ops = await pendingCustomers.listStrict(({ id }) => id === customerId);
+  return ops
+    .flatMap(({ steps = [] }) => steps)
+    .filter((step) => step.kind === LIST_STEP && step.data.kind === kind)
+    .flatMap(({ data }) => data.files as CustomerFile[]);
 }
 
-/** Kept on the phone by the save mode, or with a customer whose files are not all sent. */
-async function filesWaiting(customerId: string, kind: ListKind): Promise<CustomerFile[]> {
-  const ops = await pendingCustomers.list((op) => op.id === customerId && op.steps !== undefined);
-  const steps = ops
-    .flatMap((op) => op.steps ?? [])
-    .filter((step) => step.kind === LIST_STEP && step.data.kind === kind);
+async function readFiles(
+  customerId: string,
+  kind: ListKind,
+  whenUnread: (error: unknown) => CustomerFile[],
+): Promise<CustomerFile[]> {
+  if (await isOnPhoneOnly(customerId)) return onPhone(customerId, kind).readStrict();
+  const present = presentId(customerId);
   return [
-    ...(await onPhone(customerId, kind).read()),
-    ...steps.flatMap(({ data }) => data.files as CustomerFile[]),
+    ...(await filesOnBackend(present, kind).catch(whenUnread)),
+    // The save mode may keep some on the phone.
+    ...(await onPhone(present, kind).readStrict().catch(whenUnread)),
+    ...(await filesInQueue(present, kind).catch(whenUnread)),
   ];
 }
 
-/** For display: what the backend does not answer is left out. On the phone an unreadable list is an error. */
-async function getFiles(customerId: string, kind: ListKind): Promise<CustomerFile[]> {
-  try {
-    return await readCustomerFiles(customerId, kind);
-  } catch (error) {
-    if (await isOnPhoneOnly(customerId)) throw error;
-    console.warn('[localCustomer] 附件列表拉取失败:', error);
-    return filesWaiting(presentId(customerId), kind);
-  }
-}
+/** The whole list, strictly: a list that could not be read must not be taken for an empty one. */
+export const readCustomerFiles = (customerId: string, kind: ListKind): Promise<CustomerFile[]> =>
+  readFiles(customerId, kind, (error) => {
+    throw error;
+  });
+
+const emptyWithNote = (error: unknown): CustomerFile[] => {
+  console.warn('[localCustomer] 附件列表拉取失败:', error);
+  return [];
+};
+
+/** For display: in the network edition what cannot be read is left out. */
+const getFiles = (customerId: string, kind: ListKind): Promise<CustomerFile[]> =>
+  readFiles(customerId, kind, emptyWithNote);
 
 export const saveCustomerBills = (customerId: string, files: readonly CustomerFile[]): Promise<void> =>
   saveFiles(customerId, 'bill', files);
@@ -243,6 +255,53 @@ export const saveCustomerContracts = (customerId: string, files: readonly Custom
 export const getCustomerBills = (customerId: string): Promise<CustomerFile[]> => getFiles(customerId, 'bill');
 export const getCustomerContracts = (customerId: string): Promise<CustomerFile[]> =>
   getFiles(customerId, 'contract');
+
+/** Addresses of the photos that the backend holds as files of the customer; none when it does not answer. */
+export async function fetchCustomerSitePhotos(customerId: string): Promise<string[]> {
+  if (await isOnPhoneOnly(customerId)) return [];
+  const photos = await filesOnBackend(presentId(customerId), 'photo').catch(emptyWithNote);
+  return photos.map(({ file_uri }) => file_uri);
+}
+
+const namesOf = (files: readonly CustomerFile[]): string =>
+  files.map((file) => nameOf(file) || '未命名附件').join('、');
+
+/** Answers those that are still there. */
+async function takeOffBackend(files: readonly CustomerFile[]): Promise<CustomerFile[]> {
+  const left: CustomerFile[] = [];
+  for (const file of files) if (!isLocal(file) && !(await deleteCustomerFile(file.id))) left.push(file);
+  return left;
+}
+
+/**
+ * Adds files to the list as it is by now, and takes others out of it. What can be done is; then the call fails with a
+ * text to show when something could not.
+ */
+export const changeCustomerFiles = (
+  customerId: string,
+  kind: ListKind,
+  change: { added?: readonly CustomerFile[]; removed?: readonly CustomerFile[] },
+): Promise<void> => inTurn(`${kind}s of ${customerId}`, () => changeFiles(customerId, kind, change));
+
+async function changeFiles(
+  customerId: string,
+  kind: ListKind,
+  { added = [], removed = [] }: Parameters<typeof changeCustomerFiles>[2],
+): Promise<void> {
+  const present = await readCustomerFiles(customerId, kind).catch((error: unknown) => {
+    throw added.length > 0 ? new FilesNotStoredError(added) : error;
+  });
+  const failures: string[] = [];
+  const rest = present.filter(({ id }) => !removed.some((file) => file.id === id));
+  // Whoever tries again after a failure may give what is there already.
+  const own = added
+    .filter(({ id }) => !present.some((file) => file.id === id))
+    .map((file) => ({ ...file, customer_id: customerId }));
+  await saveFiles(customerId, kind, [...rest, ...own]).catch((error: Error) => failures.push(error.message));
+  const left = (await isOnPhoneOnly(customerId)) ? [] : await takeOffBackend(removed);
+  if (left.length > 0) failures.push(`以下附件未能删除：${namesOf(left)}`);
+  if (failures.length > 0) throw new Error(failures.join('\n'));
+}
 
 /** Takes a bill, contract or photo off the backend; tells whether it is gone. */
 export async function deleteCustomerFile(fileId: string): Promise<boolean> {

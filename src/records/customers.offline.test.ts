@@ -9,19 +9,27 @@ import {
   addLocalCustomer,
   addLocalCustomers,
   batchDeleteLocalCustomers,
+  clearCustomerDraft,
   deleteLocalCustomer,
+  exportLocalCustomers,
+  getCustomerDraft,
   getLocalCustomer,
   getLocalCustomers,
+  importLocalCustomers,
   readLocalCustomersRaw,
+  saveCustomerDraft,
   saveDraftCustomer,
   saveLocalCustomers,
+  searchLocalCustomers,
   updateLocalCustomer,
 } from './customers';
 import {
   addLocalVisit,
   deleteLocalVisit,
   getAllLocalVisits,
+  getAllLocalVisitsCached,
   getLocalVisits,
+  saveLocalVisits,
   updateLocalVisit,
 } from './visits';
 
@@ -92,6 +100,35 @@ describe('customers on the phone', () => {
   });
 });
 
+describe('the whole list', () => {
+  it('goes out as text and comes back as new customers', async () => {
+    const { id } = await addLocalCustomer({ shop_sign_name: 'Metro 广场', phone: '0998-1234' });
+    const text = await exportLocalCustomers();
+    expect(text).toContain('\n    "phone": "0998-1234"');
+    expect(await importLocalCustomers(text)).toBe(1);
+    const [first, second] = await searchLocalCustomers('metro');
+    expect(first!.id).toBe(id);
+    expect(second).toEqual({ ...first, id: expect.stringMatching(/^local_/) });
+    expect(second!.id).not.toBe(id);
+    for (const other of ['{}', '[1]', 'x']) {
+      await expect(importLocalCustomers(other)).rejects.toThrow('导入数据格式错误');
+    }
+    expect(await searchLocalCustomers('09981234')).toEqual([]);
+  });
+});
+
+describe('the unfinished form', () => {
+  it('is kept encrypted for seven days', async () => {
+    await saveCustomerDraft({ shop_sign_name: '甲', phone: '13800138000' });
+    expect(storedEntries.get('customer_draft')).not.toContain('13800138000');
+    expect(await getCustomerDraft()).toEqual({ shop_sign_name: '甲', phone: '13800138000' });
+    vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() + 7 * 86_400_000 + 1000);
+    expect(await getCustomerDraft()).toBeNull();
+    await clearCustomerDraft();
+    expect(await getCustomerDraft()).toBeNull();
+  });
+});
+
 describe('drafts', () => {
   it('of one shop sign are one draft, with the status that was chosen', async () => {
     await saveDraftCustomer({
@@ -156,6 +193,14 @@ describe('visits on the phone', () => {
       last_visit_at: '2026-01-01T12:00:00.000Z',
     });
     expect(await updateLocalVisit(late, { content: 'x' })).toBe(false);
+  });
+
+  it('are gone from the figures at once, also those that only the table has', async () => {
+    const id = await customer();
+    await saveLocalVisits([{ id: 'restored', customer_id: id, visit_date: '2026-03-01' }]);
+    expect(await getAllLocalVisitsCached()).toHaveLength(1);
+    await deleteLocalVisit(id, 'restored');
+    expect(await getAllLocalVisitsCached()).toEqual([]);
   });
 
   it('leave the table alone when only the position changes', async () => {

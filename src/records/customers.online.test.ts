@@ -5,7 +5,12 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { clearNetSession } from '@/core/netToken';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 
-import { getCustomerBills, saveCustomerBills, uploadSitePhotosToServer } from './customerFiles';
+import {
+  changeCustomerFiles,
+  getCustomerBills,
+  saveCustomerBills,
+  uploadSitePhotosToServer,
+} from './customerFiles';
 import {
   addLocalCustomer,
   batchDeleteLocalCustomers,
@@ -253,6 +258,31 @@ describe('without the network', () => {
     expect(await flushPendingCustomerOps()).toEqual({ total: 0, done: 0, failed: 0 });
     expect(await onBackend(name)).toEqual([]);
     await expect(updateLocalCustomer(first.id, { phone: '1' })).rejects.toThrow('未找到该客户数据');
+  });
+
+  it('a queue that cannot be read is not taken for an empty one', async () => {
+    await company.offline();
+    const { id } = await addLocalCustomer({ shop_sign_name: newName() });
+    const visit = await addLocalVisit(id, { visitType: '实地拜访', content: '初访' });
+    await withPicture('bill');
+    await saveCustomerBills(id, [bill('bill')]);
+    const works = [
+      () => deleteLocalCustomer(id),
+      () => deleteLocalVisit(id, visit),
+      () => updateLocalVisit(visit, { content: '改' }),
+      () => changeCustomerFiles(id, 'bill', { added: [bill('second')] }),
+    ];
+    for (const work of works) {
+      keyValueFaults.fail = (operation, key) => {
+        if (operation !== 'get' || key !== 'pending_customer_ops') return false;
+        keyValueFaults.fail = null;
+        return true;
+      };
+      await expect(work()).rejects.toThrow();
+    }
+    expect(await getLocalVisits(id)).toMatchObject([{ content: '初访' }]);
+    expect(await getCustomerBills(id)).toHaveLength(1);
+    await company.online();
   });
 
   it('a draft of a customer that is not made yet finds it later', async () => {

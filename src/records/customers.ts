@@ -7,12 +7,19 @@ import type { Customer } from './types';
  * drafts stay on the phone, and what finds no network waits in a queue and counts as saved.
  */
 export { saveDraftCustomer } from './customerStore/drafts';
+export { clearCustomerDraft, getCustomerDraft, saveCustomerDraft } from './customerStore/formDraft';
+export { exportLocalCustomers, importLocalCustomers } from './customerStore/listText';
 export { patchLocalCustomers } from './customerStore/onPhone';
-export { isDraftLike } from './customerStore/origin';
-export { getLocalCustomer, getLocalCustomerById, getLocalCustomers } from './customerStore/reading';
+export { isDraftLike, isUnsentId } from './customerStore/origin';
+export {
+  getLocalCustomer,
+  getLocalCustomerById,
+  getLocalCustomers,
+  readCustomerList,
+  searchLocalCustomers,
+} from './customerStore/reading';
 export {
   changeLocalCustomers,
-  clearCustomerDraft,
   migrateLocalCustomersPII,
   readLocalCustomersRaw,
   writeLocalCustomersRaw,

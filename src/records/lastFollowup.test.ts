@@ -1,9 +1,12 @@
 import { beforeEach, expect, it } from 'vitest';
 
 import { setAppMode } from '@/core/connectionMode';
+import { todayKey } from '@/core/dateKeys';
 import { resetMemoryCaches } from '@/core/memoryCaches';
 
 import { addLocalCustomer } from './customers';
+import { saveCachedFollowup } from './leadCache';
+import { saveOutcallFollowups } from './leadFollowups';
 import { buildLastFollowupSnapshot } from './lastFollowup';
 import { addLocalVisit } from './visits';
 
@@ -12,12 +15,18 @@ beforeEach(async () => {
   await setAppMode('offline');
 });
 
-it('the snapshot follows the visits at once', async () => {
+it('the snapshot follows visits and the follow-ups of leads at once', async () => {
   expect(await buildLastFollowupSnapshot()).toEqual({});
   const { id } = await addLocalCustomer({ shop_sign_name: '新华超市' });
   await addLocalVisit(id, { visitDate: '2026-03-04', content: '门口见面', status: '有意向' });
   await addLocalVisit(id, { visitDate: '2026-03-05', visitType: '电话拜访' });
   expect(await buildLastFollowupSnapshot()).toEqual({
     [id]: { date: '2026-03-05', note: '门口见面', status: '有意向' },
+  });
+  await saveCachedFollowup({ id: 'f', customer_id: id, type: '状态', content: '客户状态：无意向' });
+  const contact = { contact_type: 'phone', contact_time: '2026-03-06', created_at: '2026-03-06' };
+  await saveOutcallFollowups([{ ...contact, id: 'r', customer_id: id, notes: '已报价' }]);
+  expect(await buildLastFollowupSnapshot()).toEqual({
+    [id]: { date: todayKey(), note: '已报价', status: '无意向' },
   });
 });

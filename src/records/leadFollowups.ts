@@ -107,7 +107,7 @@ const rowsBy = (order: string, where = '', values: string[] = []): Promise<LeadF
   );
 
 export const getLocalFollowupRecords = (leadId: string): Promise<LeadFollowupRow[]> =>
-  rowsBy('contact_time', 'WHERE customer_id = ?', [leadId]);
+  rowsBy('contact_time', 'WHERE customer_id = ?', [String(leadId)]);
 
 export const getAllLocalFollowupRecords = (): Promise<LeadFollowupRow[]> => rowsBy('contact_time');
 

@@ -1,11 +1,16 @@
 import { getAppMode } from '@/core/connectionMode';
-import { storeDatabase } from '@/core/database';
 import { resetMemoryCaches } from '@/core/memoryCaches';
 import { keyValue } from '@/platform/keyValue';
 import { notifications } from '@/platform/notifications';
 
 import { clearLocalCustomers } from './customers';
+import { clearDeletedOnPhone } from './fuelStore/deleted';
+import { putDriversOnPhone } from './fuelStore/drivers';
+import { putRecordsOnPhone } from './fuelStore/onPhone';
 import { removeUnusedFiles } from './keptFiles';
+import { clearLeadsOnPhone } from './leads';
+import { getDB } from './legacyDatabase';
+import { clearRemindersOnPhone } from './reminders';
 import { saveLocalVisits } from './visits';
 
 /**
@@ -31,26 +36,16 @@ const EMPTY = {
   /** Customers, visits and check-ins of the offline edition's beginnings. */
   olderRecords: () =>
     removeEntries('offline_customers', 'offline_deleted_customers', 'offline_visits', 'offline_checkins'),
-  leads: async () => {
-    await emptyTables('local_outcall.db', 'outcall_followup_records', 'outcall_customers');
-    await removeEntries('outcall_customers_cache', 'outcall_followups_cache');
-  },
-  drivingCosts: () => emptyTables('fuel-cost.db', 'fuel_records'),
-  deletedDrivingCosts: () => emptyTables('fuel-cost.db', 'fuel_records_deleted'),
-  drivers: () => emptyTables('fuel-cost.db', 'fuel_drivers'),
+  /** With their follow-ups. */
+  leads: clearLeadsOnPhone,
+  drivingCosts: () => putRecordsOnPhone([]),
+  deletedDrivingCosts: clearDeletedOnPhone,
+  drivers: () => putDriversOnPhone([]),
   reminders: async () => {
-    await emptyTables('app.db', 'reminders');
+    await clearRemindersOnPhone();
     await cancelNotifications('reminder_');
   },
-  legacyRecords: () =>
-    emptyTables(
-      'offline_crm.db',
-      'customers',
-      'call_records',
-      'check_in_records',
-      'driving_records',
-      'follow_up_reminders',
-    ),
+  legacyRecords: emptyLegacyTables,
 } satisfies Record<string, () => Promise<void>>;
 
 export type LocalData = keyof typeof EMPTY;
@@ -71,11 +66,19 @@ export async function clearAllLocalData() {
   return { customers: 0, visits: 0, fuelRecords: 0, drivers: 0 };
 }
 
+const LEGACY_TABLES = [
+  'customers',
+  'call_records',
+  'check_in_records',
+  'driving_records',
+  'follow_up_reminders',
+];
+
 /** A table that was never made is as good as empty. */
-async function emptyTables(fileName: string, ...tables: string[]): Promise<void> {
-  const database = await storeDatabase(fileName, {}).open();
+async function emptyLegacyTables(): Promise<void> {
+  const database = await getDB();
   const made = await database.all<{ name: string }>("SELECT name FROM sqlite_master WHERE type = 'table'");
-  const present = tables.filter((table) => made.some(({ name }) => name === table));
+  const present = LEGACY_TABLES.filter((table) => made.some(({ name }) => name === table));
   await database.transaction(async (runner) => {
     for (const table of present) await runner.run(`DELETE FROM ${table}`);
   });

@@ -82,6 +82,12 @@ export function clearNetListCache(kind: NetListKind): void {
   epoch++;
 }
 
+/** How many lists are held and under way. */
+export function netListCacheStats(): Record<NetListKind, { entries: number; loading: number }> {
+  const statsOf = ({ stored, loading }: Lists) => ({ entries: stored.size, loading: loading.size });
+  return { customers: statsOf(kinds.customers), leads: statsOf(kinds.leads) };
+}
+
 /** Screens that keep a copy of a list remember the epoch with it: once it has risen, their copy is old. */
 export const netListCacheEpoch = (): number => epoch;
 

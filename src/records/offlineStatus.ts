@@ -1,5 +1,6 @@
 import { delay } from '@/core/async';
 import { isNetSessionActive } from '@/core/netToken';
+import { Watched } from '@/core/Watched';
 import { keyValue } from '@/platform/keyValue';
 import { showAlert } from '@/ui/dialogs';
 
@@ -27,27 +28,16 @@ export interface OfflineState {
 }
 
 /** What waits on the phone for the backend, and how it gets there. `OfflineStatusBar` shows it. */
-export class OfflineStatus {
-  private state: OfflineState = {
-    isReady: false,
-    isSignedIn: false,
-    pending: 0,
-    isSyncing: false,
-    message: '',
-    closedAt: null,
-  };
-  private readonly listeners = new Set<() => void>();
-
-  readonly current = (): OfflineState => this.state;
-
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => void this.listeners.delete(listener);
-  };
-
-  private change(changes: Partial<OfflineState>): void {
-    this.state = { ...this.state, ...changes };
-    this.listeners.forEach((listener) => listener());
+export class OfflineStatus extends Watched<OfflineState> {
+  constructor() {
+    super({
+      isReady: false,
+      isSignedIn: false,
+      pending: 0,
+      isSyncing: false,
+      message: '',
+      closedAt: null,
+    });
   }
 
   async load(): Promise<void> {
@@ -61,7 +51,7 @@ export class OfflineStatus {
   }
 
   close(): void {
-    const { pending } = this.state;
+    const { pending } = this.current();
     this.change({ closedAt: pending });
     void keyValue
       .set(CLOSED_COUNT_KEY, String(pending))
@@ -71,7 +61,7 @@ export class OfflineStatus {
 
   /** For the button: every outcome is told. */
   async sync(onComplete?: () => void): Promise<void> {
-    const { isSyncing, isSignedIn, pending } = this.state;
+    const { isSyncing, isSignedIn, pending } = this.current();
     if (isSyncing) return showAlert('提示', '正在同步中，请稍候...');
     if (!isSignedIn) return showAlert('提示', '请先登录后再同步');
     if (pending === 0) return showAlert('提示', '没有待同步的数据');

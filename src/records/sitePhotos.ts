@@ -5,6 +5,17 @@ import type { SitePhotos } from './types';
  * address in `uri`. Everybody reads and writes them here.
  */
 export function readSitePhotos(stored: unknown): string[] {
+  return readSitePhotoEntries(stored).map(sitePhotoAddress);
+}
+
+/** For whoever changes one photo and leaves the others as they are: an entry may also have a name. */
+export type SitePhotoEntry = string | { uri?: string; name?: string };
+
+export const sitePhotoAddress = (entry: SitePhotoEntry): string =>
+  typeof entry === 'string' ? entry : (entry?.uri ?? '');
+
+/** Entries without an address are left out. */
+export function readSitePhotoEntries(stored: unknown): SitePhotoEntry[] {
   let list = stored;
   if (typeof stored === 'string') {
     try {
@@ -14,13 +25,14 @@ export function readSitePhotos(stored: unknown): string[] {
     }
   }
   if (!Array.isArray(list)) return [];
-  return list
-    .map((entry: unknown) => (typeof entry === 'string' ? entry : (entry as { uri?: unknown } | null)?.uri))
-    .filter((address): address is string => typeof address === 'string' && address.trim() !== '');
+  return (list as SitePhotoEntry[]).filter((entry) => {
+    const address: unknown = sitePhotoAddress(entry);
+    return typeof address === 'string' && address.trim() !== '';
+  });
 }
 
 /** The form in which they are stored and sent. */
-export const writeSitePhotos = (addresses: readonly string[]): SitePhotos => [...addresses];
+export const writeSitePhotos = (photos: readonly SitePhotoEntry[]): SitePhotos => [...photos];
 
 /** On the backend already: a web address, or a path under the backend's. */
 export const isRemoteAddress = (address: string): boolean =>

@@ -49,6 +49,7 @@ export async function patchLocalCustomers(patches: ReadonlyMap<string, CustomerF
 
 /** Takes customers out of the list in one write; answers how many were there. */
 export async function removeRows(ids: readonly string[]): Promise<number> {
+  if (ids.length === 0) return 0;
   const going = new Set(ids);
   let removed = 0;
   await changeLocalCustomers((list) => {

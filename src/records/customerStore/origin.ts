@@ -1,5 +1,6 @@
 import { getAppMode } from '@/core/connectionMode';
 
+import { isPendingId } from '../pendingQueue/recordIds';
 import type { Customer } from '../types';
 
 /** Where a customer lives: on the phone in the offline edition, else as its id and status tell. */
@@ -9,7 +10,10 @@ export const isOffline = async (): Promise<boolean> => (await getAppMode()) === 
 /** Known to this phone only, in either edition. */
 export const isDeviceOnlyId = (id: string): boolean => id.startsWith('draft_') || id.startsWith('local_');
 
-export { isPendingId } from '../pendingQueue/recordIds';
+/** Not on the backend yet: nobody but this phone's user can be its owner. */
+export const isUnsentId = (id: string): boolean => isDeviceOnlyId(id) || isPendingId(id);
+
+export { isPendingId };
 
 export const DRAFT_STATUS = '暂存';
 export const isDraftStatus = (status: unknown): boolean => status === DRAFT_STATUS || status === 'draft';

@@ -1,9 +1,10 @@
 import { normNetCustomer } from '../customerMapping';
+import { trimmedText } from '../fields';
 import { getNetCustomer, type NetCustomerFilters } from '../networkCustomers';
 import { getPendingCreateViews, isNetworkError, pendingCustomers, presentId } from '../pendingQueue';
 import type { Customer, NetCustomerBody } from '../types';
 import { listAllNetCustomers } from './onBackend';
-import { isDeviceOnlyId, isDraftLike, isOffline, isPendingId } from './origin';
+import { isDeviceOnlyId, isDraftLike, isOffline, isPendingId, isUnsentId } from './origin';
 import { readLocalCustomersCopy } from './storedList';
 
 /** With what waits to be sent for it laid over: to the user it is saved. */
@@ -30,20 +31,43 @@ const drafts = async () => (await listOnPhone()).filter(isDraftLike);
 
 /**
  * Offline the filters are not used; in the network edition drafts and what waits to be made are shown whatever the
- * filters say. Callers may change the records they get; nothing is stored by that.
+ * filters say. `isWhole` is false when the backend could not be reached: then its customers are those of `known`, as
+ * they were answered before, with what the user has changed since.
  */
-export async function getLocalCustomers(filters?: NetCustomerFilters): Promise<Customer[]> {
+export async function readCustomerList(
+  filters?: NetCustomerFilters,
+  known: readonly Customer[] = [],
+): Promise<{ customers: Customer[]; isWhole: boolean }> {
   // A store that cannot even tell the edition has no list to show either.
-  if (await isOffline().catch(() => true)) return listOnPhone();
-  try {
-    const customers = await listAllNetCustomers(filters);
+  if (await isOffline().catch(() => true)) return { customers: await listOnPhone(), isWhole: true };
+  const asSavedAll = async (customers: readonly Customer[]) => {
     const waiting = await waitingUpdates();
-    const saved = customers.map((customer) => asSaved(customer, waiting.get(customer.id)));
-    return [...(await getPendingCreateViews()), ...(await drafts()), ...saved];
+    return customers.map((customer) => asSaved(customer, waiting.get(customer.id)));
+  };
+  try {
+    const saved = await asSavedAll(await listAllNetCustomers(filters));
+    return { customers: [...(await getPendingCreateViews()), ...(await drafts()), ...saved], isWhole: true };
   } catch (error) {
     if (!isNetworkError(error)) throw error;
-    return [...(await drafts()), ...(await getPendingCreateViews())];
+    const saved = await asSavedAll(known.filter(({ id }) => !isUnsentId(id)));
+    return { customers: [...(await drafts()), ...(await getPendingCreateViews()), ...saved], isWhole: false };
   }
+}
+
+/** Callers may change the records they get; nothing is stored by that. */
+export const getLocalCustomers = async (filters?: NetCustomerFilters): Promise<Customer[]> =>
+  (await readCustomerList(filters)).customers;
+
+const SEARCHED = ['shop_sign_name', 'company_name', 'contact_name', 'address'] as const;
+
+/** Customers with the keyword in a name or the address, whatever its case, or in the telephone number as typed. */
+export async function searchLocalCustomers(keyword: string): Promise<Customer[]> {
+  const wanted = keyword.toLowerCase();
+  return (await getLocalCustomers()).filter(
+    (customer) =>
+      SEARCHED.some((field) => trimmedText(customer[field]).toLowerCase().includes(wanted)) ||
+      trimmedText(customer.phone).includes(keyword),
+  );
 }
 
 const findOnPhone = async (id: string): Promise<Customer | null> =>

@@ -8,13 +8,13 @@ import { decryptList, encryptList, encryptRecord, fieldMemory, preparePiiKey } f
 import { isStorageFull } from '../storageFull';
 import type { Customer } from '../types';
 import { invalidateVisitsCache } from '../visits/cache';
+import { clearCustomerDraft } from './formDraft';
 
 /**
  * The list of customers that live on the phone: all of the offline edition's, and drafts in both. It is one
  * encrypted entry. Changes run one at a time, each on what is stored at that moment.
  */
 const KEY = 'local_customers';
-const DRAFT_KEY = 'customer_draft';
 const OLD_VISITS_KEY = 'local_all_visits';
 const COPY_MS = 60_000;
 
@@ -78,15 +78,6 @@ async function writeRows(rows: Customer[]): Promise<void> {
       console.error('[localCustomer] 清理后仍然无法保存:', second);
       throw new Error('存储空间不足，请导出数据后清理浏览器缓存');
     }
-  }
-}
-
-/** An older version kept the form's unfinished customer there; it is only ever removed. */
-export async function clearCustomerDraft(): Promise<void> {
-  try {
-    await keyValue.remove(DRAFT_KEY);
-  } catch (error) {
-    console.error('[Draft] Failed to clear draft:', error);
   }
 }
 

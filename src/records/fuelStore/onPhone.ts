@@ -22,7 +22,7 @@ const tripColumns = (record: Partial<FuelRecord>) => ({
   toll_photos: record.toll_photos ? JSON.stringify(record.toll_photos) : null,
 });
 
-const rowOf = (record: FuelRecord) => ({
+const rowOf = (record: FuelRecord, now = new Date().toISOString()) => ({
   id: record.id,
   record_date: record.record_date,
   driver_id: record.driver_id,
@@ -35,7 +35,7 @@ const rowOf = (record: FuelRecord) => ({
   fuel_cost: record.fuel_cost || null,
   per_person_cost: record.per_person_cost || null,
   ...tripColumns(record),
-  created_at: record.created_at || new Date().toISOString(),
+  created_at: record.created_at || now,
   created_by: record.created_by || null,
   change_history: record.change_history ? JSON.stringify(record.change_history) : null,
 });
@@ -139,14 +139,13 @@ export async function deleteRecordOnPhone(id: string, operator?: string | null):
   });
 }
 
-/** How SQLite writes the time in `datetime('now')`. */
-const sqliteNow = () => new Date().toISOString().slice(0, 19).replace('T', ' ');
-
 export async function putRecordsOnPhone(records: readonly FuelRecord[]): Promise<void> {
   await openFuel();
+  const now = new Date().toISOString();
   const rows = records.map((record) => ({
-    ...rowOf(record),
-    updated_at: record.updated_at || sqliteNow(),
+    ...rowOf(record, now),
+    // As SQLite writes it.
+    updated_at: record.updated_at || now.slice(0, 19).replace('T', ' '),
     updated_by: record.updated_by || null,
   }));
   await fuelDatabase.replaceAll('fuel_records', rows, 'INSERT OR REPLACE');

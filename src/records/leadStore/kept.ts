@@ -20,6 +20,7 @@ export const hasId =
   (lead: KeptLead): boolean =>
     lead.id === id || rowIdOf(lead) === id;
 
+/** For display. */
 export const readKeptLeads = async (): Promise<KeptLead[]> => (await queue.read()).filter(isKept);
 
 /** The work may answer the very list it was given. */
@@ -33,6 +34,7 @@ export async function changeKeptLeads(work: (kept: KeptLead[]) => Promise<KeptLe
 
 /** Tells which leads are to stay here: by their mark or, where a record does not carry it, by their id. */
 export async function isKeptLead(): Promise<(lead: Partial<Lead>) => boolean> {
-  const ids = new Set((await readKeptLeads()).flatMap((lead) => [lead.id, rowIdOf(lead)]));
+  const kept = (await queue.readStrict()).filter(isKept);
+  const ids = new Set(kept.flatMap((lead) => [lead.id, rowIdOf(lead)]));
   return ({ id, visibility }) => visibility === 'self' || (!visibility && ids.has(String(id)));
 }

@@ -5,6 +5,7 @@ import type { SqlRunner } from '@/platform/sqlite.types';
 import { removeCachedLeads } from '../leadCache';
 import type { Lead } from '../leadTypes';
 import { isPendingId, signedInAccount } from '../pendingQueue';
+import { markingChange } from './changeMark';
 import { changeKeptLeads, hasId, type KeptLead, readKeptLeads, rowIdOf } from './kept';
 import { changedColumns, type LeadFields, leadRow, withTwins } from './rows';
 import { changeLeadTables, inLeadTables } from './tables';
@@ -117,11 +118,13 @@ export async function removeLeadsOnPhone(ids: readonly string[]): Promise<void> 
 
 /** For wipes: every lead and follow-up of this phone. What waits for the backend stays. */
 export const clearLeadsOnPhone = (): Promise<void> =>
-  changeLeadTables((runner) =>
-    changeKeptLeads(async (before) => {
-      await runner.run('DELETE FROM outcall_followup_records');
-      await runner.run('DELETE FROM outcall_customers');
-      await removeCachedLeads();
-      return before.length === 0 ? before : [];
-    }),
+  markingChange(() =>
+    changeLeadTables((runner) =>
+      changeKeptLeads(async (before) => {
+        await runner.run('DELETE FROM outcall_followup_records');
+        await runner.run('DELETE FROM outcall_customers');
+        await removeCachedLeads();
+        return before.length === 0 ? before : [];
+      }),
+    ),
   );

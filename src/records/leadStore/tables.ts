@@ -41,7 +41,8 @@ export const LEAD_COLUMNS = {
   follow_up_tag: 'TEXT',
   last_note: 'TEXT',
   customer_status: "TEXT DEFAULT '待跟进'",
-  entry_status: "TEXT DEFAULT '未入市'",
+  /** No default: older rows take their `market_status`. */
+  entry_status: 'TEXT',
   name: 'TEXT',
 } as const;
 

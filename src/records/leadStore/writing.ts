@@ -63,7 +63,8 @@ async function addOnBackend(leads: readonly LeadFields[]): Promise<void> {
   });
   if (unsent.length > 0) {
     await pushPendingLeadOp(...unsent);
-    console.warn('[addLocalOutcallCustomer] 断网，已入本机补传队列：', ...unsent.map(({ id }) => id));
+    const ids = unsent.map(({ id }) => id);
+    console.warn('[addLocalOutcallCustomer] 断网，已入本机补传队列：', ids);
   }
   const refused = failures.find((failure) => failure !== null);
   if (refused) throw refused.error;

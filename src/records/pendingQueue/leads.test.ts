@@ -82,6 +82,13 @@ describe('the lead queue', () => {
     expect(await getPendingLeadOps()).toMatchObject([{ id: 'a', payload: { phone: '2', name: '新' } }]);
   });
 
+  it('takes a create that was accepted without a word for done', async () => {
+    await pushPendingLeadOp(create);
+    company.faults.answer('POST /api/v1/leads', 200, { code: 201 });
+    expect(await flushPendingLeadOps()).toEqual({ total: 1, done: 1, failed: 0 });
+    expect(await getPendingLeadCount()).toBe(0);
+  });
+
   it('makes no record twice when the queue could not be written after it was made', async () => {
     await pushPendingLeadOp(create);
     company.faults.answer('POST /api/v1/leads', 200, { code: 200, data: { id: 'lead-1' } });

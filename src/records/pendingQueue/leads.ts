@@ -1,6 +1,7 @@
 import { apiFetch } from '@/core/apiClient';
 import { isSuccess, readEnvelope } from '@/core/envelope';
 
+import { markOutcallDirty } from '../leadStore/changeMark';
 import type { Lead } from '../leadTypes';
 import { clearNetLeadsCache } from '../networkListCache';
 import { pendingQueue } from './queue';
@@ -18,6 +19,8 @@ async function send(method: 'POST' | 'PUT', path: string, payload: Body): Promis
   const envelope = await readEnvelope<{ id?: string }>(answer);
   if (!isSuccess(answer, envelope, 'created')) throw new Error(envelope.msg || `HTTP ${answer.status}`);
   clearNetLeadsCache();
+  // The list still shows it as waiting.
+  markOutcallDirty();
   return envelope.data?.id;
 }
 

@@ -55,9 +55,8 @@ export function pendingSender<View extends object>(
       const [op] = await list(isIt, account);
       if (!op) return null;
       refuseSealedText(op.payload);
-      const newId = await create(op.payload);
-      if (!newId) throw new Error('the answer names no record');
-      done = { id: newId, sent: op.payload };
+      // An answer that names no record: it is made all the same, and must not be made again.
+      done = { id: (await create(op.payload)) ?? id, sent: op.payload };
       accepted.set(id, done);
     }
     const { id: newId, sent } = done;

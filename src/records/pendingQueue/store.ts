@@ -77,13 +77,20 @@ export function pendingStore<View extends object>({ key, tag, ...options }: Stor
 
   const isOf = (account: Account) => (op: Op) => !op.account || op.account === account;
 
+  const listBy =
+    (read: () => Promise<Op[]>) =>
+    async (passes: Test = () => true, account?: Account): Promise<Op[]> => {
+      await prepare();
+      const isMine = isOf(account ?? (await signedInAccount()));
+      const ops = (await read()).filter((op) => isMine(op) && passes(op));
+      return ops.map((op) => turned(op, open));
+    };
+
   /** An account's changes that pass the test, in the order of the queue. Never fails. */
-  async function list(passes: Test = () => true, account?: Account): Promise<Op[]> {
-    await prepare();
-    const isMine = isOf(account ?? (await signedInAccount()));
-    const ops = (await entry.read()).filter((op) => isMine(op) && passes(op));
-    return ops.map((op) => turned(op, open));
-  }
+  const list = listBy(entry.read);
+
+  /** For whoever acts on what waits: a queue that cannot be read must not be taken for an empty one. */
+  const listStrict = listBy(entry.readStrict);
 
   /** What takes the place of a change, given the one that waits, if there is one; null leaves the queue as it is. */
   type Replacement = (present: Op | undefined) => Op[] | null;
@@ -168,7 +175,7 @@ export function pendingStore<View extends object>({ key, tag, ...options }: Stor
     return inRecordTurn(first, async () => {
       const present = presentId(first);
       if (!isPendingId(present)) return { id: present };
-      const isThere = (await list(named('create', present))).length > 0;
+      const isThere = (await listStrict(named('create', present))).length > 0;
       if (isThere) await remove('create', present);
       return isThere;
     });
@@ -204,7 +211,8 @@ export function pendingStore<View extends object>({ key, tag, ...options }: Stor
   }
 
   /** The id of the record that a step waits for, null when it does not wait. */
-  const ownerOf = async (step: StepName): Promise<string | null> => (await list(holds(step)))[0]?.id ?? null;
+  const ownerOf = async (step: StepName): Promise<string | null> =>
+    (await listStrict(holds(step)))[0]?.id ?? null;
 
   /** Changes the data of a waiting step, or drops it for null; false when it does not wait. */
   async function changeStep(
@@ -236,6 +244,7 @@ export function pendingStore<View extends object>({ key, tag, ...options }: Stor
 
   return {
     list,
+    listStrict,
     replace,
     count,
     createViews,

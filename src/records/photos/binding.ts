@@ -18,7 +18,9 @@ export const dropWaitingBinding = async (photoId: string): Promise<void> =>
 
 /** As the user made them: bindings that wait count. */
 export async function withWaitingBindings(records: readonly PhotoRecord[]): Promise<PhotoRecord[]> {
-  const ops = await pendingCustomers.list(({ steps = [] }) => steps.some(({ kind }) => kind === BINDING_STEP));
+  const ops = await pendingCustomers.list(({ steps = [] }) =>
+    steps.some(({ kind }) => kind === BINDING_STEP),
+  );
   const waiting = new Map(
     ops.flatMap(({ id, steps = [] }) =>
       steps
@@ -81,7 +83,8 @@ export async function bindCustomerToPhoto(
       }
       await dropWaitingBinding(photoId);
       const id = presentId(String(customerId));
-      const waits = isPendingId(id) && (await pendingCustomers.addStep(id, { ...stepOf(photoId), data: { name } }));
+      const waits =
+        isPendingId(id) && (await pendingCustomers.addStep(id, { ...stepOf(photoId), data: { name } }));
       if (!waits) await bindOnBackend(photo, photoId, presentId(id), name);
       await bindOnPhone(photoId, presentId(id), name);
       return true;

@@ -25,13 +25,7 @@ export {
   setPhotoStorageMode,
 } from './modes';
 export { getLocalPhotoRecordsOnly, savePhotoRecords } from './onPhone';
-export {
-  generatePhotoId,
-  isLocalUri,
-  photoDisplayUri,
-  type PhotoRecord,
-  resolvePhotoUri,
-} from './record';
+export { generatePhotoId, isLocalUri, photoDisplayUri, type PhotoRecord, resolvePhotoUri } from './record';
 export { retryUploadUnuploaded, uploadPhoto, uploadPhotoRecords, type UploadRetryResult } from './uploads';
 
 const byTime = (one: PhotoRecord, other: PhotoRecord): number => {

@@ -7,7 +7,11 @@ import type { PhotoRecord } from './record';
 const stored = jsonList<PhotoRecord>('photo_records', { asideKey: 'photo_records_unreadable' });
 
 /** For display: empty when it cannot be read. */
-export const getLocalPhotoRecordsOnly = stored.read;
+export const getLocalPhotoRecordsOnly = (): Promise<PhotoRecord[]> =>
+  stored.readStrict().catch((error: unknown) => {
+    console.warn('[photoStorage] 拍照记录读取失败:', error);
+    return [];
+  });
 
 const saying = <Result>(write: Promise<Result>): Promise<Result> =>
   write.catch((error: unknown) => {
@@ -20,7 +24,7 @@ export const savePhotoRecords = (records: readonly PhotoRecord[]): Promise<void>
   saying(stored.write([...records]));
 
 export const findOnPhone = async (id: string): Promise<PhotoRecord | undefined> =>
-  (await stored.read()).find((record) => record.id === id);
+  (await getLocalPhotoRecordsOnly()).find((record) => record.id === id);
 
 export async function addOnPhone(record: PhotoRecord): Promise<void> {
   await saying(stored.change((list) => [record, ...list.filter(({ id }) => id !== record.id)]));

@@ -52,8 +52,8 @@ async function saved(fields?: Partial<PhotoRecord>) {
 }
 const onBackend = async () => (await company.as(SALESMAN).get(PHOTOS)).data as Record<string, unknown>[];
 const uploads = () => company.requests.filter(({ path }) => path === '/api/v1/upload/image').length;
-const setting = async (key: string, value: unknown) => {
-  company.setSetting(key, value);
+const takesPictures = (isOn: boolean) => {
+  company.setSetting('upload_camera', isOn);
   resetMemoryCaches();
 };
 
@@ -89,9 +89,9 @@ describe('in the network edition', () => {
     const records = await getPhotoRecords();
     expect(records.map(({ id }) => id)).toEqual([photo.id, 'elsewhere']);
     expect(records[0]).toMatchObject({ uploaded: true, photoUri: known!.fileUrl, uploaderName: '王磊' });
-    await setting('upload_camera', false);
+    takesPictures(false);
     expect((await getPhotoRecords())[0]).toMatchObject({ photoUri: photo.photoUri, remoteUri: '' });
-    await setting('upload_camera', true);
+    takesPictures(true);
   });
 
   it('what could not be sent is sent once by the next runs, without undoing a binding made meanwhile', async () => {
@@ -103,14 +103,15 @@ describe('in the network edition', () => {
 
     const before = uploads();
     const release = company.faults.hold(UPLOAD);
-    const runs = Promise.all([retryUploadUnuploaded(), retryUploadUnuploaded()]);
-    await eventually(() => expect(uploads()).toBe(before + 1));
     const newer = await taken();
     const saving = savePhotoRecord(newer);
+    await eventually(() => expect(uploads()).toBe(before + 1));
+    const runs = Promise.all([retryUploadUnuploaded(), retryUploadUnuploaded()]);
+    await eventually(() => expect(company.requests.at(-1)).toMatchObject({ method: 'GET', path: PHOTOS }));
     release();
     expect(await runs).toEqual([
-      { ok: 1, fail: 0 },
-      { ok: 1, fail: 0 },
+      { ok: 2, fail: 0 },
+      { ok: 2, fail: 0 },
     ]);
     await saving;
     expect(uploads()).toBe(before + 2);
@@ -118,7 +119,10 @@ describe('in the network edition', () => {
       customerId: 'c1',
       fileUrl: expect.any(String),
     });
-    expect(await getLocalPhotoRecordsOnly()).toMatchObject([{ id: newer.id }, { id: photo.id, uploaded: true }]);
+    expect(await getLocalPhotoRecordsOnly()).toMatchObject([
+      { id: newer.id },
+      { id: photo.id, uploaded: true },
+    ]);
     const posts = company.requests.length;
     expect(await retryUploadUnuploaded()).toEqual({ ok: 0, fail: 0 });
     expect(company.requests.slice(posts).filter(({ method }) => method === 'POST')).toEqual([]);

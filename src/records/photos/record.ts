@@ -39,5 +39,7 @@ export function resolvePhotoUri(uri: string | null | undefined): string {
   return uri.startsWith('/uploads') ? getApiBase() + uri : uri;
 }
 
-export const photoDisplayUri = ({ remoteUri, photoUri }: Pick<PhotoRecord, 'remoteUri' | 'photoUri'>): string =>
-  remoteUri || photoUri;
+export const photoDisplayUri = ({
+  remoteUri,
+  photoUri,
+}: Pick<PhotoRecord, 'remoteUri' | 'photoUri'>): string => remoteUri || photoUri;

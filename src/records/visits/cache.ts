@@ -1,5 +1,6 @@
 import { registerMemoryCache } from '@/core/memoryCaches';
 
+import { markListsChanged } from '../networkListCache';
 import type { Visit } from '../types';
 
 /** All visits in short, held for the lists and statistics that count them on every load. */
@@ -8,9 +9,11 @@ const CACHE_MS = 20_000;
 let held: { list: Visit[]; at: number } | null = null;
 let epoch = 0;
 
+/** Lists tell of the visits: copies of them are old, too. */
 export function invalidateVisitsCache(): void {
   held = null;
   epoch++;
+  markListsChanged();
 }
 
 registerMemoryCache(invalidateVisitsCache);

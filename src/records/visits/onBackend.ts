@@ -43,7 +43,7 @@ function entryFrom(id: string, customerId: string, visit: VisitFields): NetTimel
 }
 
 async function queuedVisits(isWanted: (customerId: string) => boolean = () => true): Promise<Visit[]> {
-  const ops = await pendingCustomers.list((op) => op.steps !== undefined && isWanted(op.id));
+  const ops = await pendingCustomers.listStrict((op) => op.steps !== undefined && isWanted(op.id));
   return ops.flatMap(({ id, steps = [] }) =>
     steps
       .filter(({ kind }) => kind === VISIT_STEP)
@@ -53,7 +53,7 @@ async function queuedVisits(isWanted: (customerId: string) => boolean = () => tr
 
 export async function readVisitsOnBackend(customerId: string): Promise<Visit[]> {
   const present = presentId(customerId);
-  const queued = await queuedVisits((id) => id === present);
+  const queued = await queuedVisits((id) => id === present).catch(() => []);
   if (isPendingId(present)) return queued;
   const entries = await listNetTimelines(present, { limit: MOST_VISITS }).catch(() => []);
   return [...queued, ...entries.map((entry) => normNetTimeline(entry))];

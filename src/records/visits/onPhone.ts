@@ -1,16 +1,18 @@
 import { inTurn } from '@/core/async';
-import { insertRows } from '@/core/database';
 import { makeId } from '@/core/ids';
 
 import { changeLocalCustomers } from '../customerStore/storedList';
+import { givenFields } from '../fields';
 import type { Customer, Visit, VisitFields } from '../types';
 import { allOrNothing } from '../undo';
 import {
   changeVisitList,
   findVisitRow,
-  openVisits,
+  insertVisitRow,
+  moveVisitRows,
   patchVisitRow,
   readVisitList,
+  removeVisitRow,
   replaceVisitRows,
   visitDatesOf,
   type VisitRow,
@@ -82,7 +84,7 @@ export const addVisitOnPhone = (customerId: string, visit: VisitFields): Promise
       const entry: Visit = {
         id: makeId('local_visit', 9),
         customerId,
-        ...visit,
+        ...givenFields(visit),
         created_by: visit.created_by,
         updated_by: visit.updated_by || visit.created_by,
         createdAt: now,
@@ -97,7 +99,7 @@ export const addVisitOnPhone = (customerId: string, visit: VisitFields): Promise
       ifLaterFails(await changeVisitList(customerId, (list) => [...list, entry]));
       try {
         const name = before?.shop_sign_name || before?.name || before?.contact_name || '';
-        await insertRows(await openVisits(), 'visits', [rowOf(entry, name)]);
+        await insertVisitRow(rowOf(entry, name));
       } catch (error) {
         console.error('[addLocalVisit] Failed to save to all visits:', error);
         throw error;
@@ -200,7 +202,7 @@ export const deleteVisitOnPhone = (customerId: string, visitId: string): Promise
         ifLaterFails(undo);
         ifLaterFails(await changeVisitList(customerId, rest));
       }
-      await (await openVisits()).run('DELETE FROM visits WHERE id = ?', [visitId]);
+      await removeVisitRow(visitId);
     }),
   );
 
@@ -216,9 +218,7 @@ export const moveVisitsOnPhone = (fromId: string, toId: string): Promise<void> =
       }));
       ifLaterFails(await changeVisitList(toId, (list) => [...list, ...moved]));
       ifLaterFails(await changeVisitList(fromId, () => []));
-      await (
-        await openVisits()
-      ).run('UPDATE visits SET customer_id = ? WHERE customer_id = ?', [toId, fromId]);
+      await moveVisitRows(fromId, toId);
     }),
   );
 

@@ -1,4 +1,4 @@
-import { storeDatabase } from '@/core/database';
+import { insertRows, storeDatabase } from '@/core/database';
 import { jsonList } from '@/core/jsonEntry';
 import { keyValue } from '@/platform/keyValue';
 import type { SqliteDatabase, SqlValue } from '@/platform/sqlite.types';
@@ -43,7 +43,7 @@ const database = storeDatabase(
   { timeoutText: 'Database open timeout' },
 );
 
-export async function openVisits(): Promise<SqliteDatabase> {
+async function openVisits(): Promise<SqliteDatabase> {
   try {
     return await database.open();
   } catch (error) {
@@ -76,31 +76,39 @@ export async function visitDatesOf(customerId: string): Promise<Visit[]> {
   ]);
 }
 
-export async function replaceVisitRows(rows: readonly VisitRow[]): Promise<void> {
-  invalidateVisitsCache();
-  await openVisits();
-  await database.replaceAll('visits', rows);
+async function changeRows(work: (visits: SqliteDatabase) => Promise<unknown>): Promise<void> {
+  await work(await openVisits());
   invalidateVisitsCache();
 }
+
+export const replaceVisitRows = (rows: readonly VisitRow[]): Promise<void> =>
+  changeRows(() => database.replaceAll('visits', rows));
+
+export const insertVisitRow = (row: VisitRow): Promise<void> =>
+  changeRows((visits) => insertRows(visits, 'visits', [row]));
+
+export function patchVisitRow(id: string, patch: Partial<Record<keyof VisitRow, SqlValue>>): Promise<void> {
+  const columns = Object.keys(patch).map((column) => `${column} = ?`);
+  return changeRows((visits) =>
+    visits.run(`UPDATE visits SET ${columns.join(', ')} WHERE id = ?`, [...Object.values(patch), id]),
+  );
+}
+
+export const moveVisitRows = (fromCustomerId: string, toCustomerId: string): Promise<void> =>
+  changeRows((visits) =>
+    visits.run('UPDATE visits SET customer_id = ? WHERE customer_id = ?', [toCustomerId, fromCustomerId]),
+  );
+
+export const removeVisitRow = (id: string): Promise<void> =>
+  changeRows((visits) => visits.run('DELETE FROM visits WHERE id = ?', [id]));
 
 /** The ids go as one value: a statement takes only so many. */
-export async function removeVisitRowsOf(customerIds: readonly string[]): Promise<void> {
-  const ids = JSON.stringify(customerIds);
-  await (
-    await openVisits()
-  ).run('DELETE FROM visits WHERE customer_id IN (SELECT value FROM json_each(?))', [ids]);
-  invalidateVisitsCache();
-}
-
-export async function patchVisitRow(
-  id: string,
-  patch: Partial<Record<keyof VisitRow, SqlValue>>,
-): Promise<void> {
-  const columns = Object.keys(patch).map((column) => `${column} = ?`);
-  await (
-    await openVisits()
-  ).run(`UPDATE visits SET ${columns.join(', ')} WHERE id = ?`, [...Object.values(patch), id]);
-}
+export const removeVisitRowsOf = (customerIds: readonly string[]): Promise<void> =>
+  changeRows((visits) =>
+    visits.run('DELETE FROM visits WHERE customer_id IN (SELECT value FROM json_each(?))', [
+      JSON.stringify(customerIds),
+    ]),
+  );
 
 const listKey = (customerId: string) => `local_visits_${customerId}`;
 

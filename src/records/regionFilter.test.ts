@@ -1,0 +1,21 @@
+import { expect, it } from 'vitest';
+
+import { regionTest } from './regionFilter';
+
+it.each([
+  ['喀什地区', { route: '疏勒县' }, true],
+  ['喀什地区', { route: '叶城县' }, true],
+  ['喀什地区', { address: '新疆莎车县解放路' }, true],
+  ['喀什地区', { route: '和田市', address: '文化路' }, false],
+  ['喀什市', { route: '喀什地区', address: '喀什市解放路' }, true],
+  ['喀什市', { route: '喀什地区' }, false],
+  ['克州', { route: '克孜勒苏柯尔克孜自治州' }, true],
+  ['克孜勒苏柯尔克孜自治州', { route: '阿图什市' }, true],
+  ['其他地区', { route: '其它地区' }, true],
+  ['其他地区', { route: '乌鲁木齐市' }, true],
+  ['巴州', { route: '巴音郭楞蒙古自治州' }, true],
+  ['巴州', { route: '库尔勒市', address: '巴州库尔勒市' }, false],
+  ['constructor', { route: '喀什市' }, false],
+])('region %s, customer %o: %s', (region, customer, isIn) => {
+  expect(regionTest(region)(customer)).toBe(isIn);
+});
