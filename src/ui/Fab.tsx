@@ -11,12 +11,22 @@ export type FabProps = {
   tone?: Tone;
   /** 0 at the lower right, the next ones in a row to its left. */
   place?: number;
+  /** From the lower edge. */
+  bottom?: number;
 };
 
 export const FAB_SIZE = 52;
 
 /** The main action of a list, floating over it; the list ends with `FAB_CLEARANCE` of free space. */
-export function Fab({ icon, label, onPress, onLongPress, tone = 'primary', place = 0 }: FabProps) {
+export function Fab({
+  icon,
+  label,
+  onPress,
+  onLongPress,
+  tone = 'primary',
+  place = 0,
+  bottom = space.xl,
+}: FabProps) {
   return (
     <Touchable
       onPress={onPress}
@@ -24,7 +34,7 @@ export function Fab({ icon, label, onPress, onLongPress, tone = 'primary', place
       aria-label={label}
       style={[
         styles.fab,
-        { right: space.l + place * (FAB_SIZE + space.l), backgroundColor: hues[tone].strong },
+        { right: space.l + place * (FAB_SIZE + space.l), bottom, backgroundColor: hues[tone].strong },
       ]}
     >
       <Icon name={icon} size={iconSize.tab} color={colors.onStrong} />
@@ -35,7 +45,6 @@ export function Fab({ icon, label, onPress, onLongPress, tone = 'primary', place
 const styles = StyleSheet.create({
   fab: {
     position: 'absolute',
-    bottom: space.xl,
     width: FAB_SIZE,
     height: FAB_SIZE,
     borderRadius: FAB_SIZE / 2,

@@ -16,8 +16,8 @@ export type PagerProps = {
   total?: string;
   /** Arrows to the first and the last page. */
   ends?: boolean;
-  /** A box for the number of a page. `onWrong`: its button was pressed with anything else in it. */
-  jump?: { placeholder: string; label: string; onWrong?: () => void };
+  /** A box for the number of a page. `onWrong` is told anything else, which stays in the box. */
+  jump?: { placeholder: string; label: string; onWrong?: (typed: string) => void };
   busy?: boolean;
 };
 
@@ -99,13 +99,12 @@ type JumpProps = NonNullable<PagerProps['jump']> & Pick<PagerProps, 'pages' | 'o
 
 function Jump({ placeholder, label, onWrong, pages, onGo }: JumpProps) {
   const [typed, setTyped] = useState('');
-  const go = (): boolean => {
+  const go = () => {
     const page = /^\d+$/.test(typed.trim()) ? Number(typed) : 0;
-    if (page < 1 || page > pages) return false;
+    if (page < 1 || page > pages) return onWrong?.(typed.trim());
     setTyped('');
     dismissKeyboard();
     onGo(page);
-    return true;
   };
   return (
     <View style={styles.jump}>
@@ -120,7 +119,7 @@ function Jump({ placeholder, label, onWrong, pages, onGo }: JumpProps) {
         maxFontSizeMultiplier={MAX_FONT_SCALE}
         style={styles.box}
       />
-      <Touchable onPress={() => go() || onWrong?.()} style={styles.button}>
+      <Touchable onPress={go} style={styles.button}>
         <Text color={hues.primary.strong}>{label}</Text>
       </Touchable>
     </View>

@@ -93,15 +93,17 @@ function filterItems(items: readonly PickItem[], query: string): readonly PickIt
   return items.filter(({ label, detail = '' }) => `${label}\n${detail}`.toLowerCase().includes(wanted));
 }
 
-type PickRowProps = {
+export type PickRowProps = {
   item: PickItem;
   selected: boolean;
   multi?: boolean;
   narrow?: boolean;
+  /** Beside the mark while chosen. */
+  badge?: string;
   onPress: (value: string) => void;
 };
 
-function PickRow({ item, selected, multi, narrow, onPress }: PickRowProps) {
+export function PickRow({ item, selected, multi, narrow, badge, onPress }: PickRowProps) {
   const { value, label, detail, dot, avatar, disabled } = item;
   return (
     <Touchable
@@ -126,6 +128,11 @@ function PickRow({ item, selected, multi, narrow, onPress }: PickRowProps) {
           </Text>
         )}
       </View>
+      {selected && badge && (
+        <Text variant="small" color={hues.primary.strong}>
+          {badge}
+        </Text>
+      )}
       <CheckMark checked={selected} />
     </Touchable>
   );

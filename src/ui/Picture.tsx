@@ -1,12 +1,14 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { Image, StyleSheet, View, type ImageStyle, type StyleProp } from 'react-native';
-import { shownAddress } from '@/platform/fileSystem';
 import { Icon } from './Icon';
 import { colors, iconSize } from './theme';
+import { useShownAddress } from './useShownAddress';
 
 export type PictureProps = {
   /** A file of the phone or an address on the network. */
   uri: string;
+  /** Shown when the picture itself cannot be had. */
+  fallback?: string;
   /** Read out. */
   label?: string;
   fit?: 'cover' | 'contain';
@@ -14,19 +16,10 @@ export type PictureProps = {
 };
 
 /** A picture, or a grey sign where there is none to be had. */
-export function Picture({ uri, label, fit = 'cover', style }: PictureProps) {
-  const [shown, setShown] = useState<{ uri: string; address: string | null }>();
-
-  useEffect(() => {
-    let current = true;
-    const show = (address: string | null) => current && setShown({ uri, address });
-    shownAddress(uri).then(show, () => show(null));
-    return () => {
-      current = false;
-    };
-  }, [uri]);
-
-  const address = shown?.uri === uri ? shown.address : undefined;
+export function Picture({ uri, fallback, label, fit = 'cover', style }: PictureProps) {
+  const [failed, setFailed] = useState('');
+  const shown = useShownAddress(uri);
+  const address = failed === uri ? null : shown;
   if (address) {
     return (
       <Image
@@ -35,10 +28,13 @@ export function Picture({ uri, label, fit = 'cover', style }: PictureProps) {
         // Photos are many times larger than their tiles: decoded at the tile's size they scroll smoothly.
         resizeMethod="resize"
         aria-label={label}
-        onError={() => setShown({ uri, address: null })}
+        onError={() => setFailed(uri)}
         style={style}
       />
     );
+  }
+  if (address === null && fallback && fallback !== uri) {
+    return <Picture uri={fallback} label={label} fit={fit} style={style} />;
   }
   return (
     <View style={[style as object, styles.missing]} aria-label={label}>

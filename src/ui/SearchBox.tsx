@@ -1,6 +1,6 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, TextInput, View } from 'react-native';
-import { dismissKeyboard } from '@/platform/keyboard';
+import { dismissKeyboard, onKeyboard } from '@/platform/keyboard';
 import { IconButton } from './Button';
 import { Chip } from './chips';
 import { Icon } from './Icon';
@@ -17,7 +17,13 @@ export type SearchBoxProps = {
   placeholder?: string;
   /** Text of the button at the right: "搜索". */
   button?: string;
-  history?: { entries: string[]; look?: 'list' | 'chips'; onClear?: () => void };
+  history?: {
+    entries: string[];
+    look?: 'list' | 'chips';
+    onClear?: () => void;
+    /** In place of `onSubmit`, for an entry of the history. */
+    onChoose?: (entry: string) => unknown;
+  };
   /** Over a map. */
   floating?: boolean;
   /** The top row of an option list: a line below in place of the frame. */
@@ -40,13 +46,27 @@ export function SearchBox({
   autoFocus,
 }: SearchBoxProps) {
   const [focused, setFocused] = useState(false);
-  const submit = (text: string) => {
+  const leaving = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const leave = (after = 0) => {
+    clearTimeout(leaving.current);
+    leaving.current = setTimeout(() => setFocused(false), after);
+  };
+  useEffect(() => {
+    // The back button takes the keyboard away and leaves the field its focus.
+    const stop = onKeyboard(({ visible }) => !visible && leave(BLUR_GRACE_MS));
+    return () => {
+      stop();
+      clearTimeout(leaving.current);
+    };
+  }, []);
+  const submit = (text: string, search = onSubmit) => {
     dismissKeyboard();
-    return onSubmit?.(text);
+    leave();
+    return search?.(text);
   };
   const choose = (entry: string) => {
     onChange(entry);
-    void submit(entry);
+    void submit(entry, history?.onChoose);
   };
   const entries = history?.entries ?? [];
   return (
@@ -59,8 +79,11 @@ export function SearchBox({
           value={value}
           onChangeText={onChange}
           onSubmitEditing={() => void submit(value)}
-          onFocus={() => setFocused(true)}
-          onBlur={() => setTimeout(() => setFocused(false), BLUR_GRACE_MS)}
+          onFocus={() => {
+            clearTimeout(leaving.current);
+            setFocused(true);
+          }}
+          onBlur={() => leave(BLUR_GRACE_MS)}
           placeholder={placeholder}
           placeholderTextColor={colors.textMuted}
           aria-label={placeholder}
@@ -94,7 +117,7 @@ export function SearchBox({
           ))}
         </View>
       )}
-      {history && history.look !== 'chips' && focused && !value && !!entries.length && (
+      {history && history.look !== 'chips' && focused && !!entries.length && (
         <HistoryList entries={entries} onChoose={choose} onClear={history.onClear} />
       )}
     </View>
@@ -106,6 +129,18 @@ type HistoryListProps = { entries: string[]; onChoose: (entry: string) => void; 
 function HistoryList({ entries, onChoose, onClear }: HistoryListProps) {
   return (
     <View style={styles.list}>
+      <View style={styles.listHead}>
+        <Text variant="small" color={colors.textMuted}>
+          搜索历史
+        </Text>
+        {onClear && (
+          <Touchable onPress={onClear} aria-label="清空搜索历史" style={styles.clear}>
+            <Text variant="small" color={hues.primary.strong}>
+              清空
+            </Text>
+          </Touchable>
+        )}
+      </View>
       {entries.map((entry) => (
         <Touchable key={entry} onPress={() => onChoose(entry)} style={styles.entry}>
           <Icon name="clock-rotate-left" size={14} color={colors.disabled} />
@@ -114,13 +149,6 @@ function HistoryList({ entries, onChoose, onClear }: HistoryListProps) {
           </Text>
         </Touchable>
       ))}
-      {onClear && (
-        <Touchable onPress={onClear} style={styles.entry}>
-          <Text variant="small" color={colors.textMuted}>
-            清空历史
-          </Text>
-        </Touchable>
-      )}
     </View>
   );
 }
@@ -166,6 +194,13 @@ const styles = StyleSheet.create({
     borderRadius: radius.field,
     ...shadow.float,
   },
+  listHead: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    paddingLeft: space.m,
+  },
+  clear: { minHeight: TOUCH, minWidth: TOUCH, paddingHorizontal: space.m, justifyContent: 'center' },
   entry: {
     flexDirection: 'row',
     alignItems: 'center',

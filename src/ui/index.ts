@@ -38,4 +38,6 @@ export * from './Timeline';
 export { showToast, type ToastKind, type ToastOptions } from './toast';
 export * from './ToastHost';
 export * from './Touchable';
+export * from './useAddressDialog';
 export * from './useScreenFocus';
+export * from './viewers';

@@ -8,6 +8,8 @@ import { Touchable } from './Touchable';
 export type Photo = {
   key: string;
   uri: string;
+  /** Shown when the photo itself cannot be had. */
+  fallback?: string;
   caption?: string;
   /** Being compressed or sent. */
   busy?: boolean;
@@ -20,6 +22,7 @@ export type PhotoGridProps = {
   addLabel?: string;
   onRemove?: (photo: Photo) => void;
   onOpen?: (photo: Photo, index: number) => void;
+  onLongPress?: (photo: Photo, index: number) => void;
   /** 100, for receipts 80. */
   size?: number;
 };
@@ -31,6 +34,7 @@ export function PhotoGrid({
   addLabel = '添加照片',
   onRemove,
   onOpen,
+  onLongPress,
   size = 100,
 }: PhotoGridProps) {
   return (
@@ -42,6 +46,7 @@ export function PhotoGrid({
             size={size}
             label={`照片${index + 1}`}
             onPress={onOpen && (() => onOpen(photo, index))}
+            onLongPress={onLongPress && (() => onLongPress(photo, index))}
           />
           {onRemove && (
             <Touchable
@@ -64,7 +69,7 @@ export function PhotoGrid({
           style={[styles.tile, styles.add, { width: size, height: size }]}
         >
           <Icon name="camera" size={iconSize.tab} color={colors.textMuted} />
-          <Text variant="small" color={colors.textMuted}>
+          <Text variant="small" color={colors.textMuted} align="center">
             {addLabel}
           </Text>
         </Touchable>
@@ -76,11 +81,12 @@ export function PhotoGrid({
 export type PhotoStripProps = {
   photos: readonly Photo[];
   onOpen?: (photo: Photo, index: number) => void;
+  onLongPress?: (photo: Photo, index: number) => void;
   size?: number;
 };
 
 /** Photos in one line that moves sideways, each with its caption. */
-export function PhotoStrip({ photos, onOpen, size = 100 }: PhotoStripProps) {
+export function PhotoStrip({ photos, onOpen, onLongPress, size = 100 }: PhotoStripProps) {
   return (
     <FlatList
       horizontal
@@ -95,6 +101,7 @@ export function PhotoStrip({ photos, onOpen, size = 100 }: PhotoStripProps) {
             size={size}
             label={item.caption ?? `照片${index + 1}`}
             onPress={onOpen && (() => onOpen(item, index))}
+            onLongPress={onLongPress && (() => onLongPress(item, index))}
           />
           {!!item.caption && (
             <Text variant="caption" color={colors.textMuted} numberOfLines={2} style={styles.caption}>
@@ -107,12 +114,25 @@ export function PhotoStrip({ photos, onOpen, size = 100 }: PhotoStripProps) {
   );
 }
 
-type PhotoTileProps = { photo: Photo; size: number; label: string; onPress?: () => void };
+type PhotoTileProps = {
+  photo: Photo;
+  size: number;
+  label: string;
+  onPress?: () => void;
+  onLongPress?: () => void;
+};
 
-function PhotoTile({ photo, size, label, onPress }: PhotoTileProps) {
+function PhotoTile({ photo, size, label, onPress, onLongPress }: PhotoTileProps) {
   return (
-    <Touchable onPress={onPress} disabled={!onPress} role="img" aria-label={label} style={styles.tile}>
-      <Picture uri={photo.uri} style={{ width: size, height: size }} />
+    <Touchable
+      onPress={onPress}
+      onLongPress={onLongPress}
+      disabled={!onPress}
+      role="img"
+      aria-label={label}
+      style={styles.tile}
+    >
+      <Picture uri={photo.uri} fallback={photo.fallback} style={{ width: size, height: size }} />
       {photo.busy && (
         <View style={[StyleSheet.absoluteFill, styles.busy]}>
           <ActivityIndicator color={colors.onStrong} />
@@ -133,6 +153,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     gap: space.s,
+    padding: space.s,
     borderWidth: 1,
     borderStyle: 'dashed',
     borderColor: colors.disabled,

@@ -7,6 +7,7 @@ import { ListSamples } from './ListSamples';
 import { MessageSamples } from './MessageSamples';
 import { PickerSamples } from './PickerSamples';
 import { TokenSamples } from './TokenSamples';
+import { ViewerSamples } from './ViewerSamples';
 
 const pages = {
   基础: TokenSamples,
@@ -15,6 +16,7 @@ const pages = {
   选择: PickerSamples,
   列表: ListSamples,
   弹窗: MessageSamples,
+  图片: ViewerSamples,
 };
 
 type GalleryProps = {

@@ -15,6 +15,8 @@ export type CardDialogProps = {
   buttons?: ButtonProps[];
   /** Up to 400 unless given. */
   maxWidth?: number;
+  /** As high as its content unless given. */
+  height?: number;
   /** The content scrolls by itself: a list, or columns of them. */
   ownScroll?: boolean;
   children: ReactNode;
@@ -29,15 +31,16 @@ export function CardDialog({
   onClose,
   buttons,
   maxWidth = 400,
+  height,
   ownScroll,
   children,
 }: CardDialogProps) {
-  const { height } = useWindowDimensions();
+  const { height: windowHeight } = useWindowDimensions();
   const leave = locked ? () => {} : onClose;
   return (
     <Overlay onBack={leave}>
       <CardFrame label={title} onOutside={leave} maxWidth={maxWidth}>
-        <View style={{ maxHeight: height * MAX_HEIGHT, flexShrink: 1 }}>
+        <View style={{ height, maxHeight: windowHeight * MAX_HEIGHT, flexShrink: 1 }}>
           {(title || !locked) && (
             <View style={styles.header}>
               <Text variant="title" numberOfLines={1} style={styles.title} role="heading">
@@ -47,7 +50,7 @@ export function CardDialog({
             </View>
           )}
           {ownScroll ? (
-            <View style={[styles.shrink, styles.list]}>{children}</View>
+            <View style={[styles.shrink, styles.list, height !== undefined && styles.grow]}>{children}</View>
           ) : (
             <ScrollView
               style={styles.shrink}
@@ -92,6 +95,7 @@ const styles = StyleSheet.create({
   },
   title: { flex: 1 },
   shrink: { flexShrink: 1 },
+  grow: { flexGrow: 1 },
   body: { paddingHorizontal: space.l, paddingTop: space.xs, paddingBottom: space.l, gap: space.m },
   list: { paddingBottom: space.m },
   buttons: { flexDirection: 'row', gap: space.m, padding: space.l, paddingTop: 0 },

@@ -11,6 +11,8 @@ export type SourceSheetProps<Key extends string> = {
   sources: readonly { key: Key; icon: IconName; label: string; hint?: string; tone?: Tone }[];
   /** The sheet closes first. */
   onSelect: (key: Key) => unknown;
+  /** Until the caller closes it: another source may be tried. */
+  staysOpen?: boolean;
   onClose: () => void;
 };
 
@@ -19,6 +21,7 @@ export function SourceSheet<Key extends string>({
   title,
   sources,
   onSelect,
+  staysOpen,
   onClose,
 }: SourceSheetProps<Key>) {
   return (
@@ -30,6 +33,7 @@ export function SourceSheet<Key extends string>({
             aria-label={label}
             style={styles.row}
             onPress={() => {
+              if (staysOpen) return onSelect(key);
               onClose();
               void onSelect(key);
             }}

@@ -42,7 +42,7 @@ export function ActionSheet<Key extends string>({ visible, ...sheet }: ActionShe
           {!!(title || subtitle) && (
             <View style={styles.header}>
               {!!title && (
-                <Text variant="title" align="center" role="heading">
+                <Text variant="title" align="center" numberOfLines={1} role="heading">
                   {title}
                 </Text>
               )}

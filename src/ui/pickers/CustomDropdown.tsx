@@ -1,13 +1,11 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Dimensions, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
 import { dismissKeyboard, onKeyboard } from '@/platform/keyboard';
-import { Dot } from '../badges';
 import { Icon, type IconName } from '../Icon';
-import { Text } from '../Text';
-import { FieldLabel, fieldBox } from '../TextField';
-import { colors, hues, space, textStyles, TOUCH } from '../theme';
-import { Touchable } from '../Touchable';
+import { FieldLabel } from '../TextField';
+import { space } from '../theme';
 import { DropdownList } from './DropdownList';
+import { DropdownTrigger } from './DropdownTrigger';
 import { placeList, type Anchor, type DropdownOption } from './dropdownRules';
 import { closeOtherDropdowns, newDropdownId, registerDropdown } from './openDropdowns';
 
@@ -51,7 +49,7 @@ export function CustomDropdown({
   triggerStyle,
   containerStyle,
   compact,
-  fontSize = textStyles[compact ? 'small' : 'field'].fontSize,
+  fontSize,
   searchable,
   searchPlaceholder = '搜索…',
 }: CustomDropdownProps) {
@@ -91,12 +89,7 @@ export function CustomDropdown({
   useEffect(() => onKeyboard(({ height }) => keyboardMoved(height)), []);
 
   const selected = options.find((option) => option.value === value);
-  const isChanged = !!value && value !== defaultValue;
-  const mark = compact ? undefined : (selected ?? options[0]);
   const isShown = isOpen && !forceClose;
-  const text = selected?.label ?? value ?? placeholder;
-  const isEmpty = !selected && value == null;
-  const color = isChanged ? hues.primary.strong : isEmpty ? colors.textMuted : colors.text;
 
   return (
     <View style={[styles.container, containerStyle]}>
@@ -107,34 +100,18 @@ export function CustomDropdown({
         </View>
       )}
       <View ref={trigger} collapsable={false} onLayout={() => isOpen && measure()}>
-        <Touchable
+        <DropdownTrigger
+          text={selected?.label ?? value ?? placeholder}
+          label={label}
+          isChanged={!!value && value !== defaultValue}
+          isEmpty={compact ? !value : !selected && value == null}
+          isOpen={isShown}
           onPress={press}
-          repeat
-          aria-expanded={isShown}
-          aria-label={label ? `${label} ${text}` : text}
-          hitSlop={compact ? COMPACT_SLOP : undefined}
-          style={[
-            fieldBox,
-            styles.trigger,
-            compact && styles.compact,
-            isChanged && styles.changed,
-            triggerStyle,
-          ]}
-        >
-          {isChanged && <Dot color={hues.primary.bright} size={6} />}
-          {mark?.icon && <Icon name={mark.icon} size={14} color={color} />}
-          {mark?.color && <Dot color={mark.color} />}
-          <Text
-            numberOfLines={1}
-            allowFontScaling={false}
-            strong={isChanged}
-            color={color}
-            style={[styles.text, { fontSize }]}
-          >
-            {text}
-          </Text>
-          <Icon name={isShown ? 'chevron-up' : 'chevron-down'} size={11} color={colors.textMuted} />
-        </Touchable>
+          compact={compact}
+          mark={compact ? undefined : (selected ?? options.find((option) => option.value === ''))}
+          fontSize={fontSize}
+          style={triggerStyle}
+        />
       </View>
       {isShown && anchor && (
         <DropdownList
@@ -154,14 +131,7 @@ export function CustomDropdown({
   );
 }
 
-const COMPACT_HEIGHT = 40;
-const COMPACT_SLOP = (TOUCH - COMPACT_HEIGHT) / 2;
-
 const styles = StyleSheet.create({
   container: { gap: 6, marginBottom: space.l },
   label: { flexDirection: 'row', alignItems: 'center', gap: 6 },
-  trigger: { gap: space.s, paddingHorizontal: space.m },
-  compact: { minHeight: COMPACT_HEIGHT, gap: space.xs, paddingHorizontal: space.s },
-  changed: { backgroundColor: hues.primary.tint, borderColor: hues.primary.bright },
-  text: { flex: 1 },
 });

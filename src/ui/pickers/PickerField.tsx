@@ -16,6 +16,10 @@ export type PickerFieldProps = {
   onPress: () => void;
   /** Shows its value and takes no press. */
   locked?: boolean;
+  /** Framed in blue. */
+  marked?: boolean;
+  /** Half as wide as its form: a whole date still has room. */
+  tight?: boolean;
   /** In red below. */
   error?: string | null;
   /** Common choices below the field. */
@@ -31,6 +35,8 @@ export function PickerField({
   icon,
   onPress,
   locked,
+  marked,
+  tight,
   error,
   quick = [],
 }: PickerFieldProps) {
@@ -41,7 +47,14 @@ export function PickerField({
         onPress={onPress}
         disabled={locked}
         aria-label={[label, text || placeholder].filter(Boolean).join(' ')}
-        style={[fieldBox, styles.box, locked && styles.locked, !!error && styles.wrong]}
+        style={[
+          fieldBox,
+          styles.box,
+          locked && styles.locked,
+          marked && styles.marked,
+          tight && styles.tight,
+          !!error && styles.wrong,
+        ]}
       >
         <Text
           variant="field"
@@ -73,6 +86,8 @@ const styles = StyleSheet.create({
   wrapper: { gap: 6 },
   box: { gap: space.s, paddingHorizontal: space.m },
   locked: { backgroundColor: colors.page },
+  marked: { borderColor: hues.primary.bright },
+  tight: { gap: space.xs, paddingHorizontal: space.s },
   wrong: { borderColor: hues.danger.bright },
   text: { flex: 1 },
   quick: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.s },

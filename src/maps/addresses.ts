@@ -1,0 +1,73 @@
+/** Addresses as the map platform gives them: shortened to what is said of a place, and the region they lie in. */
+
+/** A place farther away does not name a position. In metres. */
+export const NEARBY_POI_RADIUS_M = 180;
+
+const HAN = '[\\u4e00-\\u9fa5]';
+/** These end smaller places or stand in a street: the names of provinces and prefectures are without them. */
+const SMALLER = '市县区镇乡村路街道巷号';
+const NAME = `[^${SMALLER}]`;
+const HAN_NAME = `(?:(?![${SMALLER}])${HAN})`;
+
+// 省道 is a road, and an alliance (联盟) is no league.
+const PROVINCE = new RegExp(`^${NAME}+?(?:省(?!道)|自治区)(?=${HAN})`);
+const PREFECTURE = new RegExp(`${HAN_NAME}{2,}地区(${HAN}+?[市区县])`, 'g');
+const LEAGUE = new RegExp(`^${NAME}+?(?:自治州|(?<![联加同])盟)(?=${HAN})`);
+const MUNICIPALITY = new RegExp(`^(?:北京|上海|天津|重庆)市(?=${HAN})`);
+
+/** Without province and prefecture: "新疆维吾尔自治区喀什地区喀什市人民东路" → "喀什市人民东路". */
+export function cleanAddress<Text extends string | null | undefined>(address: Text): Text | string {
+  if (!address) return address;
+  return address
+    .replace(PROVINCE, '')
+    .replace(PREFECTURE, '$1')
+    .replace(LEAGUE, '')
+    .replace(MUNICIPALITY, '');
+}
+
+export interface NearbyPlace {
+  name?: unknown;
+  /** Metres, as a number or text. */
+  distance?: unknown;
+}
+
+/** The nearest named place within the limit; the empty text when there is none. */
+export function pickNearbyPoiName(places: unknown, limit = NEARBY_POI_RADIUS_M): string {
+  if (!Array.isArray(places)) return '';
+  let nearest = { name: '', distance: Infinity };
+  for (const place of places as (NearbyPlace | null)[]) {
+    const name = String(place?.name ?? '').trim();
+    const distance = Number(place?.distance ?? 0);
+    if (name && distance <= limit && distance < nearest.distance) nearest = { name, distance };
+  }
+  return nearest.name;
+}
+
+/** The place in front of the address, unless one says the other already. */
+export function composeAddressWithPoi(
+  address: string | null | undefined,
+  place: string | null | undefined,
+): string {
+  const [where, name] = [cleanAddress(address) || '', (place ?? '').trim()];
+  if (where.includes(name)) return where;
+  return name.includes(where) ? name : `${name} ${where}`;
+}
+
+const WIDER = new RegExp(`^${NAME}+?(?:省|自治区|特别行政区)(?=${HAN})`);
+const COUNTY_IN_PREFECTURE = new RegExp(`${HAN}+地区(${HAN}+?[县区])`);
+const CITY = new RegExp(`(${HAN}{2,}?)市`);
+
+/** The county, district or city by which people call the region; the empty text when nothing names one. */
+export function regionOf(district: string, city: string, formattedAddress: string): string {
+  const county = district.replace(WIDER, '');
+  // A county-level city that bears its prefecture's name goes by that name alone.
+  const isNamesake =
+    city !== '' && /市$/.test(county) && county.slice(0, -1) === city.replace(/(市|区|县|地区|自治州)$/, '');
+  if (county && !isNamesake) return county;
+
+  const prefecture = city.replace(WIDER, '').replace(/(市|地区|自治州|林区|特区)$/, '');
+  if (prefecture) return prefecture;
+
+  const rest = formattedAddress.replace(PROVINCE, '');
+  return COUNTY_IN_PREFECTURE.exec(rest)?.[1] ?? CITY.exec(rest)?.[1] ?? '';
+}

@@ -1,0 +1,33 @@
+import type { GestureResponderEvent, ViewProps } from 'react-native';
+
+/** Where on the page the finger is. */
+export type PagePoint = { x: number; y: number };
+
+type DragHandlers = {
+  onStart(page: PagePoint): void;
+  onMove(page: PagePoint): void;
+  /** `isReleased`: false when the system has taken the gesture away. */
+  onEnd(isReleased: boolean): void;
+};
+
+const pageOf = ({ nativeEvent }: GestureResponderEvent): PagePoint => ({
+  x: nativeEvent.pageX,
+  y: nativeEvent.pageY,
+});
+
+/** Makes a view one that is dragged, while the scroll views around it keep still. */
+export const dragProps = ({ onStart, onMove, onEnd }: DragHandlers): ViewProps => ({
+  onStartShouldSetResponder: () => true,
+  onResponderTerminationRequest: () => false,
+  onResponderGrant: (event) => {
+    onStart(pageOf(event));
+    // Keeps the platform's own scrolling from starting.
+    return true;
+  },
+  onResponderMove: (event) => onMove(pageOf(event)),
+  onResponderRelease: () => onEnd(true),
+  onResponderTerminate: () => onEnd(false),
+});
+
+/** The same for a browser on a touch screen. */
+export const noScrolling = { touchAction: 'none' } as object;

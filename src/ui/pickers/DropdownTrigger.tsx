@@ -1,0 +1,73 @@
+import { StyleSheet, type StyleProp, type ViewStyle } from 'react-native';
+import { Dot } from '../badges';
+import { Icon, type IconName } from '../Icon';
+import { Text } from '../Text';
+import { fieldBox } from '../TextField';
+import { colors, hues, space, textStyles, TOUCH } from '../theme';
+import { Touchable } from '../Touchable';
+
+export type DropdownTriggerProps = {
+  text: string;
+  /** Something else than usual is chosen: it is tinted. */
+  isChanged?: boolean;
+  /** The text only says what can be chosen. */
+  isEmpty?: boolean;
+  isOpen?: boolean;
+  onPress: () => void;
+  /** For a bar of filters. */
+  compact?: boolean;
+  mark?: { icon?: IconName; color?: string };
+  label?: string;
+  fontSize?: number;
+  style?: StyleProp<ViewStyle>;
+};
+
+/** The field that opens a list or a picker of its own. */
+export function DropdownTrigger({
+  text,
+  isChanged,
+  isEmpty,
+  isOpen,
+  onPress,
+  compact,
+  mark,
+  label,
+  fontSize = textStyles[compact ? 'small' : 'field'].fontSize,
+  style,
+}: DropdownTriggerProps) {
+  const color = isChanged ? hues.primary.strong : isEmpty ? colors.textMuted : colors.text;
+  return (
+    <Touchable
+      onPress={onPress}
+      repeat
+      aria-expanded={isOpen}
+      aria-label={label ? `${label} ${text}` : text}
+      hitSlop={compact ? COMPACT_SLOP : undefined}
+      style={[fieldBox, styles.trigger, compact && styles.compact, isChanged && styles.changed, style]}
+    >
+      {isChanged && <Dot color={hues.primary.bright} size={6} />}
+      {mark?.icon && <Icon name={mark.icon} size={14} color={color} />}
+      {mark?.color && <Dot color={mark.color} />}
+      <Text
+        numberOfLines={1}
+        allowFontScaling={false}
+        strong={isChanged}
+        color={color}
+        style={[styles.text, { fontSize }]}
+      >
+        {text}
+      </Text>
+      <Icon name={isOpen ? 'chevron-up' : 'chevron-down'} size={11} color={colors.textMuted} />
+    </Touchable>
+  );
+}
+
+const COMPACT_HEIGHT = 40;
+const COMPACT_SLOP = (TOUCH - COMPACT_HEIGHT) / 2;
+
+const styles = StyleSheet.create({
+  trigger: { gap: space.s, paddingHorizontal: space.m },
+  compact: { minHeight: COMPACT_HEIGHT, gap: space.xs, paddingHorizontal: space.s },
+  changed: { backgroundColor: hues.primary.tint, borderColor: hues.primary.bright },
+  text: { flex: 1 },
+});

@@ -1,0 +1,18 @@
+import { useEffect, useState } from 'react';
+import { shownAddress } from '@/platform/fileSystem';
+
+/** The address under which an image view finds a picture: null when there is none, undefined while it is looked for. */
+export function useShownAddress(uri: string): string | null | undefined {
+  const [shown, setShown] = useState<{ uri: string; address: string | null }>();
+
+  useEffect(() => {
+    let current = true;
+    const show = (address: string | null) => current && setShown({ uri, address });
+    shownAddress(uri).then(show, () => show(null));
+    return () => {
+      current = false;
+    };
+  }, [uri]);
+
+  return shown?.uri === uri ? shown.address : undefined;
+}

@@ -1,0 +1,113 @@
+import { useState } from 'react';
+import { FlatList, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { IconButton } from '../Button';
+import { dim, space } from '../theme';
+import { useBottomInset } from '../useBottomInset';
+import { ViewerBar, ViewerFrame } from './ViewerFrame';
+import { ZoomableImage } from './ZoomableImage';
+
+export type PhotoPagerProps = {
+  photos: readonly { key: string; uri: string }[];
+  /** The photo to begin with. */
+  index?: number;
+  onClose: () => void;
+  /** Called after the viewer has been asked to close. */
+  onShare?: (index: number) => void;
+};
+
+const LARGEST = 3;
+const STEP = 0.5;
+
+/** Photos side by side, to be swiped through and looked at closely. */
+export function PhotoPager({ photos, index = 0, onClose, onShare }: PhotoPagerProps) {
+  const { width, height } = useWindowDimensions();
+  const [page, setPage] = useState(index);
+  const [zoomed, setZoomed] = useState(false);
+  /** Of the photo on show, by the buttons: swiping goes on beside it. */
+  const [enlarged, setEnlarged] = useState(1);
+
+  const rest = (offset: number) => {
+    const next = Math.round(offset / width);
+    if (next === page) return;
+    setPage(next);
+    setZoomed(false);
+    setEnlarged(1);
+  };
+  return (
+    <ViewerFrame onClose={onClose} ground={dim.pictureDark}>
+      <FlatList
+        horizontal
+        pagingEnabled
+        data={photos}
+        keyExtractor={({ key }) => key}
+        initialScrollIndex={index}
+        getItemLayout={(_, at) => ({ length: width, offset: width * at, index: at })}
+        initialNumToRender={1}
+        windowSize={3}
+        scrollEnabled={!zoomed}
+        scrollEventThrottle={16}
+        onScroll={({ nativeEvent }) => rest(nativeEvent.contentOffset.x)}
+        showsHorizontalScrollIndicator={false}
+        extraData={[page, enlarged]}
+        renderItem={({ item, index: at }) => (
+          <View style={[styles.page, { width, height }]}>
+            <View style={[styles.picture, at === page && { transform: [{ scale: enlarged }] }]}>
+              <ZoomableImage
+                uri={item.uri}
+                onZoomChange={at === page ? setZoomed : undefined}
+                style={[styles.fill, swipes]}
+              />
+            </View>
+          </View>
+        )}
+      />
+      <ViewerBar>
+        <IconButton icon="xmark" label="关闭" kind="floating" onPress={onClose} />
+        {onShare && photos[page] && (
+          <IconButton
+            icon="share-nodes"
+            label="分享"
+            kind="floating"
+            onPress={() => {
+              onClose();
+              onShare(page);
+            }}
+          />
+        )}
+      </ViewerBar>
+      {photos.length > 0 && <SizeButtons scale={enlarged} onChange={setEnlarged} />}
+    </ViewerFrame>
+  );
+}
+
+function SizeButtons({ scale, onChange }: { scale: number; onChange: (scale: number) => void }) {
+  const bottom = useBottomInset();
+  return (
+    <View style={[styles.sizes, { bottom: bottom + space.l }]}>
+      <IconButton
+        icon="plus"
+        label="放大"
+        kind="floating"
+        disabled={scale >= LARGEST}
+        onPress={() => onChange(Math.min(LARGEST, scale + STEP))}
+      />
+      <IconButton
+        icon="minus"
+        label="缩小"
+        kind="floating"
+        disabled={scale <= 1}
+        onPress={() => onChange(Math.max(1, scale - STEP))}
+      />
+    </View>
+  );
+}
+
+/** In the browser a sideways drag on an unzoomed picture is the pager's. */
+const swipes = { touchAction: 'pan-x' } as object;
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  page: { justifyContent: 'center' },
+  picture: { height: '70%' },
+  sizes: { position: 'absolute', right: space.l, gap: space.m },
+});

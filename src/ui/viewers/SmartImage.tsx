@@ -1,0 +1,63 @@
+import { useState } from 'react';
+import { ActivityIndicator, Image, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
+import { Text } from '../Text';
+import { colors } from '../theme';
+import { useShownAddress } from '../useShownAddress';
+
+export type SmartImageProps = {
+  /** Empty while the picture is still to come. */
+  uri: string;
+  style?: StyleProp<ViewStyle>;
+  contentFit?: 'cover' | 'contain';
+  spinnerColor?: string;
+  /** Over a dark screen. */
+  dark?: boolean;
+};
+
+/** A picture that says whether it is on its way or not to be had. */
+export function SmartImage({
+  uri,
+  style,
+  contentFit = 'cover',
+  spinnerColor = colors.disabled,
+  dark,
+}: SmartImageProps) {
+  const [state, setState] = useState<'loading' | 'failed' | 'shown'>('loading');
+  const address = useShownAddress(uri);
+  const failed = uri !== '' && (address === null || state === 'failed');
+  const waits = !failed && (!address || state === 'loading');
+  const ground = !dark && styles.ground;
+  return (
+    <View style={[style, styles.frame, !uri && ground]}>
+      {!!uri && !!address && (
+        <Image
+          source={{ uri: address }}
+          resizeMode={contentFit}
+          resizeMethod="resize"
+          onLoadStart={() => setState('loading')}
+          onLoad={() => setState('shown')}
+          onError={() => setState('failed')}
+          style={styles.image}
+        />
+      )}
+      {(waits || failed) && (
+        <View style={[styles.layer, ground]} pointerEvents="none">
+          {failed ? (
+            <Text variant="caption" color={dark ? colors.onStrong : colors.textMuted}>
+              加载失败
+            </Text>
+          ) : (
+            <ActivityIndicator size="small" color={spinnerColor} />
+          )}
+        </View>
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  frame: { overflow: 'hidden' },
+  image: { width: '100%', height: '100%' },
+  layer: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
+  ground: { backgroundColor: colors.page },
+});

@@ -1,0 +1,52 @@
+import type { ReactNode } from 'react';
+import { Animated, StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { Overlay } from '../overlay/Overlay';
+import { usePresence } from '../overlay/OverlayHost';
+import { dim, space } from '../theme';
+
+type ViewerFrameProps = {
+  onClose: () => void;
+  /** One of `dim`. */
+  ground?: string;
+  children: ReactNode;
+};
+
+/** The dark screen that pictures are looked at on; back closes it. */
+export function ViewerFrame({ onClose, ...props }: ViewerFrameProps) {
+  return (
+    <Overlay onBack={onClose}>
+      <Ground {...props} />
+    </Overlay>
+  );
+}
+
+function Ground({ ground = dim.picture, children }: Omit<ViewerFrameProps, 'onClose'>) {
+  const { opacity } = usePresence();
+  return (
+    <Animated.View role="dialog" aria-modal style={[styles.fill, { backgroundColor: ground, opacity }]}>
+      {children}
+    </Animated.View>
+  );
+}
+
+/** Buttons over the picture, from the left to the right edge. */
+export function ViewerBar({ children }: { children: ReactNode }) {
+  const { top } = useSafeAreaInsets();
+  return (
+    <View style={[styles.bar, { top: top + space.s }]} pointerEvents="box-none">
+      {children}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { ...StyleSheet.absoluteFill },
+  bar: {
+    position: 'absolute',
+    left: space.m,
+    right: space.m,
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+  },
+});

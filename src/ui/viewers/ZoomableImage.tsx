@@ -1,0 +1,121 @@
+import { useEffect, useState } from 'react';
+import {
+  Animated,
+  Image,
+  StyleSheet,
+  View,
+  type GestureResponderEvent,
+  type ImageResizeMode,
+  type ImageStyle,
+  type StyleProp,
+  type ViewStyle,
+} from 'react-native';
+import { nativeMotion } from '@/platform/motion';
+import { useShownAddress } from '../useShownAddress';
+import { Zoom, type Finger, type Transform } from './Zoom';
+
+export type ZoomableImageProps = {
+  uri: string;
+  style?: StyleProp<ViewStyle>;
+  imageStyle?: StyleProp<ImageStyle>;
+  resizeMode?: ImageResizeMode;
+  minScale?: number;
+  maxScale?: number;
+  /** Told whenever the picture gets larger than its frame or fits it again. A new function starts the picture anew. */
+  onZoomChange?: (zoomed: boolean) => void;
+  /** Told after a double tap whether it zoomed in. */
+  onDoubleTap?: (zoomedIn: boolean) => void;
+};
+
+const SETTLE_MS = 160;
+/** The phone decodes a picture at the size of its view: a larger one, drawn smaller, stays sharp when zoomed. */
+const DETAIL = 2.5;
+
+/** The values move without drawing the component anew, so that the picture keeps up with the fingers. */
+function createMotion() {
+  const values = { scale: new Animated.Value(1), x: new Animated.Value(0), y: new Animated.Value(0) };
+  const names = ['scale', 'x', 'y'] as const;
+  const draw = (transform: Transform, smoothly: boolean) => {
+    if (!smoothly) return names.forEach((name) => values[name].setValue(transform[name]));
+    const settling = { duration: SETTLE_MS, useNativeDriver: nativeMotion };
+    const moves = names.map((name) =>
+      Animated.timing(values[name], { ...settling, toValue: transform[name] }),
+    );
+    Animated.parallel(moves).start();
+  };
+  const transform = [{ translateX: values.x }, { translateY: values.y }, { scale: values.scale }];
+  return { zoom: new Zoom(draw), transform };
+}
+
+const touchesOf = ({ nativeEvent }: GestureResponderEvent) => nativeEvent.touches;
+/** A mouse makes no touches. */
+const isMouse = ({ pointerType }: { pointerType: string }) => pointerType === 'mouse';
+
+/** A picture to be pinched, dragged and tapped twice. */
+export function ZoomableImage({
+  uri,
+  style,
+  imageStyle,
+  resizeMode = 'contain',
+  minScale = 1,
+  maxScale = 5,
+  onZoomChange,
+  onDoubleTap,
+}: ZoomableImageProps) {
+  const [{ zoom, transform }] = useState(createMotion);
+  const address = useShownAddress(uri);
+
+  useEffect(
+    () => zoom.start({ minScale, maxScale, onZoomChange }),
+    [zoom, uri, minScale, maxScale, onZoomChange],
+  );
+
+  const endTouch = (fingersLeft: number, finger?: Finger) => {
+    const zoomedIn = zoom.touchEnd(fingersLeft, finger, Date.now());
+    if (zoomedIn !== null) onDoubleTap?.(zoomedIn);
+  };
+  return (
+    <View
+      style={[styles.frame, style]}
+      onLayout={({ nativeEvent: { layout } }) => zoom.layout(layout.width, layout.height)}
+      onTouchStart={(event) => zoom.touchStart(touchesOf(event))}
+      onTouchEnd={(event) => endTouch(touchesOf(event).length, event.nativeEvent.changedTouches[0])}
+      onPointerDown={({ nativeEvent }) => isMouse(nativeEvent) && zoom.touchStart([nativeEvent])}
+      onPointerUp={({ nativeEvent }) => isMouse(nativeEvent) && endTouch(0, nativeEvent)}
+      onMoveShouldSetResponder={(event) => zoom.wants(touchesOf(event).length)}
+      onResponderTerminationRequest={() => false}
+      onResponderGrant={(event) => {
+        zoom.grab(touchesOf(event));
+        // Keeps the platform's own scrolling from starting.
+        return true;
+      }}
+      onResponderMove={(event) => zoom.move(touchesOf(event))}
+      onResponderRelease={() => zoom.release()}
+      onResponderTerminate={() => zoom.release()}
+    >
+      <Animated.View style={[styles.layer, { transform }]}>
+        {!!address && (
+          <Image
+            source={{ uri: address }}
+            resizeMode={resizeMode}
+            resizeMethod="resize"
+            style={[styles.image, imageStyle]}
+          />
+        )}
+      </Animated.View>
+    </View>
+  );
+}
+
+/** The browser leaves the fingers to the picture. */
+const noScrolling = { touchAction: 'none' } as object;
+
+const styles = StyleSheet.create({
+  frame: { overflow: 'hidden', ...noScrolling },
+  layer: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
+  image: {
+    width: `${DETAIL * 100}%`,
+    height: `${DETAIL * 100}%`,
+    transform: [{ scale: 1 / DETAIL }],
+  },
+});

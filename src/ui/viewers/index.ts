@@ -1,0 +1,6 @@
+export * from './FilePreview';
+export * from './PhotoPager';
+export * from './PhotoZoomModal';
+export * from './PlainViewer';
+export * from './SmartImage';
+export * from './ZoomableImage';
