@@ -30,8 +30,7 @@ export const AMAP = {
 
 /** Where language models and the web search are asked, as long as the stored settings name no other place. */
 export const LOOKUP = {
-  llmEndpoint:
-    process.env.EXPO_PUBLIC_LLM_ENDPOINT || `${OUTSIDE_BASE}/compatible-mode/v1/chat/completions`,
+  llmEndpoint: process.env.EXPO_PUBLIC_LLM_ENDPOINT || `${OUTSIDE_BASE}/compatible-mode/v1/chat/completions`,
   llmKey: (process.env.EXPO_PUBLIC_LLM_KEY || '').trim(),
   searchEndpoint: process.env.EXPO_PUBLIC_SEARCH_ENDPOINT || `${OUTSIDE_BASE}/v7.0/search`,
 };

@@ -1,4 +1,4 @@
-import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useEffect, useState } from 'react';
 import { Modal, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
@@ -11,12 +11,13 @@ import { colors, hues, iconSize, radius, space } from '@/ui/theme';
 
 import { type LockCard, LockKeeper } from './lockKeeper';
 import { useSafeRouter } from './safeRouter';
+import { useWatched } from './Watched';
 
 /** Covers the app until whoever holds the phone has shown to be its user; mounted once, last in the root layout. */
 export function AppLockGate() {
   const router = useSafeRouter();
   const [keeper] = useState(() => new LockKeeper());
-  const card = useSyncExternalStore(keeper.subscribe, keeper.getCard, keeper.getCard);
+  const card = useWatched(keeper);
   const { isLocked } = card;
 
   useEffect(() => keeper.start(), [keeper]);

@@ -3,31 +3,43 @@ import { useState } from 'react';
 import { BottomSheetDatePicker, PickerField, type PickerFieldProps } from '@/ui/pickers';
 
 import { dateKeyToLocal, toLocalDateKey } from './dateKeys';
-import { chineseDateWithWeekday, timeText } from './dateText';
+import { chineseDateWithWeekday, formatDateDisplay, timeText } from './dateText';
 
-type FieldProps = Pick<PickerFieldProps, 'label' | 'required' | 'placeholder' | 'locked' | 'error'> & {
+type FieldProps = Pick<
+  PickerFieldProps,
+  'label' | 'required' | 'placeholder' | 'locked' | 'tight' | 'error'
+> & {
   /** "2026-03-05" or "09:07"; the empty text for none. */
   value: string;
   onChange: (value: string) => void;
   /** Common choices below the field: "明天". */
   quick?: readonly { label: string; value: string }[];
+  /** Not opened for so long after any of these dialogs has closed: the same tap may reach the field beneath. */
+  restMs?: number;
 };
+
+let closedAt = 0;
+const noteClosing = () => void (closedAt = Date.now());
+const hasRested = (restMs: number) => Date.now() - closedAt >= restMs;
 
 export type DateFieldProps = FieldProps & {
   minimum?: string;
   maximum?: string;
-  /** Beside another field: without the weekday. */
+  /** Beside another field: as "2026-03-05". */
   short?: boolean;
+  /** Without the weekday. */
+  plain?: boolean;
 };
 
 /** A day in a form. */
-export function DateField({ minimum, maximum, short, ...field }: DateFieldProps) {
+export function DateField({ minimum, maximum, short, plain, ...field }: DateFieldProps) {
+  const { value } = field;
   return (
     <MomentField
       {...field}
       mode="date"
-      moment={dateKeyToLocal(field.value)}
-      text={short ? field.value : chineseDateWithWeekday(field.value)}
+      moment={dateKeyToLocal(value)}
+      text={short ? value : plain ? formatDateDisplay(value) : chineseDateWithWeekday(value)}
       write={toLocalDateKey}
       minimumDate={dateKeyToLocal(minimum) ?? undefined}
       maximumDate={dateKeyToLocal(maximum) ?? undefined}
@@ -68,15 +80,20 @@ function MomentField({
   write,
   minimumDate,
   maximumDate,
+  restMs = 0,
   ...field
 }: MomentFieldProps) {
   const [isOpen, setOpen] = useState(false);
+  const close = () => {
+    setOpen(false);
+    noteClosing();
+  };
   return (
     <>
       <PickerField
         {...field}
-        icon={mode === 'date' ? 'calendar-days' : 'clock'}
-        onPress={() => setOpen(true)}
+        icon={field.locked ? 'lock' : mode === 'date' ? 'calendar-days' : 'clock'}
+        onPress={() => hasRested(restMs) && setOpen(true)}
         quick={quick?.map((choice) => ({
           label: choice.label,
           selected: choice.value === value,
@@ -90,10 +107,10 @@ function MomentField({
         minimumDate={minimumDate}
         maximumDate={maximumDate}
         onConfirm={(chosen) => {
-          setOpen(false);
+          close();
           onChange(write(chosen));
         }}
-        onCancel={() => setOpen(false)}
+        onCancel={close}
       />
     </>
   );

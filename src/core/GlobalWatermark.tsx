@@ -3,12 +3,10 @@ import { Dimensions, StyleSheet, View } from 'react-native';
 
 import { Text } from '@/ui/Text';
 
-import { startBackgroundJob } from './backgroundJob';
-import { currentWatermark, getWatermarkConfig, WATERMARK_DEFAULT, watermarkColor } from './watermark';
+import { startWatermark, WATERMARK_DEFAULT, watermarkColor } from './watermark';
 
 /** Enough rows for the tallest phone at the smallest gap. */
 const ROWS = 16;
-const REFRESH_MS = 5_000;
 
 /** Names the user over all screens where the administrator wants that; touches go through it. */
 export function GlobalWatermark() {
@@ -16,18 +14,14 @@ export function GlobalWatermark() {
   const [text, setText] = useState('');
   const [{ width, height }] = useState(() => Dimensions.get('window'));
 
-  useEffect(() => void getWatermarkConfig().then(setConfig), []);
-  useEffect(() => {
-    if (!config.appEnabled) return;
-    // Who is signed in changes, and so does the date.
-    return startBackgroundJob(
-      { firstAfterMs: 0, everyMs: REFRESH_MS, onForeground: true },
-      async (isStopped) => {
-        const next = await currentWatermark(config);
-        if (!isStopped()) setText(next);
-      },
-    );
-  }, [config]);
+  useEffect(
+    () =>
+      startWatermark((nextText, nextConfig) => {
+        setText(nextText);
+        setConfig(nextConfig);
+      }),
+    [],
+  );
 
   if (!text) return null;
   const { fontSize, rotate, gapX, gapY } = config;

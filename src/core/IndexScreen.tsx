@@ -34,7 +34,7 @@ export function IndexScreen() {
 
   return (
     <View style={styles.ground}>
-      <StatusBar barStyle="light-content" />
+      <StatusBar barStyle="light-content" translucent backgroundColor="transparent" />
       {isFirstShowing && <StartImage />}
     </View>
   );

@@ -25,7 +25,7 @@ export function StartupAgreementScreen() {
 
   return (
     <Gradient colors={fixed.agreement} style={styles.page}>
-      <StatusBar barStyle="light-content" />
+      <StatusBar barStyle="light-content" translucent backgroundColor="transparent" />
       {mode ? <Reader mode={mode} /> : <ActivityIndicator size="large" color={colors.onStrong} />}
     </Gradient>
   );

@@ -107,7 +107,7 @@ export const NETWORK_AGREEMENT = `《Kelvane 内部客户管理系统用户协�
 
 10.3 对本协议或个人信息的处理有疑问的，请联系管理员，或写信至 ${CONTACT_ADDRESS}。`;
 
-export const OFFLINE_AGREEMENT = `《Kelvane 离线版用户协议与隐私说明》
+export const OFFLINE_AGREEMENT = `《Kelvane 离线版协议与隐私说明》
 
 离线版供您一个人在自己的手机上登记客户、记录拜访和跟进线索。请在使用前读完以下说明。
 
@@ -166,7 +166,7 @@ export const AGREEMENTS: Record<AppMode, Agreement> = {
     flag: 'agreed_network',
   },
   offline: {
-    title: '离线版用户协议与隐私说明',
+    title: '离线版协议与隐私说明',
     subtitle: '离线版本 · 用户协议',
     text: OFFLINE_AGREEMENT,
     flag: 'agreed_offline',

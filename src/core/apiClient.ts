@@ -16,7 +16,7 @@ import {
   sessionMark,
 } from './netToken';
 
-export const BASE = API_BASE.replace(/\/$/, '');
+export const BASE = API_BASE;
 export const getApiBase = (): string => BASE;
 
 /** A dead line must not leave a screen waiting for ever. */
@@ -61,13 +61,13 @@ export function onSessionInvalid(listener: (reason: SessionInvalidReason) => voi
 export async function apiFetch(path: string, options: ApiOptions = {}): Promise<ApiAnswer> {
   const hasEnded = sessionMark();
   const token = await getNetToken();
-  const answer = await send(path, options, token);
+  const answer = await doFetch(path, options, token);
   const reason = await sessionFailureFrom(answer);
   if (!reason) return answer;
   if (reason === 'expired' && token && !hasEnded()) {
     const renewed = await renewedToken(token);
     if (renewed && !hasEnded()) {
-      const second = await send(path, options, renewed);
+      const second = await doFetch(path, options, renewed);
       const secondReason = await sessionFailureFrom(second);
       if (secondReason && !hasEnded()) await applySessionInvalid(secondReason);
       return second;
@@ -78,7 +78,7 @@ export async function apiFetch(path: string, options: ApiOptions = {}): Promise<
   return answer;
 }
 
-async function send(path: string, options: ApiOptions, token: string): Promise<ApiAnswer> {
+async function doFetch(path: string, options: ApiOptions, token: string): Promise<ApiAnswer> {
   return request(BASE + path, {
     method: options.method,
     body: options.body,
@@ -200,6 +200,10 @@ registerMemoryCache(refreshAccessToken.forget);
 
 async function applySessionInvalid(reason: SessionInvalidReason): Promise<void> {
   await clearNetSession();
+  emitSessionInvalid(reason);
+}
+
+function emitSessionInvalid(reason: SessionInvalidReason): void {
   for (const listener of listeners) {
     try {
       listener(reason);

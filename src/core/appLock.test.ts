@@ -105,8 +105,8 @@ describe('the lock screen', () => {
 
   const start = () => (stop = keeper.start());
   const isLockedAs = (card: Partial<LockCard>) =>
-    eventually(() => expect(keeper.getCard()).toMatchObject({ isLocked: true, ...card }));
-  const isOpen = () => eventually(() => expect(keeper.getCard().isLocked).toBe(false));
+    eventually(() => expect(keeper.current()).toMatchObject({ isLocked: true, ...card }));
+  const isOpen = () => eventually(() => expect(keeper.current().isLocked).toBe(false));
   /** Long enough for a lock that ought not to come. */
   const settled = () => new Promise((resolve) => setTimeout(resolve, 60));
   const away = async (ms: number) => {
@@ -124,7 +124,7 @@ describe('the lock screen', () => {
     start();
     await isLockedAs({ reason: 'cold' });
     expect(isAppLockedNow()).toBe(true);
-    await eventually(() => expect(keeper.getCard().error).toBe('验证未通过，请重试'));
+    await eventually(() => expect(keeper.current().error).toBe('验证未通过，请重试'));
     expect(sensor.prompts[0]).toMatchObject({
       promptMessage: '请验证指纹以继续使用Kelvane',
       cancelLabel: '取消',
@@ -132,7 +132,7 @@ describe('the lock screen', () => {
 
     sensor.passes = true;
     await keeper.check();
-    expect(keeper.getCard()).toMatchObject({ isLocked: false, error: '' });
+    expect(keeper.current()).toMatchObject({ isLocked: false, error: '' });
     expect([isAppLockedNow(), prompts()]).toEqual([false, 2]);
     release();
   });
@@ -143,7 +143,7 @@ describe('the lock screen', () => {
     await settled();
     cache({ enabled: true }, 0);
     await away(5 * MINUTE - 1);
-    expect(keeper.getCard().isLocked).toBe(false);
+    expect(keeper.current().isLocked).toBe(false);
     await away(5 * MINUTE);
     await isLockedAs({ reason: 'timeout', timeoutMinutes: 5 });
     await isOpen();
@@ -157,14 +157,14 @@ describe('the lock screen', () => {
     cache({ enabled: true, requireOnOpen: true }, 1);
     sensor.passes = false;
     start();
-    await eventually(() => expect(keeper.getCard().error).not.toBe(''));
+    await eventually(() => expect(keeper.current().error).not.toBe(''));
     sensor.passes = true;
     const check = keeper.check();
     setAppState('background');
     await check;
     setAppState('active');
     await settled();
-    expect(keeper.getCard().isLocked).toBe(false);
+    expect(keeper.current().isLocked).toBe(false);
     await away(1000);
     await isLockedAs({ reason: 'timeout' });
     company.setSetting('app_lock_require_on_open', false);
@@ -183,7 +183,7 @@ describe('the lock screen', () => {
     await away(10 * MINUTE);
     await isOpen();
     await away(10 * MINUTE);
-    expect(keeper.getCard().isLocked).toBe(false);
+    expect(keeper.current().isLocked).toBe(false);
   });
 
   it('can be asked for, and left by signing out', async () => {
@@ -195,7 +195,7 @@ describe('the lock screen', () => {
     await isLockedAs({ reason: 'manual' });
     const routes: string[] = [];
     await keeper.signOut((path) => routes.push(path));
-    expect([routes, keeper.getCard().isLocked, await isNetLoggedIn()]).toEqual([
+    expect([routes, keeper.current().isLocked, await isNetLoggedIn()]).toEqual([
       ['/network-login'],
       false,
       false,

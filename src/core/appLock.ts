@@ -1,10 +1,9 @@
 import { biometrics } from '@/platform/biometrics';
 import { keyValue } from '@/platform/keyValue';
 
-import { apiFetch } from './apiClient';
 import { isOfflineMode } from './connectionMode';
-import { readEnvelope } from './envelope';
 import { isNetLoggedIn, isNetSessionActive } from './netToken';
+import { loadSettings } from './serverSettings';
 
 /** Minutes in the background after which the app may ask for a finger or face. */
 export const APP_LOCK_TIMEOUTS = [5, 10, 30] as const;
@@ -72,20 +71,13 @@ async function isCacheFresh(): Promise<boolean> {
 }
 
 async function askBackend(): Promise<AppLockConfig | null> {
-  try {
-    if (!(await isNetSessionActive())) return null;
-    const answer = await apiFetch('/settings');
-    if (!answer.ok) return null;
-    // A line that breaks here has answered nothing, and not that nothing is set.
-    await answer.text();
-    const { data } = await readEnvelope<{ appLock?: unknown }>(answer);
-    const config = configFrom(data?.appLock);
-    await writeSafely(CACHE_KEY, JSON.stringify(config));
-    await writeSafely(CACHED_AT_KEY, String(Date.now()));
-    return config;
-  } catch {
-    return null;
-  }
+  if (!(await isNetSessionActive().catch(() => false))) return null;
+  const { isGood, settings } = await loadSettings();
+  if (!isGood) return null;
+  const config = configFrom(settings.appLock);
+  await writeSafely(CACHE_KEY, JSON.stringify(config));
+  await writeSafely(CACHED_AT_KEY, String(Date.now()));
+  return config;
 }
 
 /** The administrator's setting, at most five minutes old where the backend can be reached. */

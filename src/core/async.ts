@@ -33,7 +33,11 @@ export function inTurn<Result>(name: string, work: () => Promise<Result>): Promi
 }
 
 /** Fails with the message when nothing came in time; the work itself goes on unheard. */
-export function withTimeout<Result>(work: Promise<Result>, milliseconds: number, message: string): Promise<Result> {
+export function withTimeout<Result>(
+  work: Promise<Result>,
+  milliseconds: number,
+  message: string,
+): Promise<Result> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => reject(new Error(message)), milliseconds);
     work.then(resolve, reject).finally(() => clearTimeout(timer));

@@ -44,8 +44,13 @@ export async function checkDataioPermission(
   }
 }
 
+export interface ExportDenialText {
+  title: string;
+  body: string;
+}
+
 /** Tells the user, and with them an administrator, which switch is in the way. */
-export function explainExportDenial(reason: string, msg = ''): { title: string; body: string } {
+export function explainExportDenial(reason: string, msg = ''): ExportDenialText {
   switch (reason) {
     case 'no_export_perm':
       return {

@@ -1,6 +1,7 @@
 import { deviceInfo, screenMetrics } from '@/platform/deviceInfo';
 import { keyValue } from '@/platform/keyValue';
 
+import { sharedRun } from './async';
 import { makeId } from './ids';
 
 const ID_KEY = 'device_id';
@@ -24,8 +25,8 @@ const EMULATOR_MARKS = [
 
 export type DeviceType = 'emulator' | 'tablet' | 'mobile' | 'unknown';
 
-/** One id for each installation, made at first use. */
-export async function getDeviceId(): Promise<string> {
+/** One id for each installation, made at first use; the first requests of a new phone go out together. */
+export const getDeviceId = sharedRun(async (): Promise<string> => {
   const made = makeId('DEV', 8, '-');
   try {
     const stored = await keyValue.get(ID_KEY);
@@ -35,7 +36,7 @@ export async function getDeviceId(): Promise<string> {
     console.error('获取设备ID失败:', error);
   }
   return made;
-}
+});
 
 export const formatDeviceId = (id: string): string => id;
 

@@ -17,12 +17,18 @@ const askFor = (kind: PermissionKind) => async () => {
   if (!(await checkPermission(kind))) await requestPermission(kind);
 };
 
+export const askNotification = askFor('notifications');
+export const askLocation = () => ensureLocationPermission(true);
+export const askCamera = askFor('camera');
+export const askMedia = askFor('photos');
+export const askCalendar = askFor('calendar');
+
 const PROMPTS: [PermissionPrompt, () => Promise<unknown>][] = [
-  ['notification', askFor('notifications')],
-  ['location', () => ensureLocationPermission(true)],
-  ['camera', askFor('camera')],
-  ['media', askFor('photos')],
-  ['calendar', askFor('calendar')],
+  ['notification', askNotification],
+  ['location', askLocation],
+  ['camera', askCamera],
+  ['media', askMedia],
+  ['calendar', askCalendar],
 ];
 
 /** Asks one after the other for what the app's functions need later; once gone through, never again. */

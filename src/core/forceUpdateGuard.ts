@@ -1,4 +1,4 @@
-import { checkAppUpdate } from './appUpdate';
+import { checkAppUpdate, type UpdateCheckResult } from './appUpdate';
 import { markAppTransition } from './appTransition';
 import { startBackgroundJob } from './backgroundJob';
 import { isNetSessionActive } from './netToken';
@@ -14,15 +14,17 @@ let signedOutAt = -Infinity;
 export function startForceUpdateGuard(openRoute: (path: string) => void): () => void {
   const schedule = { firstAfterMs: 0, everyMs: 60_000, onForeground: true, minimumGapMs: 15_000 };
   return startBackgroundJob(schedule, async (isStopped) => {
+    const kickOut = async (update: UpdateCheckResult) => {
+      signedOutAt = Date.now();
+      markAppTransition('force-update');
+      const { nextRoute } = await clearSessionForLogout('network');
+      if (isStopped()) return;
+      openRoute(nextRoute);
+      void presentUpdateDialog(update);
+    };
+
     if (Date.now() - signedOutAt < AFTER_SIGN_OUT_MS || !(await isNetSessionActive())) return;
     const update = await checkAppUpdate();
-    if (isStopped() || !update.ok || !update.force) return;
-
-    signedOutAt = Date.now();
-    markAppTransition('force-update');
-    const { nextRoute } = await clearSessionForLogout('network');
-    if (isStopped()) return;
-    openRoute(nextRoute);
-    void presentUpdateDialog(update);
+    if (!isStopped() && update.ok && update.force) await kickOut(update);
   });
 }

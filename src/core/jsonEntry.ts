@@ -80,5 +80,4 @@ export function jsonEntry<Value>(key: string, options: JsonEntryOptions<Value>):
 export const jsonList = <Item>(
   key: string,
   options: Pick<JsonEntryOptions<Item[]>, 'unreadableIsEmpty' | 'asideKey'> = {},
-): JsonEntry<Item[]> =>
-  jsonEntry<Item[]>(key, { empty: () => [], accepts: Array.isArray, ...options });
+): JsonEntry<Item[]> => jsonEntry<Item[]>(key, { empty: () => [], accepts: Array.isArray, ...options });

@@ -38,7 +38,7 @@ export async function setKeepAliveEnabled(on: boolean): Promise<void> {
 }
 
 /** The service runs only for somebody signed in to the network edition. */
-export async function syncKeepAlive(): Promise<void> {
+export async function syncService(): Promise<void> {
   if (!isKeepAliveSupported()) return;
   const isWanted = (await isKeepAliveEnabled()) && (await isNetSessionActive());
   await (isWanted ? startKeepAlive() : stopKeepAlive());

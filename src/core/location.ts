@@ -70,11 +70,11 @@ export function getUserLocation(force = false, listener?: LocationListener): Pro
   if (listener) listeners.push(listener);
   if (!force) return sharedLocation();
   sharedLocation.forget();
-  return locate(true);
+  return doGetUserLocation(true);
 }
 
 const sharedLocation = sharedRun(() =>
-  locate(false).finally(() => {
+  doGetUserLocation(false).finally(() => {
     setTimeout(() => (listeners = []), LISTENING_MS);
   }),
 );
@@ -107,19 +107,19 @@ const askPermission = sharedRun(async () => {
   return permitted;
 });
 
-async function locate(force: boolean): Promise<UserLocation> {
+async function doGetUserLocation(force: boolean): Promise<UserLocation> {
   try {
     const cached = force ? null : await freshCache();
     if (cached) {
       tell(cached);
       const isGoodEnough = cached.isFallback || (cached.accuracy ?? Infinity) <= ACCURATE_METRES;
-      if (!isGoodEnough && Date.now() - lastFallbackAt >= QUIET_MS) void seekPreciseFix(1);
+      if (!isGoodEnough && Date.now() - lastFallbackAt >= QUIET_MS) void tryPrecisePosition(1);
       return cached;
     }
     const fix = await fixFromDevice(force ? FORCED_FIX : ORDINARY_FIX);
     if (fix) return await announce(fix);
     const fallback = await announce(FALLBACK);
-    void seekPreciseFix(2);
+    void tryPrecisePosition(2);
     return fallback;
   } catch (error) {
     console.warn('[Location] Unexpected error:', error);
@@ -133,7 +133,7 @@ async function fixFromDevice(request: FixRequest): Promise<UserLocation | null> 
     return null;
   }
   try {
-    return await askDevice(request);
+    return await getNativeLocation(request);
   } catch (error) {
     console.warn('[Location] Android native failed:', messageOf(error));
     return null;
@@ -141,12 +141,12 @@ async function fixFromDevice(request: FixRequest): Promise<UserLocation | null> 
 }
 
 /** Goes on after the answer, without any dialog; whoever listens hears what it finds. */
-async function seekPreciseFix(attempts: number): Promise<void> {
+async function tryPrecisePosition(attempts: number): Promise<void> {
   for (let attempt = 1; attempt <= attempts; attempt++) {
     await delay(attempt === 1 ? FIRST_ATTEMPT_AFTER_MS : NEXT_ATTEMPT_AFTER_MS);
     if (!(permitted ?? (await checkPermission('location').catch(() => false)))) return;
     try {
-      await announce(await askDevice(PRECISE_FIX));
+      await announce(await getNativeLocation(PRECISE_FIX));
       return;
     } catch (error) {
       console.warn(`[Location] Background retry #${attempt} failed:`, messageOf(error));
@@ -154,7 +154,7 @@ async function seekPreciseFix(attempts: number): Promise<void> {
   }
 }
 
-async function askDevice(request: FixRequest): Promise<UserLocation> {
+async function getNativeLocation(request: FixRequest): Promise<UserLocation> {
   if (!nativeLocation) throw new Error('NativeLocation native module is not available');
   const limit = request.timeout + OVERDUE_MS;
   const answer = await withTimeout(
@@ -169,10 +169,14 @@ async function askDevice(request: FixRequest): Promise<UserLocation> {
 async function announce(location: UserLocation): Promise<UserLocation> {
   lastFallbackAt = location.isFallback ? Date.now() : 0;
   tell(location);
+  await saveToCache(location);
+  return location;
+}
+
+async function saveToCache(location: UserLocation): Promise<void> {
   await cache
     .change((cached) => (staysBetter(cached, location) ? cached : { ...location, timestamp: Date.now() }))
     .catch(() => undefined);
-  return location;
 }
 
 function tell(location: UserLocation): void {

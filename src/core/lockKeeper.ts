@@ -12,6 +12,7 @@ import { onImmediateLock, setAppLocked } from './appLockState';
 import { delay } from './async';
 import { getAppMode } from './connectionMode';
 import { clearSessionForLogout, NETWORK_LOGIN_ROUTE } from './signOut';
+import { Watched } from './Watched';
 
 /** The lock card has come up before the phone's own prompt lies over it. */
 const FIRST_CHECK_AFTER_MS = 260;
@@ -33,24 +34,19 @@ export interface LockCard {
 }
 
 /** Decides when the app is locked and who gets back in. `AppLockGate` draws the card. */
-export class LockKeeper {
-  private card: LockCard = {
-    isLocked: false,
-    reason: 'cold',
-    timeoutMinutes: DEFAULT_APP_LOCK.timeoutMinutes,
-    isChecking: false,
-    error: '',
-  };
-  private readonly listeners = new Set<() => void>();
+export class LockKeeper extends Watched<LockCard> {
   private isOnDuty = false;
   private leftAt = 0;
 
-  readonly getCard = (): LockCard => this.card;
-
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => void this.listeners.delete(listener);
-  };
+  constructor() {
+    super({
+      isLocked: false,
+      reason: 'cold',
+      timeoutMinutes: DEFAULT_APP_LOCK.timeoutMinutes,
+      isChecking: false,
+      error: '',
+    });
+  }
 
   start(): () => void {
     this.isOnDuty = true;
@@ -70,7 +66,7 @@ export class LockKeeper {
 
   /** Asks for the finger or face; one question at a time. */
   async check(): Promise<void> {
-    if (this.card.isChecking) return;
+    if (this.current().isChecking) return;
     this.change({ isChecking: true, error: '' });
     const hasPassed = await authenticateWithBiometric('请验证指纹以继续使用Kelvane');
     this.change({ isChecking: false, error: hasPassed ? '' : '验证未通过，请重试' });
@@ -92,7 +88,7 @@ export class LockKeeper {
 
   private leave(): void {
     // The phone's own credential screen takes the app to the background too.
-    if (!this.card.isLocked && !this.card.isChecking) this.leftAt = Date.now();
+    if (!this.current().isLocked && !this.current().isChecking) this.leftAt = Date.now();
   }
 
   private async comeBack(): Promise<void> {
@@ -116,21 +112,16 @@ export class LockKeeper {
   }
 
   private lock(reason: LockReason, { timeoutMinutes }: Partial<EffectiveLock> = {}): void {
-    if (this.card.isLocked || !this.isOnDuty) return;
+    if (this.current().isLocked || !this.isOnDuty) return;
     this.change({ isLocked: true, reason, error: '', ...(timeoutMinutes && { timeoutMinutes }) });
     setAppLocked(true);
-    setTimeout(() => this.card.isLocked && void this.check(), FIRST_CHECK_AFTER_MS);
+    setTimeout(() => this.current().isLocked && void this.check(), FIRST_CHECK_AFTER_MS);
   }
 
   private unlock(): void {
     if (!this.isOnDuty) return;
     this.change({ isLocked: false });
     setAppLocked(false);
-  }
-
-  private change(part: Partial<LockCard>): void {
-    this.card = { ...this.card, ...part };
-    this.listeners.forEach((listener) => listener());
   }
 }
 

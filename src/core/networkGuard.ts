@@ -1,9 +1,9 @@
 import { isForceChangePassword } from './forcePassword';
 import { getNetUser, isNetLoggedIn } from './netToken';
+import { isAdministrator } from './roles';
 
 const PASSWORD_ROUTE = '/network/change-password';
 const NAME_ROUTE = '/network/realname';
-const ADMINISTRATORS = ['super_admin', 'admin'];
 
 /** Where the user has to go before the given path of the network stack may be shown; null when it may be. */
 export async function networkDetour(path: string): Promise<string | null> {
@@ -12,7 +12,7 @@ export async function networkDetour(path: string): Promise<string | null> {
     if (path === PASSWORD_ROUTE) return null;
     if (await isForceChangePassword()) return PASSWORD_ROUTE;
     const user = await getNetUser();
-    const needsName = user !== null && !user.realName && !ADMINISTRATORS.includes(user.role);
+    const needsName = user !== null && !user.realName && !isAdministrator(user.role);
     return needsName && path !== NAME_ROUTE ? NAME_ROUTE : null;
   } catch {
     return '/network-login';

@@ -95,10 +95,10 @@ export async function downloadAndInstallApk(
     if (await isApkIntact(uri, expectedSize)) {
       const { size } = await fileInfo(uri);
       onProgress({ percent: 100, speedBps: 0, writtenBytes: size, totalBytes: size, etaSeconds: 0 });
-      await remember({ uri, version, size, apkUrl, at: Date.now() });
+      await writeCachedApk({ uri, version, size, apkUrl, at: Date.now() });
     } else {
       await download(address, uri, onProgress, control);
-      await remember({ uri, version, size: expectedSize, apkUrl, at: Date.now() });
+      await writeCachedApk({ uri, version, size: expectedSize, apkUrl, at: Date.now() });
     }
   });
   await launchInstaller(uri);
@@ -143,7 +143,7 @@ async function download(
 }
 
 /** Of two packages on the phone only the later one can still be wanted. */
-async function remember(meta: CachedApkMeta): Promise<void> {
+async function writeCachedApk(meta: CachedApkMeta): Promise<void> {
   const before = await record.read();
   if (before?.uri && before.uri !== meta.uri) await removeFile(before.uri).catch(() => undefined);
   await record.write(meta).catch(() => undefined);

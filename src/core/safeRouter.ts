@@ -1,11 +1,16 @@
-import { type Href, useLocalSearchParams, useRouter } from 'expo-router';
-import { useLayoutEffect, useRef } from 'react';
+import { type Href, useLocalSearchParams, useNavigationContainerRef, useRouter } from 'expo-router';
+import { CommonActions } from 'expo-router/react-navigation';
+import { useLayoutEffect, useMemo, useRef } from 'react';
 
 import { backRoute, packedParam, pathWithParams, readRouteParams } from './routeParams';
+
+/** These take the place of all screens: no way back leads to what whoever signed out has left open. */
+const SIGN_IN_SCREENS = ['login', 'offline-login', 'network-login'];
 
 /** The router whose `push`, `replace`, `navigate` and `setParams` carry any values to a screen as they are. */
 export function useSafeRouter() {
   const router = useRouter();
+  const navigation = useNavigationContainerRef();
   const params = useSafeSearchParams();
   const present = useRef<object>(params);
   useLayoutEffect(() => {
@@ -15,7 +20,14 @@ export function useSafeRouter() {
   return {
     ...router,
     push: (path: string, params: object = {}) => router.push(pathWithParams(path, params) as Href),
-    replace: (path: string, params: object = {}) => router.replace(pathWithParams(path, params) as Href),
+    replace(path: string, params: object = {}) {
+      const name = path.slice(1);
+      const screens = navigation.current?.getRootState()?.routes[0]?.state;
+      if (screens?.key && SIGN_IN_SCREENS.includes(name)) {
+        const onlyThis = CommonActions.reset({ index: 0, routes: [{ name }] });
+        navigation.current?.dispatch({ ...onlyThis, target: screens.key });
+      } else router.replace(pathWithParams(path, params) as Href);
+    },
     navigate: (path: string, params: object = {}) => router.navigate(pathWithParams(path, params) as Href),
     setParams(params: object) {
       present.current = { ...present.current, ...params };
@@ -32,7 +44,11 @@ export type SafeRouter = ReturnType<typeof useSafeRouter>;
  */
 export function useSafeSearchParams<Params extends object = Record<string, unknown>>(): Partial<Params> {
   const route = JSON.stringify(useLocalSearchParams());
-  return readRouteParams(JSON.parse(route) as Record<string, unknown>) as Partial<Params>;
+  // By hand: the router makes a new object at every redraw, and the compiler can't tell that the text outlives it.
+  return useMemo(
+    () => readRouteParams(JSON.parse(route) as Record<string, unknown>) as Partial<Params>,
+    [route],
+  );
 }
 
 /** The way back of a screen that may have been opened by its path: then it leads to `from`, else to the default. */

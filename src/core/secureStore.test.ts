@@ -4,7 +4,8 @@ import { expect, it } from 'vitest';
 
 import { secureGet, secureReadStrict, secureRemove, secureSet } from './secureStore';
 
-const LONG = '秘'.repeat(4100);
+/** A character of two units lies where the first part would end. */
+const LONG = `${'秘'.repeat(1999)}😀${'秘'.repeat(2100)}`;
 
 it.each([
   ['short', 'token'],
@@ -15,6 +16,8 @@ it.each([
   await secureSet('token', secret);
   expect(await secureGet('token')).toBe(secret);
   expect(storedEntries.size).toBe(0);
+  // Fails for a text that holds half a character.
+  for (const entry of secureEntries.values()) encodeURIComponent(entry);
   await secureRemove('token');
   expect(secureEntries.size).toBe(0);
 });

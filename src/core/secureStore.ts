@@ -13,6 +13,8 @@ import { randomLetters } from './ids';
  * single write and a half-written value is never read.
  */
 const LONGEST_ENTRY = 2000;
+/** Never cut within a character: half of one does not survive on the way to the phone's store. */
+const PARTS = /[^]{1,2000}(?![\uDC00-\uDFFF])/g;
 const SPLIT_MARK = 'split:v1:';
 
 let available: Promise<boolean> | null = null;
@@ -23,7 +25,10 @@ function secureAvailable(): Promise<boolean> {
     .then((answer) => answer !== false)
     .catch(() => false)
     .then((answer) => {
-      if (!answer) console.warn('[secureStore] 安全存储不可用：密钥与登录凭据不会保存，正式版必须在带安全存储的真机上运行');
+      if (!answer)
+        console.warn(
+          '[secureStore] 安全存储不可用：密钥与登录凭据不会保存，正式版必须在带安全存储的真机上运行',
+        );
       return answer;
     });
   return available;
@@ -56,10 +61,10 @@ async function writeSecure(key: string, value: string): Promise<boolean> {
       await secureStore.set(key, value);
     } else {
       const set = randomLetters(6);
-      for (let start = 0; start < value.length; start += LONGEST_ENTRY) {
+      for (const part of value.match(PARTS) ?? []) {
         const name = partName(key, set, written.length);
         written.push(name);
-        await secureStore.set(name, value.slice(start, start + LONGEST_ENTRY));
+        await secureStore.set(name, part);
       }
       await secureStore.set(key, `${SPLIT_MARK}${set}:${written.length}`);
     }

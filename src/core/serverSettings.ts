@@ -31,12 +31,16 @@ interface ServerSettings {
   photoAutoClean?: { enabled?: unknown; days?: unknown };
   map?: { scope?: unknown; customer?: unknown; lead?: unknown };
   backendAccess?: { userEnabled?: unknown };
+  /** Read by the app lock. */
+  appLock?: unknown;
 }
 
 /** No answer reads as a refusal that holds no settings. */
-const loadSettings = sharedRun(async (): Promise<{ isGood: boolean; settings: ServerSettings }> => {
+export const loadSettings = sharedRun(async (): Promise<{ isGood: boolean; settings: ServerSettings }> => {
   try {
     const answer = await apiFetch('/settings');
+    // A line that breaks here has answered nothing, and not that nothing is set.
+    await answer.text();
     return { isGood: answer.ok, settings: (await readEnvelope<ServerSettings>(answer)).data ?? {} };
   } catch {
     return { isGood: false, settings: {} };

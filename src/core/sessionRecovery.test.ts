@@ -5,7 +5,7 @@ import { storedEntries } from '@/platform/keyValue.node';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 
 import { setAppMode } from './connectionMode';
-import { isKeepAliveEnabled, isKeepAliveRunning, setKeepAliveEnabled, syncKeepAlive } from './keepAlive';
+import { isKeepAliveEnabled, isKeepAliveRunning, setKeepAliveEnabled, syncService } from './keepAlive';
 import { startKeepAliveGuard } from './keepAliveGuard';
 import { clearNetSession, getNetToken, getNetUser, type NetUser, saveNetUser } from './netToken';
 import { netUserFrom, recoverSession } from './sessionRecovery';
@@ -30,15 +30,15 @@ afterEach(() => {
 });
 
 it('keeps the service running for who is signed in to the network edition and wants it', async () => {
-  await syncKeepAlive();
+  await syncService();
   expect(await isKeepAliveRunning()).toBe(true);
   await setKeepAliveEnabled(false);
   expect([await isKeepAliveRunning(), await isKeepAliveEnabled()]).toEqual([false, false]);
   await setKeepAliveEnabled(true);
-  await syncKeepAlive();
+  await syncService();
   expect(await isKeepAliveRunning()).toBe(true);
   await setAppMode('offline');
-  await syncKeepAlive();
+  await syncService();
   expect(await isKeepAliveRunning()).toBe(false);
 });
 
@@ -46,7 +46,7 @@ it('answers false for a service that is missing or fails', async () => {
   keepAliveService.broken = true;
   expect(await isKeepAliveRunning()).toBe(false);
   installKeepAlive(false);
-  await syncKeepAlive();
+  await syncService();
   expect([await isKeepAliveRunning(), keepAliveService.calls]).toEqual([false, ['isRunning']]);
 });
 

@@ -8,6 +8,8 @@ export function useBackgroundJob(
   work: (isStopped: () => boolean, occasion: JobOccasion) => Promise<unknown>,
 ): void {
   const newestWork = useEffectEvent(work);
-  const start = useEffectEvent(() => startBackgroundJob(schedule, (isStopped, occasion) => newestWork(isStopped, occasion)));
+  const start = useEffectEvent(() =>
+    startBackgroundJob(schedule, (isStopped, occasion) => newestWork(isStopped, occasion)),
+  );
   useEffect(() => start(), []);
 }

@@ -9,14 +9,17 @@ export async function makePhoneCall(number: string | null | undefined): Promise<
   await openLink(`tel:${number.replace(/[\s\-()]/g, '')}`);
 }
 
-export function buildAssetUrl(path: string | null | undefined, width?: number, height?: number): string | undefined {
+export function buildAssetUrl(
+  path: string | null | undefined,
+  width?: number,
+  height?: number,
+): string | undefined {
   if (!path) return undefined;
   if (/^https?:\/\//i.test(path)) return path;
-  const address = `${ASSET_BASE.replace(/\/$/, '')}/${path.replace(/^\//, '')}`;
-  const size = [
-    width ? `w=${Math.trunc(width)}` : '',
-    height ? `h=${Math.trunc(height)}` : '',
-  ].filter(Boolean);
+  const address = `${ASSET_BASE}/${path.replace(/^\//, '')}`;
+  const size = [width ? `w=${Math.trunc(width)}` : '', height ? `h=${Math.trunc(height)}` : ''].filter(
+    Boolean,
+  );
   if (size.length === 0) return address;
   return `${address}${address.includes('?') ? '&' : '?'}${size.join('&')}`;
 }

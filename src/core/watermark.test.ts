@@ -1,13 +1,16 @@
+import { setAppState } from '@/platform/appState.node';
 import { storedEntries } from '@/platform/keyValue.node';
 import { expect, it } from 'vitest';
 
 import { setAppMode } from './connectionMode';
 import { todayKey } from './dateKeys';
-import { companyForTests, signInOnPhone } from './testing';
+import { clearNetSession } from './netToken';
+import { companyForTests, eventually, signInOnPhone } from './testing';
 import {
   buildWatermarkText,
   currentWatermark,
   getWatermarkConfig,
+  startWatermark,
   WATERMARK_DEFAULT,
   watermarkColor,
 } from './watermark';
@@ -86,4 +89,20 @@ it('names the signed-in user, and nobody while it is switched off', async () => 
   storedEntries.set('offline_username', '别人');
   expect(await currentWatermark(SHOWN)).toBe(`王磊 · ****0005 · ${DAY}`);
   expect(await currentWatermark(WATERMARK_DEFAULT)).toBe('');
+});
+
+it('appears for who signs in while the app runs, and outlives the session', async () => {
+  company.setSetting('watermark_config', { appEnabled: true });
+  let drawn: string | null = null;
+  const stop = startWatermark((text) => (drawn = text));
+  const isDrawn = (text: string) => eventually(() => expect(drawn).toBe(text));
+  await isDrawn('');
+  await signInOnPhone(company, '13900000005');
+  storedEntries.set('userPhone', '13900000005');
+  setAppState('active');
+  await isDrawn(`王磊 · ****0005 · ${DAY}`);
+  await clearNetSession();
+  setAppState('active');
+  await isDrawn(`****0005 · ${DAY}`);
+  stop();
 });

@@ -1,11 +1,12 @@
 import { keyValue } from '@/platform/keyValue';
 
 import { apiFetch } from './apiClient';
+import { startBackgroundJob } from './backgroundJob';
 import { getAppMode } from './connectionMode';
 import { todayKey } from './dateKeys';
 import { readEnvelope } from './envelope';
 import { registerMemoryCache } from './memoryCaches';
-import { getNetUser, sessionMark } from './netToken';
+import { getNetUser, isNetSessionActive, sessionMark } from './netToken';
 
 /** How the administrator wants the screens marked with the name of who looks at them. */
 export interface WatermarkConfig {
@@ -143,4 +144,27 @@ async function readCurrentUser(): Promise<{ phone?: string; display_name?: strin
 export async function currentWatermark(config: WatermarkConfig): Promise<string> {
   if (!config.appEnabled || (await getAppMode()) !== 'network') return '';
   return buildWatermarkText(config, await findWatermarkWho());
+}
+
+/** Who is signed in changes, and so does the date. */
+const REFRESH_MS = 5_000;
+
+/**
+ * Keeps the watermark as it is to be drawn until the returned function is called. The administrator's settings are
+ * asked for once in each session, so that they also count for who signs in while the app runs.
+ */
+export function startWatermark(draw: (text: string, config: WatermarkConfig) => void): () => void {
+  let config = WATERMARK_DEFAULT;
+  let isOfEndedSession = () => true;
+  return startBackgroundJob(
+    { firstAfterMs: 0, everyMs: REFRESH_MS, onForeground: true },
+    async (isStopped) => {
+      if (isOfEndedSession() && (await isNetSessionActive())) {
+        isOfEndedSession = sessionMark();
+        config = await getWatermarkConfig();
+      }
+      const text = await currentWatermark(config);
+      if (!isStopped()) draw(text, config);
+    },
+  );
 }
