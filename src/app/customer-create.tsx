@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/PlainPage';
-export default plainPage('新建客户');
+export { CustomerCreatePage as default } from '@/customers/form/CustomerCreatePage';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/PlainPage';
-export default plainPage('客户详情');
+export { CustomerDetailPage as default } from '@/customers/detail/CustomerDetailPage';

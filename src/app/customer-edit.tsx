@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/PlainPage';
-export default plainPage('编辑客户');
+export { CustomerEditPage as default } from '@/customers/form/CustomerEditPage';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/PlainPage';
-export default plainPage('客户拜访');
+export { CustomerFollowupPage as default } from '@/customers/visits/CustomerFollowupPage';

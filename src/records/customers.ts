@@ -10,7 +10,7 @@ export { saveDraftCustomer } from './customerStore/drafts';
 export { clearCustomerDraft, getCustomerDraft, saveCustomerDraft } from './customerStore/formDraft';
 export { exportLocalCustomers, importLocalCustomers } from './customerStore/listText';
 export { patchLocalCustomers } from './customerStore/onPhone';
-export { isDraftLike, isUnsentId } from './customerStore/origin';
+export { isDraftLike, isDraftStatus, isUnsentId } from './customerStore/origin';
 export {
   getLocalCustomer,
   getLocalCustomerById,

@@ -26,6 +26,10 @@ export async function keptAddress(address: string): Promise<string> {
   return copy;
 }
 
+/** Of several; what cannot be copied keeps the address that it has. */
+export const keptAddresses = (addresses: readonly string[]): Promise<string[]> =>
+  Promise.all(addresses.map((address) => keptAddress(address).catch(() => address)));
+
 /** The records that may refer to files of the phone, as they are stored: a file is needed when its name is in them. */
 export const recordsWithFiles = (): Promise<(string | null)[]> =>
   Promise.all(['local_customers', 'pending_customer_ops'].map((key) => keyValue.get(key)));

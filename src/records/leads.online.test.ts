@@ -186,6 +186,10 @@ describe('without the network', () => {
     await company.offline();
     const customer = await addLocalCustomer({ shop_sign_name: '甲' });
     await updateLocalOutcallCustomer(id, { converted_to: customer.id, converted_at: '2026-03-01' });
+    await addLocalOutcallCustomer({ name: '乙' });
+    const [waiting] = await getLocalOutcallCustomers();
+    await updateLocalOutcallCustomer(waiting!.id, { converted_to: customer.id });
+    expect(await getLocalOutcallCustomers({ map: '1' })).toMatchObject([{ converted_to: customer.id }]);
     await company.online();
     expect(await getLocalOutcallCustomer(id)).toMatchObject({ converted_to: customer.id });
     expect(await flushPendingCustomerOps()).toEqual({ total: 1, done: 1, failed: 0 });

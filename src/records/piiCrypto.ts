@@ -73,6 +73,14 @@ async function makeKey(): Promise<string> {
 export const isEncrypted = (value: unknown): value is string =>
   typeof value === 'string' && value.startsWith(PREFIX);
 
+/** Whether the record has personal data that is to be encrypted yet. */
+export const hasPlainFields = (record: unknown): boolean =>
+  key !== null &&
+  PII_FIELDS.some((field) => {
+    const value = (record as Record<string, unknown> | null)?.[field];
+    return typeof value === 'string' && value !== '' && !isEncrypted(value);
+  });
+
 export function encryptField(value: string): string {
   if (!value || !key || isEncrypted(value)) return value;
   try {

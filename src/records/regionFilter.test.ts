@@ -15,6 +15,8 @@ it.each([
   ['其他地区', { route: '乌鲁木齐市' }, true],
   ['巴州', { route: '巴音郭楞蒙古自治州' }, true],
   ['巴州', { route: '库尔勒市', address: '巴州库尔勒市' }, false],
+  ['喀什市', { route: '喀什地区喀什市' }, true],
+  ['喀什地区', { route: '喀什地区喀什市' }, true],
   ['constructor', { route: '喀什市' }, false],
 ])('region %s, customer %o: %s', (region, customer, isIn) => {
   expect(regionTest(region)(customer)).toBe(isIn);

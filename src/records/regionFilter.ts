@@ -1,3 +1,5 @@
+import { guessSubRegion, guessTopRegion } from '@/core/regions';
+
 import { type Fields, lookUp, trimmedText } from './fields';
 
 /**
@@ -14,7 +16,11 @@ const SHORT_NAMES: Readonly<Record<string, string>> = {
   其他地区: '其它地区',
 };
 
-export const shortRegionName = (region: string): string => lookUp(SHORT_NAMES, region) ?? region;
+/** A region as pickers and records write it, by its county, else by its short name, else as it was typed. */
+export function filedRegion(text: string): string {
+  const top = guessTopRegion(text);
+  return guessSubRegion(text) || (lookUp(SHORT_NAMES, top) ?? top);
+}
 
 /** As pickers name it. */
 export const longRegionName = (region: string): string =>
@@ -43,11 +49,18 @@ const regionOfCounty = new Map(
 
 /** The test of one region, for many customers. */
 export function regionTest(region: string): (customer: Fields) => boolean {
-  const wanted = shortRegionName(region.trim());
+  const wanted = filedRegion(region);
   const inAddress = regionOfCounty.has(wanted) ? [wanted] : (lookUp(COUNTIES, wanted) ?? []);
+  /** Thousands of customers are filed under a few regions. */
+  const judged = new Map<string, boolean>();
+  const isFiledThere = (route: string) => {
+    const filed = filedRegion(route);
+    return filed === wanted || regionOfCounty.get(filed) === wanted;
+  };
   return ({ route, address }) => {
-    const filed = shortRegionName(trimmedText(route));
-    if (filed === wanted || regionOfCounty.get(filed) === wanted) return true;
+    const filed = trimmedText(route);
+    if (!judged.has(filed)) judged.set(filed, isFiledThere(filed));
+    if (judged.get(filed)) return true;
     const text = inAddress.length > 0 ? trimmedText(address) : '';
     return text !== '' && inAddress.some((county) => text.includes(county));
   };

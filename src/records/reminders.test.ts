@@ -81,7 +81,9 @@ describe('on the phone', () => {
     expect(await getLocalReminders('all', 'expired')).toMatchObject([
       { id: open.id, note: '改期', content: yesterday },
     ]);
-    for (const { id } of [open, done]) await updateLocalReminder(id, { appointment_date: todayKeyPlus(1) });
+    await updateLocalReminder(done.id, { appointment_date: todayKeyPlus(1) });
+    // As a form sends it: with all that it was opened with.
+    await updateLocalReminder(open.id, { appointment_date: todayKeyPlus(1), effective_status: 'expired' });
     await updateLocalReminder('unknown', { note: '' });
     expect((await getReminders()).map(({ effective_status }) => effective_status).sort()).toEqual([
       'active',

@@ -188,12 +188,7 @@ function afterChange(stored: Reminder, changes: Partial<Reminder>): Reminder {
   const next: Reminder = { ...stored, ...Object.fromEntries(given) };
   const isOpen = next.status !== 'completed' && next.effective_status !== 'completed';
   // Moved to a day that is still to come it is to be announced again.
-  if (
-    isOpen &&
-    !changes.effective_status &&
-    changes.appointment_date &&
-    next.appointment_date >= todayKey()
-  ) {
+  if (isOpen && changes.appointment_date && next.appointment_date >= todayKey()) {
     next.effective_status = 'active';
   }
   return next;

@@ -72,6 +72,8 @@ it('finds, orders and limits rows', async () => {
   for (const [where, expected] of [
     ["name LIKE '_A_a'", [3]],
     ["name LIKE ''", [1, 2, 3, 4]],
+    ["at LIKE '2026-01-%'", [1, 2, 3, 4]],
+    ["at LIKE '2026.01/%'", []],
     ['visits IS NULL', [3, 4]],
     ['visits IS NOT NULL', [1, 2]],
     ['visits = 10', [2]],

@@ -48,7 +48,7 @@ export function normalizeFollowUpTime(value: string | null | undefined): string 
 }
 
 /** Null for a day that the calendar does not have. */
-function startOf({ followUpDate, followUpTime }: CalendarEventInput): Date | null {
+function parseDateTime({ followUpDate, followUpTime }: CalendarEventInput): Date | null {
   const day = dateKeyToLocal(followUpDate);
   if (!day || toLocalDateKey(day) !== followUpDate.trim()) return null;
   const [hour = 0, minute = 0] = normalizeFollowUpTime(followUpTime).split(':').map(Number);
@@ -81,7 +81,7 @@ function timeZone(): string {
 }
 
 function eventFrom(input: CalendarEventInput): CalendarEvent | null {
-  const startAt = startOf(input);
+  const startAt = parseDateTime(input);
   return (
     startAt && {
       title: `【Kelvane】拜访 - ${input.shopSignName || ''}`,

@@ -9,7 +9,8 @@ import { Touchable } from './Touchable';
 export type BannerProps = {
   text: string;
   tone?: Tone;
-  icon?: IconName;
+  /** Null for none: a long text may then fit on one line. */
+  icon?: IconName | null;
   /** Colour of a round mark in place of the icon. */
   dot?: string;
   /** Beside the text. */
@@ -41,7 +42,7 @@ export function Banner({
   const hue = hues[tone];
   return (
     <View style={[styles.banner, { backgroundColor: hue.tint }]}>
-      {dot ? <Dot color={dot} /> : <Icon name={icon} color={hue.bright} />}
+      {dot ? <Dot color={dot} /> : icon && <Icon name={icon} color={hue.bright} />}
       <Text variant="small" color={hue.strong} style={styles.text}>
         {text}
         {!!hint && <Text variant="small" color={colors.textMuted}>{`  ${hint}`}</Text>}

@@ -14,7 +14,12 @@ type IconProps = {
   name: IconName;
   size?: number;
   color?: string;
+  /** As wide as all others of its size, so that the texts beside them begin at one line. */
+  aligned?: boolean;
 };
+
+/** In parts of the size: the widest glyphs fit. */
+const ALIGNED_WIDTH = 1.25;
 
 type IconSet = ComponentType<TextProps & { name: Glyph; size: number; color: string }> & {
   loadFont(): Promise<void>;
@@ -26,7 +31,16 @@ const Solid: IconSet = FontAwesome6.StyledIconSet('solid');
 void Solid.loadFont();
 
 /** Decoration beside a text or inside a labelled button: it is not read out. */
-export function Icon({ name, size = iconSize.row, color = colors.textSecondary }: IconProps) {
+export function Icon({ name, size = iconSize.row, color = colors.textSecondary, aligned }: IconProps) {
   const glyph = name in renamed ? renamed[name as keyof typeof renamed] : (name as Glyph);
-  return <Solid name={glyph} size={size} color={color} allowFontScaling={false} aria-hidden />;
+  return (
+    <Solid
+      name={glyph}
+      size={size}
+      color={color}
+      style={aligned && { width: size * ALIGNED_WIDTH, flexShrink: 0, textAlign: 'center' }}
+      allowFontScaling={false}
+      aria-hidden
+    />
+  );
 }

@@ -20,7 +20,9 @@ export type PhotoGridProps = {
   /** Without it there is no tile to add one. */
   onAdd?: () => unknown;
   addLabel?: string;
-  onRemove?: (photo: Photo) => void;
+  /** Photos that were picked are still on their way. */
+  adding?: boolean;
+  onRemove?: (photo: Photo, index: number) => void;
   onOpen?: (photo: Photo, index: number) => void;
   onLongPress?: (photo: Photo, index: number) => void;
   /** 100, for receipts 80. */
@@ -32,6 +34,7 @@ export function PhotoGrid({
   photos,
   onAdd,
   addLabel = '添加照片',
+  adding,
   onRemove,
   onOpen,
   onLongPress,
@@ -50,7 +53,7 @@ export function PhotoGrid({
           />
           {onRemove && (
             <Touchable
-              onPress={() => onRemove(photo)}
+              onPress={() => onRemove(photo, index)}
               repeat
               aria-label={`删除照片${index + 1}`}
               style={styles.remove}
@@ -68,7 +71,11 @@ export function PhotoGrid({
           aria-label={addLabel}
           style={[styles.tile, styles.add, { width: size, height: size }]}
         >
-          <Icon name="camera" size={iconSize.tab} color={colors.textMuted} />
+          {adding ? (
+            <ActivityIndicator color={hues.primary.bright} />
+          ) : (
+            <Icon name="camera" size={iconSize.tab} color={colors.textMuted} />
+          )}
           <Text variant="small" color={colors.textMuted} align="center">
             {addLabel}
           </Text>

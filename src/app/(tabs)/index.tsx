@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/PlainPage';
-export default plainPage('客户列表');
+export { CustomerPage as default } from '@/customers/list/CustomerPage';

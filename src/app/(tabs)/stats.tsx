@@ -1,2 +1,4 @@
 import { plainPage } from '@/core/PlainPage';
-export default plainPage('统计');
+import { FloatingFilterButton } from '@/records/creatorFilter/FloatingFilterButton';
+
+export default plainPage('统计', <FloatingFilterButton pageType="stats" />);

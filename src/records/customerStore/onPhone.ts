@@ -11,40 +11,50 @@ import { changeLocalCustomers } from './storedList';
 
 const now = () => new Date().toISOString();
 
+export const newOnPhone = (fields: CustomerFields, time = now()): Customer => ({
+  ...fields,
+  id: makeId('local', 9),
+  createdAt: time,
+  updatedAt: time,
+});
+
 export async function addOnPhone(customers: readonly CustomerFields[]): Promise<Customer[]> {
   const time = now();
-  const added = customers.map((fields): Customer => ({
-    ...fields,
-    id: makeId('local', 9),
-    createdAt: time,
-    updatedAt: time,
-  }));
+  const added = customers.map((fields) => newOnPhone(fields, time));
   await changeLocalCustomers((list) => [...list, ...added]);
   return added.map((customer) => ({ ...customer }));
 }
 
 /**
- * Lays changes over customers of the phone, by id, in one write; answers those that were found, as they are now.
- * `last_visit_at` only moves forward: every saved visit sends its own date, also that of an older visit. They count as
- * changed now; what the user has not changed (a position that was looked up) goes through `changeLocalCustomers`.
+ * The customer with changes laid over it. `last_visit_at` only moves forward: every saved visit sends its own date,
+ * also that of an older visit.
+ */
+export function patched(customer: Customer, patch: CustomerFields): Customer {
+  const changes = givenFields(patch);
+  if ('last_visit_at' in changes) {
+    changes.last_visit_at = laterTime(customer.last_visit_at, changes.last_visit_at);
+  }
+  return { ...customer, ...changes, id: customer.id, updatedAt: now() };
+}
+
+/**
+ * Lays changes over customers of the phone, by id, in one write; answers those that were found, as they are now. They
+ * count as changed now; what the user has not changed (a position that was looked up) goes through
+ * `changeLocalCustomers`.
  */
 export async function patchLocalCustomers(patches: ReadonlyMap<string, CustomerFields>): Promise<Customer[]> {
-  const patched: Customer[] = [];
+  const found: Customer[] = [];
   await changeLocalCustomers((list) => {
     const next = list.map((customer) => {
       const patch = patches.get(customer.id);
       if (!patch) return customer;
-      const changes = givenFields(patch);
-      if ('last_visit_at' in changes) {
-        changes.last_visit_at = laterTime(customer.last_visit_at, changes.last_visit_at);
-      }
-      const changed: Customer = { ...customer, ...changes, id: customer.id, updatedAt: now() };
-      patched.push({ ...changed });
+      const changed = patched(customer, patch);
+      found.push({ ...changed });
       return changed;
     });
-    return patched.length > 0 ? next : list;
+    return found.length > 0 ? next : list;
   });
-  return patched;
+  return found;
 }
 
 /** Takes customers out of the list in one write; answers how many were there. */

@@ -1,10 +1,11 @@
 import { inTurn, sharedRun } from '@/core/async';
 import { UnreadableEntryError } from '@/core/jsonEntry';
+import { parseRows, type Place } from '@/core/jsonRows';
 import { registerMemoryCache } from '@/core/memoryCaches';
 import { keyValue } from '@/platform/keyValue';
 
 import { markListsChanged } from '../networkListCache';
-import { decryptList, encryptList, encryptRecord, fieldMemory, preparePiiKey } from '../piiCrypto';
+import { decryptList, encryptList, hasPlainFields, PII_FIELDS } from '../piiCrypto';
 import { isStorageFull } from '../storageFull';
 import type { Customer } from '../types';
 import { invalidateVisitsCache } from '../visits/cache';
@@ -18,51 +19,107 @@ const KEY = 'local_customers';
 const OLD_VISITS_KEY = 'local_all_visits';
 const COPY_MS = 60_000;
 
-let copy: { list: Customer[]; at: number } | null = null;
+/** Nobody changes anything in it: it holds as long as the stored text is this one. */
+interface StoredList {
+  text: string;
+  customers: Customer[];
+  /** Where the text has those customers that can be written again as they stand there. */
+  places: Map<Customer, Place>;
+  /** How many have personal data in plain text. */
+  plain: number;
+}
+
+/** As it was last read or written. */
+let known: StoredList | null = null;
+/** When it was last sure to be what is stored. */
+let knownAt = -Infinity;
 let migrated = false;
-const memory = fieldMemory();
 
 export function dropCustomersCopy(): void {
-  copy = null;
+  knownAt = -Infinity;
 }
 
 registerMemoryCache(() => {
+  known = null;
   dropCustomersCopy();
-  memory.clear();
 });
 
-/** The rows as they are stored. Fails when they cannot be read, so that nothing is written over them. */
-async function readRows(): Promise<Customer[]> {
-  const text = await keyValue.get(KEY);
-  if (text === null || text === '') return [];
-  let rows: unknown;
+/** Fails when the list cannot be read, so that nothing is written over it. */
+async function readList(): Promise<StoredList> {
+  const text = (await keyValue.get(KEY)) || '[]';
+  if (text === known?.text) return known;
+  const list: StoredList = { text, customers: [], places: new Map(), plain: 0 };
+  const rows = rowsOf(text);
+  list.customers = await decryptList(rows.map(({ row }) => row as Customer));
+  rows.forEach(({ row, place }, index) => {
+    if (hasPlainFields(row)) list.plain++;
+    else if (place) list.places.set(list.customers[index]!, place);
+  });
+  known = list;
+  return list;
+}
+
+function rowsOf(text: string): ReturnType<typeof parseRows> {
   try {
-    rows = JSON.parse(text);
+    return parseRows(text);
   } catch {
     throw new UnreadableEntryError(KEY);
   }
-  if (!Array.isArray(rows)) throw new UnreadableEntryError(KEY);
-  return rows as Customer[];
 }
 
-async function writeList(list: Customer[]): Promise<void> {
-  const rows = await encryptList(list, memory);
+/** The list to be written. Of what the known one has too, nothing is encrypted again, and no record put in JSON. */
+async function listOf(customers: readonly Customer[]): Promise<StoredList> {
+  const { text = '', places = new Map<Customer, Place>() } = known ?? {};
+  // As they will be read back; and nobody else has them.
+  const changed = customers
+    .filter((customer) => !places.has(customer))
+    .map((customer) => JSON.parse(JSON.stringify(customer)) as Customer);
+  const earlier = new Map([...places.keys()].map((customer) => [customer.id, customer]));
+  const sealed = await encryptList(
+    changed.map((customer) => {
+      const before = earlier.get(customer.id);
+      return before ? withSealed(customer, before, text.slice(...places.get(before)!)) : customer;
+    }),
+  );
+
+  const list: StoredList = { text: '', customers: [], places: new Map(), plain: 0 };
+  const texts: string[] = [];
+  let done = 0;
+  let start = 1;
+  for (const customer of customers) {
+    const place = places.get(customer);
+    const rowText = place ? text.slice(...place) : JSON.stringify(sealed[done]);
+    const kept = place ? customer : changed[done++]!;
+    texts.push(rowText);
+    list.customers.push(kept);
+    list.places.set(kept, [start, start + rowText.length]);
+    start += rowText.length + 1;
+  }
+  list.text = `[${texts.join(',')}]`;
+  return list;
+}
+
+/** The customer with those fields encrypted that are as they were, as its stored text has them. */
+function withSealed(customer: Customer, before: Customer, beforeText: string): Customer {
+  const stored = JSON.parse(beforeText) as Customer;
+  const same = PII_FIELDS.filter((field) => field in customer && customer[field] === before[field]);
+  return { ...customer, ...Object.fromEntries(same.map((field) => [field, stored[field]])) };
+}
+
+async function writeList(customers: readonly Customer[]): Promise<void> {
+  const list = await listOf(customers);
   try {
-    await writeRows(rows);
+    await writeText(list.text);
   } catch (error) {
     dropCustomersCopy();
     throw error;
   }
-  copy = { list, at: Date.now() };
-  if (memory.size > list.length) {
-    const ids = new Set(list.map(({ id }) => String(id)));
-    for (const id of memory.keys()) if (!ids.has(id)) memory.delete(id);
-  }
+  known = list;
+  knownAt = Date.now();
   markListsChanged();
 }
 
-async function writeRows(rows: Customer[]): Promise<void> {
-  const text = JSON.stringify(rows);
+async function writeText(text: string): Promise<void> {
   try {
     await keyValue.set(KEY, text);
   } catch (error) {
@@ -81,61 +138,59 @@ async function writeRows(rows: Customer[]): Promise<void> {
   }
 }
 
+const copiesOf = (customers: readonly Customer[]) => customers.map((customer) => ({ ...customer }));
+
 /** The whole list, strictly: what cannot be read is an error. For backups, merges and look-ups among drafts. */
 export const readLocalCustomersRaw = (): Promise<Customer[]> =>
-  inTurn(KEY, async () => decryptList(await readRows(), memory));
+  inTurn(KEY, async () => copiesOf((await readList()).customers));
 
 /**
  * The one way to change the list. The work is given the customers as they are stored and answers the new list, or the
- * very list it was given when there is nothing to change. Records are replaced, never changed in place.
+ * very list it was given when there is nothing to change. Records are replaced, never changed in place: one that comes
+ * back as it was given costs nothing.
  */
 export const changeLocalCustomers = (work: (list: Customer[]) => Customer[]): Promise<void> =>
   inTurn(KEY, async () => {
-    const before = await decryptList(await readRows(), memory);
+    const before = (await readList()).customers;
     const after = work(before);
     if (after !== before) await writeList(after);
   });
 
 /** Replaces the whole list, whatever is stored. */
 export const writeLocalCustomersRaw = (list: readonly Customer[]): Promise<void> =>
-  inTurn(KEY, () => writeList(list.map((customer) => ({ ...customer }))));
+  inTurn(KEY, () => writeList(list));
 
-/** Encrypts what an older version stored in plain text. Answers the rows as they are stored then. */
-async function migrate(rows: Customer[]): Promise<{ rows: Customer[]; count: number }> {
-  if (migrated) return { rows, count: 0 };
+/** Encrypts what an older version stored in plain text; answers how many records. Tried once per process. */
+async function migrate({ customers, plain }: StoredList): Promise<number> {
+  if (migrated) return 0;
   migrated = true;
+  if (plain === 0) return 0;
   try {
-    if (!(await preparePiiKey())) return { rows, count: 0 };
-    const sealed = rows.map((row) => encryptRecord(row));
-    const count = sealed.filter((row, index) => row !== rows[index]).length;
-    if (count > 0) await keyValue.set(KEY, JSON.stringify(sealed));
-    return { rows: sealed, count };
+    const list = await listOf(customers);
+    await keyValue.set(KEY, list.text);
+    known = list;
+    return plain;
   } catch (error) {
     console.warn('[localCustomer] PII 迁移失败（保持原状）:', error);
-    return { rows, count: 0 };
+    return 0;
   }
 }
 
-/** Done once per process, before the list is first shown; answers how many records were encrypted. */
 export const migrateLocalCustomersPII = (): Promise<number> =>
-  inTurn(KEY, async () => {
-    if (migrated) return 0;
-    return (await migrate(await readRows().catch(() => []))).count;
-  });
+  inTurn(KEY, async () => (migrated ? 0 : readList().then(migrate, () => 0)));
 
 const load = sharedRun(() =>
   inTurn(KEY, async () => {
     const at = Date.now();
-    const { rows } = await migrate(await readRows());
-    const list = await decryptList(rows, memory);
-    copy = { list, at };
-    return list;
+    const list = await readList();
+    await migrate(list);
+    knownAt = at;
+    return list.customers;
   }),
 );
 
 /** For display, from a copy up to a minute old. Callers may change the records they get. */
 export async function readLocalCustomersCopy(): Promise<Customer[]> {
-  const isFresh = copy !== null && Date.now() - copy.at < COPY_MS;
-  const list = isFresh && copy ? copy.list : await load();
-  return list.map((customer) => ({ ...customer }));
+  const isFresh = known !== null && Date.now() - knownAt < COPY_MS;
+  return copiesOf(isFresh && known ? known.customers : await load());
 }

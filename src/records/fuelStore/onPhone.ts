@@ -41,7 +41,7 @@ const rowOf = (record: FuelRecord, now = new Date().toISOString()) => ({
 });
 
 /** A history that cannot be read costs the record only that. */
-export const fromRow = ({ change_history, toll_photos, ...row }: Row): FuelRecord =>
+const fromRow = ({ change_history, toll_photos, ...row }: Row): FuelRecord =>
   ({
     ...row,
     change_history: parseList<FuelChangeEntry>(change_history as string | null) ?? undefined,

@@ -3,7 +3,7 @@ import { isNetworkMode } from '@/core/connectionMode';
 import type { ApiEnvelope } from '@/core/envelope';
 import { jsonEntry } from '@/core/jsonEntry';
 
-import { type Fields, firstPresent, givenFields } from '../fields';
+import { type Fields, firstPresent } from '../fields';
 import { DEFAULT_FUEL_SETTINGS, type FuelSettings } from '../fuelTypes';
 import { acceptedData, sent } from '../requests';
 import { addMissingSettings, openFuel, SETTING_NAMES } from './tables';
@@ -42,11 +42,13 @@ export async function getFuelSettings(): Promise<FuelSettings> {
 
 /** Settings without a value stay as they are. */
 export async function updateFuelSettings(changes: Partial<FuelSettings>): Promise<void> {
-  const given = Object.fromEntries(SETTING_NAMES.map((name) => [name, changes[name] ?? undefined]));
+  const given = Object.fromEntries(
+    SETTING_NAMES.filter((name) => changes[name] != null).map((name) => [name, changes[name]]),
+  );
   if (await isNetworkMode()) {
     await acceptedData(await apiFetch(SETTINGS, sent('PUT', given)), '保存油费设置失败');
     const { id, ...stored } = await readOnPhone().catch(() => DEFAULT_FUEL_SETTINGS);
-    await upsertFuelMonthlySnapshot({ ...stored, ...givenFields(changes), id });
+    await upsertFuelMonthlySnapshot({ ...stored, ...given, id });
     return;
   }
   const database = await openFuel();

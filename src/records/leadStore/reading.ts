@@ -34,7 +34,7 @@ export async function getLocalOutcallCustomers(filters: LeadFilters = {}): Promi
     return await asSaved([...(await getPendingLeadCreateViews()), ...leads]);
   } catch (error) {
     console.warn('[getLocalOutcallCustomers] network fallback error:', error);
-    return isNetworkError(error) ? getPendingLeadCreateViews() : listOnPhone();
+    return isNetworkError(error) ? asSaved(await getPendingLeadCreateViews()) : listOnPhone();
   }
 }
 

@@ -66,7 +66,7 @@ export function pendingStore<View extends object>({ key, tag, ...options }: Stor
   const { prepare = async () => undefined } = options;
   const { seal = <Item>(record: Item) => record, open = <Item>(record: Item) => record } = options;
   type Op = PendingOp<View>;
-  const entry = jsonList<Op>(key, { unreadableIsEmpty: true });
+  const entry = jsonList<Op>(key, { unreadableIsEmpty: true, keepsParsed: true });
 
   const turned = (op: Op, turn: <Item>(record: Item) => Item): Op => ({
     ...op,

@@ -50,9 +50,10 @@ export async function deletePicturesOf(records: readonly PhotoRecord[]): Promise
     // Customers of a backend that takes no site photos name files of this phone.
     if (!enabled || !sitePhoto) return;
     const customers = await recordsWithFiles();
-    const isShared = ({ photoUri, remoteUri }: PhotoRecord) =>
+    const isPhotoFileSharedWithCustomer = ({ photoUri, remoteUri }: PhotoRecord) =>
       customers.some((text) => text?.includes(photoUri) || (remoteUri && text?.includes(remoteUri)));
-    for (const record of local) if (!isShared(record)) await deletePhotoFile(record.photoUri);
+    for (const record of local)
+      if (!isPhotoFileSharedWithCustomer(record)) await deletePhotoFile(record.photoUri);
   } catch (error) {
     console.warn('[photoStorage] 客户资料无法读取，照片文件保留:', error);
   }

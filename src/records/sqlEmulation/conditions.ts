@@ -38,7 +38,7 @@ const OPERATORS: Readonly<Record<string, (one: Value, other: Value) => boolean>>
 /** "%" is any run of characters, "_" any one. */
 function likePattern(pattern: string): RegExp {
   const source = pattern
-    .replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&')
+    .replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
     .replaceAll('%', '.*')
     .replaceAll('_', '.');
   return new RegExp(`^${source}$`, 'isu');

@@ -11,6 +11,12 @@ export interface TableStore {
   setTableData(table: string, rows: readonly Row[]): Promise<void>;
 }
 
+/** The columns that an INSERT names, with their values. */
+export function parseInsert(sql: ClosedSql, columns: string, values: string): Row {
+  const given = sql.parseValues(values);
+  return Object.fromEntries(splitAtCommas(columns).map((column, index) => [column, given[index]]));
+}
+
 type Run = (store: TableStore, sql: ClosedSql, ...parts: (string | undefined)[]) => Promise<void>;
 
 async function changeRows(store: TableStore, table: string, change: (rows: Row[]) => Row[]): Promise<void> {
@@ -46,9 +52,7 @@ const STATEMENTS: readonly (readonly [RegExp, Run])[] = [
   [
     /^INSERT\s+(?:OR\s+\w+\s+)?INTO\s+(\w+)\s*\(([^)]*)\)\s*VALUES\s*\((.*)\)/is,
     async (store, sql, table = '', columns = '', values = '') => {
-      const given = sql.parseValues(values);
-      const row = newRow(store.schemas[table]);
-      splitAtCommas(columns).forEach((column, index) => (row[column] = given[index]));
+      const row = { ...newRow(store.schemas[table]), ...parseInsert(sql, columns, values) };
       await changeRows(store, table, (rows) => [...rows, row]);
     },
   ],

@@ -1,9 +1,10 @@
 import { inTurn } from '@/core/async';
 import { makeId } from '@/core/ids';
 
+import { patched } from '../customerStore/onPhone';
 import { changeLocalCustomers } from '../customerStore/storedList';
 import { givenFields } from '../fields';
-import type { Customer, Visit, VisitFields } from '../types';
+import type { Customer, CustomerFields, Visit, VisitFields } from '../types';
 import { allOrNothing } from '../undo';
 import {
   changeVisitList,
@@ -21,7 +22,7 @@ import { laterTime, latestVisitTime, visitTime } from './visitTime';
 
 /** Visits of the offline edition. Both copies and the customer change together, or none. */
 
-const inVisitTurn = <Result>(customerId: string, work: () => Promise<Result>) =>
+export const inVisitTurn = <Result>(customerId: string, work: () => Promise<Result>) =>
   inTurn(`visits ${customerId}`, work);
 
 const COUNTERS: Readonly<Record<string, 'onsite_visit_count' | 'phone_visit_count'>> = {
@@ -37,21 +38,37 @@ function counted(customer: Customer, type: unknown, by: 1 | -1): Partial<Custome
   return counter ? { [counter]: Math.max(0, (customer[counter] ?? 0) + by) } : {};
 }
 
-const KEPT = ['onsite_visit_count', 'phone_visit_count', 'last_visit_at', 'updatedAt'] as const;
+/** The customer after one visit more. */
+export const visited = (customer: Customer, visit: Visit): Customer => ({
+  ...customer,
+  ...counted(customer, visit.visitType, 1),
+  last_visit_at: laterTime(customer.last_visit_at, visitTime(visit)),
+  updatedAt: visit.createdAt,
+});
 
 /** Answers the customer as it was, null when it is not on the phone, and how to take the change back. */
-async function changeCustomer(customerId: string, work: (customer: Customer) => Partial<Customer>) {
-  const found: { before: Customer | null } = { before: null };
-  const replaceBy = (change: (customer: Customer) => Partial<Customer>) =>
+export async function changeCustomer(customerId: string, work: (customer: Customer) => Customer) {
+  const found: { before: Customer | null; fields: string[] } = { before: null, fields: [] };
+  const replaceBy = (change: (customer: Customer) => Customer) =>
     changeLocalCustomers((list) => {
       const customer = list.find(({ id }) => id === customerId);
-      if (!customer) return list;
-      found.before ??= customer;
-      return list.map((other) => (other === customer ? { ...customer, ...change(customer) } : other));
+      const changed = customer && change(customer);
+      return changed === customer
+        ? list
+        : list.map((other) => (other === customer ? (changed as Customer) : other));
     });
-  await replaceBy(work);
-  const { before } = found;
-  const undo = () => replaceBy(() => Object.fromEntries(KEPT.map((field) => [field, before?.[field]])));
+  await replaceBy((customer) => {
+    const changed = work(customer);
+    found.before = customer;
+    found.fields = Object.keys(changed).filter((field) => changed[field] !== customer[field]);
+    return found.fields.length > 0 ? changed : customer;
+  });
+  const { before, fields } = found;
+  const undo = () =>
+    replaceBy((customer) => ({
+      ...customer,
+      ...Object.fromEntries(fields.map((field) => [field, before?.[field]])),
+    }));
   return { before, undo };
 }
 
@@ -76,35 +93,45 @@ function rowOf(visit: Visit, customerName: string): VisitRow {
   };
 }
 
-/** Answers the new visit's id. */
-export const addVisitOnPhone = (customerId: string, visit: VisitFields): Promise<string> =>
+export const entryOf = (customerId: string, visit: VisitFields, time: string): Visit => ({
+  id: makeId('local_visit', 9),
+  customerId,
+  ...givenFields(visit),
+  created_by: visit.created_by,
+  updated_by: visit.updated_by || visit.created_by,
+  createdAt: time,
+  updatedAt: time,
+});
+
+/** In its customer's own list and in the table, or in neither. */
+export const storeEntry = (customerId: string, entry: Visit, customer: Customer | null): Promise<string> =>
+  allOrNothing(async (ifLaterFails) => {
+    ifLaterFails(await changeVisitList(customerId, (list) => [...list, entry]));
+    try {
+      const name = customer?.shop_sign_name || customer?.name || customer?.contact_name || '';
+      await insertVisitRow(rowOf(entry, name));
+    } catch (error) {
+      console.error('[addLocalVisit] Failed to save to all visits:', error);
+      throw error;
+    }
+    return entry.id;
+  });
+
+/** With what the customer takes over from the visit, in one write of the list. Answers the new visit's id. */
+export const addVisitOnPhone = (
+  customerId: string,
+  visit: VisitFields,
+  changes?: CustomerFields,
+): Promise<string> =>
   inVisitTurn(customerId, () =>
     allOrNothing(async (ifLaterFails) => {
-      const now = new Date().toISOString();
-      const entry: Visit = {
-        id: makeId('local_visit', 9),
-        customerId,
-        ...givenFields(visit),
-        created_by: visit.created_by,
-        updated_by: visit.updated_by || visit.created_by,
-        createdAt: now,
-        updatedAt: now,
-      };
-      const { before, undo } = await changeCustomer(customerId, (customer) => ({
-        ...counted(customer, entry.visitType, 1),
-        last_visit_at: laterTime(customer.last_visit_at, visitTime(entry)),
-        updatedAt: now,
-      }));
+      const entry = entryOf(customerId, visit, new Date().toISOString());
+      const { before, undo } = await changeCustomer(customerId, (customer) =>
+        changes ? patched(visited(customer, entry), changes) : visited(customer, entry),
+      );
+      if (changes && !before) throw new Error('未找到该客户数据');
       ifLaterFails(undo);
-      ifLaterFails(await changeVisitList(customerId, (list) => [...list, entry]));
-      try {
-        const name = before?.shop_sign_name || before?.name || before?.contact_name || '';
-        await insertVisitRow(rowOf(entry, name));
-      } catch (error) {
-        console.error('[addLocalVisit] Failed to save to all visits:', error);
-        throw error;
-      }
-      return entry.id;
+      return storeEntry(customerId, entry, before);
     }),
   );
 
@@ -165,7 +192,7 @@ export async function updateVisitOnPhone(visitId: string, changes: VisitFields):
         const others = (await visitDatesOf(customerId)).filter(({ id }) => id !== visitId);
         const latest = latestVisitTime([...others, { ...row, ...patch } as Visit]);
         const { undo } = await changeCustomer(customerId, (customer) => {
-          if (!('visit_type' in patch)) return { last_visit_at: latest };
+          if (!('visit_type' in patch)) return { ...customer, last_visit_at: latest };
           const without = { ...customer, ...counted(customer, row.visit_type, -1) };
           return { ...without, ...counted(without, patch.visit_type, 1), last_visit_at: latest };
         });
@@ -196,6 +223,7 @@ export const deleteVisitOnPhone = (customerId: string, visitId: string): Promise
       if (entry) {
         const left = rest([...list, ...(await visitDatesOf(customerId))]);
         const { undo } = await changeCustomer(customerId, (customer) => ({
+          ...customer,
           ...counted(customer, entry.visitType || entry.visit_type, -1),
           last_visit_at: latestVisitTime(left),
         }));

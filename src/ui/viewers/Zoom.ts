@@ -24,7 +24,7 @@ const pointOf = ({ pageX = 0, pageY = 0 }: Finger) => ({ pageX, pageY });
 
 const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
 
-const distance = ([one, other]: readonly Finger[]): number =>
+const touchDistance = ([one, other]: readonly Finger[]): number =>
   one && other ? Math.hypot((one.pageX ?? 0) - (other.pageX ?? 0), (one.pageY ?? 0) - (other.pageY ?? 0)) : 0;
 
 const isNear = (one: Finger, other: Finger): boolean =>
@@ -77,13 +77,13 @@ export class Zoom {
     this.held = fingers.length;
     this.finger = pointOf(fingers[0] ?? {});
     this.base = this.transform.scale;
-    this.pinch = distance(fingers);
+    this.pinch = touchDistance(fingers);
   }
 
   move(fingers: readonly Finger[]): void {
     // A finger more or less: the picture goes on from where it is.
     if (fingers.length !== this.held) this.grab(fingers);
-    else if (this.pinch > 0) this.scaleTo((this.base * distance(fingers)) / this.pinch);
+    else if (this.pinch > 0) this.scaleTo((this.base * touchDistance(fingers)) / this.pinch);
     else if (this.transform.scale > ZOOMED) this.drag(fingers[0] ?? this.finger);
   }
 

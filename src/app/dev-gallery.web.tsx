@@ -1,1 +1,0 @@
-export { DevGallery as default } from '@/core/gallery/DevGallery';

@@ -1,0 +1,51 @@
+import { StyleSheet, View } from 'react-native';
+
+import { Badge, Button, colors, Loading, PhotoStrip, Section, space, Text } from '@/ui';
+
+import type { SitePhoto } from './sitePhotos';
+
+export type SitePhotosSectionProps = {
+  /** Null while they are looked for. */
+  photos: readonly SitePhoto[] | null;
+  onAdd: () => Promise<void>;
+  onOpen: (photo: SitePhoto) => void;
+  /** By a long press. */
+  onRemove: (index: number) => void;
+};
+
+export function SitePhotosSection({ photos, onAdd, onOpen, onRemove }: SitePhotosSectionProps) {
+  const tiles = photos?.map((photo, index) => ({ ...photo, key: `${index} ${photo.address.slice(-80)}` }));
+  return (
+    <Section
+      title="现场照片"
+      icon="images"
+      right={
+        <View style={styles.right}>
+          <View>{photos && <Badge label={`${photos.length}张`} />}</View>
+          <Button label="添加" icon="plus" kind="soft" small onPress={onAdd} />
+        </View>
+      }
+    >
+      <View style={styles.content}>
+        {!tiles && <Loading size="small" text="" />}
+        {tiles?.length === 0 && (
+          <Text variant="small" color={colors.textMuted}>
+            暂无现场照片，点击右上角添加
+          </Text>
+        )}
+        {photos && tiles && tiles.length > 0 && (
+          <PhotoStrip
+            photos={tiles}
+            onOpen={(_, index) => onOpen(photos[index]!)}
+            onLongPress={(_, index) => onRemove(index)}
+          />
+        )}
+      </View>
+    </Section>
+  );
+}
+
+const styles = StyleSheet.create({
+  right: { flexDirection: 'row', alignItems: 'center', gap: space.s },
+  content: { paddingVertical: space.s },
+});

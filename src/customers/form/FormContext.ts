@@ -1,0 +1,31 @@
+import { createContext, use, useSyncExternalStore } from 'react';
+
+import type { CustomerForm } from './customerFormState';
+import type { FormFields } from './FormFields';
+import type { FormView } from './FormView';
+
+type Field = keyof CustomerForm;
+
+export const FormContext = createContext<{ fields: FormFields; view: FormView } | null>(null);
+
+function useForm() {
+  const form = use(FormContext);
+  if (!form) throw new Error('outside of the customer form');
+  return form;
+}
+
+export const useFormFields = (): FormFields => useForm().fields;
+export const useFormView = (): FormView => useForm().view;
+
+/** The field's value; draws again only when it changes. */
+export function useField<Name extends Field>(name: Name): CustomerForm[Name] {
+  const fields = useFormFields();
+  const value = () => fields.current()[name];
+  return useSyncExternalStore(fields.subscribe, value, value);
+}
+
+export function useProblem(field: Field): string | null {
+  const fields = useFormFields();
+  const problem = () => fields.problemOf(field);
+  return useSyncExternalStore(fields.subscribe, problem, problem);
+}

@@ -1,0 +1,92 @@
+import { afterEach, expect, it, vi } from 'vitest';
+
+import { newCustomerForm } from './customerFormState';
+import {
+  chosenExpiryDate,
+  chosenStatus,
+  getDefaultRenewalDate,
+  detectRegionFromAddress,
+  regionFromPicker,
+  typedAddress,
+  typedFlatPrice,
+} from './formRules';
+
+afterEach(() => void vi.restoreAllMocks());
+
+const named = (region: string) => ({ region, customRegion: '' });
+const custom = (customRegion: string) => ({ region: '__custom__', customRegion });
+
+it.each([
+  ['新疆喀什地区疏勒县某某路', named('疏勒县')],
+  ['乌鲁木齐市天山区某某路', custom('乌鲁木齐市天山区')],
+  ['12号，巴音郭楞蒙古自治州', custom('巴音郭楞蒙古自治州')],
+  ['县里 3 号', {}],
+  ['', {}],
+])('the region of the address %j', (address, region) => {
+  expect(detectRegionFromAddress(address)).toEqual(region);
+});
+
+it.each([
+  ['喀什地区疏勒县', named('疏勒县')],
+  ['和田地区', named('和田地区')],
+  ['兵团五师', custom('兵团五师')],
+  ['', named('')],
+])('the picker answers %j', (picked, region) => {
+  expect(regionFromPicker(picked)).toEqual(region);
+});
+
+it('a typed address gives up the position and a region chosen before', () => {
+  const form = { ...newCustomerForm(), address: '疏勒县', region: '和田县', latitude: 39, longitude: 76 };
+  expect(typedAddress(form, '疏勒县')).toEqual({});
+  expect(typedAddress(form, '疏勒')).toEqual({ address: '疏勒', latitude: null, longitude: null });
+  expect(typedAddress(form, '疏勒县1')).toMatchObject({ region: '疏勒县', latitude: null });
+});
+
+it.each([
+  ['2026-12-31', '2026-11-01'],
+  ['2026-03-15', '2026-01-01'],
+  ['2026-06-01', '2026-04-01'],
+  ['2026-07-31', '2026-04-01'],
+  ['2026-01-20', '2025-11-01'],
+  ['2026-02-28', '2025-12-01'],
+])('a contract until %s is renewed on %s, unless a day is there already', (expiry, renewal) => {
+  const form = newCustomerForm();
+  expect(chosenExpiryDate(form, expiry).renewalDate).toBe(renewal);
+  expect(chosenExpiryDate({ ...form, renewalDate: '2026-05-05' }, expiry).renewalDate).toBe('2026-05-05');
+});
+
+it('the default renewal is a weekday, also where the year ends on a weekend', () => {
+  const drawn = (offset: number, year: number) => {
+    vi.spyOn(Math, 'random').mockReturnValue(offset / 61);
+    return getDefaultRenewalDate(new Date(year, 5, 1));
+  };
+  expect(drawn(0, 2027)).toBe('2027-11-01');
+  expect(drawn(60, 2022)).toBe('2023-01-02');
+  expect(drawn(59, 2023)).toBe('2024-01-01');
+});
+
+it('a status brings its follow-up or its contract', () => {
+  const now = new Date(2026, 2, 5);
+  expect(chosenStatus('有意向', now)).toEqual({
+    status: '有意向',
+    followUpDate: '2026-03-05',
+    followUpTime: '10:00',
+  });
+  expect(chosenStatus('无意向', now)).toEqual({ status: '无意向', followUpDate: '', followUpTime: '' });
+  const ours = chosenStatus('我方已签约', now);
+  expect(ours).toMatchObject({
+    contractExpiryDate: '2027-12-31',
+    flatPrice: '0.21',
+    contractProcess: '全部流程办结',
+  });
+  expect(ours).not.toHaveProperty('pricingMode');
+  expect(chosenStatus('竞品已签约', now)).not.toHaveProperty('flatPrice');
+});
+
+it.each([
+  ['0.3', '0.5250', '0.0750'],
+  ['0', '', ''],
+  ['面议', '', ''],
+])('the flat price %j gives the others', (flat, peak, valley) => {
+  expect(typedFlatPrice(flat)).toEqual({ flatPrice: flat, peakPrice: peak, valleyPrice: valley });
+});

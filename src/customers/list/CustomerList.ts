@@ -1,0 +1,241 @@
+import { newestLoad } from '@/core/async';
+import { type CreatorFilter, readCreatorFilter } from '@/records/creatorFilter/filter';
+import type { Customer } from '@/records/types';
+import { showToast } from '@/ui/toast';
+
+import { backendFilter } from './backendFilter';
+import { cardItemFrom, type CustomerCardItem, keepEqualRows } from './cardItem';
+import { type CustomerFilter, NO_FILTER } from './filter';
+import { filterCustomers } from './filterCustomers';
+import {
+  forgetCustomers,
+  isPresent,
+  knownCustomers,
+  type ListedCustomers,
+  loadCustomers,
+} from './listedCustomers';
+import { readSavedFilter, readSavedPage, saveFilter, savePage, takeHandedFilter } from './savedFilter';
+import { askViewer, isSameViewer, readViewer } from './viewer';
+import type { Viewer } from './viewScope';
+
+export const PAGE_SIZE = 20;
+
+/** While a note is typed, the list waits for a pause. */
+const NOTE_PAUSE_MS = 300;
+/** What is there sooner needs no spinner. */
+const SPINNER_DELAY_MS = 150;
+
+/**
+ * Why a load runs; the screen shows it. `page`: other rows, by a search or another page. `filter`: narrowed anew.
+ * `quiet`: the same rows, as they are now. `pull` and `changed`: everything is read again, as the user asked for it or
+ * because customers were changed.
+ */
+export type LoadKind = 'page' | 'filter' | 'quiet' | 'pull' | 'changed';
+
+export interface CustomerListState {
+  filter: CustomerFilter;
+  rows: readonly CustomerCardItem[];
+  total: number;
+  page: number;
+  pages: number;
+  /** How often other rows have taken the place of those before: each time the list begins at its top. */
+  turns: number;
+  /** Null while nothing is being loaded. */
+  loading: LoadKind | null;
+  /** Something was shown since the screen was opened. */
+  isLoaded: boolean;
+  /** Why there is nothing to show. */
+  failure: string | null;
+}
+
+/** Whose customers are asked for, and by whom. */
+interface Asker {
+  people: CreatorFilter;
+  viewer: Viewer;
+}
+
+/** The customers of one screen: narrowed, in pages. Of several loads only the one started last shows its result. */
+export class CustomerList {
+  private state: CustomerListState = {
+    filter: NO_FILTER,
+    rows: [],
+    total: 0,
+    page: 1,
+    pages: 1,
+    turns: 0,
+    loading: null,
+    isLoaded: false,
+    failure: null,
+  };
+  private matching: readonly Customer[] = [];
+  /** The page that was asked for last. */
+  private wanted = 1;
+  private asker: Promise<Asker> | null = null;
+  /** The user as the backend tells. */
+  private told: Viewer | null = null;
+  private noteTimer: ReturnType<typeof setTimeout> | undefined;
+  private readonly loads = newestLoad();
+  private readonly listeners = new Set<() => void>();
+
+  readonly current = (): CustomerListState => this.state;
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => void this.listeners.delete(listener);
+  };
+
+  private change(changes: Partial<CustomerListState>): void {
+    this.state = { ...this.state, ...changes };
+    this.listeners.forEach((listener) => listener());
+  }
+
+  /** The ids of all customers that match, in the order of the list. */
+  readonly matchingIds = (): string[] => this.matching.map(({ id }) => id).filter(Boolean);
+
+  /**
+   * The screen is seen, for the first time or again: what was chosen elsewhere and what was written meanwhile shows.
+   * `onHanded` hears of the filter with which the statistics have sent the user here.
+   */
+  readonly handleFocus = async (onHanded?: (handed: Partial<CustomerFilter>) => void): Promise<void> => {
+    const isNewest = this.loads.start();
+    this.asker = this.readAsker();
+    void this.followViewer(this.asker);
+    try {
+      const [saved, handed, page] = await Promise.all([
+        readSavedFilter(),
+        takeHandedFilter(),
+        this.state.isLoaded ? this.state.page : readSavedPage(),
+      ]);
+      this.setValues({ ...saved, ...handed });
+      if (handed) {
+        onHanded?.(handed);
+        await this.loadCustomerPage(1, 'filter');
+      } else if (isNewest()) await this.loadCustomerPage(page);
+    } catch (error) {
+      console.error('Error in handleFocus:', error);
+      await this.loadCustomerPage(1);
+    }
+  };
+
+  private async readAsker(): Promise<Asker> {
+    const [people, viewer] = await Promise.all([readCreatorFilter(), readViewer()]);
+    return { people, viewer: viewer.isNetwork && this.told?.id === viewer.id ? this.told : viewer };
+  }
+
+  /** What the phone knows of the user may be old: another group or role counts as soon as the backend tells of it. */
+  private async followViewer(asked: Promise<Asker>): Promise<void> {
+    const { viewer } = await asked;
+    const told = viewer.isNetwork ? await askViewer() : null;
+    if (!told || isSameViewer(told, viewer)) return;
+    this.told = told;
+    this.asker = this.readAsker();
+    await this.loadCustomerPage(this.wanted, this.state.loading ?? 'quiet');
+  }
+
+  private setValues(changes: Partial<CustomerFilter>): void {
+    const { filter } = this.state;
+    const fields = Object.keys(changes) as (keyof CustomerFilter)[];
+    if (fields.some((field) => changes[field] !== filter[field])) {
+      this.change({ filter: { ...filter, ...changes } });
+    }
+  }
+
+  readonly narrow = (changes: Partial<CustomerFilter>): Promise<void> => {
+    clearTimeout(this.noteTimer);
+    this.setValues(changes);
+    // Whoever looks for another region may have chosen other people meanwhile.
+    if (changes.route !== undefined) this.asker = this.readAsker();
+    return this.loadCustomerPage(1, 'filter');
+  };
+
+  readonly search = (keyword: string): Promise<void> => {
+    this.setValues({ keyword });
+    return this.loadCustomerPage(1, 'page');
+  };
+
+  /** While it is typed. */
+  readonly narrowByNote = (visitNote: string): void => {
+    clearTimeout(this.noteTimer);
+    this.setValues({ visitNote });
+    this.noteTimer = setTimeout(() => void this.loadCustomerPage(1, 'filter'), NOTE_PAUSE_MS);
+  };
+
+  readonly choosePeople = async (people: CreatorFilter): Promise<void> => {
+    const viewer = this.asker ? (await this.asker).viewer : await readViewer();
+    this.asker = Promise.resolve({ people, viewer });
+    await this.loadCustomerPage(1, 'page');
+  };
+
+  readonly goTo = (page: number): Promise<void> => this.loadCustomerPage(page, 'page');
+
+  /** A page further or back, where there is one. */
+  readonly turn = (by: 1 | -1): void => {
+    const page = this.state.page + by;
+    if (page >= 1 && page <= this.state.pages) void this.goTo(page);
+  };
+
+  readonly refresh = (kind: LoadKind = 'pull'): Promise<void> => this.loadCustomerPage(this.wanted, kind);
+
+  readonly leave = (): void => {
+    clearTimeout(this.noteTimer);
+    this.loads.stop();
+  };
+
+  /** Shows at once what is known, then what is new. */
+  private async loadCustomerPage(page: number, kind: LoadKind = 'quiet'): Promise<void> {
+    const isNewest = this.loads.start();
+    const isForced = kind === 'pull' || kind === 'changed';
+    const turns = this.state.turns + (kind === 'page' || kind === 'filter' ? 1 : 0);
+    this.wanted = page;
+    if (isForced) this.change({ loading: kind });
+    const spinner = setTimeout(() => isNewest() && this.change({ loading: kind }), SPINNER_DELAY_MS);
+    try {
+      const asker = await (this.asker ??= this.readAsker());
+      if (!isNewest()) return;
+      const { filter } = this.state;
+      void saveFilter(filter, asker.people.selectedCreator);
+      const filters = asker.viewer.isNetwork ? backendFilter(filter) : null;
+      const known = knownCustomers(filters);
+      if (isForced) forgetCustomers();
+      else if (known) this.show(known, asker, page, turns);
+      if (known && isPresent(known, filters)) return;
+      const loaded = await loadCustomers(asker.viewer.isNetwork, filters, (early) => {
+        if (isNewest() && !this.state.isLoaded) this.show(early, asker, page, turns);
+      });
+      if (isNewest()) this.show(loaded, asker, page, turns);
+    } catch (error) {
+      console.error('Fetch customers error:', error);
+      if (!isNewest()) return;
+      const failure = (error as Error).message;
+      this.change({ failure });
+      // The rows that stay would look like new ones.
+      if (kind === 'pull' && this.state.isLoaded) showToast({ kind: 'error', title: failure });
+    } finally {
+      clearTimeout(spinner);
+      if (isNewest() && this.state.loading) this.change({ loading: null });
+    }
+  }
+
+  /** The page, or the last one that has rows. */
+  private show(list: ListedCustomers, { people, viewer }: Asker, wanted: number, turns: number): void {
+    const { filter, rows } = this.state;
+    this.matching = filterCustomers(list.customers, filter, { people, viewer, visits: list.visits });
+    const total = this.matching.length;
+    const pages = Math.max(1, Math.ceil(total / PAGE_SIZE));
+    const page = Math.min(wanted, pages);
+    this.wanted = page;
+    const shown = this.matching.slice((page - 1) * PAGE_SIZE, page * PAGE_SIZE).map(cardItemFrom);
+    const next = keepEqualRows(shown, rows);
+    const isSame = next.length === rows.length && next.every((row, index) => row === rows[index]);
+    this.change({
+      rows: isSame ? rows : next,
+      total,
+      page,
+      pages,
+      turns: isSame ? this.state.turns : turns,
+      isLoaded: true,
+      failure: null,
+    });
+    void savePage(page);
+  }
+}

@@ -1,0 +1,50 @@
+/** Customers marked for a batch, in the order in which they were marked, also on other pages. */
+export interface Selection {
+  ids: ReadonlySet<string>;
+  /** The marks of "选本页" and "全选所有页". */
+  hasPage: boolean;
+  hasAll: boolean;
+}
+
+export const NOTHING_SELECTED: Selection = { ids: new Set(), hasPage: false, hasAll: false };
+
+const hasEach = (ids: ReadonlySet<string>, wanted: readonly string[]) =>
+  wanted.length > 0 && wanted.every((id) => ids.has(id));
+
+/** A tap on a card. */
+export function toggleCustomer(
+  { ids }: Selection,
+  id: string,
+  pageIds: readonly string[],
+  allIds: readonly string[],
+): Selection {
+  const next = new Set(ids);
+  if (!next.delete(id)) next.add(id);
+  return {
+    ids: next,
+    hasPage: hasEach(next, pageIds),
+    hasAll: hasEach(next, allIds.length > 0 ? allIds : pageIds),
+  };
+}
+
+/** A tap on one of the two marks: takes them all in or, when they all are, out. The other mark stays as it is. */
+export function toggleMany(
+  selection: Selection,
+  mark: 'hasPage' | 'hasAll',
+  wanted: readonly string[],
+): Selection {
+  const isOn = !hasEach(selection.ids, wanted);
+  const ids = new Set(selection.ids);
+  for (const id of wanted) {
+    if (isOn) ids.add(id);
+    else ids.delete(id);
+  }
+  return { ...selection, ids, [mark]: isOn && wanted.length > 0 };
+}
+
+/** After some of them were deleted. */
+export function without({ ids }: Selection, gone: readonly string[]): Selection {
+  const left = new Set(ids);
+  for (const id of gone) left.delete(id);
+  return { ids: left, hasPage: false, hasAll: false };
+}
