@@ -37,12 +37,14 @@ export function SmsCodeRow({ check, state, onRequest }: SmsCodeRowProps) {
           autoComplete="sms-otp"
           wrapperStyle={styles.code}
         />
-        <Button
-          label={smsCountdown > 0 ? `${smsCountdown}s` : '获取验证码'}
-          kind="soft"
-          disabled={needsDrag || smsCountdown > 0}
-          onPress={onRequest}
-        />
+        <View style={styles.request}>
+          <Button
+            label={smsCountdown > 0 ? `${smsCountdown}s` : '获取验证码'}
+            kind="soft"
+            disabled={needsDrag || smsCountdown > 0}
+            onPress={onRequest}
+          />
+        </View>
       </View>
       <Text variant="small" color={colors.textMuted}>
         {needsDrag ? '请先完成上方图形验证，再获取短信验证码' : '验证码 5 分钟内有效，请勿泄露给他人'}
@@ -55,4 +57,6 @@ const styles = StyleSheet.create({
   part: { gap: 6 },
   row: { flexDirection: 'row', gap: space.s },
   code: { flex: 1 },
+  /** The countdown takes as much room as the longer label. */
+  request: { minWidth: 112 },
 });

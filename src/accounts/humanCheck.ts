@@ -1,6 +1,7 @@
 import { apiFetch } from '@/core/apiClient';
 import { delay } from '@/core/async';
 import { readEnvelope } from '@/core/envelope';
+import { Watched } from '@/core/Watched';
 
 import type { DragAnswer } from './drag';
 
@@ -82,31 +83,21 @@ export interface SmsRefusal {
   text: string;
 }
 
-/** The check of one screen. Its state is a new object after every change. */
-export class HumanCheck {
-  private state = START;
-  private readonly listeners = new Set<() => void>();
+/** The check of one screen. */
+export class HumanCheck extends Watched<CheckState> {
   private isSending = false;
 
-  readonly current = (): CheckState => this.state;
-
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => void this.listeners.delete(listener);
-  };
-
-  private change(changes: Partial<CheckState>): void {
-    this.state = { ...this.state, ...changes };
-    this.listeners.forEach((listener) => listener());
+  constructor() {
+    super(START);
   }
 
   private renew(changes: Partial<CheckState>): void {
-    this.change({ ...NO_CHECK, serial: this.state.serial + 1, loaded: true, ...changes });
+    this.change({ ...NO_CHECK, serial: this.current().serial + 1, loaded: true, ...changes });
   }
 
   /** Gets a new check; never fails. Of loads that overlap, the last to answer counts. */
   async loadCaptcha(): Promise<void> {
-    const { serial, ticket } = this.state;
+    const { serial, ticket } = this.current();
     this.change({ ...FRESH, serial: serial + 1, ticket, isLoading: true });
     for (let attempt = 0; ; attempt++) {
       try {
@@ -121,7 +112,7 @@ export class HumanCheck {
       await delay(pause);
     }
     // Unless another load has brought one meanwhile.
-    if (this.state.isLoading) this.renew({ failed: true, ticket });
+    if (this.current().isLoading) this.renew({ failed: true, ticket });
   }
 
   /** False for what is no configuration. */
@@ -154,7 +145,8 @@ export class HumanCheck {
   readonly typeSmsCode = (smsCode: string): void => this.change({ smsCode });
 
   /** To be called once a second while the countdown runs. */
-  readonly countDown = (): void => this.change({ smsCountdown: Math.max(0, this.state.smsCountdown - 1) });
+  readonly countDown = (): void =>
+    this.change({ smsCountdown: Math.max(0, this.current().smsCountdown - 1) });
 
   /** Sends an SMS code to the phone. Null when it went well, and while an earlier request is on its way. */
   async requestSms(phone: string): Promise<SmsRefusal | null> {
@@ -170,7 +162,7 @@ export class HumanCheck {
   }
 
   private async postSms(phone: string): Promise<SmsRefusal | null> {
-    const { serial, graphic, id, drag, ticket } = this.state;
+    const { serial, graphic, id, drag, ticket } = this.current();
     const answer = await apiFetch('/api/v1/auth/sms-code', {
       method: 'POST',
       body: JSON.stringify({
@@ -182,7 +174,7 @@ export class HumanCheck {
     const { code, error, msg, data } = await readEnvelope<{ id?: string }>(answer);
     if (answer.ok) {
       // The code solves the check that it was asked for, not one that was loaded since.
-      if (this.state.serial === serial) {
+      if (this.current().serial === serial) {
         this.change({ id: data?.id ?? '', smsSent: true, smsCountdown: SMS_PAUSE_S });
       }
       return null;

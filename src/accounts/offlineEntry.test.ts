@@ -1,5 +1,5 @@
 import { companyForTests, signInOnPhone } from '@/core/testing';
-import { getNetUser } from '@/core/netToken';
+import { getNetUser, saveNetUser } from '@/core/netToken';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue.node';
 import { sqliteFile } from '@/platform/sqlite.node';
 import { expect, it } from 'vitest';
@@ -15,16 +15,17 @@ it('returns to the network edition as its own user, whoever has worked offline m
   storedEntries.set('userRole', 'user');
   expect(await openNetworkEdition()).toBe('/network-login');
   await signInOnPhone(company, PHONE);
+  await saveNetUser({ ...(await getNetUser())!, nickname: '小林' });
   expect(await openNetworkEdition()).toBe('/network-login');
   storedEntries.set('agreed_network', 'true');
   expect(await openNetworkEdition()).toBe('/network');
   expect(Object.fromEntries(storedEntries)).toMatchObject({
+    offline_username: '林晓燕',
     userRole: 'admin',
     userPhone: PHONE,
     isOfflineMode: 'false',
     app_mode: 'network',
   });
-  expect(storedEntries.get('offline_username')).not.toBe('张三');
 });
 
 it('empties the phone for another number, and says so only when all of it is gone', async () => {

@@ -4,6 +4,7 @@ import { secureEntries } from '@/platform/secureStore.node';
 import { beforeEach, expect, it, vi } from 'vitest';
 
 import { apiFetch, onSessionInvalid, type SessionInvalidReason } from './apiClient';
+import { checkAppUpdate } from './appUpdate';
 import {
   clearNetSession,
   getNetRefreshToken,
@@ -142,4 +143,11 @@ it('gives up on a line that stays silent for a minute', async () => {
     release();
   }
   expect(await isNetLoggedIn()).toBe(true);
+});
+
+it('hands a file on as it is', async () => {
+  const file = Buffer.from(Array.from({ length: 300_000 }, (_, index) => index % 251));
+  company.publishVersion({ version: '2.0.0', code: 200, apk: file });
+  const { apkUrl } = await checkAppUpdate();
+  expect(file.equals(await (await apiFetch(apkUrl)).bytes())).toBe(true);
 });

@@ -39,13 +39,15 @@ export interface ApiOptions {
   timeLimitMs?: number;
 }
 
-/** The body may be read as often as wanted; a line that breaks while it is read counts as no answer. */
+/** Text may be read as often as wanted; a line that breaks while the body is read counts as no answer. */
 export interface ApiAnswer {
   status: number;
   ok: boolean;
   headers: Headers;
   text(): Promise<string>;
   json<Body = unknown>(): Promise<Body>;
+  /** A file, once and in place of text. It may take long, as long as something arrives. */
+  bytes(): Promise<Uint8Array>;
 }
 
 export type SessionInvalidReason = 'expired' | 'kicked' | 'maintenance' | 'disabled';
@@ -121,7 +123,24 @@ export async function request(
     headers: response.headers,
     text,
     json: async <Body>() => JSON.parse(await text()) as Body,
+    async bytes() {
+      const pieces: Uint8Array[] = [];
+      const reader = response.body?.getReader();
+      const next = async () => (await reader?.read())?.value;
+      for (let piece = await whileWaiting(next); piece; piece = await whileWaiting(next)) pieces.push(piece);
+      return joined(pieces);
+    },
   };
+}
+
+function joined(pieces: readonly Uint8Array[]): Uint8Array {
+  const whole = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0));
+  let at = 0;
+  for (const piece of pieces) {
+    whole.set(piece, at);
+    at += piece.length;
+  }
+  return whole;
 }
 
 const rememberedHeaders: Record<string, string> = {};

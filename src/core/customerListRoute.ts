@@ -1,3 +1,5 @@
+import type { Href } from 'expo-router';
+
 import { getAppMode } from './connectionMode';
 import type { SafeRouter } from './safeRouter';
 
@@ -8,7 +10,7 @@ export const resolveCustomerListRoute = (): Promise<string> =>
     () => '/(tabs)',
   );
 
-/** The way on for a screen that has no screen to go back to. */
+/** The way on for a screen that has no screen to go back to. The frame that lies beneath is not opened twice. */
 export async function goCustomerList(router: SafeRouter): Promise<void> {
-  router.replace(await resolveCustomerListRoute());
+  router.dismissTo((await resolveCustomerListRoute()) as Href);
 }

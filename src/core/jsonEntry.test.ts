@@ -18,6 +18,17 @@ it('leaves a torn value as it is and tells the caller', async () => {
   expect(await jsonList('numbers', { unreadableIsEmpty: true }).readStrict()).toEqual([]);
 });
 
+it('keeps what it has parsed only as long as the stored text is the same', async () => {
+  const kept = jsonList<number>('numbers', { keepsParsed: true });
+  await kept.change(() => [1]);
+  expect(await kept.read()).toBe(await kept.read());
+  await numbers.write([2]);
+  keyValueFaults.fail = (operation) => operation === 'set';
+  await expect(kept.change((list) => [...list, 3])).rejects.toThrow();
+  keyValueFaults.fail = null;
+  expect(await kept.readStrict()).toEqual([2]);
+});
+
 it('changes nothing when the store cannot be read', async () => {
   storedEntries.set('numbers', '[1]');
   keyValueFaults.fail = (operation) => operation === 'get';

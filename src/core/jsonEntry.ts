@@ -1,6 +1,7 @@
 import { keyValue } from '@/platform/keyValue';
 
 import { inTurn } from './async';
+import { registerMemoryCache } from './memoryCaches';
 
 /** A stored value that cannot be used as what it should be. It stays as it is. */
 export class UnreadableEntryError extends Error {
@@ -33,17 +34,30 @@ export interface JsonEntryOptions<Value> {
   unreadableIsEmpty?: boolean;
   /** Where a change puts text that is no such value before it starts from the empty one. */
   asideKey?: string;
+  /**
+   * Keeps the last value beside its text, so that a long list is not parsed again as long as the text is the same.
+   * Nobody may then change anything in a value.
+   */
+  keepsParsed?: boolean;
 }
 
 export function jsonEntry<Value>(key: string, options: JsonEntryOptions<Value>): JsonEntry<Value> {
-  const { empty, accepts, unreadableIsEmpty = false, asideKey } = options;
+  const { empty, accepts, unreadableIsEmpty = false, asideKey, keepsParsed = false } = options;
+
+  let parsed: { text: string; value: Value } | null = null;
+  const keep = (text: string, value: Value): Value => {
+    if (keepsParsed) parsed = { text, value };
+    return value;
+  };
+  if (keepsParsed) registerMemoryCache(() => (parsed = null));
 
   async function readStrict(): Promise<Value> {
     const text = await keyValue.get(key);
     if (text === null || text === '') return empty();
+    if (text === parsed?.text) return parsed.value;
     try {
       const value: unknown = JSON.parse(text);
-      if (accepts(value)) return value as Value;
+      if (accepts(value)) return keep(text, value as Value);
     } catch {
       // judged below, like a value of another form
     }
@@ -68,7 +82,11 @@ export function jsonEntry<Value>(key: string, options: JsonEntryOptions<Value>):
       inTurn(key, async () => {
         const before = await readForChange();
         const after = await work(before);
-        if (after !== before) await keyValue.set(key, JSON.stringify(after));
+        if (after !== before) {
+          const text = JSON.stringify(after);
+          await keyValue.set(key, text);
+          keep(text, after);
+        }
         return after;
       }),
     write: (value) => inTurn(key, () => keyValue.set(key, JSON.stringify(value))),
@@ -79,5 +97,5 @@ export function jsonEntry<Value>(key: string, options: JsonEntryOptions<Value>):
 /** A stored JSON list. Work on a copy: `change((list) => [...list, item])`. */
 export const jsonList = <Item>(
   key: string,
-  options: Pick<JsonEntryOptions<Item[]>, 'unreadableIsEmpty' | 'asideKey'> = {},
+  options: Omit<JsonEntryOptions<Item[]>, 'empty' | 'accepts'> = {},
 ): JsonEntry<Item[]> => jsonEntry<Item[]>(key, { empty: () => [], accepts: Array.isArray, ...options });

@@ -1,6 +1,12 @@
-import { type Href, useLocalSearchParams, useNavigationContainerRef, useRouter } from 'expo-router';
+import {
+  type Href,
+  useLocalSearchParams,
+  useNavigation,
+  useNavigationContainerRef,
+  useRouter,
+} from 'expo-router';
 import { CommonActions } from 'expo-router/react-navigation';
-import { useLayoutEffect, useMemo, useRef } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef } from 'react';
 
 import { backRoute, packedParam, pathWithParams, readRouteParams } from './routeParams';
 
@@ -24,7 +30,7 @@ export function useSafeRouter() {
       const name = path.slice(1);
       const screens = navigation.current?.getRootState()?.routes[0]?.state;
       if (screens?.key && SIGN_IN_SCREENS.includes(name)) {
-        const onlyThis = CommonActions.reset({ index: 0, routes: [{ name }] });
+        const onlyThis = CommonActions.reset({ index: 0, routes: [{ name, params: packedParam(params) }] });
         navigation.current?.dispatch({ ...onlyThis, target: screens.key });
       } else router.replace(pathWithParams(path, params) as Href);
     },
@@ -48,6 +54,20 @@ export function useSafeSearchParams<Params extends object = Record<string, unkno
   return useMemo(
     () => readRouteParams(JSON.parse(route) as Record<string, unknown>) as Partial<Params>,
     [route],
+  );
+}
+
+/** For a screen that still holds something when the sign-in takes its place: nobody is asked then. */
+export function useSignInTakeover(keep: () => void): void {
+  const navigation = useNavigation();
+  const keepNow = useEffectEvent(keep);
+  useEffect(
+    () =>
+      navigation.addListener('beforeRemove', ({ data: { action } }) => {
+        const { routes = [] } = (action.payload ?? {}) as { routes?: { name: string }[] };
+        if (routes.some(({ name }) => SIGN_IN_SCREENS.includes(name))) keepNow();
+      }),
+    [navigation],
   );
 }
 

@@ -53,6 +53,15 @@ it('offers an optional update once a day', async () => {
   expect(storedEntries.get('app_update_prompt_date')).toBe(todayKey());
 });
 
+it.each([false, true])(
+  'lets nobody wait for a dialog that another one displaced (forced: %s)',
+  async (force) => {
+    const answer = presentUpdateDialog({ ...(await checkAppUpdate()), force });
+    shown.at(-1)?.onLost?.();
+    expect(await answer).toBe('later');
+  },
+);
+
 it('asks once in the life of the process for each frame, and not right after a sign-out', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   markAppTransition('logout');

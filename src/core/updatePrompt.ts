@@ -1,6 +1,6 @@
 import { keyValue } from '@/platform/keyValue';
 import { openLink } from '@/platform/linking';
-import { showAlert, showConfirm, showNotice } from '@/ui/dialogs';
+import { type DialogButton, showAlert, showNotice } from '@/ui/dialogs';
 
 import {
   checkAppUpdate,
@@ -32,30 +32,39 @@ const FORCED_AGAIN_AFTER_MS = 250;
 const DAILY_AFTER_MS = 3_000;
 const RESUME_AFTER_MS = 600;
 
-/** A forced update has no way out but the update; an optional one may be put off. */
+/**
+ * A forced update has no way out but the update; an optional one may be put off. "later" is also the answer when
+ * another dialog has taken the place of this one: nobody waits for ever.
+ */
 export function presentUpdateDialog(update: UpdateCheckResult): Promise<'update' | 'later'> {
   const version = update.latestVersion || '新版本';
   const notes = update.notes ? `更新说明：\n${update.notes}` : '';
   return new Promise((resolve) => {
+    const later = () => resolve('later');
     const accept = () => {
       void startUpdateFlow(update);
       resolve('update');
     };
+    const updateNow: DialogButton = { text: '立即更新', style: 'default', onPress: accept };
     if (!update.force) {
-      showConfirm('发现新版本', `有新版本 ${version} 可下载。\n\n${notes}`, accept, {
-        confirmText: '立即更新',
-        cancelText: '稍后再说',
-        onCancel: () => resolve('later'),
-        priority: OPTIONAL_PRIORITY,
-      });
+      showAlert(
+        '发现新版本',
+        `有新版本 ${version} 可下载。\n\n${notes}`,
+        [{ text: '稍后再说', style: 'cancel', onPress: later }, updateNow],
+        { onDismiss: later, onLost: later, priority: OPTIONAL_PRIORITY },
+      );
       return;
     }
     const demand = () =>
       showAlert(
         '发现新版本（强制更新）',
         `当前版本过低，必须升级到 ${version} 后才能继续使用。\n\n${notes}`,
-        [{ text: '立即更新', style: 'default', onPress: accept }],
-        { onDismiss: () => setTimeout(demand, FORCED_AGAIN_AFTER_MS), priority: FORCED_PRIORITY },
+        [updateNow],
+        {
+          onDismiss: () => setTimeout(demand, FORCED_AGAIN_AFTER_MS),
+          onLost: later,
+          priority: FORCED_PRIORITY,
+        },
       );
     demand();
   });

@@ -1,4 +1,4 @@
-import { hide, preventAutoHideAsync } from 'expo-splash-screen';
+import { hideAsync, preventAutoHideAsync } from 'expo-splash-screen';
 
 /** Keeps the system's start image up until `hideSplash`; called as early as possible. */
 export function holdSplash(): void {
@@ -6,5 +6,5 @@ export function holdSplash(): void {
 }
 
 export function hideSplash(): void {
-  hide();
+  hideAsync().catch(() => undefined);
 }
