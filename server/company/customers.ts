@@ -8,6 +8,7 @@ import {
   type FieldSources,
   readFields,
   sameNames,
+  withDefaults,
 } from './fields';
 import { listPage } from './paging';
 import { notFound } from './refusal';
@@ -127,7 +128,7 @@ const forms: FieldForms = {
   sitePhotos: addressesOf,
 };
 
-export const DEFAULT_STATUS = '待跟进';
+const defaults: Fields = { customerStatus: '待跟进' };
 
 export const readCustomerFields = (body: Fields, sources = customerFields): Fields =>
   readFields(body, sources, forms);
@@ -141,26 +142,35 @@ function dayIn(value: unknown): string | null {
 }
 
 /** The column of typed fields with those that are searched by. */
-export const customerColumns = (fields: Fields) => ({
-  fields,
-  shop_sign: textOf(fields.shopSignName),
-  company_name: textOf(fields.companyName),
-  phone_digits: digitsOf(fields.contactPhone),
-  legal_phone_digits: digitsOf(fields.legalPersonPhone),
-  searched: [fields.shopSignName, fields.companyName, fields.contactName, fields.contactPhone, fields.address]
-    .map((value) => textOf(value) ?? '')
-    .join('\n'),
-  status: textOf(fields.customerStatus),
-  region: textOf(fields.region),
-  business_type: textOf(fields.businessType),
-  renewal_status: textOf(fields.renewalStatus),
-  contract_process: textOf(fields.contractProcess),
-  contract_expiry: dayIn(fields.contractExpiryDate),
-  renewal_date: dayIn(fields.renewalDate),
-  lat: fields.lat,
-  lng: fields.lng,
-  is_draft: fields.isDraft === true,
-});
+export function customerColumns(typed: Fields) {
+  const fields = withDefaults(typed, defaults);
+  return {
+    fields,
+    shop_sign: textOf(fields.shopSignName),
+    company_name: textOf(fields.companyName),
+    phone_digits: digitsOf(fields.contactPhone),
+    legal_phone_digits: digitsOf(fields.legalPersonPhone),
+    searched: [
+      fields.shopSignName,
+      fields.companyName,
+      fields.contactName,
+      fields.contactPhone,
+      fields.address,
+    ]
+      .map((value) => textOf(value) ?? '')
+      .join('\n'),
+    status: textOf(fields.customerStatus),
+    region: textOf(fields.region),
+    business_type: textOf(fields.businessType),
+    renewal_status: textOf(fields.renewalStatus),
+    contract_process: textOf(fields.contractProcess),
+    contract_expiry: dayIn(fields.contractExpiryDate),
+    renewal_date: dayIn(fields.renewalDate),
+    lat: fields.lat,
+    lng: fields.lng,
+    is_draft: fields.isDraft === true,
+  };
+}
 
 /** A customer as it is answered. */
 export interface Customer extends Fields {
@@ -298,7 +308,7 @@ export function addCustomer(
   const id = randomUUID();
   db.insert('customers', {
     id,
-    ...customerColumns({ ...fields, customerStatus: fields.customerStatus ?? DEFAULT_STATUS }),
+    ...customerColumns(fields),
     owner_id: belonging.ownerId,
     team_id: belonging.teamId,
     group_id: belonging.groupId,

@@ -41,6 +41,12 @@ export function changedFields(db: Store, table: string, id: string, changes: Fie
 export const filledOnly = (fields: Fields): Fields =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => isFilled(value)));
 
+/** Fields that are never empty: one that is left out or emptied has its default. */
+export const withDefaults = (fields: Fields, defaults: Fields): Fields => ({
+  ...fields,
+  ...Object.fromEntries(Object.entries(defaults).filter(([name]) => !isFilled(fields[name]))),
+});
+
 /** A list, also when it comes as JSON text, as in restored backups. */
 export function listOf(value: unknown): unknown[] {
   if (Array.isArray(value)) return value;

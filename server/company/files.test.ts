@@ -29,8 +29,8 @@ describe('receiving a form', () => {
   const host = new Host('form', async (request, response) => {
     const answer = await receiveForm(request, { accept: IMAGES_AND_PDF }).catch((error: Refusal) => error);
     if (answer instanceof Refusal)
-      writeJson(response, seeHead(request), answer.status, { msg: answer.message });
-    else writeJson(response, seeHead(request), 200, answer);
+      await writeJson(response, seeHead(request), answer.status, { msg: answer.message });
+    else await writeJson(response, seeHead(request), 200, answer);
   });
   let url = '';
   beforeAll(async () => void ({ url } = await host.start(0)));

@@ -1,5 +1,5 @@
 import { type Company } from './company';
-import { changedFields, type FieldForms, type FieldSources, readFields } from './fields';
+import { changedFields, type FieldForms, type FieldSources, readFields, withDefaults } from './fields';
 import { listPage } from './paging';
 import { notFound } from './refusal';
 import { isInScope } from './restricted';
@@ -184,4 +184,7 @@ export function openLead(company: Company, user: User, id: string, seen = leadsI
 }
 
 export const changeLead = ({ db, time }: Company, id: string, changes: Fields): number =>
-  db.update('leads', id, { fields: changedFields(db, 'leads', id, changes), updated_at: time.now() });
+  db.update('leads', id, {
+    fields: withDefaults(changedFields(db, 'leads', id, changes), leadDefaults),
+    updated_at: time.now(),
+  });

@@ -69,7 +69,7 @@ export class Service extends Host {
       return;
     }
     if (typeof interference === 'object') {
-      writeJson(response, seen, interference.status, interference.body);
+      await writeJson(response, seen, interference.status, interference.body);
       return;
     }
 
@@ -83,9 +83,9 @@ export class Service extends Host {
       if (result.body instanceof Readable) await pipeline(result.body, response);
       else response.end(result.body);
     } else if (result instanceof Refusal) {
-      writeJson(response, seen, result.status, refusalBody(result));
+      await writeJson(response, seen, result.status, refusalBody(result));
     } else {
-      writeJson(response, seen, 200, result);
+      await writeJson(response, seen, 200, result);
     }
   }
 

@@ -43,7 +43,7 @@ class Outside extends Host {
       return;
     }
     if (interference) {
-      writeJson(response, seen, interference.status, interference.body);
+      await writeJson(response, seen, interference.status, interference.body);
       return;
     }
 
@@ -51,7 +51,7 @@ class Outside extends Host {
     for (const service of services) answer ??= service(seen);
     answer ??= { status: 404, json: { error: 'not found' } };
     if ('json' in answer) {
-      writeJson(response, seen, answer.status ?? 200, answer.json);
+      await writeJson(response, seen, answer.status ?? 200, answer.json);
     } else {
       seen.status = answer.status ?? 200;
       response.writeHead(seen.status, { 'Content-Type': `${answer.type}; charset=utf-8` }).end(answer.text);

@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { type AddressInfo } from 'node:net';
+import { finished } from 'node:stream/promises';
 
 /** An import sends thousands of records in one request. */
 const BODY_LIMIT = 10 * 1024 * 1024;
@@ -26,22 +27,15 @@ export type Interference = 'refuse' | 'drop' | { status: number; body: unknown }
 /** Sees each request before the work is done, and may hold it up by not settling. */
 export type Watcher = (request: SeenRequest) => Promise<Interference | undefined>;
 
-/**
- * The whole body as text; undefined when it is beyond the limit. It is read to its end even then, without being kept:
- * the connection must live to carry the refusal.
- */
-function readText(request: IncomingMessage): Promise<string | undefined> {
-  return new Promise((resolve, reject) => {
-    const chunks: Buffer[] = [];
-    let size = 0;
-    request.on('data', (chunk: Buffer) => {
-      size += chunk.length;
-      if (size <= BODY_LIMIT) chunks.push(chunk);
-      else resolve(undefined);
-    });
-    request.on('end', () => resolve(Buffer.concat(chunks).toString()));
-    request.on('error', reject);
-  });
+/** The whole body as text; undefined when it is beyond the limit. */
+async function readText(request: IncomingMessage): Promise<string | undefined> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of request as AsyncIterable<Buffer>) {
+    size += chunk.length;
+    if (size <= BODY_LIMIT) chunks.push(chunk);
+  }
+  return size > BODY_LIMIT ? undefined : Buffer.concat(chunks).toString();
 }
 
 /** The request without its body. */
@@ -71,9 +65,19 @@ export async function readBody(request: IncomingMessage): Promise<unknown> {
   }
 }
 
-export function writeJson(response: ServerResponse, seen: SeenRequest, status: number, body: unknown): void {
+/**
+ * Answers once the request has come to its end, read or not: a caller that is still sending breaks the connection off
+ * and never hears an answer that comes before.
+ */
+export async function writeJson(
+  response: ServerResponse,
+  seen: SeenRequest,
+  status: number,
+  body: unknown,
+): Promise<void> {
   seen.status = status;
   seen.answer = body;
+  await finished(response.req.resume());
   const bytes = Buffer.from(JSON.stringify(body));
   response.writeHead(status, {
     'Content-Type': 'application/json; charset=utf-8',

@@ -117,7 +117,7 @@ it('changes only the fields sent, clears emptied ones and keeps types', async ()
 
   const { data } = await company
     .as(people.kashgarOwner)
-    .put(`${API}/${id}`, { remark: '', contract_price: 0 });
+    .put(`${API}/${id}`, { remark: '', customer_status: '', contract_price: 0 });
   expect(data).toMatchObject({
     shopSignName: '天山超市',
     contactPhone: '13800000000',

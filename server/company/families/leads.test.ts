@@ -56,10 +56,11 @@ it('keeps the two names apart in every spelling, and answers defaults', async ()
 
 describe('a create that comes again', () => {
   it('changes the lead made first, under the id the service gave it', async () => {
-    const first = (await wangLei.post(API, { id: 'pending_lead_1', name: '天山超市', remark: '旧' })).data;
+    const sent = { id: 'pending_lead_1', name: '天山超市', remark: '旧', customer_status: '' };
+    const first = (await wangLei.post(API, sent)).data;
     expect(first.id).not.toBe('pending_lead_1');
-    const again = (await wangLei.post(API, { id: 'pending_lead_1', name: '天山超市', remark: '新' })).data;
-    expect(again).toMatchObject({ id: first.id, remark: '新' });
+    expect((await wangLei.post(API, sent)).data).toEqual(first);
+    expect((await wangLei.post(API, { ...sent, remark: '新' })).data.remark).toBe('新');
 
     // The same name on another person's phone is another lead.
     const other = (await company.as(people.liNa).post(API, { id: 'pending_lead_1', name: '李娜的' })).data;

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 
 import { type Company } from '../company';
 import { type Family } from '../family';
-import { changedFields, filledOnly, readFields, sameNames } from '../fields';
+import { changedFields, filledOnly, readFields, sameNames, withDefaults } from '../fields';
 import {
   changeLead,
   findLeads,
@@ -124,7 +124,7 @@ export const leads: Family = {
           client_id: sentId,
           owner_id: user.id,
           owner_name: foreignOwner(company, rawBody),
-          fields: { ...leadDefaults, ...filledOnly(fields) },
+          fields: withDefaults(fields, leadDefaults),
           created_at: time.now(),
           updated_at: time.now(),
         });

@@ -195,7 +195,8 @@ export function seedCustomers({ db, time }: Company): void {
       visitType: n % 3 ? '实地拜访' : '电话拜访',
       source: '录入',
       usageKwhRaw: usage,
-      monthlyVolume: usage,
+      // In units of 10,000 kWh.
+      monthlyVolume: usage / 10_000,
       usageTier: usages[n % usages.length],
       ...(WITHOUT_ADDRESS.includes(n) ? {} : { address }),
       ...(WITHOUT_POSITION.includes(n) ? {} : { lat: position.lat, lng: position.lng }),
