@@ -59,7 +59,7 @@ const roomRules = Object.entries(mayUse).map(([room, allowed]) => ({
 }));
 
 export default tseslint.config(
-  { ignores: ['node_modules', 'dist', '.expo', 'android', '.data', 'test-results'] },
+  { ignores: ['node_modules', 'dist', '.expo', 'android', '.data'] },
   ...tseslint.configs.recommended,
   {
     files: ['**/*.{ts,tsx}'],

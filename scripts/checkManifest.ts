@@ -6,7 +6,7 @@ import path from 'node:path';
 import { androidPermissions, blockedAndroidPermissions, linkSchemes } from '../config/android';
 import { inProject, run, tool } from './lib/project.mjs';
 
-const COPIED = ['app.config.ts', 'config', 'assets', 'modules', 'package.json', 'tsconfig.json'];
+const COPIED = ['app.config.ts', 'config', 'assets', 'package.json', 'tsconfig.json'];
 
 function missingFrom(manifest: string): string[] {
   const permissions = manifest.match(/<uses-permission [^>]*>/g) ?? [];
@@ -26,10 +26,7 @@ function missingFrom(manifest: string): string[] {
 async function main(): Promise<number> {
   const copy = fs.mkdtempSync(path.join(os.tmpdir(), 'kelvane-android-'));
   try {
-    for (const name of COPIED) {
-      if (fs.existsSync(inProject(name)))
-        fs.cpSync(inProject(name), path.join(copy, name), { recursive: true });
-    }
+    for (const name of COPIED) fs.cpSync(inProject(name), path.join(copy, name), { recursive: true });
     fs.symlinkSync(inProject('node_modules'), path.join(copy, 'node_modules'), 'junction');
     const { code, output } = await run(tool('expo'), ['prebuild', '-p', 'android', '--no-install'], {
       quiet: true,

@@ -1,21 +1,47 @@
 /** `npm run dev`: the services and the app with live reload in the browser. */
 import { spawn } from 'node:child_process';
+import http from 'node:http';
+import net from 'node:net';
 
 import { ensurePackages, freePort, liveTogether, root, startServices, tool } from './lib/project.mjs';
+import { ISOLATION } from './lib/webServer.mjs';
+
+/** Expo's own server can't send the page with the headers that SQLite needs: this one stands before it. */
+function serveIsolated(port, expoPort) {
+  const server = http.createServer((request, response) => {
+    const { method, url: path, headers } = request;
+    const forwarded = http.request({ port: expoPort, method, path, headers }, (answer) => {
+      response.writeHead(answer.statusCode, { ...answer.headers, ...ISOLATION });
+      answer.pipe(response);
+    });
+    forwarded.on('error', () => response.writeHead(502).end('Expo is starting…'));
+    request.pipe(forwarded);
+  });
+  server.on('upgrade', (request, socket) => {
+    const line = net.connect(expoPort, 'localhost', () => {
+      const headers = request.rawHeaders.map((part, index) => part + (index % 2 ? '\r\n' : ': ')).join('');
+      line.write(`${request.method} ${request.url} HTTP/1.1\r\n${headers}\r\n`);
+      line.pipe(socket).pipe(line);
+    });
+    line.on('error', () => socket.destroy());
+    socket.on('error', () => line.destroy());
+  });
+  server.listen(port, '127.0.0.1');
+}
 
 await ensurePackages();
 const { child, addresses } = await startServices();
-const expo = spawn(
-  tool('expo'),
-  ['start', '--web', '--port', String(await freePort(Number(process.env.PORT) || 8081))],
-  {
-    cwd: root,
-    stdio: 'inherit',
-    env: {
-      ...process.env,
-      EXPO_PUBLIC_API_BASE: addresses.apiBase,
-      EXPO_PUBLIC_OUTSIDE_BASE: addresses.outsideBase,
-    },
+const port = await freePort(Number(process.env.PORT) || 8080);
+const expoPort = await freePort(8081, [port]);
+serveIsolated(port, expoPort);
+const expo = spawn(tool('expo'), ['start', '--port', String(expoPort)], {
+  cwd: root,
+  stdio: 'inherit',
+  env: {
+    ...process.env,
+    EXPO_PUBLIC_API_BASE: addresses.apiBase,
+    EXPO_PUBLIC_OUTSIDE_BASE: addresses.outsideBase,
   },
-);
+});
+console.log(`\nThe browser app with live reload: http://localhost:${port}\n`);
 liveTogether([child, expo]);

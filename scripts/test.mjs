@@ -63,7 +63,7 @@ async function ensureChromium() {
     console.log('Installing Chromium…');
     const env = { DEBIAN_FRONTEND: 'noninteractive' };
     await run('apt-get', ['update'], { quiet: true, env });
-    const packages = ['chromium', 'fonts-noto-cjk'];
+    const packages = ['chromium-headless-shell', 'fonts-noto-cjk'];
     const { output } = await run('apt-get', ['install', '-y', '--no-install-recommends', ...packages], {
       quiet: true,
       env,
@@ -80,19 +80,20 @@ const browser = step('browser', ensureChromium);
 if (!(await step('packages', ensurePackages))) process.exit(1);
 fs.mkdirSync(reports, { recursive: true });
 
+// Three lines of work side by side: more would only take time from one another, and from tests with a clock.
 const webBuild = step('browser app', ensureWebBuild);
+const logic = step('logic tests', logicTests);
 await Promise.all([
-  step('types', () => quietly('tsc', ['--noEmit', '-p', 'tsconfig.json'])),
-  step('lint', () => run('npm', ['run', '--silent', 'lint'], { quiet: true })),
-  step('logic tests', logicTests),
+  step('types', () => run('npm', ['run', '--silent', 'types'], { quiet: true }))
+    .then(() => step('lint', () => run('npm', ['run', '--silent', 'lint'], { quiet: true })))
+    .then(() => step('Android manifest', () => quietly('tsx', ['scripts/checkManifest.ts']))),
   webBuild.then(() =>
     step('Android bundle', () =>
       quietly('expo', ['export', '-p', 'android', '--output-dir', `${reports}/android`], { CI: '1' }),
     ),
   ),
-  step('Android manifest', () => quietly('tsx', ['scripts/checkManifest.ts'])),
-  Promise.all([webBuild, browser]).then(async (ready) => {
-    if (ready.every(Boolean)) await step('browser roads', roads);
+  Promise.all([webBuild, browser, logic]).then(async ([isBuilt, hasBrowser]) => {
+    if (isBuilt && hasBrowser) await step('browser roads', roads);
     else count.failed += 1;
   }),
 ]);

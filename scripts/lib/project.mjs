@@ -11,7 +11,7 @@ export const inProject = (...parts) => path.join(root, ...parts);
 
 /** The web build and the file in it that says which sources it was made from. */
 export const webFolder = inProject('dist');
-const WEB_SOURCES = ['src', 'assets', 'config', 'public', 'modules'];
+const WEB_SOURCES = ['src', 'assets', 'config', 'public'];
 const WEB_FILES = [
   'app.config.ts',
   'babel.config.js',
@@ -59,18 +59,23 @@ function packagesAreInstalled() {
   }
 }
 
+/** The oldest version that the app's packages run on. */
+const OLDEST_NODE = [20, 19];
+
 export async function ensurePackages() {
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  if (major < OLDEST_NODE[0] || (major === OLDEST_NODE[0] && minor < OLDEST_NODE[1])) {
+    throw new Error(
+      `This needs Node.js ${OLDEST_NODE.join('.')} or later; here is ${process.versions.node}.`,
+    );
+  }
   if (packagesAreInstalled()) return;
   console.log('Installing packages (some minutes the first time)…');
-  const { code } = await run('npm', [
-    fs.existsSync(inProject('package-lock.json')) ? 'ci' : 'install',
-    '--loglevel=error',
-  ]);
+  const { code } = await run('npm', ['ci', '--loglevel=error']);
   if (code !== 0) throw new Error('The packages could not be installed.');
 }
 
 function filesBelow(folder) {
-  if (!fs.existsSync(folder)) return [];
   return fs
     .readdirSync(folder, { withFileTypes: true, recursive: true })
     .filter((entry) => entry.isFile() && !/\.(test|node)\.tsx?$/.test(entry.name))
@@ -84,8 +89,7 @@ function webSourcesHash() {
     ...WEB_FILES.map((file) => inProject(file)),
   ];
   for (const file of files.sort()) {
-    if (fs.existsSync(file))
-      hash.update(path.relative(root, file)).update('\0').update(fs.readFileSync(file)).update('\0');
+    hash.update(path.relative(root, file)).update('\0').update(fs.readFileSync(file)).update('\0');
   }
   for (const name of Object.keys(process.env).sort()) {
     if (name.startsWith('EXPO_PUBLIC_')) hash.update(`${name}=${process.env[name]}\0`);
@@ -151,6 +155,8 @@ export async function startServices() {
     stdio: 'inherit',
     env: { ...process.env, COMPANY_PORT: String(companyPort), OUTSIDE_PORT: String(outsidePort) },
   });
+  // Also when the start fails beside them.
+  process.once('exit', () => child.kill());
   while (!((await accepts(companyPort)) && (await accepts(outsidePort)))) {
     if (child.exitCode !== null || child.signalCode !== null) throw new Error('The services did not start.');
     await new Promise((resolve) => setTimeout(resolve, 50));

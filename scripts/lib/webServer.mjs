@@ -3,6 +3,11 @@ import fs from 'node:fs';
 import http from 'node:http';
 import path from 'node:path';
 
+export const ISOLATION = {
+  'Cross-Origin-Opener-Policy': 'same-origin',
+  'Cross-Origin-Embedder-Policy': 'credentialless',
+};
+
 const TYPES = {
   '.html': 'text/html; charset=utf-8',
   '.js': 'text/javascript; charset=utf-8',
@@ -35,8 +40,7 @@ const withAddresses = (html, addresses) =>
  */
 export function serveWebBuild({ folder, port, addresses }) {
   const server = http.createServer((request, response) => {
-    response.setHeader('Cross-Origin-Opener-Policy', 'same-origin');
-    response.setHeader('Cross-Origin-Embedder-Policy', 'credentialless');
+    for (const [name, value] of Object.entries(ISOLATION)) response.setHeader(name, value);
     response.setHeader('X-Content-Type-Options', 'nosniff');
     try {
       const file = path.join(folder, decodeURIComponent(new URL(request.url ?? '/', 'http://host').pathname));
