@@ -45,38 +45,14 @@ export function AdvancedFilters({ filter, onNarrow, onNote, onClear }: AdvancedF
   return (
     <View style={styles.rows}>
       <View style={styles.row}>
-        <FilterDropdown
-          options={RENEWALS}
-          value={filter.renewalStatus}
-          onChange={(renewalStatus) => onNarrow({ renewalStatus })}
-        />
-        <FilterDropdown
-          options={PROCESSES}
-          value={filter.contractProgress}
-          onChange={(contractProgress) => onNarrow({ contractProgress })}
-        />
-        <FilterDropdown
-          options={EXPIRIES}
-          value={filter.contractExpiry}
-          onChange={(contractExpiry) => onNarrow({ contractExpiry })}
-        />
+        <FilterDropdown field="renewalStatus" options={RENEWALS} filter={filter} onNarrow={onNarrow} />
+        <FilterDropdown field="contractProgress" options={PROCESSES} filter={filter} onNarrow={onNarrow} />
+        <FilterDropdown field="contractExpiry" options={EXPIRIES} filter={filter} onNarrow={onNarrow} />
       </View>
       <View style={styles.row}>
-        <FilterDropdown
-          options={DATES}
-          value={filter.renewalDate}
-          onChange={(renewalDate) => onNarrow({ renewalDate })}
-        />
-        <FilterDropdown
-          options={COUNTS}
-          value={filter.visitCount}
-          onChange={(visitCount) => onNarrow({ visitCount })}
-        />
-        <FilterDropdown
-          options={notes}
-          value={filter.visitNote}
-          onChange={(visitNote) => onNarrow({ visitNote })}
-        />
+        <FilterDropdown field="renewalDate" options={DATES} filter={filter} onNarrow={onNarrow} />
+        <FilterDropdown field="visitCount" options={COUNTS} filter={filter} onNarrow={onNarrow} />
+        <FilterDropdown field="visitNote" options={notes} filter={filter} onNarrow={onNarrow} />
       </View>
       <View style={styles.row}>
         <View style={styles.cell}>

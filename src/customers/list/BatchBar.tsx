@@ -32,7 +32,8 @@ export function BatchBar({ batch, total, rowCount, isBusy }: BatchBarProps) {
       count={`已选 ${selection.ids.size} 项`}
       actions={[
         { label: '复制', onPress: batch.handleBatchCopy },
-        { label: '删除', tone: 'danger', disabled: isBusy, onPress: batch.handleBatchDelete },
+        // Busy is what follows the question, and that has a cover of its own.
+        { label: '删除', tone: 'danger', disabled: isBusy, onPress: () => void batch.handleBatchDelete() },
         { label: '导出', disabled: isBusy, onPress: openData },
         { label: '简约导出', disabled: isBusy, onPress: openData },
         { label: '导入', disabled: isBusy, onPress: openData },

@@ -10,11 +10,10 @@ export interface CallTarget {
 
 /** Asks before the phone's dialler opens. */
 export function CallDialog({ phone, name, onClose }: CallTarget & { onClose: () => void }) {
-  const withNumber = (use: (number: string) => Promise<void>) => () => {
-    if (!phone) return;
+  const act = (work: (number: string) => Promise<void>) => {
     onClose();
     // A device without a dialler has nowhere to go.
-    void use(phone).catch(() => undefined);
+    void work(phone).catch(() => undefined);
   };
   return (
     <CardDialog
@@ -22,8 +21,8 @@ export function CallDialog({ phone, name, onClose }: CallTarget & { onClose: () 
       onClose={onClose}
       maxWidth={340}
       buttons={[
-        { label: '复制号码', onPress: withNumber((number) => copyWithToast(number)) },
-        { label: '立即拨打', icon: 'phone', onPress: withNumber(makePhoneCall) },
+        { label: '复制号码', disabled: !phone, onPress: () => act(copyWithToast) },
+        { label: '立即拨打', icon: 'phone', disabled: !phone, onPress: () => act(makePhoneCall) },
       ]}
     >
       <View style={styles.content}>

@@ -1,5 +1,5 @@
 import { memo, type ReactNode } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, View, type ViewStyle } from 'react-native';
 
 import { chineseDateWithWeekday } from '@/core/dateText';
 import { __COPY_STATUS_NAME_FOR_GUARD as statusLabels } from '@/records/copyText';
@@ -50,7 +50,7 @@ export const CustomerCard = memo(function CustomerCard({
   const hasVolume = monthly_volume != null && monthly_volume !== '';
   const name = customer.company_name || customer.shop_sign_name;
   const status = lookUp(statusLabels, customer.status) ?? customer.status;
-  const { bg, text } = getCustomerBadgeColor(status === '暂存' ? status : customer.status);
+  const { bg, text } = getCustomerBadgeColor(customer.status);
   return (
     <ListCard
       onPress={() => onPress(customer)}
@@ -76,15 +76,25 @@ export const CustomerCard = memo(function CustomerCard({
         <Badge label={status} bg={bg} text={text} />
       </View>
 
-      <View style={styles.reach}>
+      <View style={styles.contact}>
         <Fact icon="user" text={contact_name || '无联系人'} />
-        <Link isOn={!batchMode} label="拨打电话" onPress={() => onPhonePress(phone, contact_name)}>
+        <Link
+          isOn={!batchMode}
+          label="拨打电话"
+          style={styles.phone}
+          onPress={() => onPhonePress(phone, contact_name)}
+        >
           {(color) => <Fact icon="phone" text={phone || '无电话'} color={color} />}
         </Link>
       </View>
-      <Link isOn={!batchMode && !!address} label="查看地址" onPress={() => onAddressPress(customer)}>
+      <Link
+        isOn={!batchMode && !!address}
+        label="查看地址"
+        style={styles.place}
+        onPress={() => onAddressPress(customer)}
+      >
         {(color) => (
-          <View style={[styles.fact, styles.place]}>
+          <View style={[styles.fact, styles.lines]}>
             <Icon name="location-dot" size={12} color={color} aligned />
             <Text
               numberOfLines={2}
@@ -97,19 +107,21 @@ export const CustomerCard = memo(function CustomerCard({
         )}
       </Link>
 
-      {(hasVolume || !!business_type) && (
-        <View style={styles.facts}>
-          {hasVolume && <Fact small icon="bolt" text={`月用电量: ${monthly_volume}万度`} />}
-          {!!business_type && <Fact small icon="briefcase" text={business_type} />}
-        </View>
-      )}
-      {status === '我方已签约' && <Contract customer={customer} />}
-      {!!last_visit_content && (
-        <Text variant="small" color={colors.textSecondary} numberOfLines={2}>
-          {`跟进记录：${last_visit_content}`}
-        </Text>
-      )}
-      <Origin customer={customer} />
+      <View style={styles.told}>
+        {(hasVolume || !!business_type) && (
+          <View style={styles.facts}>
+            {hasVolume && <Fact small icon="bolt" text={`月用电量: ${monthly_volume}万度`} />}
+            {!!business_type && <Fact small icon="briefcase" text={business_type} />}
+          </View>
+        )}
+        {status === '我方已签约' && <Contract customer={customer} />}
+        {!!last_visit_content && (
+          <Text variant="small" color={colors.textSecondary} numberOfLines={2}>
+            {`跟进记录：${last_visit_content}`}
+          </Text>
+        )}
+        <Origin customer={customer} />
+      </View>
     </ListCard>
   );
 });
@@ -130,15 +142,16 @@ function Fact({ icon, text, small, color = colors.textSecondary, iconColor = col
 type LinkProps = {
   isOn: boolean;
   label: string;
+  style: ViewStyle;
   onPress: () => void;
   children: (color: string) => ReactNode;
 };
 
 /** A line that can be pressed, or the same line in grey. */
-function Link({ isOn, label, onPress, children }: LinkProps) {
-  if (!isOn) return <View style={styles.link}>{children(colors.textMuted)}</View>;
+function Link({ isOn, label, style, onPress, children }: LinkProps) {
+  if (!isOn) return <View style={style}>{children(colors.textMuted)}</View>;
   return (
-    <Touchable onPress={onPress} role="link" aria-label={label} style={styles.link}>
+    <Touchable onPress={onPress} role="link" aria-label={label} style={style}>
       {children(hues.primary.strong)}
     </Touchable>
   );
@@ -198,19 +211,32 @@ function Origin({ customer: { created_at, last_visit_at, created_by } }: { custo
   );
 }
 
-/** What can be pressed is 44 high, twice a line of text, without taking that room. */
-const LINK_REACH = 11;
-const reach = { paddingVertical: LINK_REACH, marginVertical: -LINK_REACH } as const;
+/** What can be pressed is 44 high, twice a line of text, without taking that room: it reaches over what is only told. */
+const reach = (above: number, below: number) => ({
+  paddingTop: above,
+  marginTop: -above,
+  paddingBottom: below,
+  marginBottom: -below,
+});
 
 const styles = StyleSheet.create({
   head: { flexDirection: 'row', alignItems: 'flex-start', gap: space.s },
   title: { flex: 1, flexDirection: 'row', alignItems: 'flex-start' },
   shrink: { flexShrink: 1 },
-  copy: { ...reach, height: TOUCH, paddingHorizontal: LINK_REACH, justifyContent: 'center' },
-  reach: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: space.l },
-  link: { ...reach, flexShrink: 0 },
+  copy: {
+    ...reach(11, 11),
+    height: TOUCH,
+    width: TOUCH,
+    marginRight: -space.s,
+    paddingLeft: 11,
+    justifyContent: 'center',
+  },
+  contact: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: space.l },
+  phone: { ...reach(14, space.s), flexShrink: 0 },
+  place: reach(0, 22),
   fact: { flexDirection: 'row', alignItems: 'center', gap: 6, flexShrink: 1 },
-  place: { alignItems: 'baseline' },
+  lines: { alignItems: 'baseline' },
+  told: { gap: space.s, pointerEvents: 'none' },
   facts: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.l, rowGap: space.xs },
   origin: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.m },
 });

@@ -45,7 +45,7 @@ describe('offline', () => {
   it('turns pages, and shows the last one that has rows when its last customer is gone', async () => {
     const customers = await fill(41);
     const list = await opened();
-    await list.goTo(3);
+    await list.loadCustomerPage(3);
     expect(list.current()).toMatchObject({ page: 3, pages: 3, total: 41 });
     expect(list.matchingIds()).toHaveLength(41);
     const [last] = list.current().rows;
@@ -73,6 +73,16 @@ describe('offline', () => {
     await addLocalCustomer({ shop_sign_name: '新客户' });
     await list.handleFocus();
     expect(new Set(names(list))).toEqual(new Set(['客户0', '改名', '新客户']));
+  });
+
+  it('what is chosen while the list comes back stays chosen', async () => {
+    await fill(2);
+    const list = await opened();
+    await list.narrow({ status: '有意向' });
+    const focus = list.handleFocus();
+    await list.narrow({ status: '待跟进' });
+    await focus;
+    expect(list.current().filter.status).toBe('待跟进');
   });
 
   it('keeps the same row objects where nothing has changed', async () => {
@@ -120,7 +130,7 @@ describe('offline', () => {
   it('takes what the statistics hand over once, and begins at the first page', async () => {
     await fill(50);
     const list = await opened();
-    await list.goTo(2);
+    await list.loadCustomerPage(2);
     await keyValue.set('filter_status', '有意向');
     await keyValue.set('filter_visit_count', '0');
     await keyValue.set('filter_from_stats', 'true');
@@ -155,8 +165,9 @@ describe('with the backend', () => {
 
   it('only the load started last shows', async () => {
     const list = await opened();
-    const release = company.faults.hold(/GET \/api\/v1\/customers\?.*status=/);
+    const release = company.faults.hold(({ query }) => query.status === '有意向');
     const slow = list.narrow({ status: '有意向' });
+    await eventually(() => expect(list.current().loading).toBe('filter'));
     await list.narrow({ status: '' });
     const { total } = list.current();
     release();
@@ -206,6 +217,8 @@ describe('with the backend', () => {
       expect.objectContaining({ kind: 'error', title: '客户列表加载失败' }),
     );
     expect(list.current().rows).toBe(rows);
+    await list.narrow({ status: '有意向' });
+    expect(toasts).toHaveBeenCalledTimes(2);
   });
 
   it('loads wait for the user that the phone knows, then follow the backend', async () => {

@@ -1,4 +1,5 @@
 import { newestLoad } from '@/core/async';
+import { Watched } from '@/core/Watched';
 import { type CreatorFilter, readCreatorFilter } from '@/records/creatorFilter/filter';
 import type { Customer } from '@/records/types';
 import { showToast } from '@/ui/toast';
@@ -55,18 +56,7 @@ interface Asker {
 }
 
 /** The customers of one screen: narrowed, in pages. Of several loads only the one started last shows its result. */
-export class CustomerList {
-  private state: CustomerListState = {
-    filter: NO_FILTER,
-    rows: [],
-    total: 0,
-    page: 1,
-    pages: 1,
-    turns: 0,
-    loading: null,
-    isLoaded: false,
-    failure: null,
-  };
+export class CustomerList extends Watched<CustomerListState> {
   private matching: readonly Customer[] = [];
   /** The page that was asked for last. */
   private wanted = 1;
@@ -75,18 +65,19 @@ export class CustomerList {
   private told: Viewer | null = null;
   private noteTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly loads = newestLoad();
-  private readonly listeners = new Set<() => void>();
 
-  readonly current = (): CustomerListState => this.state;
-
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => void this.listeners.delete(listener);
-  };
-
-  private change(changes: Partial<CustomerListState>): void {
-    this.state = { ...this.state, ...changes };
-    this.listeners.forEach((listener) => listener());
+  constructor() {
+    super({
+      filter: NO_FILTER,
+      rows: [],
+      total: 0,
+      page: 1,
+      pages: 1,
+      turns: 0,
+      loading: null,
+      isLoaded: false,
+      failure: null,
+    });
   }
 
   /** The ids of all customers that match, in the order of the list. */
@@ -98,26 +89,32 @@ export class CustomerList {
    */
   readonly handleFocus = async (onHanded?: (handed: Partial<CustomerFilter>) => void): Promise<void> => {
     const isNewest = this.loads.start();
-    this.asker = this.readAsker();
-    void this.followViewer(this.asker);
+    const { isLoaded, page: present } = this.current();
+    this.asker = this.loadData();
     try {
       const [saved, handed, page] = await Promise.all([
         readSavedFilter(),
         takeHandedFilter(),
-        this.state.isLoaded ? this.state.page : readSavedPage(),
+        isLoaded ? present : readSavedPage(),
       ]);
-      this.setValues({ ...saved, ...handed });
+      void this.followViewer(this.asker);
       if (handed) {
+        this.setValues({ ...saved, ...handed });
         onHanded?.(handed);
         await this.loadCustomerPage(1, 'filter');
-      } else if (isNewest()) await this.loadCustomerPage(page);
+      } else if (isNewest()) {
+        // Else the user has chosen something since.
+        this.setValues(saved);
+        await this.loadCustomerPage(page, 'quiet');
+      }
     } catch (error) {
       console.error('Error in handleFocus:', error);
-      await this.loadCustomerPage(1);
+      await this.loadCustomerPage(1, 'quiet');
     }
   };
 
-  private async readAsker(): Promise<Asker> {
+  /** Whose customers to show is chosen on other screens, too. */
+  private async loadData(): Promise<Asker> {
     const [people, viewer] = await Promise.all([readCreatorFilter(), readViewer()]);
     return { people, viewer: viewer.isNetwork && this.told?.id === viewer.id ? this.told : viewer };
   }
@@ -128,12 +125,12 @@ export class CustomerList {
     const told = viewer.isNetwork ? await askViewer() : null;
     if (!told || isSameViewer(told, viewer)) return;
     this.told = told;
-    this.asker = this.readAsker();
-    await this.loadCustomerPage(this.wanted, this.state.loading ?? 'quiet');
+    this.asker = this.loadData();
+    await this.loadCustomerPage(this.wanted, this.current().loading ?? 'quiet');
   }
 
   private setValues(changes: Partial<CustomerFilter>): void {
-    const { filter } = this.state;
+    const { filter } = this.current();
     const fields = Object.keys(changes) as (keyof CustomerFilter)[];
     if (fields.some((field) => changes[field] !== filter[field])) {
       this.change({ filter: { ...filter, ...changes } });
@@ -144,13 +141,13 @@ export class CustomerList {
     clearTimeout(this.noteTimer);
     this.setValues(changes);
     // Whoever looks for another region may have chosen other people meanwhile.
-    if (changes.route !== undefined) this.asker = this.readAsker();
+    if (changes.route !== undefined) this.asker = this.loadData();
     return this.loadCustomerPage(1, 'filter');
   };
 
   readonly search = (keyword: string): Promise<void> => {
     this.setValues({ keyword });
-    return this.loadCustomerPage(1, 'page');
+    return this.loadCustomerPage(1);
   };
 
   /** While it is typed. */
@@ -163,15 +160,14 @@ export class CustomerList {
   readonly choosePeople = async (people: CreatorFilter): Promise<void> => {
     const viewer = this.asker ? (await this.asker).viewer : await readViewer();
     this.asker = Promise.resolve({ people, viewer });
-    await this.loadCustomerPage(1, 'page');
+    await this.loadCustomerPage(1);
   };
-
-  readonly goTo = (page: number): Promise<void> => this.loadCustomerPage(page, 'page');
 
   /** A page further or back, where there is one. */
   readonly turn = (by: 1 | -1): void => {
-    const page = this.state.page + by;
-    if (page >= 1 && page <= this.state.pages) void this.goTo(page);
+    const { page, pages } = this.current();
+    const next = page + by;
+    if (next >= 1 && next <= pages) void this.loadCustomerPage(next);
   };
 
   readonly refresh = (kind: LoadKind = 'pull'): Promise<void> => this.loadCustomerPage(this.wanted, kind);
@@ -182,17 +178,17 @@ export class CustomerList {
   };
 
   /** Shows at once what is known, then what is new. */
-  private async loadCustomerPage(page: number, kind: LoadKind = 'quiet'): Promise<void> {
+  readonly loadCustomerPage = async (page: number, kind: LoadKind = 'page'): Promise<void> => {
     const isNewest = this.loads.start();
     const isForced = kind === 'pull' || kind === 'changed';
-    const turns = this.state.turns + (kind === 'page' || kind === 'filter' ? 1 : 0);
+    const turns = this.current().turns + (kind === 'page' || kind === 'filter' ? 1 : 0);
     this.wanted = page;
     if (isForced) this.change({ loading: kind });
     const spinner = setTimeout(() => isNewest() && this.change({ loading: kind }), SPINNER_DELAY_MS);
     try {
-      const asker = await (this.asker ??= this.readAsker());
+      const asker = await (this.asker ??= this.loadData());
       if (!isNewest()) return;
-      const { filter } = this.state;
+      const { filter } = this.current();
       void saveFilter(filter, asker.people.selectedCreator);
       const filters = asker.viewer.isNetwork ? backendFilter(filter) : null;
       const known = knownCustomers(filters);
@@ -200,7 +196,7 @@ export class CustomerList {
       else if (known) this.show(known, asker, page, turns);
       if (known && isPresent(known, filters)) return;
       const loaded = await loadCustomers(asker.viewer.isNetwork, filters, (early) => {
-        if (isNewest() && !this.state.isLoaded) this.show(early, asker, page, turns);
+        if (isNewest() && !this.current().isLoaded) this.show(early, asker, page, turns);
       });
       if (isNewest()) this.show(loaded, asker, page, turns);
     } catch (error) {
@@ -208,17 +204,17 @@ export class CustomerList {
       if (!isNewest()) return;
       const failure = (error as Error).message;
       this.change({ failure });
-      // The rows that stay would look like new ones.
-      if (kind === 'pull' && this.state.isLoaded) showToast({ kind: 'error', title: failure });
+      // The rows that stay would look like those that were asked for.
+      if (kind !== 'quiet' && this.current().isLoaded) showToast({ kind: 'error', title: failure });
     } finally {
       clearTimeout(spinner);
-      if (isNewest() && this.state.loading) this.change({ loading: null });
+      if (isNewest() && this.current().loading) this.change({ loading: null });
     }
-  }
+  };
 
   /** The page, or the last one that has rows. */
   private show(list: ListedCustomers, { people, viewer }: Asker, wanted: number, turns: number): void {
-    const { filter, rows } = this.state;
+    const { filter, rows, turns: before } = this.current();
     this.matching = filterCustomers(list.customers, filter, { people, viewer, visits: list.visits });
     const total = this.matching.length;
     const pages = Math.max(1, Math.ceil(total / PAGE_SIZE));
@@ -232,7 +228,7 @@ export class CustomerList {
       total,
       page,
       pages,
-      turns: isSame ? this.state.turns : turns,
+      turns: isSame ? before : turns,
       isLoaded: true,
       failure: null,
     });

@@ -1,9 +1,10 @@
 import { usePathname } from 'expo-router';
-import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { type FlatList, StyleSheet, View } from 'react-native';
 
 import { useSafeRouter } from '@/core/safeRouter';
 import { useNetwork } from '@/core/useNetwork';
+import { useWatched } from '@/core/Watched';
 import { onBackButton } from '@/platform/backButton';
 import { KeyboardAwareFlatList } from '@/platform/keyboard';
 import { FloatingFilterButton } from '@/records/creatorFilter/FloatingFilterButton';
@@ -51,8 +52,7 @@ export function CustomerPage() {
   const { justCameOnline } = useNetwork();
   const { showWarning } = useAlert();
   const [list] = useState(() => new CustomerList());
-  const state = useSyncExternalStore(list.subscribe, list.current, list.current);
-  const { filter, rows, total, page, pages, turns, loading, isLoaded, failure } = state;
+  const { filter, rows, total, page, pages, turns, loading, isLoaded, failure } = useWatched(list);
   const drawnRows = useRowsByAndBy(rows, turns, () => Boolean(scrolled.get(path)));
   const [isMoreOpen, setMoreOpen] = useState(false);
   const buttons = useListButtons(isFocused);
@@ -103,7 +103,12 @@ export function CustomerPage() {
   const handleCardPress = (customer: CustomerCardItem) =>
     batchMode ? toggle(customer.id) : openCustomer(customer);
 
-  const isNarrowed = isFilterSet(filter, NO_FILTER);
+  const handleRefresh = () => list.refresh('pull');
+
+  const found =
+    total > 0 ? `找到 ${total} 条 · 第 ${page}/${pages} 页` : '没有找到匹配的客户，换个关键词试试';
+  // Of a search this says enough.
+  const isNarrowed = !filter.keyword && isFilterSet(filter, NO_FILTER);
   return (
     <Screen safeAreaEdges={['top', 'left', 'right']}>
       <OfflineStatusBar onSyncComplete={() => void list.refresh('quiet')} />
@@ -111,9 +116,7 @@ export function CustomerPage() {
         <ListHeader
           keyword={filter.keyword}
           onSearch={list.search}
-          found={
-            total > 0 ? `找到 ${total} 条 · 第 ${page}/${pages} 页` : '没有找到匹配的客户，换个关键词试试'
-          }
+          found={isLoaded && filter.keyword ? found : null}
           batchMode={batchMode}
           onLeaveBatch={batch.handleExitBatchMode}
           onOpenMap={() => router.push('/customer-map')}
@@ -148,7 +151,7 @@ export function CustomerPage() {
             <CustomerCard
               customer={item}
               onPress={handleCardPress}
-              onLongPress={card.openSheet}
+              onLongPress={card.handleCardLongPress}
               isSelected={selection.ids.has(item.id)}
               batchMode={batchMode}
               onPhonePress={card.openCall}
@@ -156,7 +159,7 @@ export function CustomerPage() {
             />
           )}
           refreshing={loading === 'pull'}
-          onRefresh={() => void list.refresh('pull')}
+          onRefresh={() => void handleRefresh()}
           onScroll={({ nativeEvent }) => scrolled.set(path, nativeEvent.contentOffset.y)}
           scrollEventThrottle={16}
           initialNumToRender={PAGE_SIZE}
@@ -172,7 +175,7 @@ export function CustomerPage() {
               <EmptyState
                 icon="triangle-exclamation"
                 title={failure}
-                action={{ label: '重试', onPress: () => list.refresh('pull') }}
+                action={{ label: '重试', onPress: handleRefresh }}
               />
             ) : !isLoaded ? (
               <Loading />
@@ -189,7 +192,7 @@ export function CustomerPage() {
               <Pager
                 page={page}
                 pages={pages}
-                onGo={(wanted) => void list.goTo(wanted)}
+                onGo={(wanted) => void list.loadCustomerPage(wanted)}
                 total={`共 ${total} 条记录`}
                 busy={loading !== null}
                 jump={{

@@ -41,7 +41,7 @@ export function FilterRows({ filter, onNarrow, isMoreOpen, onToggleMore, onAdd }
   const [picker, setPicker] = useState<'region' | 'dates' | null>(null);
   const { customStartDate, customEndDate } = filter;
 
-  const handleTimeChange = (time: string) => {
+  const handleTimeChange = ({ time }: Partial<CustomerFilter>) => {
     const isKept = time === CUSTOM_TIME && filter.time === time && customStartDate && customEndDate;
     if (time === CUSTOM_TIME && !isKept) setPicker('dates');
     void onNarrow({ time });
@@ -50,11 +50,7 @@ export function FilterRows({ filter, onNarrow, isMoreOpen, onToggleMore, onAdd }
   return (
     <View style={styles.rows}>
       <View style={styles.row}>
-        <FilterDropdown
-          options={STATUSES}
-          value={filter.status}
-          onChange={(status) => onNarrow({ status })}
-        />
+        <FilterDropdown field="status" options={STATUSES} filter={filter} onNarrow={onNarrow} />
         <View style={styles.cell}>
           <DropdownTrigger
             compact
@@ -64,19 +60,11 @@ export function FilterRows({ filter, onNarrow, isMoreOpen, onToggleMore, onAdd }
             onPress={() => setPicker('region')}
           />
         </View>
-        <FilterDropdown
-          options={BUSINESS_TYPES}
-          value={filter.businessType}
-          onChange={(businessType) => onNarrow({ businessType })}
-        />
+        <FilterDropdown field="businessType" options={BUSINESS_TYPES} filter={filter} onNarrow={onNarrow} />
       </View>
       <View style={styles.row}>
-        <FilterDropdown options={TIMES} value={filter.time} onChange={handleTimeChange} />
-        <FilterDropdown
-          options={VISIT_TYPES}
-          value={filter.visitType}
-          onChange={(visitType) => onNarrow({ visitType })}
-        />
+        <FilterDropdown field="time" options={TIMES} filter={filter} onNarrow={handleTimeChange} />
+        <FilterDropdown field="visitType" options={VISIT_TYPES} filter={filter} onNarrow={onNarrow} />
         <View style={[styles.cell, styles.actions]}>
           <View style={styles.cell}>
             <Button label="添加" icon="plus" small onPress={onAdd} />
@@ -110,20 +98,19 @@ export function FilterRows({ filter, onNarrow, isMoreOpen, onToggleMore, onAdd }
   );
 }
 
-export interface FilterDropdownProps {
+export interface FilterDropdownProps extends Pick<FilterRowsProps, 'filter' | 'onNarrow'> {
+  field: keyof CustomerFilter;
   /** The first one stands for no choice. */
   options: readonly DropdownOption[];
-  value: string;
-  onChange: (value: string) => unknown;
 }
 
-export function FilterDropdown({ options, value, onChange }: FilterDropdownProps) {
+export function FilterDropdown({ field, options, filter, onNarrow }: FilterDropdownProps) {
   return (
     <CustomDropdown
       compact
       options={options}
-      value={value}
-      onValueChange={onChange}
+      value={filter[field]}
+      onValueChange={(value) => void onNarrow({ [field]: value })}
       containerStyle={styles.dropdown}
     />
   );
@@ -133,6 +120,7 @@ const styles = StyleSheet.create({
   rows: { gap: space.s },
   row: { flexDirection: 'row', alignItems: 'center', gap: space.s },
   cell: { flex: 1 },
-  actions: { flexDirection: 'row', alignItems: 'center', gap: space.xs },
+  // The button needs more than a third of the narrowest phones; the round one is higher than the selectors.
+  actions: { flexDirection: 'row', alignItems: 'center', gap: space.xs, minWidth: 116, marginVertical: -2 },
   dropdown: { flex: 1, marginBottom: 0 },
 });

@@ -10,7 +10,7 @@ export interface ListHeaderProps {
   keyword: string;
   onSearch: (keyword: string) => unknown;
   /** What the search has found, in words. */
-  found: string;
+  found: string | null;
   batchMode: boolean;
   onLeaveBatch: () => void;
   onOpenMap: () => void;
@@ -37,7 +37,7 @@ export function ListHeader({
         )}
       </View>
       <CustomerSearch keyword={keyword} onSearch={onSearch} />
-      {!!keyword.trim() && (
+      {found && (
         <Text variant="small" color={colors.textMuted}>
           {found}
         </Text>

@@ -25,23 +25,6 @@ export interface CustomerFilter {
   visitNote: string;
 }
 
-export const NO_FILTER: CustomerFilter = {
-  keyword: '',
-  status: '',
-  route: '',
-  businessType: '',
-  visitType: '',
-  time: '',
-  customStartDate: '',
-  customEndDate: '',
-  renewalStatus: '',
-  contractProgress: '',
-  contractExpiry: '',
-  renewalDate: '',
-  visitCount: '',
-  visitNote: '',
-};
-
 /** The filters of the row that opens beneath the others. */
 export const NO_ADVANCED_FILTER = {
   renewalStatus: '',
@@ -51,6 +34,18 @@ export const NO_ADVANCED_FILTER = {
   visitCount: '',
   visitNote: '',
 } satisfies Partial<CustomerFilter>;
+
+export const NO_FILTER: CustomerFilter = {
+  keyword: '',
+  status: '',
+  route: '',
+  businessType: '',
+  visitType: '',
+  time: '',
+  customStartDate: '',
+  customEndDate: '',
+  ...NO_ADVANCED_FILTER,
+};
 
 export const CUSTOM_TIME = '自定义';
 export const VISIT_TIMES = ['今日', '昨天', '本周', '本月', '上月', CUSTOM_TIME] as const;

@@ -58,9 +58,8 @@ function given(values: Fields): Partial<CustomerFilter> {
   ) as Partial<CustomerFilter>;
 }
 
-/** What a figure of the statistics stands for: its screen leaves the values here and opens the customers. */
 const HANDED_FLAG = 'filter_from_stats';
-const HANDED: Readonly<Record<string, keyof CustomerFilter | null>> = {
+const HANDED = {
   filter_status: 'status',
   filter_region: 'route',
   filter_business_type: 'businessType',
@@ -74,17 +73,19 @@ const HANDED: Readonly<Record<string, keyof CustomerFilter | null>> = {
   filter_visit_content: 'visitNote',
   // No screen narrows by it.
   filter_next_followup: null,
-};
+} as const satisfies Record<string, keyof CustomerFilter | null>;
+
+/** What a figure of the statistics stands for: its screen stores the values under these keys and opens the customers. */
+export type StatsFilterHandover = Partial<Record<keyof typeof HANDED, string>>;
 
 /** Taken once; null when nothing was handed over. */
 export async function takeHandedFilter(): Promise<Partial<CustomerFilter> | null> {
   if ((await keyValue.get(HANDED_FLAG)) !== 'true') return null;
-  const keys = Object.keys(HANDED);
-  const values = await Promise.all(keys.map((key) => keyValue.get(key)));
-  await keyValue.removeMany([HANDED_FLAG, ...keys]);
-  return given(
-    Object.fromEntries(keys.flatMap((key, index) => (HANDED[key] ? [[HANDED[key], values[index]]] : []))),
+  const values = await Promise.all(
+    Object.entries(HANDED).map(async ([key, field]) => [field, field && (await keyValue.get(key))] as const),
   );
+  await keyValue.removeMany([HANDED_FLAG, ...Object.keys(HANDED)]);
+  return given(Object.fromEntries(values));
 }
 
 const PAGE_KEY = 'customer_list_page';

@@ -70,9 +70,8 @@ export function useBatch(list: CustomerList, runDelete: RunDelete) {
     runDelete(async () => {
       const ids = [...selection.ids];
       if (ids.length === 0) return void showWarning('请先选择要删除的客户');
-      if (await showConfirm('确认批量删除', `确定要删除选中的 ${ids.length} 个客户吗？`)) {
-        return () => deleteAll(ids);
-      }
+      const question = `确定要删除选中的 ${ids.length} 个客户吗？`;
+      if (await showConfirm('确认批量删除', question, { danger: true })) return () => deleteAll(ids);
     });
 
   const handleBatchRoute = () => {

@@ -5,15 +5,13 @@ import { openAmapSearch } from '@/maps/mapLinks';
 import { copyText } from '@/platform/clipboard';
 import { buildCustomerCopyText } from '@/records/copyText';
 import { answerCustomerPick, isPickingCustomer } from '@/records/customerPick';
-import { deleteLocalCustomer } from '@/records/customers';
+import { deleteLocalCustomer, isDraftStatus } from '@/records/customers';
 import { useAddressDialog, useAlert } from '@/ui';
 
 import type { CallTarget } from './CallDialog';
 import type { CustomerCardItem } from './cardItem';
 import type { CustomerList } from './CustomerList';
 import type { RunDelete } from './useBatch';
-
-const DRAFT_STATUSES = ['暂存', 'draft'];
 
 /** What taps on a card and the entries of its long-press sheet do with one customer. */
 export function useCardActions(list: CustomerList, runDelete: RunDelete) {
@@ -31,7 +29,7 @@ export function useCardActions(list: CustomerList, runDelete: RunDelete) {
       await answerCustomerPick(id, shop_sign_name || company_name || '未命名客户');
       return router.back();
     }
-    if (DRAFT_STATUSES.includes(status)) router.push('/customer-create', { editId: id });
+    if (isDraftStatus(status)) router.push('/customer-create', { editId: id });
     else openDetail(customer);
   };
 
@@ -80,12 +78,13 @@ export function useCardActions(list: CustomerList, runDelete: RunDelete) {
     runDelete(async () => {
       if (!sheetCustomer) return;
       const { id, shop_sign_name } = sheetCustomer;
-      if (await showConfirm('确认删除', `确定要删除客户"${shop_sign_name}"吗？`)) return () => deleteOne(id);
+      const question = `确定要删除客户"${shop_sign_name}"吗？`;
+      if (await showConfirm('确认删除', question, { danger: true })) return () => deleteOne(id);
     });
 
   return {
     sheetCustomer,
-    openSheet: setSheetCustomer,
+    handleCardLongPress: setSheetCustomer,
     closeSheet: () => setSheetCustomer(null),
     callTarget,
     openCall: (phone: string, name: string) => setCallTarget({ phone, name }),
