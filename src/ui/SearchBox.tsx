@@ -158,7 +158,8 @@ const styles = StyleSheet.create({
   box: {
     flexDirection: 'row',
     alignItems: 'center',
-    minHeight: TOUCH,
+    // Also while the cross is in it.
+    height: TOUCH,
     paddingLeft: space.m,
     backgroundColor: colors.surface,
     borderWidth: 1,

@@ -118,7 +118,7 @@ function ValueRow({ label, icon, iconColor = colors.disabled, value, copy, onVal
     </Text>
   );
   return (
-    <View style={styles.row}>
+    <View style={[styles.row, styles.wrap]}>
       {icon && (
         <View style={styles.icon}>
           <Icon name={icon} size={14} color={iconColor} />
@@ -128,11 +128,11 @@ function ValueRow({ label, icon, iconColor = colors.disabled, value, copy, onVal
         {label}
       </Text>
       {onValuePress ? (
-        <Touchable onPress={onValuePress} aria-label={`${label} ${value}`} style={[styles.grow, styles.link]}>
+        <Touchable onPress={onValuePress} aria-label={`${label} ${value}`} style={[styles.value, styles.link]}>
           {text}
         </Touchable>
       ) : (
-        <View style={styles.grow}>{text}</View>
+        <View style={styles.value}>{text}</View>
       )}
       {!!copy && (
         <IconButton
@@ -149,6 +149,8 @@ function ValueRow({ label, icon, iconColor = colors.disabled, value, copy, onVal
 
 const MENU_HEIGHT = 52;
 const LABEL_WIDTH = 80;
+/** A value keeps this much: on narrow phones several buttons go below it. */
+const VALUE_WIDTH = 140;
 
 const styles = StyleSheet.create({
   section: {
@@ -168,6 +170,8 @@ const styles = StyleSheet.create({
   menu: { minHeight: MENU_HEIGHT, gap: space.m },
   pressed: { backgroundColor: colors.pressed },
   icon: { width: 20, alignItems: 'center' },
+  wrap: { flexWrap: 'wrap' },
   label: { width: LABEL_WIDTH },
+  value: { flexGrow: 1, flexShrink: 1, flexBasis: VALUE_WIDTH },
   link: { minHeight: TOUCH, justifyContent: 'center' },
 });

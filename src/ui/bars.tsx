@@ -88,6 +88,6 @@ const styles = StyleSheet.create({
   },
   marks: { flexDirection: 'row', alignItems: 'center', flexWrap: 'wrap', columnGap: space.l },
   mark: { flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: TOUCH },
-  count: { flexGrow: 1 },
+  count: { flexGrow: 1, paddingVertical: space.xs },
   actions: { flexDirection: 'row', flexWrap: 'wrap', gap: space.s },
 });

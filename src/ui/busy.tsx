@@ -110,7 +110,7 @@ const styles = StyleSheet.create({
     borderRadius: radius.sheet,
     ...shadow.float,
   },
-  pillPlace: { position: 'absolute', top: PILL_TOP, left: 0, right: 0, alignItems: 'center' },
+  pillPlace: { position: 'absolute', zIndex: 1, top: PILL_TOP, left: 0, right: 0, alignItems: 'center' },
   pill: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -166,4 +166,5 @@ export const alertStyles = {
   warning: { icon: 'triangle-exclamation', text: '#F59E0B', bg: '#FEF3C7' },
   info: { icon: 'circle-info', text: '#3B82F6', bg: '#DBEAFE' },
   confirm: { icon: 'circle-question', text: '#6366F1', bg: '#E0E7FF' },
+  delete: { icon: 'trash-can', text: '#EF4444', bg: '#FEE2E2' },
 } as const;

@@ -4,17 +4,16 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { networkDetour } from '@/core/networkGuard';
 import { useSafeRouter } from '@/core/safeRouter';
 
-/** The network edition's screens. Every step among them is checked; screens above the stack are not its concern. */
+/** The network edition's screens. Every step is checked, also one to a screen that opens above them. */
 export default function NetworkStack() {
   const router = useSafeRouter();
   const navigationKey = useRootNavigationState()?.key;
   const path = usePathname();
-  const isInFront = path === '/network' || path.startsWith('/network/');
   const [isChecking, setChecking] = useState(true);
   const leave = useEffectEvent((route: string) => router.replace(route));
 
   useEffect(() => {
-    if (!navigationKey || !isInFront) return;
+    if (!navigationKey) return;
     let isOld = false;
     void networkDetour(path).then((detour) => {
       if (isOld) return;
@@ -24,7 +23,7 @@ export default function NetworkStack() {
     return () => {
       isOld = true;
     };
-  }, [navigationKey, isInFront, path]);
+  }, [navigationKey, path]);
 
   if (isChecking) return null;
   return (

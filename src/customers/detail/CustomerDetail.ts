@@ -6,7 +6,7 @@ import { requestPermission } from '@/platform/permissions';
 import { shareDocument } from '@/photos/sharing';
 import { type CalendarSyncMap, getCalendarSyncMap } from '@/records/calendarSyncMap';
 import { changeCustomerFiles, getCustomerBills, getCustomerContracts } from '@/records/customerFiles';
-import { getLocalCustomer } from '@/records/customers';
+import { getLocalCustomer, withWaitingChanges } from '@/records/customers';
 import { getOfflineUsers } from '@/records/offlineUsers';
 import { buildUserIdNameMap, type UserIdNames } from '@/records/operatorNames';
 import type { Customer, CustomerFile } from '@/records/types';
@@ -111,12 +111,14 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
     const isNewest = this.customerLoads.start();
     const spinner = setTimeout(() => isNewest() && this.change({ isLoading: true }), SPINNER_DELAY_MS);
     let customer: Customer | null = null;
+    void this.findRecordedPhotos();
     try {
       customer = await getLocalCustomer(id, String(fromMap) === '1' ? { map: '1' } : {});
-      if (customer && isNewest()) {
-        this.change({ customer: customerDetailView(customer) });
-        this.showPhotos(customer);
-        void this.findRecordedPhotos();
+      // Without network the page still follows what the user has just changed.
+      const present = customer ?? (this.record && (await withWaitingChanges(this.record)));
+      if (present && isNewest()) {
+        this.change({ customer: customerDetailView(present) });
+        this.showPhotos(present);
       }
     } catch (error) {
       console.error('Failed to get local/offline customer:', error);

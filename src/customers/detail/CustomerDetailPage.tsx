@@ -102,7 +102,15 @@ function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
               <RecordCard customer={customer} visits={visits} operators={operators} />
             </>
           )}
-          {!customer && !state.isLoading && <EmptyState icon="building" title="客户不存在" />}
+          {!customer && !state.isLoading && (
+            <EmptyState
+              icon="building"
+              title="客户不存在"
+              // Without network nobody can tell.
+              hint="如果网络不通，请恢复后重新加载"
+              action={{ label: '重新加载', onPress: detail.load }}
+            />
+          )}
         </ScrollView>
         {/* Over the page, not in its place: the page stays where the user had scrolled it. */}
         {state.isLoading && (

@@ -230,6 +230,6 @@ const styles = StyleSheet.create({
   fill: { flex: 1 },
   shrink: { flexShrink: 1 },
   line: { flexDirection: 'row', alignItems: 'center', gap: space.s },
-  buttons: { flexDirection: 'row', gap: space.s },
+  buttons: { flexDirection: 'row', gap: space.s, marginLeft: 'auto' },
   record: { paddingHorizontal: space.l, gap: space.xs },
 });

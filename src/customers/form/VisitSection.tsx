@@ -66,8 +66,15 @@ function FollowUpFields() {
     <>
       <GroupHeading>预约跟进</GroupHeading>
       <View style={styles.pair}>
-        <FormDate name="followUpDate" label="约定对接日期" required placeholder="点击选择日期" grow={3} />
-        <FormTime name="followUpTime" label="约定对接时间" placeholder="点击选择时间" grow={2} />
+        <FormDate
+          name="followUpDate"
+          label="约定对接日期"
+          required
+          placeholder="点击选择日期"
+          tight
+          grow={4}
+        />
+        <FormTime name="followUpTime" label="约定对接时间" placeholder="点击选择时间" tight grow={3} />
       </View>
       <QuickFollowUps />
       {isNativePlatform() && (

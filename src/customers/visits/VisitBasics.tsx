@@ -91,14 +91,16 @@ export function VisitBasics({
                 placeholder="选择日期"
                 minimum={EARLIEST_DAY}
                 restMs={PICKER_REST_MS}
-                grow={3}
+                tight
+                grow={4}
               />
               <FormTime
                 name="followUpTime"
                 label="时间"
                 placeholder="选择时间"
                 restMs={PICKER_REST_MS}
-                grow={2}
+                tight
+                grow={3}
               />
             </View>
           </>

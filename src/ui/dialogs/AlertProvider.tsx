@@ -18,7 +18,8 @@ export type AlertOperations = {
   showError(title: string, message?: string): Promise<boolean>;
   showWarning(title: string, message?: string): Promise<boolean>;
   showInfo(title: string, message?: string): Promise<boolean>;
-  showConfirm(title: string, message?: string): Promise<boolean>;
+  /** `danger`: something is deleted. */
+  showConfirm(title: string, message?: string, options?: { danger?: boolean }): Promise<boolean>;
 };
 
 const MOTION: OverlayMotion = { open: 200, close: ALERT_FADE_MS, spring: { tension: 100, friction: 10 } };
@@ -59,7 +60,8 @@ function alertOperations({ ask }: AlertDesk): AlertOperations {
     showError: message('error'),
     showWarning: message('warning'),
     showInfo: message('info'),
-    showConfirm: (title, text) => ask({ type: 'confirm', title, message: text, showCancel: true }),
+    showConfirm: (title, text, { danger } = {}) =>
+      ask({ type: danger ? 'delete' : 'confirm', title, message: text, showCancel: true }),
   };
 }
 

@@ -18,7 +18,7 @@ export type DialogRequest = {
   priority?: number;
 };
 
-export type AlertType = 'success' | 'error' | 'warning' | 'info' | 'confirm';
+export type AlertType = 'success' | 'error' | 'warning' | 'info' | 'confirm' | 'delete';
 
 export type AlertConfig = {
   type?: AlertType;

@@ -68,6 +68,7 @@ function Panel({ place, options, value, small, searchPlaceholder, onSelect }: Dr
             </Text>
           }
           keyboardShouldPersistTaps="handled"
+          persistentScrollbar
           style={[styles.options, { maxHeight: optionsHeight }]}
         />
       </Animated.View>

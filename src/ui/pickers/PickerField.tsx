@@ -18,7 +18,7 @@ export type PickerFieldProps = {
   locked?: boolean;
   /** Framed in blue. */
   marked?: boolean;
-  /** Half as wide as its form: a whole date still has room. */
+  /** About half as wide as its form: a whole date still has room, and a placeholder that is written smaller. */
   tight?: boolean;
   /** In red below. */
   error?: string | null;
@@ -57,7 +57,7 @@ export function PickerField({
         ]}
       >
         <Text
-          variant="field"
+          variant={tight && !text ? 'small' : 'field'}
           numberOfLines={1}
           color={!text ? colors.textMuted : locked ? colors.textSecondary : colors.text}
           style={styles.text}
