@@ -118,7 +118,7 @@ async function until(shown: string, press: () => Promise<unknown>, from = 'seen.
     requestAnimationFrame(look);
   }, shown);
   await press();
-  await page.waitForFunction('seen.shownAt > 0');
+  await page.waitForFunction('seen.shownAt > 0', undefined, { timeout: 120_000 });
   const took = await page.evaluate<number>(`seen.shownAt - ${from}`);
   await page.waitForTimeout(REST_MS);
   return took;
@@ -157,15 +157,21 @@ afterAll(async () => {
 
 it('customer list', async () => {
   await page.addInitScript(noteAnswers);
-  await page.goto('/stats');
-  const tab = page.getByRole('tab', { name: '客户' });
-  await tab.waitFor();
-  await page.waitForTimeout(REST_MS);
   const devtools = await page.context().newCDPSession(page);
-  await devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
+  const setSpeed = (rate: number) => devtools.send('Emulation.setCPUThrottlingRate', { rate });
+  /** As the first thing after a start. */
+  const openTab = async (shown: string, from?: string) => {
+    await setSpeed(1);
+    await page.goto('/stats');
+    const tab = page.getByRole('tab', { name: '客户' });
+    await tab.waitFor();
+    await page.waitForTimeout(REST_MS);
+    await setSpeed(SLOWER);
+    return until(shown, () => tab.click(), from);
+  };
 
   const figures: Figure[] = [];
-  const add = (what: string, limit: number, times: number[]) =>
+  const add = (what: string, limit: number | undefined, times: number[]) =>
     figures.push({
       what,
       limit,
@@ -173,8 +179,11 @@ it('customer list', async () => {
       note: times.length > 1 ? `worst ${Math.round(Math.max(...times))} ms` : '',
     });
 
+  add('the tab opened: first rows, all customers read and decrypted', undefined, [
+    await openTab(cardsHave('酒店')),
+  ]);
   add('the tab opened: 20 rows after the data was read', 1000, [
-    await until(`${CARDS}.length === 20`, () => tab.click(), 'answeredAt'),
+    await openTab(cardsHave('跟进记录', 20), 'answeredAt'),
   ]);
 
   const box = page.getByRole('searchbox');
@@ -189,6 +198,7 @@ it('customer list', async () => {
   add('a key stroke in the search box', 100, keys!);
   add('a search', 200, searches!);
   await box.fill('');
+  await box.blur();
   await page.waitForTimeout(REST_MS);
 
   let chosen = '状态类型';
@@ -211,6 +221,15 @@ it('customer list', async () => {
   add('a page turn', 200, turns!);
 
   figures.push({ what: 'longest task while the list scrolls', limit: 50, ms: await longestTask(devtools) });
+
+  const forms: number[] = [];
+  for (let opened = 0; opened < 3; opened++) {
+    const press = page.getByRole('button', { name: '添加客户' });
+    forms.push(await until(`document.querySelector('[aria-label="门头对外名称"]')`, () => press.click()));
+    await page.keyboard.press('Escape');
+    await page.waitForTimeout(REST_MS);
+  }
+  add('the customer form opened', 500, forms);
   printFigures(
     `Customer list, ${CUSTOMERS} customers, ${CUSTOMERS * VISITS_PER_CUSTOMER} visits, processor ${SLOWER} times slower`,
     figures,

@@ -8,6 +8,11 @@ const PURPOSE_KEY = 'select_customer_for';
 const ID_KEY = 'selected_customer_id';
 const NAME_KEY = 'selected_customer_name';
 
+export interface CustomerPickHandover {
+  id: string;
+  name: string;
+}
+
 /** Screens don't outlive the app: a pick that was stored before this start has nobody waiting for it. */
 let isWaiting = false;
 
@@ -28,7 +33,7 @@ export async function answerCustomerPick(id: string, name: string): Promise<void
 }
 
 /** For the screen that waited, when it is seen again; null when no customer was chosen. */
-export async function takePickedCustomer(): Promise<{ id: string; name: string } | null> {
+export async function takePickedCustomer(): Promise<CustomerPickHandover | null> {
   const isAsked = (await keyValue.get(PURPOSE_KEY)) === 'reminder';
   const [id, name] = await Promise.all([keyValue.get(ID_KEY), keyValue.get(NAME_KEY)]);
   await endCustomerPick();

@@ -67,6 +67,35 @@ describe('customers on the phone', () => {
     ]);
   });
 
+  it('keep their stored text, but for the fields that a change is about', async () => {
+    const [a, b] = await addLocalCustomers([
+      { shop_sign_name: '甲', phone: '1', address: '解放路' },
+      { shop_sign_name: '乙', phone: '2' },
+    ]);
+    const before = stored();
+    await updateLocalCustomer(a!.id, { phone: '3' });
+    const after = stored();
+    expect(after[1]).toEqual(before[1]);
+    expect(after[0]).toMatchObject({ address: before[0]!.address });
+    expect(after[0]!.phone).not.toBe(before[0]!.phone);
+
+    await saveLocalCustomers((await readLocalCustomersRaw()).reverse());
+    expect(stored()).toEqual([after[1], after[0]]);
+    resetMemoryCaches();
+    expect(await readLocalCustomersRaw()).toMatchObject([{ id: b!.id, phone: '2' }, { phone: '3' }]);
+  });
+
+  it('are changed as they are stored, also when somebody else has written them', async () => {
+    const { id } = await addLocalCustomer({ shop_sign_name: '甲' });
+    storedEntries.set(
+      'local_customers',
+      JSON.stringify([{ id: 'local_1', phone: '138' }, ...stored()], null, 2),
+    );
+    await updateLocalCustomer(id, { phone: '139' });
+    expect(storedEntries.get('local_customers')).not.toContain('138');
+    expect(await readLocalCustomersRaw()).toMatchObject([{ phone: '138' }, { id, phone: '139' }]);
+  });
+
   it('hand out copies: what a screen writes into them is not stored', async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: '甲' });
     (await getLocalCustomers())[0]!.status = 'changed on the screen';

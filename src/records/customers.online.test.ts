@@ -24,7 +24,13 @@ import {
 } from './customers';
 import { flushPendingCustomerOps, getPendingCount, getPendingOps } from './pendingQueue';
 import type { CustomerFile } from './types';
-import { addLocalVisit, deleteLocalVisit, getLocalVisits, updateLocalVisit } from './visits';
+import {
+  addLocalVisit,
+  deleteLocalVisit,
+  getAllLocalVisitsCached,
+  getLocalVisits,
+  updateLocalVisit,
+} from './visits';
 
 const company = await companyForTests({ seed: true });
 const SALESMAN = '13900000005';
@@ -183,6 +189,19 @@ describe('without the network', () => {
     expect(await entriesOf(customer!.id)).toMatchObject([{ content: '复核' }]);
     await deleteLocalCustomer(made.id);
     expect(await onBackend(name)).toEqual([]);
+  });
+
+  it('lists tell of the visits that were read before and of those that wait, the newest first', async () => {
+    const { id } = await addLocalCustomer({ shop_sign_name: newName() });
+    await addLocalVisit(id, { content: '联网时' });
+    const before = await getAllLocalVisitsCached();
+    await company.offline();
+    const made = await addLocalCustomer({ shop_sign_name: newName() });
+    for (const content of ['断网时', '又一次']) await addLocalVisit(made.id, { content });
+    const contents = (await getAllLocalVisitsCached()).map(({ content }) => content);
+    await company.online();
+    expect(contents).toEqual(['又一次', '断网时', ...before.map(({ content }) => content)]);
+    expect(contents).toContain('联网时');
   });
 
   it('a change made while its customer is on its way follows it', async () => {

@@ -17,6 +17,7 @@ export {
   getLocalCustomers,
   readCustomerList,
   searchLocalCustomers,
+  withWaitingChanges,
 } from './customerStore/reading';
 export {
   changeLocalCustomers,

@@ -79,7 +79,7 @@ export const MAP_STATUS_COLORS: Readonly<Record<string, string>> = {
 
 export const getMapStatusColor = (status: Status): string => find(MAP_STATUS_COLORS, status) ?? '#6B7280';
 
-const CUSTOMER_BADGES: Readonly<Record<string, ColorPair>> = {
+const statusBadgeColors: Readonly<Record<string, ColorPair>> = {
   待跟进: pair('#DBEAFE', '#2563EB'),
   有意向: pair('#FEF9C3', '#CA8A04'),
   我方已签约: pair('#DCFCE7', '#16A34A'),
@@ -87,10 +87,11 @@ const CUSTOMER_BADGES: Readonly<Record<string, ColorPair>> = {
   无意向: pair('#F3F4F6', '#6B7280'),
   到期未续约: pair('#FFEDD5', '#EA580C'),
   暂存: pair('#FEE2E2', '#DC2626'),
+  draft: pair('#FEE2E2', '#DC2626'),
 };
 
 /** Badges of the customer list and the customer's page. */
-export const getCustomerBadgeColor = (status: Status): ColorPair => find(CUSTOMER_BADGES, status) ?? GREY;
+export const getCustomerBadgeColor = (status: Status): ColorPair => find(statusBadgeColors, status) ?? GREY;
 
 const STATS_TILES: Readonly<Record<string, string>> = {
   待跟进: '#1890FF',

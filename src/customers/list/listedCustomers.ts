@@ -92,9 +92,8 @@ export async function loadCustomers(
   const early = setTimeout(() => onEarly(listed([])), VISITS_PATIENCE_MS);
   const visits = await reading;
   clearTimeout(early);
-  const present = isWhole || !known ? visits : withWaiting(known.visits, visits);
-  addFigures(customers, present);
-  const list = listed(present);
+  addFigures(customers, visits);
+  const list = listed(visits);
   if (filters) narrowed = list;
   else customerListCache = list;
   return list;
@@ -127,12 +126,6 @@ const fromKept = (customer: Customer): Customer => ({
   updatedAt: customer.updated_at,
   created_by: customer.created_by || undefined,
 });
-
-/** Without network: the visits known before, with those that wait for it as they are now. */
-function withWaiting(known: readonly Visit[], present: readonly Visit[]): Visit[] {
-  const found = new Set(present.map(({ id }) => id));
-  return [...present, ...known.filter(({ id, _pendingSync }) => !_pendingSync && !found.has(id))];
-}
 
 /** The records are this reader's own copies. */
 function addFigures(customers: readonly Customer[], visits: readonly Visit[]): void {

@@ -90,6 +90,10 @@ export async function getLocalCustomer(id: string, options: { map?: string } = {
   }
 }
 
+/** A customer that was read before, with what the user has changed since without network. */
+export const withWaitingChanges = async (customer: Customer): Promise<Customer> =>
+  (await isOffline()) ? customer : asSaved(customer, (await waitingUpdates()).get(presentId(customer.id)));
+
 /** Also finds drafts, which the network edition keeps on the phone. */
 export const getLocalCustomerById = async (id: string): Promise<Customer | null> =>
   isDeviceOnlyId(id) ? findOnPhone(id) : getLocalCustomer(id);

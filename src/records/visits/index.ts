@@ -1,12 +1,13 @@
 import { isOffline } from '../customerStore/origin';
 import type { Visit, VisitFields } from '../types';
-import { cachedVisits } from './cache';
+import { cachedVisits, visitsReadLast } from './cache';
 import {
   addVisitOnBackend,
   deleteVisitOnBackend,
   moveVisitsOnBackend,
   readAllVisitsOnBackend,
   readVisitsOnBackend,
+  readWaitingVisits,
   updateVisitOnBackend,
 } from './onBackend';
 import {
@@ -53,11 +54,20 @@ const emptyWithNote = (error: unknown): Visit[] => {
 /** For display: empty when they cannot be read. */
 export const getAllLocalVisits = (): Promise<Visit[]> => readLocalVisits().catch(emptyWithNote);
 
-/** Like `getAllLocalVisits`, up to 20 s old and offline without `images`: for lists and figures. */
+/**
+ * Like `getAllLocalVisits`, up to 20 s old and offline without `images`: for lists and figures. Without network those
+ * that were read last, and those that wait for it.
+ */
 export async function getAllLocalVisitsCached({ force = false }: { force?: boolean } = {}): Promise<Visit[]> {
-  const load = async () =>
-    (await isOffline()) ? readVisitRows({ withImages: false }) : readAllVisitsOnBackend();
-  return [...(await cachedVisits(load, force).catch(emptyWithNote))];
+  const isOnPhone = await isOffline().catch(() => true);
+  const load = () => (isOnPhone ? readVisitRows({ withImages: false }) : readAllVisitsOnBackend());
+  try {
+    return [...(await cachedVisits(load, force))];
+  } catch (error) {
+    if (isOnPhone) return emptyWithNote(error);
+    const waiting = await readWaitingVisits().catch(emptyWithNote);
+    return [...waiting, ...visitsReadLast().filter(({ _pendingSync }) => !_pendingSync)];
+  }
 }
 
 /** Replaces the whole table of the phone, in either edition; customers' own lists stay. */

@@ -51,6 +51,9 @@ async function queuedVisits(isWanted: (customerId: string) => boolean = () => tr
   );
 }
 
+/** Of all customers that wait for the network, the newest first. */
+export const readWaitingVisits = async (): Promise<Visit[]> => (await queuedVisits()).reverse();
+
 export async function readVisitsOnBackend(customerId: string): Promise<Visit[]> {
   const present = presentId(customerId);
   const queued = await queuedVisits((id) => id === present).catch(() => []);
@@ -62,7 +65,7 @@ export async function readVisitsOnBackend(customerId: string): Promise<Visit[]> 
 export async function readAllVisitsOnBackend(): Promise<Visit[]> {
   const ids = (await listAllNetCustomers()).map(({ id }) => id).filter(Boolean);
   const entries = ids.length > 0 ? await listNetTimelinesBatch(ids) : [];
-  return [...(await queuedVisits()), ...entries.map((entry) => normNetTimeline(entry))];
+  return [...(await readWaitingVisits()), ...entries.map((entry) => normNetTimeline(entry))];
 }
 
 /** The entry that an earlier attempt has made, although its answer never came. */
@@ -88,7 +91,10 @@ export async function addVisitOnBackend(customerId: string, visit: VisitFields):
   if (isPendingId(present)) {
     const id = makeId('local_visit', 9);
     const data = { ...givenFields(visit), visitDate: visit.visitDate || new Date().toISOString() };
-    if (await pendingCustomers.addStep(present, { kind: VISIT_STEP, key: id, data })) return id;
+    if (await pendingCustomers.addStep(present, { kind: VISIT_STEP, key: id, data })) {
+      invalidateVisitsCache();
+      return id;
+    }
     if (presentId(customerId) === present) throw new Error('未找到该客户数据');
     return addVisitOnBackend(customerId, visit);
   }
@@ -130,7 +136,10 @@ async function changeQueued(
       if ((await pendingCustomers.ownerOf(step)) !== owner) return false;
       return pendingCustomers.changeStep(step, work);
     });
-    if (isDone) return true;
+    if (isDone) {
+      invalidateVisitsCache();
+      return true;
+    }
   }
 }
 

@@ -1,0 +1,23 @@
+import {
+  changeLocalCustomers,
+  readLocalCustomersCopy,
+  writeLocalCustomersRaw,
+} from '@/records/customerStore/storedList';
+
+import { timed } from './figures';
+import { customer, floor, many } from './phoneCustomers';
+
+/** What `recordsBrowser.bench.ts` runs in the page, each in one just loaded. */
+export const fill = (count: number) => writeLocalCustomersRaw(many(count, customer));
+
+export const measureFloor = () => timed(floor, 1);
+
+export async function measureList(): Promise<{ first: number; warm: number; changed: number }> {
+  const changeOne = () =>
+    changeLocalCustomers(([first, ...others]) => [{ ...first!, phone: String(Math.random()) }, ...others]);
+  return {
+    first: await timed(readLocalCustomersCopy, 1),
+    warm: await timed(readLocalCustomersCopy),
+    changed: await timed(changeOne),
+  };
+}

@@ -1,0 +1,61 @@
+import { chromium } from '@playwright/test';
+import path from 'node:path';
+import { it } from 'vitest';
+import { createViteServer } from 'vitest/node';
+
+import { findChromium } from '../scripts/lib/chromium.mjs';
+import { type Figure, printFigures } from './figures';
+
+/**
+ * The offline list in Chromium, with the browser's own stores: the sources as they are, without the app around them.
+ */
+const RUNS = 3;
+
+async function servePage() {
+  const server = await createViteServer({
+    configFile: false,
+    cacheDir: 'node_modules/.cache/bench',
+    logLevel: 'error',
+    appType: 'custom',
+    resolve: { alias: { '@': path.resolve('src') }, extensions: ['.web.ts', '.ts', '.js'] },
+    optimizeDeps: { noDiscovery: true },
+    server: { host: '127.0.0.1', port: 0, hmr: false, watch: null },
+  });
+  await server.listen();
+  return server;
+}
+
+it('customers in the browser', async () => {
+  const server = await servePage();
+  const browser = await chromium.launch({ executablePath: findChromium() });
+  const page = await browser.newPage();
+  const address = server.resolvedUrls!.local[0]!;
+  await page.route(address, (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }));
+  const inFreshPage = async <Result>(call: string): Promise<Result> => {
+    await page.goto(address);
+    await page.evaluate(`import('/bench/browserPage.ts').then((module) => (globalThis.bench = module))`);
+    return page.evaluate<Result>(`bench.${call}`);
+  };
+
+  for (const count of [1250, 2500, 5000, 10_000]) {
+    await inFreshPage(`fill(${count})`);
+    const best = { floor: Infinity, first: Infinity, warm: Infinity, changed: Infinity };
+    for (let run = 0; run < RUNS; run++) {
+      const floor = await inFreshPage<number>('measureFloor()');
+      const found = { floor, ...(await inFreshPage<Omit<typeof best, 'floor'>>('measureList()')) };
+      for (const name of Object.keys(best) as (keyof typeof best)[]) {
+        best[name] = Math.min(best[name], found[name]);
+      }
+    }
+    const limit = (ms: number) => (count === 5000 ? ms : undefined);
+    const figures: Figure[] = [
+      { what: 'floor: read, parse, decrypt once', ms: best.floor },
+      { what: 'first read of the list', ms: best.first, limit: best.floor * 1.5 },
+      { what: 'warm read', ms: best.warm, limit: limit(20) },
+      { what: 'one customer changed', ms: best.changed, limit: limit(300) },
+    ];
+    printFigures(`${count} customers in Chromium`, figures);
+  }
+  await browser.close();
+  await server.close();
+});
