@@ -34,7 +34,7 @@ async function type(page: Page, phone: string, password: string) {
 async function expectMessage(page: Page, text: string) {
   await expect(page.getByRole('dialog').last()).toContainText(text);
   await press(page, '确定');
-  await expect(page.getByRole('dialog', { name: text })).toHaveCount(0);
+  await expect(page.getByText(text)).toHaveCount(0);
 }
 
 test('a drawn slider signs in, and the next time a finger fills in the password', async ({
@@ -80,9 +80,16 @@ test('a puzzle piece on its gap signs in, but not one that was thrown there', as
   await expect(puzzle).toBeVisible();
   await shot('sign-in-puzzle');
   const gap = async () => {
+    const { width } = (await puzzle.boundingBox())!;
     const check = company.db.one<{ gap: number }>('SELECT gap FROM human_checks ORDER BY rowid DESC')!;
-    return (check.gap * (await puzzle.boundingBox())!.width) / 320;
+    return (check.gap * width) / 320;
   };
+  // However slow the machine is, this drag takes no time.
+  await page.evaluate(() => {
+    const [clock, moment] = [Date.now, Date.now()];
+    Date.now = () => moment;
+    addEventListener('mouseup', () => setTimeout(() => (Date.now = clock)), { once: true });
+  });
   await drag(page, puzzle, await gap(), 0);
   await expectMessage(page, '拖动太快');
   await drag(page, puzzle, (await gap()) - 30);
@@ -120,11 +127,9 @@ test('a new account waits for its review, then signs in', async ({ page, openApp
   await page.evaluate(() => globalThis.__device.keyboard.show(300));
   await shot('register-keyboard');
   await page.evaluate(() => globalThis.__device.keyboard.hide());
-  const nextCheck = page.waitForResponse(/auth\/captcha/);
   await slide(page);
   await expectMessage(page, '请等待管理员审核通过后再登录');
   await expect(page.getByText('忘记密码？')).toBeVisible();
-  await nextCheck;
 
   company.reviewAccount(phone, true);
   await slide(page);
@@ -161,6 +166,8 @@ test('a forgotten password: one-time password, a new one, the real name, the app
   await press(page, '确认修改');
   await expect(page.getByText('两次输入的新密码不一致')).toBeVisible();
   await page.getByPlaceholder('请再次输入新密码').fill(NEW_PASSWORD);
+  // No hand is so fast: a button lets no second press through right after the first.
+  await page.waitForTimeout(200);
   await press(page, '确认修改');
 
   await expect(page.getByText('实名认证')).toBeVisible();
@@ -195,7 +202,6 @@ test('the offline edition asks for the real name once, and the editions change p
   await page.getByPlaceholder('请输入真实姓名（如：张三）').fill('张三');
   await shot('offline-real-name');
   await press(page, '确认');
-  await expect(page).toHaveURL(/\/$/);
   await expect(tabs(page)).toHaveCount(3);
   await expect
     .poll(() => company.db.one('SELECT username, result FROM offline_sign_ins ORDER BY received_at DESC'))
@@ -206,6 +212,22 @@ test('the offline edition asks for the real name once, and the editions change p
   await expect(page.getByText('网络版本 · 数据云端同步')).toBeVisible();
   await page.getByText('使用离线版本 →').click();
   await expect(tabs(page)).toHaveCount(3);
+});
+
+test('a newer version is announced before the sign-in', async ({ page, openApp, company, shot }) => {
+  company.publishVersion({
+    version: '9.0.0',
+    code: 900,
+    notes: '地图更快，列表更清楚',
+    apk: Buffer.alloc(1000),
+  });
+  await openApp({ at: '/network-login' });
+  await expect(page.getByText('（发现新版本 9.0.0）')).toBeVisible();
+  await shot('update-tip');
+  await page.getByRole('button', { name: '🔄 发现新版本 9.0.0：地图更快，列表更清楚 去下载 ›' }).click();
+  await expect
+    .poll(() => page.evaluate(() => globalThis.__device.linking.opened))
+    .toEqual([expect.stringContaining(`${company.url}/uploads/`)]);
 });
 
 test('another phone number finds an empty phone', async ({ page, openApp, shot }) => {

@@ -6,7 +6,7 @@ import { test as base, type Page } from '@playwright/test';
 
 import { serveWebBuild } from '../scripts/lib/webServer.mjs';
 import { findUser, nameOf } from '../server/company/users';
-import { startCompany, type TestCompany } from '../server/testing';
+import { startCompany, startOutside, type TestCompany } from '../server/testing';
 
 const RESULTS = path.join(__dirname, '.results');
 
@@ -26,6 +26,8 @@ interface AppState {
 interface Fixtures {
   /** The backend that the app talks to: seeded, its clock and its failures in the test's hands. */
   company: TestCompany;
+  /** The services of others: maps, registries, language models. */
+  outside: Awaited<ReturnType<typeof startOutside>>;
   /** Opens the app as if it had been used before. */
   openApp(state?: AppState): Promise<void>;
   /** Keeps a picture of the screen in `e2e/.results/`. */
@@ -91,11 +93,17 @@ export const test = base.extend<Fixtures>({
     await company.stop();
   },
 
-  baseURL: async ({ company }, provide) => {
+  outside: async ({}, provide) => {
+    const outside = await startOutside();
+    await provide(outside);
+    await outside.stop();
+  },
+
+  baseURL: async ({ company, outside }, provide) => {
     const server = await serveWebBuild({
       folder: path.resolve('dist'),
       port: 0,
-      addresses: { apiBase: company.url },
+      addresses: { apiBase: company.url, outsideBase: outside.url },
     });
     await provide(`http://127.0.0.1:${(server.address() as AddressInfo).port}`);
     server.closeAllConnections();

@@ -16,7 +16,7 @@ for (const { edition, signedInAs } of [
 
 test('the offline frame sends who is not signed in to the sign-in', async ({ page, openApp }) => {
   await openApp({ edition: 'offline', at: '/stats' });
-  await expect(page).toHaveURL(/\/login/);
+  await expect(page).toHaveURL(/\/offline-login/);
 });
 
 for (const { who, signedInAs, at, leadsTo } of [
@@ -39,3 +39,13 @@ for (const { who, signedInAs, at, leadsTo } of [
     await expect(page).toHaveURL(new RegExp(`${leadsTo}\\b`));
   });
 }
+
+test('the network stack also checks steps to screens above it', async ({ page, openApp }) => {
+  await openApp({ signedInAs: '13900000005' });
+  await page.getByRole('article').first().click();
+  const edit = page.getByRole('button', { name: /编辑/ }).first();
+  await expect(edit).toBeVisible();
+  await page.evaluate(() => globalThis.__device.session.store({ entries: { force_change_password: '1' } }));
+  await edit.click();
+  await expect(page).toHaveURL(/\/network\/change-password\b/);
+});

@@ -48,6 +48,27 @@ test.describe('position and opening', () => {
   });
 });
 
+test('exports that waited on the phone are reported at the next start, 50 at a time', async ({
+  openApp,
+  company,
+}) => {
+  const waiting = Array.from({ length: 120 }, (_, count) => ({
+    module: '线索客户',
+    kind: 'export',
+    count,
+    entity: 'leads_export',
+    occurredAt: '2026-03-05T01:00:00.000Z',
+  }));
+  await openApp({ signedInAs: PHONE, entries: { data_exit_audit_queue_v1: JSON.stringify(waiting) } });
+  const received = () =>
+    company.db
+      .all<{ count: number }>('SELECT count FROM data_exits ORDER BY rowid')
+      .map(({ count }) => count);
+  await expect.poll(received).toEqual(waiting.map(({ count }) => count));
+  const posts = company.requests.filter(({ path }) => path === '/api/v1/client-data-exit/log');
+  expect(posts).toHaveLength(3);
+});
+
 test('a forced update signs out, has no way around it, and hands the package to the installer', async ({
   page,
   openApp,

@@ -62,6 +62,23 @@ test('the lock comes back after a while in the background, and signing out is th
   await expect(lockTitle(page)).toHaveCount(0);
 });
 
+test('who signs out from the lock finds no way back to the screens beneath', async ({ page, openApp }) => {
+  const entries = { app_lock_user_enabled: '1' };
+  await openApp({ edition: 'offline', signedInAs: PHONE, entries });
+  await touchSensor(page);
+  await page.getByRole('button', { name: '添加' }).first().click();
+  await expect(page).toHaveURL(/\/customer-create/);
+  await page.evaluate(() => globalThis.__device.biometrics.answer('fail'));
+  await leaveFor(page, 5);
+  await page.getByRole('button', { name: '退出登录' }).click();
+  await expect(page).toHaveURL(/\/offline-login/);
+  await expect(lockTitle(page)).toHaveCount(0);
+  await page.keyboard.press('Escape');
+  await page.goBack();
+  await page.waitForTimeout(300);
+  await expect(page).toHaveURL(/\/offline-login/);
+});
+
 test('a phone without an enrolled finger is never locked', async ({ page, openApp, company }) => {
   company.setSetting('app_lock_enabled', true);
   await page.addInitScript(() => {

@@ -22,6 +22,8 @@ test('a dropdown filters, shows that it does, and opens where there is room', as
   await openSamples(page, '选择');
   const filter = page.getByRole('button', { name: '全部状态', exact: true });
   await filter.click();
+  // The list fades in.
+  await page.waitForTimeout(200);
   await shot('dropdown');
   await page.keyboard.press('Escape');
   await expect(option(page, '有意向')).toHaveCount(0);
@@ -44,13 +46,14 @@ test('a dropdown filters, shows that it does, and opens where there is room', as
   await expect(page.getByRole('button', { name: '负责人 王磊0' })).toBeVisible();
 });
 
-test('a range asks for its start and, not before that, for its end', async ({ page, openApp }) => {
+test('a range asks for its start and, not before that, for its end', async ({ page, openApp, shot }) => {
   await openApp({ at: '/dev-gallery' });
   await openSamples(page, '选择');
   await page.getByRole('button', { name: /^时间范围/ }).click();
   const field = page.getByLabel('日期', { exact: true });
   const confirm = page.getByRole('button', { name: '确定' });
   await field.fill('2026-03-05');
+  await shot('date');
   await confirm.click();
   await expect(field).toHaveValue('2026-03-05');
   await expect(field).toHaveAttribute('min', '2026-03-05');

@@ -1,0 +1,126 @@
+import type { Page } from '@playwright/test';
+
+import { people } from '../server/company/seed/people';
+import { expect, test } from './fixtures';
+
+const filterButton = (page: Page) => page.getByRole('button', { name: /^筛选：/ });
+const selector = (page: Page) => page.getByRole('dialog');
+const scope = (page: Page, name: string) => selector(page).getByRole('button', { name });
+const rows = (page: Page) => selector(page).getByRole('checkbox');
+
+/** The list is there, and the button over it. */
+async function ready(page: Page) {
+  await expect(page.getByText(/^(录入人: .*|暂无客户数据)$/).first()).toBeVisible();
+  await expect(filterButton(page)).toBeVisible();
+}
+
+/** A button that has made itself small takes a second tap. */
+async function openSelector(page: Page) {
+  await expect(async () => {
+    await filterButton(page).click();
+    await expect(selector(page)).toBeVisible({ timeout: 1_000 });
+  }).toPass();
+}
+
+const place = async (page: Page) => {
+  const box = await filterButton(page).boundingBox();
+  return box && { x: box.x, y: box.y };
+};
+
+test('the filter button is dragged to a side, stays there and makes itself small', async ({
+  page,
+  openApp,
+  shot,
+}) => {
+  await openApp({ signedInAs: people.wangLei, at: '/network' });
+  await ready(page);
+  const label = page.getByText('仅看本组');
+  await expect(label).toBeVisible();
+  const { x, y } = (await place(page))!;
+  await page.mouse.move(x + 20, y + 20);
+  await page.mouse.down();
+  await page.mouse.move(120, 300, { steps: 5 });
+  await page.mouse.up();
+  await expect.poll(() => place(page)).toEqual({ x: 8, y: 280 });
+  await expect(label).toBeHidden();
+  await shot('filter-small');
+
+  await page.reload();
+  await ready(page);
+  expect(await place(page)).toEqual({ x: 8, y: 280 });
+  await filterButton(page).click();
+  await expect(label).toBeVisible();
+  await expect(selector(page)).toBeHidden();
+});
+
+for (const { who, phone, scopes, persons, offered } of [
+  {
+    who: 'an administrator',
+    phone: people.admin,
+    scopes: 6,
+    persons: 15,
+    offered: { 按小组查看: 4, 按团队查看: 2 },
+  },
+  { who: 'a team owner', phone: people.kashgarOwner, scopes: 4, persons: 9, offered: { 按小组查看: 2 } },
+  { who: 'a salesperson', phone: people.wangLei, scopes: 5, persons: 3, offered: { 按小组查看: 2 } },
+]) {
+  test(`${who} picks from the people and groups that the company shows`, async ({
+    page,
+    company,
+    openApp,
+    shot,
+  }) => {
+    company.setSetting('floating_filter_scope', 'team');
+    await openApp({ signedInAs: phone, at: '/network' });
+    await ready(page);
+    await openSelector(page);
+    await expect(selector(page).getByRole('button', { name: /^(仅看|按|全部人员)/ })).toHaveCount(scopes);
+    await scope(page, '按用户名查看').click();
+    await expect(page.getByText(`全选人员（${persons}）`)).toBeVisible();
+    for (const [name, count] of Object.entries(offered)) {
+      await scope(page, name).click();
+      await expect(rows(page)).toHaveCount(count);
+    }
+    await shot(`filter-${phone}`);
+  });
+}
+
+test('a choice holds on every page until it is reset', async ({ page, openApp }) => {
+  await openApp({ signedInAs: people.admin, at: '/network' });
+  await ready(page);
+  await openSelector(page);
+  await scope(page, '按用户名查看').click();
+  const search = selector(page).getByRole('searchbox');
+  for (const name of ['王磊', '李娜']) {
+    await search.fill(name);
+    await rows(page).click();
+  }
+  await expect(page.getByText('已选 2 项，不选=全部人员')).toBeVisible();
+  await scope(page, '确定').click();
+
+  await page.getByRole('tab', { name: '统计' }).click();
+  await expect(page.getByText('指定人员 · 2 人')).toBeVisible();
+  await openSelector(page);
+  await scope(page, '重置').click();
+  await expect(selector(page).getByRole('heading')).toHaveText('筛选 · 查看范围');
+  await page.keyboard.press('Escape');
+  await expect(filterButton(page)).toHaveAccessibleName(/全部人员/);
+});
+
+test('offline it offers the people of the phone, and a banner says so until it is closed', async ({
+  page,
+  openApp,
+  shot,
+}) => {
+  await openApp({ edition: 'offline', signedInAs: '13800138000', at: '/' });
+  await ready(page);
+  await page.evaluate(() => globalThis.__device.network.set(false));
+  await expect(page.getByText('离线模式')).toBeVisible();
+  await openSelector(page);
+  await scope(page, '按用户名查看').click();
+  await expect(rows(page)).toHaveText([/当前用户/, /王磊/]);
+  await shot('filter-offline');
+  await scope(page, '确定').click();
+  await page.getByRole('button', { name: '关闭提示' }).click();
+  await expect(page.getByText('离线模式')).toBeHidden();
+});
