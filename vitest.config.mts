@@ -15,5 +15,7 @@ export default defineConfig({
     env: { TZ: 'Asia/Shanghai' },
     setupFiles: ['./src/platform/node/setup.ts'],
     testTimeout: 15_000,
+    // A third less work than with processes.
+    pool: 'threads',
   },
 });
