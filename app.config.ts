@@ -7,8 +7,10 @@ import {
   androidPermissions,
   blockedAndroidPermissions,
   devicePlugins,
+  withBackend,
   withLinkedApps,
 } from './config/android';
+import { API_BASE } from './src/config';
 
 const START_COLOUR = '#4494CB';
 
@@ -48,4 +50,4 @@ const config: ExpoConfig = {
   experiments: { reactCompiler: true },
 };
 
-export default withLinkedApps(config);
+export default withBackend(withLinkedApps(config), API_BASE);

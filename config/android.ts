@@ -1,4 +1,4 @@
-import { withAndroidManifest, type ConfigPlugin } from 'expo/config-plugins';
+import { AndroidConfig, withAndroidManifest, type ConfigPlugin } from 'expo/config-plugins';
 import type { ExpoConfig } from 'expo/config';
 
 /** What the modules of `src/platform` ask the phone for. */
@@ -30,6 +30,16 @@ export const devicePlugins: NonNullable<ExpoConfig['plugins']> = [
   ['expo-location', { isAndroidForegroundServiceEnabled: true }],
   ['expo-media-library', { granularPermissions: ['photo'] }],
 ];
+
+/** Android 9 and later lets a released app reach plain http only when its manifest says so: it does for such a backend. */
+export const withBackend: ConfigPlugin<string> = (config, address) =>
+  withAndroidManifest(config, (result) => {
+    if (address.startsWith('http:')) {
+      const application = AndroidConfig.Manifest.getMainApplicationOrThrow(result.modResults);
+      application.$['android:usesCleartextTraffic'] = 'true';
+    }
+    return result;
+  });
 
 /** Lets the app see, on Android 11 and later, who takes these links: `export default withLinkedApps(config)`. */
 export const withLinkedApps: ConfigPlugin = (config) =>

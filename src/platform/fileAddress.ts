@@ -1,13 +1,10 @@
 /**
- * Addresses are put together from names as people type them ("客户 #1.pdf"): what would end the path is escaped,
- * everything else may stand as it is, escaped or not.
+ * Addresses are put together from names as people type them ("客户 #1.pdf"): what would end the path, and what the
+ * phone accepts in no address ("合同[1].pdf"), is escaped. Everything else may stand as it is, escaped or not.
  */
 export function escapeAddress(uri: string): string {
   if (!uri.startsWith('file:')) return uri;
-  return uri
-    .replace(/%(?![0-9a-f]{2})/gi, '%25')
-    .replace(/\?/g, '%3F')
-    .replace(/#/g, '%23');
+  return uri.replace(/%(?![0-9a-f]{2})/gi, '%25').replace(/[?#[\]|]/g, encodeURIComponent);
 }
 
 /** The names from the root down to the file or folder. */

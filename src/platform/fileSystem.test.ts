@@ -34,11 +34,14 @@ it('copies over a file that is there, moves and removes, with folders coming and
   await expect(readText(photo)).rejects.toThrow('照片 1.jpg');
 });
 
-it.each(['100% 你好?.txt', 'a#b.txt'])('finds %s under its name as typed and as escaped', async (name) => {
-  await writeText(documentFolder + name, 'here');
-  expect(await readText(documentFolder + encodeURIComponent(name))).toBe('here');
-  expect(await listFolder(documentFolder)).toEqual([name]);
-});
+it.each(['100% 你好?.txt', 'a#b.txt', '合同[1]|2.txt'])(
+  'finds %s under its name as typed and as escaped',
+  async (name) => {
+    await writeText(documentFolder + name, 'here');
+    expect(await readText(documentFolder + encodeURIComponent(name))).toBe('here');
+    expect(await listFolder(documentFolder)).toEqual([name]);
+  },
+);
 
 it('writes pieces at their positions in place of the old content', async () => {
   await writeText(photo, 'something longer than the new content');

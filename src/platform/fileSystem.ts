@@ -101,4 +101,4 @@ export const listFolder = async (uri: string): Promise<string[]> =>
     .map(({ name }) => name);
 
 /** The address under which an image view finds a file. */
-export const shownAddress = async (uri: string): Promise<string> => uri;
+export const shownAddress = async (uri: string): Promise<string> => escapeAddress(uri);

@@ -1,3 +1,4 @@
+import { File } from 'expo-file-system';
 import { launchCameraAsync, launchImageLibraryAsync, type ImagePickerResult } from 'expo-image-picker';
 
 import type { PickedImage } from './imagePicker.types';
@@ -5,14 +6,15 @@ import type { PickedImage } from './imagePicker.types';
 /** Clear enough to read a meter or a contract, at a fraction of the camera's file size. */
 const QUALITY = 0.8;
 
+/** The size that comes with a picture is that of the original: what is handed on is a smaller copy. */
 const pictures = ({ assets }: ImagePickerResult): PickedImage[] =>
-  (assets ?? []).map(({ uri, width, height, fileName, mimeType, fileSize }) => ({
+  (assets ?? []).map(({ uri, width, height, fileName, mimeType }) => ({
     uri,
     width,
     height,
     fileName: fileName ?? undefined,
     type: mimeType,
-    size: fileSize,
+    size: new File(uri).size,
   }));
 
 /** Without a limit the user may pick any number; nothing picked gives an empty list. */

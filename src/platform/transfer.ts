@@ -5,6 +5,27 @@ import { moveFile, removeFile } from './fileSystem';
 import { sendForm } from './sendForm';
 import type { Download, DownloadOptions, UploadAnswer, UploadOptions, UploadPart } from './transfer.types';
 
+type FormPart = { fieldName: string; name?: string; headers: Record<string, string> };
+
+/** The phone would send a file's name escaped, and the backend keep it so: it goes as the browser sends it. */
+function keepNames(form: FormData): void {
+  const phoneForm = form as unknown as { getParts(): FormPart[] };
+  const getParts = phoneForm.getParts.bind(form);
+  phoneForm.getParts = () =>
+    getParts().map((part) => {
+      if (part.name === undefined) return part;
+      const name = part.name.replace(/["\r\n]/g, encodeURIComponent);
+      const disposition = `form-data; name="${part.fieldName}"; filename="${name}"`;
+      return { ...part, headers: { ...part.headers, 'content-disposition': disposition } };
+    });
+}
+
+/** The kinds that stored files carry in place of a type: the phone sends no part without a real one. */
+const KINDS: Readonly<Record<string, string>> = { pdf: 'application/pdf', image: 'image/jpeg' };
+
+const realType = (type: string): string =>
+  type.includes('/') ? type : (KINDS[type] ?? 'application/octet-stream');
+
 /** Posts files in one multipart form; fails when nothing has moved for a minute. */
 export async function uploadFiles(
   url: string,
@@ -12,9 +33,11 @@ export async function uploadFiles(
   options: UploadOptions = {},
 ): Promise<UploadAnswer> {
   const form = new FormData();
+  keepNames(form);
   for (const { uri, field, fileName, type } of parts) {
     // The system reads a file that is given by its address while it sends it.
-    form.append(field, { uri: escapeAddress(uri), name: fileName, type } as unknown as Blob);
+    const file = { uri: escapeAddress(uri), name: fileName, type: realType(type) };
+    form.append(field, file as unknown as Blob);
   }
   return sendForm(url, form, options);
 }
@@ -31,7 +54,8 @@ export function downloadFile(
   { headers, onProgress }: DownloadOptions = {},
 ): Download {
   const partial = `${uri}.part`;
-  const task = File.createDownloadTask(url, new File(escapeAddress(partial)), {
+  // Blanks and the like, which the browser escapes by itself, are refused by the phone.
+  const task = File.createDownloadTask(new URL(url).href, new File(escapeAddress(partial)), {
     headers,
     onProgress: ({ bytesWritten, totalBytes }) =>
       onProgress?.({ writtenBytes: bytesWritten, totalBytes: Math.max(0, totalBytes) }),
@@ -39,12 +63,12 @@ export function downloadFile(
 
   async function run(): Promise<{ status: number } | null> {
     try {
-      await task.downloadAsync();
-      await moveFile(partial, uri);
-      return { status: 200 };
+      const isWhole = (await task.downloadAsync()) !== null;
+      if (isWhole) await moveFile(partial, uri);
+      else await removeFile(partial);
+      return isWhole ? { status: 200 } : null;
     } catch (error) {
       await removeFile(partial);
-      if (task.state === 'cancelled') return null;
       // A refusal by the server comes as an error that names its status.
       const status = /\bHTTP (\d{3})\b/.exec(String(error))?.[1];
       if (status) return { status: Number(status) };
@@ -54,7 +78,8 @@ export function downloadFile(
 
   const result = run();
   const pause = async () => {
-    task.cancel();
+    // A cancelled task may never end, a paused one always does.
+    if (task.state === 'active') task.pause();
     await result.catch(() => undefined);
   };
   return { result, pause };
