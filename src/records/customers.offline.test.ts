@@ -23,12 +23,14 @@ import {
   searchLocalCustomers,
   updateLocalCustomer,
 } from './customers';
+import type { Customer } from './types';
 import {
   addLocalVisit,
   deleteLocalVisit,
   getAllLocalVisits,
   getAllLocalVisitsCached,
   getLocalVisits,
+  moveLocalVisits,
   saveLocalVisits,
   updateLocalVisit,
 } from './visits';
@@ -94,6 +96,12 @@ describe('customers on the phone', () => {
     await updateLocalCustomer(id, { phone: '139' });
     expect(storedEntries.get('local_customers')).not.toContain('138');
     expect(await readLocalCustomersRaw()).toMatchObject([{ phone: '138' }, { id, phone: '139' }]);
+  });
+
+  it('are read as text also when they were given encrypted', async () => {
+    await addLocalCustomer({ phone: '138' });
+    await saveLocalCustomers(stored() as unknown as Customer[]);
+    expect(await readLocalCustomersRaw()).toMatchObject([{ phone: '138' }]);
   });
 
   it('hand out copies: what a screen writes into them is not stored', async () => {
@@ -230,6 +238,20 @@ describe('visits on the phone', () => {
     expect(await getAllLocalVisitsCached()).toHaveLength(1);
     await deleteLocalVisit(id, 'restored');
     expect(await getAllLocalVisitsCached()).toEqual([]);
+  });
+
+  it('stay with a customer that could not be given those of another one', async () => {
+    const [from, to] = [await customer(), await customer()];
+    await addLocalVisit(from, { visitType: '实地拜访', content: '甲' });
+    sqliteFaults.fail = (sql) => sql.startsWith('UPDATE');
+    const move = moveLocalVisits(from, to);
+    const visit = addLocalVisit(to, { visitType: '实地拜访', content: '乙' });
+    await expect(move).rejects.toThrow();
+    await visit;
+    const counts = (await readLocalCustomersRaw()).map(({ onsite_visit_count }) => onsite_visit_count);
+    expect(counts).toEqual([1, 1]);
+    expect(await getLocalVisits(from)).toMatchObject([{ content: '甲' }]);
+    expect(await getLocalVisits(to)).toMatchObject([{ content: '乙' }]);
   });
 
   it('leave the table alone when only the position changes', async () => {

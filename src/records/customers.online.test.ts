@@ -371,4 +371,49 @@ describe('without the network', () => {
     company.faults.refuse('DELETE /api/v1/customer-timeline', 1);
     await expect(deleteLocalVisit(id, saved)).rejects.toThrow('网络请求失败');
   });
+
+  it('visits that read the same are told apart when they are saved again', async () => {
+    const { id } = await addLocalCustomer({ shop_sign_name: newName() });
+    const call = { visitType: '电话拜访', visitDate: '2026-03-01', content: '未接' };
+    const other = { ...call, content: '报价' };
+    await addLocalVisit(id, call);
+    company.faults.refuse('POST /api/v1/customer-timeline', 1);
+    await expect(addLocalVisit(id, call)).rejects.toThrow('网络请求失败');
+    company.faults.dropAnswer('POST /api/v1/customer-timeline', 1);
+    await expect(addLocalVisit(id, other)).rejects.toThrow('网络请求失败');
+    await addLocalVisit(id, call);
+    await addLocalVisit(id, other);
+    expect((await entriesOf(id)).map(({ content }) => content).sort()).toEqual(['报价', '未接', '未接']);
+  });
+
+  it('a waiting visit that may have arrived is changed or deleted there', async () => {
+    const name = newName();
+    await company.offline();
+    const { id } = await addLocalCustomer({ shop_sign_name: name });
+    const changed = await addLocalVisit(id, { visitType: '实地拜访', content: '甲' });
+    const deleted = await addLocalVisit(id, { visitType: '实地拜访', content: '乙' });
+    await company.online();
+    company.faults.dropAnswer('POST /api/v1/customer-timeline', 2);
+    await flushPendingCustomerOps();
+    await company.offline();
+    await updateLocalVisit(changed, { content: '丙' });
+    await deleteLocalVisit(id, deleted);
+    expect(await getLocalVisits(id)).toMatchObject([{ content: '丙' }]);
+    await company.online();
+    expect(await flushPendingCustomerOps()).toEqual({ total: 1, done: 1, failed: 0 });
+    expect(await entriesOf((await onBackend(name))[0]!.id)).toMatchObject([{ content: '丙' }]);
+  });
+
+  it('a customer that was made while the queue could not be written is deleted there', async () => {
+    const name = newName();
+    await company.offline();
+    const { id } = await addLocalCustomer({ shop_sign_name: name });
+    await company.online();
+    keyValueFaults.fail = (operation, key) => operation === 'set' && key === 'pending_customer_ops';
+    await flushPendingCustomerOps();
+    keyValueFaults.fail = null;
+    expect(await onBackend(name)).toHaveLength(1);
+    await deleteLocalCustomer(id);
+    expect(await onBackend(name)).toEqual([]);
+  });
 });

@@ -79,14 +79,7 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   if (offline || !isOnPhone(dropped)) await moveLocalVisits(dropped.id, kept.id);
   const changes = { ...mergedFields(kept, dropped, overrides), ...(await mergePhotos(kept, dropped)) };
   if (isOnPhone(kept)) {
-    // In one write, so that a merge that is tried again does not count the visits twice.
-    const moved = { onsite_visit_count: 0, phone_visit_count: 0 };
-    await patchLocalCustomers(
-      new Map<string, CustomerFields>([
-        [kept.id, changes],
-        [dropped.id, moved],
-      ]),
-    );
+    await patchLocalCustomers(new Map([[kept.id, changes]]));
   } else if (Object.keys(changes).length > 0) {
     await updateLocalCustomer(kept.id, changes);
   }

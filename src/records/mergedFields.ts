@@ -85,10 +85,6 @@ export function mergedFields(
     changes.latitude = dropped.latitude;
     changes.longitude = dropped.longitude;
   }
-  if (dropped.onsite_visit_count || dropped.phone_visit_count) {
-    changes.onsite_visit_count = (kept.onsite_visit_count ?? 0) + (dropped.onsite_visit_count ?? 0);
-    changes.phone_visit_count = (kept.phone_visit_count ?? 0) + (dropped.phone_visit_count ?? 0);
-  }
   const latest = laterTime(kept.last_visit_at, dropped.last_visit_at);
   if (latest && latest !== kept.last_visit_at) changes.last_visit_at = latest;
   return changes;

@@ -5,7 +5,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { setAppMode } from '@/core/connectionMode';
 import { resetMemoryCaches } from '@/core/memoryCaches';
 
-import { addLocalCustomer, readLocalCustomersRaw } from './customers';
+import { addLocalCustomer, readLocalCustomersRaw, updateLocalCustomer } from './customers';
 import { addVisitWithChanges, saveVisitedCustomer } from './visitedCustomers';
 import { getAllLocalVisits, getLocalVisits } from './visits';
 
@@ -91,4 +91,21 @@ it('a visit that cannot be stored leaves its customer as it was', async () => {
   ).rejects.toThrow();
   expect(await readLocalCustomersRaw()).toEqual([customer]);
   expect(await getLocalVisits(customer.id)).toEqual([]);
+});
+
+it('taking a failed visit back leaves what was changed meanwhile', async () => {
+  const { id } = await addLocalCustomer({ shop_sign_name: '甲', phone: '138' });
+  sqliteFaults.fail = (sql) => sql.startsWith('INSERT');
+  let meanwhile: Promise<unknown> | undefined;
+  keyValueFaults.fail = (operation, key) => {
+    if (operation === 'set' && key.startsWith('local_visits_')) {
+      meanwhile ??= updateLocalCustomer(id, { phone: '137' });
+    }
+    return false;
+  };
+  await expect(addVisitWithChanges(id, onSite, { phone: '139', status: '有意向' })).rejects.toThrow();
+  await meanwhile;
+  const [customer] = await readLocalCustomersRaw();
+  expect(customer).toMatchObject({ phone: '137' });
+  expect(customer).not.toHaveProperty('status');
 });

@@ -71,9 +71,11 @@ function rowsOf(text: string): ReturnType<typeof parseRows> {
 async function listOf(customers: readonly Customer[]): Promise<StoredList> {
   const { text = '', places = new Map<Customer, Place>() } = known ?? {};
   // As they will be read back; and nobody else has them.
-  const changed = customers
-    .filter((customer) => !places.has(customer))
-    .map((customer) => JSON.parse(JSON.stringify(customer)) as Customer);
+  const changed = await decryptList(
+    customers
+      .filter((customer) => !places.has(customer))
+      .map((customer) => JSON.parse(JSON.stringify(customer)) as Customer),
+  );
   const earlier = new Map([...places.keys()].map((customer) => [customer.id, customer]));
   const sealed = await encryptList(
     changed.map((customer) => {

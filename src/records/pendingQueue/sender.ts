@@ -37,15 +37,12 @@ export function refuseSealedText(body: unknown): void {
 
 /** Sends what waits in a store: `flush`, one run at a time. */
 export function pendingSender<View extends object>(
-  { list, replace, changeStep }: PendingStore<View>,
+  { accepted, list, replace, changeStep }: PendingStore<View>,
   tag: string,
   { create, update, staysHere = () => false, ...options }: SendOptions,
 ): () => Promise<FlushResult> {
   const { stepsAfter = () => ({ steps: [], fields: [] }) } = options;
   type Account = string | undefined;
-
-  /** Creates that the backend has accepted while the queue could not be written: they are not sent again. */
-  const accepted = new Map<string, { id: string; sent: Body }>();
 
   /** Makes the record and turns its entry into what is left to do for it. Answers its id, null when none waits. */
   async function sendCreate(id: string, account: Account): Promise<string | null> {

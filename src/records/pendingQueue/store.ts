@@ -2,7 +2,7 @@ import { jsonList } from '@/core/jsonEntry';
 import { getNetUser } from '@/core/netToken';
 
 import { markListsChanged } from '../networkListCache';
-import { inRecordTurn, isPendingId, presentId } from './recordIds';
+import { inRecordTurn, isPendingId, presentId, rememberId } from './recordIds';
 import type { PendingStep } from './steps';
 
 export type Body = Record<string, unknown>;
@@ -67,6 +67,9 @@ export function pendingStore<View extends object>({ key, tag, ...options }: Stor
   const { seal = <Item>(record: Item) => record, open = <Item>(record: Item) => record } = options;
   type Op = PendingOp<View>;
   const entry = jsonList<Op>(key, { unreadableIsEmpty: true, keepsParsed: true });
+
+  /** Creates that the backend has accepted while the queue could not be written: they are not sent again. */
+  const accepted = new Map<string, { id: string; sent: Body }>();
 
   const turned = (op: Op, turn: <Item>(record: Item) => Item): Op => ({
     ...op,
@@ -177,7 +180,11 @@ export function pendingStore<View extends object>({ key, tag, ...options }: Stor
       if (!isPendingId(present)) return { id: present };
       const isThere = (await listStrict(named('create', present))).length > 0;
       if (isThere) await remove('create', present);
-      return isThere;
+      const made = accepted.get(present);
+      if (!made) return isThere;
+      rememberId(present, made.id);
+      accepted.delete(present);
+      return { id: made.id };
     });
   }
 
@@ -243,6 +250,7 @@ export function pendingStore<View extends object>({ key, tag, ...options }: Stor
     );
 
   return {
+    accepted,
     list,
     listStrict,
     replace,

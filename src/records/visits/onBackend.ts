@@ -46,7 +46,7 @@ async function queuedVisits(isWanted: (customerId: string) => boolean = () => tr
   const ops = await pendingCustomers.listStrict((op) => op.steps !== undefined && isWanted(op.id));
   return ops.flatMap(({ id, steps = [] }) =>
     steps
-      .filter(({ kind }) => kind === VISIT_STEP)
+      .filter(({ kind, key, data }) => kind === VISIT_STEP && queuedId(presentId(key)) && !data.isDeleted)
       .map(({ key, data }) => ({ ...normNetTimeline(entryFrom(key, id, data)), _pendingSync: true })),
   );
 }
@@ -68,23 +68,33 @@ export async function readAllVisitsOnBackend(): Promise<Visit[]> {
   return [...(await readWaitingVisits()), ...entries.map((entry) => normNetTimeline(entry))];
 }
 
+/** Entries whose answer came: each is a visit of its own, also where another one reads the same. */
+const heard = new Set<string>();
+
+/** By which an entry is known again, as it is sent and as it is answered. */
+const lookOf = (entry: Readonly<Record<string, unknown>>, date: unknown): string =>
+  JSON.stringify([
+    ...['type', 'content', 'visitResult', 'marketStatus', 'nextVisitDate'].map((field) => entry[field] || ''),
+    (entry.mediaUrls as unknown[] | undefined)?.length ?? 0,
+    dayOf(date),
+  ]);
+const lookSent = (body: Body) => lookOf(body, body.visitDate || new Date().toISOString());
+
 /** The entry that an earlier attempt has made, although its answer never came. */
-async function findSent(customerId: string, body: Body): Promise<NetTimeline | undefined> {
-  const shape = (entry: Readonly<Record<string, unknown>>, date: unknown) =>
-    JSON.stringify([
-      ...['type', 'content', 'visitResult', 'marketStatus', 'nextVisitDate'].map(
-        (field) => entry[field] || '',
-      ),
-      (entry.mediaUrls as unknown[] | undefined)?.length ?? 0,
-      dayOf(date),
-    ]);
-  const sent = shape(body, body.visitDate || new Date().toISOString());
+async function findSent(customerId: string, look: string): Promise<NetTimeline | undefined> {
   const entries = await listNetTimelines(customerId, { limit: MOST_VISITS });
-  return entries.find((entry) => shape(entry, entry.createdAt) === sent);
+  return entries.find((entry) => !heard.has(entry.id) && lookOf(entry, entry.createdAt) === look);
 }
 
-/** The last visit of a customer whose answer was lost: when it is saved once more, it may be there already. */
-const unheard = new Map<string, string>();
+async function sendVisit(customerId: string, body: Body, mayBeDone: boolean): Promise<string | undefined> {
+  const entry =
+    (mayBeDone ? await findSent(customerId, lookSent(body)) : undefined) ?? (await addNetTimeline(body));
+  if (entry) heard.add(entry.id);
+  return entry?.id;
+}
+
+/** Visits whose answer was lost: when one is saved once more, it may be there already. */
+const unheard = new Set<string>();
 
 export async function addVisitOnBackend(customerId: string, visit: VisitFields): Promise<string> {
   const present = presentId(customerId);
@@ -101,52 +111,69 @@ export async function addVisitOnBackend(customerId: string, visit: VisitFields):
   const body = newTimelineBody(present, visit);
   const text = JSON.stringify(body);
   try {
-    const before = unheard.get(present) === text ? await findSent(present, body) : undefined;
-    const entry = before ?? (await addNetTimeline(body));
-    unheard.delete(present);
-    return entry?.id ?? '';
+    return (await sendVisit(present, body, unheard.has(text))) ?? '';
   } catch (error) {
-    if (isNetworkError(error)) unheard.set(present, text);
+    if (isNetworkError(error)) unheard.add(text);
     throw error;
   } finally {
     invalidateVisitsCache();
   }
 }
 
-registerStepRunner(VISIT_STEP, async (customerId, visit, { key, mayBeDone }) => {
-  const body = newTimelineBody(customerId, visit);
-  const entry = (mayBeDone ? await findSent(customerId, body) : undefined) ?? (await addNetTimeline(body));
+/**
+ * What the queue remembers of a visit that was changed or deleted after it may have been sent: how it looked then, so
+ * that the entry is found and not made a second time.
+ */
+interface SentBefore {
+  lookBefore?: string;
+  isDeleted?: boolean;
+}
+
+registerStepRunner(VISIT_STEP, async (customerId, data, { key, mayBeDone }) => {
+  // It is done, but the queue could not be written then.
+  if (!queuedId(presentId(key))) return;
+  const { lookBefore, isDeleted, ...visit } = data as VisitFields & SentBefore;
+  const before = lookBefore ? await findSent(customerId, lookBefore) : undefined;
+  if (before && isDeleted) await deleteNetTimeline(before.id);
+  else if (before) await updateNetTimeline(before.id, changedTimelineBody(visit));
+  if (!isDeleted) {
+    const id = before?.id ?? (await sendVisit(customerId, newTimelineBody(customerId, visit), mayBeDone));
+    if (id) rememberId(key, id);
+  }
   invalidateVisitsCache();
-  if (entry) rememberId(key, entry.id);
 });
 
 /**
- * Changes a visit that waits with its customer, in that customer's turn: it may be on its way. False when it does not
- * wait any more.
+ * Changes a visit that waits with its customer, or deletes it for null, in that customer's turn: it may be on its way.
+ * False when it does not wait any more.
  */
-async function changeQueued(
-  visitId: string,
-  work: (data: PendingStep['data']) => PendingStep['data'] | null,
-) {
+async function changeQueued(visitId: string, changes: VisitFields | null): Promise<boolean> {
   const step = { kind: VISIT_STEP, key: visitId };
   for (;;) {
     const owner = await pendingCustomers.ownerOf(step);
     if (!owner) return false;
+    const change = (data: PendingStep['data']) => {
+      const next = changes && { ...data, ...givenFields(changes) };
+      if (isPendingId(owner)) return next;
+      const { lookBefore = lookSent(newTimelineBody(owner, data)) } = data;
+      return { ...(next ?? data), lookBefore, isDeleted: !next };
+    };
     const isDone = await inRecordTurn(owner, async () => {
-      if ((await pendingCustomers.ownerOf(step)) !== owner) return false;
-      return pendingCustomers.changeStep(step, work);
+      if (!queuedId(presentId(visitId)) || (await pendingCustomers.ownerOf(step)) !== owner) return false;
+      return pendingCustomers.changeStep(step, change);
     });
     if (isDone) {
       invalidateVisitsCache();
       return true;
     }
+    if (!queuedId(presentId(visitId))) return false;
   }
 }
 
 export async function updateVisitOnBackend(visitId: string, changes: VisitFields): Promise<boolean> {
   if (!visitId) return false;
   if (queuedId(presentId(visitId))) {
-    if (await changeQueued(visitId, (data) => ({ ...data, ...givenFields(changes) }))) return true;
+    if (await changeQueued(visitId, changes)) return true;
     if (queuedId(presentId(visitId))) return false;
   }
   await updateNetTimeline(presentId(visitId), changedTimelineBody(changes));
@@ -156,7 +183,7 @@ export async function updateVisitOnBackend(visitId: string, changes: VisitFields
 
 export async function deleteVisitOnBackend(visitId: string): Promise<void> {
   if (queuedId(presentId(visitId))) {
-    if (await changeQueued(visitId, () => null)) return;
+    if (await changeQueued(visitId, null)) return;
     if (queuedId(presentId(visitId))) return;
   }
   await deleteNetTimeline(presentId(visitId));
@@ -168,7 +195,7 @@ export async function moveVisitsOnBackend(fromId: string, toId: string): Promise
   const from = presentId(fromId);
   for (const visit of await queuedVisits((id) => id === from)) {
     await addVisitOnBackend(toId, visit);
-    await changeQueued(visit.id, () => null);
+    await changeQueued(visit.id, null);
   }
   if (isPendingId(from)) return;
   const moved = new Set<string>();

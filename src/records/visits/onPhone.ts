@@ -48,7 +48,7 @@ export const visited = (customer: Customer, visit: Visit): Customer => ({
 
 /** Answers the customer as it was, null when it is not on the phone, and how to take the change back. */
 export async function changeCustomer(customerId: string, work: (customer: Customer) => Customer) {
-  const found: { before: Customer | null; fields: string[] } = { before: null, fields: [] };
+  const found: { before: Customer | null; changes: Partial<Customer> } = { before: null, changes: {} };
   const replaceBy = (change: (customer: Customer) => Customer) =>
     changeLocalCustomers((list) => {
       const customer = list.find(({ id }) => id === customerId);
@@ -60,15 +60,19 @@ export async function changeCustomer(customerId: string, work: (customer: Custom
   await replaceBy((customer) => {
     const changed = work(customer);
     found.before = customer;
-    found.fields = Object.keys(changed).filter((field) => changed[field] !== customer[field]);
-    return found.fields.length > 0 ? changed : customer;
+    found.changes = Object.fromEntries(
+      Object.entries(changed).filter(([field, value]) => value !== customer[field]),
+    );
+    return Object.keys(found.changes).length > 0 ? changed : customer;
   });
-  const { before, fields } = found;
+  const { before, changes } = found;
+  const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+  // What somebody else has changed since stays.
   const undo = () =>
-    replaceBy((customer) => ({
-      ...customer,
-      ...Object.fromEntries(fields.map((field) => [field, before?.[field]])),
-    }));
+    replaceBy((customer) => {
+      const fields = Object.keys(changes).filter((field) => isSame(customer[field], changes[field]));
+      return { ...customer, ...Object.fromEntries(fields.map((field) => [field, before?.[field]])) };
+    });
   return { before, undo };
 }
 
@@ -234,10 +238,24 @@ export const deleteVisitOnPhone = (customerId: string, visitId: string): Promise
     }),
   );
 
-/** Hands all visits of one customer to another. */
-export const moveVisitsOnPhone = (fromId: string, toId: string): Promise<void> =>
-  inVisitTurn(fromId, () =>
+/** Hands all visits of one customer to another, with what it counts of them. */
+export function moveVisitsOnPhone(fromId: string, toId: string): Promise<void> {
+  // In one order, whichever way they go: two moves must not wait for each other.
+  const [first, second] = [fromId, toId].sort() as [string, string];
+  const inBothTurns = (work: () => Promise<void>) => inVisitTurn(first, () => inVisitTurn(second, work));
+  return inBothTurns(() =>
     allOrNothing(async (ifLaterFails) => {
+      const none = { onsite_visit_count: 0, phone_visit_count: 0 };
+      const from = await changeCustomer(fromId, (customer) => ({ ...customer, ...none }));
+      ifLaterFails(from.undo);
+      const { onsite_visit_count: onsite = 0, phone_visit_count: phone = 0 } = from.before ?? {};
+      const to = await changeCustomer(toId, (customer) => ({
+        ...customer,
+        onsite_visit_count: (customer.onsite_visit_count ?? 0) + onsite,
+        phone_visit_count: (customer.phone_visit_count ?? 0) + phone,
+      }));
+      ifLaterFails(to.undo);
+
       const moving = await readVisitList(fromId);
       const moved = moving.map((visit) => ({
         ...visit,
@@ -249,6 +267,7 @@ export const moveVisitsOnPhone = (fromId: string, toId: string): Promise<void> =
       await moveVisitRows(fromId, toId);
     }),
   );
+}
 
 /** Replaces the whole table; the customers' own lists stay. */
 export const replaceVisitsOnPhone = (visits: readonly Visit[]): Promise<void> =>
