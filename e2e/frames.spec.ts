@@ -42,7 +42,10 @@ for (const { who, signedInAs, at, leadsTo } of [
 
 test('the network stack also checks steps to screens above it', async ({ page, openApp }) => {
   await openApp({ signedInAs: '13900000005' });
-  await page.getByRole('article').first().click();
+  await page
+    .getByRole('article')
+    .first()
+    .click({ position: { x: 100, y: 20 } });
   const edit = page.getByRole('button', { name: /编辑/ }).first();
   await expect(edit).toBeVisible();
   await page.evaluate(() => globalThis.__device.session.store({ entries: { force_change_password: '1' } }));

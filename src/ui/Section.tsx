@@ -128,7 +128,11 @@ function ValueRow({ label, icon, iconColor = colors.disabled, value, copy, onVal
         {label}
       </Text>
       {onValuePress ? (
-        <Touchable onPress={onValuePress} aria-label={`${label} ${value}`} style={[styles.value, styles.link]}>
+        <Touchable
+          onPress={onValuePress}
+          aria-label={`${label} ${value}`}
+          style={[styles.value, styles.link]}
+        >
           {text}
         </Touchable>
       ) : (

@@ -136,7 +136,10 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
 
   private showPhotos(customer: Customer | null): void {
     this.record = customer;
-    if (customer && this.recorded) this.change({ photos: shownSitePhotos(customer, this.recorded) });
+    if (!customer) return;
+    const photos = shownSitePhotos(customer, this.recorded ?? new Set());
+    // Where there are none, nobody has to wait for the records.
+    if (this.recorded || photos.length === 0) this.change({ photos });
   }
 
   /** Without network the stores answer empty lists: then what is shown stays. */

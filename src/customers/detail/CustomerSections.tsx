@@ -155,7 +155,9 @@ export function SigningCard({ customer, actions }: ActionProps) {
       {customer.status === '我方已签约' && customer.pricing_mode && <PriceRows customer={customer} />}
       {customer.status === '竞品已签约' && (
         <>
-          {customer.competitor_price && <Row label="竞品价格" value={priceText(customer.competitor_price)} />}
+          {!!customer.competitor_price && (
+            <Row label="竞品价格" value={priceText(customer.competitor_price)} />
+          )}
           {customer.competitor_expiry_date && (
             <Row
               label="竞品到期"

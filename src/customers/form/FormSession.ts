@@ -126,19 +126,23 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
     this.opened = this.fields.current();
   }
 
+  /** Whether the form holds something of the user's that is stored nowhere. */
+  private get isUnsaved(): boolean {
+    const form = this.fields.current();
+    return this.phase !== 'saved' && form !== this.opened && isFilled(form);
+  }
+
   /** Leaves the form, after a question when something would be lost. */
   readonly leave = async (): Promise<void> => {
     const { alert, back } = this.screen;
     const question = '当前填写的内容尚未保存，是否放弃修改并返回？';
-    const losesText = this.phase !== 'saved' && isFilled(this.fields.current());
-    if (!losesText || (await alert.showConfirm('提示', question))) back();
+    if (!this.isUnsaved || (await alert.showConfirm('提示', question))) back();
   };
 
   /** Something else takes the screen's place, as at the end of a session: what was typed waits as a draft. */
   readonly keep = async (): Promise<void> => {
-    const form = this.fields.current();
     this.isTaken = true;
-    if (this.phase !== 'ready' || form === this.opened || !isFilled(form)) return;
+    if (this.phase !== 'ready' || !this.isUnsaved) return;
     this.change({ phase: 'saved' });
     await this.storeDraft().catch((error: unknown) => console.error('Failed to save draft:', error));
   };

@@ -210,6 +210,17 @@ describe('an edited customer', () => {
     expect(told).toEqual(['成功：编辑成功']);
   });
 
+  it('is left with a question only where something was typed', async () => {
+    const { id } = await addLocalCustomer({ shop_sign_name: '天山酒店' });
+    const { session, fields, told, answers, screen } = await edit(id);
+    await session.leave();
+    expect([screen.left, told]).toEqual([1, []]);
+    fields.change({ address: '人民路 2 号' });
+    answers.push(false);
+    await session.leave();
+    expect([screen.left, told]).toEqual([1, [expect.stringContaining('尚未保存')]]);
+  });
+
   it('without a remark shows its visits, which are not saved again', async () => {
     const { id } = await addLocalCustomer(storedCustomer());
     await addLocalVisit(id, { visitDate: '2026-03-04', visitType: '实地拜访', content: '见到经理' });

@@ -2,7 +2,7 @@ import { useNavigation } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
-import { useNetBack, useSafeSearchParams } from '@/core/safeRouter';
+import { useNetBack, useSafeSearchParams, useSignInTakeover } from '@/core/safeRouter';
 import { useWatched } from '@/core/Watched';
 import {
   Banner,
@@ -190,6 +190,7 @@ function useSession(params: Partial<VisitParams>, view: FormView): VisitSession 
   useEffect(() => {
     if (isFocused) void session.load();
   }, [session, isFocused]);
+  useSignInTakeover(() => void session.keep());
   return session;
 }
 

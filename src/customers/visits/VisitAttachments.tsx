@@ -39,7 +39,7 @@ export function VisitFilesSection({ isReadOnly }: AttachmentProps) {
         list="contracts"
         title="合同文件"
         emptyText="暂无合同文件"
-        tone="primary"
+        tone="success"
         onAdd={isReadOnly ? undefined : handlePickContract}
       />
       {target && (
@@ -55,7 +55,7 @@ export function VisitFilesSection({ isReadOnly }: AttachmentProps) {
 }
 
 const PHOTO_SOURCES = [
-  { key: 'camera', icon: 'camera', label: '拍照' },
+  { key: 'camera', icon: 'camera', label: '拍照', tone: 'success' },
   { key: 'gallery', icon: 'images', label: '从相册选择' },
 ] as const;
 

@@ -14,6 +14,7 @@ import { type CustomerForm, type FormChanges, isSigned } from '../form/customerF
 import { FormFields } from '../form/FormFields';
 import { withPosition } from '../form/saveCustomer';
 import { fieldOf } from '../form/validation';
+import { forgetInterrupted, keepInterrupted, takeInterrupted } from './interruptedVisit';
 import { changeCustomer, planFollowUp, storeFiles, type VisitOrder, writeVisit } from './saveVisit';
 import {
   chosenVisitStatus,
@@ -96,6 +97,14 @@ export class VisitSession extends Watched<VisitState> {
     this.fields.change(Object.fromEntries(untouched));
   }
 
+  /** Something else takes the screen's place, as at the end of a session. */
+  readonly keep = async (): Promise<void> => {
+    const entered = Object.entries(this.fields.current()).filter(
+      ([field, value]) => value !== this.loaded[field as keyof CustomerForm],
+    );
+    if (this.mode !== 'view') await keepInterrupted(this.params, Object.fromEntries(entered));
+  };
+
   /** The place of the visit is where the customer is, unless somebody knows better. */
   private fillPlace(record: Customer | Visit, isBetter: boolean): void {
     if (this.hasOwnPlace) return;
@@ -113,6 +122,7 @@ export class VisitSession extends Watched<VisitState> {
     const { id, visitId } = this.params;
     if (!id) return;
     const isNewest = this.loads.start();
+    this.fields.change(await takeInterrupted(this.params));
     const isStored = this.mode !== 'new';
     const visitsRead = isStored ? readOr(getLocalVisits(id), []) : [];
     const customer = await readOr(getLocalCustomer(id), null);
@@ -174,6 +184,7 @@ export class VisitSession extends Watched<VisitState> {
     this.change({ isSaving: true });
     try {
       await this.store(customer);
+      forgetInterrupted();
       if (this.screen.isShown()) this.screen.back();
     } catch (error) {
       console.error('[CustomerFollowup] 保存失败:', error);

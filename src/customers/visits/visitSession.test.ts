@@ -1,6 +1,6 @@
 import { calendarBook } from '@/platform/calendar.node';
 import { writeText } from '@/platform/fileSystem.node';
-import { keyValueFaults } from '@/platform/keyValue.node';
+import { keyValueFaults, storedEntries } from '@/platform/keyValue.node';
 import { locationReceiver } from '@/platform/nativeLocation.node';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 
@@ -63,6 +63,21 @@ const bill: CustomerFile = {
 };
 
 describe('a new visit', () => {
+  it('that a session’s end has interrupted comes back to its writer alone', async () => {
+    const { id } = await addLocalCustomer(HOTEL);
+    storedEntries.set('userPhone', '13800000001');
+    const { session, fields } = await opened({ id });
+    fields.change({ content: '看了配电房' });
+    await session.keep();
+    const contentFor = async (phone: string) => {
+      storedEntries.set('userPhone', phone);
+      return (await opened({ id })).fields.current().content;
+    };
+    expect(await contentFor('13800000002')).toBe('');
+    expect(await contentFor('13800000001')).toBe('看了配电房');
+    expect(await contentFor('13800000001')).toBe('');
+  });
+
   it('is stored with what it changes of the customer', async () => {
     const hotel = await addLocalCustomer(HOTEL);
     const { session, screen, fields } = await opened({ id: hotel.id });
