@@ -6,7 +6,7 @@ import path from 'node:path';
 import { androidPermissions, blockedAndroidPermissions, linkSchemes } from '../config/android';
 import { inProject, run, tool } from './lib/project.mjs';
 
-const COPIED = ['app.config.ts', 'config', 'assets', 'package.json', 'tsconfig.json'];
+const COPIED = ['app.config.ts', 'src/config.ts', 'config', 'assets', 'package.json', 'tsconfig.json'];
 
 function missingFrom(manifest: string): string[] {
   const permissions = manifest.match(/<uses-permission [^>]*>/g) ?? [];
