@@ -30,7 +30,6 @@ const devicePackages = [
   'expo-*',
   '!expo-router',
   'react-native-webview',
-  'react-native-view-shot',
   'react-native-keyboard-controller',
   '@react-native-community/*',
   '@noble/*',
