@@ -17,12 +17,9 @@ import { flushPendingLeadOps } from '@/records/pendingQueue';
 import { getReminders, type Reminder, saveReminders, updateLocalReminder } from '@/records/reminders';
 
 import { type Figure, printFigures, timed } from './figures';
+import { day, many } from './phoneCustomers';
 
 /** Leads, reminders and trips of a salesperson who has bought lists of numbers. */
-const day = (index: number) => new Date(Date.UTC(2026, 0, 1 + (index % 200))).toISOString();
-const many = <Item>(count: number, make: (index: number) => Item) =>
-  Array.from({ length: count }, (_, at) => make(at));
-
 const lead = (index: number): Lead => ({
   id: `outcall_1767225600000_${index}`,
   name: `线索门头 ${index}`,

@@ -41,7 +41,7 @@ export const withBackend: ConfigPlugin<string> = (config, address) =>
     return result;
   });
 
-/** Lets the app see, on Android 11 and later, who takes these links: `export default withLinkedApps(config)`. */
+/** Lets the app see, on Android 11 and later, who takes these links. */
 export const withLinkedApps: ConfigPlugin = (config) =>
   withAndroidManifest(config, (result) => {
     const { manifest } = result.modResults;

@@ -1,14 +1,12 @@
 import type { Locator, Page } from '@playwright/test';
 
-import { people } from '../server/company/seed/people';
-import { expect, test } from './fixtures';
+import { DEFAULT_PASSWORD, people } from '../server/company/seed/people';
+import { expect, expectMessage, press, test } from './fixtures';
 
-const PASSWORD = 'Dianli2026x';
 const NEW_PASSWORD = 'Kunlun2026';
 
 const phoneField = (page: Page) => page.getByPlaceholder('请输入手机号');
 const passwordField = (page: Page) => page.getByPlaceholder('请输入密码');
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const tabs = (page: Page) => page.getByRole('tab');
 
 /** Drags what lies at the left end of the view, as a hand does. */
@@ -30,13 +28,6 @@ async function type(page: Page, phone: string, password: string) {
   await passwordField(page).fill(password);
 }
 
-/** A message in the way: its text, and away with it. */
-async function expectMessage(page: Page, text: string) {
-  await expect(page.getByRole('dialog').last()).toContainText(text);
-  await press(page, '确定');
-  await expect(page.getByText(text)).toHaveCount(0);
-}
-
 test('a drawn slider signs in, and the next time a finger fills in the password', async ({
   page,
   openApp,
@@ -48,7 +39,7 @@ test('a drawn slider signs in, and the next time a finger fills in the password'
   await slide(page);
   await shot('sign-in-refused');
   await expectMessage(page, '手机号或密码错误');
-  await passwordField(page).fill(PASSWORD);
+  await passwordField(page).fill(DEFAULT_PASSWORD);
   await slide(page);
   await expect(tabs(page)).toHaveCount(3);
 
@@ -59,7 +50,7 @@ test('a drawn slider signs in, and the next time a finger fills in the password'
   await expectMessage(page, '未能通过身份验证，密码未填充，请手动输入。');
   await page.evaluate(() => globalThis.__device.biometrics.answer('pass'));
   await page.getByText('指纹/锁屏解锁').click();
-  await expect(passwordField(page)).toHaveValue(PASSWORD);
+  await expect(passwordField(page)).toHaveValue(DEFAULT_PASSWORD);
   await shot('sign-in-filled');
   await press(page, '登 录');
   await expectMessage(page, '请先完成图形验证');
@@ -75,7 +66,7 @@ test('a puzzle piece on its gap signs in, but not one that was thrown there', as
 }) => {
   company.setSetting('captcha', { puzzle: true });
   await openApp({ at: '/network-login' });
-  await type(page, people.wangLei, PASSWORD);
+  await type(page, people.wangLei, DEFAULT_PASSWORD);
   const puzzle = page.getByTestId('puzzle');
   await expect(puzzle).toBeVisible();
   await shot('sign-in-puzzle');
@@ -101,7 +92,7 @@ test('a puzzle piece on its gap signs in, but not one that was thrown there', as
 test('an SMS code signs in', async ({ page, openApp, company, shot }) => {
   company.setSetting('captcha', { sms: true });
   await openApp({ at: '/network-login' });
-  await type(page, people.wangLei, PASSWORD);
+  await type(page, people.wangLei, DEFAULT_PASSWORD);
   await expect(page.getByRole('button', { name: '获取验证码' })).toBeDisabled();
   await slide(page);
   await expectMessage(page, '可直接登录，或获取短信验证码');

@@ -2,40 +2,15 @@ import type { Page } from '@playwright/test';
 
 import { customerId } from '../server/company/seed/customers';
 import { people } from '../server/company/seed/people';
-import { png } from '../server/shared/png';
-import { expect, test } from './fixtures';
+import { expect, expectMessage, pdf, pickFiles, picture, press, test } from './fixtures';
 
-const picture = (name: string) => ({
-  name,
-  mimeType: 'image/png',
-  buffer: png(60, 40, (x) => [200 - x, 120, 90, 255]),
-});
-const contract = {
-  name: '购售电合同（2027 年度，含补充协议）.pdf',
-  mimeType: 'application/pdf',
-  buffer: Buffer.from('%PDF-1.4'),
-};
+const contract = pdf('购售电合同（2027 年度，含补充协议）.pdf');
 
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
-
-/** What the phone's own dialog for files gets. */
-async function choose(page: Page, open: () => Promise<void>, ...files: ReturnType<typeof picture>[]) {
-  const dialog = page.waitForEvent('filechooser');
-  await open();
-  await (await dialog).setFiles(files);
-}
-
-async function pressLong(page: Page, name: string, role: 'img' | 'article' = 'img') {
-  await page.getByRole(role, { name }).first().hover();
+async function pressLong(page: Page, name: string) {
+  await page.getByRole('img', { name }).first().hover();
   await page.mouse.down();
   await page.waitForTimeout(700);
   await page.mouse.up();
-}
-
-async function expectMessage(page: Page, text: string) {
-  await expect(page.getByRole('dialog').last()).toContainText(text);
-  await press(page, '确定');
-  await expect(page.getByRole('dialog', { name: text })).toHaveCount(0);
 }
 
 /** A customer of the offline edition with everything that can be long. */
@@ -70,19 +45,15 @@ for (const { edition, signedInAs, id, name } of editions) {
     await openApp({
       edition,
       signedInAs,
-      entries: { local_customers: JSON.stringify([onPhone]) },
+      customers: [onPhone],
       at: `/customer-detail?id=${id}`,
     });
     await expect(page.getByRole('heading', { name })).toBeVisible();
     await shot(`customer-detail-${edition}`);
 
     const photos = page.getByRole('img', { name: /^照片-/ });
-    await choose(
-      page,
-      () => page.getByRole('button', { name: '添加' }).first().click(),
-      picture('a.png'),
-      picture('b.png'),
-    );
+    const add = page.getByRole('button', { name: '添加' });
+    await pickFiles(page, add.first(), picture('a.png'), picture('b.png'));
     await expectMessage(page, '已添加 2 张照片');
     await expect(photos).toHaveCount(2);
     await photos.first().click();
@@ -92,12 +63,12 @@ for (const { edition, signedInAs, id, name } of editions) {
     await pressLong(page, '照片-1');
     await expect(photos).toHaveCount(1);
 
-    await page.getByRole('button', { name: '添加' }).nth(1).click();
+    await add.nth(1).click();
     await shot(`customer-file-sheet-${edition}`);
-    await choose(page, () => press(page, '从相册选择图片'), picture('bill.png'));
+    await pickFiles(page, '从相册选择图片', picture('bill.png'));
     await expectMessage(page, '添加成功');
-    await page.getByRole('button', { name: '添加' }).nth(2).click();
-    await choose(page, () => press(page, '选择PDF文件'), contract);
+    await add.nth(2).click();
+    await pickFiles(page, '选择PDF文件', contract);
     await expectMessage(page, '添加成功');
     await shot(`customer-files-${edition}`);
     await press(page, contract.name);
@@ -121,7 +92,7 @@ test('a customer is called, found on the map and reminded of by the phone', asyn
   await openApp({
     edition: 'offline',
     signedInAs: '13800138000',
-    entries: { local_customers: JSON.stringify([onPhone]) },
+    customers: [onPhone],
     at: `/customer-detail?id=${onPhone.id}`,
   });
   await press(page, '拨打电话');

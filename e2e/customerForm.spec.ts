@@ -1,42 +1,20 @@
 import type { Page } from '@playwright/test';
 
 import { people } from '../server/company/seed/people';
-import { expect, test } from './fixtures';
+import {
+  choose,
+  expect,
+  expectMessage,
+  field,
+  fillInCustomer,
+  pdf,
+  pickFiles,
+  picture,
+  press,
+  test,
+} from './fixtures';
 
-const press = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: typeof name === 'string' }).click();
-const field = (page: Page, label: string) => page.getByLabel(label, { exact: true });
-
-async function choose(page: Page, label: string, value: string) {
-  await press(page, new RegExp(`^${label}`));
-  await page.getByRole('radio', { name: value, exact: true }).click();
-}
-
-async function pickFiles(
-  page: Page,
-  source: string,
-  files: { name: string; mimeType: string; buffer: Buffer }[],
-) {
-  const chooser = page.waitForEvent('filechooser');
-  await press(page, source);
-  await (await chooser).setFiles(files);
-}
-
-const DOT =
-  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
-const picture = (name: string) => ({ name, mimeType: 'image/png', buffer: Buffer.from(DOT, 'base64') });
-const contract = { name: '购售电合同.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') };
-
-/** What every customer needs, as a salesperson enters it. */
-async function fillIn(page: Page, name: string) {
-  await field(page, '门头对外名称').fill(name);
-  await choose(page, '经营类型', '酒店');
-  await field(page, '详细地址').fill('喀什地区疏勒县人民东路12号');
-  await choose(page, '拜访类型', '实地拜访');
-  await field(page, '月预估用电量（万度）').fill('12.5');
-  await press(page, '后天');
-  await press(page, '领导不在，改天再过来');
-}
+const contract = pdf('购售电合同.pdf');
 
 const storedCustomers = (page: Page) =>
   page.evaluate(async () => JSON.parse((await globalThis.__device.session.read('local_customers')) ?? '[]'));
@@ -51,17 +29,16 @@ for (const edition of ['offline', 'network'] as const) {
     const name = '天山国际大酒店';
     await openApp({ edition, signedInAs: people.wangLei, at: '/customer-create' });
     await press(page, '保存');
-    await expect(page.getByRole('dialog')).toContainText('请输入门头名称');
-    await press(page, '确定');
+    await expectMessage(page, '请输入门头名称');
     await expect(page.getByRole('alert')).toHaveText('请输入门头名称');
 
-    await fillIn(page, name);
+    await fillInCustomer(page, name);
     await expect(page.getByRole('button', { name: '所属地区 疏勒县' })).toBeVisible();
     await press(page, '添加照片');
-    await pickFiles(page, '从相册选择', [picture('a.png'), picture('b.png')]);
+    await pickFiles(page, '从相册选择', picture('a.png'), picture('b.png'));
     await press(page, '删除照片1');
-    await page.getByRole('button', { name: '添加', exact: true }).last().click();
-    await pickFiles(page, '从文件管理选择', [contract]);
+    await press(page, '添加');
+    await pickFiles(page, '从文件管理选择', contract);
     await expect(page.getByText(contract.name)).toBeVisible();
     await expect(page.getByRole('dialog')).toHaveCount(0);
     await shot(`form-${edition}`);
@@ -111,7 +88,7 @@ test('a draft is kept, finished and left without a question', async ({ page, ope
   await expect(page.getByRole('button', { name: '客户状态 我方已签约' })).toBeVisible();
   await shot('form-draft');
   await choose(page, '客户状态', '待跟进');
-  await fillIn(page, '昆仑饭店');
+  await fillInCustomer(page, '昆仑饭店');
   await press(page, '保存');
   await expect(page.getByRole('dialog')).toContainText('客户已保存');
   expect(await storedCustomers(page)).toMatchObject([{ id: draft.id, status: '待跟进', isDraft: false }]);
@@ -125,7 +102,7 @@ test('a lead becomes a customer while the network is gone', async ({ page, openA
   await expect(field(page, '手机号码')).toHaveValue('13700137000');
   await company.offline();
   await page.evaluate(() => globalThis.__device.network.set(false));
-  await fillIn(page, '帕米尔面粉厂');
+  await fillInCustomer(page, '帕米尔面粉厂');
   await shot('form-no-network');
   await press(page, '保存');
   await expect(page.getByRole('dialog')).toContainText('客户已保存');
@@ -142,8 +119,7 @@ test('a customer that cannot be read is not written over', async ({ page, openAp
     .post('/api/v1/customers', { shopSignName: '喀喇昆仑宾馆' });
   company.faults.refuse(`GET /api/v1/customers/${data.id}`);
   await openApp({ signedInAs: people.wangLei, at: `/customer-create?editId=${data.id}` });
-  await expect(page.getByRole('dialog')).toContainText('未找到该客户数据');
-  await press(page, '确定');
+  await expectMessage(page, '未找到该客户数据');
   for (const name of ['暂存', '保存'])
     await expect(page.getByRole('button', { name, exact: true })).toBeDisabled();
   await shot('form-missing');

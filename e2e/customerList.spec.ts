@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 
 import { people } from '../server/company/seed/people';
 import type { TestCompany } from '../server/testing';
-import { expect, test } from './fixtures';
+import { expect, expectMessage, press, test } from './fixtures';
 
 const day = (days: number) => {
   const date = new Date(Date.now() + days * 86_400_000);
@@ -55,6 +55,12 @@ const onPhone = (list: object[]) =>
     ...fields,
   }));
 
+/** As many customers, the newest first. */
+const many = (length: number) =>
+  onPhone(
+    Array.from({ length }, (_, index) => ({ shop_sign_name: `客户${index}`, updatedAt: moment(-index) })),
+  );
+
 async function fillPhone(page: Page) {
   const ids = new Map(onPhone(customers).map(({ id }, index) => [customers[index]!.shop_sign_name, id]));
   const columns = ['id', 'customer_id', 'visit_date', 'visit_type', 'content', 'created_at'];
@@ -93,7 +99,6 @@ async function fillBackend(company: TestCompany) {
 }
 
 const card = (page: Page, name: string | RegExp = /./) => page.getByRole('article', { name });
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const dialog = (page: Page) => page.getByRole('dialog');
 
 async function choose(page: Page, filter: string, value: string) {
@@ -142,9 +147,7 @@ for (const edition of ['offline', 'network'] as const) {
   test(`${edition}: a customer is found by each filter`, async ({ page, company, openApp, shot }) => {
     if (edition === 'offline') await fillPhone(page);
     else await fillBackend(company);
-    const entries =
-      edition === 'offline' ? { local_customers: JSON.stringify(onPhone(customers)) } : undefined;
-    await openApp({ edition, signedInAs: people.wangLei, entries });
+    await openApp({ edition, signedInAs: people.wangLei, customers: onPhone(customers) });
     const ours = card(page, /^试点/);
     await expect(ours).toHaveCount(3);
     await shot(`customers-${edition}`);
@@ -197,15 +200,7 @@ for (const edition of ['offline', 'network'] as const) {
 }
 
 test('pages turn by button, number and finger', async ({ page, openApp }) => {
-  const many = Array.from({ length: 45 }, (_, index) => ({
-    shop_sign_name: `客户${index}`,
-    updatedAt: moment(-index),
-  }));
-  await openApp({
-    edition: 'offline',
-    signedInAs: people.wangLei,
-    entries: { local_customers: JSON.stringify(onPhone(many)) },
-  });
+  await openApp({ edition: 'offline', signedInAs: people.wangLei, customers: many(45) });
   await expect(card(page)).toHaveCount(20);
   await press(page, '下一页');
   await expect(card(page).first()).toHaveAccessibleName('客户20');
@@ -216,8 +211,7 @@ test('pages turn by button, number and finger', async ({ page, openApp }) => {
   ] as const) {
     await number.fill(typed);
     await press(page, '前往');
-    await expect(dialog(page)).toContainText(warning);
-    await press(page, '确定');
+    await expectMessage(page, warning);
   }
   await number.fill('3');
   await number.press('Enter');
@@ -246,8 +240,7 @@ test('customers are marked and deleted in a batch, and refusals are told', async
   await shot('customer-actions');
   await press(page, '多选编辑');
   await press(page, '删除');
-  await expect(dialog(page)).toContainText('请先选择要删除的客户');
-  await press(page, '确定');
+  await expectMessage(page, '请先选择要删除的客户');
 
   await page.getByRole('checkbox', { name: '选本页（3）' }).click();
   await expect(page.getByText('已选 3 项')).toBeVisible();
@@ -257,10 +250,8 @@ test('customers are marked and deleted in a batch, and refusals are told', async
   const { data } = await admin.get(`/api/v1/customers?keyword=${encodeURIComponent(HOTEL)}`);
   await admin.delete(`/api/v1/customers/${data.list[0].id}`);
   await press(page, '删除');
-  await expect(dialog(page)).toContainText('确定要删除选中的 3 个客户吗？');
-  await press(page, '确定');
-  await expect(dialog(page)).toContainText('已删除 2 条，1 条无权限或不存在');
-  await press(page, '确定');
+  await expectMessage(page, '确定要删除选中的 3 个客户吗？');
+  await expectMessage(page, '已删除 2 条，1 条无权限或不存在');
   await expect(card(page)).toHaveCount(0);
   await expect(page.getByText('已选 0 项')).toBeVisible();
   await page.keyboard.press('Escape');
@@ -275,8 +266,7 @@ test('who may not delete is told so, and the customer stays', async ({ page, ope
   await first.click({ delay: 700, position: { x: 16, y: 16 } });
   await press(page, '删除客户');
   await press(page, '确定');
-  await expect(dialog(page)).toContainText('删除失败');
-  await press(page, '确定');
+  await expectMessage(page, '删除失败');
   await expect(card(page, name!)).toBeVisible();
 });
 
@@ -285,7 +275,7 @@ test('a card calls, copies, shows the way and opens', async ({ page, openApp }) 
   await openApp({
     edition: 'offline',
     signedInAs: people.wangLei,
-    entries: { local_customers: JSON.stringify([...onPhone(customers), draft]) },
+    customers: [...onPhone(customers), draft],
   });
   const hotel = card(page, HOTEL);
   await hotel.getByRole('link', { name: '拨打电话' }).click();
@@ -318,15 +308,7 @@ test('a customer made elsewhere shows on return, at the place where the list was
   page,
   openApp,
 }) => {
-  const many = Array.from({ length: 20 }, (_, index) => ({
-    shop_sign_name: `客户${index}`,
-    updatedAt: moment(-index),
-  }));
-  await openApp({
-    edition: 'offline',
-    signedInAs: people.wangLei,
-    entries: { local_customers: JSON.stringify(onPhone(many)) },
-  });
+  await openApp({ edition: 'offline', signedInAs: people.wangLei, customers: many(20) });
   await expect(card(page)).toHaveCount(20);
   await card(page, '客户10').scrollIntoViewIfNeeded();
   await press(page, '添加客户');

@@ -2,10 +2,11 @@ import { mkdirSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 
-import { test as base, type Page } from '@playwright/test';
+import { expect, type Locator, test as base, type Page } from '@playwright/test';
 
 import { serveWebBuild } from '../scripts/lib/webServer.mjs';
 import { findUser, nameOf } from '../server/company/users';
+import { png } from '../server/shared/png';
 import { startCompany, startOutside, type TestCompany } from '../server/testing';
 
 const RESULTS = path.join(__dirname, '.results');
@@ -17,6 +18,8 @@ interface AppState {
   agreed?: boolean;
   /** Phone number of who is signed in: a seeded account, or any number in the offline edition. */
   signedInAs?: string;
+  /** Customers of the offline edition. */
+  customers?: object[];
   /** Further key-value entries. */
   entries?: Record<string, string>;
   /** The path to open; the start of the app unless given. */
@@ -119,7 +122,8 @@ export const test = base.extend<Fixtures>({
   },
 
   openApp: async ({ page, company }, provide) => {
-    await provide(async ({ edition = 'network', agreed = true, signedInAs, entries = {}, at = '/' } = {}) => {
+    await provide(async (state = {}) => {
+      const { edition = 'network', agreed = true, signedInAs, customers, entries = {}, at = '/' } = state;
       const session = signedInAs ? signedIn(company, edition, signedInAs) : { entries: {}, secrets: {} };
       await page.goto('/nowhere');
       await storeOnPhone(page, {
@@ -130,6 +134,7 @@ export const test = base.extend<Fixtures>({
           // Else the camera comes up by itself a moment after the start.
           camera_auto_open: 'false',
           ...session.entries,
+          ...(customers ? { local_customers: JSON.stringify(customers) } : {}),
           ...entries,
         },
         secrets: session.secrets,
@@ -144,4 +149,59 @@ export const test = base.extend<Fixtures>({
   },
 });
 
-export { expect } from '@playwright/test';
+export { expect };
+
+/** Presses a button: of several with this name the last, which lies on top. */
+export const press = (page: Page, name: string | RegExp) =>
+  page
+    .getByRole('button', { name, exact: typeof name === 'string' })
+    .last()
+    .click();
+
+/** A message in the way: its text, and away with it. */
+export async function expectMessage(page: Page, text: string) {
+  await expect(page.getByRole('dialog').last()).toContainText(text);
+  await press(page, '确定');
+  await expect(page.getByRole('dialog').filter({ hasText: text })).toHaveCount(0);
+}
+
+export const picture = (name: string) => ({
+  name,
+  mimeType: 'image/png',
+  buffer: png(60, 40, (x) => [200 - x, 120, 90, 255]),
+});
+export const pdf = (name: string) => ({
+  name,
+  mimeType: 'application/pdf',
+  buffer: Buffer.from('%PDF-1.4'),
+});
+
+/** Gives files to the phone's own dialog, which a button opens. */
+export async function pickFiles(
+  page: Page,
+  button: string | Locator,
+  ...files: ReturnType<typeof picture>[]
+) {
+  const chooser = page.waitForEvent('filechooser');
+  await (typeof button === 'string' ? press(page, button) : button.click());
+  await (await chooser).setFiles(files);
+}
+
+export const field = (page: Page, label: string) => page.getByLabel(label, { exact: true });
+
+/** Chooses a value in a dropdown, which is found by the beginning of what it shows. */
+export async function choose(page: Page, label: string, value: string) {
+  await press(page, new RegExp(`^${label}`));
+  await page.getByRole('radio', { name: value, exact: true }).click();
+}
+
+/** What every customer needs, as a salesperson enters it. */
+export async function fillInCustomer(page: Page, name: string) {
+  await field(page, '门头对外名称').fill(name);
+  await choose(page, '经营类型', '酒店');
+  await field(page, '详细地址').fill('喀什地区疏勒县人民东路12号');
+  await choose(page, '拜访类型', '实地拜访');
+  await field(page, '月预估用电量（万度）').fill('12.5');
+  await press(page, '后天');
+  await press(page, '领导不在，改天再过来');
+}

@@ -1,9 +1,19 @@
 import type { Locator, Page } from '@playwright/test';
 
 import { DEFAULT_PASSWORD, people } from '../server/company/seed/people';
-import { png } from '../server/shared/png';
 import type { TestCompany } from '../server/testing';
-import { expect, test } from './fixtures';
+import {
+  choose,
+  expect,
+  expectMessage,
+  field,
+  fillInCustomer,
+  pdf,
+  pickFiles,
+  picture,
+  press,
+  test,
+} from './fixtures';
 
 /** A salesperson's day, as one road through all screens: what the screens tell each other on the way. */
 
@@ -13,51 +23,14 @@ const LEAD = { id: 'lead_1', customer_name: MILL, phone: '13700137000' };
 
 type OpenApp = (state?: { edition?: 'network' | 'offline' }) => Promise<void>;
 
-const picture = (name: string) => ({
-  name,
-  mimeType: 'image/png',
-  buffer: png(60, 40, (x) => [200 - x, 120, 90, 255]),
-});
-const contract = { name: '购售电合同.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4') };
+const contract = pdf('购售电合同.pdf');
 
-const press = (page: Page, name: string | RegExp) =>
-  page
-    .getByRole('button', { name, exact: typeof name === 'string' })
-    .last()
-    .click();
-const field = (page: Page, label: string) => page.getByLabel(label, { exact: true });
 const card = (page: Page, name: string | RegExp) => page.getByRole('article', { name });
 const visits = (page: Page) => page.getByRole('article').filter({ hasText: '录入人' });
 const open = (page: Page, name: string) => card(page, name).click({ position: { x: 16, y: 16 } });
 const isAt = (page: Page, title: string) => expect(page.getByRole('heading', { name: title })).toBeVisible();
 
 const pressLong = (page: Page, place: Locator) => place.click({ delay: 700, position: { x: 16, y: 16 } });
-
-async function choose(page: Page, label: string, value: string) {
-  await press(page, new RegExp(`^${label}`));
-  await page.getByRole('radio', { name: value, exact: true }).click();
-}
-
-async function pick(page: Page, source: string, files: ReturnType<typeof picture>[]) {
-  const chooser = page.waitForEvent('filechooser');
-  await press(page, source);
-  await (await chooser).setFiles(files);
-}
-
-async function fillIn(page: Page, name: string) {
-  await field(page, '门头对外名称').fill(name);
-  await choose(page, '经营类型', '酒店');
-  await field(page, '详细地址').fill('喀什地区疏勒县人民东路12号');
-  await choose(page, '拜访类型', '实地拜访');
-  await field(page, '月预估用电量（万度）').fill('12.5');
-  await press(page, '后天');
-  await press(page, '领导不在，改天再过来');
-}
-
-async function answer(page: Page, message: string) {
-  await expect(page.getByRole('dialog').last()).toContainText(message);
-  await press(page, '确定');
-}
 
 /** Back on the screen below, when the message has gone with the form. */
 async function save(page: Page, message = '客户已保存') {
@@ -83,7 +56,7 @@ async function remove(page: Page, name: string, result: string) {
   await pressLong(page, card(page, name));
   await press(page, '删除客户');
   await press(page, '确定');
-  await answer(page, result);
+  await expectMessage(page, result);
 }
 
 async function signIn(page: Page, edition: 'offline' | 'network', openApp: OpenApp) {
@@ -133,11 +106,11 @@ for (const edition of ['offline', 'network'] as const) {
     await signIn(page, edition, openApp);
 
     await press(page, '添加客户');
-    await fillIn(page, HOTEL);
+    await fillInCustomer(page, HOTEL);
     await press(page, '添加照片');
-    await pick(page, '从相册选择', [picture('a.png'), picture('b.png')]);
+    await pickFiles(page, '从相册选择', picture('a.png'), picture('b.png'));
     await press(page, '添加');
-    await pick(page, '从文件管理选择', [contract]);
+    await pickFiles(page, '从文件管理选择', contract);
     await save(page, '客户已保存，并同步到系统日历');
 
     await search(page, HOTEL);
@@ -183,7 +156,7 @@ for (const edition of ['offline', 'network'] as const) {
     await press(page, '暂存');
     await expect(card(page, '昆仑饭店')).toContainText('暂存');
     await open(page, '昆仑饭店');
-    await fillIn(page, '昆仑饭店');
+    await fillInCustomer(page, '昆仑饭店');
     await save(page);
     await expect(card(page, '昆仑饭店')).toHaveCount(1);
     await expect(card(page, '昆仑饭店')).toContainText('待跟进');
@@ -191,7 +164,7 @@ for (const edition of ['offline', 'network'] as const) {
     const lead = await addLead(page, edition, company);
     await page.goto(`/customer-create?convertFrom=${lead}`);
     await expect(field(page, '门头对外名称')).toHaveValue(MILL);
-    await fillIn(page, MILL);
+    await fillInCustomer(page, MILL);
     await save(page);
     await expect(card(page, MILL)).toContainText(LEAD.phone);
     await shot(`day-list-${edition}`);
@@ -202,8 +175,8 @@ for (const edition of ['offline', 'network'] as const) {
     await press(page, '多选编辑');
     for (const name of [HOTEL, '昆仑饭店']) await page.getByRole('checkbox', { name }).click();
     await press(page, '删除');
-    await answer(page, '确定要删除选中的 2 个客户吗？');
-    await answer(page, '已删除 2 个客户');
+    await expectMessage(page, '确定要删除选中的 2 个客户吗？');
+    await expectMessage(page, '已删除 2 个客户');
     await expect(card(page, HOTEL)).toHaveCount(0);
     await expect(card(page, '昆仑饭店')).toHaveCount(0);
   });
@@ -236,9 +209,9 @@ test('with the network gone in the middle the backend ends with what was shown a
 
   for (const name of [HOTEL, MILL]) {
     await press(page, '添加客户');
-    await fillIn(page, name);
+    await fillInCustomer(page, name);
     await press(page, '添加照片');
-    await pick(page, '从相册选择', [picture('a.png')]);
+    await pickFiles(page, '从相册选择', picture('a.png'));
     await save(page);
   }
   await remove(page, MILL, '删除成功');

@@ -2,22 +2,12 @@ import type { Page } from '@playwright/test';
 
 import { customerId } from '../server/company/seed/customers';
 import { people } from '../server/company/seed/people';
-import { png } from '../server/shared/png';
-import { expect, test } from './fixtures';
+import { expect, expectMessage, pdf, pickFiles, picture, press, test } from './fixtures';
 
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click();
 const note = (page: Page) => page.getByPlaceholder(/^请输入拜访内容/);
 const toast = (page: Page, text: string) =>
   expect(page.getByText(text, { exact: true }).first()).toBeVisible();
 const visits = (page: Page) => page.getByRole('article');
-
-async function addPhotos(page: Page, ...names: string[]) {
-  await press(page, '拍照或从相册选择');
-  const dialog = page.waitForEvent('filechooser');
-  await press(page, '从相册选择');
-  const buffer = png(60, 40, (x, y) => [90 + x, 140, 90 + y, 255]);
-  await (await dialog).setFiles(names.map((name) => ({ name, mimeType: 'image/png', buffer })));
-}
 
 /** The page may still be reloading over the first press. */
 const openActions = (page: Page, text: string) =>
@@ -55,7 +45,7 @@ for (const { edition, signedInAs, id } of [
     await openApp({
       edition,
       signedInAs,
-      entries: { local_customers: JSON.stringify([onPhone]) },
+      customers: [onPhone],
       at: `/customer-detail?id=${id}`,
     });
     await expect(page.getByRole('heading', { name: '昆仑商贸行' })).toBeVisible();
@@ -65,7 +55,8 @@ for (const { edition, signedInAs, id } of [
     await press(page, '明天');
     await page.getByRole('button', { name: '领导不在，改天再过来' }).click();
     await note(page).fill('看了配电房，负责人愿意听方案');
-    await addPhotos(page, 'a.png', 'b.png', 'c.png');
+    await press(page, '拍照或从相册选择');
+    await pickFiles(page, '从相册选择', ...['a.png', 'b.png', 'c.png'].map(picture));
     await page.getByRole('button', { name: '删除照片2' }).click();
     await expect(page.getByRole('img', { name: /^照片/ })).toHaveCount(2);
     await page.evaluate(() => globalThis.__device.permissions.set('location', 'granted'));
@@ -116,8 +107,7 @@ for (const { edition, signedInAs, id } of [
     await openActions(page, '白天用电占七成');
     await press(page, '删除记录');
     await press(page, '确定');
-    await expect(page.getByRole('dialog').last()).toContainText('删除成功');
-    await press(page, '确定');
+    await expectMessage(page, '删除成功');
     await expect(visits(page)).toHaveCount(1);
   });
 }
@@ -142,10 +132,7 @@ test('without network a visit stays in its form until it is saved, once', async 
   await shot('visit-refused');
 
   await press(page, '添加');
-  const dialog = page.waitForEvent('filechooser');
-  await press(page, '从文件选择');
-  const buffer = Buffer.from('%PDF-1.4');
-  await (await dialog).setFiles([{ name: '续约合同.pdf', mimeType: 'application/pdf', buffer }]);
+  await pickFiles(page, '从文件选择', pdf('续约合同.pdf'));
   await expect(page.getByText('续约合同.pdf')).toBeVisible();
 
   await company.offline();

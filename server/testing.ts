@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 
 import { createCompany, type RunningCompany } from './company';
-
 import { openSession } from './company/sessions';
 import { type Fields } from './company/values';
 import { createOutside } from './outside';

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { createReadStream, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { createReadStream, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 
 import { notFound } from './refusal';
@@ -90,11 +90,6 @@ export class FileStore {
   read(url: string): Buffer | null {
     const found = this.find(url);
     return found && readFileSync(found.file);
-  }
-
-  remove(url: string): void {
-    const found = this.find(url);
-    if (found) rmSync(found.file, { force: true });
   }
 
   /** The file, or the part of it that a resumed download asks for. */

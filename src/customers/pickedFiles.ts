@@ -5,6 +5,8 @@ import { pickImages } from '@/platform/imagePicker';
 import type { PickedImage } from '@/platform/imagePicker.types';
 import type { CustomerFile } from '@/records/types';
 
+import type { FormFields } from './form/FormFields';
+
 /** A bill or contract from what the user picked in the gallery or among the phone's files. */
 export function customerFileFrom(
   picked: PickedImage | PickedFile,
@@ -24,10 +26,20 @@ export function customerFileFrom(
 }
 
 /** Pictures of the gallery, or PDF files of the phone: any number. */
-export async function pickCustomerFiles(source: 'gallery' | 'files'): Promise<CustomerFile[]> {
+async function pickCustomerFiles(source: 'gallery' | 'files'): Promise<CustomerFile[]> {
   const picked =
     source === 'gallery'
       ? await pickImages()
       : await pickDocuments({ types: ['application/pdf'], multiple: true });
   return picked.map((file) => customerFileFrom(file));
 }
+
+/** Adds what the user picks to a list of the form. */
+export const addPickedFiles = (
+  fields: FormFields,
+  list: 'bills' | 'contracts',
+  source: 'gallery' | 'files',
+): Promise<void> =>
+  fields.arrival(pickCustomerFiles(source), (added) =>
+    fields.change((form) => ({ [list]: [...form[list], ...added] })),
+  );

@@ -1,4 +1,4 @@
-import { toLocalDateKey, twoDigits } from '@/core/dateKeys';
+import { convertToLocalTimeStr } from '@/core/utils';
 
 import type { PhotoWatermarkSettings } from './photoSwitches';
 
@@ -19,11 +19,7 @@ export const addWatermarkToPhoto = async (
 ): Promise<string> => uri;
 
 /** "2024-03-07 09:05:02" */
-export function getCurrentTimeString(): string {
-  const now = new Date();
-  const time = [now.getHours(), now.getMinutes(), now.getSeconds()].map(twoDigits).join(':');
-  return `${toLocalDateKey(now)} ${time}`;
-}
+export const getCurrentTimeString = (): string => convertToLocalTimeStr(new Date().toISOString());
 
 /** "39.100000, 75.987654" */
 export const formatCoords = (latitude: number | null, longitude: number | null): string =>

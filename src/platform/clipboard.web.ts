@@ -3,7 +3,11 @@ import { registerDevice } from './device.web';
 let copied = '';
 
 export async function copyText(text: string): Promise<void> {
-  await navigator.clipboard.writeText(text).catch(() => copySelected(text));
+  try {
+    await navigator.clipboard.writeText(text);
+  } catch {
+    copySelected(text);
+  }
   copied = text;
 }
 

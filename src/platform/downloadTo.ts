@@ -37,7 +37,8 @@ export function downloadTo(files: Files, url: string, uri: string, options: Down
   async function run(): Promise<{ status: number } | null> {
     try {
       const response = await fetch(url, { headers, signal: stopper.signal });
-      if (response.ok) await save(response);
+      // Another good answer may hold only a part.
+      if (response.status === 200) await save(response);
       return { status: response.status };
     } catch (error) {
       await files.removeFile(partial);

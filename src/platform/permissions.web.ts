@@ -30,10 +30,13 @@ const browser: Partial<
     state: () => browserState('geolocation'),
     ask: () => new Promise((resolve) => navigator.geolocation.getCurrentPosition(resolve, resolve)),
   },
-  notifications: {
-    state: async () => fromBrowser(Notification.permission),
-    ask: () => Notification.requestPermission(),
-  },
+  // Some phones' browsers have none.
+  ...('Notification' in globalThis && {
+    notifications: {
+      state: async () => fromBrowser(Notification.permission),
+      ask: () => Notification.requestPermission(),
+    },
+  }),
 };
 
 export async function permissionState(kind: PermissionKind): Promise<PermissionState> {

@@ -15,6 +15,7 @@ function makeRoom(): Promise<void> {
       await folder.getFileHandle(`room-${number}`, { create: true });
     }
   })();
+  making.catch(() => (making = null));
   return making;
 }
 

@@ -1,4 +1,4 @@
-import { type Fields, firstFilled, firstPresent, lookUp } from './fields';
+import { type Fields, firstFilled, firstPresent, hasValue, lookUp } from './fields';
 import type { Customer, NetCustomer, NetCustomerBody, NetTimeline, Visit, VisitFields } from './types';
 
 /** The app's snake-case records and the backend's camel-case ones, in both directions. */
@@ -174,8 +174,6 @@ const BODY: readonly (readonly [string, readonly string[]])[] = [
 
 /** What a new customer has in any case. */
 const DEFAULTS: Readonly<Record<string, string>> = { customerStatus: DEFAULT_STATUS, source: '录入' };
-
-const hasValue = (value: unknown) => value != null && value !== '';
 
 /** The body that creates a customer: the fields that hold a value, and a status and source in every case. */
 export function denormNetCustomer<Given extends Fields | null | undefined>(

@@ -4,6 +4,7 @@ import { readEnvelope } from '@/core/envelope';
 
 import { getLocalCustomers, readLocalCustomersRaw } from './customers';
 import { firstPresent, trimmedText } from './fields';
+import { sent } from './requests';
 import type { Customer } from './types';
 
 /** Whether a customer is there already: in the network edition the backend knows, which sees everybody's. */
@@ -160,10 +161,7 @@ export async function checkCustomerDuplicate(input: DuplicateCheckInput): Promis
   const none: DuplicateCheckResult = { duplicated: false, reasons: [] };
   try {
     if ((await getAppMode()) === 'offline') return findDuplicates(await getLocalCustomers(), input);
-    const answer = await apiFetch('/api/v1/customer-duplicates/check', {
-      method: 'POST',
-      body: JSON.stringify(input ?? {}),
-    });
+    const answer = await apiFetch('/api/v1/customer-duplicates/check', sent('POST', input ?? {}));
     if (!answer.ok) return none;
     return (await readEnvelope<DuplicateCheckResult>(answer)).data ?? none;
   } catch (error) {

@@ -4,6 +4,9 @@
  */
 export type Fields = Readonly<Record<string, unknown>>;
 
+/** Zero and false are values, empty text is none. */
+export const hasValue = (value: unknown): boolean => value != null && value !== '';
+
 function firstWhere(record: Fields, names: readonly string[], usable: (value: unknown) => boolean): unknown {
   for (const name of names) {
     const value = record[name];
@@ -16,9 +19,9 @@ function firstWhere(record: Fields, names: readonly string[], usable: (value: un
 export const firstPresent = (record: Fields, ...names: string[]): unknown =>
   firstWhere(record, names, (value) => value != null);
 
-/** Zero and false are values, empty text is none. */
+/** As `hasValue` tells. */
 export const firstGiven = (record: Fields, ...names: string[]): unknown =>
-  firstWhere(record, names, (value) => value != null && value !== '');
+  firstWhere(record, names, hasValue);
 
 /** Empty text, zero and false are no values. */
 export const firstFilled = (record: Fields, ...names: string[]): unknown =>

@@ -1,3 +1,5 @@
+import { hasValue } from './fields';
+
 /** Kinds of vehicle; any other text means a fuel car. */
 export type VehicleType = 'fuel' | 'ev' | 'hybrid';
 
@@ -7,6 +9,9 @@ export const toVehicleType = (value: unknown): VehicleType =>
 export const VEHICLE_LABELS = { fuel: '油车', ev: '电车', hybrid: '插混' } as const;
 
 export const vehicleLabel = (value: unknown) => VEHICLE_LABELS[toVehicleType(value)];
+
+/** An amount as it was typed; null when there is none. */
+export const numberOrNull = (value: unknown): number | null => (hasValue(value) ? Number(value) : null);
 
 /** What trips cost. Prices in yuan. */
 export interface FuelSettings {

@@ -1,8 +1,6 @@
 import { firstFilled, firstGiven, firstPresent } from './fields';
 import type { Lead, NetLead } from './leadTypes';
-
-/** A personal field encrypted with another phone's key: nobody here can read it. */
-const isEncrypted = (text: string): boolean => text.startsWith('enc:v1:');
+import { isEncrypted } from './piiCrypto';
 
 /**
  * The backend's lead in the app's form. It calls the name shown `shopSignName` and the registered one `customerName`;
@@ -22,6 +20,7 @@ export function normNetLead(net: NetLead): Lead {
     customer_name: text('shopSignName', 'customer_name'),
     name: text('shopSignName', 'name', 'customer_name'),
     company_name: text('customerName', 'company_name'),
+    // Encrypted with another phone's key: nobody here can read it.
     phone: isEncrypted(phone) ? '' : phone,
     address: text('address'),
     region: text('region'),

@@ -1,5 +1,7 @@
 import { registerMemoryCache } from '@/core/memoryCaches';
 
+import { hasValue } from './fields';
+
 /**
  * The last few full lists that the backend answered, shared by the screens that open within moments of each other.
  * Concurrent callers share one load; writers clear a whole kind of list at once.
@@ -22,7 +24,7 @@ let epoch = 0;
 /** One key for equal filters, whatever their order; fields without a value don't count. */
 export function netListCacheKey(filters?: Readonly<Record<string, unknown>> | null): string {
   return Object.entries(filters ?? {})
-    .filter(([, value]) => value != null && value !== '')
+    .filter(([, value]) => hasValue(value))
     .sort(([a], [b]) => (a < b ? -1 : 1))
     .map(([name, value]) => `${name}=${String(value)}`)
     .join('&');

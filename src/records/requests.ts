@@ -1,6 +1,8 @@
 import type { ApiAnswer } from '@/core/apiClient';
 import { type ApiEnvelope, isSuccess, readEnvelope, type SuccessRule } from '@/core/envelope';
 
+import { hasValue } from './fields';
+
 /** How the records' requests to the backend are written and their answers judged. */
 
 export const sent = (method: string, body?: unknown) => ({
@@ -12,7 +14,7 @@ export const sent = (method: string, body?: unknown) => ({
 export function query(values: Readonly<Record<string, unknown>>): string {
   const parameters = new URLSearchParams();
   for (const [name, value] of Object.entries(values)) {
-    if (value != null && value !== '') parameters.append(name, String(value));
+    if (hasValue(value)) parameters.append(name, String(value));
   }
   return parameters.toString();
 }

@@ -1,6 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { Button, type ButtonProps } from './Button';
 import { CheckMark } from './ListCard';
+import { ButtonRow } from './overlay/CardDialog';
 import { useBarStyle } from './Screen';
 import { Text } from './Text';
 import { colors, space, TOUCH } from './theme';
@@ -11,18 +12,7 @@ export type SaveBarProps = { /** Of equal width, the main one last. */ buttons: 
 /** Stays at the lower edge of a form. */
 export function SaveBar({ buttons }: SaveBarProps) {
   const barStyle = useBarStyle('bottom', space.m);
-  return (
-    <View style={[styles.bar, styles.save, barStyle]}>
-      {buttons.map((button, index) => (
-        <Button
-          key={button.label}
-          kind={index === buttons.length - 1 ? 'filled' : 'outline'}
-          grow
-          {...button}
-        />
-      ))}
-    </View>
-  );
+  return <ButtonRow buttons={buttons} style={[styles.bar, styles.save, barStyle]} />;
 }
 
 export type SelectionMark = { label: string; checked: boolean; onPress: () => void };
@@ -78,7 +68,7 @@ export function SelectionBar({ marks, count, actions, edge = 'top', square }: Se
 
 const styles = StyleSheet.create({
   bar: { backgroundColor: colors.surface, borderTopWidth: 1, borderTopColor: colors.border },
-  save: { flexDirection: 'row', gap: space.m, paddingHorizontal: space.l, paddingTop: space.m },
+  save: { paddingTop: space.m },
   selection: { paddingHorizontal: space.l, paddingTop: space.xs },
   above: {
     paddingBottom: space.s,

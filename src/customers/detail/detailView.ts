@@ -1,5 +1,7 @@
-import { type Fields, firstFilled, trimmedText } from '@/records/fields';
+import { type Fields, firstFilled } from '@/records/fields';
 import type { Customer } from '@/records/types';
+
+import { flag } from '../form/loadedForm';
 
 /** How the page colours a status. */
 export { getCustomerBadgeColor as getStatusColor } from '@/records/statusColors';
@@ -82,7 +84,7 @@ export function customerDetailView(customer: Customer): CustomerDetailView {
     contract_process_date: text('contract_process_date', 'start_date'),
     contract_price: customer.contract_price ?? null,
     green_power_percent: customer.green_power_percent ?? null,
-    needs_green_power: !['', '0', 'false'].includes(trimmedText(customer.needs_green_power)),
+    needs_green_power: flag(customer.needs_green_power),
     site_photos: customer.site_photos || null,
     created_at: text('created_at', 'createdAt', 'lastSavedAt') ?? '',
     updated_at: text('updated_at', 'updatedAt'),

@@ -26,16 +26,22 @@ export function ContactSection() {
         placeholder="请输入11位手机号"
       />
       <FormText name="wechat" label="微信号" placeholder="请输入微信号" />
-      {isSigned(status) && <LegalPersonFields isRequired={isOurs} />}
+      {isSigned(status) && (
+        <>
+          <GroupHeading>法人信息</GroupHeading>
+          <LegalPersonFields isRequired={isOurs} phoneLabel="法人手机号" />
+        </>
+      )}
     </FormSection>
   );
 }
 
-function LegalPersonFields({ isRequired }: { isRequired: boolean }) {
+type LegalPersonFieldsProps = { isRequired: boolean; phoneLabel: string };
+
+export function LegalPersonFields({ isRequired, phoneLabel }: LegalPersonFieldsProps) {
   const needsPhone = isPhoneRequiredForBusinessType(useField('businessType'));
   return (
     <>
-      <GroupHeading>法人信息</GroupHeading>
       <FormText
         name="legalPersonName"
         next="legalPersonPhone"
@@ -45,10 +51,10 @@ function LegalPersonFields({ isRequired }: { isRequired: boolean }) {
       />
       <FormText
         name="legalPersonPhone"
-        label="法人手机号"
+        label={phoneLabel}
         required={isRequired && needsPhone}
         keypad="phone"
-        placeholder="请输入法人手机号"
+        placeholder={`请输入${phoneLabel}`}
       />
     </>
   );

@@ -20,7 +20,7 @@ import {
 } from '@/ui';
 import { FilePreview } from '@/ui/viewers';
 
-import { pickCustomerFiles } from '../pickedFiles';
+import { addPickedFiles } from '../pickedFiles';
 import { useField, useFormFields } from './FormContext';
 import { FormSection } from './formParts';
 
@@ -42,9 +42,7 @@ export function FilesSection() {
     const failure = source === 'gallery' ? '从相册选择失败' : '从文件管理选择失败';
     setArriving(list);
     try {
-      await fields.arrival(pickCustomerFiles(source), (added) =>
-        fields.change((form) => ({ [list]: [...form[list], ...added] })),
-      );
+      await addPickedFiles(fields, list, source);
     } catch (error) {
       console.warn(`${failure}:`, error);
       void alert.showWarning('错误', failure);

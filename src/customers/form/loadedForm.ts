@@ -25,7 +25,8 @@ const amount = (record: Fields, ...names: string[]): string => {
   return value == null || Number(value) === 0 ? '' : String(value);
 };
 
-const flag = (value: unknown): boolean => !['', '0', 'false'].includes(trimmedText(value));
+/** Truth values may be stored as numbers or texts, too. */
+export const flag = (value: unknown): boolean => !['', '0', 'false'].includes(trimmedText(value));
 
 const position = (record: Fields, ...names: string[]): number | null => {
   const value = Number(firstGiven(record, ...names) ?? NaN);

@@ -1,8 +1,8 @@
 import { StyleSheet, View } from 'react-native';
 
-import { isPhoneRequiredForBusinessType } from '@/records/vocabularies';
 import { Segmented, space } from '@/ui';
 
+import { LegalPersonFields } from '../form/ContactSection';
 import { useField, useFormFields } from '../form/FormContext';
 import { FormDate, FormSection, FormText } from '../form/formParts';
 import { typedFlatPrice as handleFlatPriceChange } from '../form/formRules';
@@ -63,23 +63,9 @@ export function ContactSection() {
 }
 
 export function LegalPersonSection({ isOurs }: SignedProps) {
-  const needsPhone = isPhoneRequiredForBusinessType(useField('businessType'));
   return (
     <FormSection title="法人信息" icon="id-card">
-      <FormText
-        name="legalPersonName"
-        next="legalPersonPhone"
-        label="法人姓名"
-        required={isOurs}
-        placeholder="请输入法人姓名"
-      />
-      <FormText
-        name="legalPersonPhone"
-        label="法人电话"
-        required={isOurs && needsPhone}
-        keypad="phone"
-        placeholder="请输入法人电话"
-      />
+      <LegalPersonFields isRequired={isOurs} phoneLabel="法人电话" />
     </FormSection>
   );
 }

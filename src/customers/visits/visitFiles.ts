@@ -1,14 +1,12 @@
 import type { FormFields } from '../form/FormFields';
-import { pickCustomerFiles } from '../pickedFiles';
+import { addPickedFiles } from '../pickedFiles';
 
 export type FilesField = 'bills' | 'contracts';
 
-/** Adds what the user picks to the list; a picker that fails adds nothing. */
+/** A picker that fails adds nothing. */
 async function pickInto(fields: FormFields, list: FilesField, source: 'gallery' | 'files'): Promise<void> {
   try {
-    await fields.arrival(pickCustomerFiles(source), (added) =>
-      fields.change((form) => ({ [list]: [...form[list], ...added] })),
-    );
+    await addPickedFiles(fields, list, source);
   } catch (error) {
     console.warn('[CustomerFollowup] 选择文件失败:', error);
   }

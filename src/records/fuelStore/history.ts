@@ -1,3 +1,4 @@
+import { hasValue } from '../fields';
 import { type FuelChangeEntry, vehicleLabel } from '../fuelTypes';
 
 /** What each record tells of its own past. */
@@ -19,9 +20,8 @@ export function parseList<Item>(text: string | null | undefined): Item[] | null 
   }
 }
 
-const isEmpty = (value: unknown) => value == null || value === '';
-const amount = (value: unknown) => (isEmpty(value) ? '0' : String(value));
-const quoted = (value: unknown) => `"${isEmpty(value) ? '' : String(value)}"`;
+const amount = (value: unknown) => (hasValue(value) ? String(value) : '0');
+const quoted = (value: unknown) => `"${hasValue(value) ? String(value) : ''}"`;
 
 /** The fields whose changes are told, with their names and how their values are written. */
 const TOLD: readonly (readonly [field: string, name: string, written: (value: unknown) => string])[] = [

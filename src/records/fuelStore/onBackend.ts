@@ -2,7 +2,7 @@ import { apiFetch } from '@/core/apiClient';
 import { listOf } from '@/core/envelope';
 
 import { type Fields, firstFilled, firstPresent } from '../fields';
-import { type FuelChangeEntry, type FuelRecord, toVehicleType } from '../fuelTypes';
+import { type FuelChangeEntry, type FuelRecord, numberOrNull, toVehicleType } from '../fuelTypes';
 import { acceptedData, query, RefusedError, sent, wholeEnvelope } from '../requests';
 
 /** The backend's calls for trips. It reckons their costs itself. */
@@ -63,8 +63,6 @@ export async function readNetRecords(
   }
   return [...found.values()];
 }
-
-const numberOrNull = (value: unknown) => (value == null || value === '' ? null : Number(value));
 
 /** How fields are sent that are not sent as they are. */
 const FORMS: Readonly<Record<string, (value: unknown) => unknown>> = {

@@ -2,16 +2,13 @@ import { insertRows } from '@/core/database';
 import { makeId } from '@/core/ids';
 import type { SqlValue } from '@/platform/sqlite.types';
 
-import { type FuelChangeEntry, type FuelRecord, toVehicleType } from '../fuelTypes';
+import { type FuelChangeEntry, type FuelRecord, numberOrNull, toVehicleType } from '../fuelTypes';
 import { resolveOperatorName } from '../operatorNames';
 import { changeEntry, editEntry, parseList } from './history';
 import { fuelDatabase, openFuel, type RecordColumn } from './tables';
 
 /** Trips of the offline edition. Each carries the history of its changes; a deleted one leaves a copy. */
 type Row = Record<RecordColumn, SqlValue> & { id: string };
-
-const isEmpty = (value: unknown) => value == null || value === '';
-const numberOrNull = (value: unknown): number | null => (isEmpty(value) ? null : Number(value));
 
 /** The fields of a business trip, as a row holds them. */
 const tripColumns = (record: Partial<FuelRecord>) => ({

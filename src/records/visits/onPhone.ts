@@ -203,11 +203,11 @@ export async function updateVisitOnPhone(visitId: string, changes: VisitFields):
         ifLaterFails(undo);
       }
       if (customerId) {
-        const patched = listPatch(changes, now);
+        const entryPatch = listPatch(changes, now);
         ifLaterFails(
           await changeVisitList(customerId, (list) =>
             list.some(({ id }) => String(id) === visitId)
-              ? list.map((entry) => (String(entry.id) === visitId ? { ...entry, ...patched } : entry))
+              ? list.map((entry) => (String(entry.id) === visitId ? { ...entry, ...entryPatch } : entry))
               : list,
           ),
         );

@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react';
-import { Animated, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { Animated, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { dismissKeyboard } from '@/platform/keyboard';
 import { IconButton, type ButtonProps } from '../Button';
 import { Text } from '../Text';
 import { colors, radius, shadow, space } from '../theme';
 import { useBottomInset } from '../useBottomInset';
 import { Backdrop } from './CardFrame';
-import { ButtonRow } from './CardDialog';
+import { ButtonRow, ScrollingBody } from './CardDialog';
 import { Overlay } from './Overlay';
 import { usePresence } from './OverlayHost';
 
@@ -72,14 +72,7 @@ function Sheet({
         {ownScroll ? (
           <View style={styles.shrink}>{children}</View>
         ) : (
-          <ScrollView
-            style={styles.shrink}
-            contentContainerStyle={styles.body}
-            keyboardShouldPersistTaps="handled"
-            showsVerticalScrollIndicator={false}
-          >
-            {children}
-          </ScrollView>
+          <ScrollingBody>{children}</ScrollingBody>
         )}
         {Array.isArray(footer) ? <ButtonRow buttons={footer} /> : footer}
       </Animated.View>
@@ -107,5 +100,4 @@ const styles = StyleSheet.create({
   header: { flexDirection: 'row', alignItems: 'center', paddingLeft: space.l, paddingRight: space.xs },
   title: { flex: 1 },
   shrink: { flexShrink: 1 },
-  body: { paddingHorizontal: space.l, paddingTop: space.xs, paddingBottom: space.l, gap: space.m },
 });

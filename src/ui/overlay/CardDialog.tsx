@@ -1,5 +1,12 @@
 import type { ReactNode } from 'react';
-import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import {
+  ScrollView,
+  StyleSheet,
+  useWindowDimensions,
+  View,
+  type StyleProp,
+  type ViewStyle,
+} from 'react-native';
 import { Button, IconButton, type ButtonProps } from '../Button';
 import { Text } from '../Text';
 import { space, TOUCH } from '../theme';
@@ -52,14 +59,7 @@ export function CardDialog({
           {ownScroll ? (
             <View style={[styles.shrink, styles.list, height !== undefined && styles.grow]}>{children}</View>
           ) : (
-            <ScrollView
-              style={styles.shrink}
-              contentContainerStyle={styles.body}
-              keyboardShouldPersistTaps="handled"
-              showsVerticalScrollIndicator={false}
-            >
-              {children}
-            </ScrollView>
+            <ScrollingBody>{children}</ScrollingBody>
           )}
           {buttons && <ButtonRow buttons={buttons} />}
         </View>
@@ -68,10 +68,26 @@ export function CardDialog({
   );
 }
 
-/** Buttons of equal width beneath a dialog or sheet: the last one filled, the others outlined. */
-export function ButtonRow({ buttons }: { buttons: ButtonProps[] }) {
+/** What stands between the title and the buttons of a dialog or sheet. */
+export function ScrollingBody({ children }: { children: ReactNode }) {
   return (
-    <View style={styles.buttons}>
+    <ScrollView
+      style={styles.shrink}
+      contentContainerStyle={styles.body}
+      keyboardShouldPersistTaps="handled"
+      showsVerticalScrollIndicator={false}
+    >
+      {children}
+    </ScrollView>
+  );
+}
+
+type ButtonRowProps = { buttons: ButtonProps[]; style?: StyleProp<ViewStyle> };
+
+/** Buttons of equal width beneath a dialog, sheet or form: the last one filled, the others outlined. */
+export function ButtonRow({ buttons, style }: ButtonRowProps) {
+  return (
+    <View style={[styles.buttons, style]}>
       {buttons.map((button, index) => (
         <Button
           key={button.label}

@@ -11,6 +11,7 @@ import {
   type ViewStyle,
 } from 'react-native';
 import { nativeMotion } from '@/platform/motion';
+import { noScrolling } from '../dragProps';
 import { useShownAddress } from '../useShownAddress';
 import { Zoom, type Finger, type Transform } from './Zoom';
 
@@ -106,9 +107,6 @@ export function ZoomableImage({
     </View>
   );
 }
-
-/** The browser leaves the fingers to the picture. */
-const noScrolling = { touchAction: 'none' } as object;
 
 const styles = StyleSheet.create({
   frame: { overflow: 'hidden', ...noScrolling },
