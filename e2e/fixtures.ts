@@ -162,7 +162,8 @@ export const press = (page: Page, name: string | RegExp) =>
 export async function expectMessage(page: Page, text: string) {
   await expect(page.getByRole('dialog').last()).toContainText(text);
   await press(page, '确定');
-  await expect(page.getByRole('dialog').filter({ hasText: text })).toHaveCount(0);
+  // By its attribute: while it fades it has no role any more, but still takes the touches.
+  await expect(page.locator('[role="dialog"]').filter({ hasText: text })).toHaveCount(0);
 }
 
 export const picture = (name: string) => ({
