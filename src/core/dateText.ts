@@ -60,3 +60,14 @@ export function formatDateWithWeekDay(text: string | null | undefined): string {
 /** The phone's own day of a moment, with its weekday. What cannot be read is shown as it is. */
 export const formatDayWithWeekDay = (value: Moment | null | undefined): string =>
   value ? chineseDateWithWeekday(value) || String(value) : '';
+
+/** A server time stamp with a fraction of a second as "YYYY-MM-DD HH:mm:ss" local time; other texts unchanged. */
+export function convertToLocalTimeStr<Text extends string | null | undefined>(text: Text): Text | string {
+  const parts = /^(\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2})\.(\d{1,6})\d*(.*)$/.exec(text ?? '');
+  if (!parts) return text;
+  const [, moment, fraction = '', zone = ''] = parts;
+  const date = new Date(`${moment}.${fraction.slice(0, 3)}${zone || 'Z'}`);
+  if (Number.isNaN(date.getTime())) return text;
+  const time = [date.getHours(), date.getMinutes(), date.getSeconds()].map(twoDigits).join(':');
+  return `${toLocalDateKey(date)} ${time}`;
+}

@@ -1,4 +1,4 @@
-import { convertToLocalTimeStr } from '@/core/utils';
+import { convertToLocalTimeStr } from '@/core/dateText';
 
 import type { PhotoWatermarkSettings } from './photoSwitches';
 

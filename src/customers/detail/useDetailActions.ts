@@ -1,4 +1,4 @@
-import { makePhoneCall } from '@/core/utils';
+import { makePhoneCall } from '@/core/phoneCall';
 import { openAmapNavigation, openAmapSearch } from '@/maps/mapLinks';
 import { useSafeRouter } from '@/core/safeRouter';
 import { copyText } from '@/platform/clipboard';

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 
-import { makePhoneCall } from '@/core/utils';
+import { makePhoneCall } from '@/core/phoneCall';
 import { CardDialog, colors, copyWithToast, hues, Icon, iconSize, space, Text } from '@/ui';
 
 export interface CallTarget {
