@@ -2,7 +2,7 @@ import {
   changeLocalCustomers,
   readLocalCustomersCopy,
   writeLocalCustomersRaw,
-} from '@/records/customerStore/storedList';
+} from '@/records/customers/store/storedList';
 
 import { timed } from './figures';
 import { customer, floor, many } from './phoneCustomers';

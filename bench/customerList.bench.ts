@@ -1,12 +1,13 @@
-import { storedEntries } from '@/platform/keyValue.node';
-import { secureEntries } from '@/platform/secureStore.node';
-import { type Browser, type CDPSession, chromium, type Page } from '@playwright/test';
 import type { AddressInfo } from 'node:net';
+
+import { type Browser, type CDPSession, chromium, type Page } from '@playwright/test';
 import { afterAll, beforeAll, it } from 'vitest';
 
-import { setAppMode } from '@/core/connectionMode';
+import { setAppMode } from '@/core/session/connectionMode';
+import { storedEntries } from '@/platform/keyValue/index.node';
+import { secureEntries } from '@/platform/secureStore/index.node';
+import type { Customer } from '@/records/base/types';
 import { saveLocalCustomers } from '@/records/customers';
-import type { Customer } from '@/records/types';
 
 import { findChromium } from '../scripts/lib/chromium.mjs';
 import { ensureWebBuild, webFolder } from '../scripts/lib/project.mjs';

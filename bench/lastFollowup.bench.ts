@@ -1,10 +1,10 @@
 import { it } from 'vitest';
 
-import { setAppMode } from '@/core/connectionMode';
-import { condenseFollowups } from '@/records/followupSnapshot';
-import { buildLastFollowupSnapshot } from '@/records/lastFollowup';
-import type { Visit } from '@/records/types';
-import { invalidateVisitsCache, saveLocalVisits } from '@/records/visits';
+import { setAppMode } from '@/core/session/connectionMode';
+import { condenseFollowups } from '@/records/activity/followupSnapshot';
+import { buildLastFollowupSnapshot } from '@/records/activity/lastFollowup';
+import type { Visit } from '@/records/base/types';
+import { invalidateVisitsCache, saveLocalVisits } from '@/records/customers/visits';
 
 import { type Figure, printFigures, timed } from './figures';
 

@@ -1,20 +1,25 @@
 import { it, vi } from 'vitest';
 
-import { setAppMode } from '@/core/connectionMode';
-import { resetMemoryCaches } from '@/core/memoryCaches';
+import { setAppMode } from '@/core/session/connectionMode';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, signInOnPhone } from '@/core/testing';
-import { getFuelRecords, saveFuelRecords, updateFuelRecord } from '@/records/fuelCosts';
-import type { FuelRecord } from '@/records/fuelTypes';
-import { getAllOutcallFollowups, saveOutcallFollowups } from '@/records/leadFollowups';
+import type { Lead, LeadFollowupRow } from '@/records/base/leadTypes';
+import { getFuelRecords, saveFuelRecords, updateFuelRecord } from '@/records/driving';
+import type { FuelRecord } from '@/records/driving/fuelTypes';
 import {
   deleteLocalOutcallCustomers,
   getLocalOutcallCustomers,
   saveLocalOutcallCustomers,
   updateLocalOutcallCustomer,
 } from '@/records/leads';
-import type { Lead, LeadFollowupRow } from '@/records/leadTypes';
-import { flushPendingLeadOps } from '@/records/pendingQueue';
-import { getReminders, type Reminder, saveReminders, updateLocalReminder } from '@/records/reminders';
+import { getAllOutcallFollowups, saveOutcallFollowups } from '@/records/leads/leadFollowups';
+import { flushPendingLeadOps } from '@/records/leads/pendingQueue';
+import {
+  getReminders,
+  type Reminder,
+  saveReminders,
+  updateLocalReminder,
+} from '@/records/reminders/reminders';
 
 import { type Figure, printFigures, timed } from './figures';
 import { day, many } from './phoneCustomers';

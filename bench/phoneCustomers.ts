@@ -1,8 +1,8 @@
-import { secureGet } from '@/core/secureStore';
+import { secureGet } from '@/core/storage/secureStore';
 import { aesGcmDecrypt, fromHex } from '@/platform/crypto';
 import { keyValue } from '@/platform/keyValue';
-import { PII_FIELDS } from '@/records/piiCrypto';
-import type { Customer } from '@/records/types';
+import { PII_FIELDS } from '@/records/base/piiCrypto';
+import type { Customer } from '@/records/base/types';
 
 /** Customers as a salesperson of the offline edition gathers them, and what reading them costs at least. */
 export const day = (index: number) => new Date(Date.UTC(2026, 0, 1 + (index % 200))).toISOString();

@@ -1,10 +1,11 @@
-import { storedEntries } from '@/platform/keyValue.node';
 import { it } from 'vitest';
 
-import { setAppMode } from '@/core/connectionMode';
-import { resetMemoryCaches } from '@/core/memoryCaches';
-import { type CustomerForm, newCustomerForm } from '@/customers/form/customerFormState';
-import { saveCustomerForm } from '@/customers/form/saveCustomer';
+import { setAppMode } from '@/core/session/connectionMode';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { type CustomerForm, newCustomerForm } from '@/features/customers/form/customerFormState';
+import { saveCustomerForm } from '@/features/customers/form/saving/saveCustomer';
+import { storedEntries } from '@/platform/keyValue/index.node';
+import type { Visit } from '@/records/base/types';
 import {
   addLocalCustomers,
   batchDeleteLocalCustomers,
@@ -12,8 +13,12 @@ import {
   saveLocalCustomers,
   updateLocalCustomer,
 } from '@/records/customers';
-import type { Visit } from '@/records/types';
-import { addLocalVisit, getAllLocalVisits, getAllLocalVisitsCached, saveLocalVisits } from '@/records/visits';
+import {
+  addLocalVisit,
+  getAllLocalVisits,
+  getAllLocalVisitsCached,
+  saveLocalVisits,
+} from '@/records/customers/visits';
 
 import { type Figure, printFigures, timed } from './figures';
 import { customer, day, floor, many } from './phoneCustomers';

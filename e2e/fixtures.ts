@@ -2,10 +2,10 @@ import { mkdirSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 
-import { expect, type Locator, test as base, type Page } from '@playwright/test';
+import { expect, type Locator, type Page, test as base } from '@playwright/test';
 
 import { serveWebBuild } from '../scripts/lib/webServer.mjs';
-import { findUser, nameOf } from '../server/company/users';
+import { findUser, nameOf } from '../server/company/accounts/users';
 import { png } from '../server/shared/png';
 import { startCompany, startOutside, type TestCompany } from '../server/testing';
 

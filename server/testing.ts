@@ -3,10 +3,10 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 
 import { createCompany, type RunningCompany } from './company';
-import { openSession } from './company/sessions';
-import { type Fields } from './company/values';
+import { openSession } from './company/accounts/sessions';
+import type { Fields } from './company/base/values';
 import { createOutside } from './outside';
-import { type Interference, type SeenRequest } from './shared/wire';
+import type { Interference, SeenRequest } from './shared/wire';
 
 /** Which requests: the method and the beginning of the path (`'POST /api/v1/customers'`), a pattern, or a test. */
 export type Matching = string | RegExp | ((request: SeenRequest) => boolean);

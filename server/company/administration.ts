@@ -1,12 +1,12 @@
 import { randomInt } from 'node:crypto';
 
-import { setPassword } from './accounts';
-import { type Company } from './company';
-import { addSignedCompany, type SignedCompany } from './families/customerDuplicates';
-import { deleteDrivingRecord } from './families/drivingCosts';
-import { sendMessage } from './messages';
-import { revokeSessions } from './sessions';
-import { type SettingKey, type SettingValue } from './settings';
+import { setPassword } from './accounts/accounts';
+import { revokeSessions } from './accounts/sessions';
+import type { Company } from './base/company';
+import { addSignedCompany, type SignedCompany } from './customers/duplicateRoutes';
+import { deleteDrivingRecord } from './driving/routes';
+import { sendMessage } from './messages/records';
+import type { SettingKey, SettingValue } from './settings/records';
 
 export interface NewVersion {
   version: string;

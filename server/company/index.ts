@@ -1,17 +1,17 @@
 import { existsSync, mkdirSync, renameSync } from 'node:fs';
 import path from 'node:path';
 
-import { type Watcher } from '../shared/wire';
+import type { Watcher } from '../shared/wire';
 import { administration } from './administration';
-import { type Company } from './company';
+import type { Company } from './base/company';
+import { createTables, schemaVersion } from './base/schema';
+import { Store } from './base/store';
+import { ServiceTime } from './base/time';
 import { families } from './families';
-import { FileStore } from './files';
-import { createTables, schemaVersion } from './schema';
+import { FileStore } from './files/files';
+import { Service } from './http/service';
 import { seedCompany } from './seed';
-import { Service } from './service';
-import { Settings } from './settings';
-import { Store } from './store';
-import { ServiceTime } from './time';
+import { Settings } from './settings/records';
 
 const DEFAULT_ZONE = 'Asia/Shanghai';
 

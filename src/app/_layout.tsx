@@ -1,27 +1,27 @@
-import '@/core/deviceSession';
+import '@/core/session/deviceSession';
 
 import { Stack } from 'expo-router';
 import { useEffect } from 'react';
 
-import { AuthProvider } from '@/accounts/AuthProvider';
-import { AppLockGate } from '@/core/AppLockGate';
-import { flushDataExitAudit } from '@/core/dataExitAudit';
-import { ErrorBoundary } from '@/core/ErrorBoundary';
-import { GlobalWatermark } from '@/core/GlobalWatermark';
-import { Provider } from '@/core/Provider';
-import { UpdateDownloadHost } from '@/core/UpdateDownloadHost';
+import { flushDataExitAudit } from '@/core/exchange/dataExitAudit';
 import {
   useAppActivity,
   useBackgroundKeepAlive,
   useForceUpdateGuard,
   useLocationHeartbeat,
   useSessionGuard,
-} from '@/core/useBackgroundGuards';
+} from '@/core/guards/useBackgroundGuards';
+import { AppLockGate } from '@/core/lock/AppLockGate';
+import { ErrorBoundary } from '@/core/start/ErrorBoundary';
+import { Provider } from '@/core/start/Provider';
+import { UpdateDownloadHost } from '@/core/update/UpdateDownloadHost';
+import { GlobalWatermark } from '@/core/watermark/GlobalWatermark';
+import { AuthProvider } from '@/features/accounts/AuthProvider';
 import { hideSplash, holdSplash } from '@/platform/splash';
-import { useAutoCustomerSync } from '@/records/useAutoCustomerSync';
+import { useAutoCustomerSync } from '@/records/upkeep/useAutoCustomerSync';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
+import { ToastHost } from '@/ui/feedback/ToastHost';
 import { OverlayHost } from '@/ui/overlay/OverlayHost';
-import { ToastHost } from '@/ui/ToastHost';
 
 /** The system's start image stays no longer than this, whatever happens beneath it. */
 const LONGEST_SPLASH_MS = 2500;

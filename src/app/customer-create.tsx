@@ -1,1 +1,1 @@
-export { CustomerCreatePage as default } from '@/customers/form/CustomerCreatePage';
+export { CustomerCreatePage as default } from '@/features/customers/form/CustomerCreatePage';

@@ -1,1 +1,1 @@
-export { CustomerDetailPage as default } from '@/customers/detail/CustomerDetailPage';
+export { CustomerDetailPage as default } from '@/features/customers/detail/CustomerDetailPage';

@@ -1,1 +1,1 @@
-export { CustomerEditPage as default } from '@/customers/form/CustomerEditPage';
+export { CustomerEditPage as default } from '@/features/customers/form/CustomerEditPage';

@@ -1,1 +1,1 @@
-export { CustomerFollowupPage as default } from '@/customers/visits/CustomerFollowupPage';
+export { CustomerFollowupPage as default } from '@/features/customers/visits/CustomerFollowupPage';

@@ -1,1 +1,1 @@
-export { default } from './(tabs)/index';
+export { default } from './(tabs)';

@@ -1,1 +1,1 @@
-export { NetworkLogin as default } from '@/accounts/NetworkLoginScreen';
+export { NetworkLogin as default } from '@/features/accounts/network/NetworkLoginScreen';

@@ -1,1 +1,1 @@
-export { OfflineLoginScreen as default } from '@/accounts/OfflineLoginScreen';
+export { OfflineLoginScreen as default } from '@/features/accounts/offline/OfflineLoginScreen';

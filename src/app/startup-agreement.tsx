@@ -1,1 +1,1 @@
-export { StartupAgreementScreen as default } from '@/core/StartupAgreementScreen';
+export { StartupAgreementScreen as default } from '@/core/start/StartupAgreementScreen';

@@ -1,2 +1,2 @@
-import { plainPage } from '@/core/PlainPage';
+import { plainPage } from '@/core/navigation/PlainPage';
 export default plainPage('用户详情');

@@ -1,9 +1,9 @@
 import { startCompany, type TestCompany, type TestCompanyOptions } from '~server/testing';
 import { afterAll, afterEach, vi } from 'vitest';
 
-import { BASE } from './apiClient';
-import { resetMemoryCaches } from './memoryCaches';
-import { type NetUser, saveNetSession, saveNetSessionExpiry } from './netToken';
+import { BASE } from '@/core/backend/apiClient';
+import { type NetUser, saveNetSession, saveNetSessionExpiry } from '@/core/session/netToken';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 
 /**
  * The company's backend where the app looks for it, for one test file:

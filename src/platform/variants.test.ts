@@ -4,12 +4,11 @@ import ts from 'typescript';
 import { expect, it } from 'vitest';
 
 const folder = import.meta.dirname;
-const files = readdirSync(folder).filter((file) => /\.tsx?$/.test(file));
-const capability = (file: string) => file.split('.')[0];
+const files = readdirSync(folder, { recursive: true, encoding: 'utf8' });
 
 const variants = files.flatMap((variant) => {
-  if (!/\.(web|node)\.tsx?$/.test(variant)) return [];
-  const phone = files.find((file) => /^\w+\.tsx?$/.test(file) && capability(file) === capability(variant));
+  const [, module] = /^(.+)\.(?:web|node)\.tsx?$/.exec(variant) ?? [];
+  const phone = module && files.find((file) => file === `${module}.ts` || file === `${module}.tsx`);
   return phone ? [{ variant, phone }] : [];
 });
 

@@ -1,9 +1,9 @@
 import { locate } from '../../shared/places';
-import { type Company } from '../company';
-import { customerColumns } from '../customers';
-import { addSignedCompany } from '../families/customerDuplicates';
-import { DAY, type ServiceTime } from '../time';
-import { type Fields } from '../values';
+import type { Company } from '../base/company';
+import { DAY, type ServiceTime } from '../base/time';
+import type { Fields } from '../base/values';
+import { addSignedCompany } from '../customers/duplicateRoutes';
+import { customerColumns } from '../customers/records';
 import { ago } from './moments';
 import { people } from './people';
 

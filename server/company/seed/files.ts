@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 
 import { type Pixel, png } from '../../shared/png';
-import { type Company } from '../company';
-import { changedFields } from '../fields';
-import { type FileKind } from '../files';
-import { savePhoto } from '../photos';
+import type { Company } from '../base/company';
+import { changedFields } from '../base/fields';
+import type { FileKind } from '../files/files';
+import { savePhoto } from '../photos/records';
 import { customerId } from './customers';
 import { ago } from './moments';
 import { people } from './people';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 
 import { version } from '../../../package.json';
-import { type Company } from '../company';
+import type { Company } from '../base/company';
 import { ago } from './moments';
 import { people } from './people';
 

@@ -1,4 +1,4 @@
-import { type Company } from '../company';
+import type { Company } from '../base/company';
 import { seedCustomers, seedSignedCompanies } from './customers';
 import { seedCustomerFiles, seedPhotos } from './files';
 import { seedGroupHistory, seedOfflineSignIns, seedVersions } from './history';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 
-import { type Company } from '../company';
-import { addDrivingRecord } from '../families/drivingCosts';
+import type { Company } from '../base/company';
+import { addDrivingRecord } from '../driving/routes';
 import { customerId } from './customers';
 import { ago, at } from './moments';
 import { people } from './people';

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 
 import { locate } from '../../shared/places';
-import { type Company } from '../company';
-import { leadDefaults } from '../leads';
-import { DAY } from '../time';
+import type { Company } from '../base/company';
+import { DAY } from '../base/time';
+import { leadDefaults } from '../leads/records';
 import { customerId } from './customers';
 import { ago } from './moments';
 import { people } from './people';

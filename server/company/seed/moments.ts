@@ -1,4 +1,4 @@
-import { DAY, type ServiceTime } from '../time';
+import { DAY, type ServiceTime } from '../base/time';
 
 /** A moment relative to the day of seeding: `at(time, -2, '10:30')`, `at(time, 1, '09:00')`. */
 export const at = (time: ServiceTime, days: number, clock: string): number =>

@@ -1,6 +1,6 @@
-import { type Company } from '../company';
-import { hashPasswordNow } from '../passwords';
-import { type Role, type ViewScope } from '../users';
+import { hashPasswordNow } from '../accounts/passwords';
+import type { Role, ViewScope } from '../accounts/users';
+import type { Company } from '../base/company';
 import { ago } from './moments';
 
 export const DEFAULT_PASSWORD = 'Dianli2026x';

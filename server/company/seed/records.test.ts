@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 
 import { startCompany, type TestCompany } from '../../testing';
-import { DAY } from '../time';
+import { DAY } from '../base/time';
 import { people } from './people';
 
 type Fields = Record<string, unknown>;

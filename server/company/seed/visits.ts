@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 
-import { type Company } from '../company';
-import { DAY } from '../time';
+import type { Company } from '../base/company';
+import { DAY } from '../base/time';
 import { ago } from './moments';
 
 const VISITS = 70;

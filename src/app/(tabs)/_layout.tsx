@@ -1,12 +1,12 @@
 import { useRootNavigationState } from 'expo-router';
 import { useEffect, useEffectEvent, useState } from 'react';
 
-import { takesCameraOpening } from '@/core/cameraAutoOpen';
-import { MainTabs } from '@/core/MainTabs';
-import { useSafeRouter } from '@/core/safeRouter';
-import { useCameraOpening } from '@/core/useCameraOpening';
-import { useFirstLaunchPermissions } from '@/core/useFirstLaunchPermissions';
-import { useUpdateOffers } from '@/core/useUpdateOffers';
+import { MainTabs } from '@/core/navigation/MainTabs';
+import { useSafeRouter } from '@/core/navigation/safeRouter';
+import { takesCameraOpening } from '@/core/start/cameraAutoOpen';
+import { useCameraOpening } from '@/core/start/useCameraOpening';
+import { useFirstLaunchPermissions } from '@/core/start/useFirstLaunchPermissions';
+import { useUpdateOffers } from '@/core/update/useUpdateOffers';
 import { keyValue } from '@/platform/keyValue';
 
 const isSignedIn = () =>

@@ -1,1 +1,1 @@
-export { CustomerPage as default } from '@/customers/list/CustomerPage';
+export { CustomerPage as default } from '@/features/customers/list/CustomerPage';

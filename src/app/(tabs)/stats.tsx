@@ -1,4 +1,4 @@
-import { plainPage } from '@/core/PlainPage';
-import { FloatingFilterButton } from '@/records/creatorFilter/FloatingFilterButton';
+import { plainPage } from '@/core/navigation/PlainPage';
+import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
 
 export default plainPage('统计', <FloatingFilterButton pageType="stats" />);

@@ -1,8 +1,8 @@
 import { Stack, usePathname, useRootNavigationState } from 'expo-router';
 import { useEffect, useEffectEvent, useState } from 'react';
 
-import { networkDetour } from '@/core/networkGuard';
-import { useSafeRouter } from '@/core/safeRouter';
+import { networkDetour } from '@/core/navigation/networkGuard';
+import { useSafeRouter } from '@/core/navigation/safeRouter';
 
 /** The network edition's screens. Every step is checked, also one to a screen that opens above them. */
 export default function NetworkStack() {

@@ -1,1 +1,1 @@
-export { NetworkChangePasswordPage as default } from '@/accounts/ChangePasswordScreen';
+export { NetworkChangePasswordPage as default } from '@/features/accounts/passwords/ChangePasswordScreen';

@@ -1,1 +1,1 @@
-export { NetworkRealName as default } from '@/accounts/RealNameScreen';
+export { NetworkRealName as default } from '@/features/accounts/network/RealNameScreen';

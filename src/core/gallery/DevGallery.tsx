@@ -2,16 +2,15 @@ import { router } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { DateField, TimeField } from '@/core/fields/DateField';
+import { QuickNoteTemplates } from '@/core/fields/QuickNoteTemplates';
+import { RegionPicker } from '@/core/fields/RegionPicker';
+import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
+import { space } from '@/ui/basics/theme';
+import { TextField } from '@/ui/controls/TextField';
 import { Gallery } from '@/ui/gallery/Gallery';
+import { Section } from '@/ui/lists/Section';
 import { PickerField } from '@/ui/pickers';
-import { Section } from '@/ui/Section';
-import { TextField } from '@/ui/TextField';
-import { space } from '@/ui/theme';
-
-import { DateField, TimeField } from '../DateField';
-import { todayKey, todayKeyPlus } from '../dateKeys';
-import { QuickNoteTemplates } from '../QuickNoteTemplates';
-import { RegionPicker } from '../RegionPicker';
 
 /** The gallery with the form parts that know regions, dates and notes. */
 export const DevGallery = () => <Gallery onBack={router.back} more={{ 业务: FormSamples }} />;

@@ -1,10 +1,10 @@
-import { createServer, type AddressInfo } from 'node:net';
+import { type AddressInfo, createServer } from 'node:net';
 
 import { afterEach } from 'vitest';
 
-import { keyValueFaults, storedEntries } from '../keyValue.node';
-import { secureEntries, secureFaults } from '../secureStore.node';
-import { forgetSqliteFiles, sqliteFaults } from '../sqlite.node';
+import { keyValueFaults, storedEntries } from '../keyValue/index.node';
+import { secureEntries, secureFaults } from '../secureStore/index.node';
+import { forgetSqliteFiles, sqliteFaults } from '../sqlite/index.node';
 import { newPhone } from './newPhone';
 
 /** The app's modules read the backend's address when they load: a port for this test file's own backend. */

@@ -1,6 +1,6 @@
-import { readLocalCustomersRaw } from '../customers';
-import { isOffline } from '../customerStore/origin';
-import { isPendingId, pendingCustomers, presentId, registerStepRunner } from '../pendingQueue';
+import { isOffline, pendingCustomers, readLocalCustomersRaw } from '@/records/customers';
+import { isPendingId, presentId, registerStepRunner } from '@/records/queue';
+
 import { postPhoto } from './onBackend';
 import { findOnPhone, patchOnPhone } from './onPhone';
 import type { PhotoRecord } from './record';

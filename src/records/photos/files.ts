@@ -1,9 +1,9 @@
-import { getServerUploadSwitches } from '@/core/serverSettings';
-import { pathOf } from '@/platform/fileAddress';
+import { getServerUploadSwitches } from '@/core/backend/serverSettings';
 import { cacheFolder, copyFile, documentFolder, removeFile } from '@/platform/fileSystem';
+import { pathOf } from '@/platform/shared/fileAddress';
+import { compressImage } from '@/records/files/imageCompression';
+import { recordsWithFiles } from '@/records/files/keptFiles';
 
-import { compressImage } from '../imageCompression';
-import { recordsWithFiles } from '../keptFiles';
 import { isLocalUri, type PhotoRecord } from './record';
 
 const FOLDER = `${documentFolder}photos/`;

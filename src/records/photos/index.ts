@@ -1,8 +1,8 @@
-import { getAppMode } from '@/core/connectionMode';
+import { getAppMode } from '@/core/session/connectionMode';
 import { keyValue } from '@/platform/keyValue';
+import { type Fields, firstFilled } from '@/records/base/fields';
+import { isOffline } from '@/records/customers';
 
-import { isOffline } from '../customerStore/origin';
-import { firstFilled, type Fields } from '../fields';
 import { dropWaitingBinding, withWaitingBindings } from './binding';
 import { deletePicturesOf } from './files';
 import { arePhotosUploaded } from './modes';

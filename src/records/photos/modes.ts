@@ -1,11 +1,11 @@
-import { getAppModeSafely } from '@/core/connectionMode';
 import {
   getServerPhotoAutoClean,
   getServerPhotoSaveMode,
   getServerUploadSwitches,
   getServerUploadSwitchesStrict,
   type UploadSwitches,
-} from '@/core/serverSettings';
+} from '@/core/backend/serverSettings';
+import { getAppModeSafely } from '@/core/session/connectionMode';
 import { keyValue } from '@/platform/keyValue';
 
 /** Whether pictures go to the backend ("server") or stay on the phone ("local"): the backend decides. */

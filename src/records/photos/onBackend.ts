@@ -1,7 +1,7 @@
-import { apiFetch, type ApiAnswer } from '@/core/apiClient';
-import { readEnvelope } from '@/core/envelope';
+import { type ApiAnswer, apiFetch } from '@/core/backend/apiClient';
+import { readEnvelope } from '@/core/backend/envelope';
+import { sent } from '@/records/base/requests';
 
-import { sent } from '../requests';
 import { isCameraUploadOn } from './modes';
 import type { PhotoRecord } from './record';
 

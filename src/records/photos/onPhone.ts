@@ -1,6 +1,6 @@
-import { jsonList } from '@/core/jsonEntry';
+import { jsonList } from '@/core/storage/jsonEntry';
+import { isStorageFull } from '@/records/base/storageFull';
 
-import { isStorageFull } from '../storageFull';
 import type { PhotoRecord } from './record';
 
 /** The phone's own list, newest first. Each change is made by id on what is stored at that moment. */

@@ -1,13 +1,13 @@
-import { fileInfo, writeBytes } from '@/platform/fileSystem.node';
-import { keyValueFaults, storedEntries } from '@/platform/keyValue.node';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 
-import { setAppMode } from '@/core/connectionMode';
-import { resetMemoryCaches } from '@/core/memoryCaches';
+import { setAppMode } from '@/core/session/connectionMode';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
+import { fileInfo, writeBytes } from '@/platform/fileSystem/index.node';
+import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
+import { addLocalCustomer } from '@/records/customers';
+import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
 
-import { addLocalCustomer } from '../customers';
-import { flushPendingCustomerOps } from '../pendingQueue';
 import {
   bindCustomerToPhoto,
   deletePhotoRecord,
@@ -22,7 +22,7 @@ import {
   retryUploadUnuploaded,
   savePhotoFile,
   savePhotoRecord,
-} from '.';
+} from './index';
 
 const company = await companyForTests();
 const SALESMAN = '13900000005';

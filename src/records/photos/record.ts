@@ -1,7 +1,6 @@
-import { getApiBase } from '@/core/apiClient';
-import { makeId } from '@/core/ids';
-
-import { isRemoteAddress } from '../sitePhotos';
+import { getApiBase } from '@/core/backend/apiClient';
+import { makeId } from '@/core/lib/ids';
+import { isRemoteAddress } from '@/records/base/sitePhotos';
 
 /** A site photo taken with the app's camera. */
 export interface PhotoRecord {

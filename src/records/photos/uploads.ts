@@ -1,10 +1,10 @@
-import { getAppMode } from '@/core/connectionMode';
-import { inTurn, sharedRun } from '@/core/async';
-import { readEnvelope } from '@/core/envelope';
+import { readEnvelope } from '@/core/backend/envelope';
+import { inTurn, sharedRun } from '@/core/lib/async';
+import { getAppMode } from '@/core/session/connectionMode';
+import { postFile } from '@/records/files/filePosts';
+import { compressImageResult } from '@/records/files/imageCompression';
+import { withFile } from '@/records/files/keptFiles';
 
-import { postFile } from '../filePosts';
-import { compressImageResult } from '../imageCompression';
-import { withFile } from '../keptFiles';
 import { arePhotosUploaded } from './modes';
 import { detailsOf, postPhoto, withPhotosOfBackend } from './onBackend';
 import { findOnPhone, getLocalPhotoRecordsOnly, patchOnPhone } from './onPhone';

@@ -1,12 +1,13 @@
-import { createContext, use, useEffect, useState, type ReactNode } from 'react';
+import { createContext, type ReactNode, use, useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { Icon } from '../Icon';
+
+import { Icon } from '../basics/Icon';
+import { Text } from '../basics/Text';
+import { alertStyles, colors, hues, radius, space } from '../basics/theme';
+import { Touchable } from '../basics/Touchable';
 import { CardFrame } from '../overlay/CardFrame';
 import { Overlay } from '../overlay/Overlay';
 import type { OverlayMotion } from '../overlay/OverlayLayer';
-import { Text } from '../Text';
-import { alertStyles, colors, hues, radius, space } from '../theme';
-import { Touchable } from '../Touchable';
 import { ALERT_FADE_MS, AlertDesk, type OpenAlert } from './AlertDesk';
 import { MessageText } from './MessageText';
 import type { AlertConfig, AlertType } from './types';

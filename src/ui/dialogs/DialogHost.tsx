@@ -1,12 +1,13 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+
+import { Text } from '../basics/Text';
+import { dialogButtonColors, radius, space } from '../basics/theme';
+import { Touchable } from '../basics/Touchable';
 import { CardFrame } from '../overlay/CardFrame';
 import { Overlay } from '../overlay/Overlay';
 import { LayerView } from '../overlay/OverlayHost';
 import type { OverlayMotion } from '../overlay/OverlayLayer';
-import { Text } from '../Text';
-import { dialogButtonColors, radius, space } from '../theme';
-import { Touchable } from '../Touchable';
 import { DIALOG_FADE_MS, DialogDesk } from './DialogDesk';
 import { registerDialogListener } from './emitDialog';
 import { MessageText } from './MessageText';

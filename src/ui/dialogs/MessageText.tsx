@@ -1,6 +1,7 @@
 import { ScrollView, StyleSheet, useWindowDimensions } from 'react-native';
-import { Text } from '../Text';
-import { colors, space } from '../theme';
+
+import { Text } from '../basics/Text';
+import { colors, space } from '../basics/theme';
 
 /** A short message stands in the middle; one of several lines reads better from the left. */
 const SHORT = 40;

@@ -1,15 +1,17 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { shownAlerts } from '@/platform/systemAlert.node';
+
+import { shownAlerts } from '@/platform/systemAlert/index.node';
+
+import { AlertDesk, type OpenAlert } from './AlertDesk';
+import { DialogDesk } from './DialogDesk';
 import {
+  type DialogRequest,
   emitDialog,
   registerDialogListener,
   showAlert,
   showConfirm,
   showNotice,
-  type DialogRequest,
-} from '.';
-import { AlertDesk, type OpenAlert } from './AlertDesk';
-import { DialogDesk } from './DialogDesk';
+} from './index';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {

@@ -1,12 +1,14 @@
 import type { ReactNode } from 'react';
 import { Animated, StyleSheet, useWindowDimensions, View } from 'react-native';
+
 import { dismissKeyboard } from '@/platform/keyboard';
-import { IconButton, type ButtonProps } from '../Button';
-import { Text } from '../Text';
-import { colors, radius, shadow, space } from '../theme';
-import { useBottomInset } from '../useBottomInset';
-import { Backdrop } from './CardFrame';
+
+import { Text } from '../basics/Text';
+import { colors, radius, shadow, space } from '../basics/theme';
+import { useBottomInset } from '../basics/useBottomInset';
+import { type ButtonProps, IconButton } from '../controls/Button';
 import { ButtonRow, ScrollingBody } from './CardDialog';
+import { Backdrop } from './CardFrame';
 import { Overlay } from './Overlay';
 import { usePresence } from './OverlayHost';
 

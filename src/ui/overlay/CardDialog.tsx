@@ -1,15 +1,16 @@
 import type { ReactNode } from 'react';
 import {
   ScrollView,
+  type StyleProp,
   StyleSheet,
   useWindowDimensions,
   View,
-  type StyleProp,
   type ViewStyle,
 } from 'react-native';
-import { Button, IconButton, type ButtonProps } from '../Button';
-import { Text } from '../Text';
-import { space, TOUCH } from '../theme';
+
+import { Text } from '../basics/Text';
+import { space, TOUCH } from '../basics/theme';
+import { Button, type ButtonProps, IconButton } from '../controls/Button';
 import { CardFrame } from './CardFrame';
 import { Overlay } from './Overlay';
 

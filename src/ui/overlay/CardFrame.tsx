@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react';
 import { Animated, Pressable, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { colors, dim, radius, shadow, space } from '../theme';
+
+import { colors, dim, radius, shadow, space } from '../basics/theme';
 import { usePresence } from './OverlayHost';
 
 type CardFrameProps = {

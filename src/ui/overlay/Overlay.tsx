@@ -1,6 +1,7 @@
 import { NavigationContext, NavigationRouteContext } from 'expo-router/react-navigation';
-import { use, useEffect, useId, useLayoutEffect, type ReactNode } from 'react';
-import { useScreenFocus } from '../useScreenFocus';
+import { type ReactNode, use, useEffect, useId, useLayoutEffect } from 'react';
+
+import { useScreenFocus } from '../basics/useScreenFocus';
 import { overlayLayers, type OverlayMotion } from './OverlayLayer';
 
 type OverlayProps = {

@@ -1,9 +1,10 @@
 import { StyleSheet, View } from 'react-native';
-import { Button } from '../Button';
-import { Icon, type IconName } from '../Icon';
-import { Text } from '../Text';
-import { colors, hues, iconSize, space, type Tone } from '../theme';
-import { Touchable } from '../Touchable';
+
+import { Icon, type IconName } from '../basics/Icon';
+import { Text } from '../basics/Text';
+import { colors, hues, iconSize, space, type Tone } from '../basics/theme';
+import { Touchable } from '../basics/Touchable';
+import { Button } from '../controls/Button';
 import { BottomSheet } from './BottomSheet';
 
 export type SourceSheetProps<Key extends string> = {

@@ -1,12 +1,13 @@
 import { Fragment } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { Button } from '../Button';
-import { Icon, type IconName } from '../Icon';
+
+import { Icon, type IconName } from '../basics/Icon';
+import { Text } from '../basics/Text';
+import { colors, hues, radius, space } from '../basics/theme';
+import { Touchable } from '../basics/Touchable';
+import { Button } from '../controls/Button';
 import { CardFrame } from '../overlay/CardFrame';
 import { Overlay } from '../overlay/Overlay';
-import { Text } from '../Text';
-import { colors, hues, radius, space } from '../theme';
-import { Touchable } from '../Touchable';
 
 export type ActionItem<Key extends string = string> = {
   key: Key;

@@ -1,12 +1,14 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { Dimensions, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
+import { Dimensions, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+
 import { dismissKeyboard, onKeyboard } from '@/platform/keyboard';
-import { Icon, type IconName } from '../Icon';
-import { FieldLabel } from '../TextField';
-import { space } from '../theme';
+
+import { Icon, type IconName } from '../basics/Icon';
+import { space } from '../basics/theme';
+import { FieldLabel } from '../controls/TextField';
 import { DropdownList } from './DropdownList';
+import { type Anchor, type DropdownOption, placeList } from './dropdownRules';
 import { DropdownTrigger } from './DropdownTrigger';
-import { placeList, type Anchor, type DropdownOption } from './dropdownRules';
 import { closeOtherDropdowns, newDropdownId, registerDropdown } from './openDropdowns';
 
 export type CustomDropdownProps = {

@@ -1,12 +1,13 @@
 import { useState } from 'react';
 import { Animated, FlatList, Pressable, StyleSheet, View } from 'react-native';
+
+import { Text } from '../basics/Text';
+import { colors, radius, shadow, space } from '../basics/theme';
+import { SearchBox } from '../controls/SearchBox';
 import { Overlay } from '../overlay/Overlay';
 import { usePresence } from '../overlay/OverlayHost';
 import type { OverlayMotion } from '../overlay/OverlayLayer';
-import { SearchBox } from '../SearchBox';
-import { Text } from '../Text';
-import { colors, radius, shadow, space } from '../theme';
-import { filterOptions, type DropdownOption, type placeList } from './dropdownRules';
+import { type DropdownOption, filterOptions, type placeList } from './dropdownRules';
 import { OptionRow } from './OptionRow';
 
 type DropdownListProps = {

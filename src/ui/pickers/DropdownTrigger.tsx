@@ -1,10 +1,11 @@
-import { StyleSheet, type StyleProp, type ViewStyle } from 'react-native';
-import { Dot } from '../badges';
-import { Icon, type IconName } from '../Icon';
-import { Text } from '../Text';
-import { fieldBox } from '../TextField';
-import { colors, hues, space, textStyles, TOUCH } from '../theme';
-import { Touchable } from '../Touchable';
+import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
+
+import { Dot } from '../basics/badges';
+import { Icon, type IconName } from '../basics/Icon';
+import { Text } from '../basics/Text';
+import { colors, hues, space, textStyles, TOUCH } from '../basics/theme';
+import { Touchable } from '../basics/Touchable';
+import { fieldBox } from '../controls/TextField';
 
 export type DropdownTriggerProps = {
   text: string;

@@ -1,9 +1,10 @@
 import { StyleSheet, View } from 'react-native';
-import { Dot } from '../badges';
-import { Icon, type IconName } from '../Icon';
-import { Text } from '../Text';
-import { colors, hues, radius, space, TOUCH } from '../theme';
-import { Touchable } from '../Touchable';
+
+import { Dot } from '../basics/badges';
+import { Icon, type IconName } from '../basics/Icon';
+import { Text } from '../basics/Text';
+import { colors, hues, radius, space, TOUCH } from '../basics/theme';
+import { Touchable } from '../basics/Touchable';
 
 export type OptionRowProps = {
   label: string;

@@ -1,10 +1,11 @@
 import { StyleSheet, View } from 'react-native';
-import { Chip } from '../chips';
-import { Icon, type IconName } from '../Icon';
-import { Text } from '../Text';
-import { FieldLabel, fieldBox } from '../TextField';
-import { colors, hues, iconSize, space } from '../theme';
-import { Touchable } from '../Touchable';
+
+import { Icon, type IconName } from '../basics/Icon';
+import { Text } from '../basics/Text';
+import { colors, hues, iconSize, space } from '../basics/theme';
+import { Touchable } from '../basics/Touchable';
+import { Chip } from '../controls/chips';
+import { fieldBox, FieldLabel } from '../controls/TextField';
 
 export type PickerFieldProps = {
   label?: string;

@@ -1,4 +1,4 @@
-import type { IconName } from '../Icon';
+import type { IconName } from '../basics/Icon';
 
 export type DropdownOption = {
   /** The first option commonly stands for all values, or for no choice, and has the empty text. */

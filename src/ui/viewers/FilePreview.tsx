@@ -1,9 +1,10 @@
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { Button, IconButton, type ButtonProps } from '../Button';
-import { Icon } from '../Icon';
-import { Text } from '../Text';
-import { colors, iconSize, space } from '../theme';
+
+import { Icon } from '../basics/Icon';
+import { Text } from '../basics/Text';
+import { colors, iconSize, space } from '../basics/theme';
+import { Button, type ButtonProps, IconButton } from '../controls/Button';
 import { SmartImage } from './SmartImage';
 import { ViewerFrame } from './ViewerFrame';
 import { ZoomableImage } from './ZoomableImage';

@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import { FlatList, StyleSheet, useWindowDimensions, View } from 'react-native';
-import { IconButton } from '../Button';
-import { dim, space } from '../theme';
-import { useBottomInset } from '../useBottomInset';
+
+import { dim, space } from '../basics/theme';
+import { useBottomInset } from '../basics/useBottomInset';
+import { IconButton } from '../controls/Button';
 import { ViewerBar, ViewerFrame } from './ViewerFrame';
 import { ZoomableImage } from './ZoomableImage';
 

@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { IconButton } from '../Button';
-import { Text } from '../Text';
-import { colors, dim, radius, space } from '../theme';
-import { useBottomInset } from '../useBottomInset';
+
+import { Text } from '../basics/Text';
+import { colors, dim, radius, space } from '../basics/theme';
+import { useBottomInset } from '../basics/useBottomInset';
+import { IconButton } from '../controls/Button';
 import { ViewerBar, ViewerFrame } from './ViewerFrame';
 import { ZoomableImage } from './ZoomableImage';
 

@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
-import { IconButton } from '../Button';
+
+import { IconButton } from '../controls/Button';
 import { SmartImage } from './SmartImage';
 import { ViewerBar, ViewerFrame } from './ViewerFrame';
 

@@ -1,8 +1,9 @@
 import { useState } from 'react';
-import { ActivityIndicator, Image, StyleSheet, View, type StyleProp, type ViewStyle } from 'react-native';
-import { Text } from '../Text';
-import { colors } from '../theme';
-import { useShownAddress } from '../useShownAddress';
+import { ActivityIndicator, Image, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+
+import { Text } from '../basics/Text';
+import { colors } from '../basics/theme';
+import { useShownAddress } from './useShownAddress';
 
 export type SmartImageProps = {
   /** Empty while the picture is still to come. */

@@ -1,9 +1,10 @@
 import type { ReactNode } from 'react';
 import { Animated, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+
+import { dim, space } from '../basics/theme';
 import { Overlay } from '../overlay/Overlay';
 import { usePresence } from '../overlay/OverlayHost';
-import { dim, space } from '../theme';
 
 type ViewerFrameProps = {
   onClose: () => void;

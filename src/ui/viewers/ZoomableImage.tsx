@@ -1,19 +1,21 @@
 import { useEffect, useState } from 'react';
 import {
   Animated,
-  Image,
-  StyleSheet,
-  View,
   type GestureResponderEvent,
+  Image,
   type ImageResizeMode,
   type ImageStyle,
   type StyleProp,
+  StyleSheet,
+  View,
   type ViewStyle,
 } from 'react-native';
+
 import { nativeMotion } from '@/platform/motion';
-import { noScrolling } from '../dragProps';
-import { useShownAddress } from '../useShownAddress';
-import { Zoom, type Finger, type Transform } from './Zoom';
+
+import { noScrolling } from '../basics/dragProps';
+import { useShownAddress } from './useShownAddress';
+import { type Finger, type Transform, Zoom } from './Zoom';
 
 export type ZoomableImageProps = {
   uri: string;

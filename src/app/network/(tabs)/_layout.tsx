@@ -1,10 +1,10 @@
 import { useRootNavigationState } from 'expo-router';
 import { useEffect, useEffectEvent } from 'react';
 
-import { takesCameraOpening } from '@/core/cameraAutoOpen';
-import { MainTabs } from '@/core/MainTabs';
-import { useCameraOpening } from '@/core/useCameraOpening';
-import { useUpdateOffers } from '@/core/useUpdateOffers';
+import { MainTabs } from '@/core/navigation/MainTabs';
+import { takesCameraOpening } from '@/core/start/cameraAutoOpen';
+import { useCameraOpening } from '@/core/start/useCameraOpening';
+import { useUpdateOffers } from '@/core/update/useUpdateOffers';
 
 /** The network edition's frame; the network stack around it keeps out who is not signed in. */
 export default function NetworkTabs() {

@@ -1,0 +1,90 @@
+/** The floors and rooms of `src` as lint rules. `docs/architecture.md` tells what they are for. */
+import { createTypeScriptImportResolver } from 'eslint-import-resolver-typescript';
+import { importX } from 'eslint-plugin-import-x';
+
+/** From the top: each may import only from those after it. */
+const floors = ['app', 'features', 'records', 'core', 'ui', 'platform'];
+
+/** The rooms of each floor, from the top as well, so that no circle can form. A new room takes its place here. */
+const rooms = {
+  features: 'settings team backup driving statistics leads customers reminders photos maps lookup accounts',
+  records:
+    'upkeep older duplicates people activity photos driving reminders files leads customers queue vocabulary base',
+  core: 'gallery start lock watermark guards update exchange fields location jobs navigation backend session storage lib',
+  ui: 'gallery frame viewers pickers lists feedback dialogs overlay controls basics',
+};
+const roomsOf = (floor) => rooms[floor].split(' ').map((room) => `src/${floor}/${room}`);
+
+const stores = ['customers', 'leads', 'driving', 'reminders', 'photos', 'queue'].map(
+  (room) => `src/records/${room}`,
+);
+
+const oneWay = (folders, message) =>
+  folders.slice(1).map((target, above) => ({ target, from: folders.slice(0, above + 1), message }));
+
+const floorZones = oneWay(
+  floors.map((floor) => `src/${floor}`),
+  `Imports point one way: ${floors.join(' → ')}.`,
+);
+
+const roomZones = Object.keys(rooms).flatMap((floor) =>
+  oneWay(roomsOf(floor), 'A room imports only from the rooms after it in config/rooms.mjs.'),
+);
+
+const behindDoor = (from, visitors, except, message) => ({
+  target: visitors.filter((room) => room !== from),
+  from,
+  except,
+  message,
+});
+
+const doorZones = [
+  ...roomsOf('features').map((feature) =>
+    behindDoor(
+      feature,
+      roomsOf('features'),
+      ['index.ts', 'views.ts'],
+      'Of another feature use its index.ts (rules and services) or its views.ts (components).',
+    ),
+  ),
+  ...stores.map((store) =>
+    behindDoor(store, ['src/features', ...roomsOf('records')], ['index.ts'], 'Use a store by its index.ts.'),
+  ),
+];
+
+const devicePackages = [
+  'expo',
+  'expo-*',
+  '!expo-router',
+  'react-native-webview',
+  'react-native-view-shot',
+  'react-native-keyboard-controller',
+  '@react-native-community/*',
+  '@noble/*',
+];
+
+export const roomRules = [
+  {
+    files: ['src/**/*.{ts,tsx}'],
+    plugins: { 'import-x': importX },
+    settings: { 'import-x/resolver-next': [createTypeScriptImportResolver()] },
+    rules: {
+      'import-x/no-restricted-paths': ['error', { zones: [...floorZones, ...roomZones, ...doorZones] }],
+    },
+  },
+  {
+    // A test may set the stage with any room of its floor, and look behind doors.
+    files: ['src/**/*.test.ts', 'src/**/testing.ts'],
+    rules: { 'import-x/no-restricted-paths': ['error', { zones: floorZones }] },
+  },
+  {
+    files: ['src/**/*.{ts,tsx}'],
+    ignores: ['src/platform/**'],
+    rules: {
+      '@typescript-eslint/no-restricted-imports': [
+        'error',
+        { patterns: [{ group: devicePackages, message: 'Device packages are used in src/platform only.' }] },
+      ],
+    },
+  },
+];

@@ -1,0 +1,15 @@
+import type { FileStore } from '../files/files';
+import type { Family } from '../http/family';
+import type { Settings } from '../settings/records';
+import type { Store } from './store';
+import type { ServiceTime } from './time';
+
+/** What every part of the service works with. */
+export interface Company {
+  readonly db: Store;
+  readonly time: ServiceTime;
+  readonly settings: Settings;
+  readonly files: FileStore;
+  readonly env: Readonly<Record<string, string | undefined>>;
+  readonly families: readonly Family[];
+}

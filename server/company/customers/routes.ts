@@ -1,0 +1,180 @@
+import { isInScope, stripped } from '../accounts/restricted';
+import { demand, managesTeam, mapScopeOf, mayDelete, peopleInScope } from '../accounts/scope';
+import { findUser, nameOf, type User } from '../accounts/users';
+import type { Company } from '../base/company';
+import { countBy } from '../base/personCounts';
+import { allOf, anyOf, type Condition, contains, oneOf, where } from '../base/store';
+import { type Fields, textOf, textsOf } from '../base/values';
+import type { Family } from '../http/family';
+import { badInput, conflict, notFound } from '../http/refusal';
+import { signedIn } from '../http/routes';
+import { customerImport } from './import';
+import {
+  addCustomer,
+  changeCustomer,
+  claimCustomer,
+  customersInPool,
+  customersInScope,
+  customerTables,
+  deleteCustomers,
+  findCustomers,
+  giveCustomer,
+  listCustomers,
+  openCustomer,
+  readableCustomers,
+  readCustomerFields,
+  returnToPool,
+  returnUnvisited,
+} from './records';
+
+type Query = Partial<Record<string, string>>;
+
+/** Query parameters that must equal a column, and those that bound one by days, both days included. */
+const EQUAL = {
+  status: 'status',
+  region: 'region',
+  businessType: 'business_type',
+  renewalStatus: 'renewal_status',
+  contractProcess: 'contract_process',
+};
+const FROM = { contractExpiryFrom: 'contract_expiry', renewalDateFrom: 'renewal_date' };
+const TO = { contractExpiryTo: 'contract_expiry', renewalDateTo: 'renewal_date' };
+
+function filters(query: Query): Condition {
+  const compared = (columns: Record<string, string>, operator: string) =>
+    Object.entries(columns).map(
+      ([name, column]) => query[name] && where(`c.${column} ${operator} ?`, query[name]),
+    );
+  const conditions = [
+    query.keyword && contains('c.searched', query.keyword.trim()),
+    ...compared(EQUAL, '='),
+    ...compared(FROM, '>='),
+    ...compared(TO, '<='),
+  ];
+  return allOf(...conditions.map((condition) => condition || null));
+}
+
+/**
+ * Whom a body makes the owner: administrators may name anybody, those who manage a team its members. From others the
+ * field is ignored, as apps send it back with every change.
+ */
+function namedOwner(company: Company, user: User, body: Fields): string | null {
+  const person = findUser(company, textOf(body.ownerUserId) ?? '');
+  return person && managesTeam(user, person.teamId) ? person.id : null;
+}
+
+export const customers: Family = {
+  tables: customerTables,
+
+  countsByPerson: {
+    customerCount(company) {
+      returnUnvisited(company);
+      return countBy(
+        `SELECT owner_id AS person, count(*) AS n FROM customers
+         WHERE owner_id IS NOT NULL AND deleted_at IS NULL GROUP BY owner_id`,
+      )(company);
+    },
+  },
+
+  routes: [
+    signedIn.get('/api/v1/customers', ({ company, user, query }) => {
+      if (query.poolStatus === 'public_sea') {
+        const pool = allOf(customersInPool(company), filters(query));
+        const { customers: list, total } = listCustomers(company, query, pool, 'c.returned_at DESC, c.id');
+        return { customers: list, list, total };
+      }
+      const scope = query.map ? mapScopeOf(company, user, 'customer') : undefined;
+      const seen = allOf(customersInScope(company, user, scope), filters(query));
+      const { customers: found, total } = listCustomers(company, query, seen);
+      const list = found.map((customer) => (isInScope(user, customer) ? customer : stripped(customer)));
+      return { customers: list, list, total };
+    }),
+
+    signedIn.get('/api/v1/customers/sea-stats', ({ company }) => ({
+      count: company.db.count('customers c', customersInPool(company)),
+    })),
+
+    signedIn.get('/api/v1/customers/options', ({ company, user }) => ({
+      owners: peopleInScope(company, user).map((person) => ({
+        value: person.id,
+        label: nameOf(person),
+        phone: person.phone,
+      })),
+    })),
+
+    signedIn.get('/api/v1/customers/:id', ({ company, user, params, query }) => {
+      if (!query.map) return openCustomer(company, user, params.id);
+      const onMap = customersInScope(company, user, mapScopeOf(company, user, 'customer'));
+      const seen = anyOf(onMap, customersInPool(company));
+      const customer = openCustomer(company, user, params.id, seen);
+      return customer.poolStatus === 'public_sea' || isInScope(user, customer)
+        ? customer
+        : stripped(customer);
+    }),
+
+    signedIn.post('/api/v1/customers', ({ company, user, body }) => {
+      const fields = readCustomerFields(body);
+      if (!textOf(fields.shopSignName)) throw badInput('请填写门头名称');
+      const ownerId = namedOwner(company, user, body) ?? user.id;
+      return openCustomer(company, user, addCustomer(company, fields, user.id, { ownerId }));
+    }),
+
+    signedIn.put('/api/v1/customers/:id', ({ company, user, params, body }) => {
+      const customer = openCustomer(company, user, params.id);
+      const ownerId = namedOwner(company, user, body);
+      company.db.transaction(() => {
+        changeCustomer(company, customer.id, readCustomerFields(body), user.id);
+        if (ownerId && ownerId !== customer.ownerUserId) giveCustomer(company, customer.id, ownerId);
+      });
+      return openCustomer(company, user, customer.id);
+    }),
+
+    signedIn.delete('/api/v1/customers/:id', ({ company, user, params }) => {
+      const customer = openCustomer(company, user, params.id);
+      demand(mayDelete(user));
+      deleteCustomers(company, where('c.id = ?', customer.id));
+    }),
+
+    signedIn.post('/api/v1/customers/batch-delete', ({ company, user, body }) => {
+      const ids = [...new Set(textsOf(body.ids))];
+      const seen = mayDelete(user)
+        ? findCustomers(company, allOf(readableCustomers(company, user), oneOf('c.id', ids)))
+        : [];
+      const deleted = seen.map(({ id }) => id);
+      deleteCustomers(company, oneOf('c.id', deleted));
+      return { deleted, failed: ids.filter((id) => !deleted.includes(id)) };
+    }),
+
+    signedIn.post('/api/v1/customers/import', ({ company, user, body }) =>
+      customerImport(company, user, body),
+    ),
+
+    signedIn.post('/api/v1/customers/:id/claim', ({ company, user, params }) => {
+      // A claim sent again after its answer got lost finds the customer with the caller already.
+      const isMine = () =>
+        company.db.count(
+          'customers',
+          where('id = ? AND owner_id = ? AND deleted_at IS NULL', params.id, user.id),
+        ) > 0;
+      returnUnvisited(company);
+      if (!claimCustomer(company, params.id, user.id) && !isMine()) {
+        const known = company.db.count('customers', where('id = ? AND deleted_at IS NULL', params.id)) > 0;
+        throw known ? conflict('领取失败，可能已被他人领取') : notFound('客户不存在');
+      }
+      return openCustomer(company, user, params.id);
+    }),
+
+    signedIn.post('/api/v1/customers/:id/release', ({ company, user, params }) => {
+      const customer = openCustomer(company, user, params.id);
+      demand(customer.ownerUserId === user.id);
+      returnToPool(company, customer.id);
+    }),
+
+    signedIn.post('/api/v1/customers/:id/recycle', ({ company, user, params }) => {
+      const customer = openCustomer(company, user, params.id);
+      if (customer.poolStatus === 'public_sea') throw conflict('该客户已在公海');
+      demand(managesTeam(user, customer.teamId));
+      returnToPool(company, customer.id);
+    }),
+  ],
+};

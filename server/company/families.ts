@@ -1,0 +1,35 @@
+import { currentUser } from './accounts/currentUserRoutes';
+import { offlineSignIns } from './accounts/offlineSignInRoutes';
+import { signIn } from './accounts/signInRoutes';
+import { customerDuplicates } from './customers/duplicateRoutes';
+import { customerFiles } from './customers/fileRoutes';
+import { customers } from './customers/routes';
+import { customerTimeline } from './customers/timelineRoutes';
+import { drivingCosts } from './driving/routes';
+import { uploads } from './files/routes';
+import type { Family } from './http/family';
+import { leads } from './leads/routes';
+import { photos } from './photos/routes';
+import { reminders } from './reminders/routes';
+import { settings } from './settings/routes';
+import { filters } from './teams/filterRoutes';
+import { teams } from './teams/routes';
+
+/** Every family of endpoints. A new one is a file beside this one and a line here. */
+export const families: readonly Family[] = [
+  signIn,
+  currentUser,
+  settings,
+  uploads,
+  filters,
+  teams,
+  offlineSignIns,
+  customers,
+  customerTimeline,
+  customerDuplicates,
+  customerFiles,
+  leads,
+  reminders,
+  drivingCosts,
+  photos,
+];

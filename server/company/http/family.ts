@@ -1,0 +1,18 @@
+import type { Company } from '../base/company';
+import type { Route } from './routes';
+
+/**
+ * A family of endpoints: its routes, its tables and what the rest of the service needs to know of it. One file in
+ * `families/` each, named in `families/index.ts`.
+ */
+export interface Family {
+  routes: Route[];
+  /** `CREATE TABLE …` statements, run once in an empty database. */
+  tables?: string;
+  /** `code` of this family's successful answers, 200 if not given. */
+  successCode?: number;
+  /** How many records each person has, by phone number, for the query over people. */
+  countsByPerson?: Partial<Record<PersonCount, (company: Company) => Map<string, number>>>;
+}
+
+export type PersonCount = 'customerCount' | 'leadCount' | 'followupCount';

@@ -1,0 +1,141 @@
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+
+import { startCompany, type TestCompany } from '../../testing';
+import { createCompany } from '../index';
+
+const PHONE = '13900000011';
+const ME = '/api/v1/user/me';
+
+let company: TestCompany;
+beforeAll(async () => void (company = await startCompany()));
+afterEach(() => company.faults.clear());
+afterAll(() => company.stop());
+
+const send = (route: string, options: RequestInit) => fetch(company.url + route, options);
+const bearer = (phone: string) => ({ Authorization: `Bearer ${company.signIn(phone).token}` });
+const realName = () =>
+  company.db.one<{ real_name: string }>('SELECT real_name FROM users WHERE id = ?', PHONE)!.real_name;
+
+it('answers in one envelope, a refusal with its text under every name', async () => {
+  const answer = await company.as(PHONE).get('/api/v1/auth/check-status');
+  expect(answer.body).toEqual({ code: 200, msg: 'ok', message: 'ok', data: { ok: true } });
+  const text = '接口不存在';
+  expect(await company.as(PHONE).get('/api/v1/nothing')).toMatchObject({
+    status: 404,
+    body: { code: 404, msg: text, message: text, error: text, data: null },
+  });
+});
+
+it.each([
+  ['a page of this machine', 'http://localhost:8081', 'http://localhost:8081'],
+  ['a page from elsewhere', 'https://example.org', null],
+  ['a look-alike', 'http://localhost.example.org:80', null],
+])('lets browsers in: %s', async (_, origin, allowed) => {
+  const preflight = await send('/api/v1/user/me', { method: 'OPTIONS', headers: { Origin: origin } });
+  expect(preflight.status).toBe(204);
+  expect(preflight.headers.get('access-control-allow-origin')).toBe(allowed);
+  expect(preflight.headers.get('access-control-allow-headers')?.includes('x-device-token') ?? false).toBe(
+    !!allowed,
+  );
+  const refusal = await send('/api/v1/user/me', { headers: { Origin: origin } });
+  expect(refusal.headers.get('access-control-allow-origin')).toBe(allowed);
+});
+
+it('refuses a body that is no JSON object, and one that is too large, without breaking the connection', async () => {
+  const patch = (body: string) =>
+    send(ME, { method: 'PATCH', headers: { ...bearer(PHONE), 'Content-Type': 'application/json' }, body });
+  for (const body of ['{"real_name":', '"text"', '[]']) expect((await patch(body)).status).toBe(400);
+  const padded = (megabytes: number) => JSON.stringify({ padding: 'x'.repeat(megabytes * 1024 * 1024) });
+  expect((await patch(padded(11))).status).toBe(413);
+  expect(await (await patch(padded(9))).json()).toMatchObject({ msg: expect.stringContaining('真实姓名') });
+});
+
+it('refuses an upload of a session that is over, and stays usable on the same connection', async () => {
+  const form = new FormData();
+  form.set('file', new Blob([new Uint8Array(15 * 1024 * 1024)]));
+  for (let i = 0; i < 3; i += 1) {
+    expect(
+      (await company.with({ Authorization: 'Bearer old' }).post('/api/v1/auth/app-open', form)).status,
+    ).toBe(401);
+  }
+});
+
+it('reads fields in either spelling, the camel-case one first', async () => {
+  const phone = company.as(PHONE);
+  expect((await phone.patch(ME, { real_name: '阿依古丽', realName: '古丽' })).data.real_name).toBe('古丽');
+  expect(await phone.patch(ME, { real_name: '阿依' })).toMatchObject({
+    status: 403,
+    body: { msg: '实名已锁定，无法修改（管理员除外）' },
+  });
+  expect((await company.as('13900000002').patch(ME, { real_name: '林小燕' })).data.displayName).toBe(
+    '林小燕',
+  );
+});
+
+it('lets tests break what lies between the app and the service', async () => {
+  const phone = company.as(PHONE);
+  const rename = () => {
+    company.db.update('users', PHONE, { real_name: null });
+    return phone.patch(ME, { real_name: '热娜' });
+  };
+  company.faults.refuse('PATCH /api/v1/user', 1);
+  await expect(rename()).rejects.toThrow();
+  expect(realName()).toBeNull();
+
+  company.faults.dropAnswer('PATCH /api/v1/user', 1);
+  await expect(rename()).rejects.toThrow();
+  expect(realName()).toBe('热娜');
+
+  company.faults.answer(/user\/me$/, 503, { msg: '忙' }, 1);
+  expect(await rename()).toMatchObject({ status: 503, body: { msg: '忙' } });
+  expect((await rename()).status).toBe(200);
+  expect(company.requests.at(-1)).toMatchObject({
+    method: 'PATCH',
+    path: ME,
+    body: { real_name: '热娜' },
+    status: 200,
+  });
+
+  await company.offline();
+  await expect(rename()).rejects.toThrow();
+  await company.online();
+  expect((await rename()).status).toBe(200);
+});
+
+it('keeps its data between starts, and puts a database with other tables aside', async () => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'company-'));
+  const databaseFile = path.join(folder, 'company.sqlite');
+  const open = () => createCompany({ databaseFile, uploadFolder: folder, seed: true, env: {} });
+  const people = (one: ReturnType<typeof open>) =>
+    one.db.one<{ n: number }>('SELECT count(*) AS n FROM users')!.n;
+
+  const first = open();
+  const seeded = people(first);
+  first.db.run('DELETE FROM users WHERE id = ?', PHONE);
+  await first.stop();
+
+  const second = open();
+  expect(people(second)).toBe(seeded - 1);
+  second.db.sqlite.pragma('user_version = 1');
+  await second.stop();
+
+  const third = open();
+  expect(people(third)).toBe(seeded);
+  await third.stop();
+  expect(existsSync(`${databaseFile}.1`)).toBe(true);
+  rmSync(folder, { recursive: true });
+});
+
+it('never puts demonstration data into production', () => {
+  const options = {
+    databaseFile: ':memory:',
+    uploadFolder: tmpdir(),
+    seed: true,
+    env: { NODE_ENV: 'production' },
+  };
+  expect(() => createCompany(options)).toThrow('production');
+});

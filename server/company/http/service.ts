@@ -1,0 +1,124 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+
+import { Host, readBody, seeHead, type SeenRequest, type Watcher, writeJson } from '../../shared/wire';
+import { judgeToken } from '../accounts/sessions';
+import type { Company } from '../base/company';
+import { camelKeys, type Fields, isFields } from '../base/values';
+import { corsFor } from './cors';
+import { receiveForm } from './receive';
+import { badInput, notFound, Refusal } from './refusal';
+import { type Access, Answer, type Call, type Caller, FileAnswer, Router } from './routes';
+
+const header = (request: IncomingMessage, name: string) => {
+  const value = request.headers[name];
+  return (typeof value === 'string' && value.trim()) || null;
+};
+
+const tokenOf = (request: IncomingMessage) =>
+  /^Bearer\s+(\S+)$/i.exec(request.headers.authorization ?? '')?.[1] ?? null;
+
+function judge(company: Company, access: Access, token: string | null): Partial<Caller> {
+  if (access === 'anonymous' || (access === 'open' && !token)) return {};
+  return judgeToken(company, token);
+}
+
+function refusalFor(error: unknown, seen: SeenRequest): Refusal {
+  if (error instanceof Refusal) return error;
+  console.error('[company]', seen.method, seen.path, error);
+  return new Refusal(500, '服务器内部错误');
+}
+
+/** The same text three times: callers differ in where they look for it. */
+function refusalBody({ code, message }: Refusal): Fields {
+  return { code, msg: message, message, error: message, data: null };
+}
+
+function envelope(result: unknown, code: number): Fields {
+  const { data, envelope: more } = result instanceof Answer ? result : new Answer(result);
+  return { code, msg: 'ok', message: more.msg ?? 'ok', data: data ?? null, ...more };
+}
+
+/** The HTTP side of the service: reads a request, judges its session, lets the route work and writes the answer. */
+export class Service extends Host {
+  private readonly router: Router;
+  private readonly successCodes = new Map<unknown, number>();
+  private readonly cors: ReturnType<typeof corsFor>;
+
+  constructor(
+    private readonly company: Company,
+    private readonly watcher?: Watcher,
+  ) {
+    super('company', (request, response) => this.respond(request, response));
+    for (const family of company.families) {
+      for (const route of family.routes) this.successCodes.set(route, family.successCode ?? 200);
+    }
+    this.router = new Router(company.families.flatMap(({ routes }) => routes));
+    this.cors = corsFor(company.env.CORS_ORIGINS);
+  }
+
+  private async respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (this.cors(request, response)) return;
+
+    const seen = seeHead(request);
+    seen.body = await readBody(request);
+    const interference = await this.watcher?.(seen);
+    if (interference === 'refuse') {
+      response.destroy();
+      return;
+    }
+    if (typeof interference === 'object') {
+      await writeJson(response, seen, interference.status, interference.body);
+      return;
+    }
+
+    const result = await this.work(request, seen).catch((error: unknown) => refusalFor(error, seen));
+    if (interference === 'drop') {
+      seen.status = result instanceof Refusal ? result.status : 200;
+      response.destroy();
+    } else if (result instanceof FileAnswer) {
+      seen.status = result.status;
+      response.writeHead(result.status, result.headers);
+      if (result.body instanceof Readable) await pipeline(result.body, response);
+      else response.end(result.body);
+    } else if (result instanceof Refusal) {
+      await writeJson(response, seen, result.status, refusalBody(result));
+    } else {
+      await writeJson(response, seen, 200, result);
+    }
+  }
+
+  private async work(request: IncomingMessage, seen: SeenRequest): Promise<Fields | FileAnswer> {
+    const found = this.router.find(seen.method, seen.path);
+    if (!found) throw notFound('接口不存在');
+    const caller = judge(this.company, found.route.access, tokenOf(request));
+    const { body } = seen;
+    if (body === undefined) throw new Refusal(413, '请求内容过大');
+    if (body !== null && !isFields(body) && seen.method !== 'GET') throw badInput('请求内容无法读取');
+
+    const call: Call & Partial<Caller> = {
+      ...caller,
+      company: this.company,
+      params: found.params,
+      query: seen.query,
+      body: isFields(body) ? camelKeys(body) : {},
+      rawBody: isFields(body) ? body : {},
+      headers: request.headers,
+      device: {
+        token: header(request, 'x-device-token'),
+        model: header(request, 'x-device-model'),
+        os: header(request, 'x-device-os'),
+        type: header(request, 'x-device-type'),
+      },
+      ip: request.socket.remoteAddress ?? '',
+      receive: async (options) => {
+        const received = await receiveForm(request, options);
+        seen.body = { ...received.fields, files: received.files.map(({ name }) => name) };
+        return received;
+      },
+    };
+    const result = await found.route.handle(call);
+    return result instanceof FileAnswer ? result : envelope(result, this.successCodes.get(found.route)!);
+  }
+}

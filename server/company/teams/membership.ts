@@ -1,0 +1,53 @@
+import { randomUUID } from 'node:crypto';
+
+import { findUser, type User } from '../accounts/users';
+import type { Company } from '../base/company';
+
+export interface Place {
+  teamId: string | null;
+  groupId: string | null;
+}
+
+function changeType(before: User, after: User): string {
+  if (before.teamId !== after.teamId) {
+    if (!before.teamId) return 'join';
+    return after.teamId ? 'team_change' : 'leave';
+  }
+  if (!before.groupId) return 'join';
+  return after.groupId ? 'transfer' : 'leave';
+}
+
+/**
+ * Moves a person into a team and group, or out of them: the one way to do it, since it keeps the history that the
+ * person can read. Call it inside a transaction when several move together. Nothing happens when they are there already.
+ */
+export function moveMember(
+  company: Company,
+  userId: string,
+  to: Place,
+  note?: string,
+  at = company.time.now(),
+): void {
+  const { db } = company;
+  const before = findUser(company, userId)!;
+  if (before.teamId === to.teamId && before.groupId === to.groupId) return;
+  db.transaction(() => {
+    db.update('users', userId, { team_id: to.teamId, group_id: to.groupId });
+    const after = findUser(company, userId)!;
+    const type = changeType(before, after);
+    db.run('UPDATE group_history SET until_at = ? WHERE user_id = ? AND until_at IS NULL', at, userId);
+    db.insert('group_history', {
+      id: randomUUID(),
+      user_id: userId,
+      change_type: type,
+      team_name: after.teamName,
+      group_name: after.groupName,
+      member_count: after.groupId && groupSize(company, after.groupId),
+      note: note ?? (type === 'leave' ? `离开${before.groupName ?? before.teamName}` : null),
+      from_at: at,
+    });
+  });
+}
+
+export const groupSize = ({ db }: Company, groupId: string) =>
+  db.one<{ n: number }>('SELECT count(*) AS n FROM users WHERE group_id = ?', groupId)!.n;

@@ -1,0 +1,154 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+
+import {
+  clearNetSession,
+  getNetRefreshToken,
+  getNetToken,
+  getNetUser,
+  isNetLoggedIn,
+  saveNetSession,
+} from '@/core/session/netToken';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
+import { checkAppUpdate } from '@/core/update/appUpdate';
+import { phone } from '@/platform/deviceInfo/index.node';
+import { storedEntries } from '@/platform/keyValue/index.node';
+import { secureEntries } from '@/platform/secureStore/index.node';
+
+import { apiFetch, onSessionInvalid, type SessionInvalidReason } from './apiClient';
+
+const company = await companyForTests();
+const PHONE = '13900000005';
+const ME = '/user/me';
+const REFRESH = '/api/v1/auth/refresh';
+const REFRESH_LINE = `POST ${REFRESH}`;
+
+const heard: SessionInvalidReason[] = [];
+onSessionInvalid((reason) => heard.push(reason));
+
+const requestsTo = (path: string) => company.requests.filter((request) => request.path === path);
+
+beforeEach(() => {
+  company.requests.length = 0;
+  heard.length = 0;
+});
+
+/** The access token no longer counts, the session does. */
+const expireToken = () => saveNetSession('expired');
+
+it('names the device in letters that a header can carry', async () => {
+  phone.info = { ...phone.info, brand: '华为', model: 'P70' };
+  expect((await apiFetch('/settings')).status).toBe(200);
+  expect(requestsTo('/settings')[0]?.headers).toMatchObject({
+    'x-device-token': storedEntries.get('device_id'),
+    'x-device-model': `${encodeURIComponent('华为')} P70`,
+    'x-device-os': 'Android 15',
+    'x-device-type': 'mobile',
+  });
+});
+
+it('sends one renewal for requests that are refused at once, and repeats them', async () => {
+  await signInOnPhone(company, PHONE);
+  const [refreshToken, user] = [await getNetRefreshToken(), await getNetUser()];
+  await expireToken();
+  const answers = await Promise.all([apiFetch(ME), apiFetch(ME), apiFetch('/api/v1/auth/check-status')]);
+
+  expect(answers.map(({ status }) => status)).toEqual([200, 200, 200]);
+  expect(requestsTo(REFRESH)).toHaveLength(1);
+  expect(await getNetToken()).not.toBe('expired');
+  expect([await getNetRefreshToken(), await getNetUser()]).toEqual([refreshToken, user]);
+  expect(heard).toEqual([]);
+});
+
+it.each<[SessionInvalidReason, number, () => void, () => void]>([
+  ['kicked', 401, () => company.revokeSessions(PHONE), () => undefined],
+  [
+    'disabled',
+    403,
+    () => company.db.update('users', PHONE, { status: 'disabled' }),
+    () => company.db.update('users', PHONE, { status: 'enabled' }),
+  ],
+  [
+    'maintenance',
+    403,
+    () => company.setSetting('maintenance', true),
+    () => company.setSetting('maintenance', false),
+  ],
+  ['expired', 401, () => company.faults.answer(REFRESH_LINE, 500), () => undefined],
+])('ends the session once when the backend says: %s', async (reason, status, begin, end) => {
+  await signInOnPhone(company, PHONE);
+  if (reason === 'expired') await expireToken();
+  begin();
+  const answers = await Promise.all([apiFetch(ME), apiFetch(ME), apiFetch(ME)]);
+  end();
+
+  expect(answers.map((answer) => answer.status)).toEqual([status, status, status]);
+  expect(heard).toEqual([reason]);
+  expect(await isNetLoggedIn()).toBe(false);
+  const stored = [...secureEntries.keys(), ...storedEntries.keys()];
+  expect(stored.filter((key) => key.startsWith('net_'))).toEqual([]);
+});
+
+it('leaves the session alone for want of a permission', async () => {
+  await signInOnPhone(company, PHONE);
+  expect((await apiFetch('/settings', { method: 'PUT', body: '{}' })).status).toBe(403);
+  expect(await isNetLoggedIn()).toBe(true);
+  expect(heard).toEqual([]);
+});
+
+it('stores nothing of a renewal that began before a sign-out', async () => {
+  await signInOnPhone(company, PHONE);
+  await expireToken();
+  const release = company.faults.hold(REFRESH_LINE);
+  const request = apiFetch(ME);
+  await eventually(() => expect(requestsTo(REFRESH)).toHaveLength(1));
+  await clearNetSession();
+  release();
+
+  expect((await request).status).toBe(401);
+  expect(await isNetLoggedIn()).toBe(false);
+  expect(heard).toEqual([]);
+});
+
+it('clears what is left of a session without access token, and says nothing', async () => {
+  secureEntries.set('net_refresh_token', 'left');
+  expect((await apiFetch(ME)).status).toBe(401);
+  expect([secureEntries.size, heard, requestsTo(REFRESH)]).toEqual([0, [], []]);
+});
+
+it('leaves the session of who signed in while an older request was refused', async () => {
+  const release = company.faults.hold(`GET ${ME}`);
+  const withoutToken = apiFetch(ME);
+  await eventually(() => expect(requestsTo(ME)).toHaveLength(1));
+  await saveNetSession(company.signIn(PHONE).token);
+  release();
+
+  expect((await withoutToken).status).toBe(401);
+  expect(await isNetLoggedIn()).toBe(true);
+});
+
+it('gives up on a line that stays silent for a minute', async () => {
+  await signInOnPhone(company, PHONE);
+  const release = company.faults.hold(`GET ${ME}`);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    const outcome = vi.fn();
+    const request = apiFetch(ME).catch((error: Error) => outcome(error.message));
+    while (requestsTo(ME).length === 0) await new Promise((resolve) => setImmediate(resolve));
+    await vi.advanceTimersByTimeAsync(59_000);
+    expect(outcome).not.toHaveBeenCalled();
+    await vi.advanceTimersByTimeAsync(1_000);
+    await request;
+    expect(outcome).toHaveBeenCalledWith('网络请求失败，请检查后端服务是否已启动');
+  } finally {
+    vi.useRealTimers();
+    release();
+  }
+  expect(await isNetLoggedIn()).toBe(true);
+});
+
+it('hands a file on as it is', async () => {
+  const file = Buffer.from(Array.from({ length: 300_000 }, (_, index) => index % 251));
+  company.publishVersion({ version: '2.0.0', code: 200, apk: file });
+  const { apkUrl } = await checkAppUpdate();
+  expect(file.equals(await (await apiFetch(apkUrl)).bytes())).toBe(true);
+});

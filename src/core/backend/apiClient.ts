@@ -1,0 +1,233 @@
+import { API_BASE } from '@/config';
+import { sharedRun } from '@/core/lib/async';
+import { getDeviceId, getDeviceModel, getDeviceOs, getDeviceType } from '@/core/session/deviceIdentity';
+import {
+  clearNetSession,
+  clearSessionRemains,
+  getNetRefreshToken,
+  getNetToken,
+  getNetUser,
+  saveNetSession,
+  saveNetSessionExpiry,
+  sessionMark,
+} from '@/core/session/netToken';
+import { registerMemoryCache } from '@/core/storage/memoryCaches';
+import { deviceInfo } from '@/platform/deviceInfo';
+
+import { readEnvelope } from './envelope';
+
+export const BASE = API_BASE;
+export const getApiBase = (): string => BASE;
+
+/** A dead line must not leave a screen waiting for ever. */
+const NO_ANSWER_MS = 60_000;
+
+/** No answer arrived at all: no connection, host unreachable, line dead, or cancelled by the caller. */
+export class NoAnswerError extends Error {
+  constructor() {
+    super('网络请求失败，请检查后端服务是否已启动');
+    this.name = 'NoAnswerError';
+  }
+}
+
+export interface ApiOptions {
+  method?: string;
+  headers?: Record<string, string>;
+  body?: string;
+  signal?: AbortSignal;
+  /** How long to wait for the answer; a minute when absent. */
+  timeLimitMs?: number;
+}
+
+/** Text may be read as often as wanted; a line that breaks while the body is read counts as no answer. */
+export interface ApiAnswer {
+  status: number;
+  ok: boolean;
+  headers: Headers;
+  text(): Promise<string>;
+  json<Body = unknown>(): Promise<Body>;
+  /** A file, once and in place of text. It may take long, as long as something arrives. */
+  bytes(): Promise<Uint8Array>;
+}
+
+export type SessionInvalidReason = 'expired' | 'kicked' | 'maintenance' | 'disabled';
+
+const listeners = new Set<(reason: SessionInvalidReason) => void>();
+
+export function onSessionInvalid(listener: (reason: SessionInvalidReason) => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+/** The one door to the backend: device headers, bearer, one renewal, and the end of a refused session. */
+export async function apiFetch(path: string, options: ApiOptions = {}): Promise<ApiAnswer> {
+  const hasEnded = sessionMark();
+  const token = await getNetToken();
+  const answer = await doFetch(path, options, token);
+  const reason = await sessionFailureFrom(answer);
+  if (!reason) return answer;
+  if (reason === 'expired' && token && !hasEnded()) {
+    const renewed = await renewedToken(token);
+    if (renewed && !hasEnded()) {
+      const second = await doFetch(path, options, renewed);
+      const secondReason = await sessionFailureFrom(second);
+      if (secondReason && !hasEnded()) await applySessionInvalid(secondReason);
+      return second;
+    }
+  }
+  if (!token) await clearSessionRemains();
+  else if (!hasEnded()) await applySessionInvalid(reason);
+  return answer;
+}
+
+async function doFetch(path: string, options: ApiOptions, token: string): Promise<ApiAnswer> {
+  return request(BASE + path, {
+    method: options.method,
+    body: options.body,
+    signal: options.signal,
+    timeLimitMs: options.timeLimitMs,
+    headers: {
+      'Content-Type': 'application/json',
+      ...(await deviceHeaders()),
+      ...options.headers,
+      ...(token ? { Authorization: `Bearer ${token}` } : {}),
+    },
+  });
+}
+
+/** A request without device headers, bearer or renewal, with the same end for a line that stays silent. */
+export async function request(
+  address: string,
+  { timeLimitMs = NO_ANSWER_MS, ...init }: RequestInit & { timeLimitMs?: number },
+): Promise<ApiAnswer> {
+  const line = new AbortController();
+  const cancel = () => line.abort();
+  if (init.signal?.aborted) cancel();
+  init.signal?.addEventListener('abort', cancel);
+  const whileWaiting = async <Result>(work: () => Promise<Result>): Promise<Result> => {
+    const timer = setTimeout(cancel, timeLimitMs);
+    try {
+      return await work();
+    } catch {
+      throw new NoAnswerError();
+    } finally {
+      clearTimeout(timer);
+    }
+  };
+  const response = await whileWaiting(() => fetch(address, { ...init, signal: line.signal }));
+  let body: Promise<string> | null = null;
+  const text = () => (body ??= whileWaiting(() => response.text()));
+  return {
+    status: response.status,
+    ok: response.ok,
+    headers: response.headers,
+    text,
+    json: async <Body>() => JSON.parse(await text()) as Body,
+    async bytes() {
+      const pieces: Uint8Array[] = [];
+      const reader = response.body?.getReader();
+      const next = async () => (await reader?.read())?.value;
+      for (let piece = await whileWaiting(next); piece; piece = await whileWaiting(next)) pieces.push(piece);
+      return joined(pieces);
+    },
+  };
+}
+
+function joined(pieces: readonly Uint8Array[]): Uint8Array {
+  const whole = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0));
+  let at = 0;
+  for (const piece of pieces) {
+    whole.set(piece, at);
+    at += piece.length;
+  }
+  return whole;
+}
+
+const rememberedHeaders: Record<string, string> = {};
+
+async function deviceHeaders(): Promise<Record<string, string>> {
+  const sources: Record<string, () => string | Promise<string>> = {
+    'x-device-token': getDeviceId,
+    'x-device-model': () => getDeviceModel() || `android ${deviceInfo().osApiLevel}`.trim(),
+    'x-device-os': getDeviceOs,
+    'x-device-type': getDeviceType,
+  };
+  for (const [name, source] of Object.entries(sources)) {
+    if (rememberedHeaders[name]) continue;
+    try {
+      const value = await source();
+      if (value) rememberedHeaders[name] = headerText(value);
+    } catch {
+      // left out of this request
+    }
+  }
+  return { ...rememberedHeaders };
+}
+
+/** Header values carry only printable ASCII; a maker's name in other letters would fail the whole request. */
+const headerText = (value: string): string =>
+  value.replace(/[^\x20-\x7e]+/g, (part) => encodeURIComponent(part));
+
+async function sessionFailureFrom(answer: ApiAnswer): Promise<SessionInvalidReason | null> {
+  if (answer.status !== 401 && answer.status !== 403) return null;
+  const { code } = await readEnvelope(answer);
+  if (answer.status === 401) return code === 'SESSION_REVOKED' ? 'kicked' : 'expired';
+  if (code === 'MAINTENANCE') return 'maintenance';
+  if (code === 'ACCOUNT_DISABLED') return 'disabled';
+  return null;
+}
+
+/** A token that another request renewed meanwhile serves this one too. */
+async function renewedToken(refused: string): Promise<string> {
+  const present = await getNetToken();
+  return present && present !== refused ? present : refreshAccessToken();
+}
+
+/** The empty text when the session could not be renewed. */
+const refreshAccessToken = sharedRun(async (): Promise<string> => {
+  const hasEnded = sessionMark();
+  try {
+    const refreshToken = await getNetRefreshToken();
+    if (!refreshToken) return '';
+    const answer = await request(`${BASE}/api/v1/auth/refresh`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', ...(await deviceHeaders()) },
+      body: JSON.stringify({ refresh_token: refreshToken }),
+    });
+    if (!answer.ok) return '';
+    const { data } = await readEnvelope<{
+      token?: string;
+      refresh_token?: string;
+      session_expires_at?: unknown;
+    }>(answer);
+    if (!data?.token) return '';
+    const stored = await saveNetSession(
+      data.token,
+      data.refresh_token || refreshToken,
+      await getNetUser(),
+      hasEnded,
+    );
+    if (!stored) return '';
+    if ('session_expires_at' in data) await saveNetSessionExpiry(data.session_expires_at, hasEnded);
+    return data.token;
+  } catch {
+    return '';
+  }
+});
+/** The next session does not wait for the renewal of an ended one. */
+registerMemoryCache(refreshAccessToken.forget);
+
+async function applySessionInvalid(reason: SessionInvalidReason): Promise<void> {
+  await clearNetSession();
+  emitSessionInvalid(reason);
+}
+
+function emitSessionInvalid(reason: SessionInvalidReason): void {
+  for (const listener of listeners) {
+    try {
+      listener(reason);
+    } catch {
+      // the others still hear it
+    }
+  }
+}

@@ -1,0 +1,122 @@
+import { beforeEach, expect, it } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+
+import {
+  getBackendUserAccessEnabled,
+  getServerMapPerm,
+  getServerPhotoAutoClean,
+  getServerPhotoSaveMode,
+  getServerUploadSwitches,
+  getServerUploadSwitchesStrict,
+  refreshServerPhotoSaveMode,
+  setBackendUserAccessEnabled,
+} from './serverSettings';
+
+const company = await companyForTests();
+const SETTINGS = 'GET /settings';
+const ALL = { enabled: true, camera: true, sitePhoto: true, bill: true, contract: true };
+
+const answerSettings = (data: unknown, status = 200) =>
+  company.faults.answer(SETTINGS, status, { code: status, data });
+const timesAsked = () =>
+  company.requests.filter(({ method, path }) => `${method} ${path}` === SETTINGS).length;
+const readAll = () =>
+  Promise.all([
+    getServerPhotoSaveMode(),
+    getServerUploadSwitches(),
+    getServerUploadSwitchesStrict(),
+    getServerPhotoAutoClean(),
+    getServerMapPerm(),
+  ]);
+
+beforeEach(() => {
+  company.requests.length = 0;
+});
+
+it.each([
+  [{ scope: 'team', customer: 'all' }, 'team', 'team'],
+  [{ customer: 'team', lead: 'group' }, 'team', 'own_group'],
+  [{ scope: 'team', lead: 'own_group' }, 'team', 'own_group'],
+  [undefined, 'all', 'all'],
+])('reads the map permission %j', async (map, customer, lead) => {
+  answerSettings({ map });
+  expect(await getServerMapPerm()).toEqual({ customer, lead });
+});
+
+it.each([
+  [30, 30],
+  [0, 1],
+  [1000, 365],
+  [7.5, 7.5],
+  [null, 1],
+  [undefined, 7],
+  ['bald', 7],
+])('cleans photos up after days given as %j: %d', async (days, expected) => {
+  answerSettings({ photoAutoClean: { days } });
+  expect(await getServerPhotoAutoClean()).toEqual({ enabled: true, days: expected });
+});
+
+it('tells an upload switch that is off from one the backend does not name', async () => {
+  answerSettings({ upload: { bill: false } });
+  expect(await getServerUploadSwitches()).toEqual({ ...ALL, bill: false });
+  expect(await getServerUploadSwitchesStrict()).toEqual({ ...ALL, bill: false });
+});
+
+it('asks once for all switches and then answers from memory, until they are dropped', async () => {
+  answerSettings({ photos: { saveMode: 'local' }, upload: ALL });
+  await readAll();
+  expect(timesAsked()).toBe(1);
+  company.faults.clear();
+  company.setSetting('photo_save_mode', 'server');
+  expect(await getServerPhotoSaveMode()).toBe('local');
+  refreshServerPhotoSaveMode();
+  expect(await getServerPhotoSaveMode()).toBe('server');
+  expect(timesAsked()).toBe(2);
+});
+
+it('asks again after a dead line or a refusal', async () => {
+  company.faults.refuse(SETTINGS);
+  const unknown = ['server', ALL, null, { enabled: true, days: 7 }, { customer: 'all', lead: 'all' }];
+  expect(await readAll()).toEqual(unknown);
+  company.faults.clear();
+  answerSettings({}, 500);
+  expect(await readAll()).toEqual(unknown);
+  company.faults.clear();
+  answerSettings({
+    photos: { saveMode: 'local' },
+    upload: { bill: false },
+    photoAutoClean: { days: 3 },
+    map: { scope: 'team' },
+  });
+  const uploads = { ...ALL, bill: false };
+  expect(await readAll()).toEqual([
+    'local',
+    uploads,
+    uploads,
+    { enabled: true, days: 3 },
+    { customer: 'team', lead: 'team' },
+  ]);
+});
+
+it('asks nobody in the offline edition', async () => {
+  await setAppMode('offline');
+  expect(await readAll()).toEqual([
+    'local',
+    ALL,
+    ALL,
+    { enabled: true, days: 7 },
+    { customer: 'all', lead: 'all' },
+  ]);
+  expect(timesAsked()).toBe(0);
+});
+
+it('changes who may use the administration site, and says whether that worked', async () => {
+  await signInOnPhone(company, '13900000005');
+  expect(await setBackendUserAccessEnabled(true)).toBe(false);
+  const administrator = company.db.one<{ id: string }>("SELECT id FROM users WHERE role = 'super_admin'")!.id;
+  await signInOnPhone(company, administrator);
+  expect(await setBackendUserAccessEnabled(true)).toBe(true);
+  expect(await getBackendUserAccessEnabled()).toBe(true);
+});

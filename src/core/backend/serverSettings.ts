@@ -1,0 +1,171 @@
+import { sharedRun } from '@/core/lib/async';
+import { getAppModeSafely } from '@/core/session/connectionMode';
+import { registerMemoryCache } from '@/core/storage/memoryCaches';
+
+import { apiFetch } from './apiClient';
+import { readEnvelope } from './envelope';
+
+/** The backend's switches, asked once and then answered from memory until dropped. */
+export interface UploadSwitches {
+  enabled: boolean;
+  camera: boolean;
+  sitePhoto: boolean;
+  bill: boolean;
+  contract: boolean;
+}
+
+export interface PhotoAutoClean {
+  enabled: boolean;
+  /** From 1 to 365. */
+  days: number;
+}
+
+export type MapScope = 'all' | 'team' | 'own_group';
+export interface MapPerm {
+  customer: MapScope;
+  lead: MapScope;
+}
+
+interface ServerSettings {
+  photos?: { saveMode?: unknown };
+  upload?: Record<keyof UploadSwitches, unknown>;
+  photoAutoClean?: { enabled?: unknown; days?: unknown };
+  map?: { scope?: unknown; customer?: unknown; lead?: unknown };
+  backendAccess?: { userEnabled?: unknown };
+  /** Read by the app lock. */
+  appLock?: unknown;
+}
+
+/** No answer reads as a refusal that holds no settings. */
+export const loadSettings = sharedRun(async (): Promise<{ isGood: boolean; settings: ServerSettings }> => {
+  try {
+    const answer = await apiFetch('/settings');
+    // A line that breaks here has answered nothing, and not that nothing is set.
+    await answer.text();
+    return { isGood: answer.ok, settings: (await readEnvelope<ServerSettings>(answer)).data ?? {} };
+  } catch {
+    return { isGood: false, settings: {} };
+  }
+});
+
+interface Switch<Value> {
+  read(): Promise<Value>;
+  drop(): void;
+}
+
+/**
+ * Only what a good answer gave is kept; after a refusal or a dead line the next reader asks again. `unknown` is
+ * answered meanwhile, or when `derive` found nothing; without it the value is derived from whatever came.
+ */
+function serverSwitch<Value>(
+  offline: Value,
+  derive: (settings: ServerSettings) => Value | undefined,
+  unknown?: Value,
+): Switch<Value> {
+  let held: { value: Value } | null = null;
+  let drops = 0;
+  const drop = () => {
+    held = null;
+    drops++;
+    loadSettings.forget();
+  };
+  registerMemoryCache(drop);
+  return {
+    drop,
+    async read() {
+      if (held) return held.value;
+      if ((await getAppModeSafely()) === 'offline') return offline;
+      const before = drops;
+      const { isGood, settings } = await loadSettings();
+      const value = isGood || unknown === undefined ? derive(settings) : undefined;
+      if (value === undefined) return unknown as Value;
+      if (isGood && before === drops) held = { value };
+      return value;
+    },
+  };
+}
+
+const photoSaveMode = serverSwitch<'server' | 'local'>('local', (settings) =>
+  settings.photos?.saveMode === 'local' ? 'local' : 'server',
+);
+export const getServerPhotoSaveMode = photoSaveMode.read;
+export const refreshServerPhotoSaveMode = photoSaveMode.drop;
+
+const ALL_UPLOADS: UploadSwitches = {
+  enabled: true,
+  camera: true,
+  sitePhoto: true,
+  bill: true,
+  contract: true,
+};
+
+const uploadSwitchesFrom = (upload: ServerSettings['upload']): UploadSwitches => ({
+  enabled: upload?.enabled !== false,
+  camera: upload?.camera !== false,
+  sitePhoto: upload?.sitePhoto !== false,
+  bill: upload?.bill !== false,
+  contract: upload?.contract !== false,
+});
+
+const uploadSwitches = serverSwitch<UploadSwitches>(
+  ALL_UPLOADS,
+  ({ upload }) => uploadSwitchesFrom(upload),
+  ALL_UPLOADS,
+);
+const strictUploadSwitches = serverSwitch<UploadSwitches | null>(
+  ALL_UPLOADS,
+  ({ upload }) => (upload !== null && typeof upload === 'object' ? uploadSwitchesFrom(upload) : undefined),
+  null,
+);
+export const getServerUploadSwitches = uploadSwitches.read;
+/** Null when the backend did not say. */
+export const getServerUploadSwitchesStrict = strictUploadSwitches.read;
+export function refreshServerUploadSwitches(): void {
+  uploadSwitches.drop();
+  strictUploadSwitches.drop();
+}
+
+const DEFAULT_AUTO_CLEAN: PhotoAutoClean = { enabled: true, days: 7 };
+
+function photoAutoCleanFrom({ photoAutoClean }: ServerSettings): PhotoAutoClean {
+  const { enabled, days } = photoAutoClean ?? {};
+  const number = days === undefined ? NaN : Number(days);
+  return {
+    enabled: enabled !== false,
+    days: Number.isFinite(number) ? Math.min(365, Math.max(1, number)) : DEFAULT_AUTO_CLEAN.days,
+  };
+}
+
+const photoAutoClean = serverSwitch(DEFAULT_AUTO_CLEAN, photoAutoCleanFrom, DEFAULT_AUTO_CLEAN);
+export const getServerPhotoAutoClean = photoAutoClean.read;
+export const refreshServerPhotoAutoClean = photoAutoClean.drop;
+
+const mapPerm = serverSwitch<MapPerm>({ customer: 'all', lead: 'all' }, ({ map }) => {
+  const base: MapScope = map?.scope === 'team' ? 'team' : 'all';
+  /** A member narrows the base, never widens it. */
+  const within = (member: unknown): MapScope => {
+    if (member === 'own_group' || member === 'group') return 'own_group';
+    return member === 'team' ? 'team' : base;
+  };
+  return { customer: within(map?.customer), lead: within(map?.lead) };
+});
+export const getServerMapPerm = mapPerm.read;
+export const refreshServerMapPerm = mapPerm.drop;
+
+/** Whether ordinary users may sign in to the backend's administration site. */
+export async function getBackendUserAccessEnabled(): Promise<boolean> {
+  return (await loadSettings()).settings.backendAccess?.userEnabled === true;
+}
+
+export async function setBackendUserAccessEnabled(enabled: boolean): Promise<boolean> {
+  try {
+    const answer = await apiFetch('/settings', {
+      method: 'PUT',
+      body: JSON.stringify({ key: 'backend_user_access_enabled', value: enabled }),
+    });
+    loadSettings.forget();
+    return (await readEnvelope(answer)).code === 200;
+  } catch {
+    return false;
+  }
+}

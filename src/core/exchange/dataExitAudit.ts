@@ -1,0 +1,75 @@
+import { apiFetch } from '@/core/backend/apiClient';
+import { isSuccess, readEnvelope } from '@/core/backend/envelope';
+import { inTurn } from '@/core/lib/async';
+import { jsonList } from '@/core/storage/jsonEntry';
+
+/** Data that left the phone in a file; the backend keeps a record of it. */
+export interface DataExitRecord {
+  /** Chinese name of the function that made the file. */
+  module: string;
+  kind: 'export' | 'backup';
+  count?: number;
+  fileName?: string;
+  entity: string;
+  occurredAt: string;
+}
+
+const MOST_KEPT = 500;
+/** The backend takes no more at a time. */
+const BATCH = 50;
+
+const queue = jsonList<DataExitRecord>('data_exit_audit_queue_v1', { unreadableIsEmpty: true });
+
+/** How many records the limit has pushed out at the front: a delivery must not count them as its own. */
+let dropped = 0;
+let waiting: Promise<void> | null = null;
+
+/** Never fails. The record waits on the phone until the backend has it. */
+export async function logDataExit(record: Omit<DataExitRecord, 'occurredAt'>): Promise<void> {
+  const add = (records: DataExitRecord[]) => {
+    const all = [...records, { ...record, occurredAt: new Date().toISOString() }];
+    const excess = Math.max(0, all.length - MOST_KEPT);
+    dropped += excess;
+    return all.slice(excess);
+  };
+  await queue.change(add).catch(() => undefined);
+  void flushDataExitAudit();
+}
+
+/**
+ * Never fails. One delivery goes on at a time; one more may wait, for what is recorded while the last answer is on
+ * its way.
+ */
+export function flushDataExitAudit(): Promise<void> {
+  waiting ??= inTurn('data exit delivery', () => {
+    waiting = null;
+    return deliver().catch(() => undefined);
+  });
+  return waiting;
+}
+
+async function deliver(): Promise<void> {
+  for (;;) {
+    const { batch, droppedBefore } = await nextBatch();
+    if (batch.length === 0) return;
+    const answer = await apiFetch('/api/v1/client-data-exit/log', {
+      method: 'POST',
+      body: JSON.stringify({ records: batch }),
+    });
+    const envelope = await readEnvelope<{ written?: unknown } | null>(answer);
+    if (!isSuccess(answer, envelope, 'code200')) return;
+    const written = Math.min(Number(envelope.data?.written) || 0, batch.length);
+    if (written <= 0) return;
+    await queue.change((records) => records.slice(Math.max(0, written - (dropped - droppedBefore))));
+  }
+}
+
+/** Read in its turn among the recordings, so that list and count belong together. */
+async function nextBatch(): Promise<{ batch: DataExitRecord[]; droppedBefore: number }> {
+  let droppedBefore = dropped;
+  const records = await queue.change((present) => {
+    droppedBefore = dropped;
+    return present;
+  });
+  return { batch: records.slice(0, BATCH), droppedBefore };
+}

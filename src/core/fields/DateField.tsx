@@ -1,0 +1,116 @@
+import { useState } from 'react';
+
+import { dateKeyToLocal, toLocalDateKey } from '@/core/lib/dateKeys';
+import { chineseDateWithWeekday, formatDateDisplay, timeText } from '@/core/lib/dateText';
+import { BottomSheetDatePicker, PickerField, type PickerFieldProps } from '@/ui/pickers';
+
+type FieldProps = Pick<
+  PickerFieldProps,
+  'label' | 'required' | 'placeholder' | 'locked' | 'tight' | 'error'
+> & {
+  /** "2026-03-05" or "09:07"; the empty text for none. */
+  value: string;
+  onChange: (value: string) => void;
+  /** Common choices below the field: "明天". */
+  quick?: readonly { label: string; value: string }[];
+  /** Not opened for so long after any of these dialogs has closed: the same tap may reach the field beneath. */
+  restMs?: number;
+};
+
+let closedAt = 0;
+const noteClosing = () => void (closedAt = Date.now());
+const hasRested = (restMs: number) => Date.now() - closedAt >= restMs;
+
+export type DateFieldProps = FieldProps & {
+  minimum?: string;
+  maximum?: string;
+  /** Beside another field: as "2026-03-05". */
+  short?: boolean;
+  /** Without the weekday. */
+  plain?: boolean;
+};
+
+/** A day in a form. */
+export function DateField({ minimum, maximum, short, plain, ...field }: DateFieldProps) {
+  const { value } = field;
+  return (
+    <MomentField
+      {...field}
+      mode="date"
+      moment={dateKeyToLocal(value)}
+      text={short ? value : plain ? formatDateDisplay(value) : chineseDateWithWeekday(value)}
+      write={toLocalDateKey}
+      minimumDate={dateKeyToLocal(minimum) ?? undefined}
+      maximumDate={dateKeyToLocal(maximum) ?? undefined}
+    />
+  );
+}
+
+/** A time of day in a form. */
+export function TimeField(field: FieldProps) {
+  return (
+    <MomentField {...field} mode="time" moment={timeToday(field.value)} text={field.value} write={timeText} />
+  );
+}
+
+function timeToday(time: string): Date | null {
+  const parts = /^(\d{1,2}):(\d{2})$/.exec(time);
+  if (!parts) return null;
+  const date = new Date();
+  date.setHours(Number(parts[1]), Number(parts[2]), 0, 0);
+  return date;
+}
+
+type MomentFieldProps = FieldProps & {
+  mode: 'date' | 'time';
+  moment: Date | null;
+  text: string;
+  write: (chosen: Date) => string;
+  minimumDate?: Date;
+  maximumDate?: Date;
+};
+
+function MomentField({
+  value,
+  onChange,
+  quick,
+  mode,
+  moment,
+  write,
+  minimumDate,
+  maximumDate,
+  restMs = 0,
+  ...field
+}: MomentFieldProps) {
+  const [isOpen, setOpen] = useState(false);
+  const close = () => {
+    setOpen(false);
+    noteClosing();
+  };
+  return (
+    <>
+      <PickerField
+        {...field}
+        icon={field.locked ? 'lock' : mode === 'date' ? 'calendar-days' : 'clock'}
+        onPress={() => hasRested(restMs) && setOpen(true)}
+        quick={quick?.map((choice) => ({
+          label: choice.label,
+          selected: choice.value === value,
+          onPress: () => onChange(choice.value),
+        }))}
+      />
+      <BottomSheetDatePicker
+        visible={isOpen}
+        mode={mode}
+        value={moment ?? new Date()}
+        minimumDate={minimumDate}
+        maximumDate={maximumDate}
+        onConfirm={(chosen) => {
+          close();
+          onChange(write(chosen));
+        }}
+        onCancel={close}
+      />
+    </>
+  );
+}

@@ -1,0 +1,44 @@
+import { isNetSessionActive } from '@/core/session/netToken';
+import { keepAliveModule } from '@/platform/keepAlive';
+import { keyValue } from '@/platform/keyValue';
+
+/**
+ * The phone's background service that keeps the app's process alive, and the user's switch for it. Every operation
+ * answers false where the phone has no such service or refuses.
+ */
+const SWITCH_KEY = 'keepalive_enabled';
+
+const ask = (operation: keyof NonNullable<typeof keepAliveModule>) => async (): Promise<boolean> => {
+  try {
+    return (await keepAliveModule?.[operation]()) ?? false;
+  } catch {
+    return false;
+  }
+};
+
+export const isKeepAliveSupported = (): boolean => keepAliveModule !== null;
+export const startKeepAlive = ask('start');
+export const stopKeepAlive = ask('stop');
+export const isKeepAliveRunning = ask('isRunning');
+export const isBatteryOptimizationIgnored = ask('isBatteryOptimizationIgnored');
+export const requestBatteryOptimization = ask('requestBatteryOptimization');
+export const openKeepAliveAppSettings = ask('openAppSettings');
+
+/** On until the user switches it off. */
+export const isKeepAliveEnabled = (): Promise<boolean> =>
+  keyValue.get(SWITCH_KEY).then(
+    (value) => value === null || value === '1',
+    () => true,
+  );
+
+export async function setKeepAliveEnabled(on: boolean): Promise<void> {
+  await keyValue.set(SWITCH_KEY, on ? '1' : '0').catch(() => undefined);
+  if (!on) await stopKeepAlive();
+}
+
+/** The service runs only for somebody signed in to the network edition. */
+export async function syncService(): Promise<void> {
+  if (!isKeepAliveSupported()) return;
+  const isWanted = (await isKeepAliveEnabled()) && (await isNetSessionActive());
+  await (isWanted ? startKeepAlive() : stopKeepAlive());
+}

@@ -1,0 +1,73 @@
+import { apiFetch } from '@/core/backend/apiClient';
+import { readEnvelope } from '@/core/backend/envelope';
+import {
+  refreshServerMapPerm,
+  refreshServerPhotoSaveMode,
+  refreshServerUploadSwitches,
+} from '@/core/backend/serverSettings';
+import {
+  getNetUser,
+  isNetLoggedIn,
+  isNetSessionActive,
+  type NetUser,
+  saveNetUser,
+  sessionMark,
+} from '@/core/session/netToken';
+import { getLocalVersionCode } from '@/core/update/appUpdate';
+import { keyValue } from '@/platform/keyValue';
+
+import { NETWORK_LOGIN_ROUTE } from './signOut';
+
+/** The build that was started last: another one may need what the backend knows anew. */
+const LAST_BUILD_KEY = 'last_launched_version_code';
+
+type Fields = Record<string, unknown>;
+
+/** Asks the backend again for the user's record and, at their next use, for its switches. */
+export async function recoverSession(openRoute: (path: string) => void): Promise<void> {
+  if (!(await isNetSessionActive())) return;
+  refreshServerPhotoSaveMode();
+  refreshServerUploadSwitches();
+  refreshServerMapPerm();
+  const hasEnded = sessionMark();
+  const answer = await apiFetch('/user/me');
+  if (answer.status === 401 && !(await isNetLoggedIn())) openRoute(NETWORK_LOGIN_ROUTE);
+  if (!answer.ok) return;
+  const { data } = await readEnvelope<(Fields & { user?: Fields }) | null>(answer);
+  const user = netUserFrom(data?.user ?? data ?? {}, await getNetUser());
+  if (user) await saveNetUser(user, hasEnded);
+}
+
+/** Null for an answer that names nobody. What it leaves out stays as it is stored. */
+export function netUserFrom(answer: Fields, stored: NetUser | null): NetUser | null {
+  if (answer.id == null || answer.id === '') return null;
+  const given = (...names: string[]) => names.map((name) => answer[name]).find((value) => value != null);
+  const merged = {
+    phone: given('phone') ?? stored?.phone ?? '',
+    nickname: given('nickname', 'realName') ?? stored?.nickname ?? '',
+    role: given('role') ?? stored?.role ?? 'user',
+    realName: given('realName', 'real_name') ?? stored?.realName ?? null,
+    can_export: given('can_export', 'canExport') ?? stored?.can_export,
+    can_delete: given('can_delete', 'canDelete') ?? stored?.can_delete,
+    view_scope: given('view_scope', 'viewScope') ?? stored?.view_scope,
+    team_id: given('team_id', 'teamId') ?? stored?.team_id ?? null,
+    group_id: given('group_id', 'groupId') ?? stored?.group_id ?? null,
+    team_name: given('team_name', 'teamName') ?? stored?.team_name ?? null,
+    group_name: given('group_name', 'groupName') ?? stored?.group_name ?? null,
+  } as Omit<NetUser, 'id'>;
+  return {
+    ...merged,
+    id: String(answer.id),
+    phone: String(merged.phone),
+    nickname: String(merged.nickname),
+    role: String(merged.role),
+  };
+}
+
+export async function refreshAfterUpgrade(recover: () => Promise<void>): Promise<void> {
+  const build = getLocalVersionCode();
+  const last = Number(await keyValue.get(LAST_BUILD_KEY)) || 0;
+  if (build <= 0 || build === last) return;
+  await keyValue.set(LAST_BUILD_KEY, String(build));
+  if (last > 0) await recover();
+}

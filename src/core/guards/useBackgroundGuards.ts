@@ -1,0 +1,23 @@
+import { useEffect, useEffectEvent } from 'react';
+
+import { useSafeRouter } from '@/core/navigation/safeRouter';
+
+import { startAppActivity } from './appActivity';
+import { startForceUpdateGuard } from './forceUpdateGuard';
+import { startKeepAliveGuard } from './keepAliveGuard';
+import { startLocationHeartbeat } from './locationHeartbeat';
+import { startSessionGuard } from './sessionGuard';
+
+/** A guard works as long as the component lives; where the user has to go next takes the place of the screen. */
+function useGuard(start: (openRoute: (path: string) => void) => () => void): void {
+  const router = useSafeRouter();
+  const begin = useEffectEvent(() => start((path) => router.replace(path)));
+  useEffect(() => begin(), []);
+}
+
+/** Mounted once, by the root layout, in this order. */
+export const useBackgroundKeepAlive = () => useGuard(startKeepAliveGuard);
+export const useSessionGuard = () => useGuard(startSessionGuard);
+export const useForceUpdateGuard = () => useGuard(startForceUpdateGuard);
+export const useLocationHeartbeat = () => useGuard(startLocationHeartbeat);
+export const useAppActivity = () => useGuard(startAppActivity);

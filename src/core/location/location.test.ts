@@ -1,0 +1,141 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+
+import { storedEntries } from '@/platform/keyValue/index.node';
+import { locationReceiver } from '@/platform/nativeLocation/index.node';
+import { askedPermissions, permissionAnswers, permissionStates } from '@/platform/permissions/index.node';
+
+import { wgs84ToGcj02 } from './gcj02';
+import type * as Location from './location';
+
+const CACHE = 'user_location_gcj02';
+const MINUTE = 60_000;
+const FIX = { latitude: 39.916527, longitude: 116.397128, accuracy: 30 };
+const SHIFTED = { latitude: 39.91793074924595, longitude: 116.40337249402477 };
+const FALLBACK = { latitude: 39.4704, longitude: 75.9891, isFallback: true };
+
+/** Each test is a process of its own: the module remembers permission and failures as long as the app lives. */
+let location: typeof Location;
+let processes = 0;
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], now: 1_772_672_400_000 });
+  location = (await import(/* @vite-ignore */ `./location.ts?process=${++processes}`)) as typeof Location;
+  locationReceiver.answer = () => FIX;
+});
+
+afterEach(() => vi.useRealTimers());
+
+const cached = () => JSON.parse(storedEntries.get(CACHE) ?? 'null') as object | null;
+const keep = (accuracy: number | undefined, minutesAgo: number, more = {}) =>
+  storedEntries.set(
+    CACHE,
+    JSON.stringify({
+      ...SHIFTED,
+      accuracy,
+      isFallback: false,
+      timestamp: Date.now() - minutesAgo * MINUTE,
+      ...more,
+    }),
+  );
+const failing = () => {
+  throw new Error('no satellites');
+};
+
+it('converts a position only where maps are shifted', () => {
+  expect(wgs84ToGcj02(FIX.longitude, FIX.latitude)).toEqual(SHIFTED);
+  expect(wgs84ToGcj02(10, 50)).toEqual({ latitude: 50, longitude: 10 });
+});
+
+it('asks the device once for callers at the same time, and keeps the answer', async () => {
+  const [one, other] = await Promise.all([location.getUserLocation(), location.getUserLocation()]);
+  expect(one).toEqual({ ...SHIFTED, accuracy: 30, isFallback: false });
+  expect(other).toEqual(one);
+  expect(locationReceiver.requests).toEqual([
+    { timeout: 12_000, enableHighAccuracy: true, minAccuracy: 0, forceRefresh: false },
+  ]);
+  expect(cached()).toEqual({ ...one, timestamp: Date.now() });
+});
+
+it.each([
+  ['exact, 9 minutes old', 30, 9, {}, 0],
+  ['exact, 11 minutes old', 30, 11, {}, 1],
+  ['of an earlier version', 30, 0, { timestamp: undefined }, 0],
+  ['that is no position', 30, 0, { latitude: 0.05 }, 1],
+])('with a kept position %s asks the device %d times', async (_, accuracy, minutesAgo, more, requests) => {
+  keep(accuracy, minutesAgo, more);
+  expect(await location.getUserLocation()).toMatchObject(SHIFTED);
+  expect(locationReceiver.requests).toHaveLength(requests);
+});
+
+it('answers a rough position at once and tells the exact one when it is found', async () => {
+  keep(150, 1);
+  const heard: (number | undefined)[] = [];
+  const { accuracy } = await location.getUserLocation(false, (found) => heard.push(found.accuracy));
+  expect(accuracy).toBe(150);
+  await vi.advanceTimersByTimeAsync(499);
+  expect(locationReceiver.requests).toHaveLength(0);
+  await vi.advanceTimersByTimeAsync(1);
+  await vi.waitFor(() => expect(cached()).toMatchObject({ accuracy: 30 }));
+  expect(heard).toEqual([150, 30]);
+  expect(locationReceiver.requests).toMatchObject([{ timeout: 15_000, minAccuracy: 50, forceRefresh: true }]);
+});
+
+it('stands in for a failing device, tries twice more in the background, and leaves it in peace for a minute', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined);
+  locationReceiver.answer = failing;
+  expect(await location.getUserLocation()).toEqual(FALLBACK);
+  await vi.advanceTimersByTimeAsync(500);
+  await vi.waitFor(() => expect(locationReceiver.requests).toHaveLength(2));
+  await vi.advanceTimersByTimeAsync(3_000);
+  await vi.waitFor(() => expect(locationReceiver.requests).toHaveLength(3));
+  expect(await location.getUserLocation()).toMatchObject(FALLBACK);
+  await vi.advanceTimersByTimeAsync(50_000);
+  expect(locationReceiver.requests).toHaveLength(3);
+
+  locationReceiver.answer = () => FIX;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await location.getUserLocation()).toMatchObject(SHIFTED);
+  vi.restoreAllMocks();
+});
+
+it('does not bother the device without permission, and asks for that once unless forced', async () => {
+  permissionStates.set('location', 'denied');
+  expect(await location.getUserLocation()).toEqual(FALLBACK);
+  expect(await location.ensureLocationPermission()).toBe(false);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(locationReceiver.requests).toHaveLength(0);
+  expect(askedPermissions).toHaveLength(1);
+  expect(location.isLocationPermissionDenied()).toBe(true);
+
+  permissionAnswers.set('location', 'granted');
+  expect(await location.ensureLocationPermission(true)).toBe(true);
+  expect(askedPermissions).toHaveLength(2);
+});
+
+it.each([
+  [1, 10],
+  [3, 50],
+])(
+  'a forced rough position after %d min leaves an accuracy of %d m in the cache',
+  async (minutesAgo, kept) => {
+    keep(10, minutesAgo);
+    locationReceiver.answer = () => ({ ...FIX, accuracy: 50 });
+    expect(await location.getUserLocation(true)).toMatchObject({ accuracy: 50 });
+    expect(locationReceiver.requests).toMatchObject([{ minAccuracy: 20, forceRefresh: true }]);
+    expect(cached()).toMatchObject({ accuracy: kept });
+  },
+);
+
+it('gives a silent device up', async () => {
+  const warned = vi.spyOn(console, 'warn').mockImplementation(() => undefined);
+  locationReceiver.answer = () => new Promise(() => undefined);
+  const answer = location.getUserLocation();
+  await vi.waitFor(() => expect(locationReceiver.requests).toHaveLength(1));
+  await vi.advanceTimersByTimeAsync(16_000);
+  expect(await answer).toEqual(FALLBACK);
+  expect(warned).toHaveBeenCalledWith(
+    '[Location] Android native failed:',
+    'NativeLocation timeout after 16000ms',
+  );
+  vi.restoreAllMocks();
+});

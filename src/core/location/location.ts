@@ -1,0 +1,214 @@
+import { delay, sharedRun, withTimeout } from '@/core/lib/async';
+import { jsonEntry } from '@/core/storage/jsonEntry';
+import { nativeLocation } from '@/platform/nativeLocation';
+import type { FixRequest } from '@/platform/nativeLocation/types';
+import { checkPermission, requestPermission } from '@/platform/permissions';
+
+import { type Coordinates, wgs84ToGcj02 } from './gcj02';
+
+/** Where the phone is, in the coordinates of the map platform (GCJ-02). */
+export interface UserLocation extends Coordinates {
+  /** Metres; absent when the device did not say. */
+  accuracy?: number;
+  /** No position could be had: this is a fixed point of the sales area. */
+  isFallback?: boolean;
+  /** When it was kept, on positions read from the cache. */
+  timestamp?: number;
+}
+
+export type LocationListener = (location: UserLocation) => void;
+
+const FALLBACK: UserLocation = { latitude: 39.4704, longitude: 75.9891, isFallback: true };
+
+const ORDINARY_FIX = { timeout: 12_000, enableHighAccuracy: true, minAccuracy: 0, forceRefresh: false };
+const FORCED_FIX = { timeout: 12_000, enableHighAccuracy: true, minAccuracy: 20, forceRefresh: true };
+const PRECISE_FIX = { timeout: 15_000, enableHighAccuracy: true, minAccuracy: 50, forceRefresh: true };
+/** The device ends a request by itself; this is for one that does not. */
+const OVERDUE_MS = 4_000;
+
+const FRESH_FIX_MS = 600_000;
+const FRESH_FALLBACK_MS = 60_000;
+/** After a failure the device is left in peace for so long. */
+const QUIET_MS = 60_000;
+/** A fix more than twice as exact is kept for so long against a new one. */
+const BETTER_FIX_KEPT_MS = 120_000;
+const ACCURATE_METRES = 100;
+
+const FIRST_ATTEMPT_AFTER_MS = 500;
+const NEXT_ATTEMPT_AFTER_MS = 3_000;
+const LISTENING_MS = 20_000;
+
+const RATIONALE = {
+  title: '定位权限',
+  message: '需要定位权限，以便在地图上显示你所在的位置',
+  buttonPositive: '允许',
+  buttonNegative: '拒绝',
+};
+
+let lastFallbackAt = 0;
+let listeners: LocationListener[] = [];
+/** Null until it has been asked in this process. */
+let permitted: boolean | null = null;
+
+/** Near 0° there are no customers, only devices without a fix. */
+const isPosition = (value: unknown): value is UserLocation => {
+  const { latitude, longitude } = (value ?? {}) as Partial<Coordinates>;
+  return Math.abs(latitude ?? 0) > 0.1 && Math.abs(longitude ?? 0) > 0.1;
+};
+
+const cache = jsonEntry<UserLocation | null>('user_location_gcj02', {
+  empty: () => null,
+  accepts: isPosition,
+  unreadableIsEmpty: true,
+});
+
+/**
+ * Never fails: what stands in for a missing position is marked `isFallback`. The listener also hears a more exact
+ * fix that arrives after the answer. With `force` the device is asked for a fresh one.
+ */
+export function getUserLocation(force = false, listener?: LocationListener): Promise<UserLocation> {
+  if (listener) listeners.push(listener);
+  if (!force) return sharedLocation();
+  sharedLocation.forget();
+  return doGetUserLocation(true);
+}
+
+const sharedLocation = sharedRun(() =>
+  doGetUserLocation(false).finally(() => {
+    setTimeout(() => (listeners = []), LISTENING_MS);
+  }),
+);
+
+export const getCurrentLocation = (listener?: LocationListener) => getUserLocation(true, listener);
+
+/** For a button "locate again": forgets what is known and asks for the permission once more. */
+export async function refreshLocation(listener?: LocationListener): Promise<UserLocation> {
+  await clearLocationCache();
+  lastFallbackAt = 0;
+  await ensureLocationPermission(true);
+  return getUserLocation(true, listener);
+}
+
+export const clearLocationCache = (): Promise<void> => cache.remove().catch(() => undefined);
+
+/** Asks once in the life of the process; later callers get that answer unless they force the question. */
+export const ensureLocationPermission = async (force = false): Promise<boolean> =>
+  (force ? null : permitted) ?? askPermission();
+
+export const isLocationPermissionDenied = (): boolean => permitted === false;
+
+const askPermission = sharedRun(async () => {
+  try {
+    permitted = await requestPermission('location', RATIONALE);
+  } catch (error) {
+    console.warn('[Location] Permission request failed:', error);
+    permitted = false;
+  }
+  return permitted;
+});
+
+async function doGetUserLocation(force: boolean): Promise<UserLocation> {
+  try {
+    const cached = force ? null : await freshCache();
+    if (cached) {
+      tell(cached);
+      const isGoodEnough = cached.isFallback || (cached.accuracy ?? Infinity) <= ACCURATE_METRES;
+      if (!isGoodEnough && Date.now() - lastFallbackAt >= QUIET_MS) void tryPrecisePosition(1);
+      return cached;
+    }
+    const fix = await fixFromDevice(force ? FORCED_FIX : ORDINARY_FIX);
+    if (fix) return await announce(fix);
+    const fallback = await announce(FALLBACK);
+    void tryPrecisePosition(2);
+    return fallback;
+  } catch (error) {
+    console.warn('[Location] Unexpected error:', error);
+    return announce(FALLBACK);
+  }
+}
+
+async function fixFromDevice(request: FixRequest): Promise<UserLocation | null> {
+  if (!(await ensureLocationPermission())) {
+    console.info('[Location] Permission not granted, skip positioning');
+    return null;
+  }
+  try {
+    return await getNativeLocation(request);
+  } catch (error) {
+    console.warn('[Location] Android native failed:', messageOf(error));
+    return null;
+  }
+}
+
+/** Goes on after the answer, without any dialog; whoever listens hears what it finds. */
+async function tryPrecisePosition(attempts: number): Promise<void> {
+  for (let attempt = 1; attempt <= attempts; attempt++) {
+    await delay(attempt === 1 ? FIRST_ATTEMPT_AFTER_MS : NEXT_ATTEMPT_AFTER_MS);
+    if (!(permitted ?? (await checkPermission('location').catch(() => false)))) return;
+    try {
+      await announce(await getNativeLocation(PRECISE_FIX));
+      return;
+    } catch (error) {
+      console.warn(`[Location] Background retry #${attempt} failed:`, messageOf(error));
+    }
+  }
+}
+
+async function getNativeLocation(request: FixRequest): Promise<UserLocation> {
+  if (!nativeLocation) throw new Error('NativeLocation native module is not available');
+  const limit = request.timeout + OVERDUE_MS;
+  const answer = await withTimeout(
+    nativeLocation.getCurrentPosition(request),
+    limit,
+    `NativeLocation timeout after ${limit}ms`,
+  );
+  if (!isPosition(answer)) throw new Error('NativeLocation 返回无效坐标');
+  return { ...wgs84ToGcj02(answer.longitude, answer.latitude), accuracy: answer.accuracy, isFallback: false };
+}
+
+async function announce(location: UserLocation): Promise<UserLocation> {
+  lastFallbackAt = location.isFallback ? Date.now() : 0;
+  tell(location);
+  await saveToCache(location);
+  return location;
+}
+
+async function saveToCache(location: UserLocation): Promise<void> {
+  await cache
+    .change((cached) => (staysBetter(cached, location) ? cached : { ...location, timestamp: Date.now() }))
+    .catch(() => undefined);
+}
+
+function tell(location: UserLocation): void {
+  for (const listener of listeners) {
+    try {
+      listener(location);
+    } catch {
+      // the others still hear it
+    }
+  }
+}
+
+async function freshCache(): Promise<UserLocation | null> {
+  const cached = await cache.read();
+  if (!cached) return null;
+  // Without a time it comes from an earlier version, which kept real positions only.
+  if (cached.timestamp === undefined) return { ...cached, isFallback: false };
+  const age = Date.now() - cached.timestamp;
+  return age < (cached.isFallback ? FRESH_FALLBACK_MS : FRESH_FIX_MS) ? cached : null;
+}
+
+function staysBetter(cached: UserLocation | null, next: UserLocation): boolean {
+  if (!cached?.accuracy || !next.accuracy || cached.isFallback || next.isFallback) return false;
+  return next.accuracy > cached.accuracy * 2 && Date.now() - (cached.timestamp ?? 0) < BETTER_FIX_KEPT_MS;
+}
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+export function getAccuracyDescription(metres?: number): string {
+  if (!metres) return '未知';
+  if (metres < 10) return '极高精度';
+  if (metres < 50) return '高精度';
+  if (metres < 100) return '中精度';
+  return metres < 500 ? '低精度' : '极低精度';
+}

@@ -1,0 +1,205 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+
+import { clearNetSession, isNetLoggedIn } from '@/core/session/netToken';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
+import { setAppState } from '@/platform/appState/index.node';
+import { sensor } from '@/platform/biometrics/index.node';
+import { storedEntries } from '@/platform/keyValue/index.node';
+
+import { loadAppLockConfig, resolveEffectiveLock, setUserLockEnabled, setUserLockTimeout } from './appLock';
+import { isAppLockedNow, requestImmediateLock, setAppLocked } from './appLockState';
+import { type LockCard, LockKeeper } from './lockKeeper';
+
+const company = await companyForTests();
+const MINUTE = 60_000;
+
+const asked = () => company.requests.filter(({ path }) => path === '/settings').length;
+const cache = (config: object, minutesAgo: number) => {
+  storedEntries.set('app_lock_cfg_cache', JSON.stringify(config));
+  storedEntries.set('app_lock_cfg_at', String(Date.now() - minutesAgo * MINUTE));
+};
+const goOffline = () => storedEntries.set('app_mode', 'offline');
+
+beforeEach(async () => {
+  await signInOnPhone(company, '13900000005');
+  company.requests.length = 0;
+});
+
+describe('the administrator’s setting', () => {
+  it('is asked for when it is older than five minutes or forced, and kept for a dead line', async () => {
+    company.setSetting('app_lock_timeout', 30);
+    const fetched = { enabled: true, timeoutMinutes: 30, requireOnOpen: false, authoritative: true };
+    cache({ enabled: false }, 4);
+    expect((await loadAppLockConfig()).enabled).toBe(false);
+    expect(asked()).toBe(0);
+    expect(await loadAppLockConfig(true)).toEqual(fetched);
+    company.faults.refuse('GET /settings');
+    expect(await loadAppLockConfig(true)).toEqual(fetched);
+    storedEntries.delete('app_lock_cfg_cache');
+    expect(await loadAppLockConfig()).toMatchObject({ enabled: true, authoritative: false });
+    company.setSetting('app_lock_timeout', 5);
+  });
+
+  it.each([
+    [{}, { enabled: true, timeoutMinutes: 5, requireOnOpen: false }],
+    [
+      { enabled: 0, timeoutMinutes: '10', requireOnOpen: 1 },
+      { enabled: true, timeoutMinutes: 10, requireOnOpen: false },
+    ],
+    [
+      { enabled: false, timeoutMinutes: 15, requireOnOpen: true },
+      { enabled: false, timeoutMinutes: 5, requireOnOpen: true },
+    ],
+  ])('%j is read as %j', async (appLock, config) => {
+    company.faults.answer('GET /settings', 200, { code: 200, data: { appLock } });
+    expect(await loadAppLockConfig()).toEqual({ ...config, authoritative: true });
+  });
+});
+
+describe('what counts on the phone', () => {
+  it.each([
+    [
+      'forced',
+      { enabled: true, timeoutMinutes: 10 },
+      false,
+      { active: true, forced: true, timeoutMinutes: 10 },
+    ],
+    ['lifted', { enabled: false }, false, { active: false, forced: false, adminOff: true }],
+    [
+      'forced elsewhere',
+      { enabled: true, requireOnOpen: true },
+      true,
+      { active: false, requireOnOpen: false },
+    ],
+  ])('%s', async (_name, config, isOffline, lock) => {
+    cache(config, 1);
+    if (isOffline) goOffline();
+    expect(await resolveEffectiveLock()).toMatchObject(lock);
+  });
+
+  it('the user’s time-out holds, an unknown one does not; a forced lock resets the user’s own switch', async () => {
+    await setUserLockEnabled(true);
+    await setUserLockTimeout(15);
+    cache({ enabled: false }, 1);
+    expect(await resolveEffectiveLock()).toMatchObject({ active: true, timeoutMinutes: 5 });
+    await setUserLockTimeout(30);
+    cache({ enabled: true }, 1);
+    expect(await resolveEffectiveLock()).toMatchObject({ forced: true, timeoutMinutes: 30 });
+    cache({ enabled: false }, 1);
+    expect((await resolveEffectiveLock()).active).toBe(false);
+  });
+});
+
+describe('the lock screen', () => {
+  let keeper: LockKeeper;
+  let stop = () => {};
+
+  beforeEach(() => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    keeper = new LockKeeper();
+  });
+  afterEach(() => {
+    stop();
+    setAppLocked(false);
+    vi.useRealTimers();
+  });
+
+  const start = () => (stop = keeper.start());
+  const isLockedAs = (card: Partial<LockCard>) =>
+    eventually(() => expect(keeper.current()).toMatchObject({ isLocked: true, ...card }));
+  const isOpen = () => eventually(() => expect(keeper.current().isLocked).toBe(false));
+  /** Long enough for a lock that ought not to come. */
+  const settled = () => new Promise((resolve) => setTimeout(resolve, 60));
+  const away = async (ms: number) => {
+    setAppState('background');
+    vi.setSystemTime(Date.now() + ms);
+    setAppState('active');
+    await settled();
+  };
+  const prompts = () => sensor.prompts.length;
+
+  it('covers a cold start at once by an old setting, without a line, until the finger is accepted', async () => {
+    cache({ enabled: true }, 60 * 24 * 30);
+    const release = company.faults.hold('GET /settings');
+    sensor.passes = false;
+    start();
+    await isLockedAs({ reason: 'cold' });
+    expect(isAppLockedNow()).toBe(true);
+    await eventually(() => expect(keeper.current().error).toBe('验证未通过，请重试'));
+    expect(sensor.prompts[0]).toMatchObject({
+      promptMessage: '请验证指纹以继续使用Kelvane',
+      cancelLabel: '取消',
+    });
+
+    sensor.passes = true;
+    await keeper.check();
+    expect(keeper.current()).toMatchObject({ isLocked: false, error: '' });
+    expect([isAppLockedNow(), prompts()]).toEqual([false, 2]);
+    release();
+  });
+
+  it('comes after the time-out, not before, and asks once for one absence', async () => {
+    cache({ enabled: false }, 1);
+    start();
+    await settled();
+    cache({ enabled: true }, 0);
+    await away(5 * MINUTE - 1);
+    expect(keeper.current().isLocked).toBe(false);
+    await away(5 * MINUTE);
+    await isLockedAs({ reason: 'timeout', timeoutMinutes: 5 });
+    await isOpen();
+    setAppState('active');
+    await settled();
+    expect(prompts()).toBe(1);
+  });
+
+  it('takes no trip to the phone’s own credential screen for an absence', async () => {
+    company.setSetting('app_lock_require_on_open', true);
+    cache({ enabled: true, requireOnOpen: true }, 1);
+    sensor.passes = false;
+    start();
+    await eventually(() => expect(keeper.current().error).not.toBe(''));
+    sensor.passes = true;
+    const check = keeper.check();
+    setAppState('background');
+    await check;
+    setAppState('active');
+    await settled();
+    expect(keeper.current().isLocked).toBe(false);
+    await away(1000);
+    await isLockedAs({ reason: 'timeout' });
+    company.setSetting('app_lock_require_on_open', false);
+  });
+
+  it.each([
+    ['no finger is enrolled', () => void (sensor.enrolled = false)],
+    ['nobody is signed in', clearNetSession],
+    ['the user does not want it offline', goOffline],
+  ])('stays away, and goes, when %s', async (_reason, change) => {
+    cache({ enabled: true }, 1);
+    sensor.passes = false;
+    start();
+    await isLockedAs({});
+    await change();
+    await away(10 * MINUTE);
+    await isOpen();
+    await away(10 * MINUTE);
+    expect(keeper.current().isLocked).toBe(false);
+  });
+
+  it('can be asked for, and left by signing out', async () => {
+    cache({ enabled: false }, 1);
+    sensor.passes = false;
+    start();
+    await settled();
+    requestImmediateLock();
+    await isLockedAs({ reason: 'manual' });
+    const routes: string[] = [];
+    await keeper.signOut((path) => routes.push(path));
+    expect([routes, keeper.current().isLocked, await isNetLoggedIn()]).toEqual([
+      ['/network-login'],
+      false,
+      false,
+    ]);
+  });
+});

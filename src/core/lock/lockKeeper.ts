@@ -1,0 +1,132 @@
+import { clearSessionForLogout, NETWORK_LOGIN_ROUTE } from '@/core/guards/signOut';
+import { delay } from '@/core/lib/async';
+import { Watched } from '@/core/lib/Watched';
+import { getAppMode } from '@/core/session/connectionMode';
+import { onAppState } from '@/platform/appState';
+
+import {
+  authenticateWithBiometric,
+  checkBiometric,
+  DEFAULT_APP_LOCK,
+  type EffectiveLock,
+  hasAnySession,
+  resolveEffectiveLockAtOnce,
+} from './appLock';
+import { onImmediateLock, setAppLocked } from './appLockState';
+
+/** The lock card has come up before the phone's own prompt lies over it. */
+const FIRST_CHECK_AFTER_MS = 260;
+/** The screen beneath has given way to the sign-in before the card lets it be seen. */
+const SCREEN_CHANGE_MS = 400;
+const MINUTE_MS = 60_000;
+
+/** At the start of the app, after a while in the background, or because it was asked for. */
+export type LockReason = 'cold' | 'timeout' | 'manual';
+
+export interface LockCard {
+  isLocked: boolean;
+  reason: LockReason;
+  /** How long the app may be left. */
+  timeoutMinutes: number;
+  isChecking: boolean;
+  /** Why the user is still here. */
+  error: string;
+}
+
+/** Decides when the app is locked and who gets back in. `AppLockGate` draws the card. */
+export class LockKeeper extends Watched<LockCard> {
+  private isOnDuty = false;
+  private leftAt = 0;
+
+  constructor() {
+    super({
+      isLocked: false,
+      reason: 'cold',
+      timeoutMinutes: DEFAULT_APP_LOCK.timeoutMinutes,
+      isChecking: false,
+      error: '',
+    });
+  }
+
+  start(): () => void {
+    this.isOnDuty = true;
+    const endings = [
+      onImmediateLock(() => void this.lockNow()),
+      onAppState((state) => {
+        if (state === 'background') this.leave();
+        if (state === 'active') void this.comeBack();
+      }),
+    ];
+    void this.findLock().then((lock) => lock && this.lock('cold', lock));
+    return () => {
+      this.isOnDuty = false;
+      endings.forEach((end) => end());
+    };
+  }
+
+  /** Asks for the finger or face; one question at a time. */
+  async check(): Promise<void> {
+    if (this.current().isChecking) return;
+    this.change({ isChecking: true, error: '' });
+    const hasPassed = await authenticateWithBiometric('请验证指纹以继续使用Kelvane');
+    this.change({ isChecking: false, error: hasPassed ? '' : '验证未通过，请重试' });
+    if (hasPassed) this.unlock();
+  }
+
+  /** For who cannot pass. */
+  async signOut(openRoute: (path: string) => void): Promise<void> {
+    let route = NETWORK_LOGIN_ROUTE;
+    try {
+      route = (await clearSessionForLogout(await getAppMode())).nextRoute;
+    } catch {
+      // the network sign-in
+    }
+    openRoute(route);
+    await delay(SCREEN_CHANGE_MS);
+    this.unlock();
+  }
+
+  private leave(): void {
+    // The phone's own credential screen takes the app to the background too.
+    if (!this.current().isLocked && !this.current().isChecking) this.leftAt = Date.now();
+  }
+
+  private async comeBack(): Promise<void> {
+    const awayMs = this.leftAt ? Date.now() - this.leftAt : null;
+    this.leftAt = 0;
+    const lock = await this.findLock();
+    if (!lock) this.unlock();
+    else if (awayMs !== null && (lock.requireOnOpen || awayMs >= lock.timeoutMinutes * MINUTE_MS)) {
+      this.lock('timeout', lock);
+    }
+  }
+
+  private async lockNow(): Promise<void> {
+    if (await canUnlock()) this.lock('manual');
+  }
+
+  /** The lock that is on, if it is and could be opened again. */
+  private async findLock(): Promise<EffectiveLock | null> {
+    const lock = await resolveEffectiveLockAtOnce();
+    return lock.active && (await canUnlock()) ? lock : null;
+  }
+
+  private lock(reason: LockReason, { timeoutMinutes }: Partial<EffectiveLock> = {}): void {
+    if (this.current().isLocked || !this.isOnDuty) return;
+    this.change({ isLocked: true, reason, error: '', ...(timeoutMinutes && { timeoutMinutes }) });
+    setAppLocked(true);
+    setTimeout(() => this.current().isLocked && void this.check(), FIRST_CHECK_AFTER_MS);
+  }
+
+  private unlock(): void {
+    if (!this.isOnDuty) return;
+    this.change({ isLocked: false });
+    setAppLocked(false);
+  }
+}
+
+/** The app never locks on a phone that could not open it again, nor for nobody. */
+async function canUnlock(): Promise<boolean> {
+  const { supported, enrolled } = await checkBiometric();
+  return supported && enrolled && (await hasAnySession());
+}

@@ -1,0 +1,55 @@
+import { Tabs } from 'expo-router/js-tabs';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+
+import { Icon, type IconName } from '@/ui/basics/Icon';
+import { colors, fixed, iconSize, textStyles } from '@/ui/basics/theme';
+
+const TABS: { name: string; title: string; icon: IconName }[] = [
+  { name: 'index', title: '客户', icon: 'users' },
+  { name: 'stats', title: '统计', icon: 'chart-simple' },
+  { name: 'profile', title: '我的', icon: 'user' },
+];
+
+/** Icon and label; the system's own strip comes below. */
+const BAR_HEIGHT = 58;
+
+const unreadBadge = (count: number) => (count > 99 ? '99+' : count > 0 ? count : undefined);
+
+/** The three tabs of either edition; `unread` counts the messages that wait behind the last one. */
+export function MainTabs({ unread = 0 }: { unread?: number }) {
+  const { bottom } = useSafeAreaInsets();
+  return (
+    <Tabs
+      screenOptions={{
+        headerShown: false,
+        tabBarActiveTintColor: fixed.blue,
+        tabBarInactiveTintColor: fixed.tabInactive,
+        tabBarLabelPosition: 'below-icon',
+        tabBarLabelStyle: textStyles.caption,
+        tabBarStyle: {
+          height: BAR_HEIGHT + bottom,
+          backgroundColor: colors.surface,
+          borderTopWidth: 1,
+          borderTopColor: colors.border,
+        },
+        tabBarBadgeStyle: {
+          backgroundColor: fixed.tabCount.bg,
+          color: fixed.tabCount.text,
+          fontSize: textStyles.count.fontSize,
+        },
+      }}
+    >
+      {TABS.map(({ name, title, icon }) => (
+        <Tabs.Screen
+          key={name}
+          name={name}
+          options={{
+            title,
+            tabBarIcon: ({ color }) => <Icon name={icon} color={color as string} size={iconSize.tab} />,
+            tabBarBadge: name === 'profile' ? unreadBadge(unread) : undefined,
+          }}
+        />
+      ))}
+    </Tabs>
+  );
+}

@@ -1,0 +1,47 @@
+import { expect, it } from 'vitest';
+
+import { storedEntries } from '@/platform/keyValue/index.node';
+import { secureEntries } from '@/platform/secureStore/index.node';
+
+import {
+  clearNetSession,
+  getNetRefreshToken,
+  getNetSessionExpiry,
+  getNetUser,
+  isNetLoggedIn,
+  isNetSessionExpired,
+  saveNetSession,
+  saveNetSessionExpiry,
+  sessionMark,
+} from './netToken';
+
+const USER = { id: '1', phone: '139', nickname: '小王', role: 'user', realName: null };
+
+it.each([
+  [' 2020-01-01T00:00:00Z ', Date.UTC(2020, 0, 1), true],
+  ['2120-01-01T00:00:00Z', Date.UTC(2120, 0, 1), false],
+  ['bald', 0, false],
+  ['  ', 0, false],
+  [null, 0, false],
+])('takes %j for the end of the session: %d, expired: %s', async (value, expiry, isExpired) => {
+  storedEntries.set('net_session_expires_at', '2000-01-01T00:00:00Z');
+  await saveNetSessionExpiry(value);
+  expect([await getNetSessionExpiry(), await isNetSessionExpired()]).toEqual([expiry, isExpired]);
+});
+
+it('keeps refresh token and user when only the access token is new, and a session without readable user', async () => {
+  await saveNetSession('one', 'refresh', USER);
+  await saveNetSession('two', '', null);
+  expect([await getNetRefreshToken(), await getNetUser()]).toEqual(['refresh', USER]);
+  secureEntries.set('net_user_info', '{');
+  expect([await getNetUser(), await isNetLoggedIn()]).toEqual([null, true]);
+});
+
+it('stores nothing that was loaded for an ended session', async () => {
+  await saveNetSession('one', 'refresh', USER);
+  const hasEnded = sessionMark();
+  const clearing = clearNetSession();
+  expect(await saveNetSession('late', 'late', USER, hasEnded)).toBe(false);
+  await clearing;
+  expect(secureEntries.size).toBe(0);
+});

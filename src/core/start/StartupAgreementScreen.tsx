@@ -1,0 +1,119 @@
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, ScrollView, StatusBar, StyleSheet, View } from 'react-native';
+
+import { useSafeRouter } from '@/core/navigation/safeRouter';
+import { type AppMode, getAppModeSafely } from '@/core/session/connectionMode';
+import { Gradient } from '@/platform/gradient';
+import { keyValue } from '@/platform/keyValue';
+import { systemAlert } from '@/platform/systemAlert';
+import { Icon } from '@/ui/basics/Icon';
+import { Text } from '@/ui/basics/Text';
+import { colors, fixed, radius, space } from '@/ui/basics/theme';
+import { Touchable } from '@/ui/basics/Touchable';
+import { showToast } from '@/ui/feedback/toast';
+
+import { AGREEMENTS } from './agreements';
+import { routeBySignIn } from './startRoute';
+import { useAgreementGate } from './useAgreementGate';
+
+const READER_HEIGHT = 360;
+
+/** Consent to the active edition's agreement, asked before its first sign-in. */
+export function StartupAgreementScreen() {
+  const [mode, setMode] = useState<AppMode | null>(null);
+  useEffect(() => void getAppModeSafely().then(setMode), []);
+
+  return (
+    <Gradient colors={fixed.agreement} style={styles.page}>
+      <StatusBar barStyle="light-content" translucent backgroundColor="transparent" />
+      {mode ? <Reader mode={mode} /> : <ActivityIndicator size="large" color={colors.onStrong} />}
+    </Gradient>
+  );
+}
+
+function Reader({ mode }: { mode: AppMode }) {
+  const { title, subtitle, text, flag } = AGREEMENTS[mode];
+  const { mayAgree, agreeLabel, reader } = useAgreementGate();
+  const router = useSafeRouter();
+
+  const handleDisagree = () =>
+    systemAlert(
+      '需要同意后才能使用',
+      '《用户协议与隐私政策》是使用本应用的前提。若不同意，请直接退出应用。',
+      [{ text: '我知道了' }],
+    );
+
+  const handleAgree = async () => {
+    try {
+      await keyValue.set(flag, 'true');
+    } catch {
+      showToast({ kind: 'error', title: '保存失败，请重试' });
+      return;
+    }
+    router.replace(await routeBySignIn(mode));
+  };
+
+  return (
+    <View style={styles.content}>
+      <Text variant="figureLarge" color={colors.onStrong}>
+        Kelvane
+      </Text>
+      <Text color={colors.onStrong}>{subtitle}</Text>
+      <View style={styles.card}>
+        <Text variant="title" align="center">
+          {title}
+        </Text>
+        <ScrollView style={styles.reader} {...reader}>
+          <Text color={colors.textSecondary}>{text}</Text>
+        </ScrollView>
+        <View style={styles.buttons}>
+          <Touchable onPress={handleDisagree} style={[styles.button, styles.disagree]}>
+            <Text variant="emphasis" color={colors.textSecondary}>
+              不同意
+            </Text>
+          </Touchable>
+          <Touchable
+            onPress={handleAgree}
+            disabled={!mayAgree}
+            style={[styles.button, styles.agree, !mayAgree && styles.agreeDisabled]}
+          >
+            <Text
+              variant="emphasis"
+              color={mayAgree ? colors.onStrong : fixed.agreement[2]}
+              numberOfLines={1}
+            >
+              {agreeLabel}
+            </Text>
+          </Touchable>
+        </View>
+      </View>
+      <View style={styles.foot}>
+        <Icon name="shield-halved" color={colors.onStrong} />
+        <Text variant="small" color={colors.onStrong}>
+          {' 同意后可进入登录页'}
+        </Text>
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: space.l },
+  content: { width: '100%', maxWidth: 480, alignItems: 'center', gap: space.s },
+  card: {
+    width: '100%',
+    marginVertical: space.l,
+    padding: space.l,
+    gap: space.l,
+    borderRadius: radius.sheet,
+    backgroundColor: colors.surface,
+    opacity: 0.98,
+  },
+  reader: { maxHeight: READER_HEIGHT },
+  buttons: { flexDirection: 'row', gap: space.m },
+  button: { height: 48, borderRadius: radius.field, alignItems: 'center', justifyContent: 'center' },
+  disagree: { flex: 2, backgroundColor: colors.page },
+  agree: { flex: 3, backgroundColor: fixed.agreement[0] },
+  agreeDisabled: { backgroundColor: fixed.agreementOff },
+  foot: { flexDirection: 'row', alignItems: 'center' },
+});

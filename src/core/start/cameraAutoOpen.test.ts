@@ -1,0 +1,52 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+
+import { setAppLocked } from '@/core/lock/appLockState';
+import { clearAppTransition, markAppTransition } from '@/core/session/appTransition';
+import { storedEntries } from '@/platform/keyValue/index.node';
+
+import { getCameraAutoOpen, isOnCameraRoute, tryAutoOpenCamera } from './cameraAutoOpen';
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+afterEach(() => {
+  vi.useRealTimers();
+  clearAppTransition();
+  setAppLocked(false);
+});
+
+const tabs = {
+  routes: [{ name: 'camera' }, { name: '(tabs)', state: { index: 0, routes: [{ name: 'index' }] } }],
+};
+const camera = { index: 0, routes: [{ name: 'network', state: { routes: [{ name: 'camera' }] } }] };
+
+it('finds the camera only in front', () => {
+  expect([isOnCameraRoute(undefined), isOnCameraRoute(tabs), isOnCameraRoute(camera)]).toEqual([
+    false,
+    false,
+    true,
+  ]);
+});
+
+it.each([
+  [undefined, true],
+  ['', true],
+  ['{', true],
+  ['false', false],
+])('is switched by the user (%j): %s', async (stored, wanted) => {
+  if (stored !== undefined) storedEntries.set('camera_auto_open', stored);
+  expect(await getCameraAutoOpen()).toBe(wanted);
+});
+
+it.each<[string, () => void, typeof tabs | typeof camera, number]>([
+  ['once after the unlock, which comes first', () => setAppLocked(false), tabs, 1],
+  ['once after a moment', () => undefined, tabs, 1],
+  ['not when the user is there already', () => undefined, camera, 0],
+  ['not after a sign-out', () => markAppTransition('logout'), tabs, 0],
+])('opens the camera %s', (_, meanwhile, state, times) => {
+  setAppLocked(true);
+  const open = vi.fn();
+  tryAutoOpenCamera(open, () => state);
+  meanwhile();
+  vi.advanceTimersByTime(700);
+  setAppLocked(false);
+  expect(open).toHaveBeenCalledTimes(times);
+});

@@ -1,0 +1,42 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+
+import { storedEntries } from '@/platform/keyValue/index.node';
+import { askedPermissions, permissionStates } from '@/platform/permissions/index.node';
+import type { PermissionKind } from '@/platform/permissions/types';
+
+import { askFirstLaunchPermissions } from './firstLaunchPermissions';
+
+const ALL: PermissionKind[] = ['notifications', 'location', 'camera', 'photos', 'calendar'];
+const asked = () => askedPermissions.map(({ kind }) => kind);
+const mark = () => storedEntries.get('first_launch_permissions_asked_v1');
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  for (const kind of ALL) permissionStates.set(kind, 'undetermined');
+});
+afterEach(() => vi.useRealTimers());
+
+async function passing(work: Promise<void>): Promise<void> {
+  let isDone = false;
+  void work.then(() => (isDone = true));
+  while (!isDone) {
+    await vi.advanceTimersByTimeAsync(50);
+    await new Promise((resolve) => setImmediate(resolve));
+  }
+}
+
+it('asks in order for what is missing, once for good', async () => {
+  permissionStates.set('photos', 'granted');
+  await passing(askFirstLaunchPermissions(['camera'], () => false));
+  expect(asked()).toEqual(['notifications', 'location', 'calendar']);
+  expect(mark()).toBe('1');
+  await passing(askFirstLaunchPermissions([], () => false));
+  expect(askedPermissions).toHaveLength(3);
+});
+
+it('ends after the present question when the user leaves, and begins again the next time', async () => {
+  await passing(askFirstLaunchPermissions([], () => askedPermissions.length === 2));
+  expect([asked(), mark()]).toEqual([['notifications', 'location'], undefined]);
+  await passing(askFirstLaunchPermissions([], () => false));
+  expect(asked().slice(2)).toEqual(ALL);
+});

@@ -1,0 +1,20 @@
+import { type AppMode, getAppModeSafely } from '@/core/session/connectionMode';
+import { isNetLoggedIn } from '@/core/session/netToken';
+import { keyValue } from '@/platform/keyValue';
+
+import { AGREEMENTS } from './agreements';
+
+/** A value that cannot be read counts as missing: the start must lead somewhere. */
+const stored = (key: string) => keyValue.get(key).catch(() => null);
+
+/** The first real screen after a start. */
+export async function decideRoute(): Promise<string> {
+  const mode = await getAppModeSafely();
+  return (await stored(AGREEMENTS[mode].flag)) ? routeBySignIn(mode) : '/startup-agreement';
+}
+
+/** The edition's main frame for who is signed in, else its sign-in screen. */
+export async function routeBySignIn(mode: AppMode): Promise<string> {
+  if (mode === 'offline') return (await stored('isLoggedIn')) === 'true' ? '/(tabs)' : '/offline-login';
+  return (await isNetLoggedIn().catch(() => false)) ? '/network' : '/network-login';
+}

@@ -1,0 +1,113 @@
+import { withTimeout } from '@/core/lib/async';
+import { openSqlite } from '@/platform/sqlite';
+import type { SqliteDatabase, SqlRunner, SqlValue } from '@/platform/sqlite/types';
+
+export interface TableDefinition {
+  /** Column name → declaration, in order. Columns that an older file lacks are added when it opens. */
+  columns: Record<string, string>;
+  /** Further statements that may run at every opening, such as CREATE INDEX IF NOT EXISTS. */
+  indexes?: readonly string[];
+}
+
+export interface StoreDatabase {
+  /** The open database: one shared opening, tables made and migrated. A failed opening is tried again next time. */
+  open(): Promise<SqliteDatabase>;
+  /** Empties the table and writes the rows, all in one transaction. */
+  replaceAll(table: string, rows: readonly Record<string, SqlValue>[], verb?: InsertVerb): Promise<void>;
+}
+
+export type InsertVerb = 'INSERT' | 'INSERT OR REPLACE' | 'INSERT OR IGNORE';
+
+/** SQLite takes at most 32,766 values in one statement. */
+const MOST_VALUES = 30_000;
+
+export function storeDatabase(
+  fileName: string,
+  tables: Record<string, TableDefinition>,
+  options: {
+    openTimeoutMs?: number;
+    timeoutText?: string;
+    /** For rows of older files: runs at every opening, once the tables are ready and before anybody uses them. */
+    mendRows?: (database: SqliteDatabase) => Promise<void>;
+  } = {},
+): StoreDatabase {
+  const { openTimeoutMs = 10_000, timeoutText = `数据库打开超时：${fileName}`, mendRows } = options;
+  let opening: Promise<SqliteDatabase> | null = null;
+
+  function open(): Promise<SqliteDatabase> {
+    if (opening) return opening;
+    const mine = withTimeout(openAndMigrate(), openTimeoutMs, timeoutText);
+    mine.catch(() => {
+      if (opening === mine) opening = null;
+    });
+    opening = mine;
+    return mine;
+  }
+
+  async function openAndMigrate(): Promise<SqliteDatabase> {
+    const database = await openSqlite(fileName);
+    for (const [table, definition] of Object.entries(tables)) await prepareTable(database, table, definition);
+    await mendRows?.(database);
+    return database;
+  }
+
+  return {
+    open,
+    async replaceAll(table, rows, verb) {
+      const database = await open();
+      await database.transaction(async (runner) => {
+        await runner.run(`DELETE FROM ${table}`);
+        await insertRows(runner, table, rows, verb);
+      });
+    },
+  };
+}
+
+async function prepareTable(
+  database: SqliteDatabase,
+  table: string,
+  definition: TableDefinition,
+): Promise<void> {
+  const { columns, indexes = [] } = definition;
+  const declared = Object.entries(columns).map(([name, declaration]) => `${name} ${declaration}`);
+  await database.exec(`CREATE TABLE IF NOT EXISTS ${table} (${declared.join(', ')})`);
+  const present = new Set(
+    (await database.all<{ name: string }>(`PRAGMA table_info(${table})`)).map((column) =>
+      column.name.toLowerCase(),
+    ),
+  );
+  for (const [name, declaration] of Object.entries(columns)) {
+    if (!present.has(name.toLowerCase())) {
+      await database.exec(`ALTER TABLE ${table} ADD COLUMN ${name} ${addable(declaration)}`);
+    }
+  }
+  for (const index of indexes) await database.exec(index);
+}
+
+/** SQLite adds a column only with a constant default, never a key or one that must be filled. */
+function addable(declaration: string): string {
+  return declaration
+    .replace(/PRIMARY KEY( AUTOINCREMENT)?|UNIQUE|DEFAULT \([^)]*\(.*\)\)|DEFAULT CURRENT_\w+/gi, '')
+    .replace(/NOT NULL(?!.*DEFAULT)/i, '')
+    .trim();
+}
+
+/** Inserts rows that all have the columns of the first one, many to a statement. */
+export async function insertRows(
+  runner: SqlRunner,
+  table: string,
+  rows: readonly Record<string, SqlValue>[],
+  verb: InsertVerb = 'INSERT',
+): Promise<void> {
+  const columns = Object.keys(rows[0] ?? {});
+  if (columns.length === 0) return;
+  const one = `(${columns.map(() => '?').join(',')})`;
+  const most = Math.max(1, Math.floor(MOST_VALUES / columns.length));
+  for (let start = 0; start < rows.length; start += most) {
+    const part = rows.slice(start, start + most);
+    await runner.run(
+      `${verb} INTO ${table} (${columns.join(',')}) VALUES ${part.map(() => one).join(',')}`,
+      part.flatMap((row) => columns.map((column) => row[column] ?? null)),
+    );
+  }
+}

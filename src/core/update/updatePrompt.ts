@@ -1,0 +1,152 @@
+import { startBackgroundJob } from '@/core/jobs/backgroundJob';
+import { delay } from '@/core/lib/async';
+import { todayKey } from '@/core/lib/dateKeys';
+import { isAppTransitionActive } from '@/core/session/appTransition';
+import type { AppMode } from '@/core/session/connectionMode';
+import { keyValue } from '@/platform/keyValue';
+import { openLink } from '@/platform/linking';
+import { type DialogButton, showAlert, showNotice } from '@/ui/dialogs';
+
+import {
+  checkAppUpdate,
+  compareVersionNames,
+  getLocalVersionName,
+  resolveApkUrl,
+  type UpdateCheckResult,
+} from './appUpdate';
+import {
+  clearCachedApk,
+  getCachedApkMeta,
+  installCachedApk,
+  isBackFromInstaller,
+  startInAppUpdate,
+} from './packageDownload';
+
+/** The local day on which an optional update was last offered. */
+const PROMPTED_KEY = 'app_update_prompt_date';
+/** A forced update displaces the optional one, and both displace ordinary messages. */
+const FORCED_PRIORITY = 100;
+const OPTIONAL_PRIORITY = 10;
+const FORCED_AGAIN_AFTER_MS = 250;
+/** The first screen stands before it is covered, and the app before the installer is opened over it. */
+const DAILY_AFTER_MS = 3_000;
+const RESUME_AFTER_MS = 600;
+
+/**
+ * A forced update has no way out but the update; an optional one may be put off. "later" is also the answer when
+ * another dialog has taken the place of this one: nobody waits for ever.
+ */
+export function presentUpdateDialog(update: UpdateCheckResult): Promise<'update' | 'later'> {
+  const version = update.latestVersion || '新版本';
+  const notes = update.notes ? `更新说明：\n${update.notes}` : '';
+  return new Promise((resolve) => {
+    const later = () => resolve('later');
+    const accept = () => {
+      void startUpdateFlow(update);
+      resolve('update');
+    };
+    const updateNow: DialogButton = { text: '立即更新', style: 'default', onPress: accept };
+    if (!update.force) {
+      showAlert(
+        '发现新版本',
+        `有新版本 ${version} 可下载。\n\n${notes}`,
+        [{ text: '稍后再说', style: 'cancel', onPress: later }, updateNow],
+        { onDismiss: later, onLost: later, priority: OPTIONAL_PRIORITY },
+      );
+      return;
+    }
+    const demand = () =>
+      showAlert(
+        '发现新版本（强制更新）',
+        `当前版本过低，必须升级到 ${version} 后才能继续使用。\n\n${notes}`,
+        [updateNow],
+        {
+          onDismiss: () => setTimeout(demand, FORCED_AGAIN_AFTER_MS),
+          onLost: later,
+          priority: FORCED_PRIORITY,
+        },
+      );
+    demand();
+  });
+}
+
+async function startUpdateFlow({
+  browserDownload,
+  latestVersion,
+  apkUrl,
+  fileSize,
+}: UpdateCheckResult): Promise<void> {
+  const result = browserDownload ? 'fallback' : await startInAppUpdate(latestVersion, apkUrl, fileSize);
+  if (result === 'fallback') await openApkUrl(apkUrl);
+}
+
+export async function openApkUrl(address: string): Promise<void> {
+  const url = resolveApkUrl(address);
+  if (!url) return;
+  await openLink(url).catch(() => showNotice('无法打开', `请复制链接到浏览器下载：\n${url}`));
+}
+
+export const hasPromptedUpdateToday = (): Promise<boolean> =>
+  keyValue.get(PROMPTED_KEY).then(
+    (day) => day === todayKey(),
+    () => false,
+  );
+
+/** True when the user chose to update. Never fails; offers an optional update once a day. */
+export const checkAndPromptUpdateDaily = (): Promise<boolean> => checkAndPrompt(true);
+
+export const checkAndPromptUpdate = (): Promise<boolean> => checkAndPrompt(false);
+
+const scheduled = new Set<AppMode>();
+
+/**
+ * For the tab frame of an edition: one daily check in the life of the process, none right after a sign-out. The
+ * returned function calls it off.
+ */
+export function scheduleDailyPrompt(edition: AppMode): () => void {
+  if (scheduled.has(edition) || isAppTransitionActive()) return () => undefined;
+  scheduled.add(edition);
+  return startBackgroundJob({ firstAfterMs: DAILY_AFTER_MS }, async () => {
+    if (!isAppTransitionActive()) await checkAndPromptUpdateDaily();
+  });
+}
+
+async function checkAndPrompt(onceADay: boolean): Promise<boolean> {
+  try {
+    const update = await checkAppUpdate();
+    if (!update.updateAvailable) return false;
+    if (onceADay && !update.force) {
+      if (await hasPromptedUpdateToday()) return false;
+      await keyValue.set(PROMPTED_KEY, todayKey());
+    }
+    return (await presentUpdateDialog(update)) === 'update';
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * At a return to the foreground: offers a package again that was downloaded but not installed. True when the
+ * installer was opened. Coming back from the installer itself does nothing, or it would open without end.
+ */
+export async function resumeInstallIfCached(): Promise<boolean> {
+  try {
+    if (isBackFromInstaller()) return false;
+    const cached = await getCachedApkMeta();
+    if (!cached?.uri || !cached.version) return false;
+    if (compareVersionNames(cached.version, getLocalVersionName()) > 0) {
+      return await installCachedApk(cached.version, cached.size);
+    }
+    await clearCachedApk();
+    return false;
+  } catch {
+    return false;
+  }
+}
+
+/** Offers it at every return to the foreground until the returned function is called. */
+export const startInstallReminder = (): (() => void) =>
+  startBackgroundJob({ onForeground: true }, async (isStopped) => {
+    await delay(RESUME_AFTER_MS);
+    if (!isStopped()) await resumeInstallIfCached();
+  });

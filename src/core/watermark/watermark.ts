@@ -1,0 +1,169 @@
+import { apiFetch } from '@/core/backend/apiClient';
+import { readEnvelope } from '@/core/backend/envelope';
+import { startBackgroundJob } from '@/core/jobs/backgroundJob';
+import { todayKey } from '@/core/lib/dateKeys';
+import { getAppMode } from '@/core/session/connectionMode';
+import { getNetUser, isNetSessionActive, sessionMark } from '@/core/session/netToken';
+import { registerMemoryCache } from '@/core/storage/memoryCaches';
+import { keyValue } from '@/platform/keyValue';
+
+/** How the administrator wants the screens marked with the name of who looks at them. */
+export interface WatermarkConfig {
+  appEnabled: boolean;
+  showName: boolean;
+  showPhone: boolean;
+  phoneMask: 'full' | 'masked';
+  showDate: boolean;
+  opacity: number;
+  fontSize: number;
+  /** Degrees. */
+  rotate: number;
+  gapX: number;
+  gapY: number;
+  /** "#" and 3 to 8 hexadecimal digits. */
+  color: string;
+}
+
+export interface WatermarkWho {
+  name: string;
+  phone: string;
+}
+
+export const WATERMARK_DEFAULT: WatermarkConfig = {
+  appEnabled: false,
+  showName: true,
+  showPhone: true,
+  phoneMask: 'masked',
+  showDate: true,
+  opacity: 0.1,
+  fontSize: 13,
+  rotate: -22,
+  gapX: 220,
+  gapY: 140,
+  color: '#000000',
+};
+
+const FRESH_MS = 300_000;
+
+let cache: { config: WatermarkConfig; at: number } | null = null;
+registerMemoryCache(() => (cache = null));
+
+/** Without a good answer the defaults, which show nothing. */
+export async function getWatermarkConfig(force = false): Promise<WatermarkConfig> {
+  if (cache && !force && Date.now() - cache.at < FRESH_MS) return cache.config;
+  try {
+    if ((await getAppMode()) !== 'network') return { ...WATERMARK_DEFAULT };
+    const hasEnded = sessionMark();
+    const { data } = await readEnvelope(await apiFetch('/api/v1/settings/watermark_config'));
+    const config = configFrom(data);
+    if (!hasEnded()) cache = { config, at: Date.now() };
+    return config;
+  } catch {
+    return { ...WATERMARK_DEFAULT };
+  }
+}
+
+function configFrom(data: unknown): WatermarkConfig {
+  const given = (data ?? {}) as Partial<Record<keyof WatermarkConfig, unknown>>;
+  const flag = (name: 'appEnabled' | 'showName' | 'showPhone' | 'showDate') => {
+    const value = given[name];
+    return typeof value === 'boolean' ? value : WATERMARK_DEFAULT[name];
+  };
+  const number = (
+    name: 'opacity' | 'fontSize' | 'rotate' | 'gapX' | 'gapY',
+    lowest: number,
+    highest: number,
+  ) => {
+    const value = given[name] === undefined ? NaN : Number(given[name]);
+    return Number.isFinite(value) ? Math.min(highest, Math.max(lowest, value)) : WATERMARK_DEFAULT[name];
+  };
+  return {
+    appEnabled: flag('appEnabled'),
+    showName: flag('showName'),
+    showPhone: flag('showPhone'),
+    phoneMask: given.phoneMask === 'full' ? 'full' : 'masked',
+    showDate: flag('showDate'),
+    opacity: number('opacity', 0.02, 0.3),
+    fontSize: number('fontSize', 10, 28),
+    rotate: number('rotate', -90, 0),
+    gapX: number('gapX', 80, 600),
+    gapY: number('gapY', 60, 500),
+    color: /^#[\da-f]{3,8}$/i.test(String(given.color)) ? String(given.color) : WATERMARK_DEFAULT.color,
+  };
+}
+
+const SHOWN_DIGITS = 4;
+
+export function buildWatermarkText(config: WatermarkConfig, { name, phone }: WatermarkWho): string {
+  const isMasked = config.phoneMask === 'masked' && phone.length > SHOWN_DIGITS;
+  const parts = [
+    config.showName && name,
+    config.showPhone && (isMasked ? `****${phone.slice(-SHOWN_DIGITS)}` : phone),
+  ].filter(Boolean);
+  if (config.showDate && parts.length > 0) parts.push(todayKey());
+  return parts.join(' · ');
+}
+
+/** The text's colour: six digits are taken as they are, any other form is drawn in slate. */
+export function watermarkColor({ color, opacity }: WatermarkConfig): string {
+  const digits = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(color)?.slice(1);
+  const [red, green, blue] = digits ? digits.map((pair) => parseInt(pair, 16)) : [15, 23, 42];
+  return `rgba(${red}, ${green}, ${blue}, ${opacity})`;
+}
+
+/** The signed-in user of the network edition. */
+export async function getWatermarkWho(): Promise<WatermarkWho> {
+  const user = await getNetUser();
+  return { name: user?.realName || user?.nickname || '', phone: user?.phone || '' };
+}
+
+const NO_NAMES = ['离线用户', '未设置用户名'];
+
+/** Who looks at the screen; what the session does not tell is taken from what the last sign-in left. */
+async function findWatermarkWho(): Promise<WatermarkWho> {
+  const who = await getWatermarkWho();
+  if (who.name && who.phone) return who;
+  const record = await readCurrentUser();
+  const phone = who.phone || (await keyValue.get('userPhone')) || record.phone || '';
+  const storedName = (await keyValue.get('offline_username')) ?? '';
+  const isName = storedName !== phone && !NO_NAMES.includes(storedName);
+  return { phone, name: who.name || (isName && storedName) || record.display_name || '' };
+}
+
+async function readCurrentUser(): Promise<{ phone?: string; display_name?: string }> {
+  const text = await keyValue.get('currentUser');
+  try {
+    return (JSON.parse(text || '{}') as object | null) ?? {};
+  } catch {
+    return {};
+  }
+}
+
+/** What is to be drawn over the screens now; the empty text for nothing, as always in the offline edition. */
+export async function currentWatermark(config: WatermarkConfig): Promise<string> {
+  if (!config.appEnabled || (await getAppMode()) !== 'network') return '';
+  return buildWatermarkText(config, await findWatermarkWho());
+}
+
+/** Who is signed in changes, and so does the date. */
+const REFRESH_MS = 5_000;
+
+/**
+ * Keeps the watermark as it is to be drawn until the returned function is called. The administrator's settings are
+ * asked for once in each session, so that they also count for who signs in while the app runs.
+ */
+export function startWatermark(draw: (text: string, config: WatermarkConfig) => void): () => void {
+  let config = WATERMARK_DEFAULT;
+  let isOfEndedSession = () => true;
+  return startBackgroundJob(
+    { firstAfterMs: 0, everyMs: REFRESH_MS, onForeground: true },
+    async (isStopped) => {
+      if (isOfEndedSession() && (await isNetSessionActive())) {
+        isOfEndedSession = sessionMark();
+        config = await getWatermarkConfig();
+      }
+      const text = await currentWatermark(config);
+      if (!isStopped()) draw(text, config);
+    },
+  );
+}

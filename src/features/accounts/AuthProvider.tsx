@@ -1,0 +1,81 @@
+import { createContext, type ReactNode, use, useEffect, useState } from 'react';
+
+import { keyValue } from '@/platform/keyValue';
+
+import {
+  type AuthUser,
+  enterOffline,
+  FIRST_NAME_MISSING,
+  restoreOfflineUser,
+  signInOffline,
+} from './offline/offlineSession';
+
+export type { AuthUser } from './offline/offlineSession';
+
+/** Marks that somebody is signed in; no credential. */
+const TOKEN = 'offline-token';
+
+export interface Auth {
+  /** Who is signed in to the offline edition. The network edition's user belongs to its session. */
+  user: AuthUser | null;
+  token: string | null;
+  isAuthenticated: boolean;
+  /** The sign-in of the last run is still being looked for. */
+  isLoading: boolean;
+  /** Never fails. The password plays no part. */
+  login(phone: string, password: string): Promise<{ success: boolean; error?: string }>;
+  logout(): Promise<void>;
+  /** Fails when this phone knows no name for its user. */
+  enterOfflineMode(): Promise<void>;
+  updateUser(changes: Partial<AuthUser>): void;
+}
+
+const AuthContext = createContext<Auth | null>(null);
+
+export function useAuth(): Auth {
+  const auth = use(AuthContext);
+  if (!auth) throw new Error('useAuth must be used within an AuthProvider');
+  return auth;
+}
+
+export function AuthProvider({ children }: { children: ReactNode }) {
+  const [user, setUser] = useState<AuthUser | null>(null);
+  const [isLoading, setLoading] = useState(true);
+
+  useEffect(() => {
+    void restoreOfflineUser()
+      .catch(() => null)
+      .then((restored) => {
+        // Who has signed in meanwhile stays.
+        setUser((present) => present ?? restored);
+        setLoading(false);
+      });
+  }, []);
+
+  const token = user ? TOKEN : null;
+  const auth: Auth = {
+    user,
+    token,
+    isAuthenticated: token !== null,
+    isLoading,
+    async login(phone) {
+      try {
+        const signedIn = await signInOffline(phone);
+        if (!signedIn) return { success: false, error: FIRST_NAME_MISSING };
+        setUser(signedIn);
+        return { success: true };
+      } catch {
+        return { success: false, error: '登录失败，请重试' };
+      }
+    },
+    async logout() {
+      await keyValue.remove('isLoggedIn').catch(() => undefined);
+      setUser(null);
+    },
+    async enterOfflineMode() {
+      setUser(await enterOffline());
+    },
+    updateUser: (changes) => setUser((present) => present && { ...present, ...changes }),
+  };
+  return <AuthContext value={auth}>{children}</AuthContext>;
+}

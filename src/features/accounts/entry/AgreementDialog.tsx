@@ -1,0 +1,38 @@
+import { ScrollView, StyleSheet, View } from 'react-native';
+
+import type { AppMode } from '@/core/session/connectionMode';
+import { AGREEMENTS } from '@/core/start/agreements';
+import { useAgreementGate } from '@/core/start/useAgreementGate';
+import { Text } from '@/ui/basics/Text';
+import { colors, space } from '@/ui/basics/theme';
+import { Button } from '@/ui/controls/Button';
+import { CardDialog } from '@/ui/overlay/CardDialog';
+
+interface AgreementDialogProps {
+  edition: AppMode;
+  onAgree: () => void;
+  /** The other button, and whether the dialog can be left without an answer. */
+  refusal: { label: string; onPress: () => void; isRequired?: boolean };
+}
+
+/** An edition's agreement, to be read to its end before consent is possible. */
+export function AgreementDialog({ edition, onAgree, refusal }: AgreementDialogProps) {
+  const { title, text } = AGREEMENTS[edition];
+  const { mayAgree, agreeLabel, reader } = useAgreementGate();
+  return (
+    <CardDialog title={title} locked={refusal.isRequired} onClose={refusal.onPress} ownScroll>
+      <ScrollView style={styles.reader} {...reader}>
+        <Text color={colors.textSecondary}>{text}</Text>
+      </ScrollView>
+      <View style={styles.buttons}>
+        <Button label={refusal.label} kind="outline" onPress={refusal.onPress} />
+        <Button label={agreeLabel} grow disabled={!mayAgree} onPress={onAgree} />
+      </View>
+    </CardDialog>
+  );
+}
+
+const styles = StyleSheet.create({
+  reader: { minHeight: 150, maxHeight: 400, marginHorizontal: space.l },
+  buttons: { flexDirection: 'row', gap: space.m, paddingHorizontal: space.l, paddingTop: space.l },
+});

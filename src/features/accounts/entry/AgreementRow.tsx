@@ -1,0 +1,40 @@
+import { StyleSheet, View } from 'react-native';
+
+import { Text } from '@/ui/basics/Text';
+import { colors, hues, space, TOUCH } from '@/ui/basics/theme';
+import { Touchable } from '@/ui/basics/Touchable';
+import { CheckMark } from '@/ui/lists/ListCard';
+
+interface AgreementRowProps {
+  /** Without book-title marks. */
+  title: string;
+  isTicked: boolean;
+  onTick: () => void;
+  onOpen: () => void;
+}
+
+/** "I have read and agree to …", with the agreement behind its name. */
+export function AgreementRow({ title, isTicked, onTick, onOpen }: AgreementRowProps) {
+  return (
+    <View style={styles.row}>
+      <Touchable role="checkbox" aria-checked={isTicked} repeat onPress={onTick} style={styles.part}>
+        <CheckMark checked={isTicked} square size={20} />
+        <Text variant="small" color={colors.textSecondary} style={styles.text}>
+          我已阅读并同意
+        </Text>
+      </Touchable>
+      <Touchable role="link" onPress={onOpen} style={[styles.part, styles.link]}>
+        <Text variant="small" color={hues.primary.strong}>
+          《{title}》
+        </Text>
+      </Touchable>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row' },
+  part: { flexDirection: 'row', alignItems: 'center', minHeight: TOUCH },
+  text: { paddingLeft: space.s },
+  link: { flexShrink: 1 },
+});

@@ -1,0 +1,41 @@
+import { useEffect, useState } from 'react';
+
+import { checkAppUpdate, type UpdateCheckResult } from '@/core/update/appUpdate';
+
+/** What the sign-in screens say about a newer version of the app; empty texts for what there is not. */
+export interface NewerVersion {
+  latest: string;
+  /** Of an update that may wait; a forced one is demanded when the user signs in. */
+  tip: string;
+  link: string;
+}
+
+const NONE: NewerVersion = { latest: '', tip: '', link: '' };
+
+function noticeOf({
+  ok,
+  updateAvailable,
+  force,
+  latestVersion,
+  notes,
+  apkUrl,
+}: UpdateCheckResult): NewerVersion {
+  if (!ok) return NONE;
+  if (!updateAvailable || force) return { ...NONE, latest: latestVersion };
+  const tip = `发现新版本 ${latestVersion}${notes ? `：${notes}` : ''}`;
+  return { latest: latestVersion, tip, link: apkUrl };
+}
+
+export function useNewerVersion(): NewerVersion {
+  const [newer, setNewer] = useState(NONE);
+  useEffect(() => {
+    let isLeft = false;
+    void checkAppUpdate().then((update) => {
+      if (!isLeft) setNewer(noticeOf(update));
+    });
+    return () => {
+      isLeft = true;
+    };
+  }, []);
+  return newer;
+}

@@ -1,0 +1,110 @@
+import { useState } from 'react';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
+
+import { dragProps, noScrolling } from '@/ui/basics/dragProps';
+import { Icon } from '@/ui/basics/Icon';
+import { Text } from '@/ui/basics/Text';
+import { colors, hues, radius, TOUCH } from '@/ui/basics/theme';
+
+import { Drag, type DragAnswer } from './drag';
+
+const HEIGHT = 48;
+const INSET = (HEIGHT - TOUCH) / 2;
+/** The handle counts as at the end when it is this near. */
+const END_SLACK = 2;
+/** What stands below stays where it is when the hint goes. */
+const KEPT_LINE = ' ';
+
+interface SliderCheckProps {
+  isPassed: boolean;
+  isDisabled: boolean;
+  onPass: (answer: DragAnswer) => void;
+}
+
+/** A handle to be dragged to the right end. */
+export function SliderCheck({ isPassed, isDisabled, onPass }: SliderCheckProps) {
+  const { width: windowWidth } = useWindowDimensions();
+  const [measured, setMeasured] = useState(0);
+  const [drag] = useState(() => new Drag());
+  const [offset, setOffset] = useState(0);
+  const width = measured || Math.max(200, windowWidth - 96);
+  const travel = Math.max(0, width - HEIGHT);
+  const place = isPassed ? travel : offset;
+  const isOpen = !isPassed && !isDisabled;
+
+  const completeSlide = () => {
+    const { durationMs, track } = drag.end()!;
+    onPass({ distance: width, durationMs, trackWidth: width, track });
+  };
+
+  const handle = dragProps({
+    onStart: ({ x: page }) => drag.start(offset, page),
+    onMove({ x: page }) {
+      const moved = drag.move(page, travel);
+      if (moved === null) return;
+      setOffset(moved);
+      if (moved >= travel - END_SLACK) completeSlide();
+    },
+    onEnd: () => {
+      if (drag.end()) setOffset(0);
+    },
+  });
+
+  return (
+    <View style={[styles.check, isDisabled && styles.disabled]}>
+      <View
+        style={[styles.box, isPassed && styles.boxPassed]}
+        onLayout={({ nativeEvent }) => setMeasured(nativeEvent.layout.width)}
+      >
+        <View style={[styles.fill, { width: place + HEIGHT }, isPassed && styles.fillPassed]} />
+        <Text
+          variant="small"
+          color={isPassed ? hues.success.strong : colors.textMuted}
+          numberOfLines={1}
+          style={!isPassed && styles.textBesideHandle}
+        >
+          {isPassed ? '✓ 验证通过' : '请按住滑块拖动到最右侧验证'}
+        </Text>
+        <View
+          {...(isOpen && handle)}
+          testID={isOpen ? 'slider-handle' : undefined}
+          style={[styles.handle, noScrolling, { left: INSET + place }, isPassed && styles.handlePassed]}
+        >
+          <Icon name={isPassed ? 'check' : 'arrow-right'} color={colors.onStrong} />
+        </View>
+      </View>
+      <Text variant="small" color={colors.textMuted}>
+        {isPassed ? KEPT_LINE : '拖动滑块完成安全验证'}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  check: { gap: 6 },
+  disabled: { opacity: 0.5 },
+  box: {
+    height: HEIGHT,
+    justifyContent: 'center',
+    alignItems: 'center',
+    borderRadius: radius.field,
+    backgroundColor: colors.page,
+    overflow: 'hidden',
+    userSelect: 'none',
+  },
+  boxPassed: { backgroundColor: hues.success.tint },
+  fill: { position: 'absolute', left: 0, top: 0, bottom: 0, backgroundColor: hues.primary.tint },
+  fillPassed: { backgroundColor: hues.success.tint },
+  textBesideHandle: { paddingLeft: HEIGHT },
+  handle: {
+    position: 'absolute',
+    top: INSET,
+    width: TOUCH,
+    height: TOUCH,
+    borderRadius: radius.field - INSET,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: hues.primary.strong,
+  },
+  handlePassed: { backgroundColor: hues.success.strong },
+});

@@ -1,0 +1,185 @@
+import { apiFetch } from '@/core/backend/apiClient';
+import { readEnvelope } from '@/core/backend/envelope';
+import { delay } from '@/core/lib/async';
+import { Watched } from '@/core/lib/Watched';
+
+import type { DragAnswer } from './drag';
+
+/**
+ * The backend's question whether a person is at work: a slider or a puzzle to drag, an SMS code, both, or nothing. The
+ * backend judges the answer; here it is only collected.
+ */
+
+/** As the backend sends it; any field may be missing. */
+export interface CaptchaConfig {
+  enabled?: boolean;
+  puzzle?: boolean;
+  slider?: boolean;
+  sms?: boolean;
+  id?: string;
+  ticket?: string;
+  width?: number;
+  pieceSize?: number;
+  pieceY?: number;
+  bg?: string;
+  pieceImg?: string;
+}
+
+export interface CheckState {
+  /** Another number is another check, drawn from its start. */
+  serial: number;
+  /** A load has ended; nothing is shown before. */
+  loaded: boolean;
+  /** The next check is on its way; the present one is over. */
+  isLoading: boolean;
+  failed: boolean;
+  enabled: boolean;
+  graphic: 'slider' | 'puzzle' | null;
+  /** An SMS code is offered. */
+  sms: boolean;
+  id: string;
+  ticket: string;
+  /** The drag that has solved the slider or puzzle. */
+  drag: DragAnswer | null;
+  /** In pixels of the picture. */
+  puzzle: { width: number; pieceSize: number; pieceY: number; background: string; piece: string };
+  smsCode: string;
+  smsSent: boolean;
+  /** Seconds until another SMS can be asked for. */
+  smsCountdown: number;
+}
+
+/** A check that nobody has worked on yet. */
+const FRESH = { id: '', ticket: '', drag: null, smsCode: '', smsSent: false, smsCountdown: 0 };
+const NO_CHECK = { ...FRESH, enabled: true, graphic: null, sms: false, failed: false, isLoading: false };
+
+const START: CheckState = {
+  ...NO_CHECK,
+  serial: 0,
+  loaded: false,
+  puzzle: { width: 320, pieceSize: 48, pieceY: 0, background: '', piece: '' },
+};
+
+/** Waits after the first and the second failed attempt to load. */
+const PAUSES_MS = [400, 900];
+/** A dead line leads to the next attempt, not to a form that waits. */
+const NO_ANSWER_MS = 15_000;
+const SMS_PAUSE_S = 60;
+
+export type CheckFields =
+  { captchaId: string; captchaCode: string; captchaTicket: string } | Record<string, never>;
+
+/** What a sign-in sends for the check; null while it is not solved. */
+export function captchaPayload(state: CheckState): CheckFields | null {
+  if (!state.enabled) return {};
+  const smsCode = state.sms && state.smsSent ? state.smsCode.trim() : '';
+  const captchaCode = smsCode || (state.graphic && state.drag && JSON.stringify(state.drag));
+  return captchaCode ? { captchaId: state.id, captchaCode, captchaTicket: state.ticket } : null;
+}
+
+/** Why no SMS code came. */
+export interface SmsRefusal {
+  title: string;
+  text: string;
+}
+
+/** The check of one screen. */
+export class HumanCheck extends Watched<CheckState> {
+  private isSending = false;
+
+  constructor() {
+    super(START);
+  }
+
+  private renew(changes: Partial<CheckState>): void {
+    this.change({ ...NO_CHECK, serial: this.current().serial + 1, loaded: true, ...changes });
+  }
+
+  /** Gets a new check; never fails. Of loads that overlap, the last to answer counts. */
+  async loadCaptcha(): Promise<void> {
+    const { serial, ticket } = this.current();
+    this.change({ ...FRESH, serial: serial + 1, ticket, isLoading: true });
+    for (let attempt = 0; ; attempt++) {
+      try {
+        const answer = await apiFetch('/api/v1/auth/captcha', { timeLimitMs: NO_ANSWER_MS });
+        const { data } = await readEnvelope(answer);
+        if (this.applyCaptchaConfig(data)) return;
+      } catch {
+        // tried again below
+      }
+      const pause = PAUSES_MS[attempt];
+      if (pause === undefined) break;
+      await delay(pause);
+    }
+    // Unless another load has brought one meanwhile.
+    if (this.current().isLoading) this.renew({ failed: true, ticket });
+  }
+
+  /** False for what is no configuration. */
+  applyCaptchaConfig(config: unknown): boolean {
+    if (config === null || typeof config !== 'object') return false;
+    const { enabled, puzzle, slider, sms, id, ticket, ...picture } = config as CaptchaConfig;
+    if (enabled === false) {
+      this.renew({ enabled: false });
+      return true;
+    }
+    this.renew({
+      graphic: puzzle === true ? 'puzzle' : slider === false ? null : 'slider',
+      sms: sms === true,
+      id: id ?? '',
+      ticket: ticket ?? '',
+      puzzle: {
+        width: picture.width || START.puzzle.width,
+        pieceSize: picture.pieceSize || START.puzzle.pieceSize,
+        pieceY: picture.pieceY ?? 0,
+        background: picture.bg ?? '',
+        piece: picture.pieceImg ?? '',
+      },
+    });
+    return true;
+  }
+
+  /** The drag looks right from here. */
+  readonly markLocalOk = (drag: DragAnswer): void => this.change({ drag });
+
+  readonly typeSmsCode = (smsCode: string): void => this.change({ smsCode });
+
+  /** To be called once a second while the countdown runs. */
+  readonly countDown = (): void =>
+    this.change({ smsCountdown: Math.max(0, this.current().smsCountdown - 1) });
+
+  /** Sends an SMS code to the phone. Null when it went well, and while an earlier request is on its way. */
+  async requestSms(phone: string): Promise<SmsRefusal | null> {
+    if (this.isSending) return null;
+    this.isSending = true;
+    try {
+      return await this.postSms(phone);
+    } catch {
+      return { title: '网络错误', text: '请确认后端服务可用' };
+    } finally {
+      this.isSending = false;
+    }
+  }
+
+  private async postSms(phone: string): Promise<SmsRefusal | null> {
+    const { serial, graphic, id, drag, ticket } = this.current();
+    const answer = await apiFetch('/api/v1/auth/sms-code', {
+      method: 'POST',
+      body: JSON.stringify({
+        phone,
+        ...(graphic && { captchaId: id, captchaCode: drag ? JSON.stringify(drag) : '' }),
+        captchaTicket: ticket,
+      }),
+    });
+    const { code, error, msg, data } = await readEnvelope<{ id?: string }>(answer);
+    if (answer.ok) {
+      // The code solves the check that it was asked for, not one that was loaded since.
+      if (this.current().serial === serial) {
+        this.change({ id: data?.id ?? '', smsSent: true, smsCountdown: SMS_PAUSE_S });
+      }
+      return null;
+    }
+    if (code === 'SLIDER_REQUIRED') void this.loadCaptcha();
+    return { title: '获取验证码失败', text: error || msg || '请稍后重试' };
+  }
+}

@@ -1,0 +1,2 @@
+/** Sign-in, registration and passwords: what other features may use. */
+export { currentUser } from './network/networkSession';

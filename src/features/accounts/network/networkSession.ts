@@ -1,0 +1,114 @@
+import type { ApiEnvelope } from '@/core/backend/envelope';
+import { networkDetour } from '@/core/navigation/networkGuard';
+import { setAppMode } from '@/core/session/connectionMode';
+import { setForceChangePassword } from '@/core/session/forcePassword';
+import {
+  clearNetSession,
+  getNetToken,
+  type NetUser,
+  saveNetSession,
+  saveNetSessionExpiry,
+} from '@/core/session/netToken';
+import { jsonEntry } from '@/core/storage/jsonEntry';
+import { keyValue } from '@/platform/keyValue';
+
+export const NETWORK_ROUTE = '/network';
+
+/** The signed-in user's display record, which screens of both editions read. */
+export interface CurrentUser {
+  id: string | number;
+  phone: string;
+  display_name: string;
+  real_name: string | null;
+  role: string;
+  avatar_url: string | null;
+  team_id: string | number | null;
+  group_id: string | number | null;
+  team_name: string | null;
+  group_name: string | null;
+}
+
+export const currentUser = jsonEntry<CurrentUser | null>('currentUser', {
+  empty: () => null,
+  accepts: (value) => value === null || typeof value === 'object',
+  unreadableIsEmpty: true,
+});
+
+/** The user fields of a sign-in answer; any may be missing. */
+interface AnsweredUser extends Partial<Omit<NetUser, 'realName'>> {
+  realName?: string | null;
+  real_name?: string | null;
+  displayName?: string | null;
+  must_change_password?: unknown;
+}
+
+interface SessionFields {
+  token?: string;
+  refresh_token?: string;
+  session_expires_at?: unknown;
+}
+
+/** Writes under whose name the network edition works, and makes it the active edition. */
+export async function enterNetworkEdition(user: NetUser): Promise<void> {
+  const { id, phone, nickname, realName, role } = user;
+  const name = realName ?? nickname;
+  const { team_id = null, group_id = null, team_name = null, group_name = null } = user;
+  await currentUser.write({
+    id,
+    phone,
+    display_name: name,
+    real_name: realName,
+    role,
+    avatar_url: null,
+    team_id,
+    group_id,
+    team_name,
+    group_name,
+  });
+  await keyValue.set('offline_username', name);
+  await keyValue.set('userRole', role || 'user');
+  await keyValue.set('userPhone', phone);
+  await keyValue.set('isOfflineMode', 'false');
+  await setAppMode('network');
+}
+
+function netUserFrom(user: AnsweredUser): NetUser {
+  // An empty name is a name here: it ends the search.
+  const nickname = user.realName ?? user.real_name ?? user.displayName ?? user.nickname ?? user.phone;
+  return {
+    id: user.id!,
+    phone: String(user.phone),
+    nickname: String(nickname),
+    role: user.role!,
+    realName: user.realName ?? user.real_name ?? null,
+    can_export: user.can_export ?? false,
+    can_delete: user.can_delete ?? false,
+    view_scope: user.view_scope ?? 'self',
+    team_id: user.team_id ?? null,
+    group_id: user.group_id ?? null,
+    team_name: user.team_name ?? null,
+    group_name: user.group_name ?? null,
+  };
+}
+
+/**
+ * Turns the answer of a sign-in or registration into a signed-in network edition and answers its first screen. Fails,
+ * with nothing stored, when the answer names no token or nobody.
+ */
+export async function applySession(answer: ApiEnvelope): Promise<string> {
+  const top = answer as SessionFields & { user?: AnsweredUser };
+  const data = answer.data as (SessionFields & AnsweredUser) | null | undefined;
+  const token = data?.token || top.token;
+  const answered: AnsweredUser = data ?? top.user ?? {};
+  if (!token || !answered.phone) throw new Error('请稍后重试');
+
+  // A former session must not lend its refresh token, or what was loaded for it, to the new one.
+  await clearNetSession();
+  const user = netUserFrom(answered);
+  await saveNetSession(token, data?.refresh_token || top.refresh_token, user);
+  if ((await getNetToken()) !== token) throw new Error('请稍后重试');
+  await saveNetSessionExpiry(data?.session_expires_at ?? top.session_expires_at);
+  await enterNetworkEdition(user);
+  await setForceChangePassword(Boolean(answered.must_change_password));
+  return (await networkDetour(NETWORK_ROUTE)) ?? NETWORK_ROUTE;
+}

@@ -1,0 +1,168 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+
+import { useSafeRouter } from '@/core/navigation/safeRouter';
+import { setAppMode } from '@/core/session/connectionMode';
+import { AGREEMENTS } from '@/core/start/agreements';
+import { onBackButton } from '@/platform/backButton';
+import { keyValue } from '@/platform/keyValue';
+import { useAlert } from '@/ui/dialogs/AlertProvider';
+
+import { type Auth, useAuth } from '../AuthProvider';
+import { useHumanCheck } from '../humanCheck/useHumanCheck';
+import {
+  credentialStorageAvailable,
+  hasSavedCredential,
+  readCredentialUnlocked,
+} from '../passwords/savedCredential';
+import { type EntryForm, onLogin, onRegister, sendSms } from './networkEntry';
+
+const EMPTY_FORM: EntryForm = { phone: '', password: '', confirm: '', realName: '' };
+
+/** The solved check is seen for a moment before the form is sent by itself. */
+const AFTER_PASS_MS = 200;
+
+const stored = (key: string) => keyValue.get(key).catch(() => null);
+
+/** Straight into the offline edition for who is signed in there, else to its sign-in. */
+async function openOfflineEdition(enterOfflineMode: Auth['enterOfflineMode']): Promise<string> {
+  const flags = [await stored('isLoggedIn'), await stored(AGREEMENTS.offline.flag)];
+  if (flags.some((flag) => flag !== 'true')) return '/offline-login';
+  try {
+    await setAppMode('offline');
+    await enterOfflineMode();
+    await keyValue.set('isOfflineMode', 'true');
+    return '/(tabs)';
+  } catch {
+    return '/offline-login';
+  }
+}
+
+/** State and actions of the network edition's sign-in screen. */
+export function useNetworkEntry() {
+  const router = useSafeRouter();
+  const alert = useAlert();
+  const { enterOfflineMode } = useAuth();
+  const { check, state: checkState } = useHumanCheck();
+  const [mode, setMode] = useState<'login' | 'register'>('login');
+  const [form, setForm] = useState(EMPTY_FORM);
+  const [hasAgreed, setAgreed] = useState(false);
+  const [dialog, setDialog] = useState<'agreement' | 'forgot' | null>(null);
+  const [canFill, setCanFill] = useState(false);
+  const [isFilling, setFilling] = useState(false);
+  const [isBusy, setBusy] = useState(false);
+  const isRunning = useRef(false);
+
+  const isLogin = mode === 'login';
+  /** A registration carries no SMS code. */
+  const offersSms = checkState.sms && isLogin;
+  const change = (changes: Partial<EntryForm>) => setForm((present) => ({ ...present, ...changes }));
+  const openAgreement = () => setDialog('agreement');
+
+  const changeMode = (next: typeof mode) => {
+    setMode(next);
+    change({ confirm: '' });
+  };
+
+  /** One at a time, by the button or by itself; none any more once the screen is being left. */
+  const submit = async (isPress: boolean) => {
+    if (isRunning.current) return;
+    isRunning.current = true;
+    // A pressed button shows by itself that it works.
+    setBusy(!isPress);
+    const consent = { isTicked: hasAgreed, tick: () => setAgreed(true), openAgreement };
+    const screen = { alert, check, consent };
+    const outcome = await (isLogin ? onLogin(form, screen, isPress) : onRegister(form, screen));
+    if (typeof outcome === 'object') {
+      setBusy(true);
+      change({ password: '' });
+      router.replace(outcome.route);
+      return;
+    }
+    isRunning.current = false;
+    setBusy(false);
+    if (outcome === 'review') changeMode('login');
+  };
+
+  const ensureAgreement = useEffectEvent(async (agreed: string | null) => {
+    if (agreed === 'true') {
+      setAgreed(true);
+      return;
+    }
+    await setAppMode('network').catch(() => undefined);
+    router.replace('/startup-agreement');
+  });
+  useEffect(() => {
+    void stored(AGREEMENTS.network.flag).then((flag) => ensureAgreement(flag));
+    void stored('userPhone').then((phone) => {
+      if (phone) setForm((present) => (present.phone ? present : { ...present, phone }));
+    });
+    if (credentialStorageAvailable()) void hasSavedCredential().then(setCanFill);
+  }, []);
+
+  useEffect(() => void check.loadCaptcha(), [check, mode]);
+
+  const isPassed = checkState.drag !== null;
+  const greetPass = useEffectEvent((): boolean => {
+    if (dialog === 'forgot') void alert.showSuccess('验证通过', '请填写手机号与真实姓名后提交申请');
+    else if (offersSms) void alert.showSuccess('验证通过', '可直接登录，或获取短信验证码');
+    else return true;
+    return false;
+  });
+  const submitByItself = useEffectEvent(() => submit(false));
+  useEffect(() => {
+    if (!isPassed || !greetPass()) return;
+    const timer = setTimeout(() => void submitByItself(), AFTER_PASS_MS);
+    return () => clearTimeout(timer);
+  }, [isPassed]);
+
+  const returnToLogin = useEffectEvent(() => changeMode('login'));
+  useEffect(() => {
+    if (isLogin) return;
+    return onBackButton(() => {
+      returnToLogin();
+      return true;
+    });
+  }, [isLogin]);
+
+  const handleUnlockFill = async () => {
+    setFilling(true);
+    const credential = await readCredentialUnlocked();
+    setFilling(false);
+    if (!credential) {
+      void alert.showWarning('验证未通过', '未能通过身份验证，密码未填充，请手动输入。');
+      return;
+    }
+    change({ phone: credential.phone, password: credential.password });
+    await keyValue.set('userPhone', credential.phone).catch(() => undefined);
+  };
+
+  const agree = () => {
+    setAgreed(true);
+    setDialog(null);
+    void keyValue.set(AGREEMENTS.network.flag, 'true').catch(() => undefined);
+  };
+
+  return {
+    form,
+    change,
+    isLogin,
+    toggleMode: () => changeMode(isLogin ? 'register' : 'login'),
+    check,
+    checkState,
+    offersSms,
+    sendSms: () => sendSms(form, { alert, check }),
+    hasAgreed,
+    toggleAgreed: () => setAgreed(!hasAgreed),
+    agree,
+    dialog,
+    openAgreement,
+    openForgot: () => setDialog('forgot'),
+    closeDialog: () => setDialog(null),
+    canFill,
+    isFilling,
+    handleUnlockFill,
+    isBusy,
+    submit: () => submit(true),
+    goOffline: async () => router.replace(await openOfflineEdition(enterOfflineMode)),
+  };
+}

@@ -1,0 +1,63 @@
+import { setAppMode } from '@/core/session/connectionMode';
+import { getDeviceId } from '@/core/session/deviceIdentity';
+import { getNetUser, isNetLoggedIn } from '@/core/session/netToken';
+import { AGREEMENTS } from '@/core/start/agreements';
+import { keyValue } from '@/platform/keyValue';
+import { recordOfflineLogin, syncOfflineLoginLogs } from '@/records/older/offlineLoginLog';
+import { wipeLocalData } from '@/records/upkeep/localWipe';
+
+import { enterNetworkEdition, NETWORK_ROUTE } from '../network/networkSession';
+import { REAL_NAMES_KEY } from './realNames';
+
+/** What the offline edition's sign-in screen does beside signing in. */
+
+/** Kept on the phone, and sent to the company as soon as there is a connection; nobody waits for that. */
+export async function logSignIn(username: string, result: 'success' | 'fail'): Promise<void> {
+  await recordOfflineLogin({ username, device: await getDeviceId(), result });
+  void syncOfflineLoginLogs();
+}
+
+export function failureText(error: unknown): string {
+  const message = String((error as Error | null)?.message ?? '');
+  if (/network|fetch/.test(message)) return '网络连接失败，请检查网络后重试';
+  if (message.includes('timeout')) return '请求超时，请检查网络后重试';
+  return message ? `登录失败：${message}` : '登录失败，请重试';
+}
+
+/** Answers the network edition's next screen. Who is still signed in there goes on under the own name. */
+export async function openNetworkEdition(): Promise<string> {
+  await setAppMode('network');
+  const hasAgreed = (await keyValue.get(AGREEMENTS.network.flag)) === 'true';
+  if (!hasAgreed || !(await isNetLoggedIn())) return '/network-login';
+  const user = await getNetUser();
+  if (user) await enterNetworkEdition(user);
+  else await keyValue.set('isOfflineMode', 'false');
+  return NETWORK_ROUTE;
+}
+
+/**
+ * Empties the phone for another number: the records of the offline edition, and who worked with them. Changes that
+ * wait for the backend stay. Fails unless all of it succeeded.
+ */
+export async function forgetPhone(): Promise<void> {
+  await wipeLocalData(
+    'customers',
+    'customerFiles',
+    'visits',
+    'customerVisits',
+    'olderRecords',
+    'leads',
+    'drivingCosts',
+    'deletedDrivingCosts',
+    'drivers',
+    'legacyRecords',
+  );
+  await keyValue.removeMany([
+    'currentUser',
+    'isOfflineMode',
+    'offline_username',
+    REAL_NAMES_KEY,
+    'isLoggedIn',
+    'userPhone',
+  ]);
+}

@@ -1,0 +1,72 @@
+import { beforeEach, expect, it } from 'vitest';
+
+import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
+import { createOfflineUser } from '@/records/older/offlineUsers';
+
+import { enterOffline, restoreOfflineUser, signInOffline } from './offlineSession';
+import { hasRealName, resolveRealName, setRealNameForPhone } from './realNames';
+
+const PHONE = '13800000001';
+const store = (entries: Record<string, string>) =>
+  Object.entries(entries).forEach(([key, value]) => storedEntries.set(key, value));
+const keys = () => [...storedEntries.keys()].sort();
+const user = (name: string) => ({ phone: PHONE, username: name, display_name: name, role: 'user' });
+
+beforeEach(() => store({ app_mode: 'offline' }));
+
+it('signs a phone number in under the name last used, else under the one known for it', async () => {
+  await createOfflineUser({ id: '1', username: PHONE, display_name: '王磊' });
+  store({ offline_username: '离线用户' });
+  expect(await signInOffline(PHONE)).toEqual(user('王磊'));
+  expect(Object.fromEntries(storedEntries)).toMatchObject({
+    isLoggedIn: 'true',
+    userPhone: PHONE,
+    userRole: 'user',
+    offline_username: '王磊',
+    isOfflineMode: 'true',
+  });
+  expect(await restoreOfflineUser()).toEqual(user('王磊'));
+});
+
+it('lets nobody in without a name', async () => {
+  store({ isLoggedIn: 'true', userPhone: PHONE, offline_username: PHONE });
+  expect(await restoreOfflineUser()).toBeNull();
+  expect(keys()).toEqual(['app_mode', 'offline_username']);
+  expect(await signInOffline(PHONE)).toBeNull();
+  expect(keys()).toEqual(['app_mode', 'offline_username']);
+});
+
+it('restores nobody where a part of the sign-in is missing, and changes nothing in the network edition', async () => {
+  store({ isLoggedIn: 'true', offline_username: '王磊' });
+  expect(await restoreOfflineUser()).toBeNull();
+  expect(storedEntries.get('isLoggedIn')).toBe('true');
+  store({ userPhone: PHONE, userRole: 'admin', app_mode: 'network' });
+  expect(await restoreOfflineUser()).toBeNull();
+  expect(storedEntries.get('userRole')).toBe('admin');
+});
+
+it('enters from the network edition with the stored name alone', async () => {
+  store({ userPhone: PHONE, offline_username: ' 王磊 ' });
+  expect(await enterOffline()).toEqual(user('王磊'));
+  // A phone without number is nobody's, and not the super-administrator's.
+  storedEntries.delete('userPhone');
+  storedEntries.delete('offline_username');
+  await expect(enterOffline()).rejects.toThrow('首次登录必须设置用户名');
+  expect(storedEntries.has('isLoggedIn')).toBe(false);
+});
+
+it('remembers one real name for each phone number', async () => {
+  expect(await hasRealName('constructor')).toBe(false);
+  store({ offline_username: ' 王磊 ', offline_realname_map: 'unreadable' });
+  expect(await hasRealName(PHONE)).toBe(true);
+  store({ offline_username: '李娜' });
+  expect(await resolveRealName(PHONE)).toBe('王磊');
+  await setRealNameForPhone('13800000002', '管理员');
+  expect(await hasRealName('13800000002')).toBe(false);
+  store({ offline_username: '超级管理员' });
+  expect(await hasRealName('13800000003')).toBe(false);
+  keyValueFaults.fail = () => true;
+  await setRealNameForPhone(PHONE, '赵云');
+  keyValueFaults.fail = null;
+  expect(await resolveRealName(PHONE)).toBe('王磊');
+});

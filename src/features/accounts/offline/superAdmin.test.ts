@@ -1,0 +1,47 @@
+import { afterEach, expect, it, vi } from 'vitest';
+
+import { storedEntries } from '@/platform/keyValue/index.node';
+
+import { sha256Hex, uuid } from './digest';
+
+afterEach(() => {
+  vi.unstubAllEnvs();
+  vi.resetModules();
+});
+
+it.each([
+  ['abc', 'ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad'],
+  ['电力', 'ef242752b32ec6e00a359f3ea89021047ec1a01468fc1e754171606d59dc720c'],
+])('digests %s', async (text, digest) => {
+  expect(await sha256Hex(text)).toMatch(digest);
+});
+
+it('makes identifiers of the version 4 form', () => {
+  expect(uuid()).toMatch(/^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/);
+  expect(uuid()).not.toBe(uuid());
+});
+
+it('verifies no password, and takes nobody for the super-administrator, unless the build names one', async () => {
+  const { generatePasswordHash, isSuperAdmin, setSuperAdminPasswordHash, verifySuperAdminPassword } =
+    await import('./superAdmin');
+  expect(isSuperAdmin('')).toBe(false);
+  expect(await verifySuperAdminPassword('')).toBe(false);
+  await setSuperAdminPasswordHash(await generatePasswordHash('Kunlun2026', ''));
+  expect(await verifySuperAdminPassword('Kunlun2026')).toBe(false);
+});
+
+it('verifies against the stored hash, else that of the build', async () => {
+  const salt = 'a-salt-of-twenty-eight-chars';
+  vi.stubEnv('EXPO_PUBLIC_SUPER_ADMIN_PASSWORD_SALT', salt);
+  vi.stubEnv('EXPO_PUBLIC_SUPER_ADMIN_PASSWORD_HASH', await sha256Hex(`${salt}:Kunlun2026`));
+  vi.resetModules();
+  const { generatePasswordHash, setSuperAdminPasswordHash, verifySuperAdminPassword } =
+    await import('./superAdmin');
+  expect(await verifySuperAdminPassword('Kunlun2026')).toBe(true);
+  expect(await verifySuperAdminPassword('kunlun2026')).toBe(false);
+  storedEntries.set('super_admin_password_hash', 'too short');
+  expect(await verifySuperAdminPassword('Kunlun2026')).toBe(true);
+  await setSuperAdminPasswordHash(await generatePasswordHash('Pamir2028x', salt));
+  expect(await verifySuperAdminPassword('Kunlun2026')).toBe(false);
+  expect(await verifySuperAdminPassword('Pamir2028x')).toBe(true);
+});

@@ -1,0 +1,312 @@
+import { newestLoad } from '@/core/lib/async';
+import { Watched } from '@/core/lib/Watched';
+import { shareDocument } from '@/features/photos';
+import { removeFollowUpEvent, requestPermissionWithFallback, syncFollowUpEvent } from '@/features/reminders';
+import { pickDocuments } from '@/platform/documentPicker';
+import { pickImages } from '@/platform/imagePicker';
+import { requestPermission } from '@/platform/permissions';
+import { buildUserIdNameMap, type UserIdNames } from '@/records/base/operatorNames';
+import type { Customer, CustomerFile } from '@/records/base/types';
+import { deleteLocalVisit, getLocalCustomer, getLocalVisits, withWaitingChanges } from '@/records/customers';
+import { changeCustomerFiles, getCustomerBills, getCustomerContracts } from '@/records/files/customerFiles';
+import { getOfflineUsers } from '@/records/older/offlineUsers';
+import { type CalendarSyncMap, getCalendarSyncMap } from '@/records/reminders';
+import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
+
+import { customerFileFrom } from '../pickedFiles';
+import { customerDetailView, type CustomerDetailView } from './detailView';
+import {
+  addSitePhotos,
+  recordedPhotos,
+  removeSitePhoto,
+  shownSitePhotos,
+  type SitePhoto,
+} from './sitePhotos';
+import { type CustomerDetailVisit, visitRows } from './visitRows';
+
+export interface DetailParams {
+  id: string;
+  /** "1": from a card of the map, which may show customers that the lists don't. */
+  fromMap: string;
+  /** "1": a customer outside of the user's scope. */
+  restricted: string;
+}
+
+export interface CustomerDetailState {
+  /** Null until it was loaded, and when there is none. */
+  customer: CustomerDetailView | null;
+  isLoading: boolean;
+  visits: readonly CustomerDetailVisit[];
+  areVisitsLoading: boolean;
+  /** Null until it is known which of them to show. */
+  photos: readonly SitePhoto[] | null;
+  bills: readonly CustomerFile[];
+  contracts: readonly CustomerFile[];
+  /** Which customers have their follow-up in the phone's calendar. */
+  calendar: CalendarSyncMap;
+  operators: UserIdNames;
+}
+
+export type FileKind = 'bill' | 'contract';
+export type FileSource = 'gallery' | 'files';
+
+export const FILE_TITLES = { bill: '电费账单', contract: '合同文件' } as const;
+
+/** What is there sooner needs no spinner. */
+const SPINNER_DELAY_MS = 150;
+
+/** One customer's page: what it shows, and what can be done there apart from going elsewhere. */
+export class CustomerDetail extends Watched<CustomerDetailState> {
+  /** The customer as it was read last. */
+  private record: Customer | null = null;
+  /** Photos that have a record of their own; null until they were looked for. */
+  private recorded: ReadonlySet<string> | null = null;
+  /** Changes to the photos that are under way. */
+  private photoChanges = 0;
+  private readonly customerLoads = newestLoad();
+  private readonly visitLoads = newestLoad();
+  private readonly fileLoads = newestLoad();
+
+  constructor(
+    private readonly params: Partial<DetailParams>,
+    private readonly alert: AlertOperations,
+  ) {
+    super({
+      customer: null,
+      isLoading: true,
+      visits: [],
+      areVisitsLoading: true,
+      photos: null,
+      bills: [],
+      contracts: [],
+      calendar: {},
+      operators: {},
+    });
+  }
+
+  readonly load = async (): Promise<void> => {
+    const isReachable = this.loadCustomer();
+    await Promise.all([
+      isReachable,
+      this.loadVisits(isReachable),
+      this.loadFiles(isReachable),
+      this.loadOperators(),
+    ]);
+  };
+
+  /** Without them the ids of people stay unresolved. */
+  private async loadOperators(): Promise<void> {
+    this.change({ operators: buildUserIdNameMap(await getOfflineUsers()) });
+  }
+
+  /** Tells whether the customer was read. */
+  private async loadCustomer(): Promise<boolean> {
+    const { id, fromMap } = this.params;
+    if (!id) {
+      this.change({ isLoading: false });
+      return false;
+    }
+    const isNewest = this.customerLoads.start();
+    const spinner = setTimeout(() => isNewest() && this.change({ isLoading: true }), SPINNER_DELAY_MS);
+    let customer: Customer | null = null;
+    void this.findRecordedPhotos();
+    try {
+      customer = await getLocalCustomer(id, String(fromMap) === '1' ? { map: '1' } : {});
+      // Without network the page still follows what the user has just changed.
+      const present = customer ?? (this.record && (await withWaitingChanges(this.record)));
+      if (present && isNewest()) {
+        this.change({ customer: customerDetailView(present) });
+        this.showPhotos(present);
+      }
+    } catch (error) {
+      console.error('Failed to get local/offline customer:', error);
+    }
+    const calendar = await getCalendarSyncMap();
+    clearTimeout(spinner);
+    if (isNewest()) this.change({ isLoading: false, calendar });
+    return customer !== null;
+  }
+
+  private async findRecordedPhotos(): Promise<void> {
+    this.recorded = await recordedPhotos();
+    this.showPhotos(this.record);
+  }
+
+  private showPhotos(customer: Customer | null): void {
+    this.record = customer;
+    if (!customer) return;
+    const photos = shownSitePhotos(customer, this.recorded ?? new Set());
+    // Where there are none, nobody has to wait for the records.
+    if (this.recorded || photos.length === 0) this.change({ photos });
+  }
+
+  /** Without network the stores answer empty lists: then what is shown stays. */
+  private async loadVisits(isReachable: boolean | Promise<boolean> = true): Promise<void> {
+    const { id } = this.params;
+    if (!id) return;
+    const isNewest = this.visitLoads.start();
+    this.change({ areVisitsLoading: true });
+    try {
+      const visits = visitRows(await getLocalVisits(id));
+      if ((visits.length > 0 || (await isReachable)) && isNewest()) this.change({ visits });
+    } catch (error) {
+      console.error('Failed to fetch visits:', error);
+    } finally {
+      if (isNewest()) this.change({ areVisitsLoading: false });
+    }
+  }
+
+  private async loadFiles(isReachable: boolean | Promise<boolean> = true): Promise<void> {
+    const { id } = this.params;
+    if (!id) return;
+    const isNewest = this.fileLoads.start();
+    try {
+      const [bills, contracts] = await Promise.all([getCustomerBills(id), getCustomerContracts(id)]);
+      const isKnown = bills.length + contracts.length > 0 || (await isReachable);
+      if (isKnown && isNewest()) this.change({ bills, contracts });
+    } catch (error) {
+      console.error('[CustomerDetail] Failed to fetch files:', error);
+    }
+  }
+
+  /** For a picture or a PDF in the preview. */
+  readonly handleShareFile = async (uri: string, name: string, type: 'image' | 'pdf'): Promise<void> => {
+    const title = name || (type === 'pdf' ? '分享PDF' : '分享图片');
+    try {
+      if (await shareDocument({ uri, name, type }, title)) return;
+      void this.alert.showError('不支持', '当前设备不支持分享功能');
+    } catch (error) {
+      console.error('Failed to share file:', error);
+      void this.alert.showError('分享失败', '分享文件失败，请重试');
+    }
+  };
+
+  readonly deleteVisit = async ({ id: visitId }: CustomerDetailVisit): Promise<void> => {
+    const { customer } = this.current();
+    if (!customer) return;
+    try {
+      await deleteLocalVisit(customer.id, visitId);
+    } catch (error) {
+      console.error('删除跟进记录失败:', error);
+      void this.alert.showError('删除失败', '删除跟进记录失败，请重试');
+      return;
+    }
+    await this.loadVisits();
+    void this.alert.showSuccess('删除成功');
+  };
+
+  readonly handleSyncCalendar = async (): Promise<void> => {
+    const { customer } = this.current();
+    if (!customer) return;
+    const { id, follow_up_date, follow_up_time } = customer;
+    if (!follow_up_date || !follow_up_time) {
+      void this.alert.showWarning('该客户没有预约时间', '无法同步到日历');
+      return;
+    }
+    const failed = (reason?: string) =>
+      void this.alert.showError('同步失败', reason || '同步到日历失败，请重试');
+    try {
+      if (!(await requestPermissionWithFallback())) return;
+      const event = {
+        customerId: id,
+        shopSignName: customer.shop_sign_name,
+        contactName: customer.contact_name,
+        contactPhone: customer.phone,
+        address: customer.address ?? '',
+        followUpDate: follow_up_date,
+        followUpTime: follow_up_time,
+        notes: customer.notes ?? '',
+        status: customer.status,
+      };
+      const { success, eventId, error } = await syncFollowUpEvent(event, customer.calendar_event_id);
+      if (!success || !eventId) return failed(error);
+    } catch (error) {
+      console.error('Failed to sync calendar:', error);
+      return failed();
+    }
+    void this.alert.showSuccess('已同步到系统日历');
+    await this.loadCustomer();
+  };
+
+  readonly handleDeleteCalendarEvent = async (): Promise<void> => {
+    const { customer } = this.current();
+    if (!customer) return;
+    const { success, error } = await removeFollowUpEvent(customer.id, customer.calendar_event_id);
+    if (!success) {
+      console.error('Failed to delete calendar event:', error);
+      void this.alert.showError('删除失败', '删除日历事件失败，请重试');
+      return;
+    }
+    void this.alert.showSuccess('已删除日历事件');
+    await this.loadCustomer();
+  };
+
+  /** The page is ahead of the record until the last change is stored: only then does it follow the record again. */
+  private async changePhotos(work: () => Promise<Customer | null>): Promise<void> {
+    this.photoChanges++;
+    try {
+      this.record = (await work()) ?? this.record;
+    } finally {
+      if (--this.photoChanges === 0) this.showPhotos(this.record);
+    }
+  }
+
+  readonly handleAddSitePhoto = async (): Promise<void> => {
+    const { customer } = this.current();
+    if (!customer) return;
+    try {
+      if (!(await requestPermission('photos'))) {
+        void this.alert.showError('权限不足', '请允许访问相册以添加照片');
+        return;
+      }
+      const picked = await pickImages();
+      if (picked.length === 0) return;
+      const uris = picked.map(({ uri }) => uri);
+      let isWhole = false;
+      await this.changePhotos(async () => {
+        const added = await addSitePhotos(customer.id, uris);
+        isWhole = added.isWhole;
+        return added.customer;
+      });
+      if (!isWhole) throw new Error('some photos were not stored');
+      void this.alert.showSuccess('添加成功', `已添加 ${picked.length} 张照片`);
+    } catch (error) {
+      console.error('Failed to add site photo:', error);
+      void this.alert.showError('添加失败', '添加照片失败，请重试');
+    }
+  };
+
+  /** Gone at once; a photo that could not be removed comes back. */
+  readonly handleDeleteSitePhoto = async (index: number): Promise<void> => {
+    const { customer, photos } = this.current();
+    const photo = photos?.[index];
+    if (!customer || !photo) return;
+    this.change({ photos: photos.filter((other) => other !== photo) });
+    await this.changePhotos(() => removeSitePhoto(customer.id, photo)).catch((error: unknown) =>
+      console.warn('Failed to remove site photo:', error),
+    );
+  };
+
+  /** Tells whether a file was added. */
+  readonly addFile = async (kind: FileKind, source: FileSource): Promise<boolean> => {
+    const { customer } = this.current();
+    if (!customer) return false;
+    try {
+      const [picked] =
+        source === 'gallery'
+          ? await pickImages({ limit: 1 })
+          : await pickDocuments({ types: ['application/pdf', 'image/*'] });
+      if (!picked) return false;
+      const name = source === 'gallery' ? picked.uri.split('/').at(-1) || `${kind}.jpg` : undefined;
+      const file = customerFileFrom(picked, { customerId: customer.id, name });
+      await changeCustomerFiles(customer.id, kind, { added: [file] });
+      await this.loadFiles();
+      void this.alert.showSuccess('添加成功');
+      return true;
+    } catch (error) {
+      console.error(`添加${FILE_TITLES[kind]}失败:`, error);
+      void this.alert.showError('添加失败', `添加${FILE_TITLES[kind]}失败，请重试`);
+      return false;
+    }
+  };
+}

@@ -1,0 +1,155 @@
+import { useEffect, useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+
+import { useWatched } from '@/core/lib/Watched';
+import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
+import { isSynced } from '@/records/reminders';
+import {
+  Banner,
+  type ButtonProps,
+  colors,
+  EmptyState,
+  Loading,
+  radius,
+  SaveBar,
+  Screen,
+  ScreenHeader,
+  space,
+  useAlert,
+  useScreenFocus,
+} from '@/ui';
+
+import { isSigned } from '../form/customerFormState';
+import { CalendarCard } from './CalendarCard';
+import { CustomerDetail, type DetailParams } from './CustomerDetail';
+import { ContactCard, IdentityCard, LegalPersonCard, RecordCard, SigningCard } from './CustomerSections';
+import { DetailPreview } from './DetailPreview';
+import { FilesCard, type PreviewedFile } from './FilesCard';
+import { SitePhotosSection } from './SitePhotosSection';
+import { useDetailActions } from './useDetailActions';
+import { VisitHistory } from './VisitHistory';
+
+/** One formal customer with its visits, photos and files. */
+export function CustomerDetailPage() {
+  const params = useSafeSearchParams<DetailParams>();
+  return <DetailOfCustomer key={JSON.stringify(params)} params={params} />;
+}
+
+function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
+  const alert = useAlert();
+  const back = useNetBack('/');
+  const [detail] = useState(() => new CustomerDetail(params, alert));
+  const state = useWatched(detail);
+  const { customer, visits, operators } = state;
+  const actions = useDetailActions(customer);
+  const [previewed, setPreviewed] = useState<PreviewedFile | null>(null);
+
+  const isFocused = useScreenFocus();
+  useEffect(() => {
+    if (isFocused) void detail.load();
+  }, [detail, isFocused]);
+
+  const isRestricted = String(params.restricted) === '1';
+  const hasContract = isSigned(customer?.status ?? '');
+
+  return (
+    <Screen>
+      <ScreenHeader title="客户详情" onBack={back} />
+      <View style={styles.fill}>
+        <ScrollView contentContainerStyle={styles.content}>
+          {customer && (
+            <>
+              <IdentityCard customer={customer} actions={actions} />
+              {isRestricted && (
+                <View style={styles.banner}>
+                  <Banner icon="lock" tone="warning" text="该客户不在你的可见范围" />
+                </View>
+              )}
+              <ContactCard customer={customer} actions={actions} isRestricted={isRestricted} />
+              <SitePhotosSection
+                photos={state.photos}
+                onAdd={detail.handleAddSitePhoto}
+                onOpen={({ uri, caption }) => setPreviewed({ uri, type: 'image', name: caption })}
+                onRemove={detail.handleDeleteSitePhoto}
+              />
+              {hasContract && <LegalPersonCard customer={customer} />}
+              {hasContract && <SigningCard customer={customer} actions={actions} />}
+              {customer.follow_up_date && customer.follow_up_time && (
+                <CalendarCard
+                  date={customer.follow_up_date}
+                  time={customer.follow_up_time}
+                  isSynced={isSynced(state.calendar, customer.id)}
+                  onSync={detail.handleSyncCalendar}
+                  onRemove={detail.handleDeleteCalendarEvent}
+                />
+              )}
+              <FilesCard
+                bills={state.bills}
+                contracts={state.contracts}
+                onAdd={detail.addFile}
+                onOpen={setPreviewed}
+              />
+              <VisitHistory
+                visits={visits}
+                isLoading={state.areVisitsLoading}
+                hasNotes={customer.notes !== null}
+                operators={operators}
+                onAdd={() => actions.handleVisit()}
+                onOpen={({ id: visitId }) => actions.handleVisit({ visitId })}
+                onEdit={({ id: visitId }) => actions.handleVisit({ visitId, mode: 'edit' })}
+                onDelete={detail.deleteVisit}
+              />
+              <RecordCard customer={customer} visits={visits} operators={operators} />
+            </>
+          )}
+          {!customer && !state.isLoading && (
+            <EmptyState
+              icon="building"
+              title="客户不存在"
+              // Without network nobody can tell.
+              hint="如果网络不通，请恢复后重新加载"
+              action={{ label: '重新加载', onPress: detail.load }}
+            />
+          )}
+        </ScrollView>
+        {/* Over the page, not in its place: the page stays where the user had scrolled it. */}
+        {state.isLoading && (
+          <View style={styles.cover}>
+            <Loading />
+          </View>
+        )}
+      </View>
+      {customer && (
+        <SaveBar
+          buttons={[
+            ...(isRestricted ? [] : [visitButton(() => actions.handleVisit())]),
+            { label: '编辑', icon: 'pen', kind: 'outline', onPress: actions.handleEdit },
+          ]}
+        />
+      )}
+      {previewed && (
+        <DetailPreview
+          file={previewed}
+          mayShare={!isRestricted}
+          onShare={detail.handleShareFile}
+          onClose={() => setPreviewed(null)}
+        />
+      )}
+    </Screen>
+  );
+}
+
+/** Under the thumb. */
+const visitButton = (onPress: () => void): ButtonProps => ({
+  label: '拜访',
+  icon: 'person-walking',
+  kind: 'filled',
+  onPress,
+});
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  content: { gap: space.m, padding: space.l },
+  banner: { borderRadius: radius.card, overflow: 'hidden' },
+  cover: { ...StyleSheet.absoluteFill, backgroundColor: colors.page },
+});

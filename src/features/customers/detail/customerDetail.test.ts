@@ -1,0 +1,238 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { calendarBook } from '@/platform/calendar/index.node';
+import { documentDialog } from '@/platform/documentPicker/index.node';
+import { writeBytes } from '@/platform/fileSystem/index.node';
+import { imageDialogs } from '@/platform/imagePicker/index.node';
+import type { CustomerFields } from '@/records/base/types';
+import { addLocalCustomer, getLocalCustomer } from '@/records/customers';
+import { addLocalVisit } from '@/records/customers/visits';
+import { savePhotoRecords } from '@/records/photos';
+import { isSynced } from '@/records/reminders/calendarSyncMap';
+import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
+
+import { CustomerDetail } from './CustomerDetail';
+import { customerDetailView } from './detailView';
+import { photoDedupKey } from './sitePhotos';
+import { visitRows } from './visitRows';
+
+const company = await companyForTests();
+const SALESMAN = '13900000005';
+
+const said: string[] = [];
+const say = async (...texts: (string | undefined)[]) => {
+  said.push(texts.filter(Boolean).join(' '));
+  return true;
+};
+const alert = {
+  showSuccess: say,
+  showError: say,
+  showWarning: say,
+  showInfo: say,
+} as unknown as AlertOperations;
+
+beforeEach(async () => {
+  resetMemoryCaches();
+  said.length = 0;
+  await setAppMode('offline');
+  for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+});
+
+async function opened(fields: CustomerFields) {
+  const { id } = await addLocalCustomer({ shop_sign_name: '昆仑酒店', ...fields });
+  const detail = new CustomerDetail({ id }, alert);
+  await detail.load();
+  await vi.waitFor(() => expect(detail.current().photos).not.toBeNull());
+  const stored = async () => (await getLocalCustomer(id))!;
+  const captions = () => detail.current().photos!.map(({ caption }) => caption);
+  return { id, detail, stored, captions };
+}
+
+const PNG = 'iVBORw0KGgo=';
+async function picked(...names: string[]) {
+  imageDialogs.picks = names.map((name) => ({ uri: `file:///cache/${name}`, width: 10, height: 10 }));
+  for (const { uri } of imageDialogs.picks) await writeBytes(uri, Buffer.from(PNG, 'base64'));
+}
+
+describe('site photos', () => {
+  const kept = [
+    { uri: 'https://a.example/uploads/hidden.jpg?size=2', name: '后门' },
+    { uri: 'file:///photos/front.jpg', name: '正门' },
+    'file:///photos/hall.jpg',
+  ];
+  const hide = () =>
+    savePhotoRecords([
+      {
+        id: 'p',
+        photoUri: '/uploads/hidden.jpg',
+        timestamp: '',
+        latitude: 0,
+        longitude: 0,
+        address: '',
+        createdAt: '',
+      },
+    ]);
+
+  it('come and go one by one; those with a record of their own are not shown and stay', async () => {
+    await hide();
+    const { detail, stored, captions } = await opened({ site_photos: kept });
+    expect(captions()).toEqual(['正门', '照片-2']);
+    await detail.handleDeleteSitePhoto(0);
+    await picked('new.PNG', 'other.jpg');
+    await detail.handleAddSitePhoto();
+    expect(said).toEqual(['添加成功 已添加 2 张照片']);
+    expect((await stored()).site_photos).toEqual([
+      kept[0],
+      kept[2],
+      `data:image/png;base64,${PNG}`,
+      `data:image/jpeg;base64,${PNG}`,
+    ]);
+    expect(captions()).toEqual(['照片-1', '照片-2', '照片-3']);
+  });
+
+  it('that were removed one right after the other do not come back for a moment', async () => {
+    const { detail, captions } = await opened({ site_photos: kept });
+    const counts: number[] = [];
+    detail.subscribe(() => counts.push(captions().length));
+    await Promise.all([detail.handleDeleteSitePhoto(0), detail.handleDeleteSitePhoto(0)]);
+    expect(counts).toEqual([2, 1, 1]);
+  });
+
+  it('begin with the picture of the shop sign, which does not come back', async () => {
+    const { detail, stored, captions } = await opened({ shop_sign_image: 'file:///sign.jpg' });
+    expect(captions()).toEqual(['照片-1']);
+    await picked('new.jpg');
+    await detail.handleAddSitePhoto();
+    expect((await stored()).site_photos).toHaveLength(2);
+    await detail.handleDeleteSitePhoto(0);
+    await detail.handleDeleteSitePhoto(0);
+    expect(await stored()).toMatchObject({ site_photos: [], shop_sign_image: null });
+    expect(captions()).toEqual([]);
+  });
+
+  it('reach the backend, and a photo that does not is not shown as added', async () => {
+    await setAppMode('network');
+    await signInOnPhone(company, SALESMAN);
+    const { detail, stored, captions } = await opened({});
+    await picked('one.png');
+    await detail.handleAddSitePhoto();
+    expect((await stored()).site_photos).toEqual([expect.stringContaining('/uploads/')]);
+
+    await picked('two.png');
+    company.faults.refuse('POST /api/v1/customer-files');
+    await detail.handleAddSitePhoto();
+    expect(said.at(-1)).toBe('添加失败 添加照片失败，请重试');
+    expect((await stored()).site_photos).toHaveLength(1);
+    expect(captions()).toHaveLength(1);
+  });
+});
+
+it.each([
+  ['https://a.example/x/uploads/1.jpg?size=2#top', '/uploads/1.jpg'],
+  ['/uploads/1.jpg', '/uploads/1.jpg'],
+  ['file:///photos/1.jpg?v=1', 'file:///photos/1.jpg'],
+])('%s and all other ways to the same picture are told by %s', (uri, key) => {
+  expect(photoDedupKey(uri)).toBe(key);
+});
+
+it('a contract that was added is listed once, also after the next one', async () => {
+  await setAppMode('network');
+  await signInOnPhone(company, SALESMAN);
+  const { id, detail } = await opened({});
+  const pick = async (name: string) => {
+    await writeBytes(`file:///cache/${name}`, Buffer.from('%PDF-1.4'));
+    documentDialog.picks = [{ uri: `file:///cache/${name}`, name, type: 'application/pdf', size: 8 }];
+  };
+  await pick('one.pdf');
+  expect(await detail.addFile('contract', 'files')).toBe(true);
+  await pick('two.pdf');
+  await detail.addFile('contract', 'files');
+  expect(detail.current().contracts.map(({ file_name }) => file_name)).toEqual(['one.pdf', 'two.pdf']);
+
+  company.faults.refuse('POST /api/v1/customer-files');
+  await pick('three.pdf');
+  expect(await detail.addFile('contract', 'files')).toBe(false);
+  expect(said.at(-1)).toBe('添加失败 添加合同文件失败，请重试');
+  const { data } = await company.as(SALESMAN).get(`/api/v1/customer-files?customerId=${id}&kind=contract`);
+  expect(data).toHaveLength(2);
+});
+
+it('a visit that could not be deleted stays, and the failure is said', async () => {
+  await setAppMode('network');
+  await signInOnPhone(company, SALESMAN);
+  const { id, detail } = await opened({});
+  await addLocalVisit(id, { visitType: '电话拜访', content: '问了电价' });
+  await detail.load();
+  const [visit] = detail.current().visits;
+  company.faults.refuse('GET');
+  await detail.load();
+  expect(detail.current()).toMatchObject({ customer: { id }, visits: [visit] });
+  company.faults.refuse('DELETE /api/v1/customer-timeline');
+  await detail.deleteVisit(visit!);
+  expect(said).toEqual(['删除失败 删除跟进记录失败，请重试']);
+  company.faults.clear();
+  await detail.deleteVisit(visit!);
+  expect(said.at(-1)).toBe('删除成功');
+  expect(detail.current().visits).toEqual([]);
+});
+
+it('the follow-up comes into the calendar and goes out of it only when the calendar says so', async () => {
+  const { id, detail } = await opened({ follow_up_date: '2027-03-05', follow_up_time: '10:30' });
+  const synced = () => isSynced(detail.current().calendar, id);
+  expect(synced()).toBe(false);
+  await detail.handleSyncCalendar();
+  expect([synced(), calendarBook.events.size]).toEqual([true, 1]);
+  calendarBook.failure = 'busy';
+  await detail.handleDeleteCalendarEvent();
+  expect([synced(), said.at(-1)]).toEqual([true, '删除失败 删除日历事件失败，请重试']);
+  calendarBook.failure = null;
+  await detail.handleDeleteCalendarEvent();
+  expect([synced(), calendarBook.events.size]).toEqual([false, 0]);
+});
+
+it('visits tell what each of them changed, oldest first', () => {
+  const rows = visitRows([
+    { id: 'c', visitDate: '2026-03-05', status: '我方已签约' },
+    { id: 'a', visitDate: '2026-03-01', status: '有意向', visitType: '实地拜访' },
+    { id: 'b', visitDate: '2026-03-02' },
+    { id: '0' },
+  ]);
+  expect(
+    rows.map(({ id, type, previous_status, customer_status }) => [
+      id,
+      type,
+      previous_status,
+      customer_status,
+    ]),
+  ).toEqual([
+    ['0', '电话拜访', '初次接触', undefined],
+    ['a', '实地拜访', undefined, '有意向'],
+    ['b', '电话拜访', '有意向', undefined],
+    ['c', '电话拜访', undefined, '我方已签约'],
+  ]);
+});
+
+it('0 is a value for a price and the share of green power, and nothing elsewhere', () => {
+  const zeros = {
+    latitude: 0,
+    monthly_volume: 0,
+    flat_price: '0',
+    contract_price: 0,
+    green_power_percent: 0,
+  };
+  expect(
+    customerDetailView({ id: '1', ...zeros, needs_green_power: 'false', createdAt: '2026-03-01' }),
+  ).toMatchObject({
+    status: '待跟进',
+    latitude: null,
+    monthly_volume: null,
+    flat_price: null,
+    contract_price: 0,
+    green_power_percent: 0,
+    needs_green_power: false,
+    created_at: '2026-03-01',
+  });
+});

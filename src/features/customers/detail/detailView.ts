@@ -1,0 +1,94 @@
+import { type Fields, firstFilled } from '@/records/base/fields';
+import type { Customer } from '@/records/base/types';
+
+import { flag } from '../form/loadedForm';
+
+/** How the page colours a status. */
+export { getCustomerBadgeColor as getStatusColor } from '@/records/vocabulary/statusColors';
+
+type Amount = string | number | null;
+
+/** Texts that the page takes as they are stored. */
+const TEXTS = [
+  'registered_name',
+  'company_name',
+  'route',
+  'address',
+  'business_type',
+  'visit_type',
+  'department',
+  'position',
+  'wechat',
+  'competitor_info',
+  'competitor_expiry_date',
+  'notes',
+  'follow_up_date',
+  'follow_up_time',
+  // Older records name their event of the phone's calendar themselves.
+  'calendar_event_id',
+  'calendar_sync_status',
+  'contract_date',
+  'contract_expiry_date',
+  'contract_process',
+  'renewal_status',
+  'pricing_mode',
+  'legal_person_name',
+  'legal_person_phone',
+  'account_number',
+  'shop_sign_image',
+] as const;
+
+const AMOUNTS = ['latitude', 'longitude', 'electricity_usage', 'competitor_price'] as const;
+const NUMBERS = ['peak_price', 'flat_price', 'valley_price', 'monthly_volume'] as const;
+
+type Each<Names extends readonly string[], Value> = Record<Names[number], Value>;
+
+/** One customer as its page shows it. What is empty or 0 in the record is null here, or what the page has for it. */
+export interface CustomerDetailView
+  extends
+    Each<typeof TEXTS, string | null>,
+    Each<typeof AMOUNTS, Amount>,
+    Each<typeof NUMBERS, number | null> {
+  id: string;
+  shop_sign_name: string;
+  contact_name: string;
+  phone: string;
+  status: string;
+  contract_process_date: string | null;
+  /** These two may be 0. */
+  contract_price: Amount;
+  green_power_percent: Amount;
+  needs_green_power: boolean;
+  site_photos: Customer['site_photos'];
+  created_at: string;
+  updated_at: string | null;
+  created_by?: unknown;
+  last_edited_by?: unknown;
+}
+
+const each = <Name extends string, Value>(names: readonly Name[], read: (name: Name) => Value) =>
+  Object.fromEntries(names.map((name) => [name, read(name)])) as Record<Name, Value>;
+
+export function customerDetailView(customer: Customer): CustomerDetailView {
+  const record: Fields = customer;
+  const text = (...names: string[]) => (firstFilled(record, ...names) ?? null) as string | null;
+  return {
+    ...each(TEXTS, (name) => text(name)),
+    ...each(AMOUNTS, (name) => text(name)),
+    ...each(NUMBERS, (name) => Number(record[name]) || null),
+    id: customer.id,
+    shop_sign_name: text('shop_sign_name') ?? '',
+    contact_name: text('contact_name') ?? '',
+    phone: text('phone') ?? '',
+    status: text('status') ?? '待跟进',
+    contract_process_date: text('contract_process_date', 'start_date'),
+    contract_price: customer.contract_price ?? null,
+    green_power_percent: customer.green_power_percent ?? null,
+    needs_green_power: flag(customer.needs_green_power),
+    site_photos: customer.site_photos || null,
+    created_at: text('created_at', 'createdAt', 'lastSavedAt') ?? '',
+    updated_at: text('updated_at', 'updatedAt'),
+    created_by: firstFilled(record, 'created_by', 'createdBy'),
+    last_edited_by: firstFilled(record, 'last_edited_by'),
+  };
+}

@@ -1,0 +1,118 @@
+import { inTurn } from '@/core/lib/async';
+import { getAppMode } from '@/core/session/connectionMode';
+import { isValidImageUri } from '@/features/photos';
+import {
+  readSitePhotoEntries,
+  sitePhotoAddress,
+  type SitePhotoEntry,
+  writeSitePhotos,
+} from '@/records/base/sitePhotos';
+import type { Customer, CustomerFields } from '@/records/base/types';
+import { getLocalCustomer, updateLocalCustomer } from '@/records/customers';
+import { uploadSitePhotosToServer } from '@/records/files/customerFiles';
+import { guessImageMime } from '@/records/files/imageCompression';
+import { keptAddress } from '@/records/files/keptFiles';
+import { fileToDataUri } from '@/records/files/persistentUri';
+import { getPhotoRecords, photoDisplayUri, resolvePhotoUri } from '@/records/photos';
+
+/** The pictures of a customer's premises, which are part of the customer's record. */
+export interface SitePhoto {
+  /** As an image view takes it. */
+  uri: string;
+  caption: string;
+  /** As it stands in the record. */
+  address: string;
+}
+
+/** The same picture may be reached by several hosts and with other queries. */
+export function photoDedupKey(uri: string): string {
+  const path = uri.split('?')[0]!.split('#')[0]!;
+  return path.slice(Math.max(0, path.indexOf('/uploads/')));
+}
+
+/** Pictures that have a photo record of their own; none when the records cannot be read. */
+export const recordedPhotos = async (): Promise<ReadonlySet<string>> =>
+  new Set((await getPhotoRecords()).map((record) => photoDedupKey(photoDisplayUri(record))));
+
+/** The picture of the shop sign, which older customers have in place of a list. */
+const signImage = ({ shop_sign_image, shopSignImage }: Customer): string =>
+  [shop_sign_image, shopSignImage].find(isValidImageUri) ?? '';
+
+const presentPhotos = (customer: Customer): SitePhotoEntry[] => {
+  const photos = readSitePhotoEntries(customer.site_photos);
+  const sign = signImage(customer);
+  return photos.length === 0 && sign ? [sign] : photos;
+};
+
+/** Without those that have a record of their own. */
+export const shownSitePhotos = (customer: Customer, recorded: ReadonlySet<string>): SitePhoto[] =>
+  presentPhotos(customer)
+    .map((photo) => ({
+      photo,
+      address: sitePhotoAddress(photo),
+      uri: resolvePhotoUri(sitePhotoAddress(photo)),
+    }))
+    .filter(({ uri }) => isValidImageUri(uri) && !recorded.has(photoDedupKey(uri)))
+    .map(({ photo, ...shown }, index) => ({
+      ...shown,
+      caption: (typeof photo === 'object' && photo.name) || `照片-${index + 1}`,
+    }));
+
+/** A picture that the record carries in itself. One that cannot be read so keeps its file. */
+export async function convertToBase64(uri: string): Promise<string> {
+  const mime = guessImageMime(uri) === 'image/png' ? 'image/png' : 'image/jpeg';
+  return fileToDataUri(uri, mime).catch(() => keptAddress(uri));
+}
+
+/** The addresses to write into the record, without those of pictures that could not be stored. */
+async function storePictures(customerId: string, uris: readonly string[]): Promise<string[]> {
+  if ((await getAppMode()) !== 'offline') {
+    const { addresses, failed } = await uploadSitePhotosToServer(customerId, uris);
+    return addresses.filter((_, index) => !failed.includes(uris[index]!));
+  }
+  const stored: string[] = [];
+  for (const uri of uris) {
+    await convertToBase64(uri).then(
+      (address) => stored.push(address),
+      (error: unknown) => console.error('Failed to add site photo:', error),
+    );
+  }
+  return stored;
+}
+
+/** Changes the list as it is by now and answers the customer with it. */
+export const saveCustomerSitePhotos = (
+  customerId: string,
+  work: (customer: Customer) => CustomerFields,
+): Promise<Customer> =>
+  inTurn(`site photos ${customerId}`, async () => {
+    const customer = await getLocalCustomer(customerId);
+    const changes = customer && work(customer);
+    if (!changes || !(await updateLocalCustomer(customerId, changes))) throw new Error('未找到该客户数据');
+    return { ...customer, ...changes };
+  });
+
+/** Adds what can be stored; `isWhole` tells whether that was all. */
+export async function addSitePhotos(
+  customerId: string,
+  uris: readonly string[],
+): Promise<{ customer: Customer | null; isWhole: boolean }> {
+  const stored = await storePictures(customerId, uris);
+  const isWhole = stored.length === uris.length;
+  if (stored.length === 0) return { customer: null, isWhole };
+  const customer = await saveCustomerSitePhotos(customerId, (present) => ({
+    site_photos: writeSitePhotos([...presentPhotos(present), ...stored]),
+  }));
+  return { customer, isWhole };
+}
+
+export const removeSitePhoto = (customerId: string, { address }: SitePhoto): Promise<Customer> =>
+  saveCustomerSitePhotos(customerId, (customer) => {
+    const photos = presentPhotos(customer);
+    const index = photos.findIndex((photo) => sitePhotoAddress(photo) === address);
+    return {
+      site_photos: writeSitePhotos(photos.filter((_, other) => other !== index)),
+      // Else it would come back as soon as the list is empty.
+      ...(address === signImage(customer) && { shop_sign_image: null, shopSignImage: undefined }),
+    };
+  });

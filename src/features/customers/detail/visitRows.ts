@@ -1,0 +1,44 @@
+import { type Fields, firstFilled } from '@/records/base/fields';
+import { timeOf } from '@/records/base/times';
+import type { Visit } from '@/records/base/types';
+
+/** A visit as the customer's page lists it. */
+export interface CustomerDetailVisit {
+  id: string;
+  type: string;
+  content?: string;
+  customer_status?: string;
+  /** What the visit before had led to; the first contact for the first one. */
+  previous_status?: string;
+  market_status?: string;
+  next_visit_date?: string;
+  /** The day of the visit, or the moment. */
+  created_at?: string;
+  created_by?: string;
+}
+
+const FIRST_CONTACT = '初次接触';
+
+function rowFrom(visit: Visit): CustomerDetailVisit {
+  const text = (...names: string[]) => firstFilled(visit as Fields, ...names) as string | undefined;
+  return {
+    id: visit.id,
+    type: text('visitType', 'visit_type', 'type') ?? '电话拜访',
+    content: text('content'),
+    customer_status: text('status', 'customer_status'),
+    market_status: text('market_status'),
+    next_visit_date: text('nextVisitDate', 'next_visit_date'),
+    created_at: text('visitDate', 'visit_date', 'createdAt', 'created_at'),
+    created_by: text('created_by', 'createdBy'),
+  };
+}
+
+/** Oldest first; visits without a date before all others. */
+export function visitRows(visits: readonly Visit[]): CustomerDetailVisit[] {
+  const time = ({ created_at }: CustomerDetailVisit) => timeOf(created_at) || 0;
+  const rows = visits.map(rowFrom).sort((one, other) => time(one) - time(other));
+  return rows.map((row, index) => ({
+    ...row,
+    previous_status: index === 0 ? FIRST_CONTACT : rows[index - 1]?.customer_status,
+  }));
+}

@@ -1,0 +1,134 @@
+import { useNavigation } from 'expo-router';
+import { useDeferredValue, useEffect, useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+
+import { useWatched } from '@/core/lib/Watched';
+import {
+  useNetBack,
+  useSafeRouter,
+  useSafeSearchParams,
+  useSignInTakeover,
+} from '@/core/navigation/safeRouter';
+import { onBackButton } from '@/platform/backButton';
+import { OfflineStatusBar } from '@/records/older/OfflineStatusBar';
+import { resolvePhotoUri } from '@/records/photos';
+import {
+  BusyCover,
+  EmptyState,
+  Loading,
+  SaveBar,
+  Screen,
+  ScreenHeader,
+  space,
+  useAlert,
+  useScreenFocus,
+} from '@/ui';
+
+import { FormContext } from './FormContext';
+import { type FormParams, FormSession } from './FormSession';
+import { FormView } from './FormView';
+import { BasicSection } from './sections/BasicSection';
+import { ContactSection } from './sections/ContactSection';
+import { FilesSection } from './sections/FilesSection';
+import { VisitSection } from './sections/VisitSection';
+
+/** Creates a formal customer or edits one. Other parameters begin another form. */
+export function CustomerCreatePage() {
+  const params = useSafeSearchParams<FormParams>();
+  return <CreatePage key={JSON.stringify(params)} params={params} />;
+}
+
+function CreatePage({ params }: { params: Partial<FormParams> }) {
+  const [view] = useState(() => new FormView());
+  const session = useSession(params, view);
+  const { phase } = useWatched(session);
+  const isReady = phase === 'ready';
+  const isSaving = phase === 'saving';
+
+  const [form] = useState({ fields: session.fields, view });
+
+  const isFocused = useScreenFocus();
+  useEffect(() => {
+    if (!isFocused) return;
+    return onBackButton(() => {
+      void session.leave();
+      return true;
+    });
+  }, [session, isFocused]);
+
+  return (
+    <FormContext value={form}>
+      <Screen>
+        <OfflineStatusBar />
+        <ScreenHeader title={params.editId ? '编辑客户' : '新建客户'} onBack={() => void session.leave()} />
+        <View ref={(edge) => view.setEdge(edge)} collapsable={false} />
+        <ScrollView ref={(scroller) => view.setScroller(scroller)} contentContainerStyle={styles.fill}>
+          <View ref={(content) => view.setContent(content)} collapsable={false} style={styles.content}>
+            {phase === 'loading' && <Loading text="加载客户信息..." />}
+            {phase === 'missing' && (
+              <EmptyState
+                icon="building"
+                title="未找到该客户数据"
+                action={{ label: '重新加载', onPress: session.load }}
+              />
+            )}
+            {phase !== 'loading' && phase !== 'missing' && (
+              <FormSections photoFallback={resolvePhotoUri(params.photoFallbackUri)} />
+            )}
+          </View>
+        </ScrollView>
+        <SaveBar
+          buttons={[
+            { label: '暂存', disabled: !isReady, onPress: () => void session.saveDraft() },
+            { label: '保存', disabled: !isReady, busy: isSaving, onPress: () => void session.save() },
+          ]}
+        />
+        {(isSaving || phase === 'drafting') && (
+          <BusyCover text={isSaving ? '正在保存…' : '正在暂存…'} hint="请勿重复点击" />
+        )}
+      </Screen>
+    </FormContext>
+  );
+}
+
+/** What fills the screen at first is there at once, the rest a moment later. */
+function FormSections({ photoFallback }: { photoFallback: string }) {
+  const isWhole = useDeferredValue(true, false);
+  return (
+    <>
+      <BasicSection photoFallback={photoFallback} />
+      {isWhole && (
+        <>
+          <ContactSection />
+          <VisitSection />
+          <FilesSection />
+        </>
+      )}
+    </>
+  );
+}
+
+function useSession(params: Partial<FormParams>, view: FormView): FormSession {
+  const alert = useAlert();
+  const router = useSafeRouter();
+  const navigation = useNavigation();
+  const back = useNetBack('/');
+  const [session] = useState(
+    () =>
+      new FormSession(params, {
+        alert,
+        back,
+        open: (path, given) => router.push(path, given),
+        reveal: (field) => view.reveal(field),
+        isShown: () => navigation.isFocused(),
+      }),
+  );
+  useEffect(() => void session.load(), [session]);
+  useSignInTakeover(() => void session.keep());
+  return session;
+}
+
+const styles = StyleSheet.create({
+  fill: { flexGrow: 1 },
+  content: { flexGrow: 1, gap: space.m, padding: space.l },
+});

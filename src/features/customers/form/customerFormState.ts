@@ -1,0 +1,207 @@
+import { todayKey } from '@/core/lib/dateKeys';
+import { givenFields } from '@/records/base/fields';
+import { writeSitePhotos } from '@/records/base/sitePhotos';
+import type { CustomerFields, CustomerFile } from '@/records/base/types';
+import { leadingNumber } from '@/records/vocabulary/typedNumbers';
+import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
+
+/** What stands in the customer form: texts as they were typed, days as day keys, choices as their stored values. */
+export interface CustomerForm {
+  shopSignName: string;
+  companyName: string;
+  businessType: string;
+  /** The name of a region, or `CUSTOM_REGION`: then `customRegion` holds it. */
+  region: string;
+  customRegion: string;
+  address: string;
+  latitude: number | null;
+  longitude: number | null;
+  sitePhotos: readonly string[];
+
+  contactName: string;
+  department: string;
+  phone: string;
+  wechat: string;
+  legalPersonName: string;
+  legalPersonPhone: string;
+
+  visitType: string;
+  visitDate: string;
+  status: string;
+  contractDate: string;
+  contractExpiryDate: string;
+  renewalDate: string;
+  renewalStatus: string;
+  contractProcess: string;
+  contractProcessDate: string;
+  competitorName: string;
+  competitorPrice: string;
+
+  pricingMode: 'tou' | 'fixed';
+  fixedPrice: string;
+  peakPrice: string;
+  flatPrice: string;
+  valleyPrice: string;
+  /** These two have no field: they travel with the customer they were loaded with. */
+  sharpPeakPrice: string;
+  deepValleyPrice: string;
+  needsGreenPower: boolean;
+  greenPowerPercent: string;
+  accountNumbers: readonly string[];
+  monthlyVolume: string;
+
+  followUpDate: string;
+  followUpTime: string;
+  syncsCalendar: boolean;
+  content: string;
+
+  bills: readonly CustomerFile[];
+  contracts: readonly CustomerFile[];
+  /** Recognised in a pasted text; only a draft keeps it. */
+  appointmentDate: string;
+}
+
+export type FormChanges = Partial<CustomerForm>;
+
+/** Stands in `region` and in drafts for a region that was typed. */
+export const CUSTOM_REGION = '__custom__';
+/** Offered as the share of green power, in percent. */
+export const GREEN_POWER_PERCENT = '35';
+
+export const newCustomerForm = (visitDate = todayKey()): CustomerForm => ({
+  shopSignName: '',
+  companyName: '',
+  businessType: '',
+  region: '',
+  customRegion: '',
+  address: '',
+  latitude: null,
+  longitude: null,
+  sitePhotos: [],
+  contactName: '',
+  department: '',
+  phone: '',
+  wechat: '',
+  legalPersonName: '',
+  legalPersonPhone: '',
+  visitType: '',
+  visitDate,
+  status: '待跟进',
+  contractDate: '',
+  contractExpiryDate: '',
+  renewalDate: '',
+  renewalStatus: '',
+  contractProcess: '',
+  contractProcessDate: '',
+  competitorName: '',
+  competitorPrice: '',
+  pricingMode: 'tou',
+  fixedPrice: '',
+  peakPrice: '',
+  flatPrice: '',
+  valleyPrice: '',
+  sharpPeakPrice: '',
+  deepValleyPrice: '',
+  needsGreenPower: false,
+  greenPowerPercent: GREEN_POWER_PERCENT,
+  accountNumbers: [''],
+  monthlyVolume: '',
+  followUpDate: '',
+  followUpTime: '10:30',
+  syncsCalendar: true,
+  content: '',
+  bills: [],
+  contracts: [],
+  appointmentDate: '',
+});
+
+/** Signed, with us or with a competitor: the form asks for the contract and the legal person. */
+export const isSigned = (status: string): boolean => status === '我方已签约' || status === '竞品已签约';
+
+/** The region in words. */
+export const regionOf = ({ region, customRegion }: CustomerForm): string =>
+  region === CUSTOM_REGION ? customRegion.trim() : region;
+
+const textOrNull = (text: string): string | null => text.trim() || null;
+/** 0 is where no customer is: it stands for a position that was never found. */
+const positionOrNull = (value: number | null): number | null => value || null;
+
+/** A field that holds the same under two names gets one value for both. */
+const contact = (name: string, phone: string): CustomerFields => ({
+  contact_name: name,
+  contact_person: name,
+  phone,
+  contact_phone: phone,
+});
+
+/** What drafts and finished customers store alike. */
+function detailsOf(form: CustomerForm): CustomerFields {
+  const { status, needsGreenPower } = form;
+  const isOurs = status === '我方已签约';
+  const isFixed = form.pricingMode === 'fixed';
+  const timePrice = (text: string) => (isFixed ? null : leadingNumber(text));
+  const hasSchedule = shouldShowFollowUpSchedule(status);
+  return {
+    department: textOrNull(form.department),
+    wechat: textOrNull(form.wechat),
+    visit_type: form.visitType,
+    business_type: form.businessType,
+    remark: textOrNull(form.content),
+    latitude: positionOrNull(form.latitude),
+    longitude: positionOrNull(form.longitude),
+    start_date: form.contractProcessDate || null,
+    contract_process: form.contractProcess || null,
+    renewal_status: form.renewalStatus || null,
+    renewal_date: form.renewalDate || null,
+    contract_price: isFixed ? leadingNumber(form.fixedPrice) : null,
+    competitor_price: leadingNumber(form.competitorPrice),
+    competitor_info: textOrNull(form.competitorName),
+    legal_person_name: textOrNull(form.legalPersonName),
+    legal_person_phone: textOrNull(form.legalPersonPhone),
+    account_number: form.accountNumbers.filter((number) => number.trim()).join(',') || null,
+    pricing_mode: form.pricingMode,
+    sharp_peak_price: timePrice(form.sharpPeakPrice),
+    peak_price: timePrice(form.peakPrice),
+    flat_price: timePrice(form.flatPrice),
+    valley_price: timePrice(form.valleyPrice),
+    deep_valley_price: timePrice(form.deepValleyPrice),
+    monthly_volume: leadingNumber(form.monthlyVolume),
+    needs_green_power: isOurs && needsGreenPower,
+    green_power_percent:
+      isOurs && needsGreenPower ? leadingNumber(form.greenPowerPercent || GREEN_POWER_PERCENT) : null,
+    follow_up_date: (hasSchedule && form.followUpDate) || null,
+    follow_up_time: (hasSchedule && form.followUpTime) || null,
+  };
+}
+
+/** The finished customer. */
+export const customerFrom = (form: CustomerForm): CustomerFields => ({
+  ...detailsOf(form),
+  ...contact(form.contactName.trim(), form.phone.trim()),
+  shop_sign_name: form.shopSignName.trim(),
+  company_name: textOrNull(form.companyName),
+  route: regionOf(form),
+  address: textOrNull(form.address),
+  status: form.status,
+  contract_date: form.contractDate || null,
+  contract_expiry_date: form.contractExpiryDate || null,
+  contract_process_date: form.contractProcessDate || null,
+  site_photos: form.sitePhotos.length > 0 ? writeSitePhotos(form.sitePhotos) : null,
+});
+
+/** The unfinished customer: what was typed stays as it was typed. */
+export const draftFrom = (form: CustomerForm): CustomerFields =>
+  givenFields({
+    ...detailsOf(form),
+    ...contact(form.contactName, form.phone),
+    shop_sign_name: form.shopSignName,
+    company_name: form.companyName,
+    route: form.region,
+    custom_region: form.customRegion,
+    address: form.address,
+    status: form.status,
+    contract_date: form.contractDate,
+    contract_expiry_date: form.contractExpiryDate,
+    appointment_date: form.appointmentDate,
+    site_photos: writeSitePhotos(form.sitePhotos),
+  });

@@ -1,0 +1,132 @@
+import { guessSubRegion, guessTopRegion } from '@/core/fields/regions';
+import { addDaysLocal, dateKeyToLocal, todayKey, toLocalDateKey } from '@/core/lib/dateKeys';
+import { QUICK_FOLLOW_UP_TIME, quickFollowUpDate } from '@/records/vocabulary/followupDates';
+import { timeOfUsePrices } from '@/records/vocabulary/typedNumbers';
+import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
+
+import { CUSTOM_REGION, type CustomerForm, type FormChanges } from './customerFormState';
+
+/** What the form fills in by itself: each answers the fields that an entry of the user changes. */
+
+/** Counties and cities that an address is searched for, in this order. */
+const REGIONS_IN_ADDRESSES = `
+  喀什市 疏勒县 疏附县 伽师县 阿克陶县 英吉沙县 莎车县 叶城县 麦盖提县 岳普湖县 塔什库尔干 巴楚县 图木舒克
+  和田市 和田县 墨玉县 皮山县 洛浦县 策勒县 于田县 民丰县
+  阿克苏市 温宿县 库车市 沙雅县 新和县 拜城县 乌什县 阿瓦提县 柯坪县
+  阿图什市 阿合奇县 乌恰县
+`
+  .trim()
+  .split(/\s+/);
+
+/** From the start of a run of Chinese characters to the last ending of a place name in it. */
+const PLACE_NAME = /[\u4e00-\u9fa5]+(?:市|县|区|自治州)/;
+
+/** A shorter address names no region yet. */
+const LEAST_ADDRESS = 4;
+
+export function detectRegionFromAddress(address: string): FormChanges {
+  const known = REGIONS_IN_ADDRESSES.find((name) => address.includes(name));
+  if (known) return { region: known, customRegion: '' };
+  const other = PLACE_NAME.exec(address)?.[0];
+  return other ? { region: CUSTOM_REGION, customRegion: other } : {};
+}
+
+/** `picked` is what the region picker answers: nothing, a typed name, or a top region with or without its part. */
+export function regionFromPicker(picked: string): FormChanges {
+  if (!picked) return { region: '', customRegion: '' };
+  const top = guessTopRegion(picked);
+  if (!top) return { region: CUSTOM_REGION, customRegion: picked };
+  return { region: guessSubRegion(picked) || top, customRegion: '' };
+}
+
+/** A typed address is another place than the position that was found before. */
+export function typedAddress(form: CustomerForm, address: string): FormChanges {
+  if (address === form.address) return {};
+  const region = address.length >= LEAST_ADDRESS ? detectRegionFromAddress(address) : {};
+  return { address, latitude: null, longitude: null, ...region };
+}
+
+/** Any weekday of the year's last two months, so that renewals don't all fall on one day. */
+export function getDefaultRenewalDate(now = new Date()): string {
+  const day = new Date(now.getFullYear(), 10, 1 + Math.floor(Math.random() * 61));
+  const toMonday = { 6: 2, 0: 1 }[day.getDay()] ?? 0;
+  return toLocalDateKey(addDaysLocal(day, toMonday));
+}
+
+export function chosenStatus(status: string, now = new Date()): FormChanges {
+  const today = toLocalDateKey(now);
+  const hasSchedule = shouldShowFollowUpSchedule(status);
+  const changes: FormChanges = {
+    status,
+    followUpDate: hasSchedule ? today : '',
+    followUpTime: hasSchedule ? '10:00' : '',
+  };
+  const contract: FormChanges = {
+    contractDate: today,
+    contractExpiryDate: `${now.getFullYear() + 1}-12-31`,
+    renewalDate: getDefaultRenewalDate(now),
+  };
+  if (status === '竞品已签约') return { ...changes, ...contract };
+  if (status !== '我方已签约') return changes;
+  return {
+    ...changes,
+    ...contract,
+    peakPrice: '0.3675',
+    flatPrice: FLAT_PRICE,
+    valleyPrice: '0.0525',
+    fixedPrice: FLAT_PRICE,
+    contractProcess: '全部流程办结',
+    contractProcessDate: today,
+    renewalStatus: '今年年底要续约',
+  };
+}
+
+/** What a newly signed customer pays, in yuan for a kWh. */
+const FLAT_PRICE = '0.21';
+
+export const chosenPricingMode = (form: CustomerForm, mode: string): FormChanges => {
+  const pricingMode = mode === 'fixed' ? 'fixed' : 'tou';
+  return pricingMode === 'fixed' && !form.fixedPrice
+    ? { pricingMode, fixedPrice: FLAT_PRICE }
+    : { pricingMode };
+};
+
+export function typedFlatPrice(flatPrice: string): FormChanges {
+  const { peak, valley } = timeOfUsePrices(flatPrice);
+  return { flatPrice, peakPrice: peak, valleyPrice: valley };
+}
+
+export const chosenProcess = (form: CustomerForm, contractProcess: string): FormChanges => ({
+  contractProcess,
+  contractProcessDate: form.contractProcessDate || todayKey(),
+});
+
+/** By how many months the renewal comes before a contract that expires in this month; in all others by two. */
+const MONTHS_AHEAD: Readonly<Record<number, number>> = { 7: 3, 12: 1 };
+
+function renewalBefore(expiryDate: string): string {
+  const expiry = dateKeyToLocal(expiryDate);
+  if (!expiry) return '';
+  const ahead = MONTHS_AHEAD[expiry.getMonth() + 1] ?? 2;
+  return toLocalDateKey(new Date(expiry.getFullYear(), expiry.getMonth() - ahead, 1));
+}
+
+export const chosenExpiryDate = (form: CustomerForm, contractExpiryDate: string): FormChanges => ({
+  contractExpiryDate,
+  renewalDate: form.renewalDate || renewalBefore(contractExpiryDate),
+});
+
+export const quickFollowUp = (kind: string): FormChanges => ({
+  followUpDate: quickFollowUpDate(kind),
+  followUpTime: QUICK_FOLLOW_UP_TIME,
+});
+
+const ACCOUNT_DIGITS = 13;
+
+export const accountNumber = (typed: string): string => typed.replace(/\D/g, '').slice(0, ACCOUNT_DIGITS);
+
+export const percentage = (typed: string): string => typed.replace(/[^\d.]/g, '');
+
+/** A template goes on a line of its own. */
+export const withTemplate = (content: string, template: string): string =>
+  content ? `${content}\n${template}` : template;

@@ -1,0 +1,173 @@
+import { dateKeyToLocal, todayKey, toLocalDateKey } from '@/core/lib/dateKeys';
+import { type Fields, firstFilled, firstGiven, trimmedText } from '@/records/base/fields';
+import type { Lead } from '@/records/base/leadTypes';
+import { readSitePhotos } from '@/records/base/sitePhotos';
+import type { Customer, Visit } from '@/records/base/types';
+import { isDraftStatus } from '@/records/customers';
+import { normalizeElectricityUsage } from '@/records/vocabulary/usage';
+import { FORMAL_CUSTOMER_STATUS_OPTIONS, normalizePricingMode } from '@/records/vocabulary/vocabularies';
+
+import { CUSTOM_REGION, type FormChanges, GREEN_POWER_PERCENT } from './customerFormState';
+
+/** The form's fields from a stored customer, a draft or a telephone lead. */
+
+/** Choices may be stored as an option in place of its value. */
+function choice(value: unknown): string {
+  if (value === null || typeof value !== 'object') return value == null ? '' : String(value);
+  return String(firstFilled(value as Fields, 'value', 'label', 'name') ?? '');
+}
+
+const text = (record: Fields, ...names: string[]): string => String(firstGiven(record, ...names) ?? '');
+
+/** As typed; 0 stands for no number. */
+const amount = (record: Fields, ...names: string[]): string => {
+  const value = firstGiven(record, ...names);
+  return value == null || Number(value) === 0 ? '' : String(value);
+};
+
+/** Truth values may be stored as numbers or texts, too. */
+export const flag = (value: unknown): boolean => !['', '0', 'false'].includes(trimmedText(value));
+
+const position = (record: Fields, ...names: string[]): number | null => {
+  const value = Number(firstGiven(record, ...names) ?? NaN);
+  return Number.isFinite(value) ? value : null;
+};
+
+export const isDraft = ({ isDraft: marked, status }: Customer): boolean =>
+  Boolean(marked) || isDraftStatus(status);
+
+/** Older and imported customers carry their remark as `notes`. */
+export const storedRemark = (customer: Customer): string => text(customer, 'remark', 'notes');
+
+export function formFromCustomer(customer: Customer): FormChanges {
+  const draft = isDraft(customer);
+  const region = text(customer, 'route');
+  const accounts = text(customer, 'account_number');
+  const greenPower = customer.green_power_percent;
+  return {
+    shopSignName: text(customer, 'shop_sign_name'),
+    companyName: text(customer, 'company_name'),
+    businessType: choice(customer.business_type),
+    region,
+    customRegion: draft && region === CUSTOM_REGION ? text(customer, 'custom_region') : '',
+    address: text(customer, 'address', 'shop_address'),
+    latitude: position(customer, 'lat', 'latitude'),
+    longitude: position(customer, 'lng', 'longitude'),
+    sitePhotos: readSitePhotos(customer.site_photos),
+
+    contactName: text(customer, 'contact_person', 'contact_name'),
+    department: text(customer, 'department'),
+    phone: text(customer, 'contact_phone', 'phone'),
+    wechat: text(customer, 'wechat'),
+    legalPersonName: text(customer, 'legal_person_name'),
+    legalPersonPhone: text(customer, 'legal_person_phone'),
+
+    visitType: choice(customer.visit_type),
+    status: choice(draft ? customer.draft_intended_status || '暂存' : customer.status) || '待跟进',
+    contractDate: text(customer, 'contract_date'),
+    contractExpiryDate: text(customer, 'contract_expiry_date'),
+    renewalDate: text(customer, 'renewal_date'),
+    renewalStatus: choice(customer.renewal_status),
+    contractProcess: choice(customer.contract_process),
+    contractProcessDate: text(customer, 'start_date', 'contract_process_date'),
+    competitorName: text(customer, 'competitor_info', 'competitor_name'),
+    competitorPrice: amount(customer, 'competitor_price'),
+
+    pricingMode: normalizePricingMode(choice(customer.pricing_mode)) === 'fixed' ? 'fixed' : 'tou',
+    fixedPrice: amount(customer, 'contract_price') || amount(customer, 'fixed_price'),
+    peakPrice: amount(customer, 'peak_price'),
+    flatPrice: amount(customer, 'flat_price'),
+    valleyPrice: amount(customer, 'valley_price'),
+    sharpPeakPrice: amount(customer, 'sharp_peak_price'),
+    deepValleyPrice: amount(customer, 'deep_valley_price'),
+    needsGreenPower: flag(customer.needs_green_power),
+    greenPowerPercent: greenPower == null || greenPower === '' ? GREEN_POWER_PERCENT : String(greenPower),
+    accountNumbers: accounts.split(',').map((number) => number.trim()),
+    monthlyVolume: amount(customer, 'monthly_volume'),
+
+    followUpDate: text(customer, 'follow_up_date'),
+    followUpTime: text(customer, 'follow_up_time'),
+    content: storedRemark(customer),
+    ...(customer.status === '我方已签约' && signedDefaults(customer)),
+  };
+}
+
+/** For customers who signed before these were asked for. */
+function signedDefaults(customer: Customer): FormChanges {
+  const nextYear = new Date().getFullYear() + 1;
+  const missing = (name: string) => !amount(customer, name);
+  return {
+    ...(missing('contract_date') && { contractDate: todayKey() }),
+    ...(missing('contract_expiry_date') && { contractExpiryDate: `${nextYear}-12-31` }),
+    ...(missing('renewal_date') && { renewalDate: `${nextYear}-11-01` }),
+    ...(missing('contract_process') && { contractProcess: '全部流程办结' }),
+    ...(missing('renewal_status') && { renewalStatus: '今年年底要续约' }),
+    ...(missing('contract_price') && missing('fixed_price') && { fixedPrice: '0.36' }),
+  };
+}
+
+/** "2026/3/5" */
+function shortDay(value: unknown): string {
+  const key = dateKeyToLocal(String(value)) ? String(value) : toLocalDateKey(String(value));
+  return key.split('-').map(Number).join('/');
+}
+
+const momentOf = (visit: Visit): number => {
+  const moment = firstFilled(visit, 'visitDate', 'visit_date', 'createdAt', 'created_at');
+  return new Date(String(moment ?? '')).getTime() || 0;
+};
+
+/** Stands in the note of a customer without a remark: a visit a line, the newest first. */
+export const visitHistory = (visits: readonly Visit[]): string =>
+  [...visits]
+    .sort((one, other) => momentOf(other) - momentOf(one))
+    .map(({ visitDate, visitType, content }) => {
+      const day = visitDate ? shortDay(visitDate) : '';
+      return `[${day} ${visitType ?? ''}] ${content ?? ''}`;
+    })
+    .join('\n');
+
+const FORMAL_STATUSES = FORMAL_CUSTOMER_STATUS_OPTIONS.map(({ value }) => value);
+
+export function formFromLead(lead: Lead): FormChanges {
+  const name = trimmedText(lead.customer_name) || trimmedText(lead.name);
+  const status = trimmedText(lead.customer_status);
+  const notes = [
+    ['电表户号：', text(lead, 'meter_number')],
+    ['供电所：', text(lead, 'power_station')],
+    ['备注：', text(lead, 'last_note')],
+  ];
+  return {
+    shopSignName: name,
+    companyName: name,
+    contactName: text(lead, 'contact_person'),
+    phone: text(lead, 'phone'),
+    region: text(lead, 'region'),
+    address: text(lead, 'address'),
+    legalPersonName: text(lead, 'legal_person'),
+    monthlyVolume: normalizeElectricityUsage(lead.electricity_usage || ''),
+    content: notes.flatMap(([label, value]) => (value ? [`${label}${value}`] : [])).join('\n'),
+    status: FORMAL_STATUSES.includes(status) ? status : '待跟进',
+    latitude: Number(lead.latitude) || null,
+    longitude: Number(lead.longitude) || null,
+    ...pricesOf(lead),
+  };
+}
+
+function pricesOf(lead: Lead): FormChanges {
+  switch (lead.price_mode) {
+    case '固定价':
+    case 'fixed':
+      return { pricingMode: 'fixed', fixedPrice: text(lead, 'fixed_price') };
+    case '峰平谷':
+    case 'tou':
+      return {
+        pricingMode: 'tou',
+        peakPrice: text(lead, 'peak_price'),
+        flatPrice: text(lead, 'flat_price'),
+        valleyPrice: text(lead, 'valley_price'),
+      };
+    default:
+      return {};
+  }
+}

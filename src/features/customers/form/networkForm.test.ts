@@ -1,0 +1,171 @@
+import { beforeEach, expect, it } from 'vitest';
+
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { writeBytes } from '@/platform/fileSystem/index.node';
+import { storedEntries } from '@/platform/keyValue/index.node';
+import type { CustomerFile } from '@/records/base/types';
+import { addLocalCustomer, readLocalCustomersRaw, saveDraftCustomer } from '@/records/customers';
+import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
+import { getLocalVisits } from '@/records/customers/visits';
+import { getCustomerBills, saveCustomerBills, saveCustomerContracts } from '@/records/files/customerFiles';
+import { addLocalOutcallCustomer, getLocalOutcallCustomers } from '@/records/leads';
+import { getPhotoRecords, savePhotoRecord } from '@/records/photos';
+
+import { COMPLETE, openFormForTests, quiet } from './testing';
+
+const company = await companyForTests({ seed: true });
+const SALESMAN = '13900000005';
+const OTHER_TEAM = '13900000009';
+
+beforeEach(async () => {
+  storedEntries.set('offline_username', '王磊');
+  await signInOnPhone(company, SALESMAN);
+  quiet();
+});
+
+let names = 0;
+const newName = () => `表单客户 ${++names}`;
+const onBackend = async (name: string) => {
+  const { data } = await company.as(SALESMAN).get(`/api/v1/customers?keyword=${encodeURIComponent(name)}`);
+  expect(data.list).toHaveLength(1);
+  return data.list[0] as Record<string, unknown> & { id: string };
+};
+const file = async (name: string): Promise<CustomerFile> => {
+  const uri = `file:///cache/${name}`;
+  await writeBytes(uri, new Uint8Array([0xff, 0xd8, 0xff, 0xe0, 0, 16, 0x4a, 0x46]));
+  const created_at = '2026-03-01T00:00:00.000Z';
+  return {
+    id: name,
+    customer_id: '',
+    file_name: name,
+    file_uri: uri,
+    file_type: 'image',
+    file_size: 8,
+    created_at,
+  };
+};
+const fileNames = async (id: string) => (await getCustomerBills(id)).map(({ file_name }) => file_name);
+
+it('a customer made without network is complete once the network is back', async () => {
+  const name = newName();
+  await addLocalOutcallCustomer({ name, phone: '13700137000' });
+  const lead = (await getLocalOutcallCustomers()).find((one) => one.name === name)!;
+  const time = '2026-03-01T00:00:00.000Z';
+  const place = { latitude: null, longitude: null, address: '' };
+  const photo = { id: `photo_${name}`, photoUri: '', timestamp: time, createdAt: time, ...place };
+  await savePhotoRecord(photo);
+
+  const { session, fields, told } = openFormForTests({ convertFrom: lead.id, photoRecordId: photo.id });
+  await session.load();
+  fields.change({ ...COMPLETE, shopSignName: name, status: '无意向', bills: [await file('三月.jpg')] });
+  await company.offline();
+  await session.save();
+  await company.online();
+  expect(told).toEqual(['成功：创建成功']);
+
+  await flushPendingCustomerOps();
+  const { id } = await onBackend(name);
+  expect(await getLocalVisits(id)).toMatchObject([{ content: '见到经理' }]);
+  expect(await fileNames(id)).toEqual(['三月.jpg']);
+  expect((await getLocalOutcallCustomers()).find((one) => one.name === name)).toMatchObject({
+    converted_to: id,
+  });
+  expect((await getPhotoRecords()).find((one) => one.id === photo.id)).toMatchObject({ boundCustomerId: id });
+});
+
+it('an edit changes what the user changed, also among the files', async () => {
+  const name = newName();
+  const { id } = await addLocalCustomer({
+    shop_sign_name: name,
+    status: '待跟进',
+    remark: '旧备注',
+    wechat: 'wx',
+  });
+  await saveCustomerBills(id, [await file('一月.jpg'), await file('二月.jpg')]);
+  await saveCustomerContracts(id, [await file('合同.jpg')]);
+  const { session, fields, told } = openFormForTests({ editId: id });
+  await session.load();
+  const march = await file('三月.jpg');
+  // Added meanwhile by somebody else.
+  await saveCustomerBills(id, [await file('四月.jpg')]);
+  fields.change((form) => ({
+    ...COMPLETE,
+    shopSignName: name,
+    status: '无意向',
+    wechat: '',
+    bills: [...form.bills.filter(({ file_name }) => file_name !== '一月.jpg'), march],
+    contracts: [],
+  }));
+  await session.save();
+  expect(told).toEqual(['成功：编辑成功']);
+  expect(await onBackend(name)).toMatchObject({ customerStatus: '无意向', wechat: null, lat: 39.4 });
+  expect((await fileNames(id)).sort()).toEqual(['三月.jpg', '二月.jpg', '四月.jpg']);
+  const { data } = await company.as(SALESMAN).get(`/api/v1/customer-files?customerId=${id}&kind=contract`);
+  expect(data).toEqual([]);
+});
+
+it('files that could not be stored are named before the end is told', async () => {
+  const name = newName();
+  const { session, fields, told } = openFormForTests();
+  fields.change({
+    ...COMPLETE,
+    shopSignName: name,
+    status: '无意向',
+    bills: [await file('三月.jpg')],
+    sitePhotos: [(await file('door.jpg')).file_uri],
+  });
+  company.faults.answer('POST /api/v1/customer-files', 500, { msg: '磁盘满' });
+  await session.save();
+  expect(told).toEqual([
+    '照片上传失败：现场照片未能上传到云端，已保留在本机，可稍后在客户详情补传',
+    '错误：以下附件未能保存：三月.jpg',
+    '成功：创建成功',
+  ]);
+});
+
+it('a draft of changes takes its photos to the customer that it belongs to', async () => {
+  const name = newName();
+  const { id } = await addLocalCustomer({ shop_sign_name: name, remark: '旧备注' });
+  await saveCustomerBills(id, [await file('一月.jpg')]);
+  await saveDraftCustomer({
+    id,
+    shop_sign_name: name,
+    remark: '旧备注',
+    site_photos: ['https://x.test/a.jpg'],
+  });
+  const [draft] = await readLocalCustomersRaw();
+  const { session, fields } = openFormForTests({ editId: draft!.id });
+  await session.load();
+  expect(fields.current().bills).toHaveLength(1);
+  fields.change({ ...COMPLETE, shopSignName: name, status: '无意向', content: '旧备注' });
+  await session.save();
+  expect(await onBackend(name)).toMatchObject({ id, sitePhotos: ['https://x.test/a.jpg'] });
+  expect(await fileNames(id)).toEqual(['一月.jpg']);
+  expect(await readLocalCustomersRaw()).toEqual([]);
+});
+
+it('a draft of a new customer takes its files along to the backend', async () => {
+  const name = newName();
+  const first = openFormForTests();
+  first.fields.change({ ...COMPLETE, shopSignName: name, status: '无意向', bills: [await file('三月.jpg')] });
+  await first.session.saveDraft();
+  const [draft] = await readLocalCustomersRaw();
+  const { session, told } = openFormForTests({ editId: draft!.id });
+  await session.load();
+  await session.save();
+  expect(told).toEqual(['成功：编辑成功']);
+  expect(await fileNames((await onBackend(name)).id)).toEqual(['三月.jpg']);
+});
+
+it('a duplicate that only the backend knows is asked about', async () => {
+  const name = newName();
+  await company.as(OTHER_TEAM).post('/api/v1/customers', { shopSignName: name });
+  const { session, fields, told, answers } = openFormForTests();
+  fields.change({ ...COMPLETE, shopSignName: name });
+  answers.push(false, false);
+  await session.save();
+  await expect
+    .poll(() => told)
+    .toEqual([expect.stringContaining('检测到可能重复的客户'), expect.stringContaining('确认仍要新建？')]);
+  expect(session.current().phase).toBe('ready');
+});

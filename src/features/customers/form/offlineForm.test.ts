@@ -1,0 +1,366 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+
+import { delay } from '@/core/lib/async';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { calendarBook } from '@/platform/calendar/index.node';
+import { writeBytes } from '@/platform/fileSystem/index.node';
+import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
+import { shownAlerts } from '@/platform/systemAlert/index.node';
+import type { CustomerFile } from '@/records/base/types';
+import { addLocalCustomer, getLocalCustomerById, readLocalCustomersRaw } from '@/records/customers';
+import { addLocalVisit, getLocalVisits } from '@/records/customers/visits';
+import { getCustomerBills, getCustomerContracts, saveCustomerBills } from '@/records/files/customerFiles';
+import { addLocalOutcallCustomer, getLocalOutcallCustomers } from '@/records/leads';
+
+import { COMPLETE, openFormForTests, quiet } from './testing';
+
+beforeEach(() => {
+  resetMemoryCaches();
+  storedEntries.set('app_mode', 'offline');
+  storedEntries.set('offline_username', '王磊');
+  quiet();
+});
+
+afterEach(() => void vi.useRealTimers());
+
+const only = async () => {
+  const customers = await readLocalCustomersRaw();
+  expect(customers).toHaveLength(1);
+  return customers[0]!;
+};
+const edit = async (id: string) => {
+  const form = openFormForTests({ editId: id });
+  await form.session.load();
+  return form;
+};
+const visits = async (id: string) =>
+  (await getLocalVisits(id)).map(({ visitType, content }) => `${visitType} ${content}`);
+const picture = async (name: string) => {
+  await writeBytes(`file:///cache/${name}`, new Uint8Array([0xff, 0xd8, 0xff, 0xe0]));
+  return `file:///cache/${name}`;
+};
+const bill = async (name: string): Promise<CustomerFile> => ({
+  id: name,
+  customer_id: '',
+  file_name: name,
+  file_uri: await picture(name),
+  file_type: 'image',
+  file_size: 4,
+  created_at: '2026-03-01T00:00:00.000Z',
+});
+
+describe('a new customer', () => {
+  it('is stored with its first visit, photos, files and the follow-up in the calendar', async () => {
+    const { session, fields, told } = openFormForTests();
+    fields.change({
+      ...COMPLETE,
+      contactName: ' 张经理 ',
+      phone: '13800138000',
+      visitDate: '2026-03-04',
+      accountNumbers: ['1', ' ', '2'],
+      monthlyVolume: '3-5万度电',
+      sitePhotos: [await picture('door.jpg')],
+    });
+    // Still being copied when the user saves.
+    const picking = delay(20).then(async () => [await bill('三月.jpg')]);
+    void fields.arrival(picking, (bills) => fields.change({ bills }));
+    await session.save();
+    const customer = await only();
+    expect(customer).toMatchObject({
+      status: '待跟进',
+      contact_name: '张经理',
+      contact_person: '张经理',
+      phone: '13800138000',
+      contact_phone: '13800138000',
+      account_number: '1,2',
+      monthly_volume: 3,
+      company_name: null,
+      renewal_date: null,
+      follow_up_time: '10:30',
+      created_by: '王磊',
+      last_visit_at: '2026-03-04T12:00:00.000Z',
+      site_photos: [expect.stringContaining('/customer_files/')],
+    });
+    expect(await visits(customer.id)).toEqual(['实地拜访 见到经理']);
+    expect(await getCustomerBills(customer.id)).toMatchObject([{ id: '三月.jpg', customer_id: customer.id }]);
+    expect([...calendarBook.events.values()]).toMatchObject([{ title: '【Kelvane】拜访 - 天山酒店' }]);
+    expect(told).toEqual(['成功：客户已保存，并同步到系统日历']);
+  });
+
+  it('is left a second later, without a question, and only where it still shows', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    for (const isShown of [true, false]) {
+      const { session, fields, told, screen } = openFormForTests();
+      fields.change({ ...COMPLETE, status: '无意向', shopSignName: `酒店 ${isShown}` });
+      await session.save();
+      expect(told).toEqual(['成功：创建成功']);
+      await session.save();
+      await session.saveDraft();
+      screen.isShown = isShown;
+      await vi.advanceTimersByTimeAsync(1000);
+      expect(screen.left).toBe(isShown ? 1 : 0);
+      await session.leave();
+      expect(told).toHaveLength(1);
+    }
+    expect(await readLocalCustomersRaw()).toHaveLength(2);
+  });
+
+  it('that exists already is stored only after both questions', async () => {
+    await addLocalCustomer({ shop_sign_name: '天山酒店', phone: '13800138000' });
+    const { session, fields, told, answers, screen } = openFormForTests();
+    fields.change({ ...COMPLETE, phone: '13800138000' });
+    await session.save();
+    const { title, message, buttons } = shownAlerts.at(-1)!;
+    expect([title, message]).toEqual(['发现重复客户', '门头名称"天山酒店"已存在\n手机号"13800138000"已存在']);
+    const goOn = buttons!.find(({ text }) => text === '继续保存')!.onPress!;
+
+    answers.push(true);
+    goOn();
+    await vi.waitFor(() => expect(screen.opened).toHaveLength(1));
+    expect(screen.opened).toEqual([['/customer-create', { editId: (await only()).id }]]);
+    expect(told[0]).toMatch(/^检测到可能重复的客户：系统里已有相似客户：\n\n【门头名称重复】天山酒店/);
+
+    await vi.waitFor(() => expect(session.current().phase).toBe('ready'));
+    answers.push(false, true);
+    goOn();
+    await vi.waitFor(() => expect(session.current().phase).toBe('saved'));
+    expect((await readLocalCustomersRaw())[1]).toMatchObject({ acknowledgeDuplicate: true });
+  });
+
+  it('that cannot be stored stays in the form', async () => {
+    const { session, fields, told, screen } = openFormForTests();
+    fields.change(COMPLETE);
+    keyValueFaults.fail = (action, key) => action === 'set' && key === 'local_customers';
+    await session.save();
+    await session.saveDraft();
+    expect(told).toEqual([expect.stringMatching(/^错误：/), '提示：保存草稿失败']);
+    expect([session.current().phase, screen.left]).toEqual(['ready', 0]);
+    keyValueFaults.fail = null;
+    await session.save();
+    expect((await only()).shop_sign_name).toBe('天山酒店');
+  });
+
+  it('made from a lead marks it', async () => {
+    await addLocalOutcallCustomer({
+      name: '昆仑饭店',
+      phone: '13700137000',
+      customer_status: '有意向',
+      electricity_usage: '50000',
+      meter_number: '77',
+      last_note: '老板出差',
+      price_mode: '固定价',
+      fixed_price: 0.33,
+    });
+    const [lead] = await getLocalOutcallCustomers();
+    const { session, fields } = openFormForTests({ convertFrom: lead!.id });
+    await session.load();
+    expect(fields.current()).toMatchObject({
+      shopSignName: '昆仑饭店',
+      companyName: '昆仑饭店',
+      status: '有意向',
+      followUpDate: '',
+      monthlyVolume: '3-5万度电',
+      content: '电表户号：77\n备注：老板出差',
+      pricingMode: 'fixed',
+      fixedPrice: '0.33',
+    });
+    fields.change({ ...COMPLETE, shopSignName: '昆仑饭店' });
+    await session.save();
+    expect(await getLocalOutcallCustomers()).toMatchObject([{ converted_to: (await only()).id }]);
+  });
+});
+
+describe('an edited customer', () => {
+  const stored = { ...storedCustomer(), remark: '旧备注' };
+  function storedCustomer() {
+    return {
+      shop_sign_name: '天山酒店',
+      route: '疏勒县',
+      address: '人民路',
+      business_type: '酒店',
+      visit_type: '电话拜访',
+      status: '待跟进',
+      monthly_volume: 12,
+      follow_up_date: '2026-03-05',
+      latitude: 39,
+      longitude: 76,
+      shop_sign_image: 'file:///sign.jpg',
+      site_photos: [{ uri: 'file:///a.jpg', name: '大门' }],
+      created_by: '李娜',
+    };
+  }
+
+  it('gets a visit for its new status and one for its new note', async () => {
+    const { id } = await addLocalCustomer(stored);
+    await saveCustomerBills(id, [await bill('三月.jpg')]);
+    const { session, fields, told } = await edit(id);
+    fields.change({ status: '无意向', content: '不再联系', bills: [] });
+    await session.save();
+    expect(await visits(id)).toEqual(['状态 客户状态：待跟进 → 无意向', '电话拜访 不再联系']);
+    expect(await only()).toMatchObject({
+      remark: '不再联系',
+      follow_up_date: null,
+      created_by: '李娜',
+      last_edited_by: '王磊',
+      // What the form does not show or the user left alone.
+      shop_sign_image: 'file:///sign.jpg',
+      site_photos: [{ uri: 'file:///a.jpg', name: '大门' }],
+    });
+    expect(await getCustomerBills(id)).toEqual([]);
+    expect(told).toEqual(['成功：编辑成功']);
+  });
+
+  it('is left with a question only where something was typed', async () => {
+    const { id } = await addLocalCustomer({ shop_sign_name: '天山酒店' });
+    const { session, fields, told, answers, screen } = await edit(id);
+    await session.leave();
+    expect([screen.left, told]).toEqual([1, []]);
+    fields.change({ address: '人民路 2 号' });
+    answers.push(false);
+    await session.leave();
+    expect([screen.left, told]).toEqual([1, [expect.stringContaining('尚未保存')]]);
+  });
+
+  it('without a remark shows its visits, which are not saved again', async () => {
+    const { id } = await addLocalCustomer(storedCustomer());
+    await addLocalVisit(id, { visitDate: '2026-03-04', visitType: '实地拜访', content: '见到经理' });
+    await addLocalVisit(id, { visitDate: '2026-03-11', visitType: '电话拜访', content: '没接' });
+    const { session, fields } = await edit(id);
+    expect(fields.current().content).toBe('[2026/3/11 电话拜访] 没接\n[2026/3/4 实地拜访] 见到经理');
+    await session.save();
+    expect(await only()).not.toHaveProperty('remark');
+    expect(await visits(id)).toHaveLength(2);
+  });
+
+  it('keeps its calendar event while that cannot be deleted', async () => {
+    const first = openFormForTests();
+    first.fields.change(COMPLETE);
+    await first.session.save();
+    const { id } = await only();
+    calendarBook.failure = '日历忙';
+    const { session, fields, told } = await edit(id);
+    fields.change({ status: '无意向' });
+    await session.save();
+    expect(told).toEqual(['成功：编辑成功']);
+    expect(storedEntries.get('calendar_sync_map_v1')).toContain(id);
+    calendarBook.failure = null;
+    await (await edit(id)).session.save();
+    expect(calendarBook.events.size).toBe(0);
+  });
+
+  it('that is not found cannot be saved', async () => {
+    const { session, fields, told, screen } = await edit('local_gone');
+    expect(told).toEqual(['错误：未找到该客户数据']);
+    fields.change(COMPLETE);
+    await session.save();
+    await session.saveDraft();
+    expect([told.length, screen.left]).toEqual([1, 0]);
+    expect(await readLocalCustomersRaw()).toEqual([]);
+  });
+
+  it('signed before prices were asked for gets today’s defaults', async () => {
+    const { id } = await addLocalCustomer({
+      ...storedCustomer(),
+      status: '我方已签约',
+      contract_date: '2025-01-02',
+    });
+    const { fields } = await edit(id);
+    const nextYear = new Date().getFullYear() + 1;
+    expect(fields.current()).toMatchObject({
+      contractDate: '2025-01-02',
+      contractExpiryDate: `${nextYear}-12-31`,
+      renewalDate: `${nextYear}-11-01`,
+      fixedPrice: '0.36',
+    });
+  });
+});
+
+describe('a draft', () => {
+  it('comes back as it was typed, and becomes a customer with its visit', async () => {
+    const first = openFormForTests();
+    await first.session.saveDraft();
+    expect(first.told).toEqual(['提示：暂存前请先输入门头对外名称']);
+    first.fields.change({
+      ...COMPLETE,
+      region: '__custom__',
+      customRegion: '兵团五师',
+      status: '我方已签约',
+      visitDate: '2026-03-04',
+      sitePhotos: [await picture('door.jpg')],
+      contracts: [await bill('合同.jpg')],
+    });
+    await first.session.saveDraft();
+    expect(first.screen.left).toBe(1);
+    const draft = await only();
+    expect(draft).toMatchObject({ status: '暂存', draft_intended_status: '我方已签约', isDraft: true });
+
+    const { session, fields } = await edit(draft.id);
+    expect(fields.current()).toMatchObject({
+      region: '__custom__',
+      customRegion: '兵团五师',
+      status: '我方已签约',
+      contractDate: '',
+      visitDate: '2026-03-04',
+      sitePhotos: [expect.stringContaining('/customer_files/')],
+    });
+    fields.change({ status: '有意向', followUpDate: '2027-03-05' });
+    await session.save();
+    const customer = await only();
+    expect(customer).toMatchObject({ id: draft.id, isDraft: false, status: '有意向', route: '兵团五师' });
+    expect(await getLocalVisits(customer.id)).toMatchObject([
+      { visitType: '实地拜访', content: '见到经理', visitDate: '2026-03-04' },
+    ]);
+    expect(await getCustomerContracts(customer.id)).toMatchObject([
+      { id: '合同.jpg', file_uri: expect.stringContaining('/customer_files/') },
+    ]);
+
+    // Stored as a draft once more, it is a customer that was visited before.
+    const again = await edit(customer.id);
+    await again.session.saveDraft();
+    await (await edit(customer.id)).session.save();
+    expect(await visits(customer.id)).toHaveLength(1);
+    expect(await getLocalCustomerById(customer.id)).toMatchObject({ status: '有意向' });
+
+    // A new note is still one after it has waited in a draft.
+    const noted = await edit(customer.id);
+    noted.fields.change({ content: '签了意向书' });
+    await noted.session.saveDraft();
+    await (await edit(customer.id)).session.save();
+    expect((await visits(customer.id)).at(-1)).toBe('实地拜访 签了意向书');
+    expect(await getCustomerContracts(customer.id)).toHaveLength(1);
+  });
+
+  it('of a lead marks it once it is finished', async () => {
+    await addLocalOutcallCustomer({ name: '昆仑饭店', phone: '13700137000' });
+    const [lead] = await getLocalOutcallCustomers();
+    const first = openFormForTests({ convertFrom: lead!.id });
+    await first.session.load();
+    await first.session.saveDraft();
+    const { session, fields } = await edit((await only()).id);
+    fields.change({ ...COMPLETE, shopSignName: '昆仑饭店' });
+    await session.save();
+    expect(await getLocalOutcallCustomers()).toMatchObject([{ converted_to: (await only()).id }]);
+  });
+
+  it('keeps what was typed when the screen is taken away', async () => {
+    const opened = openFormForTests();
+    await opened.session.keep();
+    expect(await readLocalCustomersRaw()).toEqual([]);
+
+    const typed = openFormForTests();
+    typed.fields.change(COMPLETE);
+    await typed.session.keep();
+    expect(await only()).toMatchObject({ shop_sign_name: '天山酒店', isDraft: true });
+
+    // While it is being saved, only if that fails.
+    const saved = openFormForTests();
+    saved.fields.change({ ...COMPLETE, shopSignName: '昆仑饭店' });
+    let failures = 1;
+    keyValueFaults.fail = (action, key) => action === 'set' && key === 'local_customers' && failures-- > 0;
+    const saving = saved.session.save();
+    await saved.session.keep();
+    await saving;
+    expect(saved.told).toEqual([expect.stringMatching(/^错误：/)]);
+    await expect.poll(async () => (await readLocalCustomersRaw()).length).toBe(2);
+  });
+});

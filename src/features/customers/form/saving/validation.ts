@@ -1,0 +1,68 @@
+import { isDraftStatus } from '@/records/customers';
+import { validateSignedRequired, validateVisitRequired } from '@/records/vocabulary/requiredFields';
+import { CN_MOBILE_RE, shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
+
+import { CUSTOM_REGION, type CustomerForm } from '../customerFormState';
+
+/** An address made of nothing else names no place. */
+const ONLY_SEPARATORS = /^[\s\-－—_,，。.、/\\|]*$/;
+
+/** What keeps the form from being saved: the first message that applies, else null. */
+export function validateCustomerForm(form: CustomerForm): string | null {
+  const { status, region, customRegion } = form;
+  if (!form.shopSignName.trim()) return '请输入门头名称';
+  if (!region && !customRegion) return '请选择所属地区';
+  if (region === CUSTOM_REGION && !customRegion.trim()) return '请输入地区名称';
+  if (!status) return '请选择客户状态';
+  if (isDraftStatus(status)) return '请选择正式的客户状态后再保存';
+  if (!form.businessType) return '请选择经营类型';
+  if (!form.visitType) return '请选择拜访类型';
+  const visit = validateVisitRequired({
+    content: form.content,
+    followUpDate: form.followUpDate,
+    showFollowUpSchedule: shouldShowFollowUpSchedule(status),
+  });
+  if (visit) return visit;
+  if (!form.monthlyVolume.trim()) return '请输入电量（月预估用电量）';
+  if (ONLY_SEPARATORS.test(form.address)) return '请填写客户地址';
+  if (status === '我方已签约') {
+    const signed = validateSignedRequired({ ...form, contactPhone: form.phone });
+    if (signed) return signed;
+  }
+  if (status === '竞品已签约') {
+    if (!form.contractExpiryDate) return '请选择合同到期日期';
+    if (!form.renewalDate) return '请选择续约日期';
+  }
+  const phone = form.phone.trim();
+  return phone && !CN_MOBILE_RE.test(phone) ? '请输入正确的手机号' : null;
+}
+
+type Field = keyof CustomerForm;
+
+const FIELDS: Readonly<Record<string, Field>> = {
+  请输入门头名称: 'shopSignName',
+  暂存前请先输入门头对外名称: 'shopSignName',
+  请选择所属地区: 'region',
+  请输入地区名称: 'region',
+  请选择客户状态: 'status',
+  请选择正式的客户状态后再保存: 'status',
+  请选择经营类型: 'businessType',
+  请选择拜访类型: 'visitType',
+  请输入拜访内容: 'content',
+  请选择预约跟进日期: 'followUpDate',
+  '请输入电量（月预估用电量）': 'monthlyVolume',
+  请填写客户地址: 'address',
+  请输入对接人姓名: 'contactName',
+  请输入对接人手机号: 'phone',
+  '对接人手机号格式不正确（需 11 位手机号）': 'phone',
+  请输入正确的手机号: 'phone',
+  请输入法人姓名: 'legalPersonName',
+  请输入法人手机号: 'legalPersonPhone',
+  请选择续约状态: 'renewalStatus',
+  请选择合同流程进度: 'contractProcess',
+  请选择合同到期日期: 'contractExpiryDate',
+  请选择续约日期: 'renewalDate',
+};
+
+/** The field that a message is about. */
+export const fieldOf = (problem: string): Field | undefined => FIELDS[problem];

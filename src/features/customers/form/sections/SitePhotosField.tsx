@@ -1,0 +1,83 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { resolvePhotoUri } from '@/records/photos';
+import { Button, PhotoGrid, SourceSheet, useAlert } from '@/ui';
+import { PhotoZoomModal } from '@/ui/viewers';
+
+import { useField, useFormFields } from '../FormContext';
+import { FormField } from './formParts';
+import { photograph, pickPhotos } from './placeAndPhotos';
+
+export { Picture as SitePhotoThumb } from '@/ui/viewers/Picture';
+
+const SOURCES = [
+  { key: 'gallery', icon: 'images', label: '从相册选择', hint: '选择已有照片' },
+  { key: 'camera', icon: 'camera', label: '现场拍照', hint: '使用相机拍照', tone: 'success' },
+] as const;
+
+/** `fallback` stands in for the photo that the form was started with. */
+export function SitePhotosField({ fallback }: { fallback?: string }) {
+  const fields = useFormFields();
+  const alert = useAlert();
+  const addresses = useField('sitePhotos');
+  const [started] = useState(() => (fallback ? addresses[0] : undefined));
+  const [isAdding, setAdding] = useState(false);
+  const [isArriving, setArriving] = useState(false);
+  const [zoomed, setZoomed] = useState('');
+
+  const keys = keysOf(addresses);
+  const photos = addresses.map((address, index) => ({
+    key: keys[index]!,
+    uri: resolvePhotoUri(address),
+    fallback: address === started ? fallback : undefined,
+  }));
+  const add = async (source: 'gallery' | 'camera') => {
+    setArriving(true);
+    await (source === 'camera' ? photograph : pickPhotos)(fields, alert);
+    setArriving(false);
+  };
+  const remove = (removed: { key: string }) => {
+    const at = keys.indexOf(removed.key);
+    fields.change({ sitePhotos: addresses.filter((_, index) => index !== at) });
+  };
+  return (
+    <FormField label="现场照片（可多选）">
+      <PhotoGrid
+        photos={photos}
+        onAdd={() => setAdding(true)}
+        adding={isArriving}
+        onRemove={remove}
+        onOpen={({ uri }) => setZoomed(uri)}
+      />
+      {photos.length > 0 && (
+        <View style={styles.clear}>
+          <Button
+            label="清空所有照片"
+            kind="text"
+            tone="danger"
+            small
+            onPress={() => fields.change({ sitePhotos: [] })}
+          />
+        </View>
+      )}
+      {isAdding && (
+        <SourceSheet title="选择照片来源" sources={SOURCES} onSelect={add} onClose={() => setAdding(false)} />
+      )}
+      <PhotoZoomModal visible={zoomed !== ''} uri={zoomed} onClose={() => setZoomed('')} />
+    </FormField>
+  );
+}
+
+/** The same picture may be there twice, and an address may hold a whole picture: too long for a key. */
+function keysOf(addresses: readonly string[]): string[] {
+  const counts = new Map<string, number>();
+  return addresses.map((address) => {
+    const name = `${address.length} ${address.slice(-24)}`;
+    const count = counts.get(name) ?? 0;
+    counts.set(name, count + 1);
+    return `${name} ${count}`;
+  });
+}
+
+const styles = StyleSheet.create({ clear: { alignSelf: 'flex-start' } });

@@ -1,0 +1,58 @@
+import { afterAll, beforeEach, expect, it } from 'vitest';
+import { startOutside } from '~server/testing';
+
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { imageDialogs } from '@/platform/imagePicker/index.node';
+import { installNativeLocation, locationReceiver } from '@/platform/nativeLocation/index.node';
+import { permissionStates } from '@/platform/permissions/index.node';
+
+const outside = await startOutside();
+// The app reads the address of the services when its modules load.
+process.env.EXPO_PUBLIC_OUTSIDE_BASE = outside.url;
+const { locate, photograph, pickPhotos } = await import('./placeAndPhotos');
+const { openFormForTests, quiet } = await import('../testing');
+
+beforeEach(() => {
+  resetMemoryCaches();
+  quiet();
+});
+afterAll(() => outside.stop());
+
+const image = (name: string) => ({ uri: `file:///cache/${name}.jpg`, width: 10, height: 10 });
+
+it('the button for the present place fills in position, address and region', async () => {
+  const { fields, alert } = openFormForTests();
+  await locate(fields, alert);
+  const { latitude, address, region } = fields.current();
+  expect(latitude).toBeCloseTo(39.47, 1);
+  expect([address.startsWith('喀什市'), region]).toEqual([true, '喀什市']);
+
+  fields.change({ address: '人民路', latitude: null, longitude: null });
+  outside.faults.refuse(/regeo/);
+  await locate(fields, alert);
+  expect(fields.current()).toMatchObject({ address: '人民路', latitude: expect.any(Number) });
+  outside.faults.clear();
+});
+
+it('without a position nothing changes but the user hears of it', async () => {
+  installNativeLocation(false);
+  const { fields, alert, told } = openFormForTests();
+  fields.change({ address: '人民路' });
+  await locate(fields, alert);
+  expect(told).toEqual(['定位失败：请检查网络或稍后重试']);
+  expect(fields.current()).toMatchObject({ address: '人民路', latitude: null });
+});
+
+it('photos join the form in their order and tell it once where it is', async () => {
+  const { fields, alert, told } = openFormForTests();
+  imageDialogs.picks = ['a', 'b', 'c'].map(image);
+  await pickPhotos(fields, alert);
+  expect(fields.current().sitePhotos).toEqual(['a', 'b', 'c'].map((name) => image(name).uri));
+  await expect.poll(() => fields.current().address).toContain('喀什市');
+  expect(fields.current().latitude).toEqual(expect.any(Number));
+  expect(locationReceiver.requests).toHaveLength(1);
+
+  permissionStates.set('camera', 'denied');
+  await photograph(fields, alert);
+  expect(told).toEqual(['权限不足：请授权相机权限']);
+});

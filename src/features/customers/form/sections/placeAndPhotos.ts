@@ -1,0 +1,110 @@
+import { getUserLocation } from '@/core/location/location';
+import { cleanAddress, reverseGeocode } from '@/features/maps';
+import {
+  addWatermarkToPhoto,
+  formatCoords,
+  getCurrentTimeString,
+  getWatermarkSettings,
+} from '@/features/photos';
+import { pickImages, takePhoto } from '@/platform/imagePicker';
+import type { PickedImage } from '@/platform/imagePicker/types';
+import { requestPermission } from '@/platform/permissions';
+import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
+
+import { regionOf } from '../customerFormState';
+import type { FormFields } from '../FormFields';
+import { detectRegionFromAddress } from '../formRules';
+
+/** Where the customer is, and what it looks like there. */
+
+const COORDINATES = /^\d+\.\d+\s*,\s*\d+\.\d+$/;
+
+/** The address of a position; the empty text when there is only the position itself to tell. */
+async function addressAt(latitude: number, longitude: number): Promise<string> {
+  const address = (cleanAddress(await reverseGeocode(latitude, longitude)) ?? '').trim();
+  return COORDINATES.test(address) ? '' : address;
+}
+
+/** For the button that fills in where the phone is. */
+export async function locate(fields: FormFields, alert: AlertOperations): Promise<void> {
+  const spot = await getUserLocation(false).catch(() => null);
+  if (!spot || spot.isFallback) {
+    void alert.showError('定位失败', '请检查网络或稍后重试');
+    return;
+  }
+  const { latitude, longitude } = spot;
+  fields.change({ latitude, longitude });
+  const address = await addressAt(latitude, longitude);
+  if (address) fields.change({ address, latitude, longitude, ...detectRegionFromAddress(address) });
+}
+
+/** Where a photo was taken; fills in what the form did not know yet. */
+export async function collectWatermarkInfo(fields: FormFields) {
+  const form = fields.current();
+  if (!form.latitude || !form.longitude) {
+    const spot = await getUserLocation(false).catch(() => null);
+    if (spot && !spot.isFallback) fields.change({ latitude: spot.latitude, longitude: spot.longitude });
+  }
+  const { latitude, longitude } = fields.current();
+  let address = fields.current().address.trim();
+  if (!address && latitude && longitude) {
+    address = await addressAt(latitude, longitude).catch(() => '');
+    if (address && !fields.current().address) fields.change({ address, ...detectRegionFromAddress(address) });
+  }
+  const region = regionOf(fields.current()) || fields.current().customRegion.trim();
+  return { address, coords: formatCoords(latitude, longitude), region };
+}
+
+/** Photos show as soon as they are there; the watermark, which has to wait for the position, follows. */
+async function add(
+  fields: FormFields,
+  picking: Promise<readonly PickedImage[]>,
+  failure: string,
+): Promise<void> {
+  const photos: string[] = [];
+  await fields.arrival(picking, (picked) => {
+    photos.push(...picked.map(({ uri }) => uri));
+    fields.change(({ sitePhotos }) => ({ sitePhotos: [...sitePhotos, ...photos] }));
+  });
+  void mark(fields, photos, failure);
+}
+
+async function mark(fields: FormFields, photos: readonly string[], failure: string): Promise<void> {
+  const settings = await getWatermarkSettings();
+  if (photos.length === 0 || !settings.enabled) return;
+  const place = await collectWatermarkInfo(fields);
+  for (const photo of photos) {
+    const info = { time: getCurrentTimeString(), ...place };
+    const marked = await addWatermarkToPhoto(photo, settings, info).catch((error: unknown) => {
+      console.warn(failure, error);
+      return photo;
+    });
+    if (marked === photo) continue;
+    fields.change(({ sitePhotos }) => ({
+      sitePhotos: sitePhotos.map((other) => (other === photo ? marked : other)),
+    }));
+  }
+}
+
+export async function photograph(fields: FormFields, alert: AlertOperations): Promise<void> {
+  try {
+    if (!(await requestPermission('camera'))) {
+      void alert.showWarning('权限不足', '请授权相机权限');
+      return;
+    }
+    const taking = takePhoto().then((photo) => (photo ? [photo] : []));
+    await add(fields, taking, '水印添加失败，使用原图:');
+  } catch {
+    void alert.showError('拍照失败', '请重试');
+  }
+}
+
+export async function pickPhotos(fields: FormFields, alert: AlertOperations): Promise<void> {
+  try {
+    await requestPermission('photos').catch(() => false);
+    await add(fields, pickImages(), '相册照片水印添加失败，使用原图:');
+  } catch (error) {
+    console.warn('从相册选择失败:', error);
+    void alert.showWarning('错误', '从相册选择失败');
+  }
+}

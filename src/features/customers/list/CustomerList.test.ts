@@ -1,0 +1,234 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
+import { keyValue } from '@/platform/keyValue';
+import { storedEntries } from '@/platform/keyValue/index.node';
+import {
+  addLocalCustomer,
+  addLocalCustomers,
+  deleteLocalCustomer,
+  updateLocalCustomer,
+} from '@/records/customers';
+import { addLocalVisit } from '@/records/customers/visits';
+import { emptyFilter, writeCreatorFilter } from '@/records/people/filter';
+import { registerToastListener } from '@/ui/feedback/toast';
+
+import { CustomerList } from './CustomerList';
+import { readSavedFilter } from './filters/savedFilter';
+
+const company = await companyForTests({ seed: true });
+const SALESMAN = '13900000005';
+
+const names = (list: CustomerList) => list.current().rows.map((row) => row.shop_sign_name);
+const stored = (key: string) => JSON.parse(storedEntries.get(key) ?? 'null') as unknown;
+const opened = async () => {
+  const list = new CustomerList();
+  await list.handleFocus();
+  return list;
+};
+
+// What is still being stored would reach the next test's phone.
+afterEach(async () => void (await readSavedFilter()));
+
+describe('offline', () => {
+  beforeEach(() => setAppMode('offline'));
+
+  const fill = (count: number) =>
+    addLocalCustomers(
+      Array.from({ length: count }, (_, index) => ({
+        shop_sign_name: `客户${index}`,
+        status: index % 2 ? '有意向' : '待跟进',
+      })),
+    );
+
+  it('turns pages, and shows the last one that has rows when its last customer is gone', async () => {
+    const customers = await fill(41);
+    const list = await opened();
+    await list.loadCustomerPage(3);
+    expect(list.current()).toMatchObject({ page: 3, pages: 3, total: 41 });
+    expect(list.matchingIds()).toHaveLength(41);
+    const [last] = list.current().rows;
+    await deleteLocalCustomer(customers.find(({ id }) => id === last!.id)!.id);
+    await list.refresh('changed');
+    expect(list.current()).toMatchObject({ page: 2, pages: 2, total: 40 });
+    await eventually(() => expect(storedEntries.get('customer_list_page')).toBe('2'));
+    expect((await opened()).current().page).toBe(2);
+  });
+
+  it('shows on return what was written meanwhile, with its newest visit', async () => {
+    const [first, second] = await fill(2);
+    const list = await opened();
+    await addLocalVisit(first!.id, { visitType: '电话拜访', visitDate: '2099-01-02', content: '新的' });
+    await addLocalVisit(first!.id, { visitType: '线上拜访', visitDate: '2099-01-01', content: '旧的' });
+    await list.handleFocus();
+    expect(list.current().rows[0]).toMatchObject({
+      id: first!.id,
+      last_visit_content: '新的',
+      last_visit_at: '2099-01-02',
+      phone_visit_count: 1,
+      onsite_visit_count: 1,
+    });
+    await updateLocalCustomer(second!.id, { shop_sign_name: '改名' });
+    await addLocalCustomer({ shop_sign_name: '新客户' });
+    await list.handleFocus();
+    expect(new Set(names(list))).toEqual(new Set(['客户0', '改名', '新客户']));
+  });
+
+  it('what is chosen while the list comes back stays chosen', async () => {
+    await fill(2);
+    const list = await opened();
+    await list.narrow({ status: '有意向' });
+    const focus = list.handleFocus();
+    await list.narrow({ status: '待跟进' });
+    await focus;
+    expect(list.current().filter.status).toBe('待跟进');
+  });
+
+  it('keeps the same row objects where nothing has changed', async () => {
+    await fill(3);
+    const list = await opened();
+    const before = list.current().rows;
+    await list.refresh();
+    expect(list.current().rows.every((row, index) => row === before[index])).toBe(true);
+  });
+
+  it('writes the applied filter, the search and the creator included, and begins with it', async () => {
+    await fill(4);
+    const list = await opened();
+    await list.narrow({
+      status: '有意向',
+      time: '自定义',
+      customStartDate: '2020-01-01',
+      customEndDate: '2099-01-01',
+    });
+    await list.search('客户3');
+    expect(names(list)).toEqual(['客户3']);
+    await eventually(() =>
+      expect(stored('filter_global')).toMatchObject({
+        status: '有意向',
+        keyword: '客户3',
+        route: '',
+        creator: null,
+      }),
+    );
+    await list.choosePeople({ ...emptyFilter(), selectedCreators: ['王磊'], selectedCreator: '王磊' });
+    await eventually(() => expect(stored('filter_global')).toMatchObject({ creator: '王磊' }));
+
+    const again = await opened();
+    expect(again.current().filter).toMatchObject({
+      keyword: '客户3',
+      status: '有意向',
+      customStartDate: '2020-01-01',
+    });
+    expect(names(again)).toEqual(['客户3']);
+    await again.narrow({ status: '' });
+    await list.handleFocus();
+    expect(list.current().filter.status).toBe('有意向');
+  });
+
+  it('takes what the statistics hand over once, and begins at the first page', async () => {
+    await fill(50);
+    const list = await opened();
+    await list.loadCustomerPage(2);
+    await keyValue.set('filter_status', '有意向');
+    await keyValue.set('filter_visit_count', '0');
+    await keyValue.set('filter_from_stats', 'true');
+    const onHanded = vi.fn();
+    await list.handleFocus(onHanded);
+    expect(onHanded).toHaveBeenCalledWith({ status: '有意向', visitCount: '0' });
+    expect(list.current()).toMatchObject({
+      page: 1,
+      total: 25,
+      filter: { status: '有意向', visitCount: '0' },
+    });
+    expect([...storedEntries.keys()].filter((key) => /^filter_(?!global)/.test(key))).toEqual([]);
+  });
+
+  it('a note is searched when typing pauses', async () => {
+    const [first] = await fill(2);
+    await addLocalVisit(first!.id, { visitType: '实地拜访', content: '领导不在，改天再来' });
+    const list = await opened();
+    list.narrowByNote('领');
+    list.narrowByNote('领导');
+    expect(list.current()).toMatchObject({ filter: { visitNote: '领导' }, total: 2 });
+    await eventually(() => expect(names(list)).toEqual(['客户0']));
+  });
+});
+
+describe('with the backend', () => {
+  beforeEach(async () => {
+    for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+    await setAppMode('network');
+    await signInOnPhone(company, SALESMAN);
+  });
+
+  it('only the load started last shows', async () => {
+    const list = await opened();
+    const release = company.faults.hold(({ query }) => query.status === '有意向');
+    const slow = list.narrow({ status: '有意向' });
+    await eventually(() => expect(list.current().loading).toBe('filter'));
+    await list.narrow({ status: '' });
+    const { total } = list.current();
+    release();
+    await slow;
+    expect(list.current()).toMatchObject({ total, filter: { status: '' } });
+  });
+
+  it('customers show while their visits are still being read', async () => {
+    const release = company.faults.hold('POST /api/v1/customer-timeline/batch-by-customers');
+    const list = new CustomerList();
+    const whole = list.handleFocus();
+    await eventually(() => expect(list.current().isLoaded).toBe(true));
+    const withNote = () => list.current().rows.filter((row) => row.last_visit_content).length;
+    expect(withNote()).toBe(0);
+    release();
+    await whole;
+    expect(withNote()).toBeGreaterThan(0);
+  });
+
+  it('without network the list stays, with what is made and changed meanwhile', async () => {
+    const list = await opened();
+    const { total, rows } = list.current();
+    expect(total).toBeGreaterThan(1);
+    company.faults.refuse(/./);
+    const [, changed] = rows;
+    await updateLocalCustomer(changed!.id, { shop_sign_name: '离线改名' });
+    await addLocalCustomer({ shop_sign_name: '离线新建' });
+    await list.refresh('pull');
+    expect(list.current().total).toBe(total + 1);
+    await list.search('离线');
+    expect(new Set(names(list))).toEqual(new Set(['离线改名', '离线新建']));
+  });
+
+  it('a first load that fails says so, and the next one can succeed', async () => {
+    company.faults.answer('GET /api/v1/customers', 500);
+    const list = await opened();
+    expect(list.current()).toMatchObject({ isLoaded: false, failure: '客户列表加载失败', loading: null });
+    company.faults.clear();
+    await list.refresh();
+    expect(list.current()).toMatchObject({ isLoaded: true, failure: null });
+    const { rows } = list.current();
+    company.faults.answer('GET /api/v1/customers', 500);
+    const toasts = vi.fn();
+    registerToastListener(toasts);
+    await list.refresh();
+    expect(toasts).toHaveBeenCalledWith(
+      expect.objectContaining({ kind: 'error', title: '客户列表加载失败' }),
+    );
+    expect(list.current().rows).toBe(rows);
+    await list.narrow({ status: '有意向' });
+    expect(toasts).toHaveBeenCalledTimes(2);
+  });
+
+  it('loads wait for the user that the phone knows, then follow the backend', async () => {
+    await writeCreatorFilter({ ...emptyFilter(), scope: 'self' });
+    const release = company.faults.hold('GET /api/v1/user/me');
+    const list = await opened();
+    const own = list.current().total;
+    expect(own).toBeGreaterThan(0);
+    await list.choosePeople({ ...emptyFilter(), scope: 'group' });
+    expect(list.current().total).toBeGreaterThan(own);
+    release();
+  });
+});

@@ -1,0 +1,243 @@
+import { newestLoad } from '@/core/lib/async';
+import { Watched } from '@/core/lib/Watched';
+import type { Customer } from '@/records/base/types';
+import { type CreatorFilter, readCreatorFilter } from '@/records/people/filter';
+import { showToast } from '@/ui/feedback/toast';
+
+import { cardItemFrom, type CustomerCardItem, keepEqualRows } from './cards/cardItem';
+import { backendFilter } from './filters/backendFilter';
+import { type CustomerFilter, NO_FILTER } from './filters/filter';
+import { filterCustomers } from './filters/filterCustomers';
+import {
+  readSavedFilter,
+  readSavedPage,
+  saveFilter,
+  savePage,
+  takeHandedFilter,
+} from './filters/savedFilter';
+import { askViewer, isSameViewer, readViewer } from './filters/viewer';
+import type { Viewer } from './filters/viewScope';
+import {
+  forgetCustomers,
+  isPresent,
+  knownCustomers,
+  type ListedCustomers,
+  loadCustomers,
+} from './listedCustomers';
+
+export const PAGE_SIZE = 20;
+
+/** While a note is typed, the list waits for a pause. */
+const NOTE_PAUSE_MS = 300;
+/** What is there sooner needs no spinner. */
+const SPINNER_DELAY_MS = 150;
+
+/**
+ * Why a load runs; the screen shows it. `page`: other rows, by a search or another page. `filter`: narrowed anew.
+ * `quiet`: the same rows, as they are now. `pull` and `changed`: everything is read again, as the user asked for it or
+ * because customers were changed.
+ */
+export type LoadKind = 'page' | 'filter' | 'quiet' | 'pull' | 'changed';
+
+export interface CustomerListState {
+  filter: CustomerFilter;
+  rows: readonly CustomerCardItem[];
+  total: number;
+  page: number;
+  pages: number;
+  /** How often other rows have taken the place of those before: each time the list begins at its top. */
+  turns: number;
+  /** Null while nothing is being loaded. */
+  loading: LoadKind | null;
+  /** Something was shown since the screen was opened. */
+  isLoaded: boolean;
+  /** Why there is nothing to show. */
+  failure: string | null;
+}
+
+/** Whose customers are asked for, and by whom. */
+interface Asker {
+  people: CreatorFilter;
+  viewer: Viewer;
+}
+
+/** The customers of one screen: narrowed, in pages. Of several loads only the one started last shows its result. */
+export class CustomerList extends Watched<CustomerListState> {
+  private matching: readonly Customer[] = [];
+  /** The page that was asked for last. */
+  private wanted = 1;
+  private asker: Promise<Asker> | null = null;
+  /** The user as the backend tells. */
+  private told: Viewer | null = null;
+  private noteTimer: ReturnType<typeof setTimeout> | undefined;
+  private readonly loads = newestLoad();
+
+  constructor() {
+    super({
+      filter: NO_FILTER,
+      rows: [],
+      total: 0,
+      page: 1,
+      pages: 1,
+      turns: 0,
+      loading: null,
+      isLoaded: false,
+      failure: null,
+    });
+  }
+
+  /** The ids of all customers that match, in the order of the list. */
+  readonly matchingIds = (): string[] => this.matching.map(({ id }) => id).filter(Boolean);
+
+  /**
+   * The screen is seen, for the first time or again: what was chosen elsewhere and what was written meanwhile shows.
+   * `onHanded` hears of the filter with which the statistics have sent the user here.
+   */
+  readonly handleFocus = async (onHanded?: (handed: Partial<CustomerFilter>) => void): Promise<void> => {
+    const isNewest = this.loads.start();
+    const { isLoaded, page: present } = this.current();
+    this.asker = this.loadData();
+    try {
+      const [saved, handed, page] = await Promise.all([
+        readSavedFilter(),
+        takeHandedFilter(),
+        isLoaded ? present : readSavedPage(),
+      ]);
+      void this.followViewer(this.asker);
+      if (handed) {
+        this.setValues({ ...saved, ...handed });
+        onHanded?.(handed);
+        await this.loadCustomerPage(1, 'filter');
+      } else if (isNewest()) {
+        // Else the user has chosen something since.
+        this.setValues(saved);
+        await this.loadCustomerPage(page, 'quiet');
+      }
+    } catch (error) {
+      console.error('Error in handleFocus:', error);
+      await this.loadCustomerPage(1, 'quiet');
+    }
+  };
+
+  /** Whose customers to show is chosen on other screens, too. */
+  private async loadData(): Promise<Asker> {
+    const [people, viewer] = await Promise.all([readCreatorFilter(), readViewer()]);
+    return { people, viewer: viewer.isNetwork && this.told?.id === viewer.id ? this.told : viewer };
+  }
+
+  /** What the phone knows of the user may be old: another group or role counts as soon as the backend tells of it. */
+  private async followViewer(asked: Promise<Asker>): Promise<void> {
+    const { viewer } = await asked;
+    const told = viewer.isNetwork ? await askViewer() : null;
+    if (!told || isSameViewer(told, viewer)) return;
+    this.told = told;
+    this.asker = this.loadData();
+    await this.loadCustomerPage(this.wanted, this.current().loading ?? 'quiet');
+  }
+
+  private setValues(changes: Partial<CustomerFilter>): void {
+    const { filter } = this.current();
+    const fields = Object.keys(changes) as (keyof CustomerFilter)[];
+    if (fields.some((field) => changes[field] !== filter[field])) {
+      this.change({ filter: { ...filter, ...changes } });
+    }
+  }
+
+  readonly narrow = (changes: Partial<CustomerFilter>): Promise<void> => {
+    clearTimeout(this.noteTimer);
+    this.setValues(changes);
+    // Whoever looks for another region may have chosen other people meanwhile.
+    if (changes.route !== undefined) this.asker = this.loadData();
+    return this.loadCustomerPage(1, 'filter');
+  };
+
+  readonly search = (keyword: string): Promise<void> => {
+    this.setValues({ keyword });
+    return this.loadCustomerPage(1);
+  };
+
+  /** While it is typed. */
+  readonly narrowByNote = (visitNote: string): void => {
+    clearTimeout(this.noteTimer);
+    this.setValues({ visitNote });
+    this.noteTimer = setTimeout(() => void this.loadCustomerPage(1, 'filter'), NOTE_PAUSE_MS);
+  };
+
+  readonly choosePeople = async (people: CreatorFilter): Promise<void> => {
+    const viewer = this.asker ? (await this.asker).viewer : await readViewer();
+    this.asker = Promise.resolve({ people, viewer });
+    await this.loadCustomerPage(1);
+  };
+
+  /** A page further or back, where there is one. */
+  readonly turn = (by: 1 | -1): void => {
+    const { page, pages } = this.current();
+    const next = page + by;
+    if (next >= 1 && next <= pages) void this.loadCustomerPage(next);
+  };
+
+  readonly refresh = (kind: LoadKind = 'pull'): Promise<void> => this.loadCustomerPage(this.wanted, kind);
+
+  readonly leave = (): void => {
+    clearTimeout(this.noteTimer);
+    this.loads.stop();
+  };
+
+  /** Shows at once what is known, then what is new. */
+  readonly loadCustomerPage = async (page: number, kind: LoadKind = 'page'): Promise<void> => {
+    const isNewest = this.loads.start();
+    const isForced = kind === 'pull' || kind === 'changed';
+    const turns = this.current().turns + (kind === 'page' || kind === 'filter' ? 1 : 0);
+    this.wanted = page;
+    if (isForced) this.change({ loading: kind });
+    const spinner = setTimeout(() => isNewest() && this.change({ loading: kind }), SPINNER_DELAY_MS);
+    try {
+      const asker = await (this.asker ??= this.loadData());
+      if (!isNewest()) return;
+      const { filter } = this.current();
+      void saveFilter(filter, asker.people.selectedCreator);
+      const filters = asker.viewer.isNetwork ? backendFilter(filter) : null;
+      const known = knownCustomers(filters);
+      if (isForced) forgetCustomers();
+      else if (known) this.show(known, asker, page, turns);
+      if (known && isPresent(known, filters)) return;
+      const loaded = await loadCustomers(asker.viewer.isNetwork, filters, (early) => {
+        if (isNewest() && !this.current().isLoaded) this.show(early, asker, page, turns);
+      });
+      if (isNewest()) this.show(loaded, asker, page, turns);
+    } catch (error) {
+      console.error('Fetch customers error:', error);
+      if (!isNewest()) return;
+      const failure = (error as Error).message;
+      this.change({ failure });
+      // The rows that stay would look like those that were asked for.
+      if (kind !== 'quiet' && this.current().isLoaded) showToast({ kind: 'error', title: failure });
+    } finally {
+      clearTimeout(spinner);
+      if (isNewest() && this.current().loading) this.change({ loading: null });
+    }
+  };
+
+  /** The page, or the last one that has rows. */
+  private show(list: ListedCustomers, { people, viewer }: Asker, wanted: number, turns: number): void {
+    const { filter, rows, turns: before } = this.current();
+    this.matching = filterCustomers(list.customers, filter, { people, viewer, visits: list.visits });
+    const total = this.matching.length;
+    const pages = Math.max(1, Math.ceil(total / PAGE_SIZE));
+    const page = Math.min(wanted, pages);
+    this.wanted = page;
+    const shown = this.matching.slice((page - 1) * PAGE_SIZE, page * PAGE_SIZE).map(cardItemFrom);
+    const next = keepEqualRows(shown, rows);
+    const isSame = next.length === rows.length && next.every((row, index) => row === rows[index]);
+    this.change({
+      rows: isSame ? rows : next,
+      total,
+      page,
+      pages,
+      turns: isSame ? before : turns,
+      isLoaded: true,
+      failure: null,
+    });
+    void savePage(page);
+  }
+}

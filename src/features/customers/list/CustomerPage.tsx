@@ -1,0 +1,245 @@
+import { usePathname } from 'expo-router';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type FlatList, StyleSheet, View } from 'react-native';
+
+import { useNetwork } from '@/core/backend/useNetwork';
+import { useWatched } from '@/core/lib/Watched';
+import { useSafeRouter } from '@/core/navigation/safeRouter';
+import { onBackButton } from '@/platform/backButton';
+import { KeyboardAwareFlatList } from '@/platform/keyboard';
+import { OfflineStatusBar } from '@/records/older/OfflineStatusBar';
+import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
+import {
+  BusyCover,
+  BusyPill,
+  colors,
+  EmptyState,
+  FAB_CLEARANCE,
+  Loading,
+  Pager,
+  Screen,
+  space,
+  useAlert,
+  useScreenFocus,
+} from '@/ui';
+
+import { BatchBar } from './batch/BatchBar';
+import { useBatch, useDeleting } from './batch/useBatch';
+import { CallDialog } from './cards/CallDialog';
+import type { CustomerCardItem } from './cards/cardItem';
+import { CustomerCard } from './cards/CustomerCard';
+import { CustomerSheet } from './cards/CustomerSheet';
+import { useCardActions } from './cards/useCardActions';
+import { CustomerList, PAGE_SIZE } from './CustomerList';
+import { AdvancedFilters } from './filters/AdvancedFilters';
+import { type CustomerFilter, isFilterSet, NO_ADVANCED_FILTER, NO_FILTER } from './filters/filter';
+import { FilterRows } from './filters/FilterRows';
+import { ListButtons, useListButtons } from './ListButtons';
+import { ListHeader } from './ListHeader';
+import { usePageSwipe } from './usePageSwipe';
+import { useRowsByAndBy } from './useRowsByAndBy';
+
+/** How far each list was scrolled, by its path: a screen that is built anew begins where the one before it was left. */
+const scrolled = new Map<string, number>();
+/** The list needs a moment until it can be scrolled again. */
+const SCROLL_BACK_MS = 60;
+
+/** The customers of either edition, as the first tab and above it. */
+export function CustomerPage() {
+  const router = useSafeRouter();
+  const path = usePathname();
+  const isFocused = useScreenFocus();
+  const { justCameOnline } = useNetwork();
+  const { showWarning } = useAlert();
+  const [list] = useState(() => new CustomerList());
+  const { filter, rows, total, page, pages, turns, loading, isLoaded, failure } = useWatched(list);
+  const drawnRows = useRowsByAndBy(rows, turns, () => Boolean(scrolled.get(path)));
+  const [isMoreOpen, setMoreOpen] = useState(false);
+  const buttons = useListButtons(isFocused);
+  const { isDeleting, runDelete } = useDeleting();
+  const batch = useBatch(list, runDelete);
+  const card = useCardActions(list, runDelete);
+  // Taken out of their hooks: the cards are drawn again only when one of these changes.
+  const { batchMode, selection, toggle } = batch;
+  const { openCustomer } = card;
+
+  const view = useRef<FlatList>(null);
+  const showHanded = useEffectEvent((handed: Partial<CustomerFilter>) => {
+    scrolled.delete(path);
+    if (isFilterSet(handed, NO_ADVANCED_FILTER)) setMoreOpen(true);
+  });
+  useEffect(() => {
+    if (isFocused) void list.handleFocus((handed) => showHanded(handed));
+  }, [list, isFocused]);
+
+  const scrollBack = useEffectEvent(() => {
+    const offset = scrolled.get(path);
+    if (offset) view.current?.scrollToOffset({ offset, animated: false });
+  });
+  useEffect(() => {
+    if (!isFocused || !isLoaded) return;
+    const back = setTimeout(scrollBack, SCROLL_BACK_MS);
+    return () => clearTimeout(back);
+  }, [isFocused, isLoaded]);
+  useEffect(() => {
+    if (turns > 0) view.current?.scrollToOffset({ offset: 0, animated: true });
+  }, [turns]);
+
+  useEffect(() => list.leave, [list]);
+  useEffect(() => {
+    if (justCameOnline) void list.refresh('quiet');
+  }, [list, justCameOnline]);
+
+  const leaveBatch = useEffectEvent(batch.handleExitBatchMode);
+  useEffect(() => {
+    if (!isFocused || !batchMode) return;
+    return onBackButton(() => {
+      leaveBatch();
+      return true;
+    });
+  }, [isFocused, batchMode]);
+
+  const swipe = usePageSwipe(list.turn);
+  const handleCardPress = (customer: CustomerCardItem) =>
+    batchMode ? toggle(customer.id) : openCustomer(customer);
+
+  const handleRefresh = () => list.refresh('pull');
+
+  const found =
+    total > 0 ? `找到 ${total} 条 · 第 ${page}/${pages} 页` : '没有找到匹配的客户，换个关键词试试';
+  // Of a search this says enough.
+  const isNarrowed = !filter.keyword && isFilterSet(filter, NO_FILTER);
+  return (
+    <Screen safeAreaEdges={['top', 'left', 'right']}>
+      <OfflineStatusBar onSyncComplete={() => void list.refresh('quiet')} />
+      <View style={styles.top}>
+        <ListHeader
+          keyword={filter.keyword}
+          onSearch={list.search}
+          found={isLoaded && filter.keyword ? found : null}
+          batchMode={batchMode}
+          onLeaveBatch={batch.handleExitBatchMode}
+          onOpenMap={() => router.push('/customer-map')}
+        />
+        <FilterRows
+          filter={filter}
+          onNarrow={list.narrow}
+          isMoreOpen={isMoreOpen}
+          onToggleMore={() => setMoreOpen(!isMoreOpen)}
+          onAdd={() => router.push('/customer-create')}
+        />
+        {isMoreOpen && (
+          <AdvancedFilters
+            filter={filter}
+            onNarrow={list.narrow}
+            onNote={list.narrowByNote}
+            onClear={() => {
+              setMoreOpen(false);
+              return list.narrow(NO_ADVANCED_FILTER);
+            }}
+          />
+        )}
+      </View>
+      {batchMode && <BatchBar batch={batch} total={total} rowCount={rows.length} isBusy={isDeleting} />}
+
+      <View style={styles.list} {...swipe}>
+        <KeyboardAwareFlatList
+          ref={view}
+          data={drawnRows}
+          keyExtractor={({ id }, index) => id || `customer_${index}`}
+          renderItem={({ item }) => (
+            <CustomerCard
+              customer={item}
+              onPress={handleCardPress}
+              onLongPress={card.handleCardLongPress}
+              isSelected={selection.ids.has(item.id)}
+              batchMode={batchMode}
+              onPhonePress={card.openCall}
+              onAddressPress={card.handleCardAddressPress}
+            />
+          )}
+          refreshing={loading === 'pull'}
+          onRefresh={() => void handleRefresh()}
+          onScroll={({ nativeEvent }) => scrolled.set(path, nativeEvent.contentOffset.y)}
+          scrollEventThrottle={16}
+          initialNumToRender={PAGE_SIZE}
+          maxToRenderPerBatch={PAGE_SIZE / 2}
+          updateCellsBatchingPeriod={50}
+          windowSize={5}
+          removeClippedSubviews
+          keyboardShouldPersistTaps="handled"
+          keyboardDismissMode="on-drag"
+          contentContainerStyle={styles.rows}
+          ListEmptyComponent={
+            failure ? (
+              <EmptyState
+                icon="triangle-exclamation"
+                title={failure}
+                action={{ label: '重试', onPress: handleRefresh }}
+              />
+            ) : !isLoaded ? (
+              <Loading />
+            ) : (
+              <EmptyState
+                icon="users"
+                title="暂无客户数据"
+                hint={isNarrowed ? '没有符合条件的客户，可以换个筛选条件' : undefined}
+              />
+            )
+          }
+          ListFooterComponent={
+            rows.length > 0 ? (
+              <Pager
+                page={page}
+                pages={pages}
+                onGo={(wanted) => void list.loadCustomerPage(wanted)}
+                total={`共 ${total} 条记录`}
+                busy={loading !== null}
+                jump={{
+                  placeholder: '页',
+                  label: '前往',
+                  onWrong: (typed) =>
+                    void showWarning(
+                      /^-?\d+/.test(typed) ? `页码超出范围（1-${pages}）` : '请输入有效的页码',
+                    ),
+                }}
+              />
+            ) : null
+          }
+        />
+      </View>
+
+      {loading === 'filter' && <BusyPill />}
+      {!batchMode && <ListButtons buttons={buttons} />}
+      {buttons.hasFilter && (
+        <FloatingFilterButton
+          pageType="customer"
+          bottomOffset={60}
+          rightOffset={16}
+          onFilterChange={(people) => void list.choosePeople(people)}
+        />
+      )}
+      <CustomerSheet card={card} onSelectMany={batch.handleMultiSelectEdit} />
+      {card.callTarget && <CallDialog {...card.callTarget} onClose={card.closeCall} />}
+      {isDeleting ? (
+        <BusyCover text="正在删除..." />
+      ) : (
+        loading === 'changed' && rows.length > 0 && <BusyCover text="正在加载…" />
+      )}
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({
+  top: {
+    zIndex: 1,
+    gap: space.s,
+    paddingHorizontal: space.l,
+    paddingVertical: space.m,
+    backgroundColor: colors.surface,
+    borderBottomWidth: 1,
+    borderBottomColor: colors.border,
+  },
+  list: { flex: 1 },
+  rows: { flexGrow: 1, gap: space.m, padding: space.l, paddingBottom: FAB_CLEARANCE },
+});

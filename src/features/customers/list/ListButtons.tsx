@@ -1,0 +1,57 @@
+import { useEffect, useState } from 'react';
+
+import { useSafeRouter } from '@/core/navigation/safeRouter';
+import { getShowAddButton, getShowCameraButton, getShowFilterButton } from '@/features/photos';
+import { isPageEnabled, useFloatingFilterConfig } from '@/records/people/config';
+import { Fab } from '@/ui';
+
+/** In a row with the people filter, which rests at the lower right. */
+const BOTTOM = 60;
+
+export interface ShownButtons {
+  hasCamera: boolean;
+  hasAdd: boolean;
+  hasFilter: boolean;
+}
+
+/** Which floating buttons the user and the company want on the list; read each time the screen is seen. */
+export function useListButtons(isFocused: boolean): ShownButtons {
+  const isEnabled = isPageEnabled(useFloatingFilterConfig(), 'customer');
+  const [wanted, setWanted] = useState<ShownButtons>({ hasCamera: true, hasAdd: true, hasFilter: true });
+  useEffect(() => {
+    if (!isFocused) return;
+    void Promise.all([getShowCameraButton(), getShowAddButton(), getShowFilterButton()]).then(
+      ([hasCamera, hasAdd, hasFilter]) => setWanted({ hasCamera, hasAdd, hasFilter }),
+    );
+  }, [isFocused]);
+  return isEnabled ? wanted : { hasCamera: false, hasAdd: false, hasFilter: false };
+}
+
+export function ListButtons({ buttons: { hasCamera, hasAdd, hasFilter } }: { buttons: ShownButtons }) {
+  const router = useSafeRouter();
+  const first = hasFilter ? 1 : 0;
+  return (
+    <>
+      {hasAdd && (
+        <Fab
+          icon="plus"
+          label="添加客户"
+          onPress={() => router.push('/customer-create')}
+          place={first}
+          bottom={BOTTOM}
+        />
+      )}
+      {hasCamera && (
+        <Fab
+          icon="camera"
+          label="拍照"
+          tone="success"
+          onPress={() => router.push('/camera')}
+          onLongPress={() => router.push('/photo-records')}
+          place={first + (hasAdd ? 1 : 0)}
+          bottom={BOTTOM}
+        />
+      )}
+    </>
+  );
+}

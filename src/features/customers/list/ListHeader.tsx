@@ -1,0 +1,90 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { Button, colors, SearchBox, space, Text } from '@/ui';
+
+import { readSearchHistory, saveSearchHistory, withSearch } from './filters/searchHistory';
+
+export interface ListHeaderProps {
+  /** The search that is applied. */
+  keyword: string;
+  onSearch: (keyword: string) => unknown;
+  /** What the search has found, in words. */
+  found: string | null;
+  batchMode: boolean;
+  onLeaveBatch: () => void;
+  onOpenMap: () => void;
+}
+
+export function ListHeader({
+  keyword,
+  onSearch,
+  found,
+  batchMode,
+  onLeaveBatch,
+  onOpenMap,
+}: ListHeaderProps) {
+  return (
+    <View style={styles.header}>
+      <View style={styles.titleRow}>
+        <Text variant="heading" role="heading">
+          客户列表
+        </Text>
+        {batchMode ? (
+          <Button label="取消" kind="soft" tone="neutral" small onPress={onLeaveBatch} />
+        ) : (
+          <Button label="客户分布" kind="soft" small icon="map-location-dot" onPress={onOpenMap} />
+        )}
+      </View>
+      <CustomerSearch keyword={keyword} onSearch={onSearch} />
+      {found && (
+        <Text variant="small" color={colors.textMuted}>
+          {found}
+        </Text>
+      )}
+    </View>
+  );
+}
+
+/** What is typed only searches when it is sent off; what was searched for last is offered again. */
+function CustomerSearch({ keyword, onSearch }: Pick<ListHeaderProps, 'keyword' | 'onSearch'>) {
+  const [typed, setTyped] = useState(keyword);
+  const [applied, setApplied] = useState(keyword);
+  const [history, setHistory] = useState<string[]>([]);
+  useEffect(() => void readSearchHistory().then(setHistory), []);
+
+  // A search that was restored or cleared elsewhere shows in the box.
+  if (applied !== keyword) {
+    setApplied(keyword);
+    setTyped(keyword);
+  }
+
+  const keepHistory = (entries: string[]) => {
+    setHistory(entries);
+    void saveSearchHistory(entries);
+  };
+  const change = (text: string) => {
+    setTyped(text);
+    if (!text.trim() && keyword) void onSearch('');
+  };
+  const search = (text: string) => {
+    const term = text.trim();
+    if (term) keepHistory(withSearch(history, term));
+    return onSearch(term);
+  };
+  return (
+    <SearchBox
+      value={typed}
+      onChange={change}
+      onSubmit={search}
+      placeholder="搜索名称/电话/地址/备注/公司名..."
+      button="搜索"
+      history={{ entries: history, onClear: () => keepHistory([]), onChoose: onSearch }}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  header: { gap: space.s, zIndex: 1 },
+  titleRow: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
+});

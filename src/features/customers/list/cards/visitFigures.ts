@@ -1,0 +1,31 @@
+import { firstFilled } from '@/records/base/fields';
+import type { Visit } from '@/records/base/types';
+
+/** What the list tells of a customer's visits. */
+export interface VisitFigures {
+  onsite: number;
+  phone: number;
+  /** Of the newest visit; the date is null while none of the customer's visits carries one. */
+  date: string | null;
+  content: string;
+}
+
+const PHONE_TYPES: readonly unknown[] = ['电话拜访', 'phone'];
+
+/** By customer id. Every visit that is no call counts as one on site. */
+export function countVisits(visits: readonly Visit[]): Map<string, VisitFigures> {
+  const found = new Map<string, VisitFigures>();
+  for (const visit of visits) {
+    const customerId = visit.customer_id || visit.customerId;
+    if (!customerId) continue;
+    let figures = found.get(customerId);
+    if (!figures) found.set(customerId, (figures = { onsite: 0, phone: 0, date: null, content: '' }));
+    figures[PHONE_TYPES.includes(visit.visitType || visit.visit_type) ? 'phone' : 'onsite']++;
+    const date = firstFilled(visit, 'visitDate', 'visit_date', 'createdAt', 'created_at');
+    if (date && (figures.date === null || String(date) > figures.date)) {
+      figures.date = String(date);
+      figures.content = visit.content || '';
+    }
+  }
+  return found;
+}

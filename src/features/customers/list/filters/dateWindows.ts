@@ -1,0 +1,91 @@
+import { addDaysLocal, dateKeyToLocal, todayKey, todayKeyPlus, toLocalDateKey } from '@/core/lib/dateKeys';
+import { type Fields, firstFilled } from '@/records/base/fields';
+import { dayOf, timeOf } from '@/records/base/times';
+
+import { CUSTOM_TIME, type CustomerFilter } from './filter';
+
+/** Windows of days are pairs of day keys, both included; an open end is null. Keys compare as texts. */
+export type DayWindow = readonly [from: string | null, to: string | null];
+
+const isIn = (day: string, [from, to]: DayWindow) =>
+  day !== '' && (from === null || day >= from) && (to === null || day <= to);
+
+/** The first and the last day of the month that lies so many months from now. */
+export function monthWindow(monthsFromNow: number): [string, string] {
+  const now = new Date();
+  const first = new Date(now.getFullYear(), now.getMonth() + monthsFromNow, 1);
+  const last = new Date(now.getFullYear(), now.getMonth() + monthsFromNow + 1, 0);
+  return [toLocalDateKey(first), toLocalDateKey(last)];
+}
+
+/** Weeks begin on Monday. */
+const mondayKey = () => toLocalDateKey(addDaysLocal(Date.now(), -((new Date().getDay() + 6) % 7)));
+
+export function getDateRange(_kind: string, startDate: string, endDate: string) {
+  return startDate && endDate ? { startDate, endDate } : null;
+}
+
+type TimeFilter = Pick<CustomerFilter, 'time' | 'customStartDate' | 'customEndDate'>;
+
+function visitTimeWindow({ time, customStartDate, customEndDate }: TimeFilter): DayWindow | null {
+  switch (time) {
+    case '今日':
+      return [todayKey(), null];
+    case '昨天':
+      return [todayKeyPlus(-1), todayKeyPlus(-1)];
+    case '本周':
+      return [mondayKey(), null];
+    case '本月':
+      return [monthWindow(0)[0], null];
+    case '上月':
+      return monthWindow(-1);
+    case CUSTOM_TIME: {
+      const range = getDateRange(time, customStartDate, customEndDate);
+      return range && [range.startDate, range.endDate];
+    }
+    default:
+      return null;
+  }
+}
+
+const SIGNED_STATUSES: readonly unknown[] = ['我方已签约', 'signed', '已签约', '已成交'];
+
+/** The day of a signed customer's contract, else that of the latest thing that happened with the customer. */
+function activityDay(customer: Fields): string {
+  if (SIGNED_STATUSES.includes(firstFilled(customer, 'status', 'customer_status'))) {
+    const signedOn = String(firstFilled(customer, 'contract_date', 'contractDate') ?? '').slice(0, 10);
+    if (dateKeyToLocal(signedOn)) return signedOn;
+  }
+  const times = [
+    customer.last_visit_at,
+    firstFilled(customer, 'updated_at', 'updatedAt'),
+    firstFilled(customer, 'created_at', 'createdAt'),
+  ].map(timeOf);
+  return toLocalDateKey(Math.max(...times.filter((time) => !Number.isNaN(time))));
+}
+
+/** The test of one window, for many customers. */
+export function inVisitTimeWindow(filter: TimeFilter): (customer: Fields) => boolean {
+  const window = visitTimeWindow(filter);
+  return (customer) => {
+    const day = activityDay(customer);
+    return window ? isIn(day, window) : day !== '';
+  };
+}
+
+/** Contracts that end within a window, or have ended; any other text takes every contract with an end. */
+export function expiryWindow(expiry: string): DayWindow {
+  if (expiry === '7天内到期') return [todayKey(), todayKeyPlus(7)];
+  if (expiry === '30天内到期') return [todayKey(), todayKeyPlus(30)];
+  return expiry === '已过期' ? [null, todayKeyPlus(-1)] : [null, null];
+}
+
+export function renewalWindow(renewal: string): DayWindow {
+  if (renewal === '本月续约') return monthWindow(0);
+  if (renewal === '下月续约') return monthWindow(1);
+  return renewal === '已续约' ? [null, todayKeyPlus(-1)] : [null, null];
+}
+
+/** Whether a stored date lies in a window; what is no date lies in none. */
+export const dateIsIn = (date: unknown, window: DayWindow): boolean =>
+  typeof date === 'string' && isIn(dayOf(date), window);

@@ -1,0 +1,127 @@
+import { type Fields, firstFilled } from '@/records/base/fields';
+import type { Customer, Visit } from '@/records/base/types';
+import type { CreatorFilter } from '@/records/people/filter';
+import { regionTest } from '@/records/vocabulary/regionFilter';
+
+import { dateIsIn, expiryWindow, inVisitTimeWindow, renewalWindow } from './dateWindows';
+import { type CustomerFilter, NOT_RENEWED, NOT_SIGNED, UNCLASSIFIED } from './filter';
+import { creatorTest, inViewScope, type Viewer } from './viewScope';
+
+type Test = (customer: Customer) => boolean;
+
+const SEARCHED = [
+  'shop_sign_name',
+  'name',
+  'contact_name',
+  'company_name',
+  'phone',
+  'address',
+  'route',
+  'business_type',
+  'businessType',
+  'status',
+  'visit_type',
+  'remark',
+  'created_by',
+] as const;
+
+const PRICES = [
+  'fixed_price',
+  'fixedPrice',
+  'flat_price',
+  'flatPrice',
+  'peak_price',
+  'peakPrice',
+  'valley_price',
+  'valleyPrice',
+  'contract_price',
+  'contractPrice',
+] as const;
+
+const GREEN_POWER = ['绿电', '绿色电力'];
+
+/** A customer's prices as searches and exports find them. */
+export const priceSearchValues = (customer: Fields): string[] =>
+  PRICES.map((field) => customer[field])
+    .filter((price) => price != null && price !== '')
+    .map((price) => String(price).toLowerCase());
+
+const holds = (value: unknown, keyword: string): boolean =>
+  value != null && String(value).toLowerCase().includes(keyword);
+
+export function matchesCustomerKeyword(customer: Fields, keyword: string): boolean {
+  const wanted = keyword.trim().toLowerCase();
+  return (
+    SEARCHED.some((field) => holds(customer[field], wanted)) ||
+    PRICES.some((field) => holds(customer[field], wanted)) ||
+    (customer.needs_green_power === true && GREEN_POWER.some((word) => wanted.includes(word)))
+  );
+}
+
+/** Customers at one of whose visits something was noted. */
+function notedTest(note: string, visits: readonly Visit[]): Test {
+  const wanted = note.toLowerCase();
+  const noted = new Set(
+    visits
+      .filter(({ content }) => holds(content, wanted))
+      .map((visit) => firstFilled(visit, 'customer_id', 'customerId')),
+  );
+  return ({ id }) => noted.has(id);
+}
+
+function visitTypeTest(visitType: string): Test | null {
+  const count = { 实地拜访: 'onsite_visit_count', 电话拜访: 'phone_visit_count' }[visitType];
+  return count ? (customer) => customer.visit_type === visitType || Number(customer[count]) > 0 : null;
+}
+
+function visitCountTest(visitCount: string): Test | null {
+  const least = Number.parseInt(visitCount, 10);
+  if (Number.isNaN(least)) return null;
+  return ({ onsite_visit_count: onsite = 0, phone_visit_count: phone = 0 }) =>
+    least === 0 ? onsite + phone === 0 : onsite + phone >= least;
+}
+
+/** What the customers are looked at with beside the filter itself. */
+export interface FilterContext {
+  /** Whose customers to show. */
+  people: CreatorFilter;
+  viewer: Viewer;
+  visits: readonly Visit[];
+}
+
+/** The customers that every filter in use keeps, in their order. They carry the figures of their visits. */
+export function filterCustomers(
+  customers: readonly Customer[],
+  filter: CustomerFilter,
+  { people, viewer, visits }: FilterContext,
+): readonly Customer[] {
+  const { keyword, status, route, businessType, time, renewalStatus, contractProgress } = filter;
+  const { contractExpiry, renewalDate, visitNote } = filter;
+  const expiry = expiryWindow(contractExpiry);
+  const renewal = renewalWindow(renewalDate);
+  const tests: (Test | null | '' | false)[] = [
+    keyword.trim() && ((customer) => matchesCustomerKeyword(customer, keyword)),
+    status && ((customer) => customer.status === status),
+    route && regionTest(route),
+    businessType &&
+      ((customer) =>
+        (firstFilled(customer, 'business_type', 'businessType') ?? UNCLASSIFIED) === businessType),
+    visitTypeTest(filter.visitType),
+    time && inVisitTimeWindow(filter),
+    creatorTest(people, viewer),
+    inViewScope(people, viewer),
+    visitCountTest(filter.visitCount),
+    renewalStatus &&
+      ((customer) =>
+        (firstFilled(customer, 'renewal_status', 'renewalStatus') ?? NOT_RENEWED) === renewalStatus),
+    contractProgress &&
+      ((customer) =>
+        (firstFilled(customer, 'contract_process', 'contractProcess', 'contract_progress') ?? NOT_SIGNED) ===
+        contractProgress),
+    contractExpiry && ((customer) => dateIsIn(customer.contract_expiry_date, expiry)),
+    renewalDate && ((customer) => dateIsIn(firstFilled(customer, 'renewal_date', 'renewalDate'), renewal)),
+    visitNote && notedTest(visitNote, visits),
+  ];
+  const used = tests.filter((test): test is Test => Boolean(test));
+  return used.length === 0 ? customers : customers.filter((customer) => used.every((test) => test(customer)));
+}

@@ -1,0 +1,148 @@
+import { registerMemoryCache } from '@/core/storage/memoryCaches';
+import { keyValue } from '@/platform/keyValue';
+import { sortCustomersByActivity } from '@/records/activity/activityOrder';
+import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
+import {
+  NET_LIST_CACHE_TTL_MS,
+  netCustomersCacheKey,
+  netListCacheEpoch,
+} from '@/records/base/networkListCache';
+import type { Customer, Visit } from '@/records/base/types';
+import {
+  clearCustomersCache,
+  getAllLocalVisitsCached,
+  invalidateVisitsCache,
+  type NetCustomerFilters,
+  readCustomerList,
+} from '@/records/customers';
+import { getOfflineCustomers } from '@/records/older/offlineCache';
+
+import { countVisits } from './cards/visitFigures';
+
+/** The customers of the edition with the figures of their visits, in the order of the list. */
+export interface ListedCustomers {
+  customers: readonly Customer[];
+  visits: readonly Visit[];
+  /** By what the backend narrowed them; the empty text for nothing. */
+  narrowedBy: string;
+  loadedAt: number;
+  /** For how many milliseconds they serve, unless something is changed on this phone. */
+  lifetime: number;
+  epoch: number;
+}
+
+/** How long a whole list of the backend serves. What is only on the phone changes through its stores alone. */
+const WHOLE_LIST_MS = 30_000;
+
+/** The last ones, for all instances of the screen. */
+let customerListCache: ListedCustomers | null = null;
+let narrowed: ListedCustomers | null = null;
+
+registerMemoryCache(() => {
+  customerListCache = null;
+  narrowed = null;
+});
+
+/** The newest list that has all customers that the filters could keep, however old it is. */
+export function knownCustomers(filters: NetCustomerFilters | null): ListedCustomers | null {
+  const fitting = narrowed?.narrowedBy === keyOf(filters) ? narrowed : null;
+  return fitting && fitting.loadedAt >= (customerListCache?.loadedAt ?? 0) ? fitting : customerListCache;
+}
+
+/** Whether loading again would only bring the same. */
+export const isPresent = (list: ListedCustomers, filters: NetCustomerFilters | null): boolean =>
+  list.narrowedBy === keyOf(filters) &&
+  list.epoch === netListCacheEpoch() &&
+  Date.now() - list.loadedAt < list.lifetime;
+
+const keyOf = (filters: NetCustomerFilters | null) => netCustomersCacheKey({ ...filters });
+
+/** For a load that the user asked for: what the stores still remember is left aside. */
+export function forgetCustomers(): void {
+  clearCustomersCache();
+  invalidateVisitsCache();
+}
+
+/** The visits may take longer than the customers: after this the list comes without them. */
+const VISITS_PATIENCE_MS = 300;
+
+/**
+ * Without network the backend's customers are those known before; when there are none, it fails. `onEarly` gets the
+ * customers as they tell of their visits themselves, while the visits are still being read.
+ */
+export async function loadCustomers(
+  isNetwork: boolean,
+  filters: NetCustomerFilters | null,
+  onEarly: (list: ListedCustomers) => void,
+): Promise<ListedCustomers> {
+  const known = knownCustomers(filters);
+  const epoch = netListCacheEpoch();
+  const loadedAt = Date.now();
+  const reading = getAllLocalVisitsCached();
+  const [{ customers: found, isWhole }, kept, creator] = await Promise.all([
+    readCustomerList(filters ?? undefined, known?.customers),
+    getOfflineCustomers(),
+    creatorName(),
+  ]);
+  const ids = new Set(found.map(({ id }) => id));
+  const customers = [...found, ...kept.filter(({ id }) => !ids.has(id)).map(fromKept)];
+  if (!isWhole && customers.length === 0) throw new Error('客户列表加载失败');
+  for (const customer of customers) customer.created_by ||= creator;
+
+  const listed = (visits: readonly Visit[]): ListedCustomers => ({
+    customers: sortCustomersByActivity(customers),
+    visits,
+    narrowedBy: keyOf(filters),
+    loadedAt,
+    lifetime: !isNetwork ? Infinity : !isWhole ? 0 : filters ? NET_LIST_CACHE_TTL_MS : WHOLE_LIST_MS,
+    epoch,
+  });
+  const early = setTimeout(() => onEarly(listed([])), VISITS_PATIENCE_MS);
+  const visits = await reading;
+  clearTimeout(early);
+  addFigures(customers, visits);
+  const list = listed(visits);
+  if (filters) narrowed = list;
+  else customerListCache = list;
+  return list;
+}
+
+/** Who made the customers that don't say it: on a phone of one's own that is its user. */
+async function creatorName(): Promise<string> {
+  try {
+    const name = await keyValue.get('offline_username');
+    if (name) return name;
+    const user = (await keyValue.get('currentUser')) || (await keyValue.get('user_info'));
+    const fields = Object(JSON.parse(user || 'null')) as Fields;
+    return trimmedText(firstFilled(fields, 'display_name', 'nickname', 'username'));
+  } catch {
+    return '';
+  }
+}
+
+/** A customer that an older version kept apart. */
+const fromKept = (customer: Customer): Customer => ({
+  id: customer.id,
+  name: customer.shop_sign_name || customer.contact_name || '',
+  contactPerson: customer.contact_name || '',
+  phone: customer.phone || '',
+  route: customer.route || '',
+  address: customer.address || '',
+  status: customer.status || '待跟进',
+  businessType: customer.business_type || '',
+  createdAt: customer.created_at,
+  updatedAt: customer.updated_at,
+  created_by: customer.created_by || undefined,
+});
+
+/** The records are this reader's own copies. */
+function addFigures(customers: readonly Customer[], visits: readonly Visit[]): void {
+  const figures = countVisits(visits);
+  for (const customer of customers) {
+    const own = figures.get(customer.id);
+    customer.onsite_visit_count = own?.onsite ?? 0;
+    customer.phone_visit_count = own?.phone ?? 0;
+    if (own) customer.last_visit_at = own.date;
+    customer.last_visit_content = own?.content ?? '';
+  }
+}

@@ -1,0 +1,45 @@
+import { makeId } from '@/core/lib/ids';
+import { pickDocuments } from '@/platform/documentPicker';
+import type { PickedFile } from '@/platform/documentPicker/types';
+import { pickImages } from '@/platform/imagePicker';
+import type { PickedImage } from '@/platform/imagePicker/types';
+import type { CustomerFile } from '@/records/base/types';
+
+import type { FormFields } from './form/FormFields';
+
+/** A bill or contract from what the user picked in the gallery or among the phone's files. */
+export function customerFileFrom(
+  picked: PickedImage | PickedFile,
+  { customerId = '', name }: { customerId?: string; name?: string } = {},
+): CustomerFile {
+  const pickedName = 'name' in picked ? picked.name : picked.fileName;
+  const isPdf = /pdf/i.test(picked.type ?? '') || /\.pdf$/i.test(pickedName ?? '');
+  return {
+    id: makeId('', 9, ''),
+    customer_id: customerId,
+    file_name: name || pickedName || '未知文件',
+    file_uri: picked.uri,
+    file_type: isPdf ? 'pdf' : 'image',
+    file_size: picked.size ?? 0,
+    created_at: new Date().toISOString(),
+  };
+}
+
+/** Pictures of the gallery, or PDF files of the phone: any number. */
+async function pickCustomerFiles(source: 'gallery' | 'files'): Promise<CustomerFile[]> {
+  const picked =
+    source === 'gallery'
+      ? await pickImages()
+      : await pickDocuments({ types: ['application/pdf'], multiple: true });
+  return picked.map((file) => customerFileFrom(file));
+}
+
+/** Adds what the user picks to a list of the form. */
+export const addPickedFiles = (
+  fields: FormFields,
+  list: 'bills' | 'contracts',
+  source: 'gallery' | 'files',
+): Promise<void> =>
+  fields.arrival(pickCustomerFiles(source), (added) =>
+    fields.change((form) => ({ [list]: [...form[list], ...added] })),
+  );

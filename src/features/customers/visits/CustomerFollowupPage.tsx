@@ -1,0 +1,203 @@
+import { useNavigation } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+
+import { useWatched } from '@/core/lib/Watched';
+import { useNetBack, useSafeSearchParams, useSignInTakeover } from '@/core/navigation/safeRouter';
+import {
+  Banner,
+  BusyCover,
+  EmptyState,
+  hues,
+  Loading,
+  SaveBar,
+  Screen,
+  ScreenHeader,
+  Section,
+  space,
+  SwitchRow,
+  Text,
+  useScreenFocus,
+} from '@/ui';
+
+import { isSigned } from '../form/customerFormState';
+import { FormContext, useField, useFormFields } from '../form/FormContext';
+import { FormView } from '../form/FormView';
+import { FormText } from '../form/sections/formParts';
+import { NoteField } from '../form/sections/NoteField';
+import {
+  CompetitorPriceSection,
+  ContactSection,
+  ContractSection,
+  LegalPersonSection,
+  PriceSection,
+} from './ContractSections';
+import { PlaceSection, VisitFilesSection, VisitPhotosSection } from './VisitAttachments';
+import { VisitBasics } from './VisitBasics';
+import type { VisitParams } from './visitForm';
+import { VisitSession } from './VisitSession';
+
+const TITLES = { new: '添加拜访', edit: '编辑跟进记录', view: '跟进记录' } as const;
+
+/** Records a visit to a customer, changes one or shows it. Other parameters begin another form. */
+export function CustomerFollowupPage() {
+  const params = useSafeSearchParams<VisitParams>();
+  return <VisitPage key={JSON.stringify(params)} params={params} />;
+}
+
+function VisitPage({ params }: { params: Partial<VisitParams> }) {
+  const [view] = useState(() => new FormView());
+  const session = useSession(params, view);
+  const back = useNetBack('/');
+  const state = useWatched(session);
+  const [form] = useState({ fields: session.fields, view });
+  const isReadOnly = session.mode === 'view';
+  // Nothing is shown as the visit that isn't.
+  const isMissing = isReadOnly && state.isVisitMissing;
+
+  return (
+    <FormContext value={form}>
+      <Screen>
+        <ScreenHeader title={TITLES[session.mode]} onBack={back} />
+        {session.mode === 'new' && !state.isLoading && (
+          <Banner icon={null} text="全新拜访记录 · 内容为空，保存后新增一条，不会改动原有记录" />
+        )}
+        <ScrollView ref={(scroller) => view.setScroller(scroller)}>
+          {state.isLoading && <Loading />}
+          {isMissing && (
+            <EmptyState
+              icon="clipboard-list"
+              title="跟进记录加载失败"
+              action={{ label: '重新加载', onPress: session.load }}
+            />
+          )}
+          {!state.isLoading && !isMissing && (
+            <View
+              ref={(content) => view.setContent(content)}
+              collapsable={false}
+              pointerEvents={isReadOnly ? 'none' : 'auto'}
+              style={styles.content}
+            >
+              <VisitBasics
+                customer={state.customer}
+                isVisitLoading={state.isVisitLoading}
+                isDateLocked={session.isDateLocked}
+                isReadOnly={isReadOnly}
+                onStatusChange={session.handleStatusChange}
+              />
+              <SignedSections isReadOnly={isReadOnly} />
+              <VisitSections isReadOnly={isReadOnly} onLocate={session.refreshVisitLocation} />
+            </View>
+          )}
+        </ScrollView>
+        {!state.isLoading && !isReadOnly && (
+          <SaveBar buttons={[{ label: '保存', busy: state.isSaving, onPress: session.handleSave }]} />
+        )}
+        {state.isSaving && <BusyCover text="正在保存…" hint="请勿重复点击" />}
+      </Screen>
+    </FormContext>
+  );
+}
+
+/** For customers who have signed, with us or with a competitor. */
+function SignedSections({ isReadOnly }: { isReadOnly: boolean }) {
+  const status = useField('status');
+  if (!isSigned(status)) return null;
+  const isOurs = status === '我方已签约';
+  return (
+    <>
+      <ContractSection isOurs={isOurs} />
+      {isOurs && <ContactSection />}
+      <LegalPersonSection isOurs={isOurs} />
+      {isOurs ? <PriceSection /> : <CompetitorPriceSection />}
+      <VisitFilesSection isReadOnly={isReadOnly} />
+    </>
+  );
+}
+
+type VisitSectionsProps = { isReadOnly: boolean; onLocate: () => Promise<void> };
+
+function VisitSections({ isReadOnly, onLocate }: VisitSectionsProps) {
+  const fields = useFormFields();
+  const isOnSite = useField('visitType') === '实地拜访';
+  const isOurs = useField('status') === '我方已签约';
+  const syncsCalendar = useField('syncsCalendar');
+  return (
+    <>
+      <Section>
+        <View style={styles.fields}>
+          <FormText
+            name="monthlyVolume"
+            label="月预估用电量（万度）"
+            required
+            keypad="decimal"
+            placeholder="请输入预估月用电量"
+          />
+          {!isOurs && (
+            <SwitchRow
+              title="同步到日历"
+              hint="在下次跟进日期前提醒"
+              value={syncsCalendar}
+              onChange={(value) => fields.change({ syncsCalendar: value })}
+            />
+          )}
+        </View>
+      </Section>
+      <Section
+        title="拜访内容"
+        icon="note-sticky"
+        right={
+          <Text variant="small" color={hues.danger.strong}>
+            *必填
+          </Text>
+        }
+      >
+        <View style={styles.fields}>
+          <NoteField placeholder="请输入拜访内容，如：沟通了用电需求..." templates={!isReadOnly} />
+        </View>
+      </Section>
+      {isOnSite && <VisitPhotosSection isReadOnly={isReadOnly} />}
+      {isOnSite && <PlaceSection isReadOnly={isReadOnly} onLocate={onLocate} />}
+    </>
+  );
+}
+
+/** First the new sections have to be drawn, then the scrolling has to end. */
+const SCROLL_AFTER_MS = 260;
+const FOCUS_AFTER_MS = 350;
+
+/** Brings the legal person into sight, ready to be typed. */
+export function scrollToLegalPerson(view: FormView): void {
+  setTimeout(() => {
+    view.reveal('legalPersonName');
+    setTimeout(() => view.focus('legalPersonName'), FOCUS_AFTER_MS);
+  }, SCROLL_AFTER_MS);
+}
+
+function useSession(params: Partial<VisitParams>, view: FormView): VisitSession {
+  const navigation = useNavigation();
+  const back = useNetBack('/');
+  const [session] = useState(
+    () =>
+      new VisitSession(params, {
+        back,
+        isShown: () => navigation.isFocused(),
+        reveal: (field) => view.reveal(field),
+        scrollToLegalPerson: () => scrollToLegalPerson(view),
+      }),
+  );
+  const isFocused = useScreenFocus();
+  useEffect(() => {
+    if (isFocused) void session.load();
+  }, [session, isFocused]);
+  useSignInTakeover(() => void session.keep());
+  return session;
+}
+
+/** So that the last fields can be scrolled above the keyboard. */
+const ROOM_BELOW = 400;
+
+const styles = StyleSheet.create({
+  content: { gap: space.m, padding: space.l, paddingBottom: ROOM_BELOW },
+  fields: { gap: space.l, paddingVertical: space.s },
+});

@@ -1,0 +1,136 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { resolvePhotoUri } from '@/records/photos';
+import { Button, colors, hues, PhotoGrid, PhotoZoomModal, SourceSheet, space, Text } from '@/ui';
+
+import { useField, useFormFields, useProblem } from '../form/FormContext';
+import { FileList } from '../form/sections/FilesSection';
+import { FieldPlace, FormSection } from '../form/sections/formParts';
+import { type FilesField, handlePickFromFiles, handlePickFromGallery } from './visitFiles';
+import { handlePhotoLongPress, handlePickPhotoFromGallery, handleTakePhoto } from './visitPhotos';
+
+type AttachmentProps = { isReadOnly: boolean };
+
+const FILE_SOURCES = [
+  { key: 'gallery', icon: 'images', label: '从相册选择' },
+  { key: 'files', icon: 'file-pdf', label: '从文件选择', tone: 'danger' },
+] as const;
+
+const PICKERS = { gallery: handlePickFromGallery, files: handlePickFromFiles };
+
+/** Bills and contracts to add to those that the customer has. */
+export function VisitFilesSection({ isReadOnly }: AttachmentProps) {
+  const fields = useFormFields();
+  const [target, setTarget] = useState<FilesField | null>(null);
+
+  const handlePickBill = () => setTarget('bills');
+  const handlePickContract = () => setTarget('contracts');
+  return (
+    <FormSection title="电费账单和合同" icon="file-contract">
+      <FileList
+        list="bills"
+        title="电费账单"
+        emptyText="暂无电费账单"
+        tone="primary"
+        onAdd={isReadOnly ? undefined : handlePickBill}
+      />
+      <FileList
+        list="contracts"
+        title="合同文件"
+        emptyText="暂无合同文件"
+        tone="success"
+        onAdd={isReadOnly ? undefined : handlePickContract}
+      />
+      {target && (
+        <SourceSheet
+          title="选择文件来源"
+          sources={FILE_SOURCES}
+          onSelect={(source) => PICKERS[source](fields, target)}
+          onClose={() => setTarget(null)}
+        />
+      )}
+    </FormSection>
+  );
+}
+
+const PHOTO_SOURCES = [
+  { key: 'camera', icon: 'camera', label: '拍照', tone: 'success' },
+  { key: 'gallery', icon: 'images', label: '从相册选择' },
+] as const;
+
+export function VisitPhotosSection({ isReadOnly }: AttachmentProps) {
+  const fields = useFormFields();
+  const photos = useField('sitePhotos');
+  const [isAdding, setAdding] = useState(false);
+  const [isArriving, setArriving] = useState(false);
+  const [zoomed, setZoomed] = useState('');
+
+  const add = async (source: 'camera' | 'gallery') => {
+    setArriving(true);
+    await fields.arrival(source === 'camera' ? handleTakePhoto() : handlePickPhotoFromGallery(), (added) =>
+      fields.change(({ sitePhotos }) => ({ sitePhotos: [...sitePhotos, ...added] })),
+    );
+    setArriving(false);
+  };
+  const handleRemovePhoto = (index: number) =>
+    fields.change(({ sitePhotos }) => ({ sitePhotos: sitePhotos.filter((_, other) => other !== index) }));
+
+  // Addresses may hold whole pictures: too long for names.
+  const tiles = photos.map((photo, index) => ({
+    key: `${index} ${photo.length} ${photo.slice(-24)}`,
+    uri: resolvePhotoUri(photo),
+  }));
+  return (
+    <FormSection title="现场照片" icon="images">
+      <PhotoGrid
+        photos={tiles}
+        onOpen={({ uri }) => setZoomed(uri)}
+        onLongPress={(_, index) => handlePhotoLongPress(photos[index]!, () => handleRemovePhoto(index))}
+        onAdd={isReadOnly ? undefined : () => setAdding(true)}
+        addLabel="拍照或从相册选择"
+        adding={isArriving}
+        onRemove={isReadOnly ? undefined : (_, index) => handleRemovePhoto(index)}
+      />
+      {isAdding && (
+        <SourceSheet
+          title="添加照片"
+          sources={PHOTO_SOURCES}
+          onSelect={add}
+          onClose={() => setAdding(false)}
+        />
+      )}
+      <PhotoZoomModal visible={zoomed !== ''} uri={zoomed} onClose={() => setZoomed('')} />
+    </FormSection>
+  );
+}
+
+/** Where the visit is. */
+export function PlaceSection({ isReadOnly, onLocate }: AttachmentProps & { onLocate: () => Promise<void> }) {
+  const address = useField('address');
+  const problem = useProblem('address');
+  return (
+    <FormSection title="当前位置" icon="location-dot">
+      <FieldPlace name="address" style={styles.place}>
+        <Text color={address ? colors.text : colors.textMuted} numberOfLines={2}>
+          {address || '未获取位置'}
+        </Text>
+        {problem && (
+          <Text variant="small" color={hues.danger.strong} role="alert">
+            {problem}
+          </Text>
+        )}
+        {!isReadOnly && (
+          <View style={styles.locate}>
+            <Button label="获取位置信息" icon="location-crosshairs" kind="soft" small onPress={onLocate} />
+          </View>
+        )}
+      </FieldPlace>
+    </FormSection>
+  );
+}
+
+const styles = StyleSheet.create({
+  place: { gap: space.m },
+  locate: { alignSelf: 'flex-start' },
+});

@@ -1,0 +1,252 @@
+import { trackNoteUsage } from '@/core/fields/quickNotes';
+import { newestLoad } from '@/core/lib/async';
+import { Watched } from '@/core/lib/Watched';
+import { refreshLocation } from '@/core/location/location';
+import { reverseGeocode } from '@/features/maps';
+import { resolveOperatorName } from '@/records/base/operatorNames';
+import type { Customer, Visit } from '@/records/base/types';
+import { getLocalCustomer, getLocalVisits } from '@/records/customers';
+import { bindCustomerToPhoto } from '@/records/photos';
+import { showToast } from '@/ui/feedback/toast';
+
+import { type CustomerForm, type FormChanges, isSigned } from '../form/customerFormState';
+import { FormFields } from '../form/FormFields';
+import { withPosition } from '../form/saving/saveCustomer';
+import { fieldOf } from '../form/saving/validation';
+import { forgetInterrupted, keepInterrupted, takeInterrupted } from './interruptedVisit';
+import { changeCustomer, planFollowUp, storeFiles, type VisitOrder, writeVisit } from './saveVisit';
+import {
+  chosenVisitStatus,
+  fieldsFromCustomer,
+  fieldsFromVisit,
+  type FollowupCustomerSummary,
+  hasPhotoPlace,
+  isLatestVisit,
+  latestVisitDay,
+  placeOf,
+  startVisitForm,
+  statusOf,
+  summaryOf,
+  visitMode,
+  type VisitParams,
+} from './visitForm';
+import { visitProblem } from './visitProblem';
+
+/** What the session needs of the screen that it belongs to. */
+export interface VisitScreen {
+  back(): void;
+  /** Whether the user still sees the form. */
+  isShown(): boolean;
+  reveal(field: keyof CustomerForm): void;
+  /** Brings the legal person into sight, ready to be typed. */
+  scrollToLegalPerson(): void;
+}
+
+export interface VisitState {
+  /** Null until it was loaded. */
+  customer: FollowupCustomerSummary | null;
+  /** Nothing of the form is shown yet. */
+  isLoading: boolean;
+  /** The visit that is shown or edited is still looked for. */
+  isVisitLoading: boolean;
+  /** It could not be read. */
+  isVisitMissing: boolean;
+  isSaving: boolean;
+}
+
+/** One opened visit form, from the loading to the save. */
+export class VisitSession extends Watched<VisitState> {
+  readonly mode;
+  readonly fields: FormFields;
+  readonly isDateLocked: boolean;
+  private readonly loads = newestLoad();
+  /** The form as it was loaded: what differs from it, the user has changed. */
+  private loaded: CustomerForm;
+  private visits: readonly Visit[] = [];
+  /** The stored visit behind the form, also one that a failed save has already written. */
+  private visitId: string | null = null;
+  private hasOwnPlace: boolean;
+
+  constructor(
+    private readonly params: Partial<VisitParams>,
+    private readonly screen: VisitScreen,
+  ) {
+    const mode = visitMode(params);
+    super({
+      customer: null,
+      isLoading: true,
+      isVisitLoading: mode !== 'new',
+      isVisitMissing: false,
+      isSaving: false,
+    });
+    this.mode = mode;
+    this.loaded = startVisitForm(params);
+    this.fields = new FormFields(this.loaded);
+    this.isDateLocked = params.lockVisitDate === 'true';
+    this.hasOwnPlace = hasPhotoPlace(params);
+  }
+
+  /** Lays what was loaded into the form, but for what the user has changed there since. */
+  private fill(stored: FormChanges): void {
+    const form = this.fields.current();
+    const isUntouched = (field: string) =>
+      form[field as keyof CustomerForm] === this.loaded[field as keyof CustomerForm];
+    const untouched = Object.entries(stored).filter(([field]) => isUntouched(field));
+    this.loaded = { ...this.loaded, ...stored };
+    this.fields.change(Object.fromEntries(untouched));
+  }
+
+  /** Something else takes the screen's place, as at the end of a session. */
+  readonly keep = async (): Promise<void> => {
+    const entered = Object.entries(this.fields.current()).filter(
+      ([field, value]) => value !== this.loaded[field as keyof CustomerForm],
+    );
+    if (this.mode !== 'view') await keepInterrupted(this.params, Object.fromEntries(entered));
+  };
+
+  /** The place of the visit is where the customer is, unless somebody knows better. */
+  private fillPlace(record: Customer | Visit, isBetter: boolean): void {
+    if (this.hasOwnPlace) return;
+    const [present, stored] = [this.fields.current(), placeOf(record)];
+    const [first, second] = isBetter ? [stored, present] : [present, stored];
+    this.fields.change({
+      latitude: first.latitude ?? second.latitude,
+      longitude: first.longitude ?? second.longitude,
+      address: first.address || second.address,
+    });
+  }
+
+  /** Runs when the screen is opened and each time the user comes back to it. */
+  readonly load = async (): Promise<void> => {
+    const { id, visitId } = this.params;
+    if (!id) return;
+    const isNewest = this.loads.start();
+    this.fields.change(await takeInterrupted(this.params));
+    const isStored = this.mode !== 'new';
+    const visitsRead = isStored ? readOr(getLocalVisits(id), []) : [];
+    const customer = await readOr(getLocalCustomer(id), null);
+    if (!isNewest()) return;
+    if (customer) {
+      this.fill(fieldsFromCustomer(customer));
+      if (!this.visitId) this.fill({ status: statusOf(customer) });
+      this.fillPlace(customer, false);
+      this.change({ customer: summaryOf(customer) });
+    }
+    this.change({ isLoading: false });
+    if (!isStored) return;
+
+    const visits = await visitsRead;
+    if (!isNewest()) return;
+    const visit = visits.find((one) => String(one.id) === visitId);
+    if (visit) {
+      const { visitDate, ...fields } = fieldsFromVisit(visit, customer);
+      this.fill(this.isDateLocked ? fields : { ...fields, visitDate });
+      this.fillPlace(visit, true);
+      this.visits = visits;
+      this.visitId = String(visit.id);
+    }
+    this.change({ isVisitLoading: false, isVisitMissing: !this.visitId });
+  };
+
+  /** What a status brings with it; for those who have signed there is more to enter below. */
+  readonly handleStatusChange = (status: string, form: CustomerForm): FormChanges => {
+    if (isSigned(status)) this.screen.scrollToLegalPerson();
+    return chosenVisitStatus(form, status);
+  };
+
+  readonly refreshVisitLocation = async (): Promise<void> => {
+    this.fields.change({ address: '正在获取位置...' });
+    try {
+      const { latitude, longitude, isFallback } = await refreshLocation();
+      if (isFallback) throw new Error('no position');
+      this.hasOwnPlace = true;
+      this.fields.change({ latitude, longitude });
+      const address = await reverseGeocode(latitude, longitude);
+      const isAddress = address && address !== `${latitude},${longitude}`;
+      this.fields.change({ address: isAddress ? address : '定位成功' });
+    } catch (error) {
+      console.warn('[CustomerFollowup] 定位失败:', error);
+      this.fields.change({ address: '定位失败，请点击刷新' });
+    }
+  };
+
+  readonly handleSave = async (): Promise<void> => {
+    if (this.current().isSaving) return;
+    const { customer } = this.current();
+    if (!customer || (this.mode === 'edit' && !this.visitId)) {
+      // Nothing is written over what was never read.
+      showToast({ kind: 'error', title: '保存失败' });
+      return this.load();
+    }
+    const problem = visitProblem(this.fields.current());
+    if (problem) return this.refuse(problem);
+    this.change({ isSaving: true });
+    try {
+      await this.store(customer);
+      forgetInterrupted();
+      if (this.screen.isShown()) this.screen.back();
+    } catch (error) {
+      console.error('[CustomerFollowup] 保存失败:', error);
+      showToast({ kind: 'error', title: '保存失败' });
+    } finally {
+      this.change({ isSaving: false });
+    }
+  };
+
+  /** Says what is missing, and shows where. */
+  private refuse(problem: string): void {
+    showToast({ kind: 'error', title: problem });
+    const field = fieldOf(problem) ?? 'address';
+    this.fields.blame(field, problem);
+    if (problem.includes('法人')) this.screen.scrollToLegalPerson();
+    else this.screen.reveal(field);
+  }
+
+  /** The visit is where the customer is; where that is may only be known by its address. */
+  private async placedForm({ address }: FollowupCustomerSummary): Promise<CustomerForm> {
+    const form = this.fields.current();
+    const { latitude, longitude } = await withPosition({ ...form, address });
+    return { ...form, latitude, longitude };
+  }
+
+  private async store(customer: FollowupCustomerSummary): Promise<void> {
+    await this.fields.complete();
+    const form = await this.placedForm(customer);
+    const { visitDate } = form;
+    const isEdited = this.mode === 'edit';
+    const others = isEdited
+      ? this.visits.filter(({ id }) => String(id) !== this.visitId)
+      : [{ id: '', visitDate: customer.last_visit_at }];
+    const order: VisitOrder = {
+      customer,
+      form,
+      loaded: this.loaded,
+      operator: await resolveOperatorName(),
+      visitId: this.visitId,
+      isLatest: !isEdited || isLatestVisit(this.visits, this.visitId!, visitDate),
+      latestDay: latestVisitDay(others, visitDate),
+      hasOwnPlace: this.hasOwnPlace,
+    };
+    const { id, isCustomerChanged } = await writeVisit(order);
+    this.visitId = id;
+    if (!isCustomerChanged) await changeCustomer(order);
+    await storeFiles(order);
+    void trackNoteUsage(form.content);
+    await planFollowUp(order);
+    showToast({ kind: 'success', title: isEdited ? '跟进记录已保存' : '拜访记录已保存' });
+    await this.bindPhoto(customer);
+  }
+
+  private async bindPhoto({ id, shop_sign_name, contact_name }: FollowupCustomerSummary): Promise<void> {
+    const { photoRecordId, photoAlreadyBound } = this.params;
+    if (!photoRecordId || photoAlreadyBound === 'true') return;
+    await bindCustomerToPhoto(photoRecordId, id, shop_sign_name || contact_name || undefined);
+  }
+}
+
+/** For what the form can do without while the user looks on; saving needs it and says so. */
+const readOr = <Value>(work: Promise<Value>, otherwise: Value): Promise<Value> =>
+  work.catch((error: unknown) => {
+    console.error('[CustomerFollowup] 加载失败:', error);
+    return otherwise;
+  });

@@ -1,0 +1,188 @@
+import { todayKey, toLocalDateKey } from '@/core/lib/dateKeys';
+import { firstFilled } from '@/records/base/fields';
+import { dayOf, timeOf } from '@/records/base/times';
+import type { Customer, Visit } from '@/records/base/types';
+
+import { type CustomerForm, type FormChanges, newCustomerForm } from '../form/customerFormState';
+import { formFromCustomer } from '../form/loadedForm';
+
+/**
+ * A visit is entered in fields of the customer form, as it changes much of what stands there. `sitePhotos` are those of
+ * the visit, `latitude`, `longitude` and `address` the place where it was.
+ */
+
+/** What the screen keeps of the customer beside the form. */
+export interface FollowupCustomerSummary {
+  id: string;
+  shop_sign_name: string;
+  contact_name: string;
+  phone: string;
+  status: string;
+  address: string;
+  latitude: number | null;
+  longitude: number | null;
+  /** Of older records, which name their event of the phone's calendar themselves. */
+  calendar_event_id?: string;
+  /** As it is spelled in the record. */
+  pricing_mode?: string;
+  last_visit_at?: string;
+}
+
+/** What the visit screen can be opened with, all as texts. */
+export interface VisitParams {
+  /** The customer. */
+  id: string;
+  visitId: string;
+  /** "new": a further visit, also when one is named; "edit": changes the one that is named, else it is only shown. */
+  mode: string;
+  /** The visit belongs to a site photo, which knows its day and place. */
+  photoVisitDate: string;
+  lockVisitDate: string;
+  photoLat: string;
+  photoLng: string;
+  photoAddr: string;
+  photoRecordId: string;
+  photoAlreadyBound: string;
+}
+
+export type VisitMode = 'new' | 'edit' | 'view';
+
+export function visitMode({ visitId, mode }: Partial<VisitParams>): VisitMode {
+  if (mode === 'new' || !visitId) return 'new';
+  return mode === 'edit' ? 'edit' : 'view';
+}
+
+const DAY = /^\d{4}-\d{2}-\d{2}/;
+
+/** Null without a photo that knows where it was taken. */
+function photoPlace({ photoLat, photoLng }: Partial<VisitParams>) {
+  const [latitude, longitude] = [Number(photoLat), Number(photoLng)];
+  return latitude && longitude ? { latitude, longitude } : null;
+}
+
+export const startVisitForm = (params: Partial<VisitParams>): CustomerForm => ({
+  ...newCustomerForm(DAY.exec(params.photoVisitDate ?? '')?.[0] ?? todayKey()),
+  visitType: '实地拜访',
+  address: params.photoAddr ?? '',
+  ...photoPlace(params),
+});
+
+export const hasPhotoPlace = (params: Partial<VisitParams>): boolean => photoPlace(params) !== null;
+
+const OF_CUSTOMER = [
+  'contractDate',
+  'contractExpiryDate',
+  'renewalDate',
+  'renewalStatus',
+  'contractProcess',
+  'contractProcessDate',
+  'fixedPrice',
+  'contactName',
+  'phone',
+  'legalPersonName',
+  'legalPersonPhone',
+  'businessType',
+  'pricingMode',
+  'peakPrice',
+  'flatPrice',
+  'valleyPrice',
+  'monthlyVolume',
+  'needsGreenPower',
+  'greenPowerPercent',
+] as const satisfies readonly (keyof CustomerForm)[];
+
+/** The customer's fields that may change with a visit, as they are stored. */
+export function fieldsFromCustomer(customer: Customer): FormChanges {
+  // The customer form fills in more for those who have signed.
+  const stored = formFromCustomer({ ...customer, status: null });
+  return Object.fromEntries(OF_CUSTOMER.map((field) => [field, stored[field]]));
+}
+
+export const statusOf = (customer: Customer | null): string => customer?.status || '待跟进';
+
+export function summaryOf(customer: Customer): FollowupCustomerSummary {
+  const text = (...names: string[]) => firstFilled(customer, ...names) as string | undefined;
+  return {
+    ...placeOf(customer),
+    id: customer.id,
+    shop_sign_name: text('shop_sign_name') ?? '',
+    contact_name: text('contact_person', 'contact_name') ?? '',
+    phone: text('contact_phone', 'phone') ?? '',
+    status: statusOf(customer),
+    calendar_event_id: text('calendar_event_id'),
+    pricing_mode: text('pricing_mode'),
+    last_visit_at: text('last_visit_at'),
+  };
+}
+
+function imagesOf({ images }: Visit): string[] {
+  try {
+    const list: unknown = typeof images === 'string' ? JSON.parse(images) : images;
+    return Array.isArray(list) ? list.filter((image) => typeof image === 'string') : [];
+  } catch {
+    return [];
+  }
+}
+
+const visitDay = (visit: Visit): string =>
+  dayOf(visit.visitDate || visit.visit_date || visit.createdAt || visit.created_at);
+
+export function fieldsFromVisit(visit: Visit, customer: Customer | null): FormChanges {
+  const day = visitDay(visit);
+  return {
+    visitType: visit.visitType || visit.visit_type || (visit.type as string) || '实地拜访',
+    content: visit.content || '',
+    status: visit.status || statusOf(customer),
+    ...(day && { visitDate: day }),
+    followUpDate: dayOf(visit.nextVisitDate),
+    ...(customer?.follow_up_time && { followUpTime: customer.follow_up_time }),
+    sitePhotos: imagesOf(visit),
+  };
+}
+
+/** Of a customer or a visit; 0 is where nobody is. */
+export const placeOf = ({ latitude, longitude, address }: Customer | Visit) => ({
+  latitude: Number(latitude) || null,
+  longitude: Number(longitude) || null,
+  address: address || '',
+});
+
+/** What newly signed customers pay, in yuan for a kWh. */
+const PRICES = { fixedPrice: '0.21', peakPrice: '0.3675', flatPrice: '0.21', valleyPrice: '0.0525' };
+
+/** What follows from a status. The user may change it all, and another status takes none of it back. */
+export function chosenVisitStatus(form: CustomerForm, status: string, now = new Date()): FormChanges {
+  const today = toLocalDateKey(now);
+  const nextYear = now.getFullYear() + 1;
+  const contract = {
+    contractDate: today,
+    contractExpiryDate: `${nextYear}-12-31`,
+    renewalDate: `${nextYear}-11-01`,
+  };
+  if (status === '竞品已签约') return { status, ...contract };
+  if (status !== '我方已签约') return { status };
+  const missing = Object.entries(PRICES).filter(([field]) => !form[field as keyof typeof PRICES]);
+  return {
+    status,
+    ...contract,
+    contractProcess: '全部流程办结',
+    contractProcessDate: today,
+    renewalStatus: '今年年底要续约',
+    ...Object.fromEntries(missing),
+  };
+}
+
+/** Whether no other visit of the customer would be later, were this one on the given day. */
+export function isLatestVisit(visits: readonly Visit[], visitId: string, day: string): boolean {
+  const entered = (visit?: Visit) => timeOf(visit?.createdAt || visit?.created_at) || 0;
+  const own = entered(visits.find(({ id }) => String(id) === visitId));
+  return visits.every((visit) => {
+    if (String(visit.id) === visitId) return true;
+    const other = visitDay(visit);
+    return other < day || (other === day && entered(visit) <= own);
+  });
+}
+
+/** The day of the customer's latest visit, when this one was on the given day. */
+export const latestVisitDay = (others: readonly Visit[], day: string): string =>
+  others.map(visitDay).reduce((latest, other) => (other > latest ? other : latest), day);

@@ -1,0 +1,363 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+
+import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
+import { setAppMode } from '@/core/session/connectionMode';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { calendarBook } from '@/platform/calendar/index.node';
+import { writeText } from '@/platform/fileSystem/index.node';
+import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
+import { locationReceiver } from '@/platform/nativeLocation/index.node';
+import type { Customer, CustomerFile } from '@/records/base/types';
+import { addLocalCustomer, getLocalCustomer, updateLocalCustomer } from '@/records/customers';
+import { addLocalVisit, deleteLocalVisit, getLocalVisits } from '@/records/customers/visits';
+import { getCustomerBills } from '@/records/files/customerFiles';
+import { getPhotoRecords, savePhotoRecords } from '@/records/photos';
+import { registerToastListener } from '@/ui/feedback/toast';
+
+import { chosenVisitStatus, startVisitForm, type VisitParams } from './visitForm';
+import { visitProblem } from './visitProblem';
+import { VisitSession } from './VisitSession';
+
+const company = await companyForTests();
+
+const said: string[] = [];
+registerToastListener(({ title }) => said.push(title ?? ''));
+
+beforeEach(async () => {
+  resetMemoryCaches();
+  said.length = 0;
+  await setAppMode('offline');
+  for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+});
+
+const HOTEL = {
+  shop_sign_name: '昆仑酒店',
+  contact_name: '刘洋',
+  phone: '13800138000',
+  status: '有意向',
+  address: '人民东路 1 号',
+  latitude: 39.47,
+  longitude: 75.99,
+  monthly_volume: 12,
+};
+
+async function opened(params: Partial<VisitParams>) {
+  const screen = { back: vi.fn(), isShown: () => true, reveal: vi.fn(), scrollToLegalPerson: vi.fn() };
+  const session = new VisitSession(params, screen);
+  await session.load();
+  return { session, screen, fields: session.fields };
+}
+
+const present = async ({ id }: Customer) => (await getLocalCustomer(id))!;
+const tomorrow = todayKeyPlus(1);
+
+const bill: CustomerFile = {
+  id: 'b1',
+  customer_id: '',
+  file_name: '电费单.pdf',
+  file_uri: 'file:///documents/bill.pdf',
+  file_type: 'pdf',
+  file_size: 3,
+  created_at: '2026-03-01T00:00:00.000Z',
+};
+
+describe('a new visit', () => {
+  it('that a session’s end has interrupted comes back to its writer alone', async () => {
+    const { id } = await addLocalCustomer(HOTEL);
+    storedEntries.set('userPhone', '13800000001');
+    const { session, fields } = await opened({ id });
+    fields.change({ content: '看了配电房' });
+    await session.keep();
+    const contentFor = async (phone: string) => {
+      storedEntries.set('userPhone', phone);
+      return (await opened({ id })).fields.current().content;
+    };
+    expect(await contentFor('13800000002')).toBe('');
+    expect(await contentFor('13800000001')).toBe('看了配电房');
+    expect(await contentFor('13800000001')).toBe('');
+  });
+
+  it('is stored with what it changes of the customer', async () => {
+    const hotel = await addLocalCustomer(HOTEL);
+    const { session, screen, fields } = await opened({ id: hotel.id });
+    expect(fields.current()).toMatchObject({
+      visitDate: todayKey(),
+      contactName: '刘洋',
+      monthlyVolume: '12',
+    });
+    fields.change({
+      content: ' 送去报价单 ',
+      followUpDate: tomorrow,
+      phone: '13900139000',
+      status: '待跟进',
+    });
+    await session.handleSave();
+
+    expect(said).toEqual(['拜访记录已保存']);
+    expect(screen.back).toHaveBeenCalledOnce();
+    expect(await getLocalVisits(hotel.id)).toMatchObject([
+      {
+        visitType: '实地拜访',
+        content: '送去报价单',
+        status: '待跟进',
+        nextVisitDate: tomorrow,
+        latitude: 39.47,
+      },
+    ]);
+    expect(await present(hotel)).toMatchObject({
+      status: '待跟进',
+      phone: '13900139000',
+      contact_phone: '13900139000',
+      contact_person: '刘洋',
+      follow_up_date: tomorrow,
+      follow_up_time: '10:30',
+      last_visit_at: `${todayKey()}T12:00:00.000Z`,
+      onsite_visit_count: 1,
+    });
+    expect([...calendarBook.events.values()]).toMatchObject([{ title: '【Kelvane】拜访 - 昆仑酒店' }]);
+  });
+
+  it('is neither written twice nor loses its files when a later step failed', async () => {
+    await writeText(bill.file_uri, 'pdf');
+    const hotel = await addLocalCustomer(HOTEL);
+    const { session, screen, fields } = await opened({ id: hotel.id });
+    fields.change({
+      content: '第一次',
+      status: '竞品已签约',
+      bills: [bill],
+      contracts: [{ ...bill, id: 'c1' }],
+    });
+    fields.change((form) => chosenVisitStatus(form, '竞品已签约'));
+    keyValueFaults.fail = (verb, key) => verb === 'set' && key.startsWith('customer_contracts_');
+    await session.handleSave();
+    expect(said).toEqual(['保存失败']);
+    expect(screen.back).not.toHaveBeenCalled();
+
+    keyValueFaults.fail = null;
+    fields.change({ content: '第二次' });
+    await session.handleSave();
+    expect(screen.back).toHaveBeenCalledOnce();
+    expect(await getLocalVisits(hotel.id)).toMatchObject([{ content: '第二次' }]);
+    expect(await getCustomerBills(hotel.id)).toHaveLength(1);
+    expect((await present(hotel)).onsite_visit_count).toBe(1);
+  });
+
+  it('is not saved for a customer that was not read, and stays as it was typed', async () => {
+    const hotel = await addLocalCustomer(HOTEL);
+    keyValueFaults.fail = (_, key) => key === 'local_customers';
+    resetMemoryCaches();
+    const { session, screen, fields } = await opened({ id: hotel.id });
+    fields.change({ content: '见到了老板', followUpDate: tomorrow, contactName: '王强' });
+    keyValueFaults.fail = null;
+    await session.handleSave();
+    expect(said).toEqual(['保存失败']);
+    expect(await getLocalVisits(hotel.id)).toEqual([]);
+    expect(fields.current()).toMatchObject({
+      content: '见到了老板',
+      contactName: '王强',
+      phone: '13800138000',
+    });
+    await session.handleSave();
+    expect(screen.back).toHaveBeenCalledOnce();
+  });
+
+  it('waits for photos that were picked and are still on their way', async () => {
+    const hotel = await addLocalCustomer(HOTEL);
+    const { session, fields } = await opened({ id: hotel.id });
+    fields.change({ content: '拍了电表', followUpDate: tomorrow });
+    let arrive = (_: string[]) => {};
+    const picking = new Promise<string[]>((resolve) => (arrive = resolve));
+    void fields.arrival(picking, (sitePhotos) => fields.change({ sitePhotos }));
+    const saving = session.handleSave();
+    arrive(['data:image/png;base64,AA']);
+    await saving;
+    expect(await getLocalVisits(hotel.id)).toMatchObject([{ images: ['data:image/png;base64,AA'] }]);
+  });
+
+  it('takes no place that is only a stand-in for the real one', async () => {
+    const hotel = await addLocalCustomer(HOTEL);
+    const { session, fields } = await opened({ id: hotel.id });
+    locationReceiver.answer = () => {
+      throw new Error('no satellites');
+    };
+    await session.refreshVisitLocation();
+    expect(fields.current()).toMatchObject({ latitude: 39.47, address: '定位失败，请点击刷新' });
+  });
+
+  it('belongs to the day and the place of its photo', async () => {
+    const hotel = await addLocalCustomer(HOTEL);
+    const record = {
+      id: 'p1',
+      photoUri: '',
+      timestamp: '',
+      latitude: null,
+      longitude: null,
+      address: '',
+      createdAt: '',
+    };
+    await savePhotoRecords([record]);
+    const photo = {
+      photoRecordId: 'p1',
+      photoVisitDate: '2026-03-05T10:00',
+      lockVisitDate: 'true',
+      photoLat: '39.1',
+      photoLng: '75.1',
+    };
+    const { session, fields } = await opened({ id: hotel.id, mode: 'new', visitId: 'v1', ...photo });
+    expect(session.isDateLocked).toBe(true);
+    fields.change({ content: '拍了门头', followUpDate: tomorrow });
+    await session.handleSave();
+    expect(await getPhotoRecords()).toMatchObject([
+      { boundCustomerId: hotel.id, boundCustomerName: '昆仑酒店' },
+    ]);
+    expect(await present(hotel)).toMatchObject({ latitude: 39.1, longitude: 75.1 });
+    expect(fields.current()).toMatchObject({ visitDate: '2026-03-05', latitude: 39.1, longitude: 75.1 });
+  });
+});
+
+describe('a stored visit', () => {
+  const planned = { follow_up_date: tomorrow, follow_up_time: '09:00' };
+
+  async function twoVisits() {
+    const hotel = await addLocalCustomer({ ...HOTEL, ...planned });
+    const older = await addLocalVisit(hotel.id, {
+      visitDate: '2026-03-01',
+      visitType: '电话拜访',
+      content: '旧',
+      status: '待跟进',
+      nextVisitDate: '2026-03-09',
+    });
+    const latest = await addLocalVisit(hotel.id, {
+      visitDate: '2026-03-05',
+      visitType: '电话拜访',
+      content: '新',
+      status: '有意向',
+      nextVisitDate: tomorrow,
+    });
+    return { hotel, older, latest };
+  }
+
+  it('that is not the latest changes of the customer only what the user has changed', async () => {
+    const { hotel, older } = await twoVisits();
+    const first = await opened({ id: hotel.id, visitId: older, mode: 'edit' });
+    expect(first.fields.current()).toMatchObject({
+      content: '旧',
+      status: '待跟进',
+      followUpDate: '2026-03-09',
+    });
+    first.fields.change({ content: '旧的，改过' });
+    await first.session.handleSave();
+    expect(said).toEqual(['跟进记录已保存']);
+    expect(await present(hotel)).toMatchObject({
+      ...planned,
+      status: '有意向',
+      last_visit_at: '2026-03-05T12:00:00.000Z',
+    });
+    expect(calendarBook.events.size).toBe(0);
+
+    const second = await opened({ id: hotel.id, visitId: older, mode: 'edit' });
+    second.fields.change({ status: '无意向' });
+    await second.session.handleSave();
+    expect(await present(hotel)).toMatchObject({ status: '无意向', follow_up_date: null });
+  });
+
+  it('that is the latest changes the customer with it', async () => {
+    const { hotel, latest } = await twoVisits();
+    await updateLocalCustomer(hotel.id, { status: '待跟进' });
+    const { session, fields } = await opened({ id: hotel.id, visitId: latest, mode: 'edit' });
+    fields.change({ followUpDate: todayKeyPlus(3) });
+    await session.handleSave();
+    expect(await present(hotel)).toMatchObject({ status: '有意向', follow_up_date: todayKeyPlus(3) });
+    expect(calendarBook.events.size).toBe(1);
+
+    const last = await opened({ id: hotel.id, visitId: latest, mode: 'edit' });
+    last.fields.change({ status: '无意向' });
+    await last.session.handleSave();
+    expect(await present(hotel)).toMatchObject({ status: '无意向', follow_up_date: null });
+    expect(calendarBook.events.size).toBe(0);
+  });
+
+  it('keeps what was typed when the user comes back to the form, and is not written when it is gone', async () => {
+    const { hotel, latest } = await twoVisits();
+    const { session, fields } = await opened({ id: hotel.id, visitId: latest, mode: 'edit' });
+    fields.change({ content: '打了一半' });
+    await updateLocalCustomer(hotel.id, { legal_person_name: '马海涛' });
+    await session.load();
+    expect(fields.current()).toMatchObject({ content: '打了一半', legalPersonName: '马海涛' });
+
+    await deleteLocalVisit(hotel.id, latest);
+    const read = await opened({ id: hotel.id, visitId: latest });
+    expect(read.session.current()).toMatchObject({ isVisitLoading: false, isVisitMissing: true });
+    const other = await opened({ id: hotel.id, visitId: latest, mode: 'edit' });
+    await other.session.handleSave();
+    expect(said).toEqual(['保存失败']);
+    expect(await getLocalVisits(hotel.id)).toHaveLength(1);
+  });
+
+  it('of the backend stays where it was', async () => {
+    await setAppMode('network');
+    await signInOnPhone(company, '13900000005');
+    const hotel = await addLocalCustomer(HOTEL);
+    const place = { latitude: 39.5, longitude: 76.1 };
+    const visitId = await addLocalVisit(hotel.id, {
+      ...place,
+      visitType: '实地拜访',
+      status: '无意向',
+      content: '旧',
+    });
+    const { session, fields } = await opened({ id: hotel.id, visitId, mode: 'edit' });
+    fields.change({ content: '新' });
+    await session.handleSave();
+    const { data } = await company.as('13900000005').get(`/api/v1/customer-timeline?customer_id=${hotel.id}`);
+    expect(data).toMatchObject([{ content: '新', locationLatitude: 39.5, locationLongitude: 76.1 }]);
+  });
+});
+
+const complete = {
+  ...startVisitForm({}),
+  latitude: 39.4,
+  longitude: 75.9,
+  content: '谈了价格',
+  monthlyVolume: '12',
+  followUpDate: tomorrow,
+};
+const signed = {
+  ...chosenVisitStatus(complete, '我方已签约'),
+  contactName: '刘洋',
+  phone: '13800138000',
+  legalPersonName: '马海涛',
+  legalPersonPhone: '13800138001',
+};
+
+it.each([
+  [{}, null],
+  [{ latitude: null }, '请获取位置信息'],
+  [{ latitude: null, visitType: '电话拜访' }, null],
+  [{ content: '  ' }, '请输入拜访内容'],
+  [{ followUpDate: '' }, '请选择预约跟进日期'],
+  [{ followUpDate: '', status: '无意向' }, null],
+  [{ monthlyVolume: ' ' }, '请输入电量（月预估用电量）'],
+  [signed, null],
+  [{ ...signed, phone: '1380' }, '对接人手机号格式不正确（需 11 位手机号）'],
+  [{ ...signed, legalPersonPhone: '', businessType: '机关单位' }, null],
+  [{ status: '竞品已签约' }, '请选择合同到期日期'],
+  [{ status: '竞品已签约', contractExpiryDate: '2027-12-31' }, '请选择续约日期'],
+])('a visit with %j is refused with %s', (changes, problem) => {
+  expect(visitProblem({ ...complete, ...changes })).toBe(problem);
+});
+
+it('a signed customer starts with the usual contract, but keeps the prices that are there', () => {
+  expect(chosenVisitStatus({ ...complete, flatPrice: '0.3' }, '我方已签约', new Date(2025, 4, 6))).toEqual({
+    status: '我方已签约',
+    contractDate: '2025-05-06',
+    contractExpiryDate: '2026-12-31',
+    renewalDate: '2026-11-01',
+    contractProcess: '全部流程办结',
+    contractProcessDate: '2025-05-06',
+    renewalStatus: '今年年底要续约',
+    fixedPrice: '0.21',
+    peakPrice: '0.3675',
+    valleyPrice: '0.0525',
+  });
+});

@@ -1,0 +1,2 @@
+/** The business registry: what other features may use. */
+export { getApiKeys } from './apiKeys';

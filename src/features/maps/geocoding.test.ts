@@ -1,0 +1,107 @@
+import { afterAll, afterEach, expect, it, vi } from 'vitest';
+import { startOutside } from '~server/testing';
+
+import { secureEntries } from '@/platform/secureStore/index.node';
+
+import { cleanAddress, composeAddressWithPoi, pickNearbyPoiName, regionOf } from './addresses';
+
+const outside = await startOutside();
+// The app reads the address of the services when its modules load.
+process.env.EXPO_PUBLIC_OUTSIDE_BASE = outside.url;
+const { geocode, geocodeWithFallback, reverseGeocode, reverseGeocodeDetailed } = await import('./geocoding');
+
+afterEach(() => outside.faults.clear());
+afterAll(() => outside.stop());
+
+const asked = (from: number) => outside.requests.slice(from).map(({ query }) => query);
+
+it.each([
+  ['新疆维吾尔自治区喀什地区喀什市人民东路', '喀什市人民东路'],
+  ['喀什地区疏附县托克扎克镇', '疏附县托克扎克镇'],
+  ['新疆克孜勒苏柯尔克孜自治州阿图什市友谊路', '阿图什市友谊路'],
+  ['北京市朝阳区建国路', '朝阳区建国路'],
+  ['广东省', '广东省'],
+  ['疏勒县S215省道旁砖厂', '疏勒县S215省道旁砖厂'],
+  ['喀什市联盟路5号', '喀什市联盟路5号'],
+  ['', ''],
+])('%s is shown as %s', (address, shown) => expect(cleanAddress(address)).toBe(shown));
+
+it('names the nearest place within reach', () => {
+  const places = [
+    { name: '远处', distance: '250' },
+    null,
+    { name: ' ', distance: 1 },
+    { name: ' 近处 ', distance: '90' },
+  ];
+  expect(pickNearbyPoiName(places)).toBe('近处');
+  expect(pickNearbyPoiName([{ name: '边上', distance: 180 }])).toBe('边上');
+  expect(pickNearbyPoiName([{ name: '外面', distance: 180.5 }])).toBe('');
+  expect(pickNearbyPoiName([{ name: '一步', distance: 1 }, { name: '脚下' }])).toBe('脚下');
+  expect(pickNearbyPoiName({})).toBe('');
+});
+
+it.each([
+  ['喀什市人民医院', '人民医院', '喀什市人民医院'],
+  ['喀什市', '喀什市人民医院', '喀什市人民医院'],
+  ['喀什市学府大道', ' 喀什大学', '喀什大学 喀什市学府大道'],
+  ['', '喀什大学', '喀什大学'],
+  ['喀什市学府大道', '', '喀什市学府大道'],
+])('the address %j with the place %j is %j', (address, place, whole) =>
+  expect(composeAddressWithPoi(address, place)).toBe(whole),
+);
+
+it.each([
+  ['喀什市', '喀什地区', '', '喀什'],
+  ['疏附县', '喀什地区', '', '疏附县'],
+  ['朝阳区', '', '', '朝阳区'],
+  ['图木舒克市', '', '', '图木舒克市'],
+  ['', '新疆维吾尔自治区和田地区', '', '和田'],
+  ['', '', '新疆维吾尔自治区喀什地区疏附县托克扎克镇', '疏附县'],
+  ['', '', '广东省深圳市南山', '深圳'],
+  ['', '', '太平洋', ''],
+])('district %j, city %j and address %j lie in %j', (district, city, address, region) =>
+  expect(regionOf(district, city, address)).toBe(region),
+);
+
+it('asks for ever wider forms of an address until one is found', async () => {
+  let from = outside.requests.length;
+  expect(await geocodeWithFallback('无名镇, 人民东路, 3栋2单元501室', '莎车县')).toEqual({
+    lat: expect.any(Number),
+    lng: expect.any(Number),
+  });
+  expect(asked(from).map(({ address }) => address)).toEqual(['无名镇, 人民东路, 3栋2单元501室']);
+
+  outside.faults.answer('GET /v3/geocode/geo', 200, { status: '1', geocodes: [] });
+  from = outside.requests.length;
+  expect(await geocodeWithFallback('喀什市, 人民东路, 3栋', '喀什地区喀什市')).toBeNull();
+  expect(await geocodeWithFallback('喀')).toBeNull();
+  expect(await geocodeWithFallback('  ')).toBeNull();
+  expect(asked(from).map(({ address }) => address)).toEqual([
+    '喀什市, 人民东路, 3栋',
+    '喀什市, 人民东路',
+    '喀什市人民东路',
+    '喀什市',
+  ]);
+  expect(asked(from)[0]!.city).toBe('喀什地区喀什市');
+});
+
+it('turns a position into an address and a region, with the stored key', async () => {
+  expect(await reverseGeocodeDetailed(39.468, 75.9945)).toEqual({
+    address: expect.stringMatching(/^喀什市人民政府 喀什市.+号$/),
+    region: '喀什',
+  });
+  secureEntries.set('app_api_keys', JSON.stringify({ amapWebServiceKey: 'f'.repeat(32) }));
+  await geocode('喀什市');
+  expect(outside.requests.at(-1)!.query).toEqual({ output: 'JSON', address: '喀什市', key: 'f'.repeat(32) });
+});
+
+it('answers nothing, and does not fail, when the service does not', async () => {
+  const spy = vi.spyOn(console, 'error').mockImplementation(() => {});
+  secureEntries.set('app_api_keys', '{torn');
+  expect(await geocode('喀什市')).not.toBeNull();
+  expect(spy).toHaveBeenCalledWith('Get API keys error:', expect.anything());
+  outside.faults.refuse('GET /v3');
+  expect(await geocode('喀什市')).toBeNull();
+  expect(await reverseGeocode(39.4, 75.9)).toBe('');
+  expect(await reverseGeocodeDetailed(39.4, 75.9)).toEqual({ address: '', region: '' });
+});

@@ -1,0 +1,10 @@
+/** Site photos: what other features may use. */
+export { isValidImageUri } from './imageSources';
+export {
+  getShowAddButton,
+  getShowCameraButton,
+  getShowFilterButton,
+  getWatermarkSettings,
+} from './photoSwitches';
+export { addWatermarkToPhoto, formatCoords, getCurrentTimeString } from './photoWatermark';
+export { openDocument, saveToGallery, shareDocument } from './sharing';

@@ -1,0 +1,28 @@
+import { getCameraAutoOpen, setCameraAutoOpen } from '@/core/start/cameraAutoOpen';
+import { jsonEntry } from '@/core/storage/jsonEntry';
+import { userSwitch } from '@/core/storage/userSwitch';
+
+/** What the user has set about photos, and which buttons the lists show. */
+export { getCameraAutoOpen, setCameraAutoOpen };
+export const { get: getAutoShare, set: setAutoShare } = userSwitch('auto_share_after_photo');
+export const { get: getShowCameraButton, set: setShowCameraButton } = userSwitch('show_camera_button');
+export const { get: getShowAddButton, set: setShowAddButton } = userSwitch('show_add_button');
+export const { get: getShowFilterButton, set: setShowFilterButton } = userSwitch('show_filter_button');
+
+/** What is written into a picture. */
+export interface PhotoWatermarkSettings {
+  enabled: boolean;
+  address: boolean;
+  time: boolean;
+  coords: boolean;
+  region: boolean;
+}
+
+const watermark = jsonEntry<PhotoWatermarkSettings>('watermark_settings', {
+  empty: () => ({ enabled: true, address: true, time: true, coords: true, region: true }),
+  accepts: (value) => value !== null && typeof value === 'object',
+});
+
+/** As they were stored, also when a field is missing there. */
+export const getWatermarkSettings = watermark.read;
+export const setWatermarkSettings = watermark.write;

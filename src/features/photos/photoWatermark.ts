@@ -1,0 +1,29 @@
+import { convertToLocalTimeStr } from '@/core/lib/dateText';
+
+import type { PhotoWatermarkSettings } from './photoSwitches';
+
+/** The texts of a watermark. */
+export interface WatermarkInfo {
+  time: string;
+  address: string;
+  /** Latitude and longitude. */
+  coords: string;
+  region: string;
+}
+
+/** Photos of the customer form stay as they are: only the app's own camera writes into its pictures. */
+export const addWatermarkToPhoto = async (
+  uri: string,
+  _settings: PhotoWatermarkSettings,
+  _info: WatermarkInfo,
+): Promise<string> => uri;
+
+/** "2024-03-07 09:05:02" */
+export const getCurrentTimeString = (): string => convertToLocalTimeStr(new Date().toISOString());
+
+/** "39.100000, 75.987654" */
+export const formatCoords = (latitude: number | null, longitude: number | null): string =>
+  latitude == null || longitude == null ? '' : `${latitude.toFixed(6)}, ${longitude.toFixed(6)}`;
+
+/** The browser build stands for the phone. */
+export const isWebEnv = (): boolean => false;

@@ -1,0 +1,196 @@
+import { delay } from '@/core/lib/async';
+import { dateKeyToLocal, toLocalDateKey, twoDigits } from '@/core/lib/dateKeys';
+import { calendar } from '@/platform/calendar';
+import type { CalendarEvent, DeviceCalendar } from '@/platform/calendar/types';
+import { openSystemSettings } from '@/platform/linking';
+import { showAlert } from '@/ui/dialogs';
+
+/**
+ * Planned visits in the phone's own calendar, which reminds of them also while the app is not running. Nothing here
+ * fails but the two plain questions for the permission; the callers show what an answer says.
+ */
+export interface CalendarEventInput {
+  customerId: string;
+  shopSignName: string;
+  companyName?: string;
+  contactName: string;
+  contactPhone?: string;
+  address?: string;
+  /** "YYYY-MM-DD" */
+  followUpDate: string;
+  /** "HH:mm" */
+  followUpTime: string;
+  notes?: string;
+  /** The customer's status or the kind of visit. */
+  status?: string;
+}
+
+export interface CalendarOpResult {
+  success: boolean;
+  eventId?: string;
+  /** To be shown. */
+  error?: string;
+}
+
+const HOUR_MS = 3_600_000;
+/** In minutes before the start. */
+const ALARMS = [1440, 0];
+/** Time to change the permission on the settings page before it is looked at again. */
+const SETTINGS_MS = 2000;
+const DEFAULT_TIME = '09:00';
+
+/** Midnight stands for a time that was not given. */
+export function normalizeFollowUpTime(value: string | null | undefined): string {
+  const [, hour = '', minute = ''] = /^(\d{1,2}):(\d{2})$/.exec((value ?? '').trim()) ?? [];
+  const isTime = hour !== '' && Number(hour) < 24 && Number(minute) < 60;
+  if (!isTime || Number(hour) + Number(minute) === 0) return DEFAULT_TIME;
+  return `${twoDigits(Number(hour))}:${minute}`;
+}
+
+/** Null for a day that the calendar does not have. */
+function parseDateTime({ followUpDate, followUpTime }: CalendarEventInput): Date | null {
+  const day = dateKeyToLocal(followUpDate);
+  if (!day || toLocalDateKey(day) !== followUpDate.trim()) return null;
+  const [hour = 0, minute = 0] = normalizeFollowUpTime(followUpTime).split(':').map(Number);
+  day.setHours(hour, minute, 0, 0);
+  return day;
+}
+
+const notesOf = (event: CalendarEventInput): string => {
+  const optional = (label: string, value?: string) => (value ? [`${label}：${value}`] : []);
+  return [
+    '客户信息：',
+    `门头名称：${event.shopSignName || ''}`,
+    ...optional('工商全称', event.companyName),
+    `联系人：${event.contactName || ''}`,
+    ...optional('电话', event.contactPhone),
+    ...optional('地址', event.address),
+    ...optional('状态', event.status),
+    ...optional('备注', event.notes),
+    '',
+    '来源：KelvaneAPP',
+  ].join('\n');
+};
+
+function timeZone(): string {
+  try {
+    return Intl.DateTimeFormat().resolvedOptions().timeZone || 'Asia/Shanghai';
+  } catch {
+    return 'Asia/Shanghai';
+  }
+}
+
+function eventFrom(input: CalendarEventInput): CalendarEvent | null {
+  const startAt = parseDateTime(input);
+  return (
+    startAt && {
+      title: `【Kelvane】拜访 - ${input.shopSignName || ''}`,
+      notes: notesOf(input),
+      location: input.address || '',
+      startAt,
+      endAt: new Date(startAt.getTime() + HOUR_MS),
+      timeZone: timeZone(),
+      alarms: ALARMS,
+    }
+  );
+}
+
+const remindsHere = ({ allowsModifications, allowedAlarms }: DeviceCalendar): boolean =>
+  allowsModifications &&
+  (allowedAlarms.length === 0 || allowedAlarms.some((kind) => kind === 'alert' || kind === 'default'));
+
+/** Calendars that can only be read come last: their refusal says more than none at all. */
+async function getDefaultCalendarId(): Promise<string | undefined> {
+  const calendars = await calendar.calendars().catch(() => []);
+  const chosen =
+    calendars.find(remindsHere) ?? calendars.find((one) => one.allowsModifications) ?? calendars[0];
+  return chosen?.id;
+}
+
+/** The answer of a work on the calendar; a text is what kept it from being done. */
+async function resultOf(
+  failure: string,
+  work: () => Promise<string | { eventId?: string }>,
+): Promise<CalendarOpResult> {
+  try {
+    const done = await work();
+    return typeof done === 'string' ? { success: false, error: done } : { success: true, ...done };
+  } catch (error) {
+    return { success: false, error: (error as Error | null)?.message || failure };
+  }
+}
+
+const NO_PERMISSION = 'no_permission';
+const NO_START = '预约日期或时间无效，请重新选择后再同步日历';
+
+/** Calendar controls are shown when it answers true. */
+export const isNativePlatform = (): boolean => true;
+
+export const checkCalendarPermission = (): Promise<boolean> => calendar.hasPermission();
+
+/** Asks the system; answers "granted" or "denied". */
+export const requestCalendarPermission = async (): Promise<string> =>
+  (await calendar.askPermission()) ? 'granted' : 'denied';
+
+/** Asks for no permission. */
+export const addCalendarEvent = (input: CalendarEventInput): Promise<CalendarOpResult> =>
+  resultOf('添加日历事件失败', async () => {
+    if (!(await calendar.hasPermission())) return NO_PERMISSION;
+    const calendarId = await getDefaultCalendarId();
+    if (!calendarId) return '无法找到可用日历';
+    const event = eventFrom(input);
+    return event ? { eventId: await calendar.createEvent(calendarId, event) } : NO_START;
+  });
+
+export const updateCalendarEvent = (eventId: string, input: CalendarEventInput): Promise<CalendarOpResult> =>
+  resultOf('更新日历事件失败', async () => {
+    if (!(await calendar.hasPermission())) return NO_PERMISSION;
+    const event = eventFrom(input);
+    if (!event) return NO_START;
+    await calendar.updateEvent(eventId, event);
+    return { eventId };
+  });
+
+/** An event that is gone already counts as deleted. */
+export const deleteCalendarEvent = (eventId: string): Promise<CalendarOpResult> =>
+  resultOf('删除日历事件失败', async () => {
+    await calendar.deleteEvent(eventId);
+    return {};
+  });
+
+/** Writes the event anew; the old one goes only when the new one is there. */
+export async function syncCalendarEvent(
+  input: CalendarEventInput,
+  oldEventId?: string | null,
+): Promise<CalendarOpResult> {
+  const added = await addCalendarEvent(input);
+  if (added.success && oldEventId) await deleteCalendarEvent(oldEventId);
+  return added;
+}
+
+/** Asks the system, then offers the way to its settings. However the user leaves that dialog, there is an answer. */
+export async function requestPermissionWithFallback(): Promise<boolean> {
+  if ((await calendar.hasPermission()) || (await calendar.askPermission())) return true;
+  return new Promise((answer) => {
+    const refuse = () => answer(false);
+    const openSettings = async () => {
+      try {
+        await openSystemSettings();
+      } catch {
+        showAlert('提示', '无法打开设置页面，请手动前往系统设置开启日历权限。');
+        return false;
+      }
+      await delay(SETTINGS_MS);
+      return calendar.hasPermission().catch(() => false);
+    };
+    showAlert(
+      '需要日历权限',
+      '将预约提醒同步到手机系统日历后，即使APP未运行，也能在预约时间收到系统提醒。\n\n请前往系统设置，允许Kelvane访问您的日历。',
+      [
+        { text: '取消', style: 'cancel', onPress: refuse },
+        { text: '打开设置', onPress: () => void openSettings().then(answer) },
+      ],
+      { onDismiss: refuse, onLost: refuse },
+    );
+  });
+}

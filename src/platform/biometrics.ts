@@ -1,9 +1,0 @@
-import { authenticateAsync, hasHardwareAsync, isEnrolledAsync } from 'expo-local-authentication';
-
-import type { Biometrics } from './biometrics.types';
-
-export const biometrics: Biometrics = {
-  hasHardware: hasHardwareAsync,
-  isAvailable: async () => (await hasHardwareAsync()) && (await isEnrolledAsync()),
-  authenticate: authenticateAsync,
-};

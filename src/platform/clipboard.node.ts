@@ -1,8 +1,0 @@
-import { onNewPhone } from './node/newPhone';
-
-export const clipboard = { text: '' };
-onNewPhone(() => void (clipboard.text = ''));
-
-export async function copyText(text: string): Promise<void> {
-  clipboard.text = text;
-}

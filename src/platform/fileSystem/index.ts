@@ -1,0 +1,104 @@
+import { Directory, File, FileMode, Paths } from 'expo-file-system';
+
+import { escapeAddress } from '../shared/fileAddress';
+import type { FileInfo, FileWriter } from './types';
+
+/** Kept until the app is removed. */
+export const documentFolder = Paths.document.uri;
+/** The system may empty it when the phone runs short of room. */
+export const cacheFolder = Paths.cache.uri;
+/** The phone's shared download folder; writing there needs the permission `storage`. */
+export const downloadsFolder = 'file:///storage/emulated/0/Download/';
+
+const fileAt = (uri: string) => new File(escapeAddress(uri));
+const folderAt = (uri: string) => new Directory(escapeAddress(uri));
+
+function create(folder: Directory): void {
+  if (folder.exists) return;
+  const parent = folder.parentDirectory;
+  create(parent);
+  parent.createDirectory(folder.name);
+}
+
+/** The file with its folders. It is made through its folder: the only way in shared storage. */
+function writable(uri: string): File {
+  const file = fileAt(uri);
+  if (!file.exists) {
+    const folder = file.parentDirectory;
+    create(folder);
+    folder.createFile(file.name, null);
+  }
+  return file;
+}
+
+export const readText = (uri: string): Promise<string> => fileAt(uri).text();
+export const readBytes = (uri: string): Promise<Uint8Array> => fileAt(uri).bytes();
+export const readBase64 = (uri: string): Promise<string> => fileAt(uri).base64();
+
+/** Writing, copying and moving make missing folders and replace a file that is there. */
+export async function writeText(uri: string, text: string): Promise<void> {
+  writable(uri).write(text);
+}
+
+export async function writeBytes(uri: string, bytes: Uint8Array): Promise<void> {
+  writable(uri).write(bytes);
+}
+
+export async function openWriter(uri: string): Promise<FileWriter> {
+  const handle = writable(uri).open(FileMode.Truncate);
+  return {
+    async write(position, bytes) {
+      handle.offset = position;
+      handle.writeBytes(bytes);
+    },
+    close: async () => handle.close(),
+  };
+}
+
+export async function fileInfo(uri: string): Promise<FileInfo> {
+  const file = fileAt(uri);
+  if (file.exists) {
+    const { size = 0, modificationTime = null } = file.info();
+    return { exists: true, size, isFolder: false, modifiedAt: modificationTime };
+  }
+  const isFolder = uri.startsWith('file:') && folderAt(uri).exists;
+  return { exists: isFolder, size: 0, isFolder, modifiedAt: null };
+}
+
+export async function copyFile(from: string, to: string): Promise<void> {
+  const source = fileAt(from);
+  if (!source.exists) throw new Error(`File not found: ${from}`);
+  if (source.uri === fileAt(to).uri) return;
+  try {
+    await source.copy(writable(to), { overwrite: true });
+  } catch (error) {
+    await removeFile(to);
+    throw error;
+  }
+}
+
+export async function moveFile(from: string, to: string): Promise<void> {
+  const source = fileAt(from);
+  if (!source.exists) throw new Error(`File not found: ${from}`);
+  if (source.uri !== fileAt(to).uri) await source.move(writable(to), { overwrite: true });
+}
+
+/** A file, or a folder with all in it. What isn't there is no failure. */
+export async function removeFile(uri: string): Promise<void> {
+  const { exists, isFolder } = await fileInfo(uri);
+  if (isFolder) folderAt(uri).delete();
+  else if (exists) fileAt(uri).delete();
+}
+
+export async function makeFolder(uri: string): Promise<void> {
+  create(folderAt(uri));
+}
+
+/** The names in a folder; none for a folder that isn't there. */
+export const listFolder = async (uri: string): Promise<string[]> =>
+  folderAt(uri)
+    .list()
+    .map(({ name }) => name);
+
+/** The address under which an image view finds a file. */
+export const shownAddress = async (uri: string): Promise<string> => escapeAddress(uri);

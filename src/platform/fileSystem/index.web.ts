@@ -1,0 +1,122 @@
+import { encodeBase64 } from '../base64';
+import { fileNameOf, pathOf } from '../shared/fileAddress';
+import { offerDownload } from '../web/offerDownload.web';
+import type { FileInfo, FileWriter } from './types';
+
+export const documentFolder = 'file:///documents/';
+export const cacheFolder = 'file:///cache/';
+/** What is copied here is also offered as a download, so that the user really has it. */
+export const downloadsFolder = 'file:///storage/emulated/0/Download/';
+
+/** All files lie in this folder of the browser's private file system; the databases have their own. */
+const ROOT = 'files';
+
+/** The standard library's types lack the listing of a folder. */
+type Folder = FileSystemDirectoryHandle & { keys(): AsyncIterable<string> };
+
+async function folderAt(names: string[], create = false): Promise<Folder> {
+  let folder = await (await navigator.storage.getDirectory()).getDirectoryHandle(ROOT, { create: true });
+  for (const name of names) folder = await folder.getDirectoryHandle(name, { create });
+  return folder as Folder;
+}
+
+async function handleOf(uri: string, create = false): Promise<FileSystemFileHandle> {
+  const names = pathOf(uri);
+  const folder = await folderAt(names.slice(0, -1), create);
+  return folder.getFileHandle(names.at(-1) ?? '', { create });
+}
+
+const orNull = <Value>(found: Promise<Value>): Promise<Value | null> => found.catch(() => null);
+
+/** The content behind any address that a page may hold: a file of ours, a blob or a data address. */
+export async function blobOf(uri: string): Promise<Blob> {
+  if (!uri.startsWith('file:')) return (await fetch(uri)).blob();
+  const handle = await orNull(handleOf(uri));
+  if (!handle) throw new Error(`File not found: ${uri}`);
+  return handle.getFile();
+}
+
+export const readText = async (uri: string): Promise<string> => (await blobOf(uri)).text();
+export const readBytes = async (uri: string): Promise<Uint8Array> =>
+  new Uint8Array(await (await blobOf(uri)).arrayBuffer());
+export const readBase64 = async (uri: string): Promise<string> => encodeBase64(await readBytes(uri));
+
+/** The new content takes the place of the old one only when it is complete. */
+export async function writeBlob(uri: string, content: FileSystemWriteChunkType): Promise<void> {
+  const stream = await (await handleOf(uri, true)).createWritable();
+  await stream.write(content);
+  await stream.close();
+  forgetShown(uri);
+}
+
+export const writeText = (uri: string, text: string): Promise<void> => writeBlob(uri, text);
+export const writeBytes = (uri: string, bytes: Uint8Array): Promise<void> =>
+  writeBlob(uri, bytes as Uint8Array<ArrayBuffer>);
+
+export async function openWriter(uri: string): Promise<FileWriter> {
+  const stream = await (await handleOf(uri, true)).createWritable();
+  return {
+    write: (position, bytes) =>
+      stream.write({ type: 'write', position, data: bytes as Uint8Array<ArrayBuffer> }),
+    async close() {
+      await stream.close();
+      forgetShown(uri);
+    },
+  };
+}
+
+export async function fileInfo(uri: string): Promise<FileInfo> {
+  const file = await orNull(blobOf(uri));
+  if (file) {
+    const modifiedAt = file instanceof File ? file.lastModified : null;
+    return { exists: true, size: file.size, isFolder: false, modifiedAt };
+  }
+  const isFolder = uri.startsWith('file:') && (await orNull(folderAt(pathOf(uri)))) !== null;
+  return { exists: isFolder, size: 0, isFolder, modifiedAt: null };
+}
+
+export async function copyFile(from: string, to: string): Promise<void> {
+  const file = await blobOf(from);
+  await writeBlob(to, file);
+  if (to.startsWith(downloadsFolder)) offerDownload(file, fileNameOf(to));
+}
+
+export async function moveFile(from: string, to: string): Promise<void> {
+  if (pathOf(from).join('/') === pathOf(to).join('/')) return;
+  await copyFile(from, to);
+  await removeFile(from);
+}
+
+export async function removeFile(uri: string): Promise<void> {
+  const names = pathOf(uri);
+  const folder = await orNull(folderAt(names.slice(0, -1)));
+  if (!folder || !(await fileInfo(uri)).exists) return;
+  await folder.removeEntry(names.at(-1) ?? '', { recursive: true });
+  forgetShown(uri);
+}
+
+export async function makeFolder(uri: string): Promise<void> {
+  await folderAt(pathOf(uri), true);
+}
+
+export async function listFolder(uri: string): Promise<string[]> {
+  const folder = await orNull(folderAt(pathOf(uri)));
+  const names: string[] = [];
+  if (folder) for await (const name of folder.keys()) names.push(name);
+  return names;
+}
+
+const shown = new Map<string, Promise<string>>();
+
+function forgetShown(uri: string): void {
+  void shown.get(uri)?.then(URL.revokeObjectURL, () => undefined);
+  shown.delete(uri);
+}
+
+export function shownAddress(uri: string): Promise<string> {
+  if (!uri.startsWith('file:')) return Promise.resolve(uri);
+  const known = shown.get(uri) ?? blobOf(uri).then(URL.createObjectURL);
+  shown.set(uri, known);
+  known.catch(() => shown.delete(uri));
+  return known;
+}

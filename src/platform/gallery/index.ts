@@ -1,0 +1,15 @@
+import * as MediaLibrary from 'expo-media-library/legacy';
+
+import { escapeAddress } from '../shared/fileAddress';
+import type { Gallery } from './types';
+
+/** Null in a build without access to the gallery. */
+export const gallery: Gallery | null = {
+  getPermissionsAsync: () => MediaLibrary.getPermissionsAsync(false, ['photo']),
+  requestPermissionsAsync: () => MediaLibrary.requestPermissionsAsync(false, ['photo']),
+  createAssetAsync: (uri) => MediaLibrary.createAssetAsync(escapeAddress(uri)),
+  saveToLibraryAsync: (uri) => MediaLibrary.saveToLibraryAsync(escapeAddress(uri)),
+  createAlbumAsync: (name, item, copy) => MediaLibrary.createAlbumAsync(name, item.id, copy),
+  deleteAssetsAsync: (items) => MediaLibrary.deleteAssetsAsync(items.map(({ id }) => id)),
+  getAssetsAsync: (options) => MediaLibrary.getAssetsAsync({ ...options, mediaType: 'photo' }),
+};

@@ -1,0 +1,35 @@
+import { File } from 'expo-file-system';
+import { type ImagePickerResult, launchCameraAsync, launchImageLibraryAsync } from 'expo-image-picker';
+
+import type { PickedImage } from './types';
+
+/** Clear enough to read a meter or a contract, at a fraction of the camera's file size. */
+const QUALITY = 0.8;
+
+/** The size that comes with a picture is that of the original: what is handed on is a smaller copy. */
+const pictures = ({ assets }: ImagePickerResult): PickedImage[] =>
+  (assets ?? []).map(({ uri, width, height, fileName, mimeType }) => ({
+    uri,
+    width,
+    height,
+    fileName: fileName ?? undefined,
+    type: mimeType,
+    size: new File(uri).size,
+  }));
+
+/** Without a limit the user may pick any number; nothing picked gives an empty list. */
+export async function pickImages({ limit = 0 }: { limit?: number } = {}): Promise<PickedImage[]> {
+  return pictures(
+    await launchImageLibraryAsync({
+      mediaTypes: ['images'],
+      quality: QUALITY,
+      allowsMultipleSelection: limit !== 1,
+      selectionLimit: limit,
+    }),
+  );
+}
+
+/** The system's camera; needs the permission `camera`. */
+export async function takePhoto(): Promise<PickedImage | null> {
+  return pictures(await launchCameraAsync({ mediaTypes: ['images'], quality: QUALITY }))[0] ?? null;
+}

@@ -1,0 +1,45 @@
+import type { ImageSize } from './types';
+
+/** Enough of a file to reach the size behind the notes and the small preview that cameras put first. */
+export const HEADER_BYTES = 256 * 1024;
+
+const PNG = 0x89504e47;
+const EXIF = 0x45786966;
+const ORIENTATION = 0x0112;
+
+/** The frames of a JPEG that tell its size: all of this row but three, which hold tables. */
+const isFrame = (marker: number) => marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker);
+
+/** Whether a camera's note, beginning at `start`, says that the picture is to be seen turned by a quarter. */
+function isTurned(view: DataView, start: number): boolean {
+  const little = view.getUint16(start) === 0x4949;
+  const directory = start + view.getUint32(start + 4, little);
+  for (let left = view.getUint16(directory, little), entry = directory + 2; left > 0; left--, entry += 12) {
+    if (view.getUint16(entry, little) === ORIENTATION) return view.getUint16(entry + 8, little) >= 5;
+  }
+  return false;
+}
+
+function jpegSize(view: DataView): ImageSize | null {
+  let turned = false;
+  for (let at = 2; view.getUint8(at) === 0xff; at += 2 + view.getUint16(at + 2)) {
+    const marker = view.getUint8(at + 1);
+    if (marker === 0xe1 && view.getUint32(at + 4) === EXIF) turned = isTurned(view, at + 10);
+    if (!isFrame(marker)) continue;
+    const [height, width] = [view.getUint16(at + 5), view.getUint16(at + 7)];
+    return turned ? { width: height, height: width } : { width, height };
+  }
+  return null;
+}
+
+/** The size that the first bytes of a JPEG or PNG tell; null when they don't. */
+export function sizeInHeader(bytes: Uint8Array): ImageSize | null {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  try {
+    if (view.getUint32(0) === PNG) return { width: view.getUint32(16), height: view.getUint32(20) };
+    return view.getUint16(0) === 0xffd8 ? jpegSize(view) : null;
+  } catch {
+    // The file, or what was read of it, ends before the size.
+    return null;
+  }
+}

@@ -1,0 +1,46 @@
+import { File, FileMode } from 'expo-file-system';
+import { ImageManipulator, type ImageRef, SaveFormat } from 'expo-image-manipulator';
+
+import { escapeAddress } from '../shared/fileAddress';
+import { HEADER_BYTES, sizeInHeader } from './imageHeader';
+import type { EncodedImage, ImageSize, JpegOptions } from './types';
+
+/** A picture of the camera takes some 50 MB while it is open. */
+async function withPicture<Result>(
+  uri: string,
+  { width, height }: Partial<ImageSize>,
+  work: (picture: ImageRef) => Result,
+): Promise<Awaited<Result>> {
+  const context = ImageManipulator.manipulate(escapeAddress(uri));
+  if (width || height) context.resize({ width, height });
+  const picture = await context.renderAsync();
+  try {
+    return await work(picture);
+  } finally {
+    picture.release();
+    context.release();
+  }
+}
+
+function sizeInFile(uri: string): ImageSize | null {
+  const file = new File(escapeAddress(uri)).open(FileMode.ReadOnly);
+  try {
+    return sizeInHeader(file.readBytes(HEADER_BYTES));
+  } finally {
+    file.close();
+  }
+}
+
+/** Read from the file's first bytes where they tell it: opening the whole picture takes long. */
+export async function imageSize(uri: string): Promise<ImageSize> {
+  const told = uri.startsWith('file:') ? sizeInFile(uri) : null;
+  return told ?? withPicture(uri, {}, ({ width, height }) => ({ width, height }));
+}
+
+/** Writes the picture into a new file of the cache folder. */
+export function encodeJpeg(uri: string, { quality, ...size }: JpegOptions): Promise<EncodedImage> {
+  return withPicture(uri, size, async (picture) => {
+    const saved = await picture.saveAsync({ format: SaveFormat.JPEG, compress: quality });
+    return { uri: saved.uri, width: saved.width, height: saved.height };
+  });
+}

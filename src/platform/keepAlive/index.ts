@@ -1,0 +1,58 @@
+import * as Location from 'expo-location';
+import { applicationId } from 'expo-application';
+import { isBatteryOptimizationEnabledAsync } from 'expo-battery';
+import { startActivityAsync } from 'expo-intent-launcher';
+import { defineTask } from 'expo-task-manager';
+
+import { openSystemSettings } from '../linking';
+import type { KeepAliveModule } from './types';
+
+const TASK = 'keep-alive';
+
+/**
+ * Android lets an app stay in the background only with a foreground service, and the location's is the one there is.
+ * Its positions are not wanted: it asks for the cheapest kind and as rarely as possible.
+ */
+const SERVICE: Location.LocationTaskOptions = {
+  accuracy: Location.Accuracy.Lowest,
+  timeInterval: 60 * 60_000,
+  distanceInterval: 100_000,
+  foregroundService: {
+    notificationTitle: '正在后台运行',
+    notificationBody: '返回时可立即使用',
+    killServiceOnDestroy: true,
+  },
+};
+
+defineTask(TASK, async () => undefined);
+
+/** The system remembers the task across starts of the app, but not the service: that is this process's own. */
+let startedHere = false;
+
+const isRunning = async () => startedHere && (await Location.hasStartedLocationUpdatesAsync(TASK));
+
+/** Null on a phone without such a service. */
+export const keepAliveModule: KeepAliveModule | null = {
+  isRunning,
+  async start() {
+    if (await isRunning()) return true;
+    await Location.startLocationUpdatesAsync(TASK, SERVICE);
+    startedHere = true;
+    return true;
+  },
+  async stop() {
+    if (await Location.hasStartedLocationUpdatesAsync(TASK)) await Location.stopLocationUpdatesAsync(TASK);
+    startedHere = false;
+    return true;
+  },
+  isBatteryOptimizationIgnored: async () => !(await isBatteryOptimizationEnabledAsync()),
+  async requestBatteryOptimization() {
+    const action = 'android.settings.REQUEST_IGNORE_BATTERY_OPTIMIZATIONS';
+    await startActivityAsync(action, { data: `package:${applicationId}` });
+    return !(await isBatteryOptimizationEnabledAsync());
+  },
+  async openAppSettings() {
+    await openSystemSettings();
+    return true;
+  },
+};

@@ -1,0 +1,37 @@
+import { check, type StoreFaults } from '../node/faults';
+import type { KeyValueStore } from './types';
+
+/** The entries themselves, so that a test can look at what was really stored. */
+export const storedEntries = new Map<string, string>();
+export const keyValueFaults: StoreFaults = { fail: null };
+
+/** Answers come in a later turn, as on a device: what overlaps there overlaps here. */
+const turn = () => new Promise<void>((resolve) => setImmediate(resolve));
+
+export const keyValue: KeyValueStore = {
+  async get(key) {
+    await turn();
+    check(keyValueFaults, 'get', key);
+    return storedEntries.get(key) ?? null;
+  },
+  async set(key, value) {
+    await turn();
+    check(keyValueFaults, 'set', key);
+    storedEntries.set(key, String(value));
+  },
+  async remove(key) {
+    await turn();
+    check(keyValueFaults, 'remove', key);
+    storedEntries.delete(key);
+  },
+  async removeMany(keys) {
+    await turn();
+    for (const key of keys) check(keyValueFaults, 'remove', key);
+    for (const key of keys) storedEntries.delete(key);
+  },
+  async keys() {
+    await turn();
+    check(keyValueFaults, 'keys', '');
+    return [...storedEntries.keys()];
+  },
+};

@@ -1,0 +1,36 @@
+import type { ReactNode } from 'react';
+import { Keyboard, StyleSheet } from 'react-native';
+import { KeyboardAvoidingView, KeyboardEvents, KeyboardProvider } from 'react-native-keyboard-controller';
+
+import type { KeyboardListener } from './types';
+
+export type { KeyboardState } from './types';
+export { KeyboardAwareScrollView, type KeyboardAwareScrollViewProps } from './keyboardScroll';
+export { KeyboardAwareFlatList, KeyboardAwareSectionList } from './keyboardLists';
+
+/** Belongs around the whole app; everything else here needs it. */
+export { KeyboardProvider };
+
+/** Tells when the keyboard has come up and when it has gone. */
+export function onKeyboard(listener: KeyboardListener): () => void {
+  const events = [
+    KeyboardEvents.addListener('keyboardDidShow', ({ height }) => listener({ visible: true, height })),
+    KeyboardEvents.addListener('keyboardDidHide', () => listener({ visible: false, height: 0 })),
+  ];
+  return () => events.forEach((event) => event.remove());
+}
+
+export function dismissKeyboard(): void {
+  Keyboard.dismiss();
+}
+
+/** Fills its parent down to the keyboard. */
+export function KeyboardLift({ children }: { children: ReactNode }) {
+  return (
+    <KeyboardAvoidingView behavior="padding" style={styles.fill} pointerEvents="box-none">
+      {children}
+    </KeyboardAvoidingView>
+  );
+}
+
+const styles = StyleSheet.create({ fill: { flex: 1 } });

@@ -1,0 +1,17 @@
+import { onNewPhone } from '../node/newPhone';
+
+export const openedLinks: string[] = [];
+/** Which links an app on the phone takes. */
+export const linkTakers: { takes: (url: string) => boolean } = { takes: () => true };
+
+onNewPhone(() => {
+  openedLinks.length = 0;
+  linkTakers.takes = () => true;
+});
+
+export async function openLink(url: string): Promise<void> {
+  if (!linkTakers.takes(url)) throw new Error(`No app opens ${url}`);
+  openedLinks.push(url);
+}
+
+export const openSystemSettings = (): Promise<void> => openLink('settings:');

@@ -1,0 +1,58 @@
+import Geolocation from '@react-native-community/geolocation';
+import * as Location from 'expo-location';
+
+import { bestFix, type FixSource } from './bestFix';
+import type { Fix, NativeLocation } from './types';
+
+/** A position that the phone holds already counts as the present one for so long. */
+const HELD_FOR_MS = 60_000;
+
+type Position = { coords: { latitude: number; longitude: number; accuracy: number | null } };
+
+const fixOf = ({ coords: { latitude, longitude, accuracy } }: Position): Fix => ({
+  latitude,
+  longitude,
+  accuracy: accuracy ?? Number.MAX_SAFE_INTEGER,
+});
+
+/** Google's location service: satellites, radio masts and networks in one. Many phones sold in China lack it. */
+const fused =
+  (maxAge: number): FixSource =>
+  (heard, failed) => {
+    const hear = (position: Position | null) => void (position && heard(fixOf(position)));
+    if (maxAge > 0) Location.getLastKnownPositionAsync({ maxAge }).then(hear, () => undefined);
+    const options = {
+      accuracy: Location.Accuracy.Highest,
+      distanceInterval: 0,
+      mayShowUserSettingsDialog: false,
+    };
+    const watching = Location.watchPositionAsync(options, hear, failed);
+    watching.catch(failed);
+    return () => void watching.then((watch) => watch.remove()).catch(() => undefined);
+  };
+
+Geolocation.setRNConfiguration({ skipPermissionRequests: true, locationProvider: 'android' });
+
+/** Android's own sources, satellites or networks: one reading after the other. */
+const own =
+  (enableHighAccuracy: boolean, timeout: number, maxAge: number): FixSource =>
+  (heard, failed) => {
+    let stopped = false;
+    function next(maximumAge: number): void {
+      if (stopped) return;
+      const options = { enableHighAccuracy, timeout, maximumAge };
+      Geolocation.getCurrentPosition((position) => (heard(fixOf(position)), next(0)), failed, options);
+    }
+    next(maxAge);
+    return () => void (stopped = true);
+  };
+
+/** Null on a phone without the means to find its position. */
+export const nativeLocation: NativeLocation | null = {
+  getCurrentPosition({ timeout, enableHighAccuracy, minAccuracy, forceRefresh }) {
+    const maxAge = forceRefresh ? 0 : HELD_FOR_MS;
+    const sources = [fused(maxAge), own(false, timeout, maxAge)];
+    if (enableHighAccuracy) sources.push(own(true, timeout, maxAge));
+    return bestFix(sources, { timeout, minAccuracy });
+  },
+};

@@ -1,0 +1,19 @@
+import { blobOf } from '../fileSystem/index.web';
+import { fileNameOf } from '../shared/fileAddress';
+import { registerDevice } from '../web/device.web';
+import { offerDownload } from '../web/offerDownload.web';
+import type { ShareOptions } from './types';
+
+const shared: ({ name: string } & ShareOptions)[] = [];
+let available = true;
+
+export const canShareFiles = async (): Promise<boolean> => available;
+
+/** The browser's way to pass a file on is to download it. */
+export async function shareFile(uri: string, options: ShareOptions = {}): Promise<void> {
+  const name = fileNameOf(uri);
+  offerDownload(await blobOf(uri), name);
+  shared.push({ name, ...options });
+}
+
+registerDevice('share', { shared, available: (given: boolean) => void (available = given) });

@@ -1,0 +1,68 @@
+import Database from 'better-sqlite3';
+
+import { queuedDatabase } from './sqliteQueue';
+import type { SqliteDatabase, SqlRunner, SqlValue } from './types';
+
+/** The files of this process by name: closing and opening again finds the same rows. */
+const files = new Map<string, Database.Database>();
+
+/** A test's own way to a file: to prepare an old one, or to look at what was stored. */
+export function sqliteFile(fileName: string): Database.Database {
+  let file = files.get(fileName);
+  if (!file) {
+    file = new Database(':memory:');
+    // Off on the phone, on here unless told.
+    file.pragma('foreign_keys = OFF');
+    files.set(fileName, file);
+  }
+  return file;
+}
+
+export const sqliteFaults: { fail: ((sql: string) => boolean) | null } = { fail: null };
+
+export function forgetSqliteFiles(): void {
+  for (const file of files.values()) file.close();
+  files.clear();
+}
+
+export async function openSqlite(fileName: string): Promise<SqliteDatabase> {
+  let opened = sqliteFile(fileName);
+  const schema: string[] = [];
+  const guard = (sql: string) => {
+    if (sqliteFaults.fail?.(sql)) throw new Error(`sqlite failure: ${sql.slice(0, 60)}`);
+  };
+
+  /** The app opens a database once per process: when a test has ended, the next one's new file gets its tables here. */
+  function file(): Database.Database {
+    const present = sqliteFile(fileName);
+    if (present !== opened) {
+      opened = present;
+      for (const statement of schema) present.exec(statement);
+    }
+    return present;
+  }
+
+  const connection: SqlRunner & { close(): Promise<void> } = {
+    async exec(sql) {
+      guard(sql);
+      file().exec(sql);
+      if (/^\s*(CREATE|ALTER)\b/i.test(sql)) schema.push(sql);
+    },
+    async run(sql, values = []) {
+      guard(sql);
+      return {
+        changes: file()
+          .prepare(sql)
+          .run(...(values as SqlValue[])).changes,
+      };
+    },
+    async all<Row>(sql: string, values: readonly SqlValue[] = []) {
+      guard(sql);
+      return file()
+        .prepare(sql)
+        .all(...values) as Row[];
+    },
+    close: async () => undefined,
+  };
+  return queuedDatabase(connection);
+}

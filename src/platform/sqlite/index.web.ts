@@ -1,0 +1,34 @@
+import { registerDevice } from '../web/device.web';
+import { openSqlite as open } from './shared';
+import type { SqliteDatabase, SqlValue } from './types';
+
+/** The browser's SQLite opens as many database files as its folder held files when it started. */
+const ROOM_FOR_FILES = 32;
+
+let making: Promise<void> | null = null;
+
+function makeRoom(): Promise<void> {
+  making ??= (async () => {
+    const root = await navigator.storage.getDirectory();
+    const folder = await root.getDirectoryHandle('expo-sqlite', { create: true });
+    for (let number = 0; number < ROOM_FOR_FILES; number++) {
+      await folder.getFileHandle(`room-${number}`, { create: true });
+    }
+  })();
+  making.catch(() => (making = null));
+  return making;
+}
+
+export async function openSqlite(fileName: string): Promise<SqliteDatabase> {
+  await makeRoom();
+  return open(fileName);
+}
+
+/** `__device.sqlite`: rows with which a test or measurement begins. */
+registerDevice('sqlite', {
+  async run(fileName: string, statements: { sql: string; params?: SqlValue[] }[]) {
+    const database = await openSqlite(fileName);
+    for (const { sql, params } of statements) await database.run(sql, params);
+    await database.close();
+  },
+});

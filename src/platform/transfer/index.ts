@@ -1,0 +1,86 @@
+import { File } from 'expo-file-system';
+
+import { moveFile, removeFile } from '../fileSystem';
+import { escapeAddress } from '../shared/fileAddress';
+import { sendForm } from './sendForm';
+import type { Download, DownloadOptions, UploadAnswer, UploadOptions, UploadPart } from './types';
+
+type FormPart = { fieldName: string; name?: string; headers: Record<string, string> };
+
+/** The phone would send a file's name escaped, and the backend keep it so: it goes as the browser sends it. */
+function keepNames(form: FormData): void {
+  const phoneForm = form as unknown as { getParts(): FormPart[] };
+  const getParts = phoneForm.getParts.bind(form);
+  phoneForm.getParts = () =>
+    getParts().map((part) => {
+      if (part.name === undefined) return part;
+      const name = part.name.replace(/["\r\n]/g, encodeURIComponent);
+      const disposition = `form-data; name="${part.fieldName}"; filename="${name}"`;
+      return { ...part, headers: { ...part.headers, 'content-disposition': disposition } };
+    });
+}
+
+/** The kinds that stored files carry in place of a type: the phone sends no part without a real one. */
+const KINDS: Readonly<Record<string, string>> = { pdf: 'application/pdf', image: 'image/jpeg' };
+
+const realType = (type: string): string =>
+  type.includes('/') ? type : (KINDS[type] ?? 'application/octet-stream');
+
+/** Posts files in one multipart form; fails when nothing has moved for a minute. */
+export async function uploadFiles(
+  url: string,
+  parts: UploadPart[],
+  options: UploadOptions = {},
+): Promise<UploadAnswer> {
+  const form = new FormData();
+  keepNames(form);
+  for (const { uri, field, fileName, type } of parts) {
+    // The system reads a file that is given by its address while it sends it.
+    const file = { uri: escapeAddress(uri), name: fileName, type: realType(type) };
+    form.append(field, file as unknown as Blob);
+  }
+  return sendForm(url, form, options);
+}
+
+export const uploadFile = (
+  url: string,
+  { uri, field, fileName, type, ...options }: UploadPart & UploadOptions,
+) => uploadFiles(url, [{ uri, field, fileName, type }], options);
+
+/** A file lies under its name only when it is complete. */
+export function downloadFile(
+  url: string,
+  uri: string,
+  { headers, onProgress }: DownloadOptions = {},
+): Download {
+  const partial = `${uri}.part`;
+  // Blanks and the like, which the browser escapes by itself, are refused by the phone.
+  const task = File.createDownloadTask(new URL(url).href, new File(escapeAddress(partial)), {
+    headers,
+    onProgress: ({ bytesWritten, totalBytes }) =>
+      onProgress?.({ writtenBytes: bytesWritten, totalBytes: Math.max(0, totalBytes) }),
+  });
+
+  async function run(): Promise<{ status: number } | null> {
+    try {
+      const isWhole = (await task.downloadAsync()) !== null;
+      if (isWhole) await moveFile(partial, uri);
+      else await removeFile(partial);
+      return isWhole ? { status: 200 } : null;
+    } catch (error) {
+      await removeFile(partial);
+      // A refusal by the server comes as an error that names its status.
+      const status = /\bHTTP (\d{3})\b/.exec(String(error))?.[1];
+      if (status) return { status: Number(status) };
+      throw error;
+    }
+  }
+
+  const result = run();
+  const pause = async () => {
+    // A cancelled task may never end, a paused one always does.
+    if (task.state === 'active') task.pause();
+    await result.catch(() => undefined);
+  };
+  return { result, pause };
+}

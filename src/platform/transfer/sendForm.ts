@@ -1,0 +1,40 @@
+import { patience, STALLED, UNREACHABLE } from './patience';
+import type { UploadAnswer, UploadOptions } from './types';
+
+/** Posts a form with the one request object that phone and browser share and that tells how much has been sent. */
+export function sendForm(url: string, form: FormData, options: UploadOptions): Promise<UploadAnswer> {
+  const { fields = {}, headers = {}, onProgress, signal } = options;
+  for (const [name, value] of Object.entries(fields)) form.append(name, value);
+  return new Promise((resolve, reject) => {
+    const request = new XMLHttpRequest();
+    const waiting = patience(() => stop(new Error(STALLED)));
+    // The phone's signals carry no reason.
+    const aborted = () => stop(signal?.reason ?? Object.assign(new Error('Aborted'), { name: 'AbortError' }));
+
+    function end(): void {
+      waiting.end();
+      signal?.removeEventListener('abort', aborted);
+    }
+    function stop(reason: unknown): void {
+      end();
+      reject(reason);
+      request.abort();
+    }
+
+    if (signal?.aborted) return aborted();
+    signal?.addEventListener('abort', aborted);
+    request.upload.onprogress = ({ loaded, total }) => {
+      waiting.moved();
+      onProgress?.({ sentBytes: loaded, totalBytes: total });
+    };
+    request.onprogress = waiting.moved;
+    request.onerror = () => stop(new Error(UNREACHABLE));
+    request.onload = () => {
+      end();
+      resolve({ status: request.status, body: request.responseText });
+    };
+    request.open('POST', url);
+    for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
+    request.send(form);
+  });
+}

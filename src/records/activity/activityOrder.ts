@@ -1,0 +1,52 @@
+import { type Fields, firstFilled } from '@/records/base/fields';
+import { timeOf } from '@/records/base/times';
+import { isDraftStatus } from '@/records/customers';
+
+/** Lists show what was worked on last at the top. */
+
+/** 0 for what is missing or no time. */
+const moment = (value: unknown): number => timeOf(value) || 0;
+
+const updated = (record: Fields): number => moment(firstFilled(record, 'updated_at', 'updatedAt'));
+
+export function isDraftCustomer(customer: Fields | null | undefined): boolean {
+  if (!customer) return false;
+  return customer.isDraft === true || isDraftStatus(customer.status);
+}
+
+export const customerActivityTime = (customer: Fields): number =>
+  Math.max(moment(customer.last_visit_at), updated(customer));
+
+export const outcallActivityTime = (lead: Fields): number =>
+  Math.max(moment(lead.last_contact_time), updated(lead));
+
+/** Each record's keys are worked out once, not at every comparison; greater ones come first. */
+function sortedBy<Item>(
+  list: readonly Item[] | null | undefined,
+  keysOf: (item: Item) => readonly number[],
+): Item[] {
+  return (list ?? [])
+    .map((item) => ({ item, keys: keysOf(item) }))
+    .sort((a, b) => {
+      const decisive = a.keys.findIndex((key, index) => key !== b.keys[index]);
+      return decisive < 0 ? 0 : (b.keys[decisive] ?? 0) - (a.keys[decisive] ?? 0);
+    })
+    .map(({ item }) => item);
+}
+
+/** Drafts first, then the latest activity, then the latest made. A new list. */
+export const sortCustomersByActivity = <Item extends Fields>(
+  customers: readonly Item[] | null | undefined,
+): Item[] =>
+  sortedBy(customers, (customer) => [
+    Number(isDraftCustomer(customer)),
+    customerActivityTime(customer),
+    moment(firstFilled(customer, 'created_at', 'createdAt')),
+  ]);
+
+export default sortCustomersByActivity;
+
+/** The latest activity first, then the latest made. A new list. */
+export const sortOutcallCustomersByActivity = <Item extends Fields>(
+  leads: readonly Item[] | null | undefined,
+): Item[] => sortedBy(leads, (lead) => [outcallActivityTime(lead), moment(lead.created_at)]);

@@ -1,0 +1,118 @@
+import { toLocalDateKey } from '@/core/lib/dateKeys';
+import { type Fields, firstPresent, trimmedText } from '@/records/base/fields';
+import { timeOf } from '@/records/base/times';
+
+/** What a map card says of a customer's follow-ups. */
+export interface LastFollowup {
+  /** The local day of the latest one. */
+  date: string;
+  /** What was written last, apart from recorded changes of status and tags. */
+  note: string;
+  status: string;
+}
+
+/** By customer id. */
+export type LastFollowupSnapshot = Record<string, LastFollowup>;
+
+/** The stores that hold follow-ups. On a tie the earlier one counts as newer. */
+export interface FollowupSources {
+  cachedFollowups: readonly Fields[];
+  followupRows: readonly Fields[];
+  visits: readonly Fields[];
+}
+
+interface Entry {
+  customerId: string;
+  day: string;
+  /** Orders the entries of one day. */
+  recordedAt: number;
+  note: string;
+  status: string;
+}
+
+/** The names under which a source keeps what is wanted of it. */
+interface Names {
+  customerId: string[];
+  time: string[];
+  recorded: string[];
+  note: string[];
+  status: string[];
+  type?: string[];
+}
+
+const CACHED_FOLLOWUP: Names = {
+  customerId: ['customer_id', 'customerId'],
+  time: ['created_at', 'updated_at'],
+  recorded: ['created_at'],
+  note: ['content', 'notes'],
+  status: ['customer_status', 'customerStatus'],
+  type: ['type', 'followup_type'],
+};
+
+const FOLLOWUP_ROW: Names = {
+  ...CACHED_FOLLOWUP,
+  time: ['contact_time', 'created_at'],
+  type: ['followup_type', 'contact_type'],
+};
+
+const VISIT: Names = {
+  customerId: ['customerId', 'customer_id', 'customer_local_id'],
+  time: ['visitDate', 'visit_date', 'created_at', 'createdAt'],
+  recorded: ['created_at', 'createdAt'],
+  note: ['notes', 'content', 'remark'],
+  status: ['status', 'customer_status'],
+};
+
+/** How a change of status is written down when the record has no field for it. */
+const STATUS_NOTE = /^客户状态[^\S\r\n]*[:：][^\S\r\n]*(.+)$/;
+
+function readEntry(record: Fields, names: Names): Entry | null {
+  const text = (sources: string[]) => trimmedText(firstPresent(record, ...sources));
+  const customerId = text(names.customerId);
+  if (!customerId || record._deleted) return null;
+
+  const recorded = timeOf(firstPresent(record, ...names.recorded));
+  const time = timeOf(firstPresent(record, ...names.time));
+  const day = toLocalDateKey(time) || toLocalDateKey(recorded);
+  if (!day) return null;
+
+  const type = names.type ? text(names.type) : '';
+  const note = text(names.note);
+  const noted = type === '状态' ? STATUS_NOTE.exec(note)?.[1] : undefined;
+  return {
+    customerId,
+    day,
+    recordedAt: Number.isNaN(recorded) ? time : recorded,
+    note: type === '状态' || type === '标签' ? '' : note,
+    status: text(names.status) || trimmedText(noted),
+  };
+}
+
+const isNewer = (entry: Entry, other: Entry | undefined): boolean =>
+  !other || entry.day > other.day || (entry.day === other.day && entry.recordedAt > other.recordedAt);
+
+/** The latest of each customer's entries, the latest with a note and the latest with a status, in one pass. */
+export function condenseFollowups(sources: FollowupSources): LastFollowupSnapshot {
+  const latest = new Map<string, { entry: Entry; noted?: Entry; rated?: Entry }>();
+  const gather = (records: readonly Fields[], names: Names) => {
+    for (const record of records) {
+      const entry = readEntry(record, names);
+      if (!entry) continue;
+      const known = latest.get(entry.customerId) ?? { entry };
+      if (isNewer(entry, known.entry)) known.entry = entry;
+      if (entry.note && isNewer(entry, known.noted)) known.noted = entry;
+      if (entry.status && isNewer(entry, known.rated)) known.rated = entry;
+      latest.set(entry.customerId, known);
+    }
+  };
+  gather(sources.cachedFollowups, CACHED_FOLLOWUP);
+  gather(sources.followupRows, FOLLOWUP_ROW);
+  gather(sources.visits, VISIT);
+
+  return Object.fromEntries(
+    [...latest].map(([customerId, { entry, noted, rated }]) => [
+      customerId,
+      { date: entry.day, note: noted?.note ?? '', status: rated?.status ?? '' },
+    ]),
+  );
+}

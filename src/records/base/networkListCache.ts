@@ -1,0 +1,111 @@
+import { registerMemoryCache } from '@/core/storage/memoryCaches';
+
+import { hasValue } from './fields';
+
+/**
+ * The last few full lists that the backend answered, shared by the screens that open within moments of each other.
+ * Concurrent callers share one load; writers clear a whole kind of list at once.
+ */
+export const NET_LIST_CACHE_TTL_MS = 15_000;
+const MOST_LISTS = 6;
+
+export type NetListKind = 'customers' | 'leads';
+
+interface Lists {
+  /** In the order in which they were stored. */
+  stored: Map<string, { at: number; list: unknown[] }>;
+  loading: Map<string, Promise<unknown[]>>;
+}
+
+const emptyLists = (): Lists => ({ stored: new Map(), loading: new Map() });
+const kinds: Record<NetListKind, Lists> = { customers: emptyLists(), leads: emptyLists() };
+let epoch = 0;
+
+/** One key for equal filters, whatever their order; fields without a value don't count. */
+export function netListCacheKey(filters?: Readonly<Record<string, unknown>> | null): string {
+  return Object.entries(filters ?? {})
+    .filter(([, value]) => hasValue(value))
+    .sort(([a], [b]) => (a < b ? -1 : 1))
+    .map(([name, value]) => `${name}=${String(value)}`)
+    .join('&');
+}
+
+export function getNetListCache<Item>(kind: NetListKind, key: string): Item[] | null {
+  const { stored } = kinds[kind];
+  const entry = stored.get(key);
+  if (!entry) return null;
+  if (Date.now() - entry.at > NET_LIST_CACHE_TTL_MS) {
+    stored.delete(key);
+    return null;
+  }
+  return entry.list as Item[];
+}
+
+export function setNetListCache(kind: NetListKind, key: string, list: unknown[]): void {
+  const { stored } = kinds[kind];
+  stored.delete(key);
+  stored.set(key, { at: Date.now(), list });
+  for (const oldest of stored.keys()) {
+    if (stored.size <= MOST_LISTS) break;
+    stored.delete(oldest);
+  }
+}
+
+export function fetchNetListCached<Item>(
+  kind: NetListKind,
+  key: string,
+  load: () => Promise<Item[]>,
+): Promise<Item[]> {
+  const fresh = getNetListCache<Item>(kind, key);
+  if (fresh) return Promise.resolve(fresh);
+  const { loading } = kinds[kind];
+  const present = loading.get(key);
+  if (present) return present as Promise<Item[]>;
+
+  const run = async () => {
+    try {
+      const list = await load();
+      // A list begun before a write or a sign-out serves those who waited for it, nobody later.
+      if (loading.get(key) === mine) setNetListCache(kind, key, list);
+      return list;
+    } finally {
+      if (loading.get(key) === mine) loading.delete(key);
+    }
+  };
+  const mine = Promise.resolve().then(run);
+  loading.set(key, mine);
+  return mine;
+}
+
+export function clearNetListCache(kind: NetListKind): void {
+  const { stored, loading } = kinds[kind];
+  stored.clear();
+  loading.clear();
+  epoch++;
+}
+
+/** How many lists are held and under way. */
+export function netListCacheStats(): Record<NetListKind, { entries: number; loading: number }> {
+  const statsOf = ({ stored, loading }: Lists) => ({ entries: stored.size, loading: loading.size });
+  return { customers: statsOf(kinds.customers), leads: statsOf(kinds.leads) };
+}
+
+/** Screens that keep a copy of a list remember the epoch with it: once it has risen, their copy is old. */
+export const netListCacheEpoch = (): number => epoch;
+
+/** For changes that stay on the phone: copies of lists are old, what the backend answered still holds. */
+export const markListsChanged = (): void => void epoch++;
+
+export const netCustomersCacheKey = netListCacheKey;
+export const netLeadsCacheKey = netListCacheKey;
+export const fetchNetCustomersCached = <Item>(key: string, load: () => Promise<Item[]>): Promise<Item[]> =>
+  fetchNetListCached('customers', key, load);
+export const fetchNetLeadsCached = <Item>(key: string, load: () => Promise<Item[]>): Promise<Item[]> =>
+  fetchNetListCached('leads', key, load);
+export const clearNetCustomersCache = (): void => clearNetListCache('customers');
+export const clearNetLeadsCache = (): void => clearNetListCache('leads');
+
+registerMemoryCache(() => {
+  clearNetCustomersCache();
+  clearNetLeadsCache();
+});

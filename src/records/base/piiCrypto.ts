@@ -1,0 +1,177 @@
+import { delay, sharedRun } from '@/core/lib/async';
+import { secureGet, secureReadStrict, secureSet } from '@/core/storage/secureStore';
+import { aesGcmDecrypt, aesGcmEncrypt, fromHex, randomBytes, toHex } from '@/platform/crypto';
+
+/**
+ * Personal data of business contacts is encrypted field by field before a record is written to the key-value store,
+ * under one random key of this installation. Callers never fail for it: without a key the values are written and read
+ * as they are.
+ */
+export const PII_FIELDS = [
+  'phone',
+  'contactPhone',
+  'contact_phone',
+  'contactPerson',
+  'contact_person',
+  'contact_name',
+  'legal_person_phone',
+  'legal_person_name',
+  'address',
+  'shop_address',
+  'notes',
+  'remark',
+  'last_followup_note',
+] as const;
+
+const PREFIX = 'enc:v1:';
+const KEY_NAME = 'pii_key_v1';
+const KEY_BYTES = 32;
+const NONCE_BYTES = 12;
+
+const encoder = new TextEncoder();
+/** Keeps a byte order mark: the text that comes back is exactly the one that went in. */
+const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
+
+let key: Uint8Array | null = null;
+let failed = false;
+let warned = false;
+
+/** One warning per process, whatever its cause: it would come with every field. */
+function warnOnce(message: string, error: unknown): void {
+  if (warned) return;
+  warned = true;
+  console.warn(`[piiCrypto] ${message}${error instanceof Error ? error.message : String(error)}`);
+}
+
+/** Makes the key ready; tells whether it is. */
+export async function preparePiiKey(): Promise<boolean> {
+  if (!key && !failed) await loadKey();
+  return isPiiKeyReady();
+}
+
+export const isPiiKeyReady = (): boolean => key !== null;
+
+const loadKey = sharedRun(async () => {
+  try {
+    const bytes = fromHex((await secureReadStrict(KEY_NAME)) || (await makeKey()));
+    if (bytes.length !== KEY_BYTES) throw new Error(`密钥长度异常：${bytes.length}`);
+    key = bytes;
+  } catch (error) {
+    failed = true;
+    warnOnce('设备安全存储不可用，PII 暂以明文存储（降级）：', error);
+  }
+});
+
+/** Only after a read that surely found none: a new key leaves all that the old one encrypted unreadable. */
+async function makeKey(): Promise<string> {
+  const text = toHex(randomBytes(KEY_BYTES));
+  await secureSet(KEY_NAME, text);
+  if ((await secureGet(KEY_NAME)) !== text) throw new Error('密钥无法持久化（安全存储与本地存储均写入失败）');
+  return text;
+}
+
+export const isEncrypted = (value: unknown): value is string =>
+  typeof value === 'string' && value.startsWith(PREFIX);
+
+/** Whether the record has personal data that is to be encrypted yet. */
+export const hasPlainFields = (record: unknown): boolean =>
+  key !== null &&
+  PII_FIELDS.some((field) => {
+    const value = (record as Record<string, unknown> | null)?.[field];
+    return typeof value === 'string' && value !== '' && !isEncrypted(value);
+  });
+
+export function encryptField(value: string): string {
+  if (!value || !key || isEncrypted(value)) return value;
+  try {
+    const nonce = randomBytes(NONCE_BYTES);
+    const sealed = aesGcmEncrypt(key, nonce, encoder.encode(value));
+    return `${PREFIX}${toHex(nonce)}:${toHex(sealed)}`;
+  } catch (error) {
+    warnOnce('字段加密失败，保留明文：', error);
+    return value;
+  }
+}
+
+export function decryptField(value: string): string {
+  if (!key || !isEncrypted(value)) return value;
+  const colon = value.indexOf(':', PREFIX.length);
+  if (colon < 0) return value;
+  try {
+    const nonce = fromHex(value.slice(PREFIX.length, colon));
+    return decoder.decode(aesGcmDecrypt(key, nonce, fromHex(value.slice(colon + 1))));
+  } catch (error) {
+    warnOnce('字段解密失败（密钥不符或数据损坏），原样返回：', error);
+    return value;
+  }
+}
+
+/**
+ * What the fields of a list's records were when it was last read or written, by record id. With it, reading or
+ * writing the list again costs only the fields that have changed.
+ */
+export type FieldMemory = Map<string, KnownFields>;
+type KnownFields = Partial<Record<string, { plain: string; sealed: string }>>;
+
+export const fieldMemory = (): FieldMemory => new Map();
+
+/** The very same record when there is nothing to change in it. */
+function turnRecord<Item>(record: Item, to: 'plain' | 'sealed', memory?: FieldMemory): Item {
+  if (record === null || typeof record !== 'object') return record;
+  const from = to === 'plain' ? 'sealed' : 'plain';
+  const source = record as Record<string, unknown>;
+  const known = memory && source.id != null ? knownFields(memory, String(source.id)) : {};
+  let turned: Record<string, unknown> | null = null;
+  for (const field of PII_FIELDS) {
+    const value = source[field];
+    if (typeof value !== 'string' || !value || isEncrypted(value) !== (from === 'sealed')) continue;
+    let pair = known[field];
+    if (pair?.[from] !== value) {
+      const result = to === 'plain' ? decryptField(value) : encryptField(value);
+      if (result === value) continue;
+      pair = to === 'plain' ? { plain: result, sealed: value } : { plain: value, sealed: result };
+      known[field] = pair;
+    }
+    turned ??= { ...source };
+    turned[field] = pair[to];
+  }
+  return (turned ?? record) as Item;
+}
+
+function knownFields(memory: FieldMemory, id: string): KnownFields {
+  let known = memory.get(id);
+  if (!known) memory.set(id, (known = {}));
+  return known;
+}
+
+/** The key must have been prepared. The record given stays as it is; without a change it is answered itself. */
+export const encryptRecord = <Item>(record: Item, memory?: FieldMemory): Item =>
+  key ? turnRecord(record, 'sealed', memory) : record;
+
+export const decryptRecord = <Item>(record: Item, memory?: FieldMemory): Item =>
+  turnRecord(record, 'plain', memory);
+
+export async function encryptList<Item>(list: Item[], memory?: FieldMemory): Promise<Item[]> {
+  return turnList(list, (record) => encryptRecord(record, memory));
+}
+
+export async function decryptList<Item>(list: Item[], memory?: FieldMemory): Promise<Item[]> {
+  return turnList(list, (record) => decryptRecord(record, memory));
+}
+
+/** A phone needs seconds for thousands of records: now and then the screen gets its turn. */
+const LONGEST_STRETCH_MS = 50;
+
+async function turnList<Item>(list: Item[], turn: (record: Item) => Item): Promise<Item[]> {
+  if (!Array.isArray(list) || !(await preparePiiKey())) return list;
+  const result: Item[] = [];
+  let began = Date.now();
+  for (const record of list) {
+    result.push(turn(record));
+    if (Date.now() - began > LONGEST_STRETCH_MS) {
+      await delay(0);
+      began = Date.now();
+    }
+  }
+  return result;
+}

@@ -1,0 +1,48 @@
+import type { ApiAnswer } from '@/core/backend/apiClient';
+import { type ApiEnvelope, isSuccess, readEnvelope, type SuccessRule } from '@/core/backend/envelope';
+
+import { hasValue } from './fields';
+
+/** How the records' requests to the backend are written and their answers judged. */
+
+export const sent = (method: string, body?: unknown) => ({
+  method,
+  body: body === undefined ? undefined : JSON.stringify(body),
+});
+
+/** Names with their values, those without one left out. */
+export function query(values: Readonly<Record<string, unknown>>): string {
+  const parameters = new URLSearchParams();
+  for (const [name, value] of Object.entries(values)) {
+    if (hasValue(value)) parameters.append(name, String(value));
+  }
+  return parameters.toString();
+}
+
+/** Like `readEnvelope`, but an answer that breaks off is no answer: whether the work was done is not known. */
+export async function wholeEnvelope<Data>(answer: ApiAnswer): Promise<ApiEnvelope<Data>> {
+  await answer.text();
+  return readEnvelope<Data>(answer);
+}
+
+export class RefusedError extends Error {
+  constructor(
+    message: string,
+    /** The HTTP status. */
+    readonly status: number,
+  ) {
+    super(message);
+    this.name = 'RefusedError';
+  }
+}
+
+/** What an accepted answer holds. A refusal fails with the backend's reason, else with what failed and the status. */
+export async function acceptedData<Data>(
+  answer: ApiAnswer,
+  failure: string,
+  rule: SuccessRule = 'code200',
+): Promise<Data | undefined> {
+  const envelope = await wholeEnvelope<Data>(answer);
+  if (isSuccess(answer, envelope, rule)) return envelope.data;
+  throw new RefusedError(envelope.msg || `${failure}（HTTP ${answer.status}）`, answer.status);
+}

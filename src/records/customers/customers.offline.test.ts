@@ -1,0 +1,350 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
+import { sqliteFaults, sqliteFile } from '@/platform/sqlite/index.node';
+import type { Customer } from '@/records/base/types';
+
+import {
+  addLocalCustomer,
+  addLocalCustomers,
+  batchDeleteLocalCustomers,
+  clearCustomerDraft,
+  deleteLocalCustomer,
+  exportLocalCustomers,
+  getCustomerDraft,
+  getLocalCustomer,
+  getLocalCustomers,
+  importLocalCustomers,
+  readLocalCustomersRaw,
+  saveCustomerDraft,
+  saveDraftCustomer,
+  saveLocalCustomers,
+  searchLocalCustomers,
+  updateLocalCustomer,
+} from './index';
+import {
+  addLocalVisit,
+  deleteLocalVisit,
+  getAllLocalVisits,
+  getAllLocalVisitsCached,
+  getLocalVisits,
+  moveLocalVisits,
+  saveLocalVisits,
+  updateLocalVisit,
+} from './visits';
+
+beforeEach(async () => {
+  resetMemoryCaches();
+  await setAppMode('offline');
+  for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+});
+
+const stored = () => JSON.parse(storedEntries.get('local_customers') ?? '[]') as Record<string, unknown>[];
+
+describe('customers on the phone', () => {
+  it('are stored encrypted and read back plain, also after the app has forgotten them', async () => {
+    const { id } = await addLocalCustomer({ shop_sign_name: '老王烤肉', phone: '13800138000' });
+    expect(id).toMatch(/^local_\d+_[0-9a-z]{9}$/);
+    expect(stored()).toMatchObject([
+      { id, shop_sign_name: '老王烤肉', phone: expect.stringMatching(/^enc:v1:/) },
+    ]);
+    resetMemoryCaches();
+    expect(await getLocalCustomers()).toMatchObject([{ id, phone: '13800138000' }]);
+  });
+
+  it('keep both of two overlapping changes, and what the changes do not name', async () => {
+    const [a, b] = await addLocalCustomers([{ shop_sign_name: '甲', phone: '1' }, { shop_sign_name: '乙' }]);
+    await Promise.all([
+      updateLocalCustomer(a!.id, { status: '有意向', phone: undefined }),
+      updateLocalCustomer(b!.id, { address: '解放路' }),
+      addLocalCustomer({ shop_sign_name: '丙' }),
+      addLocalVisit(a!.id, { visitType: '实地拜访', visitDate: '2026-03-01' }),
+    ]);
+    expect(await readLocalCustomersRaw()).toMatchObject([
+      { status: '有意向', phone: '1', onsite_visit_count: 1, last_visit_at: '2026-03-01T12:00:00.000Z' },
+      { address: '解放路' },
+      { shop_sign_name: '丙' },
+    ]);
+  });
+
+  it('keep their stored text, but for the fields that a change is about', async () => {
+    const [a, b] = await addLocalCustomers([
+      { shop_sign_name: '甲', phone: '1', address: '解放路' },
+      { shop_sign_name: '乙', phone: '2' },
+    ]);
+    const before = stored();
+    await updateLocalCustomer(a!.id, { phone: '3' });
+    const after = stored();
+    expect(after[1]).toEqual(before[1]);
+    expect(after[0]).toMatchObject({ address: before[0]!.address });
+    expect(after[0]!.phone).not.toBe(before[0]!.phone);
+
+    await saveLocalCustomers((await readLocalCustomersRaw()).reverse());
+    expect(stored()).toEqual([after[1], after[0]]);
+    resetMemoryCaches();
+    expect(await readLocalCustomersRaw()).toMatchObject([{ id: b!.id, phone: '2' }, { phone: '3' }]);
+  });
+
+  it('are changed as they are stored, also when somebody else has written them', async () => {
+    const { id } = await addLocalCustomer({ shop_sign_name: '甲' });
+    storedEntries.set(
+      'local_customers',
+      JSON.stringify([{ id: 'local_1', phone: '138' }, ...stored()], null, 2),
+    );
+    await updateLocalCustomer(id, { phone: '139' });
+    expect(storedEntries.get('local_customers')).not.toContain('138');
+    expect(await readLocalCustomersRaw()).toMatchObject([{ phone: '138' }, { id, phone: '139' }]);
+  });
+
+  it('are read as text also when they were given encrypted', async () => {
+    await addLocalCustomer({ phone: '138' });
+    await saveLocalCustomers(stored() as unknown as Customer[]);
+    expect(await readLocalCustomersRaw()).toMatchObject([{ phone: '138' }]);
+  });
+
+  it('hand out copies: what a screen writes into them is not stored', async () => {
+    const { id } = await addLocalCustomer({ shop_sign_name: '甲' });
+    (await getLocalCustomers())[0]!.status = 'changed on the screen';
+    expect((await getLocalCustomer(id))?.status).toBeUndefined();
+  });
+
+  it('encrypts what an older version stored plain, once', async () => {
+    vi.resetModules();
+    const fresh = await import('./index');
+    const platform = await import('@/platform/keyValue/index.node');
+    platform.storedEntries.set('app_mode', 'offline');
+    platform.storedEntries.set(
+      'local_customers',
+      JSON.stringify([{ id: 'local_1', phone: '138' }, { id: 'local_2' }]),
+    );
+    expect(await fresh.getLocalCustomers()).toMatchObject([{ phone: '138' }, { id: 'local_2' }]);
+    expect(platform.storedEntries.get('local_customers')).toContain('enc:v1:');
+    expect(await fresh.migrateLocalCustomersPII()).toBe(0);
+  });
+
+  it('are deleted with their visit lists; a batch takes their visits out of the table too', async () => {
+    const [a, b, c] = await addLocalCustomers([{}, {}, {}]);
+    for (const { id } of [a!, b!, c!]) await addLocalVisit(id, { visitType: '电话拜访' });
+    expect(await deleteLocalCustomer('local_unknown')).toBe(false);
+    expect(await deleteLocalCustomer(a!.id)).toBe(true);
+    expect(await getLocalVisits(a!.id)).toEqual([]);
+    expect(await getAllLocalVisits()).toHaveLength(3);
+    expect(await batchDeleteLocalCustomers([b!.id, c!.id, 'local_unknown'])).toBe(2);
+    expect(await getAllLocalVisits()).toMatchObject([{ customer_id: a!.id }]);
+    expect(await getLocalCustomers()).toEqual([]);
+  });
+});
+
+describe('the whole list', () => {
+  it('goes out as text and comes back as new customers', async () => {
+    const { id } = await addLocalCustomer({ shop_sign_name: 'Metro 广场', phone: '0998-1234' });
+    const text = await exportLocalCustomers();
+    expect(text).toContain('\n    "phone": "0998-1234"');
+    expect(await importLocalCustomers(text)).toBe(1);
+    const [first, second] = await searchLocalCustomers('metro');
+    expect(first!.id).toBe(id);
+    expect(second).toEqual({ ...first, id: expect.stringMatching(/^local_/) });
+    expect(second!.id).not.toBe(id);
+    for (const other of ['{}', '[1]', 'x']) {
+      await expect(importLocalCustomers(other)).rejects.toThrow('导入数据格式错误');
+    }
+    expect(await searchLocalCustomers('09981234')).toEqual([]);
+  });
+});
+
+describe('the unfinished form', () => {
+  it('is kept encrypted for seven days', async () => {
+    await saveCustomerDraft({ shop_sign_name: '甲', phone: '13800138000' });
+    expect(storedEntries.get('customer_draft')).not.toContain('13800138000');
+    expect(await getCustomerDraft()).toEqual({ shop_sign_name: '甲', phone: '13800138000' });
+    vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() + 7 * 86_400_000 + 1000);
+    expect(await getCustomerDraft()).toBeNull();
+    await clearCustomerDraft();
+    expect(await getCustomerDraft()).toBeNull();
+  });
+});
+
+describe('drafts', () => {
+  it('of one shop sign are one draft, with the status that was chosen', async () => {
+    await saveDraftCustomer({
+      shopSignName: '老王烤肉',
+      status: '我方已签约',
+      site_photos: ['file:///a.jpg'],
+    });
+    const [first] = await readLocalCustomersRaw();
+    await saveDraftCustomer({ shop_sign_name: '老王烤肉', status: '暂存', draft_intended_status: '有意向' });
+    const all = await readLocalCustomersRaw();
+    expect(first).toMatchObject({ status: '暂存', draft_intended_status: '我方已签约', isDraft: true });
+    expect(all).toMatchObject([
+      {
+        id: first!.id,
+        createdAt: first!.createdAt,
+        draft_intended_status: '有意向',
+        site_photos: ['file:///a.jpg'],
+      },
+    ]);
+  });
+
+  it('belong to the row with their id before one with their shop sign', async () => {
+    await saveDraftCustomer({ shop_sign_name: '甲' });
+    const customer = await addLocalCustomer({ shop_sign_name: '甲', phone: '138' });
+    await saveDraftCustomer({ id: customer.id, shop_sign_name: '甲', address: '解放路' });
+    const rows = await readLocalCustomersRaw();
+    expect(rows).toHaveLength(2);
+    expect(rows[1]).toMatchObject({ id: customer.id, isDraft: true, phone: '138', address: '解放路' });
+  });
+});
+
+describe('visits on the phone', () => {
+  const customer = async () => (await addLocalCustomer({ shop_sign_name: '老王烤肉' })).id;
+
+  it('count on their customer and keep the date of the latest', async () => {
+    const id = await customer();
+    const late = await addLocalVisit(id, { visitType: '实地拜访', visitDate: '2026-03-05' });
+    const early = await addLocalVisit(id, { visitType: '电话拜访', visitDate: '2026-02-01T08:00:00.000Z' });
+    await addLocalVisit(id, { visitType: '状态', visitDate: '2026-01-01' });
+    expect(await getLocalCustomer(id)).toMatchObject({
+      onsite_visit_count: 1,
+      phone_visit_count: 1,
+      last_visit_at: '2026-03-05T12:00:00.000Z',
+    });
+
+    await updateLocalCustomer(id, { last_visit_at: '2026-02-01T12:00:00.000Z' });
+    expect(await getLocalCustomer(id)).toMatchObject({ last_visit_at: '2026-03-05T12:00:00.000Z' });
+
+    expect(
+      await updateLocalVisit(early, { visitType: '实地拜访', visitDate: '2026-04-01', content: '改' }),
+    ).toBe(true);
+    expect(await getLocalCustomer(id)).toMatchObject({
+      onsite_visit_count: 2,
+      phone_visit_count: 0,
+      last_visit_at: '2026-04-01T12:00:00.000Z',
+    });
+    expect((await getLocalVisits(id))[1]).toMatchObject({ visit_date: '2026-04-01', content: '改' });
+
+    for (const visit of [late, early]) await deleteLocalVisit(id, visit);
+    expect(await getLocalCustomer(id)).toMatchObject({
+      onsite_visit_count: 0,
+      last_visit_at: '2026-01-01T12:00:00.000Z',
+    });
+    expect(await updateLocalVisit(late, { content: 'x' })).toBe(false);
+  });
+
+  it('are gone from the figures at once, also those that only the table has', async () => {
+    const id = await customer();
+    await saveLocalVisits([{ id: 'restored', customer_id: id, visit_date: '2026-03-01' }]);
+    expect(await getAllLocalVisitsCached()).toHaveLength(1);
+    await deleteLocalVisit(id, 'restored');
+    expect(await getAllLocalVisitsCached()).toEqual([]);
+  });
+
+  it('stay with a customer that could not be given those of another one', async () => {
+    const [from, to] = [await customer(), await customer()];
+    await addLocalVisit(from, { visitType: '实地拜访', content: '甲' });
+    sqliteFaults.fail = (sql) => sql.startsWith('UPDATE');
+    const move = moveLocalVisits(from, to);
+    const visit = addLocalVisit(to, { visitType: '实地拜访', content: '乙' });
+    await expect(move).rejects.toThrow();
+    await visit;
+    const counts = (await readLocalCustomersRaw()).map(({ onsite_visit_count }) => onsite_visit_count);
+    expect(counts).toEqual([1, 1]);
+    expect(await getLocalVisits(from)).toMatchObject([{ content: '甲' }]);
+    expect(await getLocalVisits(to)).toMatchObject([{ content: '乙' }]);
+  });
+
+  it('leave the table alone when only the position changes', async () => {
+    const id = await customer();
+    const visit = await addLocalVisit(id, { visitType: '实地拜访', images: ['data:a'], created_by: '王磊' });
+    const before = sqliteFile('customers.db').prepare('SELECT * FROM visits').get();
+    expect(before).toMatchObject({ customer_name: '老王烤肉', images: '["data:a"]', updated_by: '王磊' });
+    await updateLocalVisit(visit, { latitude: 39.4, longitude: 75.9 });
+    expect(sqliteFile('customers.db').prepare('SELECT * FROM visits').get()).toEqual(before);
+    expect(await getLocalVisits(id)).toMatchObject([{ latitude: 39.4 }]);
+  });
+});
+
+describe('when the phone fails', () => {
+  const snapshot = () => [
+    Object.fromEntries([...storedEntries].filter(([key]) => key !== 'app_mode')),
+    sqliteFile('customers.db').prepare('SELECT * FROM visits ORDER BY id').all(),
+  ];
+  const faults = {
+    'a read': () =>
+      (keyValueFaults.fail = (operation, key) => operation === 'get' && key.startsWith('local_')),
+    'a write': () =>
+      (keyValueFaults.fail = (operation, key) => operation === 'set' && key.startsWith('local_')),
+    'the write of the visit list': () =>
+      (keyValueFaults.fail = (operation, key) => operation === 'set' && key.startsWith('local_visits_')),
+    'the visit table': () => (sqliteFaults.fail = (sql) => /^(INSERT|UPDATE|DELETE)/.test(sql)),
+  };
+  const works: Record<string, (customer: string, visit: string) => Promise<unknown>> = {
+    'a new customer': () => addLocalCustomer({ shop_sign_name: '乙' }),
+    'a changed customer': (customer) => updateLocalCustomer(customer, { phone: '139' }),
+    'a draft': () => saveDraftCustomer({ shop_sign_name: '乙' }),
+    'a deleted customer': (customer) => deleteLocalCustomer(customer),
+    'a new visit': (customer) => addLocalVisit(customer, { visitType: '实地拜访' }),
+    'a changed visit': (_, visit) =>
+      updateLocalVisit(visit, { visitType: '电话拜访', visitDate: '2026-01-01' }),
+    'a deleted visit': (customer, visit) => deleteLocalVisit(customer, visit),
+  };
+  const onVisitsOnly = (fault: string) => fault.includes('visit');
+
+  for (const [fault, disturb] of Object.entries(faults)) {
+    for (const [name, work] of Object.entries(works)) {
+      if (onVisitsOnly(fault) && !name.includes('visit')) continue;
+      it(`at ${fault}, ${name} fails to its caller and changes nothing`, async () => {
+        const { id } = await addLocalCustomer({ shop_sign_name: '甲', phone: '138' });
+        const visit = await addLocalVisit(id, { visitType: '实地拜访', visitDate: '2026-03-01' });
+        const before = snapshot();
+        disturb();
+        // One failure: the store works again when the change is taken back.
+        const fail = keyValueFaults.fail;
+        if (fail) {
+          keyValueFaults.fail = (operation, key) => {
+            const fails = fail(operation, key);
+            if (fails) keyValueFaults.fail = null;
+            return fails;
+          };
+        }
+        await expect(work(id, visit)).rejects.toThrow();
+        sqliteFaults.fail = null;
+        const after = snapshot();
+        expect(after[1]).toEqual(before[1]);
+        expect(await readLocalCustomersRaw()).toMatchObject([
+          { id, phone: '138', onsite_visit_count: 1, last_visit_at: '2026-03-01T12:00:00.000Z' },
+        ]);
+        expect(await getLocalVisits(id)).toHaveLength(1);
+      });
+    }
+  }
+
+  it('a torn list is shown as empty and never written over', async () => {
+    await addLocalCustomer({ shop_sign_name: '甲' });
+    const torn = storedEntries.get('local_customers')!.slice(0, -3);
+    storedEntries.set('local_customers', torn);
+    resetMemoryCaches();
+    expect(await getLocalCustomers()).toEqual([]);
+    await expect(addLocalCustomer({ shop_sign_name: '乙' })).rejects.toThrow('本地数据无法读取');
+    await expect(saveDraftCustomer({ shop_sign_name: '乙' })).rejects.toThrow();
+    await expect(readLocalCustomersRaw()).rejects.toThrow();
+    expect(storedEntries.get('local_customers')).toBe(torn);
+  });
+
+  it('a full phone makes room once and says so when that is not enough', async () => {
+    const { id } = await addLocalCustomer({ shop_sign_name: '甲' });
+    storedEntries.set('local_all_visits', '[]');
+    let failures = 1;
+    keyValueFaults.fail = (operation, key) => {
+      if (operation === 'set' && key === 'local_customers' && failures-- > 0)
+        throw new Error('QuotaExceededError');
+      return false;
+    };
+    await updateLocalCustomer(id, { phone: '138' });
+    expect(storedEntries.has('local_all_visits')).toBe(false);
+    failures = 2;
+    await expect(saveLocalCustomers([])).rejects.toThrow('存储空间不足，请导出数据后清理浏览器缓存');
+    expect(await getLocalCustomers()).toMatchObject([{ id, phone: '138' }]);
+  });
+});

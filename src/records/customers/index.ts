@@ -1,0 +1,53 @@
+import { clearNetCustomersCache } from '@/records/base/networkListCache';
+import type { Customer } from '@/records/base/types';
+
+import { dropCustomersCopy, writeLocalCustomersRaw } from './store/storedList';
+
+/**
+ * Customers, for every screen and in both editions: on the phone offline, on the backend in the network edition. There
+ * drafts stay on the phone, and what finds no network waits in a queue and counts as saved.
+ */
+export { saveDraftCustomer } from './store/drafts';
+export { clearCustomerDraft, getCustomerDraft, saveCustomerDraft } from './store/formDraft';
+export { exportLocalCustomers, importLocalCustomers } from './store/listText';
+export { patchLocalCustomers } from './store/onPhone';
+export { isDraftLike, isDraftStatus, isUnsentId } from './store/origin';
+export {
+  getLocalCustomer,
+  getLocalCustomerById,
+  getLocalCustomers,
+  readCustomerList,
+  searchLocalCustomers,
+  withWaitingChanges,
+} from './store/reading';
+export {
+  changeLocalCustomers,
+  migrateLocalCustomersPII,
+  readLocalCustomersRaw,
+  writeLocalCustomersRaw,
+} from './store/storedList';
+export {
+  addLocalCustomer,
+  addLocalCustomers,
+  batchDeleteLocalCustomers,
+  deleteLocalCustomer,
+  updateLocalCustomer,
+} from './store/writing';
+export { denormNetCustomer, newTimelineBody } from './customerMapping';
+export * from './customerPick';
+export * from './networkCustomers';
+export { flushPendingCustomerOps, pendingCustomers, pushPendingOp, SITE_PHOTOS_STEP } from './pendingQueue';
+export { isDeviceOnlyId, isOffline, isPendingId } from './store/origin';
+export * from './visitedCustomers';
+export * from './visits';
+export { laterTime } from './visits/visitTime';
+
+/** For restores and merges of whole backups. Whoever changes single customers does it by id. */
+export const saveLocalCustomers = (list: readonly Customer[]): Promise<void> => writeLocalCustomersRaw(list);
+
+export const clearLocalCustomers = (): Promise<void> => saveLocalCustomers([]);
+
+export function clearCustomersCache(): void {
+  dropCustomersCopy();
+  clearNetCustomersCache();
+}

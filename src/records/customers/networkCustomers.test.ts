@@ -1,0 +1,71 @@
+import { beforeEach, expect, it } from 'vitest';
+
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { netListCacheEpoch } from '@/records/base/networkListCache';
+
+import {
+  addNetTimeline,
+  batchDeleteNetCustomers,
+  claimNetCustomer,
+  createNetCustomer,
+  deleteNetCustomer,
+  getNetCustomer,
+  getNetPublicSeaCount,
+  importNetCustomers,
+  listNetCustomers,
+  listNetPublicSea,
+  listNetTimelines,
+} from './networkCustomers';
+
+const company = await companyForTests();
+
+beforeEach(() => signInOnPhone(company, '13900000005'));
+
+it('asks for a page of the list, without filters that mean all', async () => {
+  const { customers, total } = await listNetCustomers({
+    status: '全部状态',
+    region: '全部地区',
+    keyword: '',
+    businessType: '餐厅',
+  });
+  expect(total).toBeGreaterThan(0);
+  expect(customers.every(({ businessType }) => businessType === '餐厅')).toBe(true);
+  expect((await listNetPublicSea()).total).toBe(await getNetPublicSeaCount());
+});
+
+it.each([
+  ['GET /api/v1/customers?', () => listNetCustomers(), { msg: '不用' }, '客户列表加载失败'],
+  ['GET /api/v1/customers/a%2Fb', () => getNetCustomer('a/b'), {}, '客户详情加载失败'],
+  ['POST /api/v1/customers', () => createNetCustomer({}), { msg: '缺少门头名称' }, '缺少门头名称'],
+  ['DELETE /api/v1/customers', () => deleteNetCustomer('a'), {}, '删除客户失败（HTTP 403）'],
+  [
+    'POST /api/v1/customers/batch-delete',
+    () => batchDeleteNetCustomers(['a']),
+    {},
+    '批量删除失败（HTTP 403）',
+  ],
+  ['POST /api/v1/customers/a/claim', () => claimNetCustomer('a'), {}, '领取失败，可能已被他人领取'],
+])('a refused %s fails with its text', async (matching, ask, body, text) => {
+  company.faults.answer(matching.replace('?', ''), 403, body);
+  await expect(ask()).rejects.toThrow(text);
+});
+
+it('judges the timeline by the code in the body alone', async () => {
+  company.faults.answer('GET /api/v1/customer-timeline', 200, { code: 200, data: [] }, 1);
+  await expect(listNetTimelines('a')).rejects.toThrow('跟进记录加载失败');
+  company.faults.answer('POST /api/v1/customer-timeline', 500, { code: 0, data: { id: 't' } }, 1);
+  expect(await addNetTimeline({})).toEqual({ id: 't' });
+});
+
+it('makes lists old only when something was deleted', async () => {
+  const epoch = netListCacheEpoch();
+  expect(await batchDeleteNetCustomers(['unknown'])).toEqual({ deleted: [], failed: ['unknown'] });
+  expect(await importNetCustomers([{ shop_sign_name: '导入客户' }])).toMatchObject({
+    imported: 1,
+    failed: [],
+  });
+  expect(netListCacheEpoch()).toBe(epoch);
+  const { id } = await createNetCustomer({ shopSignName: '新客户' });
+  await deleteNetCustomer(id);
+  expect(netListCacheEpoch()).toBe(epoch + 2);
+});

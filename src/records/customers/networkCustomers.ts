@@ -1,0 +1,203 @@
+import { type ApiAnswer, apiFetch } from '@/core/backend/apiClient';
+import { type ApiEnvelope, isSuccess, readEnvelope } from '@/core/backend/envelope';
+import { clearNetCustomersCache } from '@/records/base/networkListCache';
+import { query, sent, wholeEnvelope } from '@/records/base/requests';
+import type { NetCustomer, NetCustomerBody, NetTimeline } from '@/records/base/types';
+
+/** The backend's calls for customers, the pool of customers without an owner, and customer timelines. */
+
+export interface NetCustomerFilters {
+  keyword?: string;
+  status?: string;
+  region?: string;
+  poolStatus?: string;
+  businessType?: string;
+  renewalStatus?: string;
+  contractProcess?: string;
+  /** Days "YYYY-MM-DD". */
+  contractExpiryFrom?: string;
+  contractExpiryTo?: string;
+  renewalDateFrom?: string;
+  renewalDateTo?: string;
+  /** "1" for the map, which may show more than the lists. */
+  map?: string;
+  page?: string | number;
+  pageSize?: string | number;
+}
+
+export interface NetCustomerPage {
+  customers: NetCustomer[];
+  total: number;
+}
+
+export type ImportOwner =
+  | { type: 'self' }
+  | { type: 'team'; teamId: string }
+  | { type: 'user'; userId: string }
+  | { type: 'group'; groupId: string };
+
+export interface ImportOptions {
+  mode?: 'skip' | 'merge' | 'latest' | 'overwrite';
+  remapCreator?: boolean;
+}
+
+export interface ImportResult {
+  imported: number;
+  updated?: number;
+  skipped: number;
+  failed: string[];
+}
+
+const CUSTOMERS = '/api/v1/customers';
+const TIMELINE = '/api/v1/customer-timeline';
+
+const customerPath = (id: string, rest = '') => `${CUSTOMERS}/${encodeURIComponent(id)}${rest}`;
+const timelinePath = (id: string) => `${TIMELINE}/${encodeURIComponent(id)}`;
+
+/** A status outside 200 to 299 is a refusal, with the backend's reason where it gives one. */
+async function refuseFailure(answer: ApiAnswer, otherwise: string): Promise<void> {
+  if (answer.ok) return;
+  const { msg } = await readEnvelope(answer);
+  throw new Error(msg || otherwise);
+}
+
+const dataOf = async <Data>(answer: ApiAnswer): Promise<Data> =>
+  (await answer.json<ApiEnvelope<Data>>()).data as Data;
+
+const ALL_STATUSES = '全部状态';
+const ALL_REGIONS = '全部地区';
+
+export async function listNetCustomers(filters: NetCustomerFilters = {}): Promise<NetCustomerPage> {
+  const { page, pageSize, status, region, ...rest } = filters;
+  const { keyword, poolStatus, businessType, renewalStatus, contractProcess, map } = rest;
+  const { contractExpiryFrom, contractExpiryTo, renewalDateFrom, renewalDateTo } = rest;
+  const parameters = query({
+    keyword,
+    status: status === ALL_STATUSES ? '' : status,
+    region: region === ALL_REGIONS ? '' : region,
+    poolStatus,
+    businessType,
+    renewalStatus,
+    contractProcess,
+    contractExpiryFrom,
+    contractExpiryTo,
+    renewalDateFrom,
+    renewalDateTo,
+    map,
+    page: page || 1,
+    pageSize: pageSize || 20,
+  });
+  const answer = await apiFetch(`${CUSTOMERS}?${parameters}`);
+  if (!answer.ok) throw new Error('客户列表加载失败');
+  return dataOf(answer);
+}
+
+export const listNetPublicSea = (filters: NetCustomerFilters = {}): Promise<NetCustomerPage> =>
+  listNetCustomers({ ...filters, poolStatus: 'public_sea' });
+
+export async function getNetCustomer(id: string, options: { map?: string } = {}): Promise<NetCustomer> {
+  const answer = await apiFetch(
+    customerPath(id, options.map ? `?map=${encodeURIComponent(options.map)}` : ''),
+  );
+  await refuseFailure(answer, '客户详情加载失败');
+  return dataOf(answer);
+}
+
+export async function createNetCustomer(body: NetCustomerBody): Promise<NetCustomer> {
+  const answer = await apiFetch(CUSTOMERS, sent('POST', body));
+  await refuseFailure(answer, '创建客户失败');
+  clearNetCustomersCache();
+  return dataOf(answer);
+}
+
+export async function updateNetCustomer(id: string, body: NetCustomerBody): Promise<NetCustomer> {
+  const answer = await apiFetch(customerPath(id), sent('PUT', body));
+  await refuseFailure(answer, '更新客户失败');
+  clearNetCustomersCache();
+  return dataOf(answer);
+}
+
+export async function deleteNetCustomer(id: string): Promise<void> {
+  const answer = await apiFetch(customerPath(id), sent('DELETE'));
+  await refuseFailure(answer, `删除客户失败（HTTP ${answer.status}）`);
+  clearNetCustomersCache();
+}
+
+export async function batchDeleteNetCustomers(
+  ids: readonly string[],
+): Promise<{ deleted: string[]; failed: string[] }> {
+  const answer = await apiFetch(`${CUSTOMERS}/batch-delete`, sent('POST', { ids }));
+  await refuseFailure(answer, `批量删除失败（HTTP ${answer.status}）`);
+  const { data } = await wholeEnvelope<{ deleted?: string[]; failed?: string[] }>(answer);
+  const deleted = data?.deleted ?? [];
+  if (deleted.length > 0) clearNetCustomersCache();
+  return { deleted, failed: data?.failed ?? [] };
+}
+
+/** The rows are sent as they are: the backend knows their spellings. */
+export async function importNetCustomers(
+  customers: readonly unknown[],
+  owner: ImportOwner = { type: 'self' },
+  { mode = 'skip', remapCreator }: ImportOptions = {},
+): Promise<ImportResult> {
+  const body = { customers, owner, mode, remapCreator: remapCreator === true };
+  const answer = await apiFetch(`${CUSTOMERS}/import`, sent('POST', body));
+  await refuseFailure(answer, '批量导入失败');
+  return (await wholeEnvelope<ImportResult>(answer)).data ?? { imported: 0, skipped: 0, failed: [] };
+}
+
+async function moveInPool(id: string, step: 'claim' | 'release' | 'recycle', failure: string): Promise<void> {
+  await refuseFailure(await apiFetch(customerPath(id, `/${step}`), sent('POST')), failure);
+}
+
+export const claimNetCustomer = (id: string): Promise<void> =>
+  moveInPool(id, 'claim', '领取失败，可能已被他人领取');
+export const releaseNetCustomer = (id: string): Promise<void> => moveInPool(id, 'release', '退回公海失败');
+export const recycleNetCustomer = (id: string): Promise<void> => moveInPool(id, 'recycle', '回收失败');
+
+export async function getNetPublicSeaCount(): Promise<number> {
+  const answer = await apiFetch(`${CUSTOMERS}/sea-stats`);
+  if (!answer.ok) return 0;
+  return (await dataOf<{ count?: number } | undefined>(answer))?.count ?? 0;
+}
+
+/** The timeline says in the body alone whether it went well. */
+async function askTimeline<Data>(
+  path: string,
+  options: ReturnType<typeof sent> | undefined,
+  failure: string,
+): Promise<Data | undefined> {
+  const answer = await apiFetch(path, options);
+  const envelope = await wholeEnvelope<Data>(answer);
+  if (!isSuccess(answer, envelope, 'code0')) throw new Error(envelope.message || failure);
+  return envelope.data;
+}
+
+export async function listNetTimelines(
+  customerId: string,
+  { type, limit, offset }: { type?: string; limit?: number; offset?: number } = {},
+): Promise<NetTimeline[]> {
+  const path = `${TIMELINE}?${query({ customer_id: customerId, type, limit, offset })}`;
+  return (await askTimeline<NetTimeline[]>(path, undefined, '跟进记录加载失败')) ?? [];
+}
+
+export async function listNetTimelinesBatch(
+  customerIds: readonly string[],
+  { start, end }: { start?: string; end?: string } = {},
+): Promise<NetTimeline[]> {
+  const body = { customer_ids: customerIds, start: start || undefined, end: end || undefined };
+  const path = `${TIMELINE}/batch-by-customers`;
+  return (await askTimeline<NetTimeline[]>(path, sent('POST', body), '跟进记录批量加载失败')) ?? [];
+}
+
+export const addNetTimeline = (body: Readonly<Record<string, unknown>>): Promise<NetTimeline | undefined> =>
+  askTimeline(TIMELINE, sent('POST', body), '添加跟进记录失败');
+
+export const updateNetTimeline = (
+  id: string,
+  body: Readonly<Record<string, unknown>>,
+): Promise<NetTimeline | undefined> => askTimeline(timelinePath(id), sent('PUT', body), '更新跟进记录失败');
+
+export async function deleteNetTimeline(id: string): Promise<void> {
+  await askTimeline(timelinePath(id), sent('DELETE'), '删除跟进记录失败');
+}

@@ -1,0 +1,41 @@
+import { decryptRecord, encryptRecord, preparePiiKey } from '@/records/base/piiCrypto';
+import { isRemoteAddress, readSitePhotos } from '@/records/base/sitePhotos';
+import type { Customer, NetCustomerBody } from '@/records/base/types';
+import { type Body, pendingQueue } from '@/records/queue';
+
+import { createNetCustomer, updateNetCustomer } from './networkCustomers';
+
+/** Uploads what a new customer's photo list holds of the phone, then writes the list. */
+export const SITE_PHOTOS_STEP = 'sitePhotos';
+
+const hasLocalPhotos = (payload: Body) =>
+  readSitePhotos(payload.sitePhotos).some((photo) => !isRemoteAddress(photo));
+
+function createBody(payload: Body): NetCustomerBody {
+  if (!hasLocalPhotos(payload)) return payload;
+  return { ...payload, sitePhotos: readSitePhotos(payload.sitePhotos).filter(isRemoteAddress) };
+}
+
+export const pendingCustomers = pendingQueue<Customer>({
+  key: 'pending_customer_ops',
+  tag: 'pendingCustomerSync',
+  prepare: preparePiiKey,
+  seal: encryptRecord,
+  open: decryptRecord,
+  create: async (payload) => (await createNetCustomer(createBody(payload)))?.id,
+  update: updateNetCustomer,
+  stepsAfter: (id, payload) => {
+    if (!hasLocalPhotos(payload)) return { steps: [], fields: [] };
+    const data = { addresses: readSitePhotos(payload.sitePhotos) };
+    return { steps: [{ kind: SITE_PHOTOS_STEP, key: id, data }], fields: ['sitePhotos'] };
+  },
+});
+
+export const {
+  list: getPendingOps,
+  count: getPendingCount,
+  createViews: getPendingCreateViews,
+  push: pushPendingOp,
+  remove: removePendingOp,
+  flush: flushPendingCustomerOps,
+} = pendingCustomers;

@@ -1,0 +1,109 @@
+import { makeId } from '@/core/lib/ids';
+import { getAppMode } from '@/core/session/connectionMode';
+import { givenFields } from '@/records/base/fields';
+import type { Customer, CustomerFields } from '@/records/base/types';
+import { presentId, registerStepRunner } from '@/records/queue';
+
+import { pendingCustomers } from '../pendingQueue';
+import { DRAFT_STATUS, isDeviceOnlyId, isDraftStatus, isPendingId } from './origin';
+import { changeLocalCustomers } from './storedList';
+
+/**
+ * Customers saved unfinished stay on the phone in both editions. In the network edition a draft of a customer that
+ * exists has an id of its own and names that customer in `draft_of`.
+ */
+const DEFAULT_STATUS = '待跟进';
+
+/** Fields that the form may hold in camel case; drafts always have the snake-case name. */
+const RESPELLED: Readonly<Record<string, string>> = {
+  shop_sign_name: 'shopSignName',
+  company_name: 'companyName',
+  contact_name: 'contactName',
+  business_type: 'businessType',
+  visit_type: 'visitType',
+  contract_date: 'contractDate',
+  contract_expiry_date: 'contractExpiryDate',
+  appointment_date: 'appointmentDate',
+  custom_region: 'customRegion',
+  site_photos: 'sitePhotos',
+};
+
+function draftFrom(fields: CustomerFields): CustomerFields {
+  const now = new Date().toISOString();
+  const draft: CustomerFields = {
+    ...fields,
+    isDraft: true,
+    status: DRAFT_STATUS,
+    draft_intended_status:
+      fields.status && !isDraftStatus(fields.status)
+        ? fields.status
+        : fields.draft_intended_status || DEFAULT_STATUS,
+    createdAt: fields.createdAt || fields.created_at || now,
+    created_at: fields.created_at || fields.createdAt || now,
+    lastSavedAt: now,
+  };
+  for (const [name, twin] of Object.entries(RESPELLED)) draft[name] = fields[twin] ?? fields[name];
+  return givenFields(draft);
+}
+
+/** The row that the draft belongs to, by id, else by an equal shop sign among drafts of new customers. */
+function rowFor(
+  list: readonly Customer[],
+  draft: CustomerFields,
+  original: string | null,
+): Customer | undefined {
+  if (original) return list.find((row) => row.draft_of === original);
+  const byId = draft.id ? list.find((row) => row.id === draft.id) : undefined;
+  if (byId || !draft.shop_sign_name) return byId;
+  return list.find(
+    (row) =>
+      row.shop_sign_name === draft.shop_sign_name && (row.isDraft || row.status === 'draft') && !row.draft_of,
+  );
+}
+
+/** Fails when the draft could not be stored. */
+export async function saveDraftCustomer(customer: CustomerFields): Promise<void> {
+  try {
+    const id = customer.id ? presentId(String(customer.id)) : '';
+    const isOfExisting = id !== '' && !isDeviceOnlyId(id) && (await getAppMode()) === 'network';
+    const original = isOfExisting ? await followCreate(id) : null;
+
+    const draft = draftFrom(customer);
+    await changeLocalCustomers((list) => {
+      const row = rowFor(list, draft, original);
+      if (row) {
+        const { createdAt = draft.createdAt, created_at = draft.created_at } = row;
+        return list.map((other) =>
+          other === row ? { ...row, ...draft, id: row.id, createdAt, created_at } : other,
+        );
+      }
+      if (original) return [...list, { ...draft, id: makeId('draft', 9), draft_of: original }];
+      return [...list, { ...draft, id: id || makeId('draft', 9) }];
+    });
+  } catch (error) {
+    console.error('[Draft] Failed to save draft customer:', error);
+    throw error;
+  }
+}
+
+/** Once a customer made without network has its id of the backend, its draft must name that one. */
+const DRAFT_STEP = 'draftOf';
+
+/** Answers the id that the draft must name now. */
+async function followCreate(customerId: string): Promise<string> {
+  if (!isPendingId(customerId)) return customerId;
+  await pendingCustomers.addStep(customerId, {
+    kind: DRAFT_STEP,
+    key: customerId,
+    data: { pendingId: customerId },
+  });
+  return presentId(customerId);
+}
+
+registerStepRunner(DRAFT_STEP, async (customerId, { pendingId }) => {
+  await changeLocalCustomers((list) =>
+    list.some((row) => row.draft_of === pendingId)
+      ? list.map((row) => (row.draft_of === pendingId ? { ...row, draft_of: customerId } : row))
+      : list,
+  );
+});

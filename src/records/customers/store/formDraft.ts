@@ -1,0 +1,37 @@
+import { jsonEntry } from '@/core/storage/jsonEntry';
+import { decryptRecord, encryptRecord, preparePiiKey } from '@/records/base/piiCrypto';
+import type { CustomerFields } from '@/records/base/types';
+
+/** The one unfinished customer that the form kept before the list had drafts. A full phone gives it up first. */
+const LIFE_MS = 7 * 86_400_000;
+
+interface KeptForm {
+  customer: CustomerFields;
+  savedAt: number;
+}
+
+const entry = jsonEntry<Partial<KeptForm>>('customer_draft', {
+  empty: () => ({}),
+  accepts: (value) => value !== null && typeof value === 'object',
+});
+
+export async function saveCustomerDraft(customer: CustomerFields): Promise<void> {
+  await preparePiiKey();
+  await entry.write({ customer: encryptRecord(customer), savedAt: Date.now() });
+}
+
+/** Null when there is none, or none young enough. */
+export async function getCustomerDraft(): Promise<CustomerFields | null> {
+  const { customer, savedAt = 0 } = await entry.read();
+  if (!customer || Date.now() - savedAt > LIFE_MS) return null;
+  await preparePiiKey();
+  return decryptRecord(customer);
+}
+
+export async function clearCustomerDraft(): Promise<void> {
+  try {
+    await entry.remove();
+  } catch (error) {
+    console.error('[Draft] Failed to clear draft:', error);
+  }
+}

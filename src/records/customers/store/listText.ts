@@ -1,0 +1,30 @@
+import { makeId } from '@/core/lib/ids';
+import type { Customer } from '@/records/base/types';
+
+import { changeLocalCustomers, readLocalCustomersRaw } from './storedList';
+
+/** The phone's list as JSON text, and back. */
+
+export const exportLocalCustomers = async (): Promise<string> =>
+  JSON.stringify(await readLocalCustomersRaw(), null, 2);
+
+const isRecord = (value: unknown): value is object =>
+  value !== null && typeof value === 'object' && !Array.isArray(value);
+
+function readList(text: string): object[] {
+  let list: unknown;
+  try {
+    list = JSON.parse(text);
+  } catch {
+    // judged below, like a value of another form
+  }
+  if (!Array.isArray(list) || !list.every(isRecord)) throw new Error('导入数据格式错误');
+  return list;
+}
+
+/** Adds all of them as new customers, also those that are there already; answers how many. */
+export async function importLocalCustomers(text: string): Promise<number> {
+  const added = readList(text).map((record): Customer => ({ ...record, id: makeId('local', 9) }));
+  await changeLocalCustomers((list) => [...list, ...added]);
+  return added.length;
+}

@@ -1,0 +1,86 @@
+import { makeId } from '@/core/lib/ids';
+import { givenFields } from '@/records/base/fields';
+import type { Customer, CustomerFields } from '@/records/base/types';
+
+import { removeVisitListsOf, removeVisitRowsOf } from '../visits/stores';
+import { laterTime } from '../visits/visitTime';
+import { isDeviceOnlyId } from './origin';
+import { changeLocalCustomers } from './storedList';
+
+/** Changes of the list on the phone, each by id. */
+
+const now = () => new Date().toISOString();
+
+export const newOnPhone = (fields: CustomerFields, time = now()): Customer => ({
+  ...fields,
+  id: makeId('local', 9),
+  createdAt: time,
+  updatedAt: time,
+});
+
+export async function addOnPhone(customers: readonly CustomerFields[]): Promise<Customer[]> {
+  const time = now();
+  const added = customers.map((fields) => newOnPhone(fields, time));
+  await changeLocalCustomers((list) => [...list, ...added]);
+  return added.map((customer) => ({ ...customer }));
+}
+
+/**
+ * The customer with changes laid over it. `last_visit_at` only moves forward: every saved visit sends its own date,
+ * also that of an older visit.
+ */
+export function patched(customer: Customer, patch: CustomerFields): Customer {
+  const changes = givenFields(patch);
+  if ('last_visit_at' in changes) {
+    changes.last_visit_at = laterTime(customer.last_visit_at, changes.last_visit_at);
+  }
+  return { ...customer, ...changes, id: customer.id, updatedAt: now() };
+}
+
+/**
+ * Lays changes over customers of the phone, by id, in one write; answers those that were found, as they are now. They
+ * count as changed now; what the user has not changed (a position that was looked up) goes through
+ * `changeLocalCustomers`.
+ */
+export async function patchLocalCustomers(patches: ReadonlyMap<string, CustomerFields>): Promise<Customer[]> {
+  const found: Customer[] = [];
+  await changeLocalCustomers((list) => {
+    const next = list.map((customer) => {
+      const patch = patches.get(customer.id);
+      if (!patch) return customer;
+      const changed = patched(customer, patch);
+      found.push({ ...changed });
+      return changed;
+    });
+    return found.length > 0 ? next : list;
+  });
+  return found;
+}
+
+/** Takes customers out of the list in one write; answers how many were there. */
+export async function removeRows(ids: readonly string[]): Promise<number> {
+  if (ids.length === 0) return 0;
+  const going = new Set(ids);
+  let removed = 0;
+  await changeLocalCustomers((list) => {
+    const rest = list.filter(({ id }) => !going.has(id));
+    removed = list.length - rest.length;
+    return removed > 0 ? rest : list;
+  });
+  return removed;
+}
+
+/** Its visits leave the customer's own list; the visit table keeps them for the statistics. */
+export async function removeOnPhone(id: string): Promise<boolean> {
+  if ((await removeRows([id])) === 0) return false;
+  await removeVisitListsOf([id]).catch(() => undefined);
+  if (!isDeviceOnlyId(id)) await removeVisitRowsOf([id]).catch(() => undefined);
+  return true;
+}
+
+export async function removeManyOnPhone(ids: readonly string[]): Promise<number> {
+  const removed = await removeRows(ids);
+  await removeVisitListsOf(ids).catch(() => undefined);
+  await removeVisitRowsOf(ids).catch(() => undefined);
+  return removed;
+}

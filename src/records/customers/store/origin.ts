@@ -1,0 +1,21 @@
+import { getAppMode } from '@/core/session/connectionMode';
+import type { Customer } from '@/records/base/types';
+import { isPendingId } from '@/records/queue';
+
+/** Where a customer lives: on the phone in the offline edition, else as its id and status tell. */
+
+export const isOffline = async (): Promise<boolean> => (await getAppMode()) === 'offline';
+
+/** Known to this phone only, in either edition. */
+export const isDeviceOnlyId = (id: string): boolean => id.startsWith('draft_') || id.startsWith('local_');
+
+/** Not on the backend yet: nobody but this phone's user can be its owner. */
+export const isUnsentId = (id: string): boolean => isDeviceOnlyId(id) || isPendingId(id);
+
+export { isPendingId };
+
+export const DRAFT_STATUS = '暂存';
+export const isDraftStatus = (status: unknown): boolean => status === DRAFT_STATUS || status === 'draft';
+
+export const isDraftLike = ({ id, isDraft, status }: Customer): boolean =>
+  Boolean(isDraft) || isDraftStatus(status) || String(id).startsWith('draft_');

@@ -1,0 +1,101 @@
+import { trimmedText } from '@/records/base/fields';
+import type { Customer, NetCustomerBody } from '@/records/base/types';
+import { isNetworkError, presentId } from '@/records/queue';
+
+import { normNetCustomer } from '../customerMapping';
+import { getNetCustomer, type NetCustomerFilters } from '../networkCustomers';
+import { getPendingCreateViews, pendingCustomers } from '../pendingQueue';
+import { listAllNetCustomers } from './onBackend';
+import { isDeviceOnlyId, isDraftLike, isOffline, isPendingId, isUnsentId } from './origin';
+import { readLocalCustomersCopy } from './storedList';
+
+/** With what waits to be sent for it laid over: to the user it is saved. */
+function asSaved(customer: Customer, waiting: NetCustomerBody | undefined): Customer {
+  if (!waiting || Object.keys(waiting).length === 0) return { ...customer };
+  return { ...normNetCustomer({ ...customer, ...waiting, id: customer.id }), _pendingSync: true };
+}
+
+async function waitingUpdates(): Promise<Map<string, NetCustomerBody>> {
+  const updates = await pendingCustomers.list(({ op }) => op === 'update');
+  return new Map(updates.map(({ id, payload }) => [id, payload]));
+}
+
+async function listOnPhone(): Promise<Customer[]> {
+  try {
+    return await readLocalCustomersCopy();
+  } catch (error) {
+    console.error('获取本地客户失败:', error);
+    return [];
+  }
+}
+
+const drafts = async () => (await listOnPhone()).filter(isDraftLike);
+
+/**
+ * Offline the filters are not used; in the network edition drafts and what waits to be made are shown whatever the
+ * filters say. `isWhole` is false when the backend could not be reached: then its customers are those of `known`, as
+ * they were answered before, with what the user has changed since.
+ */
+export async function readCustomerList(
+  filters?: NetCustomerFilters,
+  known: readonly Customer[] = [],
+): Promise<{ customers: Customer[]; isWhole: boolean }> {
+  // A store that cannot even tell the edition has no list to show either.
+  if (await isOffline().catch(() => true)) return { customers: await listOnPhone(), isWhole: true };
+  const asSavedAll = async (customers: readonly Customer[]) => {
+    const waiting = await waitingUpdates();
+    return customers.map((customer) => asSaved(customer, waiting.get(customer.id)));
+  };
+  try {
+    const saved = await asSavedAll(await listAllNetCustomers(filters));
+    return { customers: [...(await getPendingCreateViews()), ...(await drafts()), ...saved], isWhole: true };
+  } catch (error) {
+    if (!isNetworkError(error)) throw error;
+    const saved = await asSavedAll(known.filter(({ id }) => !isUnsentId(id)));
+    return { customers: [...(await drafts()), ...(await getPendingCreateViews()), ...saved], isWhole: false };
+  }
+}
+
+/** Callers may change the records they get; nothing is stored by that. */
+export const getLocalCustomers = async (filters?: NetCustomerFilters): Promise<Customer[]> =>
+  (await readCustomerList(filters)).customers;
+
+const SEARCHED = ['shop_sign_name', 'company_name', 'contact_name', 'address'] as const;
+
+/** Customers with the keyword in a name or the address, whatever its case, or in the telephone number as typed. */
+export async function searchLocalCustomers(keyword: string): Promise<Customer[]> {
+  const wanted = keyword.toLowerCase();
+  return (await getLocalCustomers()).filter(
+    (customer) =>
+      SEARCHED.some((field) => trimmedText(customer[field]).toLowerCase().includes(wanted)) ||
+      trimmedText(customer.phone).includes(keyword),
+  );
+}
+
+const findOnPhone = async (id: string): Promise<Customer | null> =>
+  (await listOnPhone()).find((customer) => customer.id === id) ?? null;
+
+/** Null when it cannot be read. `map` asks for a customer that only the map may show. */
+export async function getLocalCustomer(id: string, options: { map?: string } = {}): Promise<Customer | null> {
+  if (await isOffline()) return findOnPhone(id);
+  const present = presentId(id);
+  if (isPendingId(present)) {
+    const view = (await getPendingCreateViews()).find((customer) => customer.id === present);
+    // It may have been sent meanwhile.
+    return view ?? (presentId(id) === present ? null : getLocalCustomer(id, options));
+  }
+  try {
+    const customer = normNetCustomer(await getNetCustomer(present, options));
+    return customer && asSaved(customer, (await waitingUpdates()).get(present));
+  } catch {
+    return null;
+  }
+}
+
+/** A customer that was read before, with what the user has changed since without network. */
+export const withWaitingChanges = async (customer: Customer): Promise<Customer> =>
+  (await isOffline()) ? customer : asSaved(customer, (await waitingUpdates()).get(presentId(customer.id)));
+
+/** Also finds drafts, which the network edition keeps on the phone. */
+export const getLocalCustomerById = async (id: string): Promise<Customer | null> =>
+  isDeviceOnlyId(id) ? findOnPhone(id) : getLocalCustomer(id);

@@ -1,0 +1,198 @@
+import { inTurn, sharedRun } from '@/core/lib/async';
+import { UnreadableEntryError } from '@/core/storage/jsonEntry';
+import { parseRows, type Place } from '@/core/storage/jsonRows';
+import { registerMemoryCache } from '@/core/storage/memoryCaches';
+import { keyValue } from '@/platform/keyValue';
+import { markListsChanged } from '@/records/base/networkListCache';
+import { decryptList, encryptList, hasPlainFields, PII_FIELDS } from '@/records/base/piiCrypto';
+import { isStorageFull } from '@/records/base/storageFull';
+import type { Customer } from '@/records/base/types';
+
+import { invalidateVisitsCache } from '../visits/cache';
+import { clearCustomerDraft } from './formDraft';
+
+/**
+ * The list of customers that live on the phone: all of the offline edition's, and drafts in both. It is one
+ * encrypted entry. Changes run one at a time, each on what is stored at that moment.
+ */
+const KEY = 'local_customers';
+const OLD_VISITS_KEY = 'local_all_visits';
+const COPY_MS = 60_000;
+
+/** Nobody changes anything in it: it holds as long as the stored text is this one. */
+interface StoredList {
+  text: string;
+  customers: Customer[];
+  /** Where the text has those customers that can be written again as they stand there. */
+  places: Map<Customer, Place>;
+  /** How many have personal data in plain text. */
+  plain: number;
+}
+
+/** As it was last read or written. */
+let known: StoredList | null = null;
+/** When it was last sure to be what is stored. */
+let knownAt = -Infinity;
+let migrated = false;
+
+export function dropCustomersCopy(): void {
+  knownAt = -Infinity;
+}
+
+registerMemoryCache(() => {
+  known = null;
+  dropCustomersCopy();
+});
+
+/** Fails when the list cannot be read, so that nothing is written over it. */
+async function readList(): Promise<StoredList> {
+  const text = (await keyValue.get(KEY)) || '[]';
+  if (text === known?.text) return known;
+  const list: StoredList = { text, customers: [], places: new Map(), plain: 0 };
+  const rows = rowsOf(text);
+  list.customers = await decryptList(rows.map(({ row }) => row as Customer));
+  rows.forEach(({ row, place }, index) => {
+    if (hasPlainFields(row)) list.plain++;
+    else if (place) list.places.set(list.customers[index]!, place);
+  });
+  known = list;
+  return list;
+}
+
+function rowsOf(text: string): ReturnType<typeof parseRows> {
+  try {
+    return parseRows(text);
+  } catch {
+    throw new UnreadableEntryError(KEY);
+  }
+}
+
+/** The list to be written. Of what the known one has too, nothing is encrypted again, and no record put in JSON. */
+async function listOf(customers: readonly Customer[]): Promise<StoredList> {
+  const { text = '', places = new Map<Customer, Place>() } = known ?? {};
+  // As they will be read back; and nobody else has them.
+  const changed = await decryptList(
+    customers
+      .filter((customer) => !places.has(customer))
+      .map((customer) => JSON.parse(JSON.stringify(customer)) as Customer),
+  );
+  const earlier = new Map([...places.keys()].map((customer) => [customer.id, customer]));
+  const sealed = await encryptList(
+    changed.map((customer) => {
+      const before = earlier.get(customer.id);
+      return before ? withSealed(customer, before, text.slice(...places.get(before)!)) : customer;
+    }),
+  );
+
+  const list: StoredList = { text: '', customers: [], places: new Map(), plain: 0 };
+  const texts: string[] = [];
+  let done = 0;
+  let start = 1;
+  for (const customer of customers) {
+    const place = places.get(customer);
+    const rowText = place ? text.slice(...place) : JSON.stringify(sealed[done]);
+    const kept = place ? customer : changed[done++]!;
+    texts.push(rowText);
+    list.customers.push(kept);
+    list.places.set(kept, [start, start + rowText.length]);
+    start += rowText.length + 1;
+  }
+  list.text = `[${texts.join(',')}]`;
+  return list;
+}
+
+/** The customer with those fields encrypted that are as they were, as its stored text has them. */
+function withSealed(customer: Customer, before: Customer, beforeText: string): Customer {
+  const stored = JSON.parse(beforeText) as Customer;
+  const same = PII_FIELDS.filter((field) => field in customer && customer[field] === before[field]);
+  return { ...customer, ...Object.fromEntries(same.map((field) => [field, stored[field]])) };
+}
+
+async function writeList(customers: readonly Customer[]): Promise<void> {
+  const list = await listOf(customers);
+  try {
+    await writeText(list.text);
+  } catch (error) {
+    dropCustomersCopy();
+    throw error;
+  }
+  known = list;
+  knownAt = Date.now();
+  markListsChanged();
+}
+
+async function writeText(text: string): Promise<void> {
+  try {
+    await keyValue.set(KEY, text);
+  } catch (error) {
+    console.error('保存本地客户失败:', error);
+    if (!isStorageFull(error)) throw error;
+    console.warn('[localCustomer] 存储空间不足，尝试清理旧数据...');
+    try {
+      await keyValue.remove(OLD_VISITS_KEY);
+      invalidateVisitsCache();
+      await clearCustomerDraft();
+      await keyValue.set(KEY, text);
+    } catch (second) {
+      console.error('[localCustomer] 清理后仍然无法保存:', second);
+      throw new Error('存储空间不足，请导出数据后清理浏览器缓存');
+    }
+  }
+}
+
+const copiesOf = (customers: readonly Customer[]) => customers.map((customer) => ({ ...customer }));
+
+/** The whole list, strictly: what cannot be read is an error. For backups, merges and look-ups among drafts. */
+export const readLocalCustomersRaw = (): Promise<Customer[]> =>
+  inTurn(KEY, async () => copiesOf((await readList()).customers));
+
+/**
+ * The one way to change the list. The work is given the customers as they are stored and answers the new list, or the
+ * very list it was given when there is nothing to change. Records are replaced, never changed in place: one that comes
+ * back as it was given costs nothing.
+ */
+export const changeLocalCustomers = (work: (list: Customer[]) => Customer[]): Promise<void> =>
+  inTurn(KEY, async () => {
+    const before = (await readList()).customers;
+    const after = work(before);
+    if (after !== before) await writeList(after);
+  });
+
+/** Replaces the whole list, whatever is stored. */
+export const writeLocalCustomersRaw = (list: readonly Customer[]): Promise<void> =>
+  inTurn(KEY, () => writeList(list));
+
+/** Encrypts what an older version stored in plain text; answers how many records. Tried once per process. */
+async function migrate({ customers, plain }: StoredList): Promise<number> {
+  if (migrated) return 0;
+  migrated = true;
+  if (plain === 0) return 0;
+  try {
+    const list = await listOf(customers);
+    await keyValue.set(KEY, list.text);
+    known = list;
+    return plain;
+  } catch (error) {
+    console.warn('[localCustomer] PII 迁移失败（保持原状）:', error);
+    return 0;
+  }
+}
+
+export const migrateLocalCustomersPII = (): Promise<number> =>
+  inTurn(KEY, async () => (migrated ? 0 : readList().then(migrate, () => 0)));
+
+const load = sharedRun(() =>
+  inTurn(KEY, async () => {
+    const at = Date.now();
+    const list = await readList();
+    await migrate(list);
+    knownAt = at;
+    return list.customers;
+  }),
+);
+
+/** For display, from a copy up to a minute old. Callers may change the records they get. */
+export async function readLocalCustomersCopy(): Promise<Customer[]> {
+  const isFresh = known !== null && Date.now() - knownAt < COPY_MS;
+  return copiesOf(isFresh && known ? known.customers : await load());
+}

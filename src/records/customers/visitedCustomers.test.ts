@@ -1,0 +1,111 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { keyValueFaults } from '@/platform/keyValue/index.node';
+import { sqliteFaults } from '@/platform/sqlite/index.node';
+
+import { addLocalCustomer, readLocalCustomersRaw, updateLocalCustomer } from './index';
+import { addVisitWithChanges, saveVisitedCustomer } from './visitedCustomers';
+import { getAllLocalVisits, getLocalVisits } from './visits';
+
+beforeEach(async () => {
+  resetMemoryCaches();
+  await setAppMode('offline');
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+});
+
+const onSite = { visitType: '实地拜访', visitDate: '2026-03-05', content: '见到经理' };
+const call = { visitType: '电话拜访', visitDate: '2026-03-01', content: '报价' };
+
+/** How often the list of customers is written from now on; `fails` tells which of the writes fail. */
+function watchWrites(fails: (count: number) => boolean = () => false) {
+  const writes = { count: 0 };
+  keyValueFaults.fail = (operation, key) =>
+    operation === 'set' && key === 'local_customers' && fails(++writes.count);
+  return writes;
+}
+
+it('a customer and its visits cost one write of the list', async () => {
+  const writes = watchWrites();
+  const made = await saveVisitedCustomer(null, { shop_sign_name: '甲' }, [onSite]);
+  const { id } = made!.customer;
+  expect(writes.count).toBe(1);
+  await saveVisitedCustomer(id, { status: '有意向' }, [call, onSite]);
+  expect(writes.count).toBe(2);
+  await addVisitWithChanges(id, call, { phone: '138', last_visit_at: '2026-03-01T12:00:00.000Z' });
+  expect(writes.count).toBe(3);
+
+  expect(await readLocalCustomersRaw()).toMatchObject([
+    {
+      id,
+      shop_sign_name: '甲',
+      status: '有意向',
+      phone: '138',
+      onsite_visit_count: 2,
+      phone_visit_count: 2,
+      last_visit_at: '2026-03-05T12:00:00.000Z',
+    },
+  ]);
+  expect((await getLocalVisits(id)).map(({ content }) => content)).toEqual([
+    '见到经理',
+    '报价',
+    '见到经理',
+    '报价',
+  ]);
+});
+
+it('a customer stays without the visit that could not be stored', async () => {
+  let rows = 0;
+  sqliteFaults.fail = (sql) => sql.startsWith('INSERT') && ++rows === 2;
+  const saved = await saveVisitedCustomer(null, { shop_sign_name: '甲' }, [call, onSite]);
+  expect(saved!.visits.map(({ status }) => status)).toEqual(['fulfilled', 'rejected']);
+  const stored = {
+    shop_sign_name: '甲',
+    phone_visit_count: 1,
+    last_visit_at: '2026-03-01T12:00:00.000Z',
+  };
+  expect(saved!.customer).toMatchObject(stored);
+  const [customer] = await readLocalCustomersRaw();
+  expect(customer).toMatchObject(stored);
+  expect(customer!.onsite_visit_count ?? 0).toBe(0);
+  expect(await getLocalVisits(customer!.id)).toHaveLength(1);
+});
+
+it('nothing is stored of a customer that cannot be written or is not there', async () => {
+  watchWrites(() => true);
+  await expect(saveVisitedCustomer(null, { shop_sign_name: '甲' }, [onSite])).rejects.toThrow();
+  keyValueFaults.fail = null;
+  expect(await saveVisitedCustomer('local_gone', { status: '有意向' }, [onSite])).toBeNull();
+  await expect(addVisitWithChanges('local_gone', onSite, { status: '有意向' })).rejects.toThrow(
+    '未找到该客户数据',
+  );
+  expect([await readLocalCustomersRaw(), await getAllLocalVisits()]).toEqual([[], []]);
+});
+
+it('a visit that cannot be stored leaves its customer as it was', async () => {
+  const customer = await addLocalCustomer({ shop_sign_name: '甲', phone: '138' });
+  sqliteFaults.fail = (sql) => sql.startsWith('INSERT');
+  await expect(
+    addVisitWithChanges(customer.id, onSite, { phone: '139', follow_up_date: '2026-04-01' }),
+  ).rejects.toThrow();
+  expect(await readLocalCustomersRaw()).toEqual([customer]);
+  expect(await getLocalVisits(customer.id)).toEqual([]);
+});
+
+it('taking a failed visit back leaves what was changed meanwhile', async () => {
+  const { id } = await addLocalCustomer({ shop_sign_name: '甲', phone: '138' });
+  sqliteFaults.fail = (sql) => sql.startsWith('INSERT');
+  let meanwhile: Promise<unknown> | undefined;
+  keyValueFaults.fail = (operation, key) => {
+    if (operation === 'set' && key.startsWith('local_visits_')) {
+      meanwhile ??= updateLocalCustomer(id, { phone: '137' });
+    }
+    return false;
+  };
+  await expect(addVisitWithChanges(id, onSite, { phone: '139', status: '有意向' })).rejects.toThrow();
+  await meanwhile;
+  const [customer] = await readLocalCustomersRaw();
+  expect(customer).toMatchObject({ phone: '137' });
+  expect(customer).not.toHaveProperty('status');
+});

@@ -1,0 +1,293 @@
+import { inTurn } from '@/core/lib/async';
+import { makeId } from '@/core/lib/ids';
+import { givenFields } from '@/records/base/fields';
+import type { Customer, CustomerFields, Visit, VisitFields } from '@/records/base/types';
+import { allOrNothing } from '@/records/base/undo';
+
+import { patched } from '../store/onPhone';
+import { changeLocalCustomers } from '../store/storedList';
+import {
+  changeVisitList,
+  findVisitRow,
+  insertVisitRow,
+  moveVisitRows,
+  patchVisitRow,
+  readVisitList,
+  removeVisitRow,
+  replaceVisitRows,
+  visitDatesOf,
+  type VisitRow,
+} from './stores';
+import { laterTime, latestVisitTime, visitTime } from './visitTime';
+
+/** Visits of the offline edition. Both copies and the customer change together, or none. */
+
+export const inVisitTurn = <Result>(customerId: string, work: () => Promise<Result>) =>
+  inTurn(`visits ${customerId}`, work);
+
+const COUNTERS: Readonly<Record<string, 'onsite_visit_count' | 'phone_visit_count'>> = {
+  实地拜访: 'onsite_visit_count',
+  onsite: 'onsite_visit_count',
+  电话拜访: 'phone_visit_count',
+  phone: 'phone_visit_count',
+};
+
+/** The customer's counters after one visit more or less of this type; other types are not counted. */
+function counted(customer: Customer, type: unknown, by: 1 | -1): Partial<Customer> {
+  const counter = Object.hasOwn(COUNTERS, String(type)) ? COUNTERS[String(type)] : undefined;
+  return counter ? { [counter]: Math.max(0, (customer[counter] ?? 0) + by) } : {};
+}
+
+/** The customer after one visit more. */
+export const visited = (customer: Customer, visit: Visit): Customer => ({
+  ...customer,
+  ...counted(customer, visit.visitType, 1),
+  last_visit_at: laterTime(customer.last_visit_at, visitTime(visit)),
+  updatedAt: visit.createdAt,
+});
+
+/** Answers the customer as it was, null when it is not on the phone, and how to take the change back. */
+export async function changeCustomer(customerId: string, work: (customer: Customer) => Customer) {
+  const found: { before: Customer | null; changes: Partial<Customer> } = { before: null, changes: {} };
+  const replaceBy = (change: (customer: Customer) => Customer) =>
+    changeLocalCustomers((list) => {
+      const customer = list.find(({ id }) => id === customerId);
+      const changed = customer && change(customer);
+      return changed === customer
+        ? list
+        : list.map((other) => (other === customer ? (changed as Customer) : other));
+    });
+  await replaceBy((customer) => {
+    const changed = work(customer);
+    found.before = customer;
+    found.changes = Object.fromEntries(
+      Object.entries(changed).filter(([field, value]) => value !== customer[field]),
+    );
+    return Object.keys(found.changes).length > 0 ? changed : customer;
+  });
+  const { before, changes } = found;
+  const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+  // What somebody else has changed since stays.
+  const undo = () =>
+    replaceBy((customer) => {
+      const fields = Object.keys(changes).filter((field) => isSame(customer[field], changes[field]));
+      return { ...customer, ...Object.fromEntries(fields.map((field) => [field, before?.[field]])) };
+    });
+  return { before, undo };
+}
+
+const imagesText = (images: unknown) => JSON.stringify(images || []);
+
+function rowOf(visit: Visit, customerName: string): VisitRow {
+  return {
+    id: visit.id,
+    customer_id: visit.customerId ?? null,
+    customer_name: customerName,
+    visit_date: visit.visitDate ?? null,
+    visit_type: visit.visitType ?? null,
+    content: visit.content ?? null,
+    images: imagesText(visit.images),
+    created_by: visit.created_by || '',
+    updated_by: visit.updated_by || visit.created_by || '',
+    created_at: visit.createdAt ?? null,
+    updated_at: visit.createdAt ?? null,
+    status: visit.status || null,
+    market_status: visit.market_status || null,
+    next_visit_date: visit.nextVisitDate || visit.next_visit_date || null,
+  };
+}
+
+export const entryOf = (customerId: string, visit: VisitFields, time: string): Visit => ({
+  id: makeId('local_visit', 9),
+  customerId,
+  ...givenFields(visit),
+  created_by: visit.created_by,
+  updated_by: visit.updated_by || visit.created_by,
+  createdAt: time,
+  updatedAt: time,
+});
+
+/** In its customer's own list and in the table, or in neither. */
+export const storeEntry = (customerId: string, entry: Visit, customer: Customer | null): Promise<string> =>
+  allOrNothing(async (ifLaterFails) => {
+    ifLaterFails(await changeVisitList(customerId, (list) => [...list, entry]));
+    try {
+      const name = customer?.shop_sign_name || customer?.name || customer?.contact_name || '';
+      await insertVisitRow(rowOf(entry, name));
+    } catch (error) {
+      console.error('[addLocalVisit] Failed to save to all visits:', error);
+      throw error;
+    }
+    return entry.id;
+  });
+
+/** With what the customer takes over from the visit, in one write of the list. Answers the new visit's id. */
+export const addVisitOnPhone = (
+  customerId: string,
+  visit: VisitFields,
+  changes?: CustomerFields,
+): Promise<string> =>
+  inVisitTurn(customerId, () =>
+    allOrNothing(async (ifLaterFails) => {
+      const entry = entryOf(customerId, visit, new Date().toISOString());
+      const { before, undo } = await changeCustomer(customerId, (customer) =>
+        changes ? patched(visited(customer, entry), changes) : visited(customer, entry),
+      );
+      if (changes && !before) throw new Error('未找到该客户数据');
+      ifLaterFails(undo);
+      return storeEntry(customerId, entry, before);
+    }),
+  );
+
+/** Fields of a change with their other spelling in the customer's list. */
+const LIST_TWINS: Readonly<Record<string, string | null>> = {
+  visitDate: 'visit_date',
+  visitType: 'visit_type',
+  content: null,
+  images: null,
+  nextVisitDate: 'next_visit_date',
+  status: null,
+  market_status: null,
+  updated_by: null,
+  latitude: null,
+  longitude: null,
+};
+
+const given = (changes: VisitFields, names: readonly string[]) =>
+  names.filter((name) => changes[name] !== undefined);
+
+function listPatch(changes: VisitFields, now: string): Partial<Visit> {
+  const patch: Partial<Visit> = { updatedAt: now, updated_at: now };
+  for (const name of given(changes, Object.keys(LIST_TWINS))) {
+    patch[name] = changes[name];
+    const twin = LIST_TWINS[name];
+    if (twin) patch[twin] = changes[name];
+  }
+  return patch;
+}
+
+function rowPatch(changes: VisitFields): Partial<VisitRow> {
+  const { visitDate, visitType, nextVisitDate, images } = changes;
+  const patch: Partial<Record<keyof VisitRow, unknown>> = {
+    visit_date: visitDate,
+    visit_type: visitType,
+    content: changes.content,
+    images: images === undefined ? undefined : imagesText(images),
+    next_visit_date: nextVisitDate,
+    status: changes.status,
+    market_status: changes.market_status,
+    updated_by: changes.updated_by,
+  };
+  return Object.fromEntries(Object.entries(patch).filter(([, value]) => value !== undefined));
+}
+
+/** False when there is no such visit. */
+export async function updateVisitOnPhone(visitId: string, changes: VisitFields): Promise<boolean> {
+  const customerId = (await findVisitRow(visitId))?.customer_id;
+  if (customerId === undefined) return false;
+  return inVisitTurn(customerId ?? '', () =>
+    allOrNothing(async (ifLaterFails) => {
+      const row = await findVisitRow(visitId);
+      if (!row) return false;
+      const now = new Date().toISOString();
+      const patch = rowPatch(changes);
+
+      if (customerId && ('visit_date' in patch || 'visit_type' in patch)) {
+        const others = (await visitDatesOf(customerId)).filter(({ id }) => id !== visitId);
+        const latest = latestVisitTime([...others, { ...row, ...patch } as Visit]);
+        const { undo } = await changeCustomer(customerId, (customer) => {
+          if (!('visit_type' in patch)) return { ...customer, last_visit_at: latest };
+          const without = { ...customer, ...counted(customer, row.visit_type, -1) };
+          return { ...without, ...counted(without, patch.visit_type, 1), last_visit_at: latest };
+        });
+        ifLaterFails(undo);
+      }
+      if (customerId) {
+        const entryPatch = listPatch(changes, now);
+        ifLaterFails(
+          await changeVisitList(customerId, (list) =>
+            list.some(({ id }) => String(id) === visitId)
+              ? list.map((entry) => (String(entry.id) === visitId ? { ...entry, ...entryPatch } : entry))
+              : list,
+          ),
+        );
+      }
+      if (Object.keys(patch).length > 0) await patchVisitRow(visitId, { ...patch, updated_at: now });
+      return true;
+    }),
+  );
+}
+
+export const deleteVisitOnPhone = (customerId: string, visitId: string): Promise<void> =>
+  inVisitTurn(customerId, () =>
+    allOrNothing(async (ifLaterFails) => {
+      const rest = (visits: readonly Visit[]) => visits.filter(({ id }) => id !== visitId);
+      const list = await readVisitList(customerId);
+      const entry = list.find(({ id }) => id === visitId);
+      if (entry) {
+        const left = rest([...list, ...(await visitDatesOf(customerId))]);
+        const { undo } = await changeCustomer(customerId, (customer) => ({
+          ...customer,
+          ...counted(customer, entry.visitType || entry.visit_type, -1),
+          last_visit_at: latestVisitTime(left),
+        }));
+        ifLaterFails(undo);
+        ifLaterFails(await changeVisitList(customerId, rest));
+      }
+      await removeVisitRow(visitId);
+    }),
+  );
+
+/** Hands all visits of one customer to another, with what it counts of them. */
+export function moveVisitsOnPhone(fromId: string, toId: string): Promise<void> {
+  // In one order, whichever way they go: two moves must not wait for each other.
+  const [first, second] = [fromId, toId].sort() as [string, string];
+  const inBothTurns = (work: () => Promise<void>) => inVisitTurn(first, () => inVisitTurn(second, work));
+  return inBothTurns(() =>
+    allOrNothing(async (ifLaterFails) => {
+      const none = { onsite_visit_count: 0, phone_visit_count: 0 };
+      const from = await changeCustomer(fromId, (customer) => ({ ...customer, ...none }));
+      ifLaterFails(from.undo);
+      const { onsite_visit_count: onsite = 0, phone_visit_count: phone = 0 } = from.before ?? {};
+      const to = await changeCustomer(toId, (customer) => ({
+        ...customer,
+        onsite_visit_count: (customer.onsite_visit_count ?? 0) + onsite,
+        phone_visit_count: (customer.phone_visit_count ?? 0) + phone,
+      }));
+      ifLaterFails(to.undo);
+
+      const moving = await readVisitList(fromId);
+      const moved = moving.map((visit) => ({
+        ...visit,
+        customerId: toId,
+        ...(visit.customer_id === undefined ? {} : { customer_id: toId }),
+      }));
+      ifLaterFails(await changeVisitList(toId, (list) => [...list, ...moved]));
+      ifLaterFails(await changeVisitList(fromId, () => []));
+      await moveVisitRows(fromId, toId);
+    }),
+  );
+}
+
+/** Replaces the whole table; the customers' own lists stay. */
+export const replaceVisitsOnPhone = (visits: readonly Visit[]): Promise<void> =>
+  replaceVisitRows(
+    visits.map((visit) => ({
+      id: visit.id,
+      customer_id: visit.customer_id || visit.customerId || null,
+      customer_name: visit.customer_name || visit.customerName || null,
+      visit_date: visit.visit_date || visit.visitDate || null,
+      visit_type: visit.visit_type || visit.visitType || null,
+      content: visit.content || null,
+      images:
+        (typeof visit.images === 'string' ? visit.images : visit.images && JSON.stringify(visit.images)) ||
+        null,
+      created_by: visit.created_by || '',
+      updated_by: visit.updated_by || visit.created_by || '',
+      created_at: visit.created_at || visit.createdAt || null,
+      updated_at: visit.updated_at || visit.updatedAt || new Date().toISOString(),
+      status: visit.status || null,
+      market_status: visit.market_status || null,
+      next_visit_date: visit.next_visit_date || visit.nextVisitDate || null,
+    })),
+  );

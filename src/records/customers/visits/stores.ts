@@ -1,0 +1,140 @@
+import { insertRows, storeDatabase } from '@/core/storage/database';
+import { jsonList } from '@/core/storage/jsonEntry';
+import { keyValue } from '@/platform/keyValue';
+import type { SqliteDatabase, SqlValue } from '@/platform/sqlite/types';
+import { decryptList, encryptList, fieldMemory } from '@/records/base/piiCrypto';
+import type { Visit } from '@/records/base/types';
+
+import { invalidateVisitsCache } from './cache';
+
+/**
+ * The offline edition keeps each visit twice: in its customer's own list, which the customer's screens read, and as a
+ * row of a table, which lists, statistics and backups read.
+ */
+const COLUMNS = {
+  id: 'TEXT PRIMARY KEY',
+  customer_id: 'TEXT',
+  customer_name: 'TEXT',
+  visit_date: 'TEXT',
+  visit_type: 'TEXT',
+  content: 'TEXT',
+  images: 'TEXT',
+  created_by: 'TEXT',
+  updated_by: 'TEXT',
+  created_at: 'TEXT',
+  updated_at: 'TEXT',
+  status: 'TEXT',
+  market_status: 'TEXT',
+  next_visit_date: 'TEXT',
+} as const;
+
+export type VisitRow = Record<keyof typeof COLUMNS, string | null> & { id: string };
+
+const database = storeDatabase(
+  'customers.db',
+  {
+    visits: {
+      columns: COLUMNS,
+      indexes: ['customer_id', 'visit_date', 'created_at'].map(
+        (column) => `CREATE INDEX IF NOT EXISTS idx_visits_${column} ON visits (${column})`,
+      ),
+    },
+  },
+  { timeoutText: 'Database open timeout' },
+);
+
+async function openVisits(): Promise<SqliteDatabase> {
+  try {
+    return await database.open();
+  } catch (error) {
+    console.error('[localCustomer] Failed to open database:', error);
+    throw error;
+  }
+}
+
+/** All of them, newest first. Pictures may be many times as large as all the rest: who only counts leaves them out. */
+export async function readVisitRows({ withImages }: { withImages: boolean }): Promise<Visit[]> {
+  const columns = Object.keys(COLUMNS).filter((column) => withImages || column !== 'images');
+  const rows = await (
+    await openVisits()
+  ).all<VisitRow>(`SELECT ${columns.join(', ')} FROM visits ORDER BY created_at DESC`);
+  for (const row of rows) {
+    row.created_by ||= '';
+    row.updated_by ||= row.created_by;
+  }
+  return rows as Visit[];
+}
+
+export async function findVisitRow(id: string): Promise<VisitRow | null> {
+  return (await (await openVisits()).all<VisitRow>('SELECT * FROM visits WHERE id = ?', [id]))[0] ?? null;
+}
+
+/** What is needed of a customer's visits to find the latest. */
+export async function visitDatesOf(customerId: string): Promise<Visit[]> {
+  return (await openVisits()).all('SELECT id, visit_date, created_at FROM visits WHERE customer_id = ?', [
+    customerId,
+  ]);
+}
+
+async function changeRows(work: (visits: SqliteDatabase) => Promise<unknown>): Promise<void> {
+  await work(await openVisits());
+  invalidateVisitsCache();
+}
+
+export const replaceVisitRows = (rows: readonly VisitRow[]): Promise<void> =>
+  changeRows(() => database.replaceAll('visits', rows));
+
+export const insertVisitRow = (row: VisitRow): Promise<void> =>
+  changeRows((visits) => insertRows(visits, 'visits', [row]));
+
+export function patchVisitRow(id: string, patch: Partial<Record<keyof VisitRow, SqlValue>>): Promise<void> {
+  const columns = Object.keys(patch).map((column) => `${column} = ?`);
+  return changeRows((visits) =>
+    visits.run(`UPDATE visits SET ${columns.join(', ')} WHERE id = ?`, [...Object.values(patch), id]),
+  );
+}
+
+export const moveVisitRows = (fromCustomerId: string, toCustomerId: string): Promise<void> =>
+  changeRows((visits) =>
+    visits.run('UPDATE visits SET customer_id = ? WHERE customer_id = ?', [toCustomerId, fromCustomerId]),
+  );
+
+export const removeVisitRow = (id: string): Promise<void> =>
+  changeRows((visits) => visits.run('DELETE FROM visits WHERE id = ?', [id]));
+
+/** The ids go as one value: a statement takes only so many. */
+export const removeVisitRowsOf = (customerIds: readonly string[]): Promise<void> =>
+  changeRows((visits) =>
+    visits.run('DELETE FROM visits WHERE customer_id IN (SELECT value FROM json_each(?))', [
+      JSON.stringify(customerIds),
+    ]),
+  );
+
+const listKey = (customerId: string) => `local_visits_${customerId}`;
+
+export async function readVisitList(customerId: string): Promise<Visit[]> {
+  return decryptList(await jsonList<Visit>(listKey(customerId)).readStrict());
+}
+
+/** Answers how to take the change back. */
+export async function changeVisitList(
+  customerId: string,
+  work: (list: Visit[]) => Visit[],
+): Promise<() => Promise<void>> {
+  const entry = jsonList<Visit>(listKey(customerId));
+  const memory = fieldMemory();
+  let stored: Visit[] = [];
+  await entry.change(async (list) => {
+    stored = list;
+    const before = await decryptList(list, memory);
+    const after = work(before);
+    return after === before ? list : encryptList(after, memory);
+  });
+  invalidateVisitsCache();
+  return () => entry.write(stored);
+}
+
+export async function removeVisitListsOf(customerIds: readonly string[]): Promise<void> {
+  await keyValue.removeMany(customerIds.map(listKey));
+  invalidateVisitsCache();
+}

@@ -1,0 +1,96 @@
+import { isNetworkMode } from '@/core/session/connectionMode';
+
+import { type FuelSummary, summarizeFuel } from './fuelEstimates';
+import type { FuelChangeEntry, FuelRecord } from './fuelTypes';
+import {
+  createNetRecord,
+  deleteNetRecord,
+  readNetHistory,
+  readNetRecords,
+  updateNetRecord,
+} from './store/onBackend';
+import {
+  addRecordOnPhone,
+  deleteRecordOnPhone,
+  putRecordsOnPhone,
+  readRecordsOnPhone,
+  updateRecordOnPhone,
+} from './store/onPhone';
+import { getFuelSettings } from './store/settings';
+
+/**
+ * Driving costs in both editions: trips, the drivers, what trips are reckoned with, and on the phone the copies of
+ * deleted trips.
+ */
+export * from './fuelEstimates';
+export {
+  getDeletedFuelRecords,
+  getDeletedFuelRecords as getDeletedRecords,
+  saveDeletedFuelRecords,
+} from './store/deleted';
+export {
+  addFuelDriver,
+  deleteFuelDriver,
+  getFuelDrivers,
+  readFuelDrivers,
+  saveFuelDrivers,
+  updateFuelDriver,
+} from './store/drivers';
+export {
+  getFuelSettings,
+  getFuelSettingsForMonth,
+  updateFuelSettings,
+  upsertFuelMonthlySnapshot,
+} from './store/settings';
+export * from './fuelTypes';
+export { clearDeletedOnPhone } from './store/deleted';
+export { putDriversOnPhone } from './store/drivers';
+export { putRecordsOnPhone } from './store/onPhone';
+
+/** Strictly: what cannot be read is an error. For backups and merges. */
+export const readFuelRecords = async (): Promise<FuelRecord[]> =>
+  (await isNetworkMode()) ? readNetRecords({}, { isStrict: true }) : readRecordsOnPhone();
+
+/** For display, latest day first; never fails. On the phone only both days together narrow the list. */
+export async function getFuelRecords(start?: string, end?: string): Promise<FuelRecord[]> {
+  try {
+    if (await isNetworkMode()) return await readNetRecords({ start, end }, { isStrict: false });
+    return await readRecordsOnPhone(start, end);
+  } catch (error) {
+    console.error('[getFuelRecords]', error);
+    return [];
+  }
+}
+
+/** Answers the stored trip. */
+export async function addFuelRecord(record: Omit<FuelRecord, 'id'>): Promise<FuelRecord> {
+  if (!(await isNetworkMode())) return addRecordOnPhone(record);
+  return (await createNetRecord(record)) ?? { ...record, id: '' };
+}
+
+export const updateFuelRecord = async (id: string, changes: Partial<FuelRecord>): Promise<void> =>
+  (await isNetworkMode()) ? updateNetRecord(id, changes) : updateRecordOnPhone(id, changes);
+
+/** Fails also when an administrator has to agree first. */
+export const deleteFuelRecord = async (id: string, operator?: string | null): Promise<void> =>
+  (await isNetworkMode()) ? deleteNetRecord(id) : deleteRecordOnPhone(id, operator);
+
+/** Replaces all trips of the phone; the backend's are not replaced. */
+export async function saveFuelRecords(records: readonly FuelRecord[]): Promise<void> {
+  if (!(await isNetworkMode())) await putRecordsOnPhone(records);
+}
+
+/** Every change of every trip, latest first. */
+export async function getAllChangeHistory(): Promise<(FuelChangeEntry & { recordId: string })[]> {
+  if (await isNetworkMode()) return readNetHistory();
+  const records = await readRecordsOnPhone();
+  return records
+    .flatMap(({ id, change_history = [] }) => change_history.map((entry) => ({ ...entry, recordId: id })))
+    .sort((a, b) => (a.timestamp < b.timestamp ? 1 : -1));
+}
+
+/** The trips of these days together, at today's settings. */
+export async function getFuelSummary(start?: string, end?: string): Promise<FuelSummary> {
+  const [records, settings] = await Promise.all([getFuelRecords(start, end), getFuelSettings()]);
+  return summarizeFuel(records, settings);
+}

@@ -1,0 +1,77 @@
+import { apiFetch } from '@/core/backend/apiClient';
+import type { ApiEnvelope } from '@/core/backend/envelope';
+import { makeId } from '@/core/lib/ids';
+import { isNetworkMode } from '@/core/session/connectionMode';
+import { type Fields, firstFilled } from '@/records/base/fields';
+import { acceptedData, RefusedError, sent } from '@/records/base/requests';
+
+import type { FuelDriver } from '../fuelTypes';
+import { fuelDatabase, openFuel } from './tables';
+
+const DRIVERS = '/api/v1/fuel-cost/drivers';
+const driverPath = (id: string) => `${DRIVERS}/${encodeURIComponent(id)}`;
+
+const readOnPhone = async (): Promise<FuelDriver[]> =>
+  (await openFuel()).all('SELECT * FROM fuel_drivers ORDER BY name');
+
+async function readOnBackend(): Promise<FuelDriver[]> {
+  const answer = await apiFetch(DRIVERS);
+  const { code, msg, data } = await answer.json<ApiEnvelope<Fields[]>>();
+  if (code !== 200) throw new RefusedError(msg || `HTTP ${answer.status}`, answer.status);
+  return (data ?? []).map((driver) => ({
+    id: driver.id as string,
+    name: driver.name as string,
+    groupId: (firstFilled(driver, 'groupId', 'group_id') ?? '') as string,
+  }));
+}
+
+/** For display: empty when the backend refuses; without network the phone's own. */
+export async function getFuelDrivers(): Promise<FuelDriver[]> {
+  if (!(await isNetworkMode())) return readOnPhone();
+  try {
+    return await readOnBackend();
+  } catch (error) {
+    console.warn('[getFuelDrivers] network fallback error:', error);
+    return error instanceof RefusedError ? [] : readOnPhone();
+  }
+}
+
+/** Strictly: what cannot be read is an error. For backups and merges. */
+export const readFuelDrivers = async (): Promise<FuelDriver[]> =>
+  (await isNetworkMode()) ? readOnBackend() : readOnPhone();
+
+export async function addFuelDriver(name: string): Promise<FuelDriver> {
+  if (await isNetworkMode()) {
+    const answer = await apiFetch(DRIVERS, sent('POST', { name }));
+    const data = await acceptedData<FuelDriver>(answer, '添加司机失败', 'created');
+    return { id: data?.id ?? '', name: data?.name || name };
+  }
+  const driver = { id: makeId('driver', 9), name };
+  await (await openFuel()).run('INSERT INTO fuel_drivers (id, name) VALUES (?, ?)', [driver.id, name]);
+  return driver;
+}
+
+/** Trips keep the name that they were written down with. */
+export async function updateFuelDriver(id: string, name: string): Promise<void> {
+  if (await isNetworkMode()) {
+    await acceptedData(await apiFetch(driverPath(id), sent('PUT', { name })), '修改司机失败');
+  } else await (await openFuel()).run('UPDATE fuel_drivers SET name = ? WHERE id = ?', [name, id]);
+}
+
+/** The driver's trips stay. */
+export async function deleteFuelDriver(id: string): Promise<void> {
+  if (await isNetworkMode()) {
+    await acceptedData(await apiFetch(driverPath(id), sent('DELETE')), '删除司机失败');
+  } else await (await openFuel()).run('DELETE FROM fuel_drivers WHERE id = ?', [id]);
+}
+
+/** Replaces all drivers of the phone; the backend's are not replaced. */
+export async function saveFuelDrivers(drivers: readonly FuelDriver[]): Promise<void> {
+  if (!(await isNetworkMode())) await putDriversOnPhone(drivers);
+}
+
+export async function putDriversOnPhone(drivers: readonly FuelDriver[]): Promise<void> {
+  await openFuel();
+  const rows = drivers.map(({ id, name }) => ({ id, name }));
+  await fuelDatabase.replaceAll('fuel_drivers', rows, 'INSERT OR REPLACE');
+}

@@ -1,0 +1,121 @@
+import { apiFetch } from '@/core/backend/apiClient';
+import { listOf } from '@/core/backend/envelope';
+import { type Fields, firstFilled, firstPresent } from '@/records/base/fields';
+import { acceptedData, query, RefusedError, sent, wholeEnvelope } from '@/records/base/requests';
+
+import { type FuelChangeEntry, type FuelRecord, numberOrNull, toVehicleType } from '../fuelTypes';
+
+/** The backend's calls for trips. It reckons their costs itself. */
+const RECORDS = '/api/v1/fuel-cost/records';
+const recordPath = (id: string) => `${RECORDS}/${encodeURIComponent(id)}`;
+/** Large enough that a whole list takes few requests. */
+const PAGE_SIZE = 500;
+const MOST_HISTORY = 200;
+
+/** The backend's trip in the app's form. */
+export function normNetFuelRecord(net: Fields): FuelRecord {
+  const text = (...names: string[]) => (firstFilled(net, ...names) ?? '') as string;
+  const given = <Value>(...names: string[]) => firstPresent(net, ...names) as Value | undefined;
+  const tollPhotos = given('tollPhotos', 'toll_photos');
+  const isBusinessTrip = given('businessTrip', 'business_trip');
+  return {
+    id: net.id as string,
+    record_date: text('recordDate', 'record_date'),
+    driver_id: text('driverId', 'driver_id'),
+    driver_name: text('driverName', 'driver_name'),
+    vehicle_type: toVehicleType(given('vehicleType', 'vehicle_type')),
+    mileage: Number(given('mileage') || 0),
+    note: text('note'),
+    photo_uri: text('photoUri', 'photo_uri'),
+    photo_local_uri: text('photoLocalUri', 'photo_local_uri'),
+    fuel_cost: given('fuelCost', 'fuel_cost'),
+    per_person_cost: given('perPersonCost', 'per_person_cost'),
+    business_trip: isBusinessTrip === true || isBusinessTrip === 'true',
+    highway_mileage: given('highwayMileage', 'highway_mileage'),
+    destination: text('destination'),
+    toll_fee: given('tollFee', 'toll_fee'),
+    toll_photos: Array.isArray(tollPhotos) ? (tollPhotos as string[]) : [],
+    created_at: text('createdAt', 'created_at'),
+    created_by: text('createdBy', 'created_by'),
+    updated_at: given('updatedAt', 'updated_at'),
+    updated_by: given('updatedBy', 'updated_by'),
+  };
+}
+
+/** `isStrict`: a refused page is an error; else what was gathered before it is the list. */
+export async function readNetRecords(
+  days: { start?: string; end?: string },
+  { isStrict }: { isStrict: boolean },
+): Promise<FuelRecord[]> {
+  // A trip added while the pages are read would bring another one twice.
+  const found = new Map<string, FuelRecord>();
+  for (let page = 1; ; page++) {
+    const asked = query({ start_date: days.start, end_date: days.end, page, pageSize: PAGE_SIZE });
+    const answer = await apiFetch(`${RECORDS}?${asked}`);
+    const { code, msg, data } = await wholeEnvelope<{ records?: Fields[]; total?: unknown }>(answer);
+    if (code !== 200) {
+      if (isStrict) throw new RefusedError(msg || `HTTP ${answer.status}`, answer.status);
+      break;
+    }
+    const records = data?.records ?? [];
+    for (const record of records) found.set(record.id as string, normNetFuelRecord(record));
+    if (records.length === 0 || found.size >= (Number(data?.total) || 0)) break;
+  }
+  return [...found.values()];
+}
+
+/** How fields are sent that are not sent as they are. */
+const FORMS: Readonly<Record<string, (value: unknown) => unknown>> = {
+  business_trip: Boolean,
+  highway_mileage: numberOrNull,
+  toll_fee: numberOrNull,
+  destination: (value) => value || '',
+  toll_photos: (value) => (Array.isArray(value) ? value : []),
+};
+const SENT = [
+  'record_date',
+  'driver_id',
+  'driver_name',
+  'vehicle_type',
+  'mileage',
+  'note',
+  'photo_uri',
+  'photo_local_uri',
+  ...Object.keys(FORMS),
+] as readonly (keyof FuelRecord)[];
+
+const inForm = (name: string, value: unknown) => (FORMS[name] ?? ((same: unknown) => same))(value);
+
+export async function createNetRecord(record: Partial<FuelRecord>): Promise<FuelRecord | undefined> {
+  const body = {
+    ...Object.fromEntries(SENT.map((name) => [name, inForm(name, record[name] ?? '')])),
+    driver_id: record.driver_id || null,
+    vehicle_type: toVehicleType(record.vehicle_type),
+    mileage: record.mileage,
+    created_by: record.created_by || undefined,
+  };
+  const data = await acceptedData<Fields>(
+    await apiFetch(RECORDS, sent('POST', body)),
+    '添加油费记录失败',
+    'created',
+  );
+  return data && normNetFuelRecord(data);
+}
+
+/** Sends only what the changes name. */
+export async function updateNetRecord(id: string, changes: Partial<FuelRecord>): Promise<void> {
+  const named = SENT.filter((name) => changes[name] !== undefined);
+  const body = Object.fromEntries(named.map((name) => [name, inForm(name, changes[name])]));
+  await acceptedData(await apiFetch(recordPath(id), sent('PUT', body)), '修改油费记录失败');
+}
+
+export async function deleteNetRecord(id: string): Promise<void> {
+  const answer = await apiFetch(recordPath(id), sent('DELETE'));
+  const data = await acceptedData<{ pendingApproval?: unknown }>(answer, '删除油费记录失败', 'status');
+  if (data?.pendingApproval) throw new Error('删除申请已提交，等待管理员审批');
+}
+
+export async function readNetHistory(): Promise<(FuelChangeEntry & { recordId: string })[]> {
+  const answer = await apiFetch(`/api/v1/fuel-cost/history?${query({ pageSize: MOST_HISTORY })}`);
+  return listOf((await wholeEnvelope(answer)).data);
+}

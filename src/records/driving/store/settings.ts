@@ -1,0 +1,88 @@
+import { apiFetch } from '@/core/backend/apiClient';
+import type { ApiEnvelope } from '@/core/backend/envelope';
+import { isNetworkMode } from '@/core/session/connectionMode';
+import { jsonEntry } from '@/core/storage/jsonEntry';
+import { type Fields, firstPresent } from '@/records/base/fields';
+import { acceptedData, sent } from '@/records/base/requests';
+
+import { DEFAULT_FUEL_SETTINGS, type FuelSettings } from '../fuelTypes';
+import { addMissingSettings, openFuel, SETTING_NAMES } from './tables';
+
+/** What trips are reckoned with: one row on the phone, one record of the company on the backend. */
+const SETTINGS = '/api/v1/fuel-cost/settings';
+
+async function readOnPhone(): Promise<FuelSettings> {
+  const [row] = await (
+    await openFuel()
+  ).all<FuelSettings>(`SELECT id, ${SETTING_NAMES.join(', ')} FROM fuel_settings ORDER BY id LIMIT 1`);
+  return row ?? { ...DEFAULT_FUEL_SETTINGS };
+}
+
+const camelCase = (name: string) => name.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase());
+
+function fromNet(data: Fields): FuelSettings {
+  const settings: FuelSettings = { ...DEFAULT_FUEL_SETTINGS };
+  for (const name of SETTING_NAMES) {
+    settings[name] = Number(firstPresent(data, camelCase(name), name) ?? settings[name]);
+  }
+  return settings;
+}
+
+export async function getFuelSettings(): Promise<FuelSettings> {
+  if (await isNetworkMode()) {
+    try {
+      const { code, data } = await (await apiFetch(SETTINGS)).json<ApiEnvelope<Fields>>();
+      return fromNet(code === 200 && data ? data : {});
+    } catch (error) {
+      console.warn('[getFuelSettings] network fallback error:', error);
+    }
+  }
+  return readOnPhone();
+}
+
+/** Settings without a value stay as they are. */
+export async function updateFuelSettings(changes: Partial<FuelSettings>): Promise<void> {
+  const given = Object.fromEntries(
+    SETTING_NAMES.filter((name) => changes[name] != null).map((name) => [name, changes[name]]),
+  );
+  if (await isNetworkMode()) {
+    await acceptedData(await apiFetch(SETTINGS, sent('PUT', given)), '保存油费设置失败');
+    const { id, ...stored } = await readOnPhone().catch(() => DEFAULT_FUEL_SETTINGS);
+    await upsertFuelMonthlySnapshot({ ...stored, ...given, id });
+    return;
+  }
+  const database = await openFuel();
+  await addMissingSettings(database);
+  const set = SETTING_NAMES.map((name) => `${name} = coalesce(?, ${name})`).join(', ');
+  await database.run(
+    `UPDATE fuel_settings SET ${set}, updated_at = datetime('now')
+     WHERE id = (SELECT min(id) FROM fuel_settings)`,
+    SETTING_NAMES.map((name) => changes[name] ?? null),
+  );
+  await upsertFuelMonthlySnapshot(await readOnPhone());
+}
+
+/** The settings as they were last saved in each month, by "YYYY-MM". */
+const snapshots = jsonEntry<Record<string, FuelSettings>>('@fuel_cost_monthly_snapshots', {
+  empty: () => ({}),
+  accepts: (value) => typeof value === 'object' && value !== null && !Array.isArray(value),
+});
+
+/** Months are those of UTC. A failure is only noted: the settings themselves are saved. */
+export async function upsertFuelMonthlySnapshot(settings: FuelSettings): Promise<void> {
+  const month = new Date().toISOString().slice(0, 7);
+  await snapshots
+    .change((stored) => ({ ...stored, [month]: { ...settings } }))
+    .catch((error: unknown) => console.warn('[fuel] upsertFuelMonthlySnapshot failed:', error));
+}
+
+/** Those saved last up to the end of that month, else today's. */
+export async function getFuelSettingsForMonth(month: string): Promise<FuelSettings> {
+  const stored = await snapshots.read();
+  const latest = Object.keys(stored)
+    .filter((key) => key <= month)
+    .sort()
+    .at(-1);
+  if (latest) return { ...DEFAULT_FUEL_SETTINGS, ...stored[latest], id: DEFAULT_FUEL_SETTINGS.id };
+  return getFuelSettings().catch(() => ({ ...DEFAULT_FUEL_SETTINGS }));
+}

@@ -1,0 +1,135 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { keyValueFaults } from '@/platform/keyValue/index.node';
+import { addLocalCustomers } from '@/records/customers';
+
+import { checkCustomerDuplicate, type DupCustomer, searchDuplicateCustomers } from './duplicateCheck';
+import { formatDuplicateMessage } from './duplicateMessage';
+
+const company = await companyForTests();
+
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
+
+describe('in the offline edition', () => {
+  beforeEach(async () => {
+    await setAppMode('offline');
+    await addLocalCustomers([
+      {
+        shop_sign_name: ' 新华超市 ',
+        company_name: '新华商贸',
+        legal_person_phone: '138 0013 8000',
+        status: '待跟进',
+      },
+      { shop_sign_name: 'Metro 广场', phone: '0998-1234' },
+    ]);
+  });
+
+  it('names what a new customer shares with others', async () => {
+    const { duplicated, reasons } = await checkCustomerDuplicate({
+      shopSignName: '新华超市',
+      companyName: '新华',
+      contactPhone: '138-0013-8000',
+    });
+    expect(duplicated).toBe(true);
+    expect(reasons).toMatchObject([
+      {
+        field: 'shopSignName',
+        label: '门头名称',
+        value: '新华超市',
+        customers: [{ companyName: '新华商贸' }],
+      },
+      {
+        field: 'contactPhone',
+        label: '手机号',
+        value: '138-0013-8000',
+        customers: [{ followUpStatus: '未跟进' }],
+      },
+    ]);
+    const own = reasons[0]!.customers[0]!.id;
+    expect(await checkCustomerDuplicate({ shopSignName: '新华超市', excludeCustomerId: own })).toEqual({
+      duplicated: false,
+      reasons: [],
+    });
+    expect((await checkCustomerDuplicate({ contactPhone: '1234' })).duplicated).toBe(false);
+  });
+
+  it('finds names that equal the keyword, else those that contain it', async () => {
+    expect(await searchDuplicateCustomers(' 新华商贸 ')).toMatchObject({ total: 1, matchMode: 'exact' });
+    expect(await searchDuplicateCustomers('metro')).toMatchObject({ total: 1, matchMode: 'like' });
+    expect(await searchDuplicateCustomers('  ')).toEqual({ list: [], total: 0, matchMode: 'empty' });
+    keyValueFaults.fail = (operation, key) => operation === 'get' && key === 'local_customers';
+    expect(await searchDuplicateCustomers('metro')).toMatchObject({ total: 0, failed: true });
+  });
+});
+
+describe('in the network edition', () => {
+  beforeEach(() => signInOnPhone(company, '13900000005'));
+
+  it('the backend answers, with the companies already signed', async () => {
+    const { data } = await company.as('13900000005').get('/api/v1/customers?pageSize=1');
+    const { shopSignName, id } = data.customers[0];
+    const asked = { shopSignName, companyName: '', contactPhone: '' };
+    expect((await checkCustomerDuplicate(asked)).reasons[0]?.customers.map((found) => found.id)).toContain(
+      id,
+    );
+    expect(await searchDuplicateCustomers('昆仑百货')).toMatchObject({
+      matchMode: 'like',
+      list: expect.arrayContaining([expect.objectContaining({ source: 'signed_list' })]),
+    });
+  });
+
+  it('a check that fails lets the customer be saved, a search that fails says so', async () => {
+    company.faults.answer('POST /api/v1/customer-duplicates', 500);
+    company.faults.refuse('GET /api/v1/customer-duplicates');
+    expect(await checkCustomerDuplicate({ shopSignName: '新华超市' })).toEqual({
+      duplicated: false,
+      reasons: [],
+    });
+    expect(await searchDuplicateCustomers('新华超市')).toMatchObject({
+      list: [],
+      matchMode: 'empty',
+      failed: true,
+    });
+  });
+});
+
+it('the warning shows the first customers of each reason and counts the rest', () => {
+  const customer = {
+    shopSignName: '新华超市',
+    ownerName: '王磊',
+    teamName: '喀什',
+    groupName: '一组',
+    createdByName: '李娜',
+    createdAt: '2026-03-05T01:07:00Z',
+    followUpDate: '2026-03-06',
+    customerStatusText: '有意向',
+    lastEditedAtText: '昨天',
+  } as DupCustomer;
+  const signed = { companyName: '新华商贸', source: 'signed_list' } as DupCustomer;
+  const reason = { field: 'shopSignName', label: '门头名称', value: '新华超市' } as const;
+  const result = {
+    duplicated: true,
+    reasons: [{ ...reason, customers: [customer, signed, signed, signed] }],
+  };
+
+  expect(formatDuplicateMessage(result, 2)).toBe(
+    [
+      '【门头名称重复】新华超市',
+      '  1. 新华超市',
+      '     归属人：王磊（喀什 / 一组）',
+      '     首次录入：李娜（2026-03-05 09:07）',
+      '     跟进人：—\u3000跟进日期：2026-03-06',
+      '     客户状态：有意向\u3000备注：—',
+      '     最后编辑：昨天',
+      '  2. 新华商贸',
+      '     注意：这条来自后台导入的已签客户名单，请勿重复签约',
+      '     签约人：—',
+      '     客户状态：已签客户名单（我们公司已签过）',
+      '     备注：请勿重复签约',
+      '  ……另有 2 条',
+    ].join('\n'),
+  );
+  expect(formatDuplicateMessage({ duplicated: false, reasons: [] })).toBe('');
+});

@@ -1,0 +1,196 @@
+import { apiFetch } from '@/core/backend/apiClient';
+import { readEnvelope } from '@/core/backend/envelope';
+import { getAppMode } from '@/core/session/connectionMode';
+import { firstPresent, trimmedText } from '@/records/base/fields';
+import { sent } from '@/records/base/requests';
+import type { Customer } from '@/records/base/types';
+import { getLocalCustomers, readLocalCustomersRaw } from '@/records/customers';
+
+/** Whether a customer is there already: in the network edition the backend knows, which sees everybody's. */
+
+export interface DuplicateCheckInput {
+  shopSignName?: string;
+  companyName?: string;
+  contactPhone?: string;
+  /** The customer being edited. */
+  excludeCustomerId?: string;
+}
+
+/** An existing customer in short, in the backend's words. */
+export interface DupCustomer {
+  id: string;
+  shopSignName?: string;
+  companyName?: string;
+  ownerName: string;
+  teamName: string;
+  groupName: string;
+  customerStatus: string;
+  followUpStatus: string;
+  followUpDate: string | null;
+  followUpPerson: string;
+  address: string;
+  phone: string;
+  createdByName: string;
+  createdAt: string | null;
+  customerStatusText: string;
+  remarkText: string;
+  lastEditedAtText: string;
+  /** From the backend only; "signed_list": from the company's list of signed customers. */
+  source?: string | null;
+  signed?: boolean;
+  createdAtText?: string | null;
+}
+
+export interface DuplicateReason {
+  field: 'shopSignName' | 'companyName' | 'contactPhone';
+  label: string;
+  /** As it was asked for. */
+  value: string;
+  customers: DupCustomer[];
+}
+
+export interface DuplicateCheckResult {
+  duplicated: boolean;
+  reasons: DuplicateReason[];
+}
+
+export interface DuplicateSearchResult {
+  list: DupCustomer[];
+  total: number;
+  /** Whether names equal the keyword or only contain it; "empty" when nothing was searched. */
+  matchMode: 'exact' | 'like' | 'empty';
+  /** The search could not be done: nothing is known of duplicates. */
+  failed?: boolean;
+}
+
+/** Shorter numbers are no telephone numbers, and would match by chance. */
+const MIN_PHONE_DIGITS = 5;
+
+const SHOP_SIGN = ['shop_sign_name', 'shopSignName', 'name'];
+const COMPANY = ['company_name', 'companyName'];
+
+const textOf = (customer: Customer, ...names: string[]): string =>
+  String(firstPresent(customer, ...names) ?? '');
+const digitsOf = (text: string): string => text.replace(/\D/g, '');
+
+export function toDupCustomer(customer: Customer): DupCustomer {
+  const text = (...names: string[]) => textOf(customer, ...names);
+  const planned = customer.next_followup_date ? '待跟进' : '未跟进';
+  return {
+    id: String(customer.id),
+    shopSignName: text(...SHOP_SIGN) || undefined,
+    companyName: text(...COMPANY) || undefined,
+    ownerName: text('created_by', 'createdBy', 'ownerName'),
+    teamName: text('teamName'),
+    groupName: text('groupName'),
+    customerStatus: text('status', 'customerStatus', 'customer_status'),
+    followUpStatus: customer.last_follow_up_at ? '已跟进' : planned,
+    followUpDate: text('follow_up_date', 'followUpDate') || null,
+    followUpPerson: text('last_edited_by', 'lastEditedBy', 'created_by', 'createdBy'),
+    address: text('address'),
+    phone: text('phone', 'contactPhone'),
+    createdByName: text('created_by', 'createdBy', 'ownerName'),
+    createdAt: text('created_at', 'createdAt') || null,
+    customerStatusText: text('customer_status', 'customerStatus', 'status'),
+    remarkText: text('remark'),
+    lastEditedAtText: text('updated_at', 'updatedAt'),
+  };
+}
+
+export function findDuplicates(
+  customers: readonly Customer[],
+  input: DuplicateCheckInput,
+): DuplicateCheckResult {
+  const others = customers.filter(
+    ({ id }) => !input.excludeCustomerId || String(id) !== input.excludeCustomerId,
+  );
+  const shopSign = trimmedText(input.shopSignName);
+  const company = trimmedText(input.companyName);
+  const phone = digitsOf(input.contactPhone ?? '');
+  const reason = (
+    field: DuplicateReason['field'],
+    label: string,
+    value: string,
+    matches: (customer: Customer) => boolean,
+  ): DuplicateReason => ({ field, label, value, customers: others.filter(matches).map(toDupCustomer) });
+
+  const reasons = [
+    reason(
+      'shopSignName',
+      '门头名称',
+      shopSign,
+      (customer) => shopSign !== '' && textOf(customer, ...SHOP_SIGN).trim() === shopSign,
+    ),
+    reason(
+      'companyName',
+      '工商营业执照名称',
+      company,
+      (customer) => company !== '' && textOf(customer, ...COMPANY).trim() === company,
+    ),
+    reason(
+      'contactPhone',
+      '手机号',
+      input.contactPhone ?? '',
+      (customer) =>
+        phone.length >= MIN_PHONE_DIGITS &&
+        [
+          textOf(customer, 'phone', 'contactPhone'),
+          textOf(customer, 'legal_person_phone', 'legalPersonPhone'),
+        ].some((number) => digitsOf(number) === phone),
+    ),
+  ].filter(({ customers: found }) => found.length > 0);
+  return { duplicated: reasons.length > 0, reasons };
+}
+
+export function searchByName(customers: readonly Customer[], keyword: string): DuplicateSearchResult {
+  const matching = (matches: (name: string) => boolean) =>
+    customers.filter((customer) => [SHOP_SIGN, COMPANY].some((names) => matches(textOf(customer, ...names))));
+  const exact = matching((name) => name.trim() === keyword);
+  const lower = keyword.toLowerCase();
+  const found = exact.length > 0 ? exact : matching((name) => name.toLowerCase().includes(lower));
+  return {
+    list: found.map(toDupCustomer),
+    total: found.length,
+    matchMode: exact.length > 0 ? 'exact' : 'like',
+  };
+}
+
+/** Before a save. A check that cannot be done finds nothing, so that it never stands in the way of saving. */
+export async function checkCustomerDuplicate(input: DuplicateCheckInput): Promise<DuplicateCheckResult> {
+  const none: DuplicateCheckResult = { duplicated: false, reasons: [] };
+  try {
+    if ((await getAppMode()) === 'offline') return findDuplicates(await getLocalCustomers(), input);
+    const answer = await apiFetch('/api/v1/customer-duplicates/check', sent('POST', input ?? {}));
+    if (!answer.ok) return none;
+    return (await readEnvelope<DuplicateCheckResult>(answer)).data ?? none;
+  } catch (error) {
+    console.warn('[customerDuplicate] 查重校验失败，按无重复处理:', error);
+    return none;
+  }
+}
+
+export async function searchDuplicateCustomers(
+  keyword: string,
+  page = 1,
+  pageSize = 100,
+): Promise<DuplicateSearchResult> {
+  const empty: DuplicateSearchResult = { list: [], total: 0, matchMode: 'empty' };
+  try {
+    if ((await getAppMode()) === 'offline') {
+      const name = keyword.trim();
+      return name ? searchByName(await readLocalCustomersRaw(), name) : empty;
+    }
+    const query = `keyword=${encodeURIComponent(keyword ?? '')}&page=${page}&pageSize=${pageSize}`;
+    const answer = await apiFetch(`/api/v1/customer-duplicates/search?${query}`);
+    if (!answer.ok) return { ...empty, failed: true };
+    const { data } = await readEnvelope<Partial<DuplicateSearchResult>>(answer);
+    return {
+      list: Array.isArray(data?.list) ? data.list : [],
+      total: Number(data?.total) || 0,
+      matchMode: data?.matchMode || 'empty',
+    };
+  } catch (error) {
+    console.warn('[customerDuplicate] 查重检索失败:', error);
+    return { ...empty, failed: true };
+  }
+}

@@ -1,0 +1,200 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { writeBytes } from '@/platform/fileSystem';
+import { keyValueFaults } from '@/platform/keyValue/index.node';
+import type { Customer, CustomerFile } from '@/records/base/types';
+import {
+  addLocalCustomer,
+  getLocalCustomer,
+  getLocalCustomers,
+  saveDraftCustomer,
+} from '@/records/customers';
+import { addLocalVisit, getAllLocalVisits, getLocalVisits } from '@/records/customers/visits';
+import {
+  getCustomerBills,
+  getCustomerContracts,
+  saveCustomerBills,
+  saveCustomerContracts,
+} from '@/records/files/customerFiles';
+
+import { groupDuplicates, mergeCustomers } from './merge';
+
+const company = await companyForTests();
+
+beforeEach(() => {
+  resetMemoryCaches();
+  for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+});
+
+const JPEG = new Uint8Array([
+  0xff, 0xd8, 0xff, 0xe0, 0, 16, 0x4a, 0x46, 0x49, 0x46, 0, 1, 1, 0, 0, 1, 0, 1, 0, 0,
+]);
+
+async function file(name: string): Promise<CustomerFile> {
+  const file_uri = `file:///photos/${name}.jpg`;
+  await writeBytes(file_uri, JPEG);
+  return {
+    id: name,
+    customer_id: '',
+    file_name: `${name}.jpg`,
+    file_uri,
+    file_type: 'image',
+    file_size: 0,
+    created_at: '',
+  };
+}
+
+const namesOf = (files: readonly CustomerFile[]) => files.map(({ file_name }) => file_name).sort();
+
+it('customers form groups by number, and those left over by name', () => {
+  const customer = (id: string, fields: Partial<Customer>): Customer => ({ id, ...fields });
+  const groups = groupDuplicates([
+    customer('a', { company_name: '新华商贸', phone: '99887766' }),
+    customer('b', { phone: '138 0013 8000' }),
+    customer('c', { phone: '138-0013-8000', company_name: '  ', shop_sign_name: '老王' }),
+    customer('d', { phone: '13800138000', company_name: '新华商贸' }),
+    customer('e', { phone: '123456', company_name: ' 新华商贸' }),
+    customer('f', { phone: '123456', shop_sign_name: '老王' }),
+  ]);
+  expect(groups.map(({ key, type, customers }) => [type, key, ...customers.map(({ id }) => id)])).toEqual([
+    ['phone', '13800138000', 'b', 'd'],
+    ['company', '新华商贸', 'a', 'e'],
+  ]);
+});
+
+describe('in the offline edition', () => {
+  beforeEach(() => setAppMode('offline'));
+
+  async function pair() {
+    const kept = await addLocalCustomer({
+      shop_sign_name: '新华超市',
+      notes: '甲',
+      peak_price: 0,
+      business_type: '店铺',
+      site_photos: JSON.stringify(['file:///1.jpg']),
+    });
+    const dropped = await addLocalCustomer({
+      shop_sign_name: '新华',
+      phone: '13800138000',
+      notes: '乙',
+      remark: '老客户',
+      peak_price: 0.5,
+      businessType: '酒店',
+      latitude: 39.4,
+      longitude: 76,
+      site_photos: [{ uri: 'file:///1.jpg' }, 'file:///2.jpg'],
+    });
+    await addLocalVisit(kept.id, { visitType: '电话拜访', visitDate: '2026-03-01' });
+    await addLocalVisit(dropped.id, { visitType: '实地拜访', visitDate: '2026-04-02', content: '见到老板' });
+    await saveCustomerBills(kept.id, [await file('三月')]);
+    await saveCustomerBills(dropped.id, [await file('四月')]);
+    return { kept: kept.id, dropped: dropped.id };
+  }
+
+  const merged = {
+    shop_sign_name: '新华超市',
+    phone: '13800138000',
+    notes: '甲\n[合并自另一客户] 乙',
+    remark: '老客户',
+    peak_price: 0.5,
+    business_type: '店铺',
+    latitude: 39.4,
+    site_photos: ['file:///1.jpg', 'file:///2.jpg'],
+    onsite_visit_count: 1,
+    phone_visit_count: 1,
+    last_visit_at: '2026-04-02T12:00:00.000Z',
+  };
+
+  it('the kept customer has all of both', async () => {
+    const { kept, dropped } = await pair();
+    expect(await mergeCustomers(kept, dropped)).toBe(true);
+    const customers = await getLocalCustomers();
+    expect(customers).toMatchObject([{ id: kept, ...merged }]);
+    expect(customers[0]?.businessType).toBeUndefined();
+    expect(await getLocalVisits(kept)).toHaveLength(2);
+    expect((await getAllLocalVisits()).map(({ customer_id }) => customer_id)).toEqual([kept, kept]);
+    expect(namesOf(await getCustomerBills(kept))).toEqual(['三月.jpg', '四月.jpg']);
+  });
+
+  it('whatever write fails, nothing is deleted, and a second try ends the same', async () => {
+    for (let failing = 0; ; failing++) {
+      resetMemoryCaches();
+      const { kept, dropped } = await pair();
+      let writes = 0;
+      keyValueFaults.fail = (operation) => operation === 'set' && writes++ === failing;
+      const done = await mergeCustomers(kept, dropped);
+      keyValueFaults.fail = null;
+      if (done) {
+        expect(failing).toBeGreaterThan(3);
+        return;
+      }
+      expect(await getLocalCustomer(dropped)).not.toBeNull();
+      expect(await mergeCustomers(kept, dropped)).toBe(true);
+      expect(await getLocalCustomer(kept)).toMatchObject(merged);
+      expect(await getLocalVisits(kept)).toHaveLength(2);
+      expect(namesOf(await getCustomerBills(kept))).toEqual(['三月.jpg', '四月.jpg']);
+    }
+  });
+
+  it('a customer is not merged with itself or with nobody', async () => {
+    const { id } = await addLocalCustomer({ shop_sign_name: '新华超市' });
+    expect(await mergeCustomers(id, id)).toBe(false);
+    expect(await mergeCustomers(id, 'local_0')).toBe(false);
+    expect(await getLocalCustomer(id)).not.toBeNull();
+  });
+});
+
+describe('in the network edition', () => {
+  beforeEach(() => signInOnPhone(company, '13900000005'));
+
+  async function pair() {
+    const kept = await addLocalCustomer({ shop_sign_name: '网上甲', remark: '甲', status: '我方已签约' });
+    const dropped = await addLocalCustomer({ shop_sign_name: '网上乙', remark: '乙', wechat: 'yi' });
+    await addLocalVisit(dropped.id, { visitType: '实地拜访', content: '见到老板', visitDate: '2026-03-01' });
+    await saveCustomerContracts(dropped.id, [await file('合同')]);
+    return { kept: kept.id, dropped: dropped.id };
+  }
+
+  it('visits and files move over before the other customer is deleted', async () => {
+    const { kept, dropped } = await pair();
+    expect(await mergeCustomers(kept, dropped)).toBe(true);
+    expect(await getLocalCustomer(dropped)).toBeNull();
+    expect(await getLocalCustomer(kept)).toMatchObject({
+      remark: '甲\n[合并自另一客户] 乙',
+      wechat: 'yi',
+      status: '我方已签约',
+    });
+    expect(await getLocalVisits(kept)).toMatchObject([{ content: '见到老板' }]);
+    expect(namesOf(await getCustomerContracts(kept))).toEqual(['合同.jpg']);
+  });
+
+  it.each([
+    'GET /uploads',
+    'POST /api/v1/customer-files',
+    'PUT /api/v1/customer-timeline',
+    'PUT /api/v1/customers',
+  ])('when %s is refused, nothing is deleted, and a second try ends it', async (request) => {
+    const { kept, dropped } = await pair();
+    company.faults.answer(request, 500);
+    expect(await mergeCustomers(kept, dropped)).toBe(false);
+    company.faults.clear();
+    expect(await getLocalCustomer(dropped)).not.toBeNull();
+    expect(await mergeCustomers(kept, dropped)).toBe(true);
+    expect(await getLocalCustomer(kept)).toMatchObject({ remark: '甲\n[合并自另一客户] 乙' });
+    expect(await getLocalVisits(kept)).toHaveLength(1);
+    expect(await getCustomerContracts(kept)).toHaveLength(1);
+  });
+
+  it('a draft gives what it has, but does not take the place of a customer', async () => {
+    const { id } = await addLocalCustomer({ shop_sign_name: '网上丙' });
+    await saveDraftCustomer({ shop_sign_name: '网上丙草稿', phone: '13800138001' });
+    const draft = (await getLocalCustomers()).find(({ isDraft }) => isDraft)!.id;
+    expect(await mergeCustomers(draft, id)).toBe(false);
+    expect(await mergeCustomers(id, draft)).toBe(true);
+    expect(await getLocalCustomer(id)).toMatchObject({ phone: '13800138001', shop_sign_name: '网上丙' });
+    expect((await getLocalCustomers()).some(({ isDraft }) => isDraft)).toBe(false);
+  });
+});

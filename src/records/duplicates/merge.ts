@@ -1,0 +1,111 @@
+import { writeSitePhotos } from '@/records/base/sitePhotos';
+import type { Customer, CustomerFields } from '@/records/base/types';
+import {
+  deleteLocalCustomer,
+  getLocalCustomers,
+  isDeviceOnlyId,
+  isOffline,
+  moveLocalVisits,
+  patchLocalCustomers,
+  updateLocalCustomer,
+} from '@/records/customers';
+import { uploadSitePhotosToServer } from '@/records/files/customerFiles';
+
+import { joinedPhotos, mergedFields } from './mergedFields';
+import { moveCustomerFiles } from './moveFiles';
+
+/** Customers that were entered twice: finding them, and making one of two. */
+export interface DuplicateGroup {
+  /** What they share: the telephone number without blanks, or the name. */
+  key: string;
+  type: 'phone' | 'company';
+  /** Two or more. */
+  customers: Customer[];
+}
+
+/** Shorter ones are shared by chance. */
+const MIN_PHONE = 7;
+const MIN_NAME = 2;
+
+const phoneKey = ({ phone }: Customer): string => String(phone ?? '').replace(/\s/g, '');
+const nameKey = ({ company_name, shop_sign_name }: Customer): string =>
+  String(company_name || shop_sign_name || '').trim();
+
+function groupBy(
+  customers: readonly Customer[],
+  type: DuplicateGroup['type'],
+  keyOf: (customer: Customer) => string,
+  minLength: number,
+): DuplicateGroup[] {
+  const groups = new Map<string, Customer[]>();
+  for (const customer of customers) {
+    const key = keyOf(customer);
+    if (key.length < minLength) continue;
+    const group = groups.get(key);
+    if (group) group.push(customer);
+    else groups.set(key, [customer]);
+  }
+  return [...groups]
+    .filter(([, group]) => group.length > 1)
+    .map(([key, group]) => ({ key, type, customers: group }));
+}
+
+/** By telephone number, and those left over by name. */
+export function groupDuplicates(customers: readonly Customer[]): DuplicateGroup[] {
+  const byPhone = groupBy(customers, 'phone', phoneKey, MIN_PHONE);
+  const grouped = new Set(byPhone.flatMap((group) => group.customers));
+  const others = customers.filter((customer) => !grouped.has(customer));
+  return [...byPhone, ...groupBy(others, 'company', nameKey, MIN_NAME)];
+}
+
+/** Unfinished changes of a customer are no second customer. */
+export const findDuplicateCustomers = async (): Promise<DuplicateGroup[]> =>
+  groupDuplicates((await getLocalCustomers()).filter(({ draft_of }) => !draft_of));
+
+/** The photos of both where the kept customer has its own; null when there is nothing to add. */
+async function mergePhotos(kept: Customer, dropped: Customer): Promise<CustomerFields> {
+  const photos = joinedPhotos(kept, dropped);
+  if (!photos) return {};
+  const { addresses, failed } = await uploadSitePhotosToServer(kept.id, photos);
+  if (failed.length > 0) throw new Error(`${failed.length} 张现场照片未能上传`);
+  return { site_photos: writeSitePhotos(addresses) };
+}
+
+async function merge(kept: Customer, dropped: Customer, overrides: CustomerFields): Promise<void> {
+  const offline = await isOffline();
+  const isOnPhone = (customer: Customer) => offline || isDeviceOnlyId(customer.id);
+  if (isOnPhone(kept) && !isOnPhone(dropped)) throw new Error('暂存的客户不能代替已保存的客户');
+
+  await moveCustomerFiles(dropped.id, kept.id);
+  // Drafts of the network edition have no visits.
+  if (offline || !isOnPhone(dropped)) await moveLocalVisits(dropped.id, kept.id);
+  const changes = { ...mergedFields(kept, dropped, overrides), ...(await mergePhotos(kept, dropped)) };
+  if (isOnPhone(kept)) {
+    await patchLocalCustomers(new Map([[kept.id, changes]]));
+  } else if (Object.keys(changes).length > 0) {
+    await updateLocalCustomer(kept.id, changes);
+  }
+  await deleteLocalCustomer(dropped.id);
+}
+
+/**
+ * The kept customer gains what it lacks of the other, with its visits and files; then the other is deleted. False when
+ * a step failed: nothing is deleted then, and the merge can be tried again.
+ */
+export async function mergeCustomers(
+  keepId: string,
+  dropId: string,
+  overrides: CustomerFields = {},
+): Promise<boolean> {
+  try {
+    const customers = await getLocalCustomers();
+    const kept = customers.find(({ id }) => id === keepId);
+    const dropped = customers.find(({ id }) => id === dropId);
+    if (!kept || !dropped || keepId === dropId) return false;
+    await merge(kept, dropped, overrides);
+    return true;
+  } catch (error) {
+    console.error('合并客户失败:', error);
+    return false;
+  }
+}

@@ -1,0 +1,143 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { encodeBase64 } from '@/platform/base64';
+import { cacheFolder, readBytes, writeBytes } from '@/platform/fileSystem/index.node';
+import { storedEntries } from '@/platform/keyValue/index.node';
+import type { CustomerFile } from '@/records/base/types';
+import { addLocalCustomer } from '@/records/customers';
+
+import {
+  changeCustomerFiles,
+  deleteCustomerFile,
+  fetchCustomerSitePhotos,
+  getCustomerBills,
+  getCustomerContracts,
+  saveCustomerBills,
+  saveCustomerContracts,
+  uploadSitePhotosToServer,
+} from './customerFiles';
+
+const company = await companyForTests();
+const JPEG = new Uint8Array([
+  0xff, 0xd8, 0xff, 0xe0, 0, 16, 0x4a, 0x46, 0x49, 0x46, 0, 1, 1, 0, 0, 1, 0, 1, 0, 0,
+]);
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  await signInOnPhone(company, '13900000005');
+});
+
+async function picked(id: string): Promise<CustomerFile> {
+  const file_uri = `${cacheFolder}${id}.jpg`;
+  await writeBytes(file_uri, JPEG);
+  return {
+    id,
+    customer_id: 'c',
+    file_name: `${id}.jpg`,
+    file_uri,
+    file_type: 'image',
+    file_size: JPEG.length,
+    created_at: '2026-03-01T00:00:00.000Z',
+  };
+}
+
+const customer = async () => (await addLocalCustomer({ shop_sign_name: '附件客户' })).id;
+const setting = async (key: string, value: unknown) => {
+  await company.as('13900000001').put('/settings', { key, value });
+  resetMemoryCaches();
+};
+const uploads = () =>
+  company.requests.filter(({ method, path }) => method === 'POST' && path.includes('customer-files'));
+
+it('offline, lists stay on the phone and picked files are copied out of the cache', async () => {
+  await setAppMode('offline');
+  const before = company.requests.length;
+  await saveCustomerBills('local_1', [await picked('a')]);
+  const [bill] = await getCustomerBills('local_1');
+  expect(bill!.file_uri).toMatch(/^file:\/\/\/documents\/customer_files\/file_\w+\.jpg$/);
+  expect(await readBytes(bill!.file_uri)).toEqual(JPEG);
+  expect(await getCustomerContracts('local_1')).toEqual([]);
+  expect(await uploadSitePhotosToServer('local_1', ['/uploads/a.jpg', ' '])).toEqual({
+    addresses: ['/uploads/a.jpg'],
+    failed: [],
+  });
+  expect(company.requests.length).toBe(before);
+});
+
+it('names what the backend did not store, and sends only that again', async () => {
+  const id = await customer();
+  const bills = [await picked('一月'), await picked('二月'), await picked('三月')];
+  bills[2]!.file_uri = `data:image/jpeg;base64,${encodeBase64(JPEG)}`;
+  company.faults.refuse('POST /api/v1/customer-files', 1);
+  const first = uploads().length;
+  await expect(saveCustomerBills(id, bills)).rejects.toThrow('以下附件未能保存：一月.jpg');
+  expect(uploads().length - first).toBe(3);
+  company.faults.dropAnswer('POST /api/v1/customer-files', 1);
+  await expect(saveCustomerBills(id, bills)).rejects.toThrow('一月.jpg');
+  await saveCustomerBills(id, bills);
+  expect(uploads().length - first).toBe(4);
+  const stored = await getCustomerBills(id);
+  expect(stored.map(({ file_name }) => file_name).sort()).toEqual(['一月.jpg', '三月.jpg', '二月.jpg']);
+  expect(stored[0]!.file_uri).toMatch(/^http:.*\/uploads\//);
+  await saveCustomerBills(id, stored);
+  expect(uploads().length - first).toBe(4);
+});
+
+it('keeps contracts on the phone while the save mode is local, and uploads them later', async () => {
+  const id = await customer();
+  await setting('photo_save_mode', 'local');
+  await saveCustomerContracts(id, [await picked('合同')]);
+  const kept = await getCustomerContracts(id);
+  expect(kept).toMatchObject([{ file_name: '合同.jpg', file_uri: expect.stringMatching(/^file:/) }]);
+  await setting('photo_save_mode', 'server');
+  await saveCustomerContracts(id, kept);
+  expect(await getCustomerContracts(id)).toMatchObject([{ file_uri: expect.stringMatching(/^http:/) }]);
+});
+
+it('a list of the phone that cannot be read is not written over, and hides nothing of the backend', async () => {
+  const id = await customer();
+  await saveCustomerBills(id, [await picked('网上')]);
+  await setting('photo_save_mode', 'local');
+  storedEntries.set(`customer_bills_${id}`, '[{"torn');
+  await expect(changeCustomerFiles(id, 'bill', { added: [await picked('新')] })).rejects.toThrow('新.jpg');
+  expect(storedEntries.get(`customer_bills_${id}`)).toBe('[{"torn');
+  expect(await getCustomerBills(id)).toMatchObject([{ file_name: '网上.jpg' }]);
+  await setting('photo_save_mode', 'server');
+});
+
+it('keeps the files of two overlapping changes', async () => {
+  await setAppMode('offline');
+  const files = [await picked('甲'), await picked('乙')];
+  await Promise.all(files.map((file) => changeCustomerFiles('local_1', 'bill', { added: [file] })));
+  expect(await getCustomerBills('local_1')).toHaveLength(2);
+});
+
+it('tells photos that could not be uploaded from uploads that are switched off', async () => {
+  const id = await customer();
+  const { file_uri } = await picked('photo');
+  company.faults.refuse('POST /api/v1/customer-files', 1);
+  const failed = await uploadSitePhotosToServer(id, ['https://a/b.jpg', file_uri]);
+  expect(failed).toEqual({
+    addresses: ['https://a/b.jpg', expect.stringMatching(/^file:\/\/\/documents\//)],
+    failed: [file_uri],
+  });
+  await setting('upload_site_photo', false);
+  expect((await uploadSitePhotosToServer(id, [file_uri])).failed).toEqual([]);
+  await setting('upload_site_photo', true);
+  const { addresses } = await uploadSitePhotosToServer(id, [file_uri]);
+  expect(addresses).toEqual([expect.stringMatching(/^http:.*\/uploads\//)]);
+  expect(await fetchCustomerSitePhotos(id)).toEqual(addresses);
+});
+
+it('tells whether a file is gone from the backend', async () => {
+  const id = await customer();
+  await saveCustomerBills(id, [await picked('x')]);
+  const [bill] = await getCustomerBills(id);
+  company.faults.refuse('DELETE /api/v1/customer-files', 1);
+  expect(await deleteCustomerFile(bill!.id)).toBe(false);
+  expect(await deleteCustomerFile(bill!.id)).toBe(true);
+  expect(await getCustomerBills(id)).toEqual([]);
+});

@@ -1,0 +1,59 @@
+import { makeId } from '@/core/lib/ids';
+import { decodeBase64 } from '@/platform/base64';
+import {
+  cacheFolder,
+  copyFile,
+  documentFolder,
+  listFolder,
+  removeFile,
+  writeBytes,
+} from '@/platform/fileSystem';
+import { keyValue } from '@/platform/keyValue';
+
+/** Files that records refer to by their address. */
+const FOLDER = `${documentFolder}customer_files/`;
+
+const endingOf = (address: string) => /\.\w{1,5}$/.exec(address.split('?')[0] ?? '')?.[0] ?? '';
+
+/**
+ * The address to store for a picked file. What lies in the cache folder, or only in the page that shows it, would be
+ * gone some day: it is copied first.
+ */
+export async function keptAddress(address: string): Promise<string> {
+  if (!address.startsWith(cacheFolder) && !address.startsWith('blob:')) return address;
+  const copy = `${FOLDER}${makeId('file')}${endingOf(address)}`;
+  await copyFile(address, copy);
+  return copy;
+}
+
+/** Of several; what cannot be copied keeps the address that it has. */
+export const keptAddresses = (addresses: readonly string[]): Promise<string[]> =>
+  Promise.all(addresses.map((address) => keptAddress(address).catch(() => address)));
+
+/** The records that may refer to files of the phone, as they are stored: a file is needed when its name is in them. */
+export const recordsWithFiles = (): Promise<(string | null)[]> =>
+  Promise.all(['local_customers', 'pending_customer_ops'].map((key) => keyValue.get(key)));
+
+/** Removes the files that no record refers to any more. */
+export async function removeUnusedFiles(): Promise<void> {
+  const records = await recordsWithFiles();
+  for (const name of await listFolder(FOLDER)) {
+    if (!records.some((text) => text?.includes(name))) await removeFile(FOLDER + name);
+  }
+}
+
+/** Uploads take a file: a `data:` address becomes one for as long as the work lasts. */
+export async function withFile<Result>(
+  address: string,
+  work: (uri: string) => Promise<Result>,
+): Promise<Result> {
+  const data = /^data:[^,]*;base64,/i.exec(address);
+  if (!data) return work(address);
+  const file = `${cacheFolder}${makeId('upload')}`;
+  await writeBytes(file, decodeBase64(address.slice(data[0].length)));
+  try {
+    return await work(file);
+  } finally {
+    await removeFile(file).catch(() => undefined);
+  }
+}

@@ -1,0 +1,33 @@
+import { readBase64 } from '@/platform/fileSystem';
+
+import { compressImageResult } from './imageCompression';
+
+/** Pictures that carry their content in their address, and so outlive the file they came from. */
+
+const DATA = /^data:([^;]+);base64,/;
+const WHOLE = /^data:[^;]+;base64,(.+)$/;
+
+export const isDataUri = (text: string): boolean => text.startsWith('data:');
+export const isBlobUri = (text: string): boolean => text.startsWith('blob:');
+
+/** Fails when the file cannot be read. */
+export async function fileToDataUri(uri: string, mime: string): Promise<string> {
+  const smaller = await compressImageResult(uri, mime);
+  try {
+    return `data:${smaller.changed ? smaller.mime : mime};base64,${await readBase64(smaller.uri)}`;
+  } catch (error) {
+    console.error('fileToDataUri error:', error);
+    throw error;
+  }
+}
+
+/** Only addresses of temporary files change. */
+export const ensurePersistentUri = async (uri: string, mime = 'image/jpeg'): Promise<string> =>
+  isBlobUri(uri) || uri.startsWith('file://') ? fileToDataUri(uri, mime) : uri;
+
+export const ensurePersistentUris = (uris: readonly string[], mime?: string): Promise<string[]> =>
+  Promise.all(uris.map((uri) => ensurePersistentUri(uri, mime)));
+
+export const extractBase64FromDataUri = (text: string): string => WHOLE.exec(text)?.[1] ?? text;
+export const extractMimeTypeFromDataUri = (text: string): string =>
+  DATA.exec(text)?.[1] ?? 'application/octet-stream';

@@ -1,0 +1,25 @@
+/**
+ * Telephone leads, for every screen and in both editions: in the phone's own table offline, on the backend in the
+ * network edition. There leads meant for their user alone stay on the phone, and what finds no network waits in a queue
+ * and counts as saved.
+ */
+export { consumeOutcallDirty, markOutcallDirty } from './store/changeMark';
+export type { LeadFilters } from './store/onBackend';
+export { clearLeadsOnPhone } from './store/onPhone';
+export {
+  getLocalOutcallCustomer,
+  getLocalOutcallCustomers,
+  readLocalOutcallCustomers,
+} from './store/reading';
+export { initOutcallTable } from './store/tables';
+export {
+  addLocalOutcallCustomer,
+  addLocalOutcallCustomers,
+  deleteLocalOutcallCustomer,
+  deleteLocalOutcallCustomers,
+  saveLocalOutcallCustomers,
+  updateLocalOutcallCustomer,
+} from './store/writing';
+export * from './leadCache';
+export * from './leadFollowups';
+export { flushPendingLeadOps } from './pendingQueue';

@@ -1,0 +1,137 @@
+import { makeId } from '@/core/lib/ids';
+import { jsonList } from '@/core/storage/jsonEntry';
+import { registerMemoryCache } from '@/core/storage/memoryCaches';
+import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
+import { decryptList, encryptList, fieldMemory } from '@/records/base/piiCrypto';
+import { timeOf } from '@/records/base/times';
+import { isPendingId, presentId, registerStepRunner } from '@/records/queue';
+
+import { pendingLeads } from './pendingQueue';
+
+/**
+ * The follow-ups of leads as this phone's user has written them, in both editions, and copies of leads, which some
+ * screens offer beside the lead list.
+ */
+
+/** A copy of a lead with its latest follow-up. */
+export interface CachedLead extends Lead {
+  _synced?: boolean;
+  _lastModified?: string;
+  /** At most 50 characters of it. */
+  last_followup_note?: string;
+  /** Its day. */
+  last_followup_at?: string;
+}
+
+const LEADS_KEY = 'outcall_customers_cache';
+const FOLLOWUPS_KEY = 'outcall_followups_cache';
+const leads = jsonList<CachedLead>(LEADS_KEY);
+const followups = jsonList<LeadFollowup>(FOLLOWUPS_KEY);
+const memory = fieldMemory();
+registerMemoryCache(() => memory.clear());
+
+const emptyWithNote = (message: string) => (error: unknown) => {
+  console.error(message, error);
+  return [];
+};
+
+async function failWithNote<Result>(message: string, work: Promise<Result>): Promise<Result> {
+  try {
+    return await work;
+  } catch (error) {
+    console.error(message, error);
+    throw error;
+  }
+}
+
+/** Strictly: what cannot be read is an error. For backups. */
+export const readCachedCustomers = async (): Promise<CachedLead[]> =>
+  decryptList(await leads.readStrict(), memory);
+
+/** For display: empty when they cannot be read. */
+export const getCachedCustomers = (): Promise<CachedLead[]> =>
+  readCachedCustomers().catch(emptyWithNote('Failed to get cached customers:'));
+
+/** Replaces the whole list. Whoever changes single copies does it with `changeCachedCustomers`. */
+export const saveCachedCustomers = (list: readonly CachedLead[]): Promise<void> =>
+  failWithNote(
+    'Failed to save cached customers:',
+    encryptList([...list], memory).then((rows) => leads.write(rows)),
+  );
+
+/** The work may answer the very list it was given, when there is nothing to change. */
+export const changeCachedCustomers = (work: (list: CachedLead[]) => CachedLead[]): Promise<unknown> =>
+  failWithNote(
+    'Failed to save cached customers:',
+    leads.change(async (rows) => {
+      const before = await decryptList(rows, memory);
+      const after = work(before);
+      return after === before ? rows : encryptList(after, memory);
+    }),
+  );
+
+export const generateFollowupId = (): string => makeId('followup', 7);
+
+/** Strictly, in the order in which they were first saved, marks of deletion included. */
+export const readCachedFollowups = (): Promise<LeadFollowup[]> => followups.readStrict();
+
+/** The same for display. */
+export const getAllCachedFollowups = (): Promise<LeadFollowup[]> =>
+  readCachedFollowups().catch(emptyWithNote('Failed to get all cached followups:'));
+
+/** One lead's, newest first, marks of deletion included. */
+export async function getCachedFollowups(leadId: string | number): Promise<LeadFollowup[]> {
+  const ids = [String(leadId), presentId(String(leadId))];
+  const list = await readCachedFollowups().catch(emptyWithNote('Failed to get cached followups:'));
+  return list
+    .filter(({ customer_id }) => ids.includes(String(customer_id)))
+    .sort((a, b) => timeOf(b.created_at) - timeOf(a.created_at) || 0);
+}
+
+/** Replaces the follow-up with this id whole, or adds it. */
+export const saveCachedFollowup = (followup: LeadFollowup): Promise<void> =>
+  failWithNote('Failed to save cached followup:', save(followup));
+
+async function save(followup: LeadFollowup): Promise<void> {
+  const leadId = String(followup.customer_id);
+  if (isPendingId(presentId(leadId))) await followCreate(leadId);
+  await followups.change((list) => {
+    const now = new Date().toISOString();
+    const saved: LeadFollowup = { ...followup, updated_at: now };
+    // The lead may have got its id of the backend meanwhile.
+    if (isPendingId(leadId)) saved.customer_id = presentId(leadId);
+    return list.some(({ id }) => id === followup.id)
+      ? list.map((other) => (other.id === followup.id ? saved : other))
+      : [...list, { ...saved, created_at: now }];
+  });
+}
+
+/** Once a lead made without network has its id of the backend, its follow-ups must name that one. */
+const FOLLOWUPS_STEP = 'leadFollowups';
+
+const followCreate = (pendingId: string): Promise<unknown> =>
+  pendingLeads.addStep(pendingId, { kind: FOLLOWUPS_STEP, key: pendingId, data: { pendingId } });
+
+registerStepRunner(FOLLOWUPS_STEP, async (leadId, { pendingId }) => {
+  await followups.change((list) =>
+    list.some(({ customer_id }) => customer_id === pendingId)
+      ? list.map((one) => (one.customer_id === pendingId ? { ...one, customer_id: leadId } : one))
+      : list,
+  );
+});
+
+/** What the phone holds beside these leads themselves; of all leads when none are named. */
+export async function removeCachedLeads(ids?: readonly string[]): Promise<void> {
+  if (!ids) {
+    await followups.remove();
+    await leads.remove();
+    return;
+  }
+  const going = new Set(ids);
+  const without = <Item>(list: Item[], idOf: (item: Item) => unknown) => {
+    const rest = list.filter((item) => !going.has(String(idOf(item))));
+    return rest.length < list.length ? rest : list;
+  };
+  await followups.change((list) => without(list, ({ customer_id }) => customer_id));
+  await leads.change((list) => without(list, ({ id }) => id));
+}

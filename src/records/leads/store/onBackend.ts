@@ -1,0 +1,101 @@
+import { apiFetch } from '@/core/backend/apiClient';
+import { type ApiEnvelope, isSuccess } from '@/core/backend/envelope';
+import type { Lead, NetLead } from '@/records/base/leadTypes';
+import { clearNetLeadsCache, fetchNetLeadsCached, netLeadsCacheKey } from '@/records/base/networkListCache';
+import { acceptedData, query, RefusedError, sent, wholeEnvelope } from '@/records/base/requests';
+import { refuseSealedText } from '@/records/queue';
+
+import { normNetLead } from '../leadMapping';
+import type { LeadFields } from './rows';
+
+/** The backend's calls for leads. */
+
+export interface LeadFilters {
+  /** A lead status. */
+  status?: string;
+  entryStatus?: string;
+  region?: string;
+  /** "1" for the map, which may show more than the lists. */
+  map?: string;
+}
+
+const LEADS = '/api/v1/leads';
+/** Large enough that a whole list takes few requests. */
+const PAGE_SIZE = 500;
+
+export const leadPath = (id: string, rest = ''): string => `${LEADS}/${encodeURIComponent(id)}${rest}`;
+
+interface Page {
+  list: Lead[];
+  total: number;
+}
+
+async function readPage(filters: LeadFilters, page: number, isStrict: boolean): Promise<Page> {
+  const { status, entryStatus, region, map } = filters;
+  const parameters = query({ status, entryStatus, region, map, page, pageSize: PAGE_SIZE });
+  const answer = await apiFetch(`${LEADS}?${parameters}`);
+  const { code, msg, data } = await answer.json<ApiEnvelope<{ list?: NetLead[]; total?: unknown }>>();
+  if (code !== 200) {
+    if (isStrict) throw new RefusedError(msg || `HTTP ${answer.status}`, answer.status);
+    return { list: [], total: 0 };
+  }
+  return { list: (data?.list ?? []).map(normNetLead), total: Number(data?.total) || 0 };
+}
+
+/** Fails when a page cannot be read; `isStrict` also when the backend refuses one, which else counts as empty. */
+export async function readNetLeads(
+  filters: LeadFilters,
+  { isStrict }: { isStrict: boolean },
+): Promise<Lead[]> {
+  const first = await readPage(filters, 1, isStrict);
+  const pages = [first];
+  if (first.list.length > 0 && first.total > first.list.length) {
+    const others = Array.from({ length: Math.ceil(first.total / PAGE_SIZE) - 1 }, (_, at) => at + 2);
+    pages.push(...(await Promise.all(others.map((page) => readPage(filters, page, isStrict)))));
+  }
+  // A lead changed while the pages are read moves to the front and would come twice.
+  const found = new Map<string, Lead>();
+  for (const lead of pages.flatMap(({ list }) => list)) if (!found.has(lead.id)) found.set(lead.id, lead);
+  return [...found.values()];
+}
+
+/** Shared with whoever asks within moments. Not to be changed. */
+export const listNetLeads = (filters: LeadFilters): Promise<readonly Lead[]> =>
+  fetchNetLeadsCached(netLeadsCacheKey({ ...filters }), () => readNetLeads(filters, { isStrict: false }));
+
+/** Null when the backend does not show it. */
+export async function getNetLead(id: string): Promise<Lead | null> {
+  const answer = await apiFetch(leadPath(id));
+  const envelope = await answer.json<ApiEnvelope<NetLead>>();
+  return isSuccess(answer, envelope, 'code200') && envelope.data ? normNetLead(envelope.data) : null;
+}
+
+/** A lead that the backend knows by the sent id is changed, not made again. */
+export async function createNetLead(lead: LeadFields): Promise<void> {
+  refuseSealedText(lead);
+  await acceptedData(await apiFetch(LEADS, sent('POST', lead)), '新建线索失败', 'created');
+  clearNetLeadsCache();
+}
+
+export async function updateNetLead(id: string, changes: LeadFields): Promise<void> {
+  refuseSealedText(changes);
+  await acceptedData(await apiFetch(leadPath(id), sent('PUT', changes)), '更新线索失败');
+  clearNetLeadsCache();
+}
+
+/** A lead that the backend does not know any more counts as deleted. */
+export async function deleteNetLead(id: string): Promise<void> {
+  const answer = await apiFetch(leadPath(id), sent('DELETE'));
+  const { code, msg } = await wholeEnvelope(answer);
+  if (!answer.ok && code !== 404) throw new RefusedError(msg || `删除失败(${answer.status})`, answer.status);
+  clearNetLeadsCache();
+}
+
+/** Answers those that were deleted. */
+export async function deleteNetLeads(ids: readonly string[]): Promise<string[]> {
+  const answer = await apiFetch(`${LEADS}/batch-delete`, sent('POST', { ids }));
+  const { msg, data } = await wholeEnvelope<{ ids?: unknown[] }>(answer);
+  if (!answer.ok) throw new RefusedError(msg || `批量删除失败(${answer.status})`, answer.status);
+  clearNetLeadsCache();
+  return (data?.ids ?? ids).map(String);
+}

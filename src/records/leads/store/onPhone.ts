@@ -1,0 +1,130 @@
+import { makeId } from '@/core/lib/ids';
+import { insertRows } from '@/core/storage/database';
+import type { SqlRunner } from '@/platform/sqlite/types';
+import type { Lead } from '@/records/base/leadTypes';
+import { isPendingId, signedInAccount } from '@/records/queue';
+
+import { removeCachedLeads } from '../leadCache';
+import { markingChange } from './changeMark';
+import { changeKeptLeads, hasId, type KeptLead, readKeptLeads, rowIdOf } from './kept';
+import { changedColumns, type LeadFields, leadRow, withTwins } from './rows';
+import { changeLeadTables, inLeadTables } from './tables';
+
+const now = () => new Date().toISOString();
+
+/** Latest change first. */
+export async function readLeadsOnPhone(): Promise<Lead[]> {
+  const rows = await inLeadTables((database) =>
+    database.all<Lead>('SELECT * FROM outcall_customers ORDER BY updated_at DESC'),
+  );
+  // Without their mark a restored backup would send them to the backend.
+  const kept = new Set((await readKeptLeads()).map(rowIdOf));
+  return kept.size === 0
+    ? rows
+    : rows.map((row) => (kept.has(row.id) ? { ...row, visibility: 'self' } : row));
+}
+
+export const findLeadOnPhone = (id: string): Promise<Lead | null> =>
+  inLeadTables(
+    async (database) =>
+      (await database.all<Lead>('SELECT * FROM outcall_customers WHERE id = ?', [id]))[0] ?? null,
+  );
+
+/** The queue's side of a lead that stays here; a known one keeps its ids. */
+function keptLead(lead: LeadFields, rowId: string, account: string | undefined, known?: KeptLead): KeptLead {
+  const given = String(lead.id ?? '');
+  const id = known?.id ?? (isPendingId(given) ? given : makeId('pending_lead', 5));
+  const time = now();
+  const view = { ...withTwins(lead), id, created_at: lead.created_at || time, updated_at: time } as Lead;
+  return {
+    account,
+    createdAt: time,
+    ...known,
+    op: 'create',
+    id,
+    payload: { ...lead, id: rowId },
+    view,
+    tries: 0,
+  };
+}
+
+/** Rows with a known id are replaced whole; `alone` removes all others. */
+export async function putLeadsOnPhone(leads: readonly LeadFields[], { alone = false } = {}): Promise<void> {
+  const account = await signedInAccount();
+  await changeLeadTables((runner) =>
+    changeKeptLeads(async (before) => {
+      const knownAs = new Map(before.flatMap((lead) => [lead.id, rowIdOf(lead)].map((id) => [id, lead])));
+      const kept = new Map(alone ? [] : before.map((lead) => [lead.id, lead]));
+      const rows = leads.map((lead) => {
+        const known = knownAs.get(String(lead.id));
+        const row = leadRow(known ? { ...lead, id: rowIdOf(known) } : lead);
+        if (lead.visibility === 'self' || (known && !lead.visibility)) {
+          const entry = keptLead({ ...lead, visibility: 'self' }, row.id, account, known);
+          kept.set(entry.id, entry);
+        } else if (known) kept.delete(known.id);
+        return row;
+      });
+      if (alone) await runner.run('DELETE FROM outcall_customers');
+      await insertRows(runner, 'outcall_customers', rows, 'INSERT OR REPLACE');
+      return before.length === 0 && kept.size === 0 ? before : [...kept.values()];
+    }),
+  );
+}
+
+async function updateRow(runner: SqlRunner, id: string, changes: LeadFields): Promise<void> {
+  const values = { ...changedColumns(changes), updated_at: now() };
+  const set = Object.keys(values).map((column) => `${column} = ?`);
+  await runner.run(`UPDATE outcall_customers SET ${set.join(', ')} WHERE id = ?`, [
+    ...Object.values(values),
+    id,
+  ]);
+}
+
+/** An id without a row changes nothing. */
+export const updateLeadOnPhone = (id: string, changes: LeadFields): Promise<void> =>
+  changeLeadTables((runner) =>
+    changeKeptLeads(async (before) => {
+      const known = before.find(hasId(id));
+      await updateRow(runner, known ? rowIdOf(known) : id, changes);
+      if (!known) return before;
+      const given = withTwins(changes);
+      const changed: KeptLead = {
+        ...known,
+        payload: { ...known.payload, ...given, id: rowIdOf(known) },
+        view: { ...(known.view as Lead), ...given, id: known.id, updated_at: now() },
+      };
+      return before.map((lead) => (lead === known ? changed : lead));
+    }),
+  );
+
+/** With their follow-ups. */
+export async function removeLeadsOnPhone(ids: readonly string[]): Promise<void> {
+  if (ids.length === 0) return;
+  await changeLeadTables((runner) =>
+    changeKeptLeads(async (before) => {
+      const named = new Set(ids);
+      const going = before.filter((lead) => named.has(lead.id) || named.has(rowIdOf(lead)));
+      for (const lead of going) named.add(lead.id).add(rowIdOf(lead));
+      // The ids go as one value: a statement takes only so many.
+      const all = JSON.stringify([...named]);
+      const among = 'IN (SELECT value FROM json_each(?))';
+      await runner.run(`DELETE FROM outcall_followup_records WHERE customer_id ${among}`, [all]);
+      await runner.run(`DELETE FROM outcall_customers WHERE id ${among}`, [all]);
+      await removeCachedLeads([...named]);
+      return going.length === 0 ? before : before.filter((lead) => !going.includes(lead));
+    }),
+  );
+}
+
+/** For wipes: every lead and follow-up of this phone. What waits for the backend stays. */
+export const clearLeadsOnPhone = (): Promise<void> =>
+  markingChange(() =>
+    changeLeadTables((runner) =>
+      changeKeptLeads(async (before) => {
+        await runner.run('DELETE FROM outcall_followup_records');
+        await runner.run('DELETE FROM outcall_customers');
+        await removeCachedLeads();
+        return before.length === 0 ? before : [];
+      }),
+    ),
+  );

@@ -1,0 +1,144 @@
+import { storeDatabase } from '@/core/storage/database';
+import type { SqliteDatabase, SqlRunner } from '@/platform/sqlite/types';
+
+/** The phone's leads and, in their older form, the leads' follow-ups: one file, one connection. */
+export const LEAD_COLUMNS = {
+  id: 'TEXT PRIMARY KEY',
+  customer_name: 'TEXT NOT NULL',
+  phone: 'TEXT NOT NULL',
+  address: 'TEXT',
+  contact_person: 'TEXT',
+  status: "TEXT DEFAULT '未联系'",
+  market_status: "TEXT DEFAULT '未入市'",
+  followup_notes: 'TEXT',
+  last_contact_time: 'TEXT',
+  next_contact_time: 'TEXT',
+  created_at: 'TEXT NOT NULL',
+  updated_at: 'TEXT NOT NULL',
+  created_by: 'TEXT',
+  latitude: 'REAL',
+  longitude: 'REAL',
+  owner_name: 'TEXT',
+  owner_user_id: 'TEXT',
+  region: 'TEXT',
+  meter_number: 'TEXT',
+  converted_to: 'TEXT',
+  converted_at: 'TEXT',
+  electricity_usage: 'REAL',
+  usage_raw_kwh: 'REAL',
+  usage_monthly_kwh: 'REAL',
+  usage_period: 'TEXT',
+  appointment_date: 'TEXT',
+  visit_type: 'TEXT',
+  legal_person: 'TEXT',
+  power_station: 'TEXT',
+  industry_type: 'TEXT',
+  price_mode: "TEXT DEFAULT '固定价'",
+  fixed_price: 'TEXT',
+  peak_price: 'TEXT',
+  flat_price: 'TEXT',
+  valley_price: 'TEXT',
+  follow_up_tag: 'TEXT',
+  last_note: 'TEXT',
+  customer_status: "TEXT DEFAULT '待跟进'",
+  /** No default: older rows take their `market_status`. */
+  entry_status: 'TEXT',
+  name: 'TEXT',
+} as const;
+
+export type LeadColumn = keyof typeof LEAD_COLUMNS;
+
+const FOLLOWUP_COLUMNS = {
+  id: 'TEXT PRIMARY KEY',
+  customer_id: 'TEXT NOT NULL REFERENCES outcall_customers (id)',
+  contact_type: 'TEXT NOT NULL',
+  contact_time: 'TEXT NOT NULL',
+  notes: 'TEXT',
+  next_contact_time: 'TEXT',
+  created_at: 'TEXT NOT NULL',
+  followup_type: 'TEXT',
+  contact_status: 'TEXT',
+  content: 'TEXT',
+  next_action: 'TEXT',
+  created_by: 'TEXT',
+};
+
+const index = (table: string, column: string) =>
+  `CREATE INDEX IF NOT EXISTS idx_${table}_${column} ON ${table} (${column})`;
+
+/** Two pairs of columns always hold the same, and each lead has its statuses. Older rows lack some of it. */
+const MENDS = [
+  `UPDATE outcall_customers SET entry_status = market_status
+   WHERE coalesce(entry_status, '') = '' AND coalesce(market_status, '') <> ''`,
+  "UPDATE outcall_customers SET customer_status = '待跟进' WHERE coalesce(customer_status, '') = ''",
+  `UPDATE outcall_customers SET name = customer_name
+   WHERE coalesce(name, '') = '' AND coalesce(customer_name, '') <> ''`,
+  `UPDATE outcall_customers SET customer_name = name
+   WHERE coalesce(customer_name, '') = '' AND coalesce(name, '') <> ''`,
+  "UPDATE outcall_customers SET entry_status = '未入市' WHERE coalesce(entry_status, '') = ''",
+];
+
+async function mendLeads(database: SqliteDatabase): Promise<void> {
+  for (const statement of MENDS) await database.run(statement).catch(() => undefined);
+}
+
+/** An older version filled empty lists with leads of its own. */
+async function removeDemonstration(database: SqliteDatabase): Promise<void> {
+  try {
+    const found = await database.all("SELECT id FROM outcall_customers WHERE id LIKE 'test-%' LIMIT 1");
+    if (found.length === 0) return;
+    await database.run("DELETE FROM outcall_followup_records WHERE customer_id LIKE 'test-%'");
+    await database.run("DELETE FROM outcall_customers WHERE id LIKE 'test-%'");
+  } catch (error) {
+    console.warn('[localOutcall] 测试假数据清理跳过:', error);
+  }
+}
+
+const database = storeDatabase(
+  'local_outcall.db',
+  {
+    outcall_customers: {
+      columns: LEAD_COLUMNS,
+      indexes: [index('outcall_customers', 'customer_name'), index('outcall_customers', 'contact_person')],
+    },
+    outcall_followup_records: {
+      columns: FOLLOWUP_COLUMNS,
+      indexes: [index('outcall_followup_records', 'customer_id')],
+    },
+  },
+  {
+    timeoutText: 'Database open timeout',
+    mendRows: async (opened) => {
+      await mendLeads(opened);
+      await removeDemonstration(opened);
+    },
+  },
+);
+
+async function openLeads(): Promise<SqliteDatabase> {
+  try {
+    return await database.open();
+  } catch (error) {
+    console.error('[localOutcall] Failed to open database:', error);
+    throw error;
+  }
+}
+
+export const initOutcallTable = async (): Promise<void> => mendLeads(await openLeads());
+
+/** Statements on these tables. What fails is noted and reaches the caller. */
+export async function inLeadTables<Result>(
+  work: (database: SqliteDatabase) => Promise<Result>,
+): Promise<Result> {
+  const opened = await openLeads();
+  try {
+    return await work(opened);
+  } catch (error) {
+    console.error('[Operation error]', error);
+    throw error;
+  }
+}
+
+/** All of the work or none of it. */
+export const changeLeadTables = <Result>(work: (runner: SqlRunner) => Promise<Result>): Promise<Result> =>
+  inLeadTables((opened) => opened.transaction(work));

@@ -1,0 +1,52 @@
+import { request } from '@/core/backend/apiClient';
+import { keyValue } from '@/platform/keyValue';
+
+/** Answers kept to be shown when a later load fails. */
+const DAY_MS = 86_400_000;
+
+const dataKey = (name: string) => `api_cache_${name}`;
+const expiryKey = (name: string) => `api_cache_expiry_${name}`;
+
+export async function cacheApiResponse(name: string, data: unknown, lifetimeMs = DAY_MS): Promise<void> {
+  try {
+    await keyValue.set(dataKey(name), JSON.stringify(data));
+    await keyValue.set(expiryKey(name), String(Date.now() + lifetimeMs));
+  } catch (error) {
+    console.error('Failed to cache response:', name, error);
+  }
+}
+
+/** Also what has expired: where nothing else can be had, old figures are better than none. */
+export async function getCachedResponse<Data = unknown>(name: string): Promise<Data | null> {
+  try {
+    return JSON.parse((await keyValue.get(dataKey(name))) || 'null') as Data | null;
+  } catch (error) {
+    console.error('Failed to get cached response:', name, error);
+    return null;
+  }
+}
+
+export const clearCache = (name: string): Promise<void> =>
+  keyValue
+    .removeMany([dataKey(name), expiryKey(name)])
+    .catch((error: unknown) => console.error('Failed to clear cache:', name, error));
+
+/** The answer of an address, or what it last answered. */
+export async function fetchWithCache<Data = unknown>(
+  name: string,
+  address: string,
+  options: RequestInit = {},
+): Promise<{ data: Data | null; fromCache: boolean }> {
+  try {
+    const answer = await request(address, options);
+    if (answer.ok) {
+      const data = await answer.json<Data>();
+      await cacheApiResponse(name, data);
+      return { data, fromCache: false };
+    }
+  } catch {
+    // no answer, or one that cannot be read
+  }
+  const data = await getCachedResponse<Data>(name);
+  return { data, fromCache: data !== null };
+}

@@ -1,0 +1,121 @@
+import { sharedRun } from '@/core/lib/async';
+import { keyValue } from '@/platform/keyValue';
+import { firstPresent } from '@/records/base/fields';
+import { isRemoteAddress, readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
+import type { VisitFields } from '@/records/base/types';
+import {
+  addNetTimeline,
+  createNetCustomer,
+  deleteNetCustomer,
+  denormNetCustomer,
+  newTimelineBody,
+  pushPendingOp,
+  SITE_PHOTOS_STEP,
+} from '@/records/customers';
+import { refuseSealedText } from '@/records/queue';
+
+import { removeDeletedCustomer, removeOfflineCustomer, removeOfflineVisitsByCustomerId } from './lists';
+import { note } from './notes';
+import {
+  belongsTo,
+  checkins,
+  customers,
+  deletedCustomers,
+  isWaiting,
+  type OfflineCustomer,
+  type OfflineVisit,
+  visits,
+} from './stores';
+
+/** Sends what was made offline to the backend. Nothing leaves the phone's lists before it is there. */
+
+export interface SyncResult {
+  success: boolean;
+  syncedCheckins: number;
+  syncedCustomers: number;
+  failedCheckins: number;
+  failedCustomers: number;
+  errors: string[];
+}
+
+/** Makes the customer. Photos that are on the phone follow with the changes that wait for the network. */
+async function sendCustomer(customer: OfflineCustomer): Promise<string> {
+  const photos = readSitePhotos(customer.site_photos);
+  const there = photos.filter(isRemoteAddress);
+  const body = { ...denormNetCustomer(customer), sitePhotos: writeSitePhotos(there) };
+  refuseSealedText(body);
+  const { id } = await createNetCustomer(body);
+  if (there.length < photos.length) {
+    const steps = [{ kind: SITE_PHOTOS_STEP, key: id, data: { addresses: photos } }];
+    await pushPendingOp({ op: 'update', id, payload: {}, createdAt: new Date().toISOString(), steps });
+  }
+  return id;
+}
+
+const visitFrom = (visit: OfflineVisit): VisitFields => ({
+  ...visit,
+  visitType: firstPresent(visit, 'visitType', 'visit_type') as string,
+  visitDate: firstPresent(visit, 'visitDate', 'visit_date') as string,
+  nextVisitDate: firstPresent(visit, 'nextVisitDate', 'next_visit_date') as string,
+  images: readSitePhotos(visit.images),
+});
+
+/** A customer, then its visits. What is there already is not sent again at the next attempt. */
+async function deliverCustomer(customer: OfflineCustomer): Promise<void> {
+  const remember = async (sent: NonNullable<OfflineCustomer['sent']>) => {
+    await customers.change((list) =>
+      list.map((other) => (other.id === customer.id ? { ...other, sent } : other)),
+    );
+    return sent;
+  };
+  let sent = customer.sent ?? (await remember({ id: await sendCustomer(customer), visits: 0 }));
+  const itsVisits = (await visits.readStrict()).filter(belongsTo(customer.id));
+  for (const visit of itsVisits.slice(sent.visits)) {
+    await addNetTimeline(newTimelineBody(sent.id, visitFrom(visit)));
+    sent = await remember({ ...sent, visits: sent.visits + 1 });
+  }
+  await removeOfflineCustomer(customer.id);
+  await removeOfflineVisitsByCustomerId(customer.id);
+  await keyValue.remove(`customer_visits_${customer.id}`).catch(note('remove customer visits'));
+}
+
+const textOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+/** The backend has no place for check-ins. */
+const CHECKIN_FAILURE = '打卡处理异常: 服务器暂不接收打卡记录，记录仍保留在本机';
+
+/** One run at a time. Fails when the phone's own store does. */
+export const syncAllOfflineData = sharedRun(async (): Promise<SyncResult> => {
+  const failedCheckins = (await checkins.readStrict()).filter(isWaiting).length;
+  const errors = Array<string>(failedCheckins).fill(CHECKIN_FAILURE);
+  let syncedCustomers = 0;
+  let failedCustomers = 0;
+  for (const customer of (await customers.readStrict()).filter(isWaiting)) {
+    try {
+      await deliverCustomer(customer);
+      syncedCustomers++;
+    } catch (error) {
+      console.error('[syncAllOfflineData] Customer processing error:', customer.id, error);
+      failedCustomers++;
+      errors.push(`客户处理异常: ${customer.id} - ${textOf(error)}`);
+    }
+  }
+  const success = failedCheckins + failedCustomers === 0;
+  return { success, syncedCheckins: 0, syncedCustomers, failedCheckins, failedCustomers, errors };
+});
+
+/** Deletes on the backend what was deleted offline. */
+export const syncDeletedCustomers = sharedRun(async (): Promise<{ success: number; failed: number }> => {
+  const result = { success: 0, failed: 0 };
+  for (const { id } of (await deletedCustomers.read()).filter(isWaiting)) {
+    try {
+      await deleteNetCustomer(id);
+      await removeDeletedCustomer(id);
+      result.success++;
+    } catch (error) {
+      note('sync deleted customer')(error);
+      result.failed++;
+    }
+  }
+  return result;
+});

@@ -1,0 +1,84 @@
+import { jsonList } from '@/core/storage/jsonEntry';
+import { decryptList, encryptList } from '@/records/base/piiCrypto';
+import type { Customer } from '@/records/base/types';
+
+import { note, report } from './notes';
+
+/** Customers, check-ins and visits that were made offline, and customers that were deleted so. */
+
+interface Waiting {
+  id: string;
+  /** On the backend already. */
+  synced?: boolean;
+}
+
+export interface OfflineCustomer extends Customer {
+  synced?: boolean;
+  /** While only a part of it could be sent: its id of the backend, and how many of its visits are there. */
+  sent?: { id: string; visits: number };
+}
+
+export interface OfflineCheckin extends Waiting {
+  [field: string]: unknown;
+}
+
+export interface OfflineVisit {
+  /** The customer it belongs to. */
+  customer_local_id: string;
+  [field: string]: unknown;
+}
+
+export interface DeletedCustomer extends Waiting {
+  local_id?: string;
+  /** ISO time. */
+  deleted_at: string;
+}
+
+export const isWaiting = ({ synced }: { synced?: boolean }): boolean => !synced;
+
+/** How the personal fields of a list are written and read. */
+interface Encryption<Item> {
+  seal: (list: Item[]) => Promise<Item[]>;
+  open: (list: Item[]) => Promise<Item[]>;
+}
+
+/** Text that is no list reads as empty, and the next change takes its place; a failed read changes nothing. */
+function storedList<Item>(key: string, name: string, encryption?: Encryption<Item>) {
+  const { seal, open } = encryption ?? { seal: async (list: Item[]) => list, open: async (list) => list };
+  const list = jsonList<Item>(key, { unreadableIsEmpty: true });
+  const change = async (work: (items: Item[]) => Item[]): Promise<void> => {
+    await list.change(async (items) => seal(work(items)));
+  };
+  /** As stored: enough to count and to compare ids. */
+  const readSealed = () =>
+    jsonList<Item>(key)
+      .readStrict()
+      .catch((error: unknown): Item[] => {
+        note(`get ${name}s`)(error);
+        return [];
+      });
+  return {
+    readSealed,
+    read: async (): Promise<Item[]> => open(await readSealed()),
+    /** Fails when the store does. */
+    readStrict: async (): Promise<Item[]> => open(await list.readStrict()),
+    change,
+    add: (item: Item) => change((items) => [...items, item]).catch(report(`save ${name}`)),
+    removeWhere: (passes: (item: Item) => boolean) =>
+      change((items) => items.filter((item) => !passes(item))).catch(note(`remove ${name}`)),
+    clear: () => list.remove().catch(note(`clear ${name}s`)),
+  };
+}
+
+export const checkins = storedList<OfflineCheckin>('offline_checkins', 'offline checkin');
+export const customers = storedList<OfflineCustomer>('offline_customers', 'offline customer', {
+  seal: encryptList,
+  open: decryptList,
+});
+export const deletedCustomers = storedList<DeletedCustomer>('offline_deleted_customers', 'deleted customer');
+export const visits = storedList<OfflineVisit>('offline_visits', 'offline visit');
+
+export const belongsTo =
+  (customerId: string) =>
+  (visit: OfflineVisit): boolean =>
+    visit.customer_local_id === customerId;

@@ -1,0 +1,71 @@
+import { BASE, request } from '@/core/backend/apiClient';
+import { inTurn } from '@/core/lib/async';
+import { getDeviceModel, getDeviceOsVersion } from '@/core/session/deviceIdentity';
+import { jsonList } from '@/core/storage/jsonEntry';
+
+/** Sign-ins of the offline edition, kept on the phone until the company's backend has heard of them. */
+
+export interface OfflineLoginLog {
+  deviceType?: string;
+  deviceModel?: string;
+  osName?: string;
+  osVersion?: string;
+  browser?: string;
+  /** The phone number; empty when there was none. */
+  username: string;
+  device: string;
+  result: 'success' | 'fail';
+  ts: string;
+}
+
+const entries = jsonList<OfflineLoginLog>('offline_login_logs', { unreadableIsEmpty: true });
+
+function describeDevice(): Partial<OfflineLoginLog> {
+  try {
+    return {
+      deviceType: 'mobile',
+      deviceModel: getDeviceModel(),
+      osName: 'Android',
+      osVersion: getDeviceOsVersion(),
+      browser: 'App 内置',
+    };
+  } catch {
+    return {};
+  }
+}
+
+/** Never fails: nobody is kept from working for the sake of the log. */
+export async function recordOfflineLogin(
+  entry: Pick<OfflineLoginLog, 'username' | 'device' | 'result'>,
+): Promise<void> {
+  const logged = { ...describeDevice(), ...entry, ts: new Date().toISOString() };
+  await entries.change((list) => [...list, logged]).catch(() => undefined);
+}
+
+export const getOfflineLoginLogs = (): Promise<OfflineLoginLog[]> => entries.read();
+
+/** It goes without token and device headers: the offline edition has no session. */
+async function isDelivered({ ts: _, ...entry }: OfflineLoginLog): Promise<boolean> {
+  try {
+    const answer = await request(`${BASE}/api/v1/logs/offline-login`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify(entry),
+    });
+    return answer.ok;
+  } catch {
+    return false;
+  }
+}
+
+async function upload(): Promise<void> {
+  const sent = await entries.readStrict();
+  const left: OfflineLoginLog[] = [];
+  for (const entry of sent) if (!(await isDelivered(entry))) left.push(entry);
+  // What was recorded meanwhile stands behind what was read.
+  if (left.length < sent.length) await entries.change((list) => [...left, ...list.slice(sent.length)]);
+}
+
+/** One upload at a time; the next one takes along what was recorded during this one. Never fails. */
+export const syncOfflineLoginLogs = (): Promise<void> =>
+  inTurn('offline login upload', upload).catch(() => undefined);

@@ -1,0 +1,206 @@
+import { useEffect, useState } from 'react';
+import { Animated, StyleSheet, View } from 'react-native';
+
+import { useWatched } from '@/core/lib/Watched';
+import { nativeMotion } from '@/platform/motion';
+import { Dot } from '@/ui/basics/badges';
+import { dragProps, noScrolling } from '@/ui/basics/dragProps';
+import { Icon } from '@/ui/basics/Icon';
+import { Text } from '@/ui/basics/Text';
+import { colors, hues, iconSize, radius, shadow, space } from '@/ui/basics/theme';
+
+import { isPageEnabled, type ScopeCap, useFloatingFilterConfig } from './config';
+import { CreatorSelectorModal } from './CreatorSelectorModal';
+import type { CreatorFilter } from './filter';
+import { BUTTON_SIZE, type ButtonLook, type ButtonMotion, FloatingButton } from './FloatingButton';
+import { isFiltering, selectionLabel } from './selectionLabel';
+import { useCreatorFilter } from './useCreatorFilter';
+
+export interface FloatingFilterButtonProps {
+  /** The page's key: `customer`, `stats`, `followup-records`, `fuel-cost`, `outcall`, `photo` or `reminders`. */
+  pageType: string;
+  /** Hears of every change of the filter, also of those that the button makes by itself. */
+  onFilterChange?: (filter: CreatorFilter) => void;
+  /** How far from the lower and right edges a new button rests. */
+  bottomOffset?: number;
+  rightOffset?: number;
+}
+
+/**
+ * Floats over a list and chooses whose records it shows. Drawn last in a page it covers the whole of it, and lets every
+ * touch through but those on the button.
+ */
+export function FloatingFilterButton(props: FloatingFilterButtonProps) {
+  const config = useFloatingFilterConfig();
+  if (!isPageEnabled(config, props.pageType)) return null;
+  return <PageFilterButton key={props.pageType} {...props} cap={config.scope} />;
+}
+
+const motionOf = (position: Animated.ValueXY): ButtonMotion => ({
+  put: (place) => position.setValue(place),
+  glide: (place, onArrival) =>
+    Animated.spring(position, { toValue: place, friction: 7, tension: 70, useNativeDriver: false }).start(
+      ({ finished }) => finished && onArrival(),
+    ),
+  hold() {
+    let place = { x: 0, y: 0 };
+    position.stopAnimation((value) => (place = value));
+    return place;
+  },
+});
+
+const SMALL = { scale: 0.86, opacity: 0.55 };
+const FADE_MS = 220;
+
+function PageFilterButton({
+  pageType,
+  cap,
+  onFilterChange,
+  bottomOffset = 80,
+  rightOffset = 12,
+}: FloatingFilterButtonProps & { cap: ScopeCap }) {
+  const [position] = useState(() => new Animated.ValueXY());
+  const [button] = useState(
+    () => new FloatingButton(pageType, { right: rightOffset, bottom: bottomOffset }, motionOf(position)),
+  );
+  const look = useWatched(button);
+  useEffect(() => button.start(), [button]);
+
+  const [search, setSearch] = useState('');
+  const { isOpen, isSmall, isHeld } = look;
+  const { filter, isLoaded, choices, people, operations, isLoading } = useCreatorFilter({
+    pageType,
+    cap,
+    isOpen,
+    onFilterChange,
+  });
+  if (!isLoaded) return null;
+
+  const label = selectionLabel(filter, choices, people);
+  const touch = dragProps({
+    onStart: (page) => button.touchStart(page),
+    onMove: (page) => button.touchMove(page),
+    onEnd: (isReleased) => button.touchEnd(isReleased),
+  });
+  return (
+    <View
+      style={StyleSheet.absoluteFill}
+      pointerEvents="box-none"
+      onLayout={({ nativeEvent }) => void button.fit(nativeEvent.layout)}
+    >
+      {look.isPlaced && (
+        <Animated.View
+          {...touch}
+          role="button"
+          aria-label={`筛选：${label}（可拖动调整位置）`}
+          accessibilityActions={[{ name: 'activate' }]}
+          onAccessibilityAction={() => button.tap()}
+          style={[styles.place, noScrolling, { transform: position.getTranslateTransform() }]}
+        >
+          {!isSmall && !isHeld && (
+            <View
+              style={[
+                styles.label,
+                look.isOnLeft ? styles.labelFromLeft : styles.labelFromRight,
+                look.isAtTop ? styles.labelBelow : styles.labelAbove,
+              ]}
+              pointerEvents="none"
+            >
+              <View style={styles.bubble}>
+                <Text variant="small" color={colors.textSecondary} numberOfLines={1}>
+                  {label}
+                </Text>
+              </View>
+            </View>
+          )}
+          <Circle isSmall={isSmall} isHeld={isHeld} isOpen={isOpen} />
+          {isSmall && isFiltering(filter) && (
+            <View style={styles.dot} pointerEvents="none">
+              <Dot color={hues.danger.bright} size={10} />
+            </View>
+          )}
+        </Animated.View>
+      )}
+      {isOpen && (
+        <CreatorSelectorModal
+          {...choices}
+          {...filter}
+          {...operations}
+          items={people}
+          isLoading={isLoading}
+          selectedScope={filter.scope}
+          search={search}
+          onSearch={setSearch}
+          onClose={() => button.setOpen(false)}
+        />
+      )}
+    </View>
+  );
+}
+
+type CircleProps = Pick<ButtonLook, 'isSmall' | 'isHeld' | 'isOpen'>;
+
+function Circle({ isSmall, isHeld, isOpen }: CircleProps) {
+  const [{ scale, opacity }] = useState(() => ({
+    scale: new Animated.Value(1),
+    opacity: new Animated.Value(1),
+  }));
+  useEffect(() => {
+    const to = isSmall ? SMALL : { scale: 1, opacity: 1 };
+    const useNativeDriver = nativeMotion;
+    Animated.parallel([
+      Animated.spring(scale, { toValue: to.scale, friction: 7, tension: 90, useNativeDriver }),
+      Animated.timing(opacity, { toValue: to.opacity, duration: FADE_MS, useNativeDriver }),
+    ]).start();
+  }, [isSmall, scale, opacity]);
+
+  return (
+    <Animated.View
+      style={[
+        styles.circle,
+        isHeld && styles.held,
+        isOpen && styles.open,
+        { opacity, transform: [{ scale }] },
+      ]}
+    >
+      <Icon
+        name={isOpen ? 'xmark' : 'user-tag'}
+        size={iconSize.button}
+        color={isOpen ? colors.onStrong : hues.primary.strong}
+      />
+    </Animated.View>
+  );
+}
+
+const LONGEST_LABEL = 240;
+
+const styles = StyleSheet.create({
+  place: { position: 'absolute', top: 0, left: 0, width: BUTTON_SIZE, height: BUTTON_SIZE },
+  label: { position: 'absolute', width: LONGEST_LABEL },
+  labelFromLeft: { left: 0, alignItems: 'flex-start' },
+  labelFromRight: { right: 0, alignItems: 'flex-end' },
+  labelAbove: { bottom: BUTTON_SIZE + space.xs },
+  labelBelow: { top: BUTTON_SIZE + space.xs },
+  bubble: {
+    maxWidth: '100%',
+    paddingHorizontal: space.s,
+    paddingVertical: space.xs,
+    backgroundColor: colors.surface,
+    borderRadius: radius.field,
+    ...shadow.float,
+  },
+  circle: {
+    width: BUTTON_SIZE,
+    height: BUTTON_SIZE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.surface,
+    borderWidth: 1,
+    borderColor: colors.border,
+    borderRadius: BUTTON_SIZE / 2,
+    ...shadow.float,
+  },
+  held: { borderColor: hues.primary.bright, ...shadow.sheet },
+  open: { backgroundColor: hues.primary.strong, borderColor: hues.primary.strong },
+  dot: { position: 'absolute', top: space.xs, right: space.xs },
+});

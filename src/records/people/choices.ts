@@ -1,0 +1,191 @@
+import { apiFetch } from '@/core/backend/apiClient';
+import type { ApiEnvelope } from '@/core/backend/envelope';
+import { type AppMode, getAppModeSafely } from '@/core/session/connectionMode';
+import { isAdministrator } from '@/core/session/roles';
+import { keyValue } from '@/platform/keyValue';
+import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
+
+import type { ScopeCap } from './config';
+import { getAllCreators } from './creators';
+import { VIEW_SCOPES, type ViewScope } from './filter';
+
+export interface PickOption {
+  id: string;
+  name: string;
+}
+
+export interface GroupOption extends PickOption {
+  teamId: string;
+}
+
+/** What the selector offers to whoever is signed in. */
+export interface FilterChoices {
+  /** Null until it is known. */
+  edition: AppMode | null;
+  /** The name under which the signed-in user appears among the people; empty when there is none. */
+  displayId: string;
+  /** How far the account sees by itself; null when that is not known. */
+  accountScope: ViewScope | null;
+  scopeOptions: readonly ViewScope[];
+  /** False while the scopes are only those that are safe to offer to anybody. */
+  areScopesKnown: boolean;
+  creators: readonly PickOption[];
+  groupOptions: readonly GroupOption[];
+  teamOptions: readonly PickOption[];
+}
+
+export const NO_CHOICES: FilterChoices = {
+  edition: null,
+  displayId: '',
+  accountScope: null,
+  scopeOptions: [],
+  areScopesKnown: false,
+  creators: [],
+  groupOptions: [],
+  teamOptions: [],
+};
+
+type Show = (part: Partial<FilterChoices>) => void;
+
+const RANKS: Readonly<Record<ScopeCap, number>> = { self: 0, own_group: 1, team: 2, all: 3 };
+/** The least cap under which ordinary users may choose a scope. */
+const NEEDED_CAP: Readonly<Record<ViewScope, ScopeCap>> = {
+  self: 'self',
+  group: 'own_group',
+  team: 'team',
+  team_view: 'team',
+  group_view: 'team',
+  all: 'all',
+};
+
+/** In the order in which they are offered. */
+export function scopesFor(role: unknown, hasGroup: boolean, cap: ScopeCap): ViewScope[] {
+  const all = VIEW_SCOPES.map(({ value }) => value);
+  if (isAdministrator(role)) return all;
+  return all.filter((scope) => RANKS[NEEDED_CAP[scope]] <= RANKS[cap] && (scope !== 'group' || hasGroup));
+}
+
+function accountScopeOf(role: unknown, viewScope: unknown): ViewScope {
+  if (isAdministrator(role) || viewScope === 'all') return 'all';
+  if (viewScope === 'team') return 'team_view';
+  return viewScope === 'own_group' || viewScope === 'group' ? 'group' : 'self';
+}
+
+/** Fails without an answer in JSON. */
+async function ask<Data>(path: string): Promise<ApiEnvelope<Data>> {
+  return Object((await (await apiFetch(path)).json()) as unknown) as ApiEnvelope<Data>;
+}
+
+/** Undefined when the backend answers anything but a list. */
+async function askList(path: string): Promise<Fields[] | undefined> {
+  const { code, data } = await ask<Fields[]>(path);
+  return code === 200 && Array.isArray(data) ? data : undefined;
+}
+
+const text = (value: unknown): string => (value == null ? '' : String(value));
+const optionFrom = ({ id, name }: Fields): PickOption => ({ id: text(id), name: text(name) });
+
+/** An answer that is no list shows nothing, none at all the empty list. Answers whether the list came. */
+async function loadList(path: string, show: (list: Fields[]) => void): Promise<boolean> {
+  try {
+    const list = await askList(path);
+    if (list) show(list);
+    return list !== undefined;
+  } catch {
+    show([]);
+    return false;
+  }
+}
+
+async function loadScopes(cap: ScopeCap, show: Show): Promise<boolean> {
+  let user: Fields | null | undefined;
+  try {
+    user = (await ask<Fields | null>('/api/v1/user/me')).data;
+  } catch {
+    show({ scopeOptions: ['self'], areScopesKnown: false });
+    return false;
+  }
+  if (!user) return false;
+  const hasGroup = Boolean(firstFilled(user, 'group_id', 'groupId'));
+  show({
+    accountScope: accountScopeOf(user.role, firstFilled(user, 'view_scope', 'viewScope')),
+    scopeOptions: scopesFor(user.role, hasGroup, cap),
+    areScopesKnown: true,
+  });
+  const loaded = await Promise.all([
+    loadList('/api/v1/filter/groups?ff=1', (list) =>
+      show({
+        groupOptions: list.map((group) => ({
+          ...optionFrom(group),
+          teamId: text(firstFilled(group, 'teamId', 'team_id')),
+        })),
+      }),
+    ),
+    loadList('/api/v1/teams', (list) => show({ teamOptions: list.map(optionFrom) })),
+  ]);
+  return loaded.every(Boolean);
+}
+
+/** People by their phone number; those of one name are told apart by it. */
+export function creatorsFrom(people: readonly Fields[]): PickOption[] {
+  const listed = people
+    .filter(({ phone }) => phone)
+    .map(({ phone, name }) => ({ id: text(phone), name: trimmedText(name) || text(phone) }));
+  const counts = new Map<string, number>();
+  for (const { name } of listed) counts.set(name, (counts.get(name) ?? 0) + 1);
+  return listed.map(({ id, name }) => ({ id, name: counts.get(name) === 1 ? name : `${name}(${id})` }));
+}
+
+async function readDisplayId(): Promise<string> {
+  try {
+    const name = await keyValue.get('offline_username');
+    if (name) return name;
+    const user = Object(JSON.parse((await keyValue.get('currentUser')) || 'null')) as Fields;
+    return text(firstFilled(user, 'display_name', 'nickname', 'username'));
+  } catch {
+    return '';
+  }
+}
+
+/** Shows the choices as they come; answers whether all have. */
+export async function loadFilterChoices(cap: ScopeCap, show: Show): Promise<boolean> {
+  const [edition, displayId] = await Promise.all([getAppModeSafely(), readDisplayId()]);
+  if (edition === 'offline') {
+    show({ edition, displayId, scopeOptions: ['team'], areScopesKnown: true });
+    return true;
+  }
+  show({ edition, displayId });
+  const loaded = await Promise.all([
+    loadScopes(cap, show),
+    loadList('/api/v1/user/creators', (people) => {
+      if (people.length > 0) show({ creators: creatorsFrom(people) });
+    }),
+  ]);
+  return loaded.every(Boolean);
+}
+
+const withName = (people: readonly PickOption[], name: string): readonly PickOption[] =>
+  !name || people.some((person) => person.name === name) ? people : [...people, { id: name, name }];
+
+const NOBODY_KNOWN = '当前用户';
+
+/** The offline edition knows people by their names only. */
+async function namesOnPhone(displayId: string): Promise<readonly PickOption[]> {
+  try {
+    const names = (await getAllCreators()).filter(Boolean).map((name) => ({ id: name, name }));
+    const people = withName(names, displayId);
+    if (people.length > 0) return people;
+  } catch (error) {
+    console.error('[FloatingFilterButton] Error loading creators:', error);
+  }
+  return [{ id: NOBODY_KNOWN, name: NOBODY_KNOWN }];
+}
+
+/** The people to pick from, the signed-in user always among them. */
+export async function creatorItems({
+  edition,
+  creators,
+  displayId,
+}: FilterChoices): Promise<readonly PickOption[]> {
+  return edition === 'offline' ? namesOnPhone(displayId) : withName(creators, displayId);
+}

@@ -1,0 +1,83 @@
+import { useEffect, useState } from 'react';
+
+import { apiFetch } from '@/core/backend/apiClient';
+import { readEnvelope } from '@/core/backend/envelope';
+import { sharedRun } from '@/core/lib/async';
+import { getAppMode } from '@/core/session/connectionMode';
+import { isAdministrator } from '@/core/session/roles';
+import { registerMemoryCache } from '@/core/storage/memoryCaches';
+import { keyValue } from '@/platform/keyValue';
+import { type Fields, lookUp } from '@/records/base/fields';
+
+/** Where the company lets the filter button appear, and how far ordinary users may look. */
+export interface FloatingFilterConfig {
+  enabled: boolean;
+  scope: ScopeCap;
+  /** By page key; a page that is missing is on. */
+  pages?: Readonly<Record<string, boolean>>;
+}
+
+export type ScopeCap = 'self' | 'own_group' | 'team' | 'all';
+const CAPS: readonly unknown[] = ['self', 'own_group', 'team', 'all'];
+
+const DEFAULT: FloatingFilterConfig = { enabled: true, scope: 'all' };
+const FRESH_MS = 60_000;
+
+let held: { config: FloatingFilterConfig | null; at: number } = { config: null, at: 0 };
+
+function configFrom(floatingFilter: unknown): FloatingFilterConfig {
+  const { enabled, scope, pages } = Object(floatingFilter) as Fields;
+  const config: FloatingFilterConfig = {
+    enabled: enabled !== false,
+    scope: CAPS.includes(scope) ? (scope as ScopeCap) : 'all',
+  };
+  if (pages === null || typeof pages !== 'object' || Array.isArray(pages)) return config;
+  return {
+    ...config,
+    pages: Object.fromEntries(Object.entries(pages).map(([page, on]) => [page, on !== false])),
+  };
+}
+
+const fetchConfig = sharedRun(async (): Promise<FloatingFilterConfig> => {
+  const mine = held;
+  const { data } = await readEnvelope<{ floatingFilter?: unknown }>(await apiFetch('/api/v1/settings'));
+  mine.config = configFrom(data?.floatingFilter);
+  mine.at = Date.now();
+  return mine.config;
+});
+
+/** What is asked for then belongs to the session before. */
+registerMemoryCache(() => {
+  held = { config: null, at: 0 };
+  fetchConfig.forget();
+});
+
+/** Up to a minute old unless forced. Without an answer the last one, else everything is on. */
+export async function getFloatingFilterConfig(force = false): Promise<FloatingFilterConfig> {
+  if (!force && held.config && Date.now() - held.at < FRESH_MS) return held.config;
+  try {
+    return (await getAppMode()) === 'offline' ? DEFAULT : await fetchConfig();
+  } catch {
+    return held.config ?? DEFAULT;
+  }
+}
+
+export const isPageEnabled = (config: FloatingFilterConfig | null | undefined, page: string): boolean =>
+  config?.enabled === true && (lookUp(config.pages ?? {}, page) ?? true);
+
+/** For administrators the button is on, but for pages where it is switched off. */
+async function configForUser(): Promise<FloatingFilterConfig> {
+  const config = await getFloatingFilterConfig();
+  const role = await keyValue.get('userRole').catch(() => null);
+  return isAdministrator(role) ? { ...config, enabled: true } : config;
+}
+
+export function useFloatingFilterConfig(): FloatingFilterConfig {
+  const [config, setConfig] = useState(() => held.config ?? DEFAULT);
+  useEffect(() => {
+    let isGone = false;
+    void configForUser().then((next) => !isGone && setConfig(next));
+    return () => void (isGone = true);
+  }, []);
+  return config;
+}

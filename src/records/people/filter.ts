@@ -1,0 +1,85 @@
+import { isAdministrator } from '@/core/session/roles';
+import { jsonEntry } from '@/core/storage/jsonEntry';
+import { keyValue } from '@/platform/keyValue';
+import { type Fields, firstFilled } from '@/records/base/fields';
+import type { IconName } from '@/ui/basics/Icon';
+
+/** Whose records the lists show. There is one choice for the whole app; each list applies it to its own records. */
+export interface CreatorFilter {
+  /** The first of `selectedCreators`. */
+  selectedCreator: string | null;
+  scope: ViewScope | null;
+  /** The first of `selectedGroupIds`. */
+  selectedGroupId: string | null;
+  /** Under the scope "team": phone numbers in the network edition, names in the offline edition; none is everybody. */
+  selectedCreators: string[];
+  /** Under the scope "group_view". */
+  selectedGroupIds: string[];
+  /** Under the scope "team_view". */
+  selectedTeamIds: string[];
+}
+
+export type ViewScope = 'self' | 'group' | 'team' | 'team_view' | 'group_view' | 'all';
+
+/** In the order in which they are offered. */
+export const VIEW_SCOPES: readonly { value: ViewScope; label: string; icon: IconName }[] = [
+  { value: 'self', label: '仅看本人', icon: 'user' },
+  { value: 'group', label: '仅看本组', icon: 'user-group' },
+  { value: 'team', label: '按用户名查看', icon: 'users' },
+  { value: 'team_view', label: '按团队查看', icon: 'sitemap' },
+  { value: 'group_view', label: '按小组查看', icon: 'object-group' },
+  { value: 'all', label: '全部人员', icon: 'globe' },
+];
+
+function picks(list: unknown, single: unknown): { first: string | null; all: string[] } {
+  const picked = Array.isArray(list) ? list.filter(Boolean).map(String) : [];
+  const first = single ? String(single) : (picked[0] ?? null);
+  return { first, all: picked.length > 0 || first === null ? picked : [first] };
+}
+
+/** Any stored shape, also of older versions, as a whole filter. */
+export function normalizeFilter(stored: unknown): CreatorFilter {
+  const fields = Object(stored) as Fields;
+  const creators = picks(fields.selectedCreators, fields.selectedCreator);
+  const groups = picks(fields.selectedGroupIds, fields.selectedGroupId);
+  return {
+    selectedCreator: creators.first,
+    scope: (fields.scope as ViewScope) || null,
+    selectedGroupId: groups.first,
+    selectedCreators: creators.all,
+    selectedGroupIds: groups.all,
+    selectedTeamIds: picks(fields.selectedTeamIds, null).all,
+  };
+}
+
+export const emptyFilter = (): CreatorFilter => normalizeFilter(null);
+
+/** A choice of the network edition, where people are phone numbers: offline it would show nobody. */
+export const isFromNetwork = ({ selectedCreator }: CreatorFilter, displayId: string): boolean =>
+  selectedCreator !== null && selectedCreator !== displayId && /^1\d{10}$/.test(selectedCreator);
+
+/** What a user starts with who has chosen no scope. */
+export async function defaultScopeForRole(): Promise<ViewScope> {
+  try {
+    if (isAdministrator(await keyValue.get('userRole'))) return 'all';
+    const user = (await keyValue.get('currentUser')) || (await keyValue.get('userInfo'));
+    if (user && !firstFilled(Object(JSON.parse(user)) as Fields, 'group_id', 'groupId')) return 'self';
+  } catch {
+    // not known: the group
+  }
+  return 'group';
+}
+
+const entry = jsonEntry<unknown>('filter_creator_global', {
+  empty: () => null,
+  accepts: () => true,
+  unreadableIsEmpty: true,
+});
+
+/** The choice as it is stored, for the lists. Never fails; a change made just before is in it. */
+export const readCreatorFilter = (): Promise<CreatorFilter> =>
+  entry.change((stored) => stored).then(normalizeFilter, emptyFilter);
+
+/** A choice that cannot be stored still holds on the page that made it. */
+export const writeCreatorFilter = (filter: CreatorFilter): Promise<void> =>
+  entry.write(filter).catch(() => undefined);

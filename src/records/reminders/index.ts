@@ -1,0 +1,3 @@
+/** Reminders in both editions, and which follow-ups stand in the phone's calendar. */
+export * from './calendarSyncMap';
+export * from './reminders';

@@ -1,0 +1,72 @@
+import { todayKey } from '@/core/lib/dateKeys';
+import { type Fields, firstFilled } from '@/records/base/fields';
+
+type Text = string | null;
+
+/** An appointment with a customer. */
+export interface Reminder {
+  id: string;
+  /** Day and time as one text. */
+  reminder_time: string;
+  /** "YYYY-MM-DD", a day of this phone. */
+  appointment_date: string;
+  /** "HH:mm". */
+  appointment_time: string;
+  customer_id?: Text;
+  customer_name?: Text;
+  contact_name?: Text;
+  phone?: Text;
+  address?: Text;
+  content: string;
+  note?: Text;
+  /** What the user has set: "pending" or "completed". */
+  status: string;
+  /** What is shown: "active", "expired" or "completed". */
+  effective_status: string;
+  calendar_event_id?: Text;
+  /** "not_synced", "pending", "synced" or "failed". */
+  calendar_sync_status: string;
+  created_at: string;
+  updated_at?: Text;
+  created_by?: Text;
+  /** From the backend only, as is the next. */
+  owner_name?: Text;
+  created_by_name?: Text;
+}
+
+/** What a new reminder is made from; the store adds the rest. */
+export type NewReminder = Omit<Reminder, 'id' | 'created_at' | 'updated_at' | 'created_by'>;
+
+/** Day and time in the backend's form. */
+export const reminderTime = ({ appointment_date, appointment_time }: Partial<Reminder>): string =>
+  `${appointment_date || ''} ${appointment_time || ''}`.trim();
+
+/** The backend's reminder in the app's form. Whether it has expired is judged by this phone's day. */
+export function normNetReminder(net: Fields): Reminder {
+  const text = (name: string) => firstFilled(net, name) as string | undefined;
+  const day = text('appointment_date') ?? '';
+  const time = text('appointment_time') ?? '';
+  const open = day < todayKey() ? 'expired' : 'active';
+  return {
+    id: net.id as string,
+    reminder_time: text('reminder_time') ?? reminderTime({ appointment_date: day, appointment_time: time }),
+    appointment_date: day,
+    appointment_time: time,
+    customer_id: text('customer_id'),
+    customer_name: text('customer_name'),
+    contact_name: text('contact_name'),
+    phone: text('phone'),
+    address: text('address'),
+    content: (net.content ?? text('note') ?? '') as string,
+    note: text('note'),
+    status: text('status') ?? 'pending',
+    effective_status: net.status === 'completed' ? 'completed' : open,
+    calendar_event_id: text('calendar_event_id'),
+    calendar_sync_status: text('calendar_sync_status') ?? 'not_synced',
+    created_at: text('created_at') ?? new Date().toISOString(),
+    updated_at: text('updated_at'),
+    created_by: text('created_by'),
+    owner_name: text('owner_name'),
+    created_by_name: text('created_by_name'),
+  };
+}

@@ -1,0 +1,148 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+
+import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
+import { setAppMode } from '@/core/session/connectionMode';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { sqliteFaults } from '@/platform/sqlite/index.node';
+import { addLocalCustomer } from '@/records/customers';
+
+import {
+  addLocalReminder,
+  deleteLocalReminder,
+  deleteLocalReminders,
+  getLocalReminders,
+  getReminders,
+  type NewReminder,
+  readReminders,
+  saveReminders,
+  updateExpiredReminders,
+  updateLocalReminder,
+  updateLocalReminderStatus,
+} from './reminders';
+
+const company = await companyForTests();
+
+const reminder = (day: string, more: Partial<NewReminder> = {}): NewReminder => ({
+  reminder_time: `${day}T09:30:00`,
+  appointment_date: day,
+  appointment_time: '09:30',
+  content: day,
+  status: 'pending',
+  effective_status: 'active',
+  calendar_sync_status: 'not_synced',
+  ...more,
+});
+
+beforeEach(() => {
+  for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+});
+afterEach(() => vi.useRealTimers());
+
+describe('on the phone', () => {
+  beforeEach(() => setAppMode('offline'));
+
+  it('lists by period and status, in the order of the appointments', async () => {
+    vi.useFakeTimers({ now: new Date(2026, 0, 31, 12), toFake: ['Date'] });
+    const days = [
+      '2026-03-03',
+      '2026-03-02',
+      '2026-02-07',
+      '2026-02-06',
+      '2026-02-01',
+      '2026-01-31',
+      '2026-01-30',
+    ];
+    for (const day of days) await addLocalReminder(reminder(day));
+    await addLocalReminder(reminder('2026-01-31', { appointment_time: '08:00', status: 'completed' }));
+    await updateExpiredReminders(todayKey());
+    const found = async (period?: string, status?: string) =>
+      (await getLocalReminders(period, status))
+        .map(({ appointment_date }) => appointment_date.slice(5))
+        .join(' ');
+    expect(await found('all', 'all')).toBe('01-30 01-31 01-31 02-01 02-06 02-07 03-02 03-03');
+    expect((await getLocalReminders('today'))[0]).toMatchObject({ appointment_time: '08:00' });
+    expect(await found('tomorrow')).toBe('02-01');
+    expect(await found('week', 'pending')).toBe('01-31 02-01 02-06');
+    expect(await found('month', 'pending')).toBe('01-31 02-01 02-06 02-07 03-02');
+    expect(await found('expired')).toBe('01-30');
+    expect(await found(undefined, 'expired')).toBe('01-30');
+    expect(await found(undefined, 'completed')).toBe('01-31');
+  });
+
+  it('an expired one that is moved to a day to come is announced again, a completed one is not', async () => {
+    const yesterday = todayKeyPlus(-1);
+    const [open, done] = [
+      await addLocalReminder(reminder(yesterday)),
+      await addLocalReminder(reminder(yesterday)),
+    ];
+    await updateLocalReminderStatus(done.id, 'completed');
+    await updateExpiredReminders(todayKey());
+    await updateLocalReminder(open.id, { note: '改期', content: undefined });
+    expect(await getLocalReminders('all', 'expired')).toMatchObject([
+      { id: open.id, note: '改期', content: yesterday },
+    ]);
+    await updateLocalReminder(done.id, { appointment_date: todayKeyPlus(1) });
+    // As a form sends it: with all that it was opened with.
+    await updateLocalReminder(open.id, { appointment_date: todayKeyPlus(1), effective_status: 'expired' });
+    await updateLocalReminder('unknown', { note: '' });
+    expect((await getReminders()).map(({ effective_status }) => effective_status).sort()).toEqual([
+      'active',
+      'completed',
+    ]);
+  });
+
+  it('are replaced all or none, and deleted by id', async () => {
+    const { id } = await addLocalReminder(reminder('2026-01-05'));
+    const restored = { ...reminder('2026-01-06'), id: 'a', created_at: '2026-01-01', created_by: '王磊' };
+    sqliteFaults.fail = (sql) => sql.startsWith('INSERT');
+    await expect(saveReminders([restored])).rejects.toThrow();
+    sqliteFaults.fail = null;
+    expect(await readReminders()).toMatchObject([{ id }]);
+    await saveReminders([restored, { ...restored, id: 'b' }, { ...restored, id: 'c' }]);
+    expect((await readReminders())[0]).toMatchObject({
+      id: 'a',
+      updated_at: '2026-01-01',
+      created_by: '王磊',
+    });
+    await deleteLocalReminder('a');
+    await deleteLocalReminders(['b']);
+    expect(await getReminders()).toMatchObject([{ id: 'c' }]);
+  });
+});
+
+describe('on the backend', () => {
+  beforeEach(() => signInOnPhone(company, '13900000006'));
+
+  it('are made, changed, completed and deleted', async () => {
+    const before = (await getReminders()).length;
+    const customer = await addLocalCustomer({ shop_sign_name: '昆仑酒店' });
+    const day = todayKeyPlus(1);
+    const { id } = await addLocalReminder(
+      reminder(day, { customer_id: customer.id, content: '', note: '带合同' }),
+    );
+    const find = async () => (await getLocalReminders('all', 'all')).find((one) => one.id === id);
+    expect(await find()).toMatchObject({
+      reminder_time: `${day} 09:30`,
+      customer_name: '昆仑酒店',
+      content: '带合同',
+      effective_status: 'active',
+    });
+    await updateLocalReminder(id, { appointment_date: todayKeyPlus(-1), appointment_time: '10:00' });
+    expect(await find()).toMatchObject({ appointment_time: '10:00', effective_status: 'expired' });
+    await updateLocalReminderStatus(id, 'completed');
+    expect(await find()).toMatchObject({ effective_status: 'completed' });
+    await saveReminders([]);
+    await deleteLocalReminder(id);
+    expect(await getReminders()).toHaveLength(before);
+  });
+
+  it('a refusal says why; what cannot be read is empty only for display', async () => {
+    await expect(updateLocalReminder('a/b', {})).rejects.toThrow('预约不存在');
+    expect(company.requests.at(-1)!.path).toBe('/api/v1/reminders/a%2Fb');
+    company.faults.answer('POST /api/v1/reminders', 200, { code: 500 });
+    await expect(addLocalReminder(reminder('2026-01-05'))).rejects.toThrow('创建预约失败（HTTP 200）');
+    company.faults.refuse('GET /api/v1/reminders');
+    expect(await getReminders()).toEqual([]);
+    await expect(readReminders()).rejects.toThrow('网络请求失败');
+  });
+});

@@ -1,0 +1,257 @@
+import { apiFetch } from '@/core/backend/apiClient';
+import type { ApiEnvelope } from '@/core/backend/envelope';
+import { todayKey, todayKeyPlus, toLocalDateKey } from '@/core/lib/dateKeys';
+import { makeId } from '@/core/lib/ids';
+import { isNetworkMode } from '@/core/session/connectionMode';
+import { insertRows, storeDatabase } from '@/core/storage/database';
+import type { SqlValue } from '@/platform/sqlite/types';
+import type { Fields } from '@/records/base/fields';
+import { acceptedData, query, RefusedError, sent } from '@/records/base/requests';
+import { presentId } from '@/records/queue';
+
+import { type NewReminder, normNetReminder, type Reminder, reminderTime } from './reminderTypes';
+
+/** Appointments with customers, in both editions: in the phone's own table offline, else on the backend. */
+export { type NewReminder, normNetReminder, type Reminder } from './reminderTypes';
+
+const COLUMNS = {
+  id: 'TEXT PRIMARY KEY',
+  reminder_time: 'TEXT NOT NULL',
+  appointment_date: 'TEXT NOT NULL',
+  appointment_time: 'TEXT NOT NULL',
+  customer_id: 'TEXT',
+  customer_name: 'TEXT',
+  contact_name: 'TEXT',
+  phone: 'TEXT',
+  address: 'TEXT',
+  content: 'TEXT NOT NULL',
+  note: 'TEXT',
+  status: "TEXT NOT NULL DEFAULT 'pending'",
+  effective_status: "TEXT NOT NULL DEFAULT 'active'",
+  calendar_event_id: 'TEXT',
+  calendar_sync_status: "TEXT NOT NULL DEFAULT 'not_synced'",
+  created_at: 'TEXT NOT NULL',
+  updated_at: 'TEXT',
+  created_by: 'TEXT',
+} as const;
+type Column = keyof typeof COLUMNS;
+const columns = Object.keys(COLUMNS) as Column[];
+/** Those that a change may name. */
+const CHANGEABLE = columns.slice(columns.indexOf('reminder_time'), columns.indexOf('created_at'));
+
+const database = storeDatabase('app.db', { reminders: { columns: COLUMNS } });
+
+const REMINDERS = '/api/v1/reminders';
+const reminderPath = (id: string) => `${REMINDERS}/${encodeURIComponent(id)}`;
+
+export async function initReminderTables(): Promise<void> {
+  await database.open();
+}
+
+/** What the backend refused or what never reached it is noted and reaches the caller. */
+async function write<Data>(
+  operation: string,
+  failure: string,
+  path: string,
+  ...request: Parameters<typeof sent>
+): Promise<Data | undefined> {
+  try {
+    return await acceptedData<Data>(await apiFetch(path, sent(...request)), failure);
+  } catch (error) {
+    console.error(`[${operation}]`, error);
+    throw error;
+  }
+}
+
+/** A day on which the period ends counts no more. The last one is the same day of the next month. */
+function periodCondition(period: string | undefined): [sql: string, ...values: string[]] | null {
+  const nextMonth = new Date();
+  nextMonth.setMonth(nextMonth.getMonth() + 1);
+  const within = 'appointment_date >= ? AND appointment_date < ?';
+  switch (period) {
+    case 'today':
+      return ['appointment_date = ?', todayKey()];
+    case 'tomorrow':
+      return ['appointment_date = ?', todayKeyPlus(1)];
+    case 'week':
+      return [within, todayKey(), todayKeyPlus(7)];
+    case 'month':
+      return [within, todayKey(), toLocalDateKey(nextMonth)];
+    case 'expired':
+      return ['appointment_date < ?', todayKey()];
+    default:
+      return null;
+  }
+}
+
+function statusCondition(status: string | undefined): [sql: string, ...values: string[]] | null {
+  if (!status || status === 'all') return null;
+  if (status === 'expired') return ["effective_status = 'expired'"];
+  if (status === 'completed') return ["(status = 'completed' OR effective_status = 'completed')"];
+  return ['status = ?', status];
+}
+
+async function listOnPhone(period?: string, status?: string): Promise<Reminder[]> {
+  const conditions = [statusCondition(status), periodCondition(period)].filter((one) => one !== null);
+  const where = conditions.length > 0 ? `WHERE ${conditions.map(([sql]) => sql).join(' AND ')}` : '';
+  return (await database.open()).all<Reminder>(
+    `SELECT * FROM reminders ${where} ORDER BY appointment_date, appointment_time`,
+    conditions.flatMap(([, ...values]) => values),
+  );
+}
+
+async function listOnBackend(period?: string, status?: string): Promise<Reminder[]> {
+  const answer = await apiFetch(`${REMINDERS}?${query({ period, status })}`);
+  const { code, msg, data } = await answer.json<ApiEnvelope<{ reminders?: Fields[] }>>();
+  if (code !== 200) throw new RefusedError(msg || `HTTP ${answer.status}`, answer.status);
+  return (data?.reminders ?? []).map(normNetReminder);
+}
+
+/**
+ * For display: in the network edition empty when they cannot be read. Periods: "today", "tomorrow", "week", "month" or
+ * "expired"; statuses: "pending", "completed" or "expired".
+ */
+export async function getLocalReminders(period?: string, status?: string): Promise<Reminder[]> {
+  if (!(await isNetworkMode())) return listOnPhone(period, status);
+  try {
+    return await listOnBackend(period, status);
+  } catch (error) {
+    console.warn('[getLocalReminders] network fallback error:', error);
+    return [];
+  }
+}
+
+export const getReminders = (): Promise<Reminder[]> => getLocalReminders();
+
+/** All of the edition's, strictly: what cannot be read is an error. For backups and merges. */
+export const readReminders = async (): Promise<Reminder[]> =>
+  (await isNetworkMode()) ? listOnBackend() : listOnPhone();
+
+/** Answers the stored reminder. */
+export async function addLocalReminder(reminder: NewReminder): Promise<Reminder> {
+  const added: Reminder = {
+    ...reminder,
+    id: makeId('reminder', 9),
+    created_at: new Date().toISOString(),
+  };
+  if (!(await isNetworkMode())) {
+    await insertRows(await database.open(), 'reminders', [
+      rowOf({ ...added, updated_at: null, created_by: null }),
+    ]);
+    return added;
+  }
+  const body = {
+    reminder_time: reminderTime(reminder),
+    customer_id: reminder.customer_id ? presentId(reminder.customer_id) : null,
+    content: reminder.content || reminder.note || '',
+  };
+  const data = await write<{ id?: string }>('addLocalReminder', '创建预约失败', REMINDERS, 'POST', body);
+  return { ...added, id: data?.id || added.id };
+}
+
+const OPTIONAL = columns.filter((column) => !COLUMNS[column].includes('NOT NULL'));
+
+/** Optional texts without a value are none. */
+const rowOf = (reminder: Reminder): Record<Column, SqlValue> =>
+  Object.fromEntries(
+    columns.map((column) => [
+      column,
+      OPTIONAL.includes(column) ? reminder[column] || null : (reminder[column] ?? null),
+    ]),
+  ) as Record<Column, SqlValue>;
+
+/** Fields without a value stay as they are. An id that is not stored changes nothing offline. */
+export async function updateLocalReminder(id: string, changes: Partial<Reminder>): Promise<void> {
+  if (await isNetworkMode()) {
+    const { appointment_date, content, note, status } = changes;
+    const reminder_time = appointment_date === undefined ? undefined : reminderTime(changes);
+    const body = { reminder_time, content, note, status };
+    await write('updateLocalReminder', '更新预约失败', reminderPath(id), 'PUT', body);
+    return;
+  }
+  await (
+    await database.open()
+  ).transaction(async (runner) => {
+    const [stored] = await runner.all<Reminder>('SELECT * FROM reminders WHERE id = ?', [id]);
+    if (!stored) return;
+    const next = afterChange(stored, changes);
+    await runner.run(
+      `UPDATE reminders SET ${CHANGEABLE.map((column) => `${column} = ?`).join(', ')}, updated_at = datetime('now')
+       WHERE id = ?`,
+      [...CHANGEABLE.map((column) => next[column] ?? null), id],
+    );
+  });
+}
+
+function afterChange(stored: Reminder, changes: Partial<Reminder>): Reminder {
+  const given = Object.entries(changes).filter(([, value]) => value != null);
+  const next: Reminder = { ...stored, ...Object.fromEntries(given) };
+  const isOpen = next.status !== 'completed' && next.effective_status !== 'completed';
+  // Moved to a day that is still to come it is to be announced again.
+  if (isOpen && changes.appointment_date && next.appointment_date >= todayKey()) {
+    next.effective_status = 'active';
+  }
+  return next;
+}
+
+/** Whether an open one has expired is found out by the next look at the days. */
+export async function updateLocalReminderStatus(id: string, status: string): Promise<void> {
+  if (await isNetworkMode()) {
+    await write('updateLocalReminderStatus', '更新预约状态失败', reminderPath(id), 'PUT', { status });
+    return;
+  }
+  await (
+    await database.open()
+  ).run("UPDATE reminders SET status = ?, effective_status = ?, updated_at = datetime('now') WHERE id = ?", [
+    status,
+    status === 'completed' ? status : 'active',
+    id,
+  ]);
+}
+
+export async function deleteLocalReminder(id: string): Promise<void> {
+  if (await isNetworkMode()) await write('deleteLocalReminder', '删除预约失败', reminderPath(id), 'DELETE');
+  else await deleteOnPhone([id]);
+}
+
+export async function deleteLocalReminders(ids: readonly string[]): Promise<void> {
+  if (ids.length === 0) return;
+  if (!(await isNetworkMode())) return deleteOnPhone(ids);
+  for (const id of ids) await deleteLocalReminder(id);
+}
+
+/** The ids go as one value: a statement takes only so many. */
+async function deleteOnPhone(ids: readonly string[]): Promise<void> {
+  const among = 'IN (SELECT value FROM json_each(?))';
+  await (await database.open()).run(`DELETE FROM reminders WHERE id ${among}`, [JSON.stringify(ids)]);
+}
+
+/** Replaces all reminders of the phone; the backend's are not replaced. */
+export async function saveLocalReminders(reminders: readonly Reminder[]): Promise<void> {
+  if (await isNetworkMode()) return;
+  const rows = reminders.map((reminder) =>
+    rowOf({
+      ...reminder,
+      calendar_sync_status: reminder.calendar_sync_status || 'not_synced',
+      updated_at: reminder.updated_at || reminder.created_at,
+    }),
+  );
+  await database.replaceAll('reminders', rows, 'INSERT OR REPLACE');
+}
+
+export const saveReminders = saveLocalReminders;
+
+/** Marks what was still open before this day. The backend's reminders are judged whenever they are read. */
+export async function updateExpiredReminders(dayKey: string): Promise<void> {
+  if (await isNetworkMode()) return;
+  await (
+    await database.open()
+  ).run(
+    `UPDATE reminders SET effective_status = 'expired'
+     WHERE appointment_date < ? AND status <> 'completed' AND effective_status <> 'completed'`,
+    [dayKey],
+  );
+}
+
+/** For wipes, in either edition. */
+export const clearRemindersOnPhone = (): Promise<void> => database.replaceAll('reminders', []);

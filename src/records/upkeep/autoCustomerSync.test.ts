@@ -1,0 +1,70 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { storedEntries } from '@/platform/keyValue/index.node';
+import { addLocalCustomer } from '@/records/customers';
+import { pushPendingLeadOp } from '@/records/leads/pendingQueue';
+import { registerToastListener } from '@/ui/feedback/toast';
+
+import { runAutoCustomerSync } from './autoCustomerSync';
+
+const company = await companyForTests();
+const toasts: unknown[] = [];
+registerToastListener(({ title, text, duration }) => void toasts.push({ title, text, duration }));
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  toasts.length = 0;
+  await signInOnPhone(company, '13900000005');
+});
+
+async function queue(...names: string[]) {
+  await company.offline();
+  for (const name of names) await addLocalCustomer({ shop_sign_name: name });
+  await company.online();
+}
+
+it('sends customers before leads and says how many arrived', async () => {
+  await queue('甲', '乙');
+  await pushPendingLeadOp({ op: 'update', id: 'a', payload: { phone: '1' }, createdAt: '' });
+  company.faults.answer('PUT /api/v1/leads/a', 200, { code: 200 });
+  const before = company.requests.length;
+  const [result, second] = await Promise.all([runAutoCustomerSync(true), runAutoCustomerSync(true)]);
+  expect(result).toEqual({ done: 3, failed: 0 });
+  expect(second).toBeNull();
+  expect(company.requests.slice(before).map(({ path }) => path)).toEqual([
+    '/api/v1/customers',
+    '/api/v1/customers',
+    '/api/v1/leads/a',
+  ]);
+  expect(toasts).toEqual([{ title: '离线数据已同步', text: '成功补传 3 条', duration: 2500 }]);
+});
+
+it('says what is tried again later, and nothing when nothing arrived', async () => {
+  await queue('丙', '丁');
+  company.faults.refuse('POST /api/v1/customers');
+  expect(await runAutoCustomerSync(true)).toEqual({ done: 0, failed: 2 });
+  expect(toasts).toEqual([]);
+  company.faults.clear();
+  company.faults.refuse('POST /api/v1/customers', 1);
+  expect(await runAutoCustomerSync(true)).toEqual({ done: 1, failed: 1 });
+  expect(toasts).toMatchObject([{ text: '成功补传 1 条，1 条稍后重试' }]);
+});
+
+it('runs at most once a minute unless forced, and only for the signed-in network edition', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
+  try {
+    expect(await runAutoCustomerSync()).toEqual({ done: 0, failed: 0 });
+    vi.setSystemTime(Date.now() + 59_999);
+    expect(await runAutoCustomerSync()).toBeNull();
+    vi.setSystemTime(Date.now() + 1);
+    await setAppMode('offline');
+    expect(await runAutoCustomerSync()).toBeNull();
+    storedEntries.delete('app_mode');
+    expect(await runAutoCustomerSync()).toBeNull();
+    expect(await runAutoCustomerSync(true)).toEqual({ done: 0, failed: 0 });
+  } finally {
+    vi.useRealTimers();
+  }
+});

@@ -1,0 +1,57 @@
+import { getAppMode } from '@/core/session/connectionMode';
+import { isNetLoggedIn } from '@/core/session/netToken';
+import { flushPendingCustomerOps } from '@/records/customers';
+import { flushPendingLeadOps } from '@/records/leads';
+import { showToast } from '@/ui/feedback/toast';
+// They run the steps that wait with new customers and leads.
+import '@/records/reminders';
+import '@/records/files/customerFiles';
+import '@/records/customers';
+import '@/records/leads';
+import '@/records/leads';
+import '@/records/photos';
+import '@/records/customers';
+
+/** Unforced runs begin at least this far apart. */
+const GAP_MS = 60_000;
+const TOAST_MS = 2500;
+
+let running = false;
+let lastStart = 0;
+
+export interface SyncResult {
+  /** Changes that the backend has accepted. */
+  done: number;
+  /** Changes that stay queued. */
+  failed: number;
+}
+
+/** Sends what waits for the network. Null when no run took place; never fails. */
+export async function runAutoCustomerSync(force = false): Promise<SyncResult | null> {
+  const now = Date.now();
+  if (running || (!force && now - lastStart < GAP_MS)) return null;
+  running = true;
+  lastStart = now;
+  try {
+    if (!(await isNetLoggedIn()) || (await getAppMode()) !== 'network') return null;
+    const customers = await flushPendingCustomerOps();
+    const leads = await flushPendingLeadOps();
+    const done = customers.done + leads.done;
+    const failed = customers.failed + leads.failed;
+    if (done > 0) {
+      const later = failed > 0 ? `，${failed} 条稍后重试` : '';
+      showToast({
+        kind: 'success',
+        title: '离线数据已同步',
+        text: `成功补传 ${done} 条${later}`,
+        duration: TOAST_MS,
+      });
+    }
+    return { done, failed };
+  } catch (error) {
+    console.warn('[autoCustomerSync] failed:', error instanceof Error ? error.message : error);
+    return null;
+  } finally {
+    running = false;
+  }
+}

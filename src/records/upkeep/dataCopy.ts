@@ -1,0 +1,122 @@
+import { NoAnswerError } from '@/core/backend/apiClient';
+import { type Fields, firstFilled } from '@/records/base/fields';
+import type { Lead } from '@/records/base/leadTypes';
+import { timeOf } from '@/records/base/times';
+import type { Customer } from '@/records/base/types';
+import { isOffline, readCustomerList, readLocalCustomersRaw, saveLocalCustomers } from '@/records/customers';
+import { type FuelRecord, readFuelRecords, saveFuelRecords } from '@/records/driving';
+import { readLocalOutcallCustomers, saveLocalOutcallCustomers } from '@/records/leads';
+import { readReminders, type Reminder, saveReminders } from '@/records/reminders';
+
+/** Chosen kinds of records as one plain object, and the way back to the phone. */
+interface Lists {
+  customers: Customer[];
+  /** Telephone leads. */
+  outcall: Lead[];
+  reminders: Reminder[];
+  /** Driving costs. */
+  fuel: FuelRecord[];
+}
+
+export type DataKind = keyof Lists;
+
+export interface DataCopy extends Partial<Lists> {
+  version: string;
+  /** ISO time. */
+  exportTime: string;
+}
+
+async function readCustomers(): Promise<Customer[]> {
+  if (await isOffline()) return readLocalCustomersRaw();
+  const { customers, isWhole } = await readCustomerList();
+  if (!isWhole) throw new NoAnswerError();
+  return customers;
+}
+
+/** Reads are strict: what cannot be read must not be taken for empty. */
+const STORES: {
+  [Kind in DataKind]: { read(): Promise<Lists[Kind]>; save(list: Lists[Kind]): Promise<void> };
+} = {
+  customers: { read: readCustomers, save: saveLocalCustomers },
+  outcall: { read: readLocalOutcallCustomers, save: saveLocalOutcallCustomers },
+  reminders: { read: readReminders, save: saveReminders },
+  fuel: { read: readFuelRecords, save: saveFuelRecords },
+};
+const KINDS = Object.keys(STORES) as DataKind[];
+
+/** The records of the present edition. */
+export async function exportData(wanted: readonly (DataKind | 'all')[]): Promise<DataCopy> {
+  const copy: DataCopy = { version: '2.0.0', exportTime: new Date().toISOString() };
+  for (const kind of KINDS) {
+    if (wanted.includes('all') || wanted.includes(kind)) {
+      Object.assign(copy, { [kind]: await STORES[kind].read() });
+    }
+  }
+  return copy;
+}
+
+/** The customers, leads and reminders that this person has made. */
+export async function filterDataByCreator(name: string): Promise<DataCopy> {
+  const copy = await exportData(['customers', 'outcall', 'reminders']);
+  const isTheirs = ({ created_by }: { created_by?: unknown }) => created_by === name;
+  return {
+    ...copy,
+    customers: copy.customers?.filter(isTheirs),
+    outcall: copy.outcall?.filter(isTheirs),
+    reminders: copy.reminders?.filter(isTheirs),
+  };
+}
+
+/** SQLite writes the UTC time without saying so. */
+const SQLITE_TIME = /^(\d{4}-\d\d-\d\d) (\d\d:\d\d:\d\d)$/;
+
+const changedAt = (record: Fields): number => {
+  const time = firstFilled(record, 'updated_at', 'updatedAt', 'created_at', 'createdAt');
+  return timeOf(typeof time === 'string' ? time.replace(SQLITE_TIME, '$1T$2Z') : time);
+};
+
+type Outcome = 'added' | 'updated' | 'unchanged' | 'skipped';
+export type ImportCounts = Record<Outcome, number>;
+
+/** Of two records with one id the newer one stays; "append" only adds. */
+function outcomeOf(record: Fields, present: Fields | undefined, mode?: string): Outcome {
+  if (!record.id) return 'skipped';
+  if (!present) return 'added';
+  if (mode === 'append') return 'skipped';
+  return changedAt(record) > changedAt(present) ? 'updated' : 'unchanged';
+}
+
+async function importList(kind: DataKind, incoming: readonly Fields[], mode?: string): Promise<ImportCounts> {
+  const counts: ImportCounts = { added: 0, updated: 0, unchanged: 0, skipped: 0 };
+  const { read, save } = STORES[kind] as { read(): Promise<Fields[]>; save(list: Fields[]): Promise<void> };
+  const local = mode === 'overwrite' ? [] : await read();
+  const records = new Map(local.map((record) => [String(record.id), record]));
+  for (const record of incoming) {
+    const id = String(record.id);
+    const outcome = outcomeOf(record, records.get(id), mode);
+    if (outcome === 'added' || outcome === 'updated') records.set(id, record);
+    counts[outcome]++;
+  }
+  await save([...records.values()]);
+  return counts;
+}
+
+/**
+ * Into the phone's own lists: "overwrite" replaces each one that the copy holds, "append" only adds to it, anything
+ * else merges. In the network edition records live elsewhere, and all are skipped.
+ */
+export async function importData(
+  copy: Partial<DataCopy>,
+  mode?: string,
+): Promise<Partial<Record<DataKind, ImportCounts>>> {
+  const isHere = await isOffline();
+  const result: Partial<Record<DataKind, ImportCounts>> = {};
+  for (const kind of KINDS) {
+    const incoming: unknown = copy[kind];
+    if (!Array.isArray(incoming)) continue;
+    result[kind] = isHere
+      ? await importList(kind, incoming as Fields[], mode)
+      : { added: 0, updated: 0, unchanged: 0, skipped: incoming.length };
+  }
+  return result;
+}

@@ -1,0 +1,93 @@
+import { getAppMode } from '@/core/session/connectionMode';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { keyValue } from '@/platform/keyValue';
+import { notifications } from '@/platform/notifications';
+import { clearLocalCustomers, saveLocalVisits } from '@/records/customers';
+import { clearDeletedOnPhone, putDriversOnPhone, putRecordsOnPhone } from '@/records/driving';
+import { removeUnusedFiles } from '@/records/files/keptFiles';
+import { clearLeadsOnPhone } from '@/records/leads';
+import { getDB } from '@/records/older/legacyDatabase';
+import { clearRemindersOnPhone } from '@/records/reminders';
+
+/**
+ * The one way to empty what the phone holds. Every store has its line here, in either edition alike: a wipe must also
+ * reach what no screen has opened since the start. Changes that wait for the backend are in no line.
+ */
+const EMPTY = {
+  /** Drafts of the network edition included. */
+  customers: async () => {
+    await clearLocalCustomers();
+    await removeEntries('customer_draft');
+    await cancelNotifications('renewal_', 'contract_expiry_');
+  },
+  /** Bills and contracts, and photos of customers that are gone. */
+  customerFiles: async () => {
+    await removeEntries('customer_bills_', 'customer_contracts_');
+    await removeUnusedFiles();
+  },
+  /** The table that lists and statistics read. */
+  visits: () => saveLocalVisits([]),
+  /** Each customer's own list, and that of an older version. */
+  customerVisits: () => removeEntries('local_visits_', 'local_all_visits'),
+  /** Customers, visits and check-ins of the offline edition's beginnings. */
+  olderRecords: () =>
+    removeEntries('offline_customers', 'offline_deleted_customers', 'offline_visits', 'offline_checkins'),
+  /** With their follow-ups. */
+  leads: clearLeadsOnPhone,
+  drivingCosts: () => putRecordsOnPhone([]),
+  deletedDrivingCosts: clearDeletedOnPhone,
+  drivers: () => putDriversOnPhone([]),
+  reminders: async () => {
+    await clearRemindersOnPhone();
+    await cancelNotifications('reminder_');
+  },
+  legacyRecords: emptyLegacyTables,
+} satisfies Record<string, () => Promise<void>>;
+
+export type LocalData = keyof typeof EMPTY;
+
+/** Empties what is named, in that order. Fails at the first that could not be emptied; those before it are empty. */
+export async function wipeLocalData(...data: LocalData[]): Promise<void> {
+  try {
+    for (const name of data) await EMPTY[name]();
+  } finally {
+    resetMemoryCaches();
+  }
+}
+
+/** "清除所有数据" of the backup and query screens. The network edition's costs are not on the phone. */
+export async function clearAllLocalData() {
+  const isOffline = (await getAppMode()) === 'offline';
+  await wipeLocalData('customers', 'visits', ...(isOffline ? (['drivingCosts', 'drivers'] as const) : []));
+  return { customers: 0, visits: 0, fuelRecords: 0, drivers: 0 };
+}
+
+const LEGACY_TABLES = [
+  'customers',
+  'call_records',
+  'check_in_records',
+  'driving_records',
+  'follow_up_reminders',
+];
+
+/** A table that was never made is as good as empty. */
+async function emptyLegacyTables(): Promise<void> {
+  const database = await getDB();
+  const made = await database.all<{ name: string }>("SELECT name FROM sqlite_master WHERE type = 'table'");
+  const present = LEGACY_TABLES.filter((table) => made.some(({ name }) => name === table));
+  await database.transaction(async (runner) => {
+    for (const table of present) await runner.run(`DELETE FROM ${table}`);
+  });
+}
+
+/** Key-value entries whose names begin so. */
+async function removeEntries(...beginnings: string[]): Promise<void> {
+  const keys = (await keyValue.keys()).filter((key) => beginnings.some((text) => key.startsWith(text)));
+  if (keys.length > 0) await keyValue.removeMany(keys);
+}
+
+async function cancelNotifications(...beginnings: string[]): Promise<void> {
+  for (const { id } of await notifications.scheduled()) {
+    if (beginnings.some((text) => id.startsWith(text))) await notifications.cancel(id);
+  }
+}

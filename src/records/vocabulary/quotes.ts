@@ -1,0 +1,25 @@
+import { type Fields, firstPresent, trimmedText } from '@/records/base/fields';
+
+/** Prices come as numbers or as typed text such as "0.42元"; only those above zero are prices. */
+function readPrice(value: unknown): number | null {
+  const price = Number(trimmedText(value).replace(/[^\d.-]/g, ''));
+  return price > 0 ? price : null;
+}
+
+function firstPrice(record: Fields, ...names: string[]): number | null {
+  for (const name of names) {
+    const price = readPrice(record[name]);
+    if (price !== null) return price;
+  }
+  return null;
+}
+
+const TIME_OF_USE_MODE = /峰平谷|峰谷|分时|tou|peak/i;
+
+/** The one price that stands for a lead's or customer's quote; null when there is none. */
+export function getLeadQuotePrice(record: Fields): number | null {
+  const timeOfUse = firstPrice(record, 'flat_price', 'peak_price', 'valley_price');
+  const mode = trimmedText(firstPresent(record, 'price_mode', 'pricing_mode'));
+  if (TIME_OF_USE_MODE.test(mode)) return timeOfUse;
+  return firstPrice(record, 'fixed_price', 'contract_price') ?? timeOfUse;
+}

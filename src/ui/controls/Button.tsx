@@ -1,0 +1,176 @@
+import { useState } from 'react';
+import { ActivityIndicator, StyleSheet, View, type ViewStyle } from 'react-native';
+
+import { Icon, type IconName } from '../basics/Icon';
+import { Text } from '../basics/Text';
+import { colors, type Hue, hues, iconSize, radius, shadow, space, type Tone, TOUCH } from '../basics/theme';
+import { Touchable } from '../basics/Touchable';
+
+export type ButtonKind = 'filled' | 'outline' | 'soft' | 'text';
+
+export type ButtonProps = {
+  label: string;
+  /** A promise shows the button busy until it has settled. */
+  onPress?: () => unknown;
+  /** *filled* once a view. */
+  kind?: ButtonKind;
+  tone?: Tone;
+  icon?: IconName;
+  busy?: boolean;
+  disabled?: boolean;
+  /** Lower, for cards and rows. */
+  small?: boolean;
+  /** Takes an equal share of its row. */
+  grow?: boolean;
+  testID?: string;
+};
+
+const SMALL_HEIGHT = 36;
+const smallHitSlop = (TOUCH - SMALL_HEIGHT) / 2;
+
+export function Button({
+  label,
+  onPress,
+  kind = 'filled',
+  tone = 'primary',
+  icon,
+  busy,
+  disabled,
+  small,
+  grow,
+  testID,
+}: ButtonProps) {
+  const [working, setWorking] = useState(false);
+  const waits = busy || working;
+  const { ground, text } = look(kind, hues[tone], disabled);
+  return (
+    <Touchable
+      testID={testID}
+      onPress={onPress}
+      onBusy={setWorking}
+      disabled={disabled || waits}
+      aria-busy={waits}
+      aria-label={label}
+      hitSlop={small ? smallHitSlop : undefined}
+      style={[
+        styles.button,
+        small && styles.small,
+        kind === 'text' && styles.text,
+        grow && styles.grow,
+        ground,
+      ]}
+    >
+      <View style={[styles.content, waits && styles.away]}>
+        {icon && <Icon name={icon} size={small ? iconSize.row - 2 : iconSize.row} color={text} />}
+        <Text
+          variant={small ? 'body' : 'emphasis'}
+          strong
+          color={text}
+          numberOfLines={1}
+          style={styles.label}
+        >
+          {label}
+        </Text>
+      </View>
+      {waits && <ActivityIndicator color={text} style={StyleSheet.absoluteFill} />}
+    </Touchable>
+  );
+}
+
+function look(kind: ButtonKind, hue: Hue, disabled?: boolean): { ground: ViewStyle; text: string } {
+  const strong = disabled ? colors.disabled : hue.strong;
+  switch (kind) {
+    case 'filled':
+      return { ground: { backgroundColor: strong }, text: colors.onStrong };
+    case 'outline':
+      return {
+        ground: {
+          backgroundColor: colors.surface,
+          borderWidth: 1,
+          borderColor: disabled ? colors.border : hue.strong,
+        },
+        text: strong,
+      };
+    case 'soft':
+      return { ground: { backgroundColor: disabled ? hues.neutral.tint : hue.tint }, text: strong };
+    case 'text':
+      return { ground: {}, text: strong };
+  }
+}
+
+export type IconButtonProps = {
+  icon: IconName;
+  /** Read out, and shown nowhere. */
+  label: string;
+  onPress?: () => unknown;
+  onLongPress?: () => void;
+  /** *plain*: the icon alone; *soft*: on the tone's tint; *floating*: white with a shadow, over maps and pictures. */
+  kind?: 'plain' | 'soft' | 'floating';
+  tone?: Tone;
+  color?: string;
+  size?: number;
+  busy?: boolean;
+  disabled?: boolean;
+};
+
+export function IconButton({
+  icon,
+  label,
+  onPress,
+  onLongPress,
+  kind = 'plain',
+  tone = 'neutral',
+  color,
+  size = iconSize.button,
+  busy,
+  disabled,
+}: IconButtonProps) {
+  const [working, setWorking] = useState(false);
+  const waits = busy || working;
+  const iconColor = disabled ? colors.disabled : (color ?? hues[tone].strong);
+  return (
+    <Touchable
+      onPress={onPress}
+      onLongPress={onLongPress}
+      onBusy={setWorking}
+      disabled={disabled || waits}
+      aria-busy={waits}
+      aria-label={label}
+      style={[
+        styles.round,
+        kind === 'soft' && { backgroundColor: hues[tone].tint },
+        kind === 'floating' && styles.floating,
+      ]}
+    >
+      {waits ? (
+        <ActivityIndicator size="small" color={iconColor} />
+      ) : (
+        <Icon name={icon} size={size} color={iconColor} />
+      )}
+    </Touchable>
+  );
+}
+
+const styles = StyleSheet.create({
+  button: {
+    minHeight: 48,
+    paddingHorizontal: space.l,
+    borderRadius: radius.field,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  small: { minHeight: SMALL_HEIGHT, paddingHorizontal: space.m },
+  text: { paddingHorizontal: space.s },
+  grow: { flex: 1 },
+  content: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: space.s },
+  label: { flexShrink: 1 },
+  away: { opacity: 0 },
+  round: {
+    width: TOUCH,
+    height: TOUCH,
+    borderRadius: TOUCH / 2,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  floating: { backgroundColor: colors.surface, ...shadow.float },
+});

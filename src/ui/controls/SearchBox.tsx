@@ -1,0 +1,215 @@
+import { useEffect, useRef, useState } from 'react';
+import { StyleSheet, TextInput, View } from 'react-native';
+
+import { dismissKeyboard, onKeyboard } from '@/platform/keyboard';
+
+import { Icon } from '../basics/Icon';
+import { Text } from '../basics/Text';
+import { colors, hues, inputText, MAX_FONT_SCALE, radius, shadow, space, TOUCH } from '../basics/theme';
+import { Touchable } from '../basics/Touchable';
+import { IconButton } from './Button';
+import { Chip } from './chips';
+
+export type SearchBoxProps = {
+  value: string;
+  /** Narrows a list with every letter where there is no `onSubmit`. */
+  onChange: (text: string) => void;
+  /** The key of the keyboard, the button, or an entry of the history. */
+  onSubmit?: (text: string) => unknown;
+  placeholder?: string;
+  /** Text of the button at the right: "搜索". */
+  button?: string;
+  history?: {
+    entries: string[];
+    look?: 'list' | 'chips';
+    onClear?: () => void;
+    /** In place of `onSubmit`, for an entry of the history. */
+    onChoose?: (entry: string) => unknown;
+  };
+  /** Over a map. */
+  floating?: boolean;
+  /** The top row of an option list: a line below in place of the frame. */
+  inList?: boolean;
+  autoFocus?: boolean;
+};
+
+/** A press on the history takes the focus first: the list waits for it to be taken. */
+const BLUR_GRACE_MS = 200;
+
+export function SearchBox({
+  value,
+  onChange,
+  onSubmit,
+  placeholder = '搜索',
+  button,
+  history,
+  floating,
+  inList,
+  autoFocus,
+}: SearchBoxProps) {
+  const [focused, setFocused] = useState(false);
+  const leaving = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const leave = (after = 0) => {
+    clearTimeout(leaving.current);
+    leaving.current = setTimeout(() => setFocused(false), after);
+  };
+  useEffect(() => {
+    // The back button takes the keyboard away and leaves the field its focus.
+    const stop = onKeyboard(({ visible }) => !visible && leave(BLUR_GRACE_MS));
+    return () => {
+      stop();
+      clearTimeout(leaving.current);
+    };
+  }, []);
+  const submit = (text: string, search = onSubmit) => {
+    dismissKeyboard();
+    leave();
+    return search?.(text);
+  };
+  const choose = (entry: string) => {
+    onChange(entry);
+    void submit(entry, history?.onChoose);
+  };
+  const entries = history?.entries ?? [];
+  return (
+    <View style={styles.wrapper}>
+      <View
+        style={[styles.box, focused && styles.focused, floating && styles.floating, inList && styles.inList]}
+      >
+        <Icon name="magnifying-glass" color={colors.textMuted} />
+        <TextInput
+          value={value}
+          onChangeText={onChange}
+          onSubmitEditing={() => void submit(value)}
+          onFocus={() => {
+            clearTimeout(leaving.current);
+            setFocused(true);
+          }}
+          onBlur={() => leave(BLUR_GRACE_MS)}
+          placeholder={placeholder}
+          placeholderTextColor={colors.textMuted}
+          aria-label={placeholder}
+          role="searchbox"
+          returnKeyType="search"
+          maxFontSizeMultiplier={MAX_FONT_SCALE}
+          autoFocus={autoFocus}
+          style={styles.input}
+        />
+        {!!value && (
+          <IconButton
+            icon="circle-xmark"
+            label="清空"
+            color={colors.disabled}
+            size={18}
+            onPress={() => onChange('')}
+          />
+        )}
+        {!!button && (
+          <Touchable onPress={() => submit(value)} style={styles.button}>
+            <Text variant="emphasis" color={hues.primary.strong}>
+              {button}
+            </Text>
+          </Touchable>
+        )}
+      </View>
+      {history?.look === 'chips' && !!entries.length && (
+        <View style={styles.chips}>
+          {entries.map((entry) => (
+            <Chip key={entry} label={entry} onPress={() => choose(entry)} />
+          ))}
+        </View>
+      )}
+      {history && history.look !== 'chips' && focused && !!entries.length && (
+        <HistoryList entries={entries} onChoose={choose} onClear={history.onClear} />
+      )}
+    </View>
+  );
+}
+
+type HistoryListProps = { entries: string[]; onChoose: (entry: string) => void; onClear?: () => void };
+
+function HistoryList({ entries, onChoose, onClear }: HistoryListProps) {
+  return (
+    <View style={styles.list}>
+      <View style={styles.listHead}>
+        <Text variant="small" color={colors.textMuted}>
+          搜索历史
+        </Text>
+        {onClear && (
+          <Touchable onPress={onClear} aria-label="清空搜索历史" style={styles.clear}>
+            <Text variant="small" color={hues.primary.strong}>
+              清空
+            </Text>
+          </Touchable>
+        )}
+      </View>
+      {entries.map((entry) => (
+        <Touchable key={entry} onPress={() => onChoose(entry)} style={styles.entry}>
+          <Icon name="clock-rotate-left" size={14} color={colors.disabled} />
+          <Text numberOfLines={1} style={styles.entryText}>
+            {entry}
+          </Text>
+        </Touchable>
+      ))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  wrapper: { gap: space.s, zIndex: 1 },
+  box: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    // Also while the cross is in it.
+    height: TOUCH,
+    paddingLeft: space.m,
+    backgroundColor: colors.surface,
+    borderWidth: 1,
+    borderColor: colors.border,
+    borderRadius: radius.field,
+  },
+  focused: { borderColor: hues.primary.bright },
+  floating: { borderColor: colors.surface, ...shadow.float },
+  inList: { borderRadius: 0, borderColor: colors.surface, borderBottomColor: colors.border },
+  input: {
+    ...inputText,
+    flex: 1,
+    minWidth: 0,
+    minHeight: TOUCH - 2,
+    paddingHorizontal: space.s,
+    paddingVertical: 0,
+  },
+  button: {
+    minHeight: TOUCH - 2,
+    paddingHorizontal: space.m,
+    justifyContent: 'center',
+    borderLeftWidth: 1,
+    borderLeftColor: colors.border,
+  },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.s },
+  list: {
+    position: 'absolute',
+    top: TOUCH + space.xs,
+    left: 0,
+    right: 0,
+    paddingVertical: space.xs,
+    backgroundColor: colors.surface,
+    borderRadius: radius.field,
+    ...shadow.float,
+  },
+  listHead: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    paddingLeft: space.m,
+  },
+  clear: { minHeight: TOUCH, minWidth: TOUCH, paddingHorizontal: space.m, justifyContent: 'center' },
+  entry: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.m,
+    minHeight: TOUCH,
+    paddingHorizontal: space.m,
+  },
+  entryText: { flex: 1 },
+});

@@ -1,0 +1,202 @@
+import { type ReactNode, type Ref, useState } from 'react';
+import {
+  type StyleProp,
+  StyleSheet,
+  TextInput,
+  type TextInputProps,
+  type TextStyle,
+  View,
+  type ViewStyle,
+} from 'react-native';
+
+import { Text } from '../basics/Text';
+import { colors, hues, inputText, MAX_FONT_SCALE, radius, space, textStyles, TOUCH } from '../basics/theme';
+import { IconButton } from './Button';
+
+/** The keypad a field asks for. */
+const keypads = {
+  text: {},
+  phone: { keyboardType: 'phone-pad', maxLength: 11 },
+  integer: { keyboardType: 'number-pad' },
+  decimal: { keyboardType: 'decimal-pad' },
+  password: { autoCapitalize: 'none', autoCorrect: false },
+} as const satisfies Record<string, TextInputProps>;
+
+export type TextFieldProps = Omit<TextInputProps, 'style'> & {
+  ref?: Ref<TextInput>;
+  label?: string;
+  required?: boolean;
+  /** Inside the field at the right: "元/度". */
+  unit?: string;
+  /** A muted line below. */
+  hint?: string;
+  /** Takes the hint's place, in red. */
+  error?: string | null;
+  /** The most characters, counted below. */
+  counter?: number;
+  /** Height in lines, from two on. */
+  lines?: number;
+  keypad?: keyof typeof keypads;
+  /** Inside the field, at its ends. */
+  left?: ReactNode;
+  right?: ReactNode;
+  style?: StyleProp<TextStyle>;
+  wrapperStyle?: StyleProp<ViewStyle>;
+};
+
+export function TextField({
+  label,
+  required,
+  unit,
+  hint,
+  error,
+  counter,
+  lines = 1,
+  keypad = 'text',
+  left,
+  right,
+  style,
+  wrapperStyle,
+  editable = true,
+  value,
+  onFocus,
+  onBlur,
+  ...props
+}: TextFieldProps) {
+  const [focused, setFocused] = useState(false);
+  return (
+    <View style={[styles.wrapper, wrapperStyle]}>
+      {!!label && <FieldLabel label={label} required={required} />}
+      <View
+        style={[
+          styles.box,
+          !editable && styles.locked,
+          focused && styles.focused,
+          !!error && styles.wrong,
+          lines > 1 && styles.tall,
+        ]}
+      >
+        {left}
+        <TextInput
+          aria-label={label ?? props.placeholder}
+          placeholderTextColor={colors.textMuted}
+          maxFontSizeMultiplier={MAX_FONT_SCALE}
+          maxLength={counter}
+          multiline={lines > 1}
+          {...keypads[keypad]}
+          {...props}
+          value={value}
+          editable={editable}
+          onFocus={(event) => {
+            setFocused(true);
+            onFocus?.(event);
+          }}
+          onBlur={(event) => {
+            setFocused(false);
+            onBlur?.(event);
+          }}
+          style={[
+            styles.input,
+            lines > 1 && [styles.multiline, { minHeight: lines * textStyles.field.lineHeight + 2 * space.m }],
+            !editable && styles.lockedText,
+            style,
+          ]}
+        />
+        {!!unit && (
+          <Text color={colors.textMuted} style={styles.unit}>
+            {unit}
+          </Text>
+        )}
+        {right}
+      </View>
+      {(!!error || !!hint || !!counter) && (
+        <View style={styles.below}>
+          <Text
+            variant="small"
+            color={error ? hues.danger.strong : colors.textMuted}
+            style={styles.hint}
+            role={error ? 'alert' : undefined}
+          >
+            {error || hint}
+          </Text>
+          {!!counter && (
+            <Text variant="small" color={colors.textMuted}>
+              {value?.length ?? 0}/{counter}
+            </Text>
+          )}
+        </View>
+      )}
+    </View>
+  );
+}
+
+/** The line above a field of any kind. */
+export function FieldLabel({ label, required }: { label: string; required?: boolean }) {
+  return (
+    <Text variant="small" color={colors.textSecondary}>
+      {label}
+      {required && (
+        <Text variant="small" color={hues.danger.strong}>
+          {' *'}
+        </Text>
+      )}
+    </Text>
+  );
+}
+
+/** The frame of a field of any kind. */
+export const fieldBox: ViewStyle = {
+  flexDirection: 'row',
+  alignItems: 'center',
+  minHeight: 48,
+  backgroundColor: colors.surface,
+  borderWidth: 1,
+  borderColor: colors.border,
+  borderRadius: radius.field,
+};
+
+export type PasswordInputProps = Omit<TextFieldProps, 'right' | 'lines'> & { iconColor?: string };
+
+/** A field that hides its text until the eye is pressed. */
+export function PasswordInput({ iconColor = colors.textMuted, ...props }: PasswordInputProps) {
+  const [shown, setShown] = useState(false);
+  return (
+    <TextField
+      keypad="password"
+      autoComplete="current-password"
+      {...props}
+      secureTextEntry={!shown}
+      right={
+        <IconButton
+          icon={shown ? 'eye-slash' : 'eye'}
+          label={shown ? '隐藏密码' : '显示密码'}
+          color={iconColor}
+          size={18}
+          onPress={() => setShown(!shown)}
+        />
+      }
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  wrapper: { gap: 6 },
+  box: fieldBox,
+  focused: { borderColor: hues.primary.bright },
+  wrong: { borderColor: hues.danger.bright },
+  locked: { backgroundColor: colors.page },
+  lockedText: { color: colors.textSecondary },
+  tall: { alignItems: 'flex-start' },
+  input: {
+    ...inputText,
+    flex: 1,
+    minWidth: 0,
+    minHeight: TOUCH,
+    paddingHorizontal: space.m,
+    paddingVertical: 0,
+  },
+  multiline: { paddingVertical: space.m, textAlignVertical: 'top' },
+  unit: { paddingRight: space.m },
+  below: { flexDirection: 'row', gap: space.m },
+  hint: { flex: 1 },
+});

@@ -1,0 +1,176 @@
+import { ScrollView, StyleSheet, View } from 'react-native';
+
+import { Dot } from '../basics/badges';
+import { Icon, type IconName } from '../basics/Icon';
+import { Text } from '../basics/Text';
+import { type ColorPair, colors, hues, radius, space, TOUCH } from '../basics/theme';
+import { Touchable } from '../basics/Touchable';
+
+export type ChipProps = {
+  label: string;
+  selected?: boolean;
+  onPress?: () => void;
+  /** A cross that takes the chip away; such a chip has no press of its own. */
+  onRemove?: () => void;
+  /** While chosen, in place of blue: the colours of the value. */
+  colors?: ColorPair;
+  dot?: string;
+  count?: number;
+  icon?: IconName;
+  disabled?: boolean;
+};
+
+const HEIGHT = 36;
+
+/** 36 high in a row of 44. */
+export function Chip({
+  label,
+  selected,
+  onPress,
+  onRemove,
+  colors: own,
+  dot,
+  count,
+  icon,
+  disabled,
+}: ChipProps) {
+  const chosen = own ?? { bg: hues.primary.strong, text: colors.onStrong };
+  const text = disabled ? colors.disabled : selected ? chosen.text : colors.textSecondary;
+  const content = (
+    <>
+      {dot && <Dot color={dot} />}
+      {icon && <Icon name={icon} size={14} color={text} />}
+      <Text color={text} strong={selected} numberOfLines={1} style={styles.label}>
+        {label}
+      </Text>
+      {count != null && (
+        <Text variant="small" color={selected ? text : colors.textMuted}>
+          {count}
+        </Text>
+      )}
+    </>
+  );
+  const ground = selected && { backgroundColor: chosen.bg, borderColor: own ? own.text : chosen.bg };
+  if (onPress) {
+    return (
+      <Touchable
+        onPress={onPress}
+        repeat
+        disabled={disabled}
+        aria-pressed={selected}
+        aria-label={label}
+        style={styles.touch}
+      >
+        <View style={[styles.chip, ground]}>{content}</View>
+      </Touchable>
+    );
+  }
+  return (
+    <View style={styles.touch}>
+      <View style={[styles.chip, ground]}>
+        {content}
+        {onRemove && (
+          <Touchable onPress={onRemove} aria-label={`移除${label}`} hitSlop={space.m} style={styles.remove}>
+            <Icon name="xmark" size={12} color={text} />
+          </Touchable>
+        )}
+      </View>
+    </View>
+  );
+}
+
+export type ChipOption<Value extends string> = {
+  value: Value;
+  label: string;
+  colors?: ColorPair;
+  dot?: string;
+  count?: number;
+  icon?: IconName;
+};
+
+type Single<Value extends string> = { multi?: false; value: Value | null; onChange: (value: Value) => void };
+type Multi<Value extends string> = {
+  multi: true;
+  value: readonly Value[];
+  onChange: (value: Value[]) => void;
+};
+
+export type ChipRowProps<Value extends string> = {
+  options: readonly ChipOption<Value>[];
+  /** Into the next line, or sideways out of sight. */
+  wrap?: boolean;
+  disabled?: boolean;
+} & (Single<Value> | Multi<Value>);
+
+/** One or several of a few values. */
+export function ChipRow<Value extends string>(props: ChipRowProps<Value>) {
+  const { options, wrap = true, disabled } = props;
+  const isChosen = (value: Value) => (props.multi ? props.value.includes(value) : props.value === value);
+  const press = (value: Value) => {
+    if (!props.multi) props.onChange(value);
+    else
+      props.onChange(
+        isChosen(value) ? props.value.filter((other) => other !== value) : [...props.value, value],
+      );
+  };
+  const chips = options.map(({ value, ...option }) => (
+    <Chip
+      key={value}
+      {...option}
+      selected={isChosen(value)}
+      onPress={() => press(value)}
+      disabled={disabled}
+    />
+  ));
+  if (wrap) return <View style={styles.wrapped}>{chips}</View>;
+  return (
+    <ScrollView
+      horizontal
+      showsHorizontalScrollIndicator={false}
+      keyboardShouldPersistTaps="handled"
+      style={styles.scroller}
+      contentContainerStyle={styles.row}
+    >
+      {chips}
+    </ScrollView>
+  );
+}
+
+export type CycleChipProps<Value extends string> = {
+  /** The first one stands for no choice. */
+  options: readonly ChipOption<Value>[];
+  value: Value;
+  onChange: (value: Value) => void;
+};
+
+/** Each tap takes the next value. */
+export function CycleChip<Value extends string>({ options, value, onChange }: CycleChipProps<Value>) {
+  const index = Math.max(
+    0,
+    options.findIndex((option) => option.value === value),
+  );
+  const current = options[index];
+  const next = options[(index + 1) % options.length];
+  if (!current || !next) return null;
+  return <Chip {...current} icon="rotate" selected={index > 0} onPress={() => onChange(next.value)} />;
+}
+
+const styles = StyleSheet.create({
+  touch: { minHeight: TOUCH, justifyContent: 'center', flexShrink: 0, maxWidth: '100%' },
+  chip: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 6,
+    minHeight: HEIGHT,
+    paddingHorizontal: 14,
+    backgroundColor: colors.surface,
+    borderWidth: 1,
+    borderColor: colors.border,
+    borderRadius: radius.pill,
+  },
+  label: { flexShrink: 1 },
+  remove: { marginRight: -2 },
+  wrapped: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.s },
+  scroller: { flexGrow: 0 },
+  row: { gap: space.s },
+});

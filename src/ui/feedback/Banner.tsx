@@ -1,0 +1,74 @@
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+
+import { Dot } from '../basics/badges';
+import { Icon, type IconName } from '../basics/Icon';
+import { Text } from '../basics/Text';
+import { colors, hues, space, type Tone, TOUCH } from '../basics/theme';
+import { Touchable } from '../basics/Touchable';
+import { IconButton } from '../controls/Button';
+
+export type BannerProps = {
+  text: string;
+  tone?: Tone;
+  /** Null for none: a long text may then fit on one line. */
+  icon?: IconName | null;
+  /** Colour of a round mark in place of the icon. */
+  dot?: string;
+  /** Beside the text. */
+  hint?: string;
+  action?: { label: string; onPress: () => unknown };
+  /** A spinner in place of the action. */
+  busy?: boolean;
+  onClose?: () => void;
+};
+
+const icons: Partial<Record<Tone, IconName>> = {
+  success: 'circle-check',
+  warning: 'triangle-exclamation',
+  danger: 'circle-xmark',
+  orange: 'triangle-exclamation',
+};
+
+/** One or two lines across the whole width that stay until they no longer hold. */
+export function Banner({
+  text,
+  tone = 'primary',
+  icon = icons[tone] ?? 'circle-info',
+  dot,
+  hint,
+  action,
+  busy,
+  onClose,
+}: BannerProps) {
+  const hue = hues[tone];
+  return (
+    <View style={[styles.banner, { backgroundColor: hue.tint }]}>
+      {dot ? <Dot color={dot} /> : icon && <Icon name={icon} color={hue.bright} />}
+      <Text variant="small" color={hue.strong} style={styles.text}>
+        {text}
+        {!!hint && <Text variant="small" color={colors.textMuted}>{`  ${hint}`}</Text>}
+      </Text>
+      {busy && <ActivityIndicator size="small" color={hue.strong} />}
+      {action && !busy && (
+        <Touchable onPress={action.onPress} style={styles.action}>
+          <Text variant="small" strong color={hue.strong}>
+            {action.label}
+          </Text>
+        </Touchable>
+      )}
+      {onClose && <IconButton icon="xmark" label="关闭提示" color={hue.strong} size={14} onPress={onClose} />}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  banner: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.m,
+    minHeight: TOUCH,
+    paddingHorizontal: space.l,
+  },
+  text: { flex: 1, paddingVertical: space.s },
+  action: { minHeight: TOUCH, minWidth: TOUCH, alignItems: 'center', justifyContent: 'center' },
+});

@@ -1,0 +1,165 @@
+import { StyleSheet, View } from 'react-native';
+
+import { CountBadge } from '../basics/badges';
+import { Icon, type IconName } from '../basics/Icon';
+import { Text } from '../basics/Text';
+import { colors, fixed, hues, iconSize, space, TOUCH } from '../basics/theme';
+import { Touchable } from '../basics/Touchable';
+import { IconButton } from '../controls/Button';
+import { useBarStyle } from './Screen';
+
+export type HeaderAction = {
+  /** Shown as a text action unless there is an icon; read out in any case. */
+  label: string;
+  icon?: IconName;
+  onPress: () => unknown;
+  /** Grey, until there is something to do. */
+  disabled?: boolean;
+  busy?: boolean;
+  color?: string;
+  /** How many wait behind it. */
+  count?: number;
+};
+
+export type ScreenHeaderProps = {
+  title: string;
+  subtitle?: string;
+  /** How many entries the screen shows. */
+  count?: number;
+  onBack?: () => void;
+  /** Icons, or a text such as "保存"; more than four stand in a row of their own, with their labels. */
+  actions?: HeaderAction[];
+  tone?: 'white' | 'blue';
+};
+
+const HEIGHT = 52;
+const MOST_BESIDE = 4;
+const EDGE = space.xs;
+
+/** The bar above a stacked screen. */
+export function ScreenHeader({
+  title,
+  subtitle,
+  count,
+  onBack,
+  actions = [],
+  tone = 'white',
+}: ScreenHeaderProps) {
+  const barStyle = useBarStyle('top');
+  const blue = tone === 'blue';
+  const text = blue ? colors.onStrong : colors.text;
+  const below = actions.length > MOST_BESIDE;
+  const centred = below || actions.length < 2;
+  return (
+    <View style={[styles.bar, blue && styles.blue, barStyle]}>
+      <View style={styles.row}>
+        <View style={centred && styles.side}>
+          {onBack && <IconButton icon="chevron-left" label="返回" onPress={onBack} color={text} />}
+        </View>
+        <View style={[styles.middle, centred ? styles.centred : !onBack && styles.first]}>
+          <View style={styles.titleRow}>
+            <Text variant="title" color={text} numberOfLines={1} role="heading" style={styles.title}>
+              {title}
+            </Text>
+            {count != null && (
+              <Text variant="small" color={blue ? text : colors.textMuted}>
+                {count}
+              </Text>
+            )}
+          </View>
+          {!!subtitle && (
+            <Text variant="caption" color={blue ? text : colors.textMuted} numberOfLines={1}>
+              {subtitle}
+            </Text>
+          )}
+        </View>
+        <View style={[styles.actions, centred && styles.side]}>
+          {!below &&
+            actions.map((action) => (
+              <HeaderButton key={action.label} action={action} color={blue ? text : undefined} />
+            ))}
+        </View>
+      </View>
+      {below && (
+        <View style={styles.row}>
+          {actions.map((action) => (
+            <LabelledButton key={action.label} action={action} color={blue ? text : colors.textSecondary} />
+          ))}
+        </View>
+      )}
+    </View>
+  );
+}
+
+function HeaderButton({ action, color }: { action: HeaderAction; color?: string }) {
+  const { label, icon, onPress, disabled, busy, count } = action;
+  const tint = action.color ?? color;
+  if (!icon) {
+    return (
+      <Touchable onPress={onPress} disabled={disabled || busy} aria-busy={busy} style={styles.textAction}>
+        <Text variant="emphasis" color={disabled || busy ? colors.disabled : (tint ?? hues.primary.strong)}>
+          {label}
+        </Text>
+      </Touchable>
+    );
+  }
+  return (
+    <View>
+      <IconButton
+        icon={icon}
+        label={label}
+        onPress={onPress}
+        disabled={disabled}
+        busy={busy}
+        color={tint}
+        size={iconSize.button}
+      />
+      {!!count && (
+        <View style={styles.count} pointerEvents="none">
+          <CountBadge count={count} />
+        </View>
+      )}
+    </View>
+  );
+}
+
+function LabelledButton({ action, color }: { action: HeaderAction; color: string }) {
+  const { label, icon, onPress, disabled, busy } = action;
+  const tint = disabled || busy ? colors.disabled : (action.color ?? color);
+  return (
+    <Touchable
+      onPress={onPress}
+      disabled={disabled || busy}
+      aria-busy={busy}
+      aria-label={label}
+      style={styles.labelled}
+    >
+      {icon && <Icon name={icon} size={iconSize.button} color={tint} />}
+      <Text variant="small" color={tint} numberOfLines={1}>
+        {label}
+      </Text>
+    </Touchable>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: { backgroundColor: colors.surface, borderBottomWidth: 1, borderBottomColor: colors.border },
+  blue: { backgroundColor: fixed.blue, borderBottomColor: fixed.blue },
+  row: { flexDirection: 'row', alignItems: 'center', minHeight: HEIGHT, paddingHorizontal: EDGE },
+  side: { minWidth: TOUCH + space.s },
+  middle: { flex: 1 },
+  centred: { alignItems: 'center' },
+  first: { paddingLeft: space.m },
+  titleRow: { flexDirection: 'row', alignItems: 'baseline', gap: space.s, maxWidth: '100%' },
+  title: { flexShrink: 1 },
+  actions: { flexDirection: 'row', justifyContent: 'flex-end' },
+  textAction: {
+    minHeight: TOUCH,
+    minWidth: TOUCH,
+    paddingHorizontal: space.s,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  labelled: { flex: 1, minHeight: HEIGHT, alignItems: 'center', justifyContent: 'center', gap: 2 },
+  count: { position: 'absolute', top: 2, right: 0 },
+});

@@ -1,0 +1,84 @@
+import { StyleSheet, View } from 'react-native';
+
+import { Text } from '../basics/Text';
+import { colors, space, TOUCH } from '../basics/theme';
+import { Touchable } from '../basics/Touchable';
+import { Button, type ButtonProps } from '../controls/Button';
+import { CheckMark } from '../lists/ListCard';
+import { ButtonRow } from '../overlay/CardDialog';
+import { useBarStyle } from './Screen';
+
+export type SaveBarProps = { /** Of equal width, the main one last. */ buttons: ButtonProps[] };
+
+/** Stays at the lower edge of a form. */
+export function SaveBar({ buttons }: SaveBarProps) {
+  const barStyle = useBarStyle('bottom', space.m);
+  return <ButtonRow buttons={buttons} style={[styles.bar, styles.save, barStyle]} />;
+}
+
+export type SelectionMark = { label: string; checked: boolean; onPress: () => void };
+
+export type SelectionBarProps = {
+  /** "全选", "选本页". */
+  marks: SelectionMark[];
+  /** "已选 3 项". */
+  count?: string;
+  actions: ButtonProps[];
+  /** *top*: above the list; *bottom*: at the screen's lower edge. */
+  edge?: 'top' | 'bottom';
+  /** Square marks, as on photos. */
+  square?: boolean;
+};
+
+/** What can be done with the chosen rows; floating buttons are hidden meanwhile. */
+export function SelectionBar({ marks, count, actions, edge = 'top', square }: SelectionBarProps) {
+  const barStyle = useBarStyle('bottom', space.s);
+  return (
+    <View
+      style={edge === 'bottom' ? [styles.bar, styles.selection, barStyle] : [styles.selection, styles.above]}
+    >
+      <View style={styles.marks}>
+        {marks.map(({ label, checked, onPress }) => (
+          <Touchable
+            key={label}
+            role="checkbox"
+            aria-checked={checked}
+            aria-label={label}
+            repeat
+            onPress={onPress}
+            style={styles.mark}
+          >
+            <CheckMark checked={checked} square={square} />
+            <Text>{label}</Text>
+          </Touchable>
+        ))}
+        {!!count && (
+          <Text color={colors.textSecondary} align="right" style={styles.count}>
+            {count}
+          </Text>
+        )}
+      </View>
+      <View style={styles.actions}>
+        {actions.map((action) => (
+          <Button key={action.label} kind="soft" small {...action} />
+        ))}
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: { backgroundColor: colors.surface, borderTopWidth: 1, borderTopColor: colors.border },
+  save: { paddingTop: space.m },
+  selection: { paddingHorizontal: space.l, paddingTop: space.xs },
+  above: {
+    paddingBottom: space.s,
+    backgroundColor: colors.surface,
+    borderBottomWidth: 1,
+    borderBottomColor: colors.border,
+  },
+  marks: { flexDirection: 'row', alignItems: 'center', flexWrap: 'wrap', columnGap: space.l },
+  mark: { flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: TOUCH },
+  count: { flexGrow: 1, paddingVertical: space.xs },
+  actions: { flexDirection: 'row', flexWrap: 'wrap', gap: space.s },
+});

@@ -1,0 +1,41 @@
+import { StyleSheet, View } from 'react-native';
+
+import { Icon, type IconName } from '../basics/Icon';
+import { Text } from '../basics/Text';
+import { colors, iconSize, space } from '../basics/theme';
+import { Button, type ButtonProps } from '../controls/Button';
+
+export type EmptyStateProps = {
+  icon?: IconName;
+  /** "Nothing yet" and "nothing matches" are two texts. */
+  title: string;
+  hint?: string;
+  action?: ButtonProps;
+};
+
+/** In place of a list without rows. */
+export function EmptyState({ icon = 'inbox', title, hint, action }: EmptyStateProps) {
+  return (
+    <View style={styles.place}>
+      <Icon name={icon} size={iconSize.empty} color={colors.disabled} />
+      <Text variant="emphasis" color={colors.textSecondary} align="center">
+        {title}
+      </Text>
+      {!!hint && (
+        <Text color={colors.textMuted} align="center">
+          {hint}
+        </Text>
+      )}
+      {action && (
+        <View style={styles.action}>
+          <Button kind="soft" {...action} />
+        </View>
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  place: { alignItems: 'center', gap: space.s, paddingHorizontal: space.xxl, paddingVertical: 64 },
+  action: { marginTop: space.s },
+});

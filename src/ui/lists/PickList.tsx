@@ -1,0 +1,156 @@
+import { useState } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
+
+import { Avatar, Dot } from '../basics/badges';
+import { Text } from '../basics/Text';
+import { colors, hues, radius, space } from '../basics/theme';
+import { Touchable } from '../basics/Touchable';
+import { SearchBox } from '../controls/SearchBox';
+import { EmptyState } from './EmptyState';
+import { CheckMark } from './ListCard';
+
+export type PickItem = {
+  value: string;
+  label: string;
+  /** A second line. */
+  detail?: string;
+  dot?: string;
+  avatar?: boolean;
+  disabled?: boolean;
+};
+
+export type PickListProps = {
+  items: readonly PickItem[];
+  selected: readonly string[];
+  onChange: (selected: string[]) => void;
+  /** Several may be chosen; else the chosen one takes the place of the one before. */
+  multi?: boolean;
+  /** Placeholder of a search field that narrows the list. */
+  search?: string;
+  emptyText?: string;
+  /** As high as its rows, for a place that scrolls as a whole. */
+  inline?: boolean;
+};
+
+/** Rows to choose from, in a dialog, a sheet (there with `ownScroll`) or the page. */
+export function PickList({
+  items,
+  selected,
+  onChange,
+  multi,
+  search,
+  emptyText = '没有匹配的选项',
+  inline,
+}: PickListProps) {
+  const [query, setQuery] = useState('');
+  const shown = filterItems(items, query);
+  const press = (value: string) => {
+    if (!multi) onChange([value]);
+    else
+      onChange(selected.includes(value) ? selected.filter((other) => other !== value) : [...selected, value]);
+  };
+  const row = (item: PickItem) => (
+    <PickRow
+      key={item.value}
+      item={item}
+      selected={selected.includes(item.value)}
+      multi={multi}
+      narrow={inline}
+      onPress={press}
+    />
+  );
+  const empty = <EmptyState icon="magnifying-glass" title={emptyText} />;
+  return (
+    <View style={!inline && styles.shrink}>
+      {!!search && (
+        <View style={[styles.search, inline && styles.narrow]}>
+          <SearchBox value={query} onChange={setQuery} placeholder={search} />
+        </View>
+      )}
+      {inline ? (
+        shown.length ? (
+          shown.map(row)
+        ) : (
+          empty
+        )
+      ) : (
+        <FlatList
+          data={shown}
+          keyExtractor={(item) => item.value}
+          renderItem={({ item }) => row(item)}
+          extraData={selected}
+          ListEmptyComponent={empty}
+          keyboardShouldPersistTaps="handled"
+          style={styles.shrink}
+        />
+      )}
+    </View>
+  );
+}
+
+function filterItems(items: readonly PickItem[], query: string): readonly PickItem[] {
+  const wanted = query.trim().toLowerCase();
+  if (!wanted) return items;
+  return items.filter(({ label, detail = '' }) => `${label}\n${detail}`.toLowerCase().includes(wanted));
+}
+
+export type PickRowProps = {
+  item: PickItem;
+  selected: boolean;
+  multi?: boolean;
+  narrow?: boolean;
+  /** Beside the mark while chosen. */
+  badge?: string;
+  onPress: (value: string) => void;
+};
+
+export function PickRow({ item, selected, multi, narrow, badge, onPress }: PickRowProps) {
+  const { value, label, detail, dot, avatar, disabled } = item;
+  return (
+    <Touchable
+      role={multi ? 'checkbox' : 'radio'}
+      aria-checked={selected}
+      aria-label={label}
+      disabled={disabled}
+      repeat
+      onPress={() => onPress(value)}
+      style={[styles.row, narrow && styles.narrow, selected && styles.selected]}
+      pressedStyle={styles.pressed}
+    >
+      {dot && <Dot color={dot} />}
+      {avatar && <Avatar name={label} size={36} />}
+      <View style={styles.texts}>
+        <Text numberOfLines={1} color={disabled ? colors.disabled : colors.text}>
+          {label}
+        </Text>
+        {!!detail && (
+          <Text variant="small" color={colors.textMuted} numberOfLines={1}>
+            {detail}
+          </Text>
+        )}
+      </View>
+      {selected && badge && (
+        <Text variant="small" color={hues.primary.strong}>
+          {badge}
+        </Text>
+      )}
+      <CheckMark checked={selected} />
+    </Touchable>
+  );
+}
+
+const styles = StyleSheet.create({
+  shrink: { flexShrink: 1 },
+  search: { paddingHorizontal: space.l, paddingBottom: space.s },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.m,
+    minHeight: 52,
+    paddingHorizontal: space.l,
+  },
+  narrow: { paddingHorizontal: space.s },
+  selected: { backgroundColor: hues.primary.tint, borderRadius: radius.badge },
+  pressed: { backgroundColor: colors.pressed },
+  texts: { flex: 1 },
+});

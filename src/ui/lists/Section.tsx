@@ -1,0 +1,182 @@
+import { type ReactNode, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { Icon, type IconName } from '../basics/Icon';
+import { Text } from '../basics/Text';
+import { colors, hues, radius, space, TOUCH } from '../basics/theme';
+import { Touchable } from '../basics/Touchable';
+import { IconButton } from '../controls/Button';
+import { copyWithToast } from '../feedback/copy';
+
+export type SectionProps = {
+  title?: string;
+  icon?: IconName;
+  iconColor?: string;
+  /** At the right of the title. */
+  right?: ReactNode;
+  /** Closed at first; a tap on the title opens it. */
+  collapsible?: boolean;
+  children?: ReactNode;
+};
+
+/** A white card with a title over its rows or fields. */
+export function Section({
+  title,
+  icon,
+  iconColor = hues.primary.bright,
+  right,
+  collapsible,
+  children,
+}: SectionProps) {
+  const [open, setOpen] = useState(!collapsible);
+  const heading = (
+    <>
+      {icon && <Icon name={icon} color={iconColor} />}
+      <Text variant="emphasis" numberOfLines={1} style={styles.grow} role="heading">
+        {title}
+      </Text>
+      {collapsible && <Icon name={open ? 'chevron-up' : 'chevron-down'} size={14} color={colors.disabled} />}
+    </>
+  );
+  return (
+    <View style={styles.section}>
+      {(!!title || right) && (
+        <View style={styles.header}>
+          {collapsible ? (
+            <Touchable
+              onPress={() => setOpen(!open)}
+              repeat
+              aria-expanded={open}
+              aria-label={title}
+              style={[styles.heading, styles.touch]}
+            >
+              {heading}
+            </Touchable>
+          ) : (
+            <View style={styles.heading}>{heading}</View>
+          )}
+          {right}
+        </View>
+      )}
+      {open && children}
+    </View>
+  );
+}
+
+export type RowProps = {
+  label: string;
+  icon?: IconName;
+  iconColor?: string;
+  /** A row without one is left out, unless it can be pressed. */
+  value?: string | number | null;
+  /** Copies the value; a text replaces "已复制". */
+  copy?: boolean | string;
+  /** Opens something: an entry of a menu, with an arrow. */
+  onPress?: () => unknown;
+  /** The value is a link: a telephone number, an address. */
+  onValuePress?: () => unknown;
+  /** At the right end: buttons of 44, a badge. */
+  right?: ReactNode;
+};
+
+/** A line of a section: an entry of a menu, or a label with its value. */
+export function Row({ onPress, ...props }: RowProps) {
+  return onPress ? <MenuRow onPress={onPress} {...props} /> : <ValueRow {...props} />;
+}
+
+function MenuRow({ label, icon, iconColor = colors.textSecondary, value, onPress, right }: RowProps) {
+  return (
+    <Touchable
+      onPress={onPress}
+      aria-label={label}
+      style={[styles.row, styles.menu]}
+      pressedStyle={styles.pressed}
+    >
+      {icon && (
+        <View style={styles.icon}>
+          <Icon name={icon} color={iconColor} />
+        </View>
+      )}
+      <Text numberOfLines={1} style={styles.grow}>
+        {label}
+      </Text>
+      {value != null && value !== '' && (
+        <Text color={colors.textMuted} numberOfLines={1} style={styles.shrink}>
+          {value}
+        </Text>
+      )}
+      {right}
+      <Icon name="chevron-right" size={14} color={colors.disabled} />
+    </Touchable>
+  );
+}
+
+function ValueRow({ label, icon, iconColor = colors.disabled, value, copy, onValuePress, right }: RowProps) {
+  if ((value == null || value === '') && !right) return null;
+  const text = (
+    <Text selectable={!onValuePress} color={onValuePress ? hues.primary.strong : colors.text}>
+      {value}
+    </Text>
+  );
+  return (
+    <View style={[styles.row, styles.wrap]}>
+      {icon && (
+        <View style={styles.icon}>
+          <Icon name={icon} size={14} color={iconColor} />
+        </View>
+      )}
+      <Text variant="small" color={colors.textMuted} style={styles.label}>
+        {label}
+      </Text>
+      {onValuePress ? (
+        <Touchable
+          onPress={onValuePress}
+          aria-label={`${label} ${value}`}
+          style={[styles.value, styles.link]}
+        >
+          {text}
+        </Touchable>
+      ) : (
+        <View style={styles.value}>{text}</View>
+      )}
+      {!!copy && (
+        <IconButton
+          icon="copy"
+          label={`复制${label}`}
+          size={16}
+          onPress={() => copyWithToast(String(value), copy === true ? undefined : copy)}
+        />
+      )}
+      {right}
+    </View>
+  );
+}
+
+const MENU_HEIGHT = 52;
+const LABEL_WIDTH = 80;
+/** A value keeps this much: on narrow phones several buttons go below it. */
+const VALUE_WIDTH = 140;
+
+const styles = StyleSheet.create({
+  section: {
+    paddingHorizontal: space.l,
+    paddingVertical: space.s,
+    backgroundColor: colors.surface,
+    borderWidth: 1,
+    borderColor: colors.border,
+    borderRadius: radius.card,
+  },
+  header: { flexDirection: 'row', alignItems: 'center', gap: space.s },
+  heading: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: 40 },
+  touch: { minHeight: TOUCH },
+  grow: { flex: 1 },
+  shrink: { flexShrink: 1 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: 40, paddingVertical: space.xs },
+  menu: { minHeight: MENU_HEIGHT, gap: space.m },
+  pressed: { backgroundColor: colors.pressed },
+  icon: { width: 20, alignItems: 'center' },
+  wrap: { flexWrap: 'wrap' },
+  label: { width: LABEL_WIDTH },
+  value: { flexGrow: 1, flexShrink: 1, flexBasis: VALUE_WIDTH },
+  link: { minHeight: TOUCH, justifyContent: 'center' },
+});

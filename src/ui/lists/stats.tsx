@@ -1,0 +1,134 @@
+import { StyleSheet, View } from 'react-native';
+
+import { Icon, type IconName } from '../basics/Icon';
+import { Text } from '../basics/Text';
+import { colors, hues, radius, space, textStyles, TOUCH } from '../basics/theme';
+import { Touchable } from '../basics/Touchable';
+import { ProgressBar } from '../feedback/busy';
+
+export type StatTileProps = {
+  label: string;
+  value: string | number;
+  /** Of the figure; the label stays grey. */
+  color?: string;
+  icon?: IconName;
+  /** Small after the figure: "公里". */
+  unit?: string;
+  onPress?: () => unknown;
+  /** *edge*: a white card with a coloured left edge. */
+  look?: 'plain' | 'edge';
+};
+
+/** Characters that fit into a third of the screen at full size. */
+const LONGEST_FIGURE = 5;
+
+/** A figure over its label; tiles of a row share its width. */
+export function StatTile({
+  label,
+  value,
+  color = colors.text,
+  icon,
+  unit,
+  onPress,
+  look = 'plain',
+}: StatTileProps) {
+  const isLong = String(value).length > LONGEST_FIGURE;
+  const edge = look === 'edge' && [styles.edge, { borderLeftColor: color }];
+  const content = (
+    <>
+      <View style={styles.figure}>
+        <Text variant="figure" color={color} numberOfLines={1} style={[styles.value, isLong && styles.long]}>
+          {value}
+        </Text>
+        {!!unit && (
+          <Text variant="caption" color={colors.textMuted} numberOfLines={1}>
+            {unit}
+          </Text>
+        )}
+      </View>
+      <View style={styles.label}>
+        {icon && <Icon name={icon} size={12} color={color} />}
+        <Text variant="small" color={colors.textMuted} numberOfLines={1} style={styles.labelText}>
+          {label}
+        </Text>
+      </View>
+    </>
+  );
+  if (!onPress) return <View style={[styles.tile, edge]}>{content}</View>;
+  return (
+    <Touchable onPress={onPress} aria-label={`${label} ${value}${unit ?? ''}`} style={[styles.tile, edge]}>
+      {content}
+    </Touchable>
+  );
+}
+
+export type BarRowProps = {
+  label: string;
+  count: number | string;
+  /** From 0 to 100. */
+  percent: number;
+  /** Shown in place of the rounded percentage. */
+  percentText?: string;
+  color?: string;
+  onPress?: () => unknown;
+};
+
+/** One bar of a distribution. */
+export function BarRow({
+  label,
+  count,
+  percent,
+  percentText,
+  color = hues.primary.bright,
+  onPress,
+}: BarRowProps) {
+  const content = (
+    <>
+      <View style={styles.barTexts}>
+        <Text numberOfLines={1} style={styles.barLabel}>
+          {label}
+        </Text>
+        <Text strong>{count}</Text>
+        <Text variant="small" color={colors.textMuted} align="right" style={styles.percent}>
+          {percentText ?? `${Math.round(percent)}%`}
+        </Text>
+      </View>
+      <ProgressBar value={percent / 100} color={color} label={label} />
+    </>
+  );
+  if (!onPress) return <View style={styles.barRow}>{content}</View>;
+  return (
+    <Touchable onPress={onPress} aria-label={`${label} ${count}`} style={styles.barRow}>
+      {content}
+    </Touchable>
+  );
+}
+
+const styles = StyleSheet.create({
+  tile: {
+    flex: 1,
+    minWidth: 0,
+    minHeight: 68,
+    alignItems: 'center',
+    justifyContent: 'center',
+    padding: space.s,
+  },
+  edge: {
+    alignItems: 'flex-start',
+    paddingLeft: space.m,
+    backgroundColor: colors.surface,
+    borderWidth: 1,
+    borderColor: colors.border,
+    borderLeftWidth: 4,
+    borderRadius: radius.card,
+  },
+  figure: { flexDirection: 'row', alignItems: 'baseline', gap: space.xs, maxWidth: '100%' },
+  value: { flexShrink: 1 },
+  long: { fontSize: textStyles.title.fontSize },
+  label: { flexDirection: 'row', alignItems: 'center', gap: space.xs, maxWidth: '100%' },
+  labelText: { flexShrink: 1 },
+  barRow: { gap: 6, minHeight: TOUCH, justifyContent: 'center' },
+  barTexts: { flexDirection: 'row', alignItems: 'baseline', gap: space.s },
+  barLabel: { flex: 1 },
+  percent: { minWidth: 40 },
+});

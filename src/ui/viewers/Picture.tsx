@@ -1,0 +1,49 @@
+import { useState } from 'react';
+import { Image, type ImageStyle, type StyleProp, StyleSheet, View } from 'react-native';
+
+import { Icon } from '../basics/Icon';
+import { colors, iconSize } from '../basics/theme';
+import { useShownAddress } from './useShownAddress';
+
+export type PictureProps = {
+  /** A file of the phone or an address on the network. */
+  uri: string;
+  /** Shown when the picture itself cannot be had. */
+  fallback?: string;
+  /** Read out. */
+  label?: string;
+  fit?: 'cover' | 'contain';
+  style?: StyleProp<ImageStyle>;
+};
+
+/** A picture, or a grey sign where there is none to be had. */
+export function Picture({ uri, fallback, label, fit = 'cover', style }: PictureProps) {
+  const [failed, setFailed] = useState('');
+  const shown = useShownAddress(uri);
+  const address = failed === uri ? null : shown;
+  if (address) {
+    return (
+      <Image
+        source={{ uri: address }}
+        resizeMode={fit}
+        // Photos are many times larger than their tiles: decoded at the tile's size they scroll smoothly.
+        resizeMethod="resize"
+        aria-label={label}
+        onError={() => setFailed(uri)}
+        style={style}
+      />
+    );
+  }
+  if (address === null && fallback && fallback !== uri) {
+    return <Picture uri={fallback} label={label} fit={fit} style={style} />;
+  }
+  return (
+    <View style={[style as object, styles.missing]} aria-label={label}>
+      {address === null && <Icon name="image" size={iconSize.tab} color={colors.disabled} />}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  missing: { alignItems: 'center', justifyContent: 'center', backgroundColor: colors.page },
+});

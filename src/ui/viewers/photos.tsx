@@ -1,0 +1,190 @@
+import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
+
+import { Icon } from '../basics/Icon';
+import { Text } from '../basics/Text';
+import { colors, dim, hues, iconSize, radius, space, TOUCH } from '../basics/theme';
+import { Touchable } from '../basics/Touchable';
+import { Picture } from './Picture';
+
+export type Photo = {
+  key: string;
+  uri: string;
+  /** Shown when the photo itself cannot be had. */
+  fallback?: string;
+  caption?: string;
+  /** Being compressed or sent. */
+  busy?: boolean;
+};
+
+export type PhotoGridProps = {
+  photos: readonly Photo[];
+  /** Without it there is no tile to add one. */
+  onAdd?: () => unknown;
+  addLabel?: string;
+  /** Photos that were picked are still on their way. */
+  adding?: boolean;
+  onRemove?: (photo: Photo, index: number) => void;
+  onOpen?: (photo: Photo, index: number) => void;
+  onLongPress?: (photo: Photo, index: number) => void;
+  /** 100, for receipts 80. */
+  size?: number;
+};
+
+/** The photos of a form. */
+export function PhotoGrid({
+  photos,
+  onAdd,
+  addLabel = '添加照片',
+  adding,
+  onRemove,
+  onOpen,
+  onLongPress,
+  size = 100,
+}: PhotoGridProps) {
+  return (
+    <View style={styles.grid}>
+      {photos.map((photo, index) => (
+        <View key={photo.key}>
+          <PhotoTile
+            photo={photo}
+            size={size}
+            label={`照片${index + 1}`}
+            onPress={onOpen && (() => onOpen(photo, index))}
+            onLongPress={onLongPress && (() => onLongPress(photo, index))}
+          />
+          {onRemove && (
+            <Touchable
+              onPress={() => onRemove(photo, index)}
+              repeat
+              aria-label={`删除照片${index + 1}`}
+              style={styles.remove}
+            >
+              <View style={styles.cross}>
+                <Icon name="xmark" size={12} color={colors.onStrong} />
+              </View>
+            </Touchable>
+          )}
+        </View>
+      ))}
+      {onAdd && (
+        <Touchable
+          onPress={onAdd}
+          aria-label={addLabel}
+          style={[styles.tile, styles.add, { width: size, height: size }]}
+        >
+          {adding ? (
+            <ActivityIndicator color={hues.primary.bright} />
+          ) : (
+            <Icon name="camera" size={iconSize.tab} color={colors.textMuted} />
+          )}
+          <Text variant="small" color={colors.textMuted} align="center">
+            {addLabel}
+          </Text>
+        </Touchable>
+      )}
+    </View>
+  );
+}
+
+export type PhotoStripProps = {
+  photos: readonly Photo[];
+  onOpen?: (photo: Photo, index: number) => void;
+  onLongPress?: (photo: Photo, index: number) => void;
+  size?: number;
+};
+
+/** Photos in one line that moves sideways, each with its caption. */
+export function PhotoStrip({ photos, onOpen, onLongPress, size = 100 }: PhotoStripProps) {
+  return (
+    <FlatList
+      horizontal
+      data={photos}
+      keyExtractor={(photo) => photo.key}
+      showsHorizontalScrollIndicator={false}
+      contentContainerStyle={styles.strip}
+      renderItem={({ item, index }) => (
+        <View style={{ width: size }}>
+          <PhotoTile
+            photo={item}
+            size={size}
+            label={item.caption ?? `照片${index + 1}`}
+            onPress={onOpen && (() => onOpen(item, index))}
+            onLongPress={onLongPress && (() => onLongPress(item, index))}
+          />
+          {!!item.caption && (
+            <Text variant="caption" color={colors.textMuted} numberOfLines={2} style={styles.caption}>
+              {item.caption}
+            </Text>
+          )}
+        </View>
+      )}
+    />
+  );
+}
+
+type PhotoTileProps = {
+  photo: Photo;
+  size: number;
+  label: string;
+  onPress?: () => void;
+  onLongPress?: () => void;
+};
+
+function PhotoTile({ photo, size, label, onPress, onLongPress }: PhotoTileProps) {
+  return (
+    <Touchable
+      onPress={onPress}
+      onLongPress={onLongPress}
+      disabled={!onPress}
+      role="img"
+      aria-label={label}
+      style={styles.tile}
+    >
+      <Picture uri={photo.uri} fallback={photo.fallback} style={{ width: size, height: size }} />
+      {photo.busy && (
+        <View style={[StyleSheet.absoluteFill, styles.busy]}>
+          <ActivityIndicator color={colors.onStrong} />
+        </View>
+      )}
+    </Touchable>
+  );
+}
+
+const CROSS = 24;
+/** The cross sticks out of the tile's corner by this much. */
+const OUT = 6;
+
+const styles = StyleSheet.create({
+  grid: { flexDirection: 'row', flexWrap: 'wrap', gap: space.m },
+  tile: { borderRadius: radius.field, overflow: 'hidden' },
+  add: {
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: space.s,
+    padding: space.s,
+    borderWidth: 1,
+    borderStyle: 'dashed',
+    borderColor: colors.disabled,
+    backgroundColor: colors.pressed,
+  },
+  busy: { alignItems: 'center', justifyContent: 'center', backgroundColor: dim.busy },
+  remove: {
+    position: 'absolute',
+    top: -OUT - (TOUCH - CROSS) / 2,
+    right: -OUT - (TOUCH - CROSS) / 2,
+    width: TOUCH,
+    height: TOUCH,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  cross: {
+    width: CROSS,
+    height: CROSS,
+    borderRadius: CROSS / 2,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: hues.danger.strong,
+  },
+  strip: { gap: space.m },
+  caption: { marginTop: space.xs },
+});
