@@ -4,13 +4,9 @@ import { flushPendingCustomerOps } from '@/records/customers';
 import { flushPendingLeadOps } from '@/records/leads';
 import { showToast } from '@/ui/feedback/toast';
 // They run the steps that wait with new customers and leads.
-import '@/records/reminders';
 import '@/records/files/customerFiles';
-import '@/records/customers';
-import '@/records/leads';
-import '@/records/leads';
 import '@/records/photos';
-import '@/records/customers';
+import '@/records/reminders';
 
 /** Unforced runs begin at least this far apart. */
 const GAP_MS = 60_000;
