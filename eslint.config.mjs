@@ -1,6 +1,7 @@
 import tseslint from 'typescript-eslint';
 import reactHooks from 'eslint-plugin-react-hooks';
 
+import { engineRules } from './config/engine.mjs';
 import { roomRules } from './config/rooms.mjs';
 
 export default tseslint.config(
@@ -22,4 +23,5 @@ export default tseslint.config(
   },
   { files: ['*.config.js'], rules: { '@typescript-eslint/no-require-imports': 'off' } },
   ...roomRules,
+  ...engineRules,
 );

@@ -1,0 +1,42 @@
+/** What the phone's engine lacks and the types cannot refuse, because browser and Node.js code share them. */
+import globals from 'globals';
+
+/** The names of a browser that React Native and Expo provide as well. */
+const onThePhone = `
+  AbortController AbortSignal Blob FormData Headers Request Response URL URLSearchParams WebSocket XMLHttpRequest fetch
+  Intl TextDecoder TextEncoder atob btoa structuredClone console performance queueMicrotask
+  setTimeout clearTimeout setInterval clearInterval
+  requestAnimationFrame cancelAnimationFrame requestIdleCallback cancelIdleCallback
+`.split(/\s+/);
+
+const missingGlobals = [
+  ...Object.keys(globals.browser).filter((name) => !onThePhone.includes(name)),
+  'Buffer',
+  'FinalizationRegistry',
+];
+
+const message =
+  'The phone does not have it. What only a browser can do belongs in a *.web.ts of src/platform.';
+
+export const engineRules = [
+  {
+    files: ['src/**/*.{ts,tsx}'],
+    ignores: ['**/*.{web,node,test}.{ts,tsx}', '**/testing.ts', 'src/platform/node/**'],
+    rules: {
+      'no-restricted-globals': ['error', ...missingGlobals.map((name) => ({ name, message }))],
+      'no-restricted-properties': [
+        'error',
+        ...missingGlobals.map((property) => ({ object: 'globalThis', property, message })),
+        { object: 'AbortSignal', property: 'abort', message },
+        { property: 'throwIfAborted', message },
+      ],
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector: 'NewExpression[callee.name="TextDecoder"] > Literal:not([value=/^utf-?8$/i])',
+          message: 'The phone decodes UTF-8 alone.',
+        },
+      ],
+    },
+  },
+];
