@@ -1,4 +1,3 @@
-import { inTurn } from '@/core/lib/async';
 import { getAppMode } from '@/core/session/connectionMode';
 import { isValidImageUri } from '@/features/photos';
 import {
@@ -7,12 +6,12 @@ import {
   type SitePhotoEntry,
   writeSitePhotos,
 } from '@/records/base/sitePhotos';
-import type { Customer, CustomerFields } from '@/records/base/types';
-import { getLocalCustomer, updateLocalCustomer } from '@/records/customers';
+import type { Customer } from '@/records/base/types';
 import { uploadSitePhotosToServer } from '@/records/files/customerFiles';
 import { guessImageMime } from '@/records/files/imageCompression';
 import { keptAddress } from '@/records/files/keptFiles';
 import { fileToDataUri } from '@/records/files/persistentUri';
+import { saveCustomerSitePhotos } from '@/records/files/sitePhotoChanges';
 import { getPhotoRecords, photoDisplayUri, resolvePhotoUri } from '@/records/photos';
 
 /** The pictures of a customer's premises, which are part of the customer's record. */
@@ -79,18 +78,6 @@ async function storePictures(customerId: string, uris: readonly string[]): Promi
   }
   return stored;
 }
-
-/** Changes the list as it is by now and answers the customer with it. */
-export const saveCustomerSitePhotos = (
-  customerId: string,
-  work: (customer: Customer) => CustomerFields,
-): Promise<Customer> =>
-  inTurn(`site photos ${customerId}`, async () => {
-    const customer = await getLocalCustomer(customerId);
-    const changes = customer && work(customer);
-    if (!changes || !(await updateLocalCustomer(customerId, changes))) throw new Error('未找到该客户数据');
-    return { ...customer, ...changes };
-  });
 
 /** Adds what can be stored; `isWhole` tells whether that was all. */
 export async function addSitePhotos(

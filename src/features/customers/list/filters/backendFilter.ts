@@ -1,7 +1,7 @@
+import { monthWindow } from '@/core/lib/dayWindows';
 import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
 import type { NetCustomerFilters } from '@/records/customers';
 
-import { monthWindow } from './dateWindows';
 import { type CustomerFilter, NOT_RENEWED, NOT_SIGNED, UNCLASSIFIED } from './filter';
 
 const unless = (value: string, none: string) => (value === none ? '' : value);

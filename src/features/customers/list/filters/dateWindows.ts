@@ -1,25 +1,9 @@
-import { addDaysLocal, dateKeyToLocal, todayKey, todayKeyPlus, toLocalDateKey } from '@/core/lib/dateKeys';
+import { dateKeyToLocal, todayKey, todayKeyPlus, toLocalDateKey } from '@/core/lib/dateKeys';
+import { type DayWindow, isInWindow, monthWindow, weekWindow } from '@/core/lib/dayWindows';
 import { type Fields, firstFilled } from '@/records/base/fields';
 import { dayOf, timeOf } from '@/records/base/times';
 
 import { CUSTOM_TIME, type CustomerFilter } from './filter';
-
-/** Windows of days are pairs of day keys, both included; an open end is null. Keys compare as texts. */
-export type DayWindow = readonly [from: string | null, to: string | null];
-
-const isIn = (day: string, [from, to]: DayWindow) =>
-  day !== '' && (from === null || day >= from) && (to === null || day <= to);
-
-/** The first and the last day of the month that lies so many months from now. */
-export function monthWindow(monthsFromNow: number): [string, string] {
-  const now = new Date();
-  const first = new Date(now.getFullYear(), now.getMonth() + monthsFromNow, 1);
-  const last = new Date(now.getFullYear(), now.getMonth() + monthsFromNow + 1, 0);
-  return [toLocalDateKey(first), toLocalDateKey(last)];
-}
-
-/** Weeks begin on Monday. */
-const mondayKey = () => toLocalDateKey(addDaysLocal(Date.now(), -((new Date().getDay() + 6) % 7)));
 
 export function getDateRange(_kind: string, startDate: string, endDate: string) {
   return startDate && endDate ? { startDate, endDate } : null;
@@ -34,7 +18,7 @@ function visitTimeWindow({ time, customStartDate, customEndDate }: TimeFilter): 
     case '昨天':
       return [todayKeyPlus(-1), todayKeyPlus(-1)];
     case '本周':
-      return [mondayKey(), null];
+      return [weekWindow(0)[0], null];
     case '本月':
       return [monthWindow(0)[0], null];
     case '上月':
@@ -69,7 +53,7 @@ export function inVisitTimeWindow(filter: TimeFilter): (customer: Fields) => boo
   const window = visitTimeWindow(filter);
   return (customer) => {
     const day = activityDay(customer);
-    return window ? isIn(day, window) : day !== '';
+    return window ? isInWindow(day, window) : day !== '';
   };
 }
 
@@ -88,4 +72,4 @@ export function renewalWindow(renewal: string): DayWindow {
 
 /** Whether a stored date lies in a window; what is no date lies in none. */
 export const dateIsIn = (date: unknown, window: DayWindow): boolean =>
-  typeof date === 'string' && isIn(dayOf(date), window);
+  typeof date === 'string' && isInWindow(dayOf(date), window);
