@@ -1,0 +1,28 @@
+import html2canvas from 'html2canvas';
+import type { View } from 'react-native';
+
+import { intoCache } from '../web/pickFiles.web';
+import type { ViewImageOptions } from './types';
+
+/** The page is copied before it is drawn: of its body only the view, and the way to it, are worth the time. */
+const isAside = (element: Element, view: Element): boolean =>
+  document.body.contains(element) && !element.contains(view) && !view.contains(element);
+
+export async function captureView(view: View, { format, quality = 1 }: ViewImageOptions): Promise<string> {
+  const element = view as unknown as HTMLElement;
+  const { offsetWidth, offsetHeight } = element;
+  await document.fonts.ready;
+  const canvas = await html2canvas(element, {
+    backgroundColor: format === 'png' ? null : 'white',
+    useCORS: true,
+    logging: false,
+    ignoreElements: (other) => isAside(other, element),
+    // Without its neighbours the copy would be laid out anew.
+    onclone: (_, { style }) =>
+      Object.assign(style, { width: `${offsetWidth}px`, height: `${offsetHeight}px`, flex: 'none' }),
+  });
+  const type = format === 'png' ? 'image/png' : 'image/jpeg';
+  const image = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, quality));
+  if (!image) throw new Error('The view could not be drawn');
+  return intoCache(image, `.${format}`);
+}
