@@ -1,3 +1,4 @@
+import { harmlessFileName } from '@/core/exchange/newFile';
 import { makeId } from '@/core/lib/ids';
 import { decodeBase64 } from '@/platform/base64';
 import { cacheFolder, copyFile, removeFile, writeBytes } from '@/platform/fileSystem';
@@ -23,7 +24,6 @@ export interface Shareable {
 /** Long enough for the app that was given a file to have read it. */
 const KEPT_FOR_MS = 300_000;
 const ENDINGS = { image: /\.(jpe?g|png|webp|gif|hei[cf])$/i, pdf: /\.pdf$/i };
-const UNSAFE = /[\\:*?"<>|#%\u0000-\u001f]/g;
 
 /** What tells the kind of picture stands at the beginning of a data address, which may be very long. */
 const isPng = (uri: string): boolean => /image\/png|\.png/i.test(uri.slice(0, 1000));
@@ -31,7 +31,7 @@ const isPng = (uri: string): boolean => /image\/png|\.png/i.test(uri.slice(0, 10
 /** The last part of a name or path, fit for a file and with the ending of its type. */
 export function fileNameFrom({ uri, type, name }: Shareable): string {
   const address = isDataUri(uri) ? '' : (uri.split(/[?#]/)[0] ?? '');
-  const last = (name || address).split('/').at(-1)!.replace(UNSAFE, '_').replace(/^\.+/, '');
+  const last = harmlessFileName(name || address);
   if (ENDINGS[type].test(last)) return last;
   return `${last || type}.${type === 'pdf' ? 'pdf' : isPng(uri) ? 'png' : 'jpg'}`;
 }

@@ -1,0 +1,29 @@
+import { apiFetch } from '@/core/backend/apiClient';
+import { readEnvelope } from '@/core/backend/envelope';
+import { getAppMode } from '@/core/session/connectionMode';
+
+import { explainExportDenial, type ExportDenialText } from './dataioPermission';
+
+interface ExportCheck {
+  /** The title for a backend that turns the question down. */
+  refusedTitle: string;
+  kind?: 'jianyue';
+}
+
+type Answer = { allowed?: unknown; reason?: string; msg?: string } | null;
+
+/** What to tell the user who may not export customers; null when they may, as always offline. */
+export async function checkExport({ refusedTitle, kind }: ExportCheck): Promise<ExportDenialText | null> {
+  try {
+    if ((await getAppMode()) !== 'network') return null;
+    const answer = await apiFetch('/api/v1/stats/check-export', {
+      method: 'POST',
+      body: kind && JSON.stringify({ kind }),
+    });
+    const { msg, error, data } = await readEnvelope<Answer>(answer);
+    if (!answer.ok) return { title: refusedTitle, body: msg || error || '请联系管理员开通导出权限' };
+    return data?.allowed === false ? explainExportDenial(data.reason ?? '', data.msg) : null;
+  } catch {
+    return { title: '导出失败', body: '权限校验失败，请检查网络' };
+  }
+}

@@ -1,0 +1,62 @@
+import { toLocalDateKey, twoDigits } from '@/core/lib/dateKeys';
+
+/** What a date or time cell shows: no time zone has a say in it. */
+export interface CellMoment {
+  /** "2026-03-31"; empty for a time alone. */
+  day: string;
+  /** "09:30" */
+  time: string;
+}
+
+/** Every cell of a CSV file is a text, so that "007" keeps its zeros. */
+export type CellValue = string | number | boolean | CellMoment;
+
+export interface Cell {
+  value: CellValue;
+  /** As the cell's format writes it, which may round: 0.3675 can be "0.37". */
+  text: string;
+}
+
+export const EMPTY_CELL: Cell = { value: '', text: '' };
+
+/** Beyond these a fraction holds only the noise of computing: 0.1 + 0.2. */
+const SIGNIFICANT_DIGITS = 15;
+
+/** A number with all its digits, never with an exponent. */
+export function digitsOf(number: number): string {
+  const text = String(Number.isInteger(number) ? number : Number(number.toPrecision(SIGNIFICANT_DIGITS)));
+  const [, sign, first, rest = '', exponent] = /^(-?)(\d)(?:\.(\d+))?e(.+)$/.exec(text) ?? [];
+  if (!exponent) return text;
+  const power = Number(exponent);
+  const digits = `${first}${rest}`;
+  return sign + (power > 0 ? digits.padEnd(power + 1, '0') : `0.${'0'.repeat(-power - 1)}${digits}`);
+}
+
+/** The cell as a trimmed text, whatever its format: a number with all its digits, a date as "2026-03-31". */
+export function cellDigits(cell: Cell | undefined): string {
+  const value = cell?.value ?? '';
+  if (typeof value === 'number') return digitsOf(value);
+  if (typeof value !== 'object') return String(value).trim();
+  return value.day && value.time === '00:00' ? value.day : `${value.day} ${value.time}`.trim();
+}
+
+const DAY = /^(\d{4})[-/.年](\d{1,2})[-/.月](\d{1,2})日?(?:[T\s]*\d{1,2}[:：]\d{2}.*)?$/;
+
+/**
+ * The day key of a date cell, and of texts as spreadsheet programs write days ("2026/3/31", "2026.3.31",
+ * "2026年3月31日"), also with a time behind. Null for anything else, and for a day that doesn't exist.
+ */
+export function cellDay(cell: Cell | undefined): string | null {
+  const [, year, month = '', day = ''] = DAY.exec(cellDigits(cell)) ?? [];
+  if (!year) return null;
+  const key = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
+  return toLocalDateKey(new Date(Number(year), Number(month) - 1, Number(day))) === key ? key : null;
+}
+
+const TIME = /^(?:\d{4}-\d{2}-\d{2} )?([01]?\d|2[0-3])[:：]([0-5]\d)(?::[0-5]\d)?$/;
+
+/** "09:30" for a time cell and for "9:30" or "9:30:00"; null for anything else. */
+export function cellTime(cell: Cell | undefined): string | null {
+  const [, hour, minutes] = TIME.exec(cellDigits(cell)) ?? [];
+  return hour ? `${twoDigits(Number(hour))}:${minutes}` : null;
+}

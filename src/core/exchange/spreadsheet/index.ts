@@ -1,0 +1,13 @@
+/**
+ * Tables that enter and leave the app.
+ *
+ *     const [sheet] = await readSpreadsheet(await readBytes(uri));
+ *     const days = recordsOf(sheet).map((record) => cellDay(record['日期']));
+ *
+ *     await shareNewFile({ name: '名单.xlsx', content: await writeSpreadsheet(sheets), type: XLSX_TYPE });
+ */
+export { type Cell, cellDay, cellDigits, type CellMoment, cellTime, type CellValue, digitsOf } from './cells';
+export { decodeUtf8 } from './csv';
+export { readSpreadsheet, recordOf, recordsOf, type Sheet, type SheetRecord, titlesOf } from './reading';
+export { encodingAdvice, SpreadsheetRefusal } from './refusal';
+export { type NewSheet, writeSpreadsheet, type WrittenValue, XLSX_TYPE } from './writing';

@@ -1,0 +1,112 @@
+import { read, utils, write, type WorkSheet } from '@e965/xlsx';
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
+import { describe, expect, it } from 'vitest';
+
+import { parseCsv } from './csv';
+import {
+  cellDay,
+  cellDigits,
+  cellTime,
+  readSpreadsheet,
+  recordsOf,
+  titlesOf,
+  writeSpreadsheet,
+} from './index';
+
+function fileOf(sheet: WorkSheet, bookType: 'xlsx' | 'xls', date1904 = false): Uint8Array {
+  const book = { ...utils.book_new(sheet, '表'), Workbook: { WBProps: { date1904 } } };
+  return new Uint8Array(write(book, { type: 'buffer', bookType }) as Uint8Array);
+}
+const formatted = (v: number, z: string) => ({ t: 'n', v, z });
+const textCell = (value: string) => ({ value, text: value });
+
+describe('reading', () => {
+  it.each(['xlsx', 'xls'] as const)('%s: digits, days and times whatever the format', async (kind) => {
+    const row = [
+      '喀什\n二行',
+      6501234567890,
+      formatted(0.3675, '0.00'),
+      0.1 + 0.2,
+      formatted(46112, 'yyyy"年"m"月"d"日"'),
+      formatted(9.5 / 24, 'h:mm'),
+      formatted(46112.75, 'm/d/yy h:mm'),
+    ];
+    const [sheet] = await readSpreadsheet(fileOf(utils.aoa_to_sheet([row]), kind));
+    const cells = sheet.rows[0]!;
+    expect(cells.map(cellDigits).join('|')).toBe(
+      '喀什\n二行|6501234567890|0.3675|0.3|2026-03-31|09:30|2026-03-31 18:00',
+    );
+    expect(cells.slice(1, 3).map(({ text }) => text)).toEqual(['6501234567890', '0.37']);
+    expect([cellDay(cells[6]), cellTime(cells[6]), cellDay(cells[5])]).toEqual(['2026-03-31', '18:00', null]);
+  });
+
+  it('knows the date formats that Chinese programs name by number alone, and the calendar of 1904', async () => {
+    const days = [formatted(44650, 'm/d/yy'), formatted(44651, 'm/d/yy')];
+    const parts = unzipSync(fileOf(utils.aoa_to_sheet([days]), 'xlsx', true));
+    const styles = strFromU8(parts['xl/styles.xml']!).replace('numFmtId="14"', 'numFmtId="31"');
+    const [sheet] = await readSpreadsheet(zipSync({ ...parts, 'xl/styles.xml': strToU8(styles) }));
+    expect(sheet.rows[0]!.map(cellDay)).toEqual(['2026-03-31', '2026-04-01']);
+  });
+
+  it('gives records under the titles, without empty cells and rows', async () => {
+    const [sheet] = await readSpreadsheet(strToU8('\uFEFF 名称 ,户号\r\n\r\n,\r\n甲,007\r\n乙\r\n'));
+    expect(titlesOf(sheet)).toEqual(['名称', '户号']);
+    expect(recordsOf(sheet)).toEqual([
+      { 名称: textCell('甲'), 户号: textCell('007') },
+      { 名称: textCell('乙') },
+    ]);
+  });
+
+  it.each([
+    ['a,"b,""c""",', [['a', 'b,"c"', '']]],
+    ['"one\r\n\r\ntwo",b\nc', [['one\n\ntwo', 'b'], ['c']]],
+    ['5" pipe,b\nc,d', [['5 pipe,b'], ['c', 'd']]],
+    ['a"b,c"d,""\n \ne', [['ab,cd', ''], [], ['e']]],
+  ])('splits the CSV %j', (text, lines) => expect(parseCsv(text)).toEqual(lines));
+
+  const long = utils.aoa_to_sheet(Array.from({ length: 500 }, (_, row) => [`客户${row}`, row]));
+  const cut = (bytes: Uint8Array) => bytes.slice(0, Math.floor((bytes.length * 0.8) / 512) * 512);
+  it.each([
+    ['an empty file', new Uint8Array(), 'unreadable'],
+    ['a cut-off xlsx', cut(fileOf(long, 'xlsx')), 'unreadable'],
+    ['a cut-off xls', cut(fileOf(long, 'xls')), 'unreadable'],
+    ['another archive', zipSync({ 'a.txt': strToU8('a') }), 'unreadable'],
+    ['a picture', Uint8Array.of(0xff, 0xd8, 0xff, 0xe0, 0, 0x10), 'unreadable'],
+    ['a PDF', strToU8('%PDF-1.4\n'), 'unreadable'],
+    ['a quote that never closes', strToU8('a\n"b,c\nd'), 'unreadable'],
+    ['GBK', Uint8Array.of(0xc3, 0xc5, 0xcd, 0xb7, 0x2c, 0x61), 'notUtf8'],
+    ['UTF-16', Uint8Array.of(0xff, 0xfe, 0x61, 0), 'notUtf8'],
+  ])('refuses %s', (_, bytes, reason) => expect(readSpreadsheet(bytes)).rejects.toMatchObject({ reason }));
+
+  it.each([
+    ['2026/3/31', '2026-03-31', null],
+    ['2026.3.31 9:30', '2026-03-31', null],
+    ['2026年3月31日', '2026-03-31', null],
+    ['2026-2-30', null, null],
+    ['2026-3-311', null, null],
+    ['9:30:00', null, '09:30'],
+    ['25:00', null, null],
+  ])('reads the text %s as day and as time', (text, day, time) =>
+    expect([cellDay(textCell(text)), cellTime(textCell(text))]).toEqual([day, time]),
+  );
+});
+
+it('writes sheets from rows and records, with widths; texts stay texts', async () => {
+  const row = ['007', '=1+1', 12.5, ' 喀什𠮷 <&>\n二行'];
+  const bytes = await writeSpreadsheet([
+    { name: '行', rows: [row], widths: [15, 10] },
+    { name: '记录', records: [{ 甲: 0 }, {}, { 乙: '二', 甲: null }] },
+    { name: '空', records: [] },
+  ]);
+  const sheets = await readSpreadsheet(bytes);
+  expect(
+    sheets.map(({ name, rows }) => [name, rows.map((cells) => cells.map(({ value }) => value))]),
+  ).toEqual([
+    ['行', [row]],
+    ['记录', [['甲', '乙'], [0], [], ['', '二']]],
+    ['空', []],
+  ]);
+  const written = read(bytes, { cellStyles: true }).Sheets['行']!;
+  expect(written['!cols']?.map(({ wch }) => wch)).toEqual([15, 10]);
+  expect(written.B1).not.toHaveProperty('f');
+});

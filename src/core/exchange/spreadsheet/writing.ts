@@ -1,0 +1,57 @@
+import type { CellObject } from '@e965/xlsx';
+
+import { loadLibrary } from './library';
+
+export const XLSX_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
+
+/** Numbers stay numbers and texts stay texts, also "007" and "=1+1". What is missing leaves its cell empty. */
+export type WrittenValue = string | number | boolean | null | undefined;
+
+export type NewSheet = {
+  name: string;
+  /** In characters. */
+  widths?: readonly number[];
+} & (
+  | { rows: readonly (readonly WrittenValue[])[] }
+  /** The titles are the keys in the order in which they first appear; a record without any is an empty row. */
+  | { records: readonly Readonly<Record<string, WrittenValue>>[] }
+);
+
+/** No cell of the format holds more. */
+const LONGEST_TEXT = 32_767;
+
+function cellOf(value: WrittenValue): CellObject | undefined {
+  if (value == null || value === '') return undefined;
+  if (typeof value === 'number') return Number.isFinite(value) ? { t: 'n', v: value } : undefined;
+  return typeof value === 'boolean' ? { t: 'b', v: value } : { t: 's', v: value.slice(0, LONGEST_TEXT) };
+}
+
+function rowsOf(sheet: NewSheet): readonly (readonly WrittenValue[])[] {
+  if ('rows' in sheet) return sheet.rows;
+  const titles = [...new Set(sheet.records.flatMap(Object.keys))];
+  return [titles, ...sheet.records.map((record) => titles.map((title) => record[title]))];
+}
+
+/** The bytes of an xlsx file with these sheets. */
+export async function writeSpreadsheet(sheets: readonly NewSheet[]): Promise<Uint8Array> {
+  const { utils, write } = await loadLibrary();
+  const book = utils.book_new();
+  for (const sheet of sheets) {
+    const rows = rowsOf(sheet);
+    const columns = rows.reduce((most, row) => Math.max(most, row.length), 1);
+    const end = { r: Math.max(0, rows.length - 1), c: columns - 1 };
+    const content = {
+      '!data': rows.map((row) => row.map(cellOf)) as CellObject[][],
+      '!ref': utils.encode_range({ r: 0, c: 0 }, end),
+      '!cols': sheet.widths?.map((wch) => ({ wch })),
+    };
+    utils.book_append_sheet(book, content, sheet.name);
+  }
+  const file = write(book, {
+    type: 'buffer',
+    bookType: 'xlsx',
+    bookSST: true,
+    compression: true,
+  }) as Uint8Array;
+  return new Uint8Array(file);
+}
