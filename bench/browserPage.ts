@@ -4,20 +4,20 @@ import {
   writeLocalCustomersRaw,
 } from '@/records/customers/store/storedList';
 
-import { timed } from './figures';
+import { median, timed } from './figures';
 import { customer, floor, many } from './phoneCustomers';
 
 /** What `recordsBrowser.bench.ts` runs in the page, each in one just loaded. */
 export const fill = (count: number) => writeLocalCustomersRaw(many(count, customer));
 
-export const measureFloor = () => timed(floor, 1);
+export const measureFloor = () => timed(floor, 1).then(median);
 
 export async function measureList(): Promise<{ first: number; warm: number; changed: number }> {
   const changeOne = () =>
     changeLocalCustomers(([first, ...others]) => [{ ...first!, phone: String(Math.random()) }, ...others]);
   return {
-    first: await timed(readLocalCustomersCopy, 1),
-    warm: await timed(readLocalCustomersCopy),
-    changed: await timed(changeOne),
+    first: median(await timed(readLocalCustomersCopy, 1)),
+    warm: median(await timed(readLocalCustomersCopy)),
+    changed: median(await timed(changeOne)),
   };
 }

@@ -1,35 +1,47 @@
 /** One line of a table of figures. */
 export interface Figure {
   what: string;
-  ms: number;
+  /** One time, or those of several runs: then their median is judged, and the worst is printed beside it. */
+  ms: number | readonly number[];
   /** The most it may take. */
   limit?: number;
   note?: string;
 }
 
-/** The best of a few runs: what else the machine does only ever adds time. */
+/** The times of a few runs. */
 export async function timed(
   work: () => unknown,
   runs = 3,
   before: () => unknown = () => undefined,
-): Promise<number> {
-  let best = Infinity;
+): Promise<number[]> {
+  const times: number[] = [];
   for (let run = 0; run < runs; run++) {
     await before();
     const start = performance.now();
     await work();
-    best = Math.min(best, performance.now() - start);
+    times.push(performance.now() - start);
   }
-  return best;
+  return times;
+}
+
+/** Of an even number of times, the greater of the two in the middle. */
+export function median(ms: Figure['ms']): number {
+  const times = [ms].flat().sort((a, b) => a - b);
+  return times[Math.floor(times.length / 2)] ?? Number.NaN;
 }
 
 const milliseconds = (value: number) => `${value < 10 ? value.toFixed(1) : Math.round(value)} ms`;
 
 export function printFigures(title: string, figures: readonly Figure[]): void {
   const lines = figures.map(({ what, ms, limit, note = '' }) => {
-    const judged =
-      limit === undefined ? '' : `${ms <= limit ? 'ok ' : 'SLOW'}  (limit ${milliseconds(limit)})`;
-    return `  ${what.padEnd(58)}${milliseconds(ms).padStart(9)}  ${judged} ${note}`.trimEnd();
+    const middle = median(ms);
+    const times = [ms].flat();
+    const remarks = [
+      limit !== undefined && `${middle <= limit ? 'ok  ' : 'SLOW'} (limit ${milliseconds(limit)})`,
+      times.length > 1 && `worst ${milliseconds(Math.max(...times))}`,
+      note,
+    ];
+    return `  ${what.padEnd(58)}${milliseconds(middle).padStart(9)}  ${remarks.filter(Boolean).join('  ')}`.trimEnd();
   });
   process.stdout.write(`\n${title}\n${lines.join('\n')}\n`);
 }

@@ -21,7 +21,7 @@ import {
   updateLocalReminder,
 } from '@/records/reminders/reminders';
 
-import { type Figure, printFigures, timed } from './figures';
+import { type Figure, median, printFigures, timed } from './figures';
 import { day, many } from './phoneCustomers';
 
 /** Leads, reminders and trips of a salesperson who has bought lists of numbers. */
@@ -128,10 +128,10 @@ async function inNetwork(count: number): Promise<Figure[]> {
 
   await company.offline();
   const queue = () => saveLocalOutcallCustomers(many(waiting, lead));
-  const queued = await timed(queue, 1);
+  const queued = median(await timed(queue, 1));
   const changed = await timed(() => updateLocalOutcallCustomer('one', { phone: '1' }));
   await company.online();
-  const replayed = await timed(flushPendingLeadOps, 1);
+  const replayed = median(await timed(flushPendingLeadOps, 1));
 
   for (let index = waiting; index < count; index++) {
     const fields = { shopSignName: `线索 ${index}`, contactPhone: '139', address: '解放北路' };

@@ -20,7 +20,7 @@ import {
   saveLocalVisits,
 } from '@/records/customers/visits';
 
-import { type Figure, printFigures, timed } from './figures';
+import { type Figure, median, printFigures, timed } from './figures';
 import { customer, day, floor, many } from './phoneCustomers';
 
 /** Customers and visits of the offline edition, with data of the size that a salesperson gathers over years. */
@@ -61,7 +61,7 @@ async function measure(count: number): Promise<Figure[]> {
   const size = ((storedEntries.get('local_customers')?.length ?? 0) / 1e6).toFixed(1);
   const { id } = customers[Math.floor(count / 2)]!;
 
-  const least = await timed(floor);
+  const least = median(await timed(floor));
   const full = count === 5000;
   const limit = (ms: number) => (full ? ms : undefined);
   const figures: Figure[] = [

@@ -4,7 +4,7 @@ import { it } from 'vitest';
 import { createViteServer } from 'vitest/node';
 
 import { findChromium } from '../scripts/lib/chromium.mjs';
-import { type Figure, printFigures } from './figures';
+import { type Figure, median, printFigures } from './figures';
 
 /**
  * The offline list in Chromium, with the browser's own stores: the sources as they are, without the app around them.
@@ -39,20 +39,18 @@ it('customers in the browser', async () => {
 
   for (const count of [1250, 2500, 5000, 10_000]) {
     await inFreshPage(`fill(${count})`);
-    const best = { floor: Infinity, first: Infinity, warm: Infinity, changed: Infinity };
+    const runs: Record<'floor' | 'first' | 'warm' | 'changed', number>[] = [];
     for (let run = 0; run < RUNS; run++) {
       const floor = await inFreshPage<number>('measureFloor()');
-      const found = { floor, ...(await inFreshPage<Omit<typeof best, 'floor'>>('measureList()')) };
-      for (const name of Object.keys(best) as (keyof typeof best)[]) {
-        best[name] = Math.min(best[name], found[name]);
-      }
+      runs.push({ ...(await inFreshPage<(typeof runs)[number]>('measureList()')), floor });
     }
+    const times = (name: keyof (typeof runs)[number]) => runs.map((run) => run[name]);
     const limit = (ms: number) => (count === 5000 ? ms : undefined);
     const figures: Figure[] = [
-      { what: 'floor: read, parse, decrypt once', ms: best.floor },
-      { what: 'first read of the list', ms: best.first, limit: best.floor * 1.5 },
-      { what: 'warm read', ms: best.warm, limit: limit(20) },
-      { what: 'one customer changed', ms: best.changed, limit: limit(300) },
+      { what: 'floor: read, parse, decrypt once', ms: times('floor') },
+      { what: 'first read of the list', ms: times('first'), limit: median(times('floor')) * 1.5 },
+      { what: 'warm read', ms: times('warm'), limit: limit(20) },
+      { what: 'one customer changed', ms: times('changed'), limit: limit(300) },
     ];
     printFigures(`${count} customers in Chromium`, figures);
   }

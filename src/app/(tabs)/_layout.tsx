@@ -3,20 +3,17 @@ import { useEffect, useEffectEvent, useState } from 'react';
 
 import { MainTabs } from '@/core/navigation/MainTabs';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
+import { offlineSignIn } from '@/core/session/signedIn';
 import { takesCameraOpening } from '@/core/start/cameraAutoOpen';
 import { useCameraOpening } from '@/core/start/useCameraOpening';
 import { useFirstLaunchPermissions } from '@/core/start/useFirstLaunchPermissions';
 import { useUpdateOffers } from '@/core/update/useUpdateOffers';
-import { keyValue } from '@/platform/keyValue';
 
 const isSignedIn = () =>
-  keyValue.get('isLoggedIn').then(
-    (flag) => flag === 'true',
-    (error: unknown) => {
-      console.error('Auth check error:', error);
-      return false;
-    },
-  );
+  offlineSignIn.readStrict().catch((error: unknown) => {
+    console.error('Auth check error:', error);
+    return false;
+  });
 
 /** The offline edition's frame; whoever is not signed in is sent to the sign-in. */
 export default function TabLayout() {

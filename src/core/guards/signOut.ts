@@ -1,6 +1,17 @@
 import { markAppTransition } from '@/core/session/appTransition';
-import { type AppMode, getAppMode } from '@/core/session/connectionMode';
+import { type AppMode, getAppMode, olderOfflineFlag } from '@/core/session/connectionMode';
+import { FORCE_CHANGE_PASSWORD_KEY } from '@/core/session/forcePassword';
 import { clearNetSession, isNetLoggedIn } from '@/core/session/netToken';
+import {
+  currentUser,
+  offlineSignIn,
+  olderAuthToken,
+  olderCachedPassword,
+  userInfo,
+  userName,
+  userPhone,
+  userRole,
+} from '@/core/session/signedIn';
 import { secureRemove } from '@/core/storage/secureStore';
 import { keyValue } from '@/platform/keyValue';
 import { notifications } from '@/platform/notifications';
@@ -10,18 +21,18 @@ export const NETWORK_LOGIN_ROUTE = '/network-login';
 
 /** What a sign-in of either edition stores. Phone number, edition and agreements stay for the next one. */
 const SIGN_IN_KEYS = [
-  'isLoggedIn',
+  offlineSignIn.key,
   'lastLoginDate',
-  'userInfo',
+  userInfo.key,
   'token',
-  'auth_token',
-  'currentUser',
-  'isOfflineMode',
-  'offline_username',
-  'userRole',
+  olderAuthToken.key,
+  currentUser.key,
+  olderOfflineFlag.key,
+  userName.key,
+  userRole.key,
   'net_user',
-  'cached_password',
-  'force_change_password',
+  olderCachedPassword.key,
+  FORCE_CHANGE_PASSWORD_KEY,
 ];
 
 /** Which notifications stand in the phone's schedule and which messages were announced. */
@@ -46,14 +57,14 @@ export const loginRouteForMode = (mode: string): string =>
 export async function clearSessionForLogout(mode: AppMode): Promise<SignedOut> {
   markAppTransition('logout');
   await clearNotificationsForLogout();
-  const phone = await keyValue.get('userPhone');
+  const phone = await userPhone.readStrict();
   await clearNetSession();
-  await secureRemove('auth_token');
+  await secureRemove(olderAuthToken.key);
   await keyValue.removeMany(SIGN_IN_KEYS);
   return {
     nextRoute: loginRouteForMode(mode),
     clearedKeys: [...SIGN_IN_KEYS],
-    keptKeys: phone ? ['userPhone'] : [],
+    keptKeys: phone ? [userPhone.key] : [],
   };
 }
 
@@ -70,7 +81,7 @@ export async function clearNotificationsForLogout(): Promise<void> {
 export async function isSessionReadyForNotificationNavigation(): Promise<boolean> {
   try {
     if ((await getAppMode()) === 'network') return await isNetLoggedIn();
-    return ['true', '1'].includes((await keyValue.get('isLoggedIn')) ?? '');
+    return await offlineSignIn.readLoosely();
   } catch {
     return false;
   }

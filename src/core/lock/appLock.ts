@@ -1,6 +1,7 @@
 import { loadSettings } from '@/core/backend/serverSettings';
 import { isOfflineMode } from '@/core/session/connectionMode';
 import { isNetLoggedIn, isNetSessionActive } from '@/core/session/netToken';
+import { offlineSignIn } from '@/core/session/signedIn';
 import { biometrics } from '@/platform/biometrics';
 import { keyValue } from '@/platform/keyValue';
 
@@ -158,5 +159,5 @@ export async function authenticateWithBiometric(promptMessage = '请验证指纹
 
 /** Whether someone is signed in to either edition. */
 export async function hasAnySession(): Promise<boolean> {
-  return (await isNetLoggedIn()) || (await readSafely('isLoggedIn')) === 'true';
+  return (await isNetLoggedIn()) || (await offlineSignIn.read());
 }

@@ -1,12 +1,15 @@
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { secureGet, secureSet } from '@/core/storage/secureStore';
+import { textEntry } from '@/core/storage/textEntry';
 import { keyValue } from '@/platform/keyValue';
 
 export type AppMode = 'offline' | 'network';
 
 const MODE_KEY = 'app_mode';
-const OLDER_FLAG_KEY = 'isOfflineMode';
 const SEARCH_CONFIG_KEY = 'offline_search_config';
+
+/** "true" or "false": the edition as older versions kept it. The sign-ins still write it. */
+export const olderOfflineFlag = textEntry('isOfflineMode');
 
 /** The active edition. Read at every call, so that a change counts at once; a failing store rejects. */
 export async function getAppMode(): Promise<AppMode> {
@@ -32,7 +35,7 @@ export async function setAppMode(mode: AppMode): Promise<void> {
 /** Looks at the older flag first, which may outlive a change of edition; never fails. */
 export async function isOfflineMode(): Promise<boolean> {
   try {
-    return (await keyValue.get(OLDER_FLAG_KEY)) === 'true' || (await keyValue.get(MODE_KEY)) === 'offline';
+    return (await olderOfflineFlag.readStrict()) === 'true' || (await keyValue.get(MODE_KEY)) === 'offline';
   } catch {
     return false;
   }

@@ -1,5 +1,6 @@
 import { type AppMode, getAppModeSafely } from '@/core/session/connectionMode';
 import { isNetLoggedIn } from '@/core/session/netToken';
+import { offlineSignIn } from '@/core/session/signedIn';
 import { keyValue } from '@/platform/keyValue';
 
 import { AGREEMENTS } from './agreements';
@@ -15,6 +16,6 @@ export async function decideRoute(): Promise<string> {
 
 /** The edition's main frame for who is signed in, else its sign-in screen. */
 export async function routeBySignIn(mode: AppMode): Promise<string> {
-  if (mode === 'offline') return (await stored('isLoggedIn')) === 'true' ? '/(tabs)' : '/offline-login';
+  if (mode === 'offline') return (await offlineSignIn.read()) ? '/(tabs)' : '/offline-login';
   return (await isNetLoggedIn().catch(() => false)) ? '/network' : '/network-login';
 }

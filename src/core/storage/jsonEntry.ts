@@ -12,6 +12,7 @@ export class UnreadableEntryError extends Error {
 }
 
 export interface JsonEntry<Value> {
+  readonly key: string;
   /** For display: whatever goes wrong reads as the empty value. */
   read(): Promise<Value>;
   /** For backups and changes: a missing key is the empty value, a failed read or unusable text is an error. */
@@ -76,6 +77,7 @@ export function jsonEntry<Value>(key: string, options: JsonEntryOptions<Value>):
   }
 
   return {
+    key,
     readStrict,
     read: () => readStrict().catch(empty),
     change: (work) =>

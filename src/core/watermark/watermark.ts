@@ -4,8 +4,8 @@ import { startBackgroundJob } from '@/core/jobs/backgroundJob';
 import { todayKey } from '@/core/lib/dateKeys';
 import { getAppMode } from '@/core/session/connectionMode';
 import { getNetUser, isNetSessionActive, sessionMark } from '@/core/session/netToken';
+import { currentUser, userName, userPhone } from '@/core/session/signedIn';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
-import { keyValue } from '@/platform/keyValue';
 
 /** How the administrator wants the screens marked with the name of who looks at them. */
 export interface WatermarkConfig {
@@ -123,20 +123,11 @@ const NO_NAMES = ['离线用户', '未设置用户名'];
 async function findWatermarkWho(): Promise<WatermarkWho> {
   const who = await getWatermarkWho();
   if (who.name && who.phone) return who;
-  const record = await readCurrentUser();
-  const phone = who.phone || (await keyValue.get('userPhone')) || record.phone || '';
-  const storedName = (await keyValue.get('offline_username')) ?? '';
+  const record = (await currentUser.readStrict()) ?? {};
+  const phone = who.phone || (await userPhone.readStrict()) || record.phone || '';
+  const storedName = await userName.readStrict();
   const isName = storedName !== phone && !NO_NAMES.includes(storedName);
   return { phone, name: who.name || (isName && storedName) || record.display_name || '' };
-}
-
-async function readCurrentUser(): Promise<{ phone?: string; display_name?: string }> {
-  const text = await keyValue.get('currentUser');
-  try {
-    return (JSON.parse(text || '{}') as object | null) ?? {};
-  } catch {
-    return {};
-  }
 }
 
 /** What is to be drawn over the screens now; the empty text for nothing, as always in the offline edition. */

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, use, useEffect, useState } from 'react';
 
-import { keyValue } from '@/platform/keyValue';
+import { offlineSignIn } from '@/core/session/signedIn';
 
 import {
   type AuthUser,
@@ -69,7 +69,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
       }
     },
     async logout() {
-      await keyValue.remove('isLoggedIn').catch(() => undefined);
+      await offlineSignIn.remove().catch(() => undefined);
       setUser(null);
     },
     async enterOfflineMode() {

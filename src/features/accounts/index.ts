@@ -1,2 +1,3 @@
 /** Sign-in, registration and passwords: what other features may use. */
-export { currentUser } from './network/networkSession';
+export { saveRealName } from './network/realNameStep';
+export { setRealNameForPhone } from './offline/realNames';

@@ -1,4 +1,4 @@
-import { keyValue } from '@/platform/keyValue';
+import { userInfo, userName } from '@/core/session/signedIn';
 
 import { firstFilled, lookUp, trimmedText, type Fields } from './fields';
 
@@ -37,9 +37,6 @@ export const OPAQUE_ID_PATTERNS: readonly RegExp[] = [
 
 const FALLBACK_NAME = '管理员';
 
-const storedText = async (key: string): Promise<string> =>
-  trimmedText(await keyValue.get(key).catch(() => null));
-
 /** The name in the user's stored record; the record may be plain text. */
 function nameInUserInfo(text: string): string {
   try {
@@ -54,8 +51,8 @@ function nameInUserInfo(text: string): string {
 export async function resolveOperatorName(name?: unknown): Promise<string> {
   return (
     trimmedText(name) ||
-    (await storedText('offline_username')) ||
-    nameInUserInfo(await storedText('userInfo')) ||
+    trimmedText(await userName.read()) ||
+    nameInUserInfo(trimmedText(await userInfo.read())) ||
     FALLBACK_NAME
   );
 }

@@ -2,7 +2,7 @@ import { apiFetch } from '@/core/backend/apiClient';
 import type { ApiEnvelope } from '@/core/backend/envelope';
 import { type AppMode, getAppModeSafely } from '@/core/session/connectionMode';
 import { isAdministrator } from '@/core/session/roles';
-import { keyValue } from '@/platform/keyValue';
+import { currentUser, userName } from '@/core/session/signedIn';
 import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
 
 import type { ScopeCap } from './config';
@@ -138,9 +138,9 @@ export function creatorsFrom(people: readonly Fields[]): PickOption[] {
 
 async function readDisplayId(): Promise<string> {
   try {
-    const name = await keyValue.get('offline_username');
+    const name = await userName.readStrict();
     if (name) return name;
-    const user = Object(JSON.parse((await keyValue.get('currentUser')) || 'null')) as Fields;
+    const user = (await currentUser.readStrict()) ?? {};
     return text(firstFilled(user, 'display_name', 'nickname', 'username'));
   } catch {
     return '';

@@ -5,8 +5,8 @@ import { readEnvelope } from '@/core/backend/envelope';
 import { sharedRun } from '@/core/lib/async';
 import { getAppMode } from '@/core/session/connectionMode';
 import { isAdministrator } from '@/core/session/roles';
+import { userRole } from '@/core/session/signedIn';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
-import { keyValue } from '@/platform/keyValue';
 import { type Fields, lookUp } from '@/records/base/fields';
 
 /** Where the company lets the filter button appear, and how far ordinary users may look. */
@@ -68,7 +68,7 @@ export const isPageEnabled = (config: FloatingFilterConfig | null | undefined, p
 /** For administrators the button is on, but for pages where it is switched off. */
 async function configForUser(): Promise<FloatingFilterConfig> {
   const config = await getFloatingFilterConfig();
-  const role = await keyValue.get('userRole').catch(() => null);
+  const role = await userRole.read();
   return isAdministrator(role) ? { ...config, enabled: true } : config;
 }
 

@@ -3,6 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { keyValue } from '@/platform/keyValue';
+import { keyValueFaults } from '@/platform/keyValue/index.node';
 import { addLocalCustomers } from '@/records/customers';
 import { addLocalOutcallCustomer } from '@/records/leads';
 import { saveCachedCustomers } from '@/records/leads/leadCache';
@@ -37,7 +38,7 @@ it('lists everybody who made something, once, and the signed-in user', async () 
 
 it('a source that cannot be read contributes nothing', async () => {
   const warning = vi.spyOn(console, 'warn').mockImplementation(() => {});
-  await keyValue.set('currentUser', '{torn');
+  keyValueFaults.fail = (_operation, key) => key === 'currentUser';
   await keyValue.set('local_user_name', '王磊');
   expect(await getAllCreators()).toEqual(['王磊']);
   expect(warning).toHaveBeenCalledOnce();

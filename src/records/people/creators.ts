@@ -1,5 +1,5 @@
-import { keyValue } from '@/platform/keyValue';
-import { type Fields, firstFilled } from '@/records/base/fields';
+import { currentUser, localUserName } from '@/core/session/signedIn';
+import { firstFilled } from '@/records/base/fields';
 import { getLocalCustomers } from '@/records/customers';
 import { getCachedCustomers, getLocalOutcallCustomers } from '@/records/leads';
 import { getLocalReminders } from '@/records/reminders';
@@ -19,11 +19,11 @@ const SOURCES: readonly { what: string; read: () => Promise<readonly unknown[]> 
   {
     what: '当前用户',
     read: async () => {
-      const user = JSON.parse((await keyValue.get('currentUser')) ?? 'null') as Fields | null;
+      const user = await currentUser.readStrict();
       return [user && firstFilled(user, 'display_name', 'username')];
     },
   },
-  { what: '本地用户名', read: async () => [await keyValue.get('local_user_name')] },
+  { what: '本地用户名', read: async () => [await localUserName.readStrict()] },
 ];
 
 /** The people to choose from in the offline edition, in the order of their character codes. Never fails. */

@@ -1,6 +1,6 @@
 import { isAdministrator } from '@/core/session/roles';
+import { currentUserText, userInfo, userRole } from '@/core/session/signedIn';
 import { jsonEntry } from '@/core/storage/jsonEntry';
-import { keyValue } from '@/platform/keyValue';
 import { type Fields, firstFilled } from '@/records/base/fields';
 import type { IconName } from '@/ui/basics/Icon';
 
@@ -61,8 +61,8 @@ export const isFromNetwork = ({ selectedCreator }: CreatorFilter, displayId: str
 /** What a user starts with who has chosen no scope. */
 export async function defaultScopeForRole(): Promise<ViewScope> {
   try {
-    if (isAdministrator(await keyValue.get('userRole'))) return 'all';
-    const user = (await keyValue.get('currentUser')) || (await keyValue.get('userInfo'));
+    if (isAdministrator(await userRole.readStrict())) return 'all';
+    const user = (await currentUserText.readStrict()) || (await userInfo.readStrict());
     if (user && !firstFilled(Object(JSON.parse(user)) as Fields, 'group_id', 'groupId')) return 'self';
   } catch {
     // not known: the group

@@ -1,6 +1,6 @@
 import { getAppMode } from '@/core/session/connectionMode';
-import { keyValue } from '@/platform/keyValue';
-import { type Fields, firstFilled } from '@/records/base/fields';
+import { currentUser } from '@/core/session/signedIn';
+import { firstFilled } from '@/records/base/fields';
 import { isOffline } from '@/records/customers';
 
 import { dropWaitingBinding, withWaitingBindings } from './binding';
@@ -51,7 +51,7 @@ export const getUnboundPhotoRecords = async (): Promise<PhotoRecord[]> =>
 async function withPhotographer(record: PhotoRecord): Promise<PhotoRecord> {
   if (record.userId && record.uploaderName) return record;
   try {
-    const user = JSON.parse((await keyValue.get('currentUser')) || '{}') as Fields;
+    const user = (await currentUser.readStrict()) ?? {};
     const name = firstFilled(user, 'real_name', 'display_name', 'phone');
     return {
       ...record,

@@ -1,6 +1,7 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { type ApiEnvelope, readEnvelope } from '@/core/backend/envelope';
 import { collectGpsPayload } from '@/core/location/gpsPayload';
+import { olderCachedPassword, userPhone } from '@/core/session/signedIn';
 import { AGREEMENTS } from '@/core/start/agreements';
 import { keyValue } from '@/platform/keyValue';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
@@ -39,8 +40,8 @@ const post = (path: string, body: object) =>
 
 /** The older version's copy of the password must not outlive a sign-in. */
 async function rememberPhone(phone: string): Promise<void> {
-  await keyValue.set('userPhone', phone).catch(() => undefined);
-  await keyValue.remove('cached_password').catch(() => undefined);
+  await userPhone.write(phone).catch(() => undefined);
+  await olderCachedPassword.remove().catch(() => undefined);
 }
 
 const hasAgreed = async () => (await keyValue.get(AGREEMENTS.network.flag).catch(() => null)) === 'true';

@@ -1,6 +1,6 @@
 import type { ApiEnvelope } from '@/core/backend/envelope';
 import { networkDetour } from '@/core/navigation/networkGuard';
-import { setAppMode } from '@/core/session/connectionMode';
+import { olderOfflineFlag, setAppMode } from '@/core/session/connectionMode';
 import { setForceChangePassword } from '@/core/session/forcePassword';
 import {
   clearNetSession,
@@ -9,30 +9,9 @@ import {
   saveNetSession,
   saveNetSessionExpiry,
 } from '@/core/session/netToken';
-import { jsonEntry } from '@/core/storage/jsonEntry';
-import { keyValue } from '@/platform/keyValue';
+import { currentUser, userName, userPhone, userRole } from '@/core/session/signedIn';
 
 export const NETWORK_ROUTE = '/network';
-
-/** The signed-in user's display record, which screens of both editions read. */
-export interface CurrentUser {
-  id: string | number;
-  phone: string;
-  display_name: string;
-  real_name: string | null;
-  role: string;
-  avatar_url: string | null;
-  team_id: string | number | null;
-  group_id: string | number | null;
-  team_name: string | null;
-  group_name: string | null;
-}
-
-export const currentUser = jsonEntry<CurrentUser | null>('currentUser', {
-  empty: () => null,
-  accepts: (value) => value === null || typeof value === 'object',
-  unreadableIsEmpty: true,
-});
 
 /** The user fields of a sign-in answer; any may be missing. */
 interface AnsweredUser extends Partial<Omit<NetUser, 'realName'>> {
@@ -65,10 +44,10 @@ export async function enterNetworkEdition(user: NetUser): Promise<void> {
     team_name,
     group_name,
   });
-  await keyValue.set('offline_username', name);
-  await keyValue.set('userRole', role || 'user');
-  await keyValue.set('userPhone', phone);
-  await keyValue.set('isOfflineMode', 'false');
+  await userName.write(name);
+  await userRole.write(role || 'user');
+  await userPhone.write(phone);
+  await olderOfflineFlag.write('false');
   await setAppMode('network');
 }
 

@@ -1,9 +1,7 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { getNetUser, saveNetUser, sessionMark } from '@/core/session/netToken';
-import { keyValue } from '@/platform/keyValue';
-
-import { currentUser } from './networkSession';
+import { currentUser, userName } from '@/core/session/signedIn';
 
 const MOBILE = /^1\d{10}$/;
 
@@ -26,6 +24,6 @@ export async function saveRealName(name: string): Promise<void> {
   const user = await getNetUser();
   if (user) await saveNetUser({ ...user, realName: name, nickname: name }, hasEnded);
   // Own records are signed with it from now on, and not with the phone number.
-  await keyValue.set('offline_username', name);
+  await userName.write(name);
   await currentUser.change((present) => present && { ...present, real_name: name, display_name: name });
 }

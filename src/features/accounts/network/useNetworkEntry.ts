@@ -1,7 +1,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 
 import { useSafeRouter } from '@/core/navigation/safeRouter';
-import { setAppMode } from '@/core/session/connectionMode';
+import { olderOfflineFlag, setAppMode } from '@/core/session/connectionMode';
+import { offlineSignIn, userPhone } from '@/core/session/signedIn';
 import { AGREEMENTS } from '@/core/start/agreements';
 import { onBackButton } from '@/platform/backButton';
 import { keyValue } from '@/platform/keyValue';
@@ -25,12 +26,12 @@ const stored = (key: string) => keyValue.get(key).catch(() => null);
 
 /** Straight into the offline edition for who is signed in there, else to its sign-in. */
 async function openOfflineEdition(enterOfflineMode: Auth['enterOfflineMode']): Promise<string> {
-  const flags = [await stored('isLoggedIn'), await stored(AGREEMENTS.offline.flag)];
-  if (flags.some((flag) => flag !== 'true')) return '/offline-login';
+  const hasAgreed = (await stored(AGREEMENTS.offline.flag)) === 'true';
+  if (!hasAgreed || !(await offlineSignIn.read())) return '/offline-login';
   try {
     await setAppMode('offline');
     await enterOfflineMode();
-    await keyValue.set('isOfflineMode', 'true');
+    await olderOfflineFlag.write('true');
     return '/(tabs)';
   } catch {
     return '/offline-login';
@@ -93,7 +94,7 @@ export function useNetworkEntry() {
   });
   useEffect(() => {
     void stored(AGREEMENTS.network.flag).then((flag) => ensureAgreement(flag));
-    void stored('userPhone').then((phone) => {
+    void userPhone.read().then((phone) => {
       if (phone) setForm((present) => (present.phone ? present : { ...present, phone }));
     });
     if (credentialStorageAvailable()) void hasSavedCredential().then(setCanFill);
@@ -133,7 +134,7 @@ export function useNetworkEntry() {
       return;
     }
     change({ phone: credential.phone, password: credential.password });
-    await keyValue.set('userPhone', credential.phone).catch(() => undefined);
+    await userPhone.write(credential.phone).catch(() => undefined);
   };
 
   const agree = () => {

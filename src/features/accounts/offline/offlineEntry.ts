@@ -1,6 +1,7 @@
-import { setAppMode } from '@/core/session/connectionMode';
+import { olderOfflineFlag, setAppMode } from '@/core/session/connectionMode';
 import { getDeviceId } from '@/core/session/deviceIdentity';
 import { getNetUser, isNetLoggedIn } from '@/core/session/netToken';
+import { currentUser, offlineSignIn, userName, userPhone } from '@/core/session/signedIn';
 import { AGREEMENTS } from '@/core/start/agreements';
 import { keyValue } from '@/platform/keyValue';
 import { recordOfflineLogin, syncOfflineLoginLogs } from '@/records/older/offlineLoginLog';
@@ -31,7 +32,7 @@ export async function openNetworkEdition(): Promise<string> {
   if (!hasAgreed || !(await isNetLoggedIn())) return '/network-login';
   const user = await getNetUser();
   if (user) await enterNetworkEdition(user);
-  else await keyValue.set('isOfflineMode', 'false');
+  else await olderOfflineFlag.write('false');
   return NETWORK_ROUTE;
 }
 
@@ -53,11 +54,11 @@ export async function forgetPhone(): Promise<void> {
     'legacyRecords',
   );
   await keyValue.removeMany([
-    'currentUser',
-    'isOfflineMode',
-    'offline_username',
+    currentUser.key,
+    olderOfflineFlag.key,
+    userName.key,
     REAL_NAMES_KEY,
-    'isLoggedIn',
-    'userPhone',
+    offlineSignIn.key,
+    userPhone.key,
   ]);
 }

@@ -1,5 +1,6 @@
-import { getAppMode } from '@/core/session/connectionMode';
-import { keyValue } from '@/platform/keyValue';
+import { getAppMode, olderOfflineFlag } from '@/core/session/connectionMode';
+import { offlineSignIn, userName, userPhone, userRole } from '@/core/session/signedIn';
+import { removeEntries } from '@/core/storage/textEntry';
 import { getOfflineUsers } from '@/records/older/offlineUsers';
 
 import { isSuperAdmin } from './superAdmin';
@@ -24,7 +25,7 @@ const isName = (text: string | null | undefined, phone: string): text is string 
 
 /** The name recorded for a phone number; empty when there is none. */
 async function nameFor(phone: string): Promise<string> {
-  const stored = await keyValue.get('offline_username');
+  const stored = await userName.readStrict();
   if (isName(stored, phone)) return stored;
   const known = (await getOfflineUsers()).find(
     (user) => user?.username === phone && user.display_name && user.display_name !== phone,
@@ -34,8 +35,8 @@ async function nameFor(phone: string): Promise<string> {
 
 async function store(phone: string, name: string): Promise<AuthUser> {
   const role = isSuperAdmin(phone) ? 'super_admin' : 'user';
-  await keyValue.set('offline_username', name);
-  await keyValue.set('userRole', role);
+  await userName.write(name);
+  await userRole.write(role);
   return { phone, username: name, display_name: name, role };
 }
 
@@ -45,11 +46,11 @@ async function store(phone: string, name: string): Promise<AuthUser> {
  */
 export async function restoreOfflineUser(): Promise<AuthUser | null> {
   if ((await getAppMode()) !== 'offline') return null;
-  const phone = await keyValue.get('userPhone');
-  if ((await keyValue.get('isLoggedIn')) !== 'true' || !phone) return null;
+  const phone = await userPhone.readStrict();
+  if (!(await offlineSignIn.readStrict()) || !phone) return null;
   const name = await nameFor(phone);
   if (name) return store(phone, name);
-  await keyValue.removeMany(['isLoggedIn', 'userPhone']);
+  await removeEntries(offlineSignIn, userPhone);
   return null;
 }
 
@@ -57,26 +58,26 @@ export async function restoreOfflineUser(): Promise<AuthUser | null> {
 export async function signInOffline(phone: string): Promise<AuthUser | null> {
   const name = await nameFor(phone);
   if (!name) {
-    await keyValue.removeMany(['isLoggedIn', 'userPhone']);
+    await removeEntries(offlineSignIn, userPhone);
     return null;
   }
   const user = await store(phone, name);
-  await keyValue.set('userPhone', phone);
-  await keyValue.set('isOfflineMode', 'true');
-  await keyValue.set('isLoggedIn', 'true');
+  await userPhone.write(phone);
+  await olderOfflineFlag.write('true');
+  await offlineSignIn.set();
   return user;
 }
 
 /** For who changes from the network edition and is known on this phone; fails without a name. */
 export async function enterOffline(): Promise<AuthUser> {
-  const phone = (await keyValue.get('userPhone')) ?? '';
-  const stored = (await keyValue.get('offline_username'))?.trim();
+  const phone = await userPhone.readStrict();
+  const stored = (await userName.readStrict()).trim();
   const name = isSuperAdmin(phone) ? ADMIN_NAME : isName(stored, phone) ? stored : '';
   if (!name) {
-    await keyValue.remove('isLoggedIn');
+    await offlineSignIn.remove();
     throw new Error(FIRST_NAME_MISSING);
   }
   const user = await store(phone, name);
-  await keyValue.set('isLoggedIn', 'true');
+  await offlineSignIn.set();
   return user;
 }

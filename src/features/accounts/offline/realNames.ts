@@ -1,5 +1,5 @@
+import { userName } from '@/core/session/signedIn';
 import { jsonEntry } from '@/core/storage/jsonEntry';
-import { keyValue } from '@/platform/keyValue';
 
 /** The real name that each phone number was given once in the offline edition; it labels that user's records. */
 
@@ -29,7 +29,7 @@ export async function setRealNameForPhone(phone: string, name: string): Promise<
 export async function resolveRealName(phone: string): Promise<string> {
   const recorded = await getRealNameForPhone(phone);
   if (recorded) return recorded;
-  const last = (await keyValue.get('offline_username'))?.trim() ?? '';
+  const last = (await userName.readStrict()).trim();
   if (!last || last === phone || isPlaceholderName(last)) return '';
   await setRealNameForPhone(phone, last);
   return last;

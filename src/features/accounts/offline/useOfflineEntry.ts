@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { setAppMode } from '@/core/session/connectionMode';
+import { userName } from '@/core/session/signedIn';
 import { AGREEMENTS } from '@/core/start/agreements';
 import { keyValue } from '@/platform/keyValue';
 import { useAlert } from '@/ui/dialogs/AlertProvider';
@@ -72,7 +73,7 @@ export function useOfflineEntry() {
         setDialog('name');
         return;
       }
-      await keyValue.set('offline_username', await resolveRealName(account));
+      await userName.write(await resolveRealName(account));
       const refusal = await enter(account);
       if (refusal) void alert.showError('登录失败', refusal);
     } catch (error) {
@@ -95,7 +96,7 @@ export function useOfflineEntry() {
     const account = phone.trim();
     setDialog(null);
     try {
-      await keyValue.set('offline_username', name);
+      await userName.write(name);
       await setRealNameForPhone(account, name);
       if ((await enter(account)) === null) return;
     } catch (error) {

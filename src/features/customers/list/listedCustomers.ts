@@ -1,7 +1,7 @@
+import { currentUser, olderUserInfo, userIn, userName } from '@/core/session/signedIn';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
-import { keyValue } from '@/platform/keyValue';
 import { sortCustomersByActivity } from '@/records/activity/activityOrder';
-import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
+import { firstFilled, trimmedText } from '@/records/base/fields';
 import {
   NET_LIST_CACHE_TTL_MS,
   netCustomersCacheKey,
@@ -110,11 +110,10 @@ export async function loadCustomers(
 /** Who made the customers that don't say it: on a phone of one's own that is its user. */
 async function creatorName(): Promise<string> {
   try {
-    const name = await keyValue.get('offline_username');
+    const name = await userName.readStrict();
     if (name) return name;
-    const user = (await keyValue.get('currentUser')) || (await keyValue.get('user_info'));
-    const fields = Object(JSON.parse(user || 'null')) as Fields;
-    return trimmedText(firstFilled(fields, 'display_name', 'nickname', 'username'));
+    const user = (await currentUser.readStrict()) ?? userIn(await olderUserInfo.readStrict());
+    return trimmedText(firstFilled(user ?? {}, 'display_name', 'nickname', 'username'));
   } catch {
     return '';
   }

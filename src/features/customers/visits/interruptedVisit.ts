@@ -1,4 +1,4 @@
-import { keyValue } from '@/platform/keyValue';
+import { userPhone } from '@/core/session/signedIn';
 
 import type { FormChanges } from '../form/customerFormState';
 import type { VisitParams } from './visitForm';
@@ -9,7 +9,7 @@ import type { VisitParams } from './visitForm';
  */
 let interrupted: { form: string; writer: string | null; entered: FormChanges } | null = null;
 
-const writer = () => keyValue.get('userPhone').catch(() => null);
+const writer = () => userPhone.read();
 
 export async function keepInterrupted(params: Partial<VisitParams>, entered: FormChanges): Promise<void> {
   interrupted = { form: JSON.stringify(params), writer: await writer(), entered };

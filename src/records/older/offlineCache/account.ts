@@ -1,28 +1,26 @@
+import { olderAuthToken, olderUserInfo } from '@/core/session/signedIn';
 import { secureGet, secureRemove, secureSet } from '@/core/storage/secureStore';
-import { keyValue } from '@/platform/keyValue';
 
 import { note } from './notes';
 
 /** The sign-in of an older version. */
-const USER_KEY = 'user_info';
-const TOKEN_KEY = 'auth_token';
 
 export const saveUserInfo = (user: object): Promise<void> =>
-  keyValue.set(USER_KEY, JSON.stringify(user)).catch(note('save user info'));
+  olderUserInfo.write(JSON.stringify(user)).catch(note('save user info'));
 
 export async function getUserInfo(): Promise<Record<string, unknown> | null> {
   try {
-    return JSON.parse((await keyValue.get(USER_KEY)) || 'null') as Record<string, unknown> | null;
+    return JSON.parse((await olderUserInfo.readStrict()) || 'null') as Record<string, unknown> | null;
   } catch (error) {
     note('get user info')(error);
     return null;
   }
 }
 
-export const saveAuthToken = (token: string): Promise<void> => secureSet(TOKEN_KEY, token);
-export const getAuthToken = (): Promise<string | null> => secureGet(TOKEN_KEY);
+export const saveAuthToken = (token: string): Promise<void> => secureSet(olderAuthToken.key, token);
+export const getAuthToken = (): Promise<string | null> => secureGet(olderAuthToken.key);
 
 export async function clearAuth(): Promise<void> {
-  await secureRemove(TOKEN_KEY);
-  await keyValue.remove(USER_KEY).catch(note('clear auth'));
+  await secureRemove(olderAuthToken.key);
+  await olderUserInfo.remove().catch(note('clear auth'));
 }

@@ -1,0 +1,185 @@
+import type { AddressInfo } from 'node:net';
+
+import { chromium, type Page } from '@playwright/test';
+import { onTestFinished } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import { storedEntries } from '@/platform/keyValue/index.node';
+import { secureEntries } from '@/platform/secureStore/index.node';
+
+import { findChromium } from '../scripts/lib/chromium.mjs';
+import { ensureWebBuild, webFolder } from '../scripts/lib/project.mjs';
+import { serveWebBuild } from '../scripts/lib/webServer.mjs';
+
+/** A slow phone's processor against this machine's. */
+export const SLOWER = 4;
+/** Between two measurements, for what follows the first. */
+const REST_MS = 1000;
+
+/** For `until`: counts from the last answer of the SQLite worker, where a screen waits for a table last. */
+export const FROM_LAST_READ = 'answeredAt';
+
+/** Says in the page when the SQLite worker has answered last. */
+const noteAnswers = () => {
+  const Plain = Worker;
+  globalThis.Worker = class extends Plain {
+    constructor(...given: ConstructorParameters<typeof Plain>) {
+      super(...given);
+      this.addEventListener('message', () => Object.assign(globalThis, { answeredAt: performance.now() }));
+    }
+  };
+};
+
+/** What the offline sign-in leaves on the phone; call it before filling the stores in Node.js. */
+export async function signInOffline(): Promise<void> {
+  await setAppMode('offline');
+  const entries = {
+    isOfflineMode: 'true',
+    isLoggedIn: 'true',
+    userPhone: '13800138000',
+    offline_username: '王磊',
+  };
+  for (const [key, value] of Object.entries(entries)) storedEntries.set(key, value);
+}
+
+/**
+ * The built app in Chromium for one measurement, on a phone with the entries and secrets that the stores hold in
+ * Node.js at this moment:
+ *
+ *     await signInOffline();
+ *     await saveLocalCustomers(customers(5000));
+ *     const app = await openApp();
+ *     await app.start('/stats', tab);
+ *     const ms = await app.until(`document.querySelector('[role=article]')`, () => tab.tap());
+ *
+ * `WEB_BUILD` names another build than that of the project.
+ */
+export async function openApp(addresses: { apiBase?: string; outsideBase?: string } = {}) {
+  if (!process.env.WEB_BUILD) await ensureWebBuild();
+  const server = await serveWebBuild({ folder: process.env.WEB_BUILD ?? webFolder, port: 0, addresses });
+  const browser = await chromium.launch({
+    executablePath: findChromium(),
+    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+  });
+  onTestFinished(async () => {
+    await browser.close();
+    server.close();
+  });
+  const page = await browser.newPage({
+    baseURL: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    viewport: { width: 412, height: 915 },
+    hasTouch: true,
+  });
+  await page.addInitScript(noteAnswers);
+  await page.goto('/nowhere');
+  await page.waitForFunction(() => globalThis.__device?.session);
+  await page.evaluate((stored) => globalThis.__device.session.store(stored), {
+    entries: {
+      agreed_offline: 'true',
+      agreed_network: 'true',
+      camera_auto_open: 'false',
+      ...Object.fromEntries(storedEntries),
+    },
+    secrets: Object.fromEntries(secureEntries),
+  });
+
+  const devtools = await page.context().newCDPSession(page);
+  const slowDown = (rate = SLOWER) => devtools.send('Emulation.setCPUThrottlingRate', { rate });
+  const rest = () => page.waitForTimeout(REST_MS);
+
+  return {
+    page,
+    devtools,
+    slowDown,
+    rest,
+    fillTable: (file: string, table: string, rows: readonly object[]) => fillTable(page, file, table, rows),
+
+    /** Starts the app anew at full speed, waits for what tells that the screen stands, and then slows it down. */
+    async start(path: string, ready: { waitFor(): Promise<void> }): Promise<void> {
+      await slowDown(1);
+      await page.goto(path);
+      await ready.waitFor();
+      await rest();
+      await slowDown();
+    },
+
+    async until(shown: string, press: () => Promise<unknown>, from?: string): Promise<number> {
+      const took = await until(page, shown, press, from);
+      await rest();
+      return took;
+    },
+
+    longestTask: (work: () => Promise<unknown>) => longestTask(page, work),
+
+    /** Flings the list to its end and back. */
+    longestTaskWhileScrolling: () =>
+      longestTask(page, async () => {
+        for (const yDistance of [-1500, -1500, 1500, 1500]) {
+          await devtools.send('Input.synthesizeScrollGesture', { x: 200, y: 600, yDistance, speed: 3000 });
+        }
+      }),
+  };
+}
+
+export type App = Awaited<ReturnType<typeof openApp>>;
+
+/** Makes the table unless its store has, with the first row's fields as text columns. */
+async function fillTable(page: Page, file: string, table: string, rows: readonly object[]): Promise<void> {
+  const names = Object.keys(rows[0] ?? {});
+  const columns = names.map((name) => `${name} TEXT${name === 'id' ? ' PRIMARY KEY' : ''}`);
+  const values = names.map((name) => `value ->> '${name}'`);
+  const statements = [
+    { sql: `CREATE TABLE IF NOT EXISTS ${table} (${columns.join(', ')})` },
+    {
+      sql: `INSERT INTO ${table} (${names.join(', ')}) SELECT ${values.join(', ')} FROM json_each(?)`,
+      params: [JSON.stringify(rows)],
+    },
+  ];
+  await page.evaluate((given) => globalThis.__device.sqlite.run(given.file, given.statements), {
+    file,
+    statements,
+  });
+}
+
+/**
+ * Milliseconds from a press until the page shows what is looked for: an expression over the document, asked in every
+ * frame and counted when that frame has been drawn.
+ */
+async function until(
+  page: Page,
+  shown: string,
+  press: () => Promise<unknown>,
+  from = 'seen.pressedAt',
+): Promise<number> {
+  await page.evaluate((expression) => {
+    const isShown = new Function(`return ${expression}`) as () => boolean;
+    const seen = { pressedAt: 0, shownAt: 0 };
+    Object.assign(globalThis, { seen });
+    for (const type of ['pointerdown', 'keydown']) {
+      addEventListener(type, () => (seen.pressedAt ||= performance.now()), { capture: true, once: true });
+    }
+    const look = () => {
+      if (seen.pressedAt && isShown()) setTimeout(() => (seen.shownAt = performance.now()));
+      else requestAnimationFrame(look);
+    };
+    requestAnimationFrame(look);
+  }, shown);
+  await press();
+  await page.waitForFunction('seen.shownAt > 0', undefined, { timeout: 120_000 });
+  return page.evaluate<number>(`seen.shownAt - ${from}`);
+}
+
+/** 0 when no task was as long as the browser reports (50 ms). */
+async function longestTask(page: Page, work: () => Promise<unknown>): Promise<number> {
+  await page.evaluate(() => {
+    const tasks: number[] = [0];
+    Object.assign(globalThis, { tasks });
+    new PerformanceObserver((list) =>
+      tasks.push(...list.getEntries().map(({ duration }) => duration)),
+    ).observe({
+      entryTypes: ['longtask'],
+    });
+  });
+  await work();
+  return page.evaluate<number>('Math.max(...tasks)');
+}
