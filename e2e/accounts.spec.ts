@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 
 import { DEFAULT_PASSWORD, people } from '../server/company/seed/people';
-import { expect, expectMessage, press, test } from './fixtures';
+import { expect, expectMessage, press, test, touchDown } from './fixtures';
 
 const NEW_PASSWORD = 'Kunlun2026';
 
@@ -13,12 +13,11 @@ const tabs = (page: Page) => page.getByRole('tab');
 async function drag(page: Page, view: Locator, distance: number, durationMs = 400) {
   const { x, y, height } = (await view.boundingBox())!;
   const [from, level] = [x + 20, y + height / 2];
-  await page.mouse.move(from, level);
-  await page.mouse.down();
-  await page.mouse.move(from + distance / 2, level, { steps: 5 });
+  const finger = await touchDown(page, { x: from, y: level });
+  await finger.moveTo({ x: from + distance / 2, y: level });
   await page.waitForTimeout(durationMs);
-  await page.mouse.move(from + distance, level, { steps: 5 });
-  await page.mouse.up();
+  await finger.moveTo({ x: from + distance, y: level });
+  await finger.lift();
 }
 
 const slide = (page: Page) => drag(page, page.getByTestId('slider-handle'), 400, 0);
@@ -46,10 +45,10 @@ test('a drawn slider signs in, and the next time a finger fills in the password'
   await openApp({ at: '/network-login' });
   await expect(phoneField(page)).toHaveValue(people.wangLei);
   await page.evaluate(() => globalThis.__device.biometrics.answer('cancel'));
-  await page.getByText('指纹/锁屏解锁').click();
+  await page.getByText('指纹/锁屏解锁').tap();
   await expectMessage(page, '未能通过身份验证，密码未填充，请手动输入。');
   await page.evaluate(() => globalThis.__device.biometrics.answer('pass'));
-  await page.getByText('指纹/锁屏解锁').click();
+  await page.getByText('指纹/锁屏解锁').tap();
   await expect(passwordField(page)).toHaveValue(DEFAULT_PASSWORD);
   await shot('sign-in-filled');
   await press(page, '登 录');
@@ -108,7 +107,7 @@ test('a new account waits for its review, then signs in', async ({ page, openApp
   const phone = '13712345678';
   company.setSetting('register_review', true);
   await openApp({ at: '/network-login' });
-  await page.getByText('去注册').click();
+  await page.getByText('去注册').tap();
   await type(page, phone, 'Kunlun');
   await expect(page.getByText('密码至少 8 位（当前 6 位）')).toBeVisible();
   await passwordField(page).fill(NEW_PASSWORD);
@@ -135,7 +134,7 @@ test('a forgotten password: one-time password, a new one, the real name, the app
 }) => {
   await openApp({ at: '/network-login' });
   await phoneField(page).fill(people.newcomer);
-  await page.getByText('忘记密码？').click();
+  await page.getByText('忘记密码？').tap();
   const dialog = page.getByRole('dialog', { name: '忘记密码' });
   await expect(dialog.getByPlaceholder('请输入手机号')).toHaveValue(people.newcomer);
   await dialog.getByPlaceholder('请输入本人真实姓名').fill('周杰');
@@ -180,13 +179,13 @@ test('the offline edition asks for the real name once, and the editions change p
   shot,
 }) => {
   await openApp({ at: '/network-login' });
-  await page.getByText('使用离线版本 →').click();
+  await page.getByText('使用离线版本 →').tap();
   const agree = page.getByRole('button', { name: '同意并继续' });
   await expect(page.getByRole('button', { name: '请阅读至底部' })).toBeDisabled();
   await shot('agreement-dialog');
   await page.mouse.move(200, 400);
   await page.mouse.wheel(0, 20_000);
-  await agree.click();
+  await agree.tap();
   await phoneField(page).fill('13800000001');
   await shot('offline-sign-in');
   await press(page, '登录');
@@ -199,9 +198,9 @@ test('the offline edition asks for the real name once, and the editions change p
     .toEqual({ username: '13800000001', result: 'success' });
 
   await page.goto('/offline-login');
-  await page.getByText('使用网络版本 →').click();
+  await page.getByText('使用网络版本 →').tap();
   await expect(page.getByText('网络版本 · 数据云端同步')).toBeVisible();
-  await page.getByText('使用离线版本 →').click();
+  await page.getByText('使用离线版本 →').tap();
   await expect(tabs(page)).toHaveCount(3);
 });
 
@@ -215,7 +214,7 @@ test('a newer version is announced before the sign-in', async ({ page, openApp, 
   await openApp({ at: '/network-login' });
   await expect(page.getByText('（发现新版本 9.0.0）')).toBeVisible();
   await shot('update-tip');
-  await page.getByRole('button', { name: '🔄 发现新版本 9.0.0：地图更快，列表更清楚 去下载 ›' }).click();
+  await page.getByRole('button', { name: '🔄 发现新版本 9.0.0：地图更快，列表更清楚 去下载 ›' }).tap();
   await expect
     .poll(() => page.evaluate(() => globalThis.__device.linking.opened))
     .toEqual([expect.stringContaining(`${company.url}/uploads/`)]);

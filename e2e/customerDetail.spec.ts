@@ -2,16 +2,11 @@ import type { Page } from '@playwright/test';
 
 import { customerId } from '../server/company/seed/customers';
 import { people } from '../server/company/seed/people';
-import { expect, expectMessage, pdf, pickFiles, picture, press, test } from './fixtures';
+import { expect, expectMessage, pdf, pickFiles, picture, press, pressLong, test } from './fixtures';
 
 const contract = pdf('购售电合同（2027 年度，含补充协议）.pdf');
 
-async function pressLong(page: Page, name: string) {
-  await page.getByRole('img', { name }).first().hover();
-  await page.mouse.down();
-  await page.waitForTimeout(700);
-  await page.mouse.up();
-}
+const holdPhoto = (page: Page, name: string) => pressLong(page.getByRole('img', { name }).first());
 
 /** A customer of the offline edition with everything that can be long. */
 const onPhone = {
@@ -56,18 +51,18 @@ for (const { edition, signedInAs, id, name } of editions) {
     await pickFiles(page, add.first(), picture('a.png'), picture('b.png'));
     await expectMessage(page, '已添加 2 张照片');
     await expect(photos).toHaveCount(2);
-    await photos.first().click();
+    await photos.first().tap();
     await expect(page.getByRole('button', { name: '保存到相册' })).toBeVisible();
     await shot(`customer-photo-${edition}`);
     await page.keyboard.press('Escape');
-    await pressLong(page, '照片-1');
+    await holdPhoto(page, '照片-1');
     await expect(photos).toHaveCount(1);
 
-    await add.nth(1).click();
+    await add.nth(1).tap();
     await shot(`customer-file-sheet-${edition}`);
     await pickFiles(page, '从相册选择图片', picture('bill.png'));
     await expectMessage(page, '添加成功');
-    await add.nth(2).click();
+    await add.nth(2).tap();
     await pickFiles(page, '选择PDF文件', contract);
     await expectMessage(page, '添加成功');
     await shot(`customer-files-${edition}`);

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 
 import { people } from '../server/company/seed/people';
 import type { TestCompany } from '../server/testing';
-import { expect, expectMessage, press, test } from './fixtures';
+import { expect, expectMessage, press, pressLong, test } from './fixtures';
 
 const day = (days: number) => {
   const date = new Date(Date.now() + days * 86_400_000);
@@ -103,7 +103,7 @@ const dialog = (page: Page) => page.getByRole('dialog');
 
 async function choose(page: Page, filter: string, value: string) {
   await press(page, filter);
-  await page.getByRole('radio', { name: value, exact: true }).click();
+  await page.getByRole('radio', { name: value, exact: true }).tap();
 }
 
 async function search(page: Page, keyword: string) {
@@ -171,15 +171,15 @@ for (const edition of ['offline', 'network'] as const) {
       ['克孜勒苏柯尔克孜自治州', null, FACTORY],
       ['阿克苏地区', '阿克苏市', DINER],
     ] as const) {
-      await page.getByRole('button', { name: /^(地区选择|喀什地区|克州)$/ }).click();
-      await page.getByRole('radio', { name: region, exact: true }).click();
-      if (county) await page.getByRole('radio', { name: county, exact: true }).click();
+      await page.getByRole('button', { name: /^(地区选择|喀什地区|克州)$/ }).tap();
+      await page.getByRole('radio', { name: region, exact: true }).tap();
+      if (county) await page.getByRole('radio', { name: county, exact: true }).tap();
       await press(page, county ? '确定' : '只选地区');
       await expect(ours).toHaveCount(1);
       await expect(ours).toHaveAccessibleName(found);
     }
     await press(page, '阿克苏市');
-    await page.getByRole('radio', { name: '全部地区' }).click();
+    await page.getByRole('radio', { name: '全部地区' }).tap();
     await press(page, '确定');
 
     await search(page, '13800138001');
@@ -193,7 +193,7 @@ for (const edition of ['offline', 'network'] as const) {
     await expect(page.getByText('没有找到匹配的客户，换个关键词试试')).toBeVisible();
     await page.getByRole('searchbox').fill('');
     await expect(ours).toHaveCount(3);
-    await page.getByRole('searchbox').click();
+    await page.getByRole('searchbox').tap();
     await press(page, '13800138001');
     await expect(ours).toHaveCount(1);
   });
@@ -236,13 +236,13 @@ test('customers are marked and deleted in a batch, and refusals are told', async
   await openApp({ signedInAs: people.wangLei });
   await search(page, '试点');
   await expect(card(page)).toHaveCount(3);
-  await card(page, HOTEL).click({ delay: 700, position: { x: 16, y: 16 } });
+  await pressLong(card(page, HOTEL));
   await shot('customer-actions');
   await press(page, '多选编辑');
   await press(page, '删除');
   await expectMessage(page, '请先选择要删除的客户');
 
-  await page.getByRole('checkbox', { name: '选本页（3）' }).click();
+  await page.getByRole('checkbox', { name: '选本页（3）' }).tap();
   await expect(page.getByText('已选 3 项')).toBeVisible();
   await shot('customer-batch');
   // Meanwhile somebody else deletes one of them.
@@ -263,7 +263,7 @@ test('who may not delete is told so, and the customer stays', async ({ page, ope
   await openApp({ signedInAs: people.liNa });
   const first = card(page).first();
   const name = await first.getAttribute('aria-label');
-  await first.click({ delay: 700, position: { x: 16, y: 16 } });
+  await pressLong(first);
   await press(page, '删除客户');
   await press(page, '确定');
   await expectMessage(page, '删除失败');
@@ -278,9 +278,9 @@ test('a card calls, copies, shows the way and opens', async ({ page, openApp }) 
     customers: [...onPhone(customers), draft],
   });
   const hotel = card(page, HOTEL);
-  await hotel.getByRole('link', { name: '拨打电话' }).click();
+  await hotel.getByRole('link', { name: '拨打电话' }).tap();
   await press(page, '立即拨打');
-  await hotel.getByRole('link', { name: '查看地址' }).click();
+  await hotel.getByRole('link', { name: '查看地址' }).tap();
   await press(page, '导航');
   const opened = () => page.evaluate(() => globalThis.__device.linking.opened as string[]);
   await expect.poll(async () => (await opened()).length).toBe(2);
@@ -289,7 +289,7 @@ test('a card calls, copies, shows the way and opens', async ({ page, openApp }) 
     expect.stringContaining(`keyword=${encodeURIComponent(HOTEL)}&city=${encodeURIComponent('疏勒县')}`),
   ]);
 
-  await hotel.click({ delay: 700, position: { x: 16, y: 16 } });
+  await pressLong(hotel);
   await press(page, '复制完整信息');
   await expect(dialog(page)).toContainText('已复制该客户完整信息');
   expect(await page.evaluate(() => globalThis.__device.clipboard.text())).toContain(
@@ -297,10 +297,10 @@ test('a card calls, copies, shows the way and opens', async ({ page, openApp }) 
   );
   await press(page, '确定');
 
-  await card(page, '没填完').click({ position: { x: 16, y: 16 } });
+  await card(page, '没填完').tap({ position: { x: 16, y: 16 } });
   await expect(page).toHaveURL(/\/customer-create/);
   await page.goBack();
-  await hotel.click({ position: { x: 16, y: 16 } });
+  await hotel.tap({ position: { x: 16, y: 16 } });
   await expect(page).toHaveURL(/\/customer-detail/);
 });
 

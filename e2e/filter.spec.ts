@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 
 import { people } from '../server/company/seed/people';
-import { expect, test } from './fixtures';
+import { expect, test, touchDown } from './fixtures';
 
 const filterButton = (page: Page) => page.getByRole('button', { name: /^筛选：/ });
 const selector = (page: Page) => page.getByRole('dialog');
@@ -17,7 +17,7 @@ async function ready(page: Page) {
 /** A button that has made itself small takes a second tap. */
 async function openSelector(page: Page) {
   await expect(async () => {
-    await filterButton(page).click();
+    await filterButton(page).tap();
     await expect(selector(page)).toBeVisible({ timeout: 1_000 });
   }).toPass();
 }
@@ -37,10 +37,9 @@ test('the filter button is dragged to a side, stays there and makes itself small
   const label = page.getByText('仅看本组');
   await expect(label).toBeVisible();
   const { x, y } = (await place(page))!;
-  await page.mouse.move(x + 20, y + 20);
-  await page.mouse.down();
-  await page.mouse.move(120, 300, { steps: 5 });
-  await page.mouse.up();
+  const finger = await touchDown(page, { x: x + 20, y: y + 20 });
+  await finger.moveTo({ x: 120, y: 300 });
+  await finger.lift();
   await expect.poll(() => place(page)).toEqual({ x: 8, y: 280 });
   await expect(label).toBeHidden();
   await shot('filter-small');
@@ -48,7 +47,7 @@ test('the filter button is dragged to a side, stays there and makes itself small
   await page.reload();
   await ready(page);
   expect(await place(page)).toEqual({ x: 8, y: 280 });
-  await filterButton(page).click();
+  await filterButton(page).tap();
   await expect(label).toBeVisible();
   await expect(selector(page)).toBeHidden();
 });
@@ -75,10 +74,10 @@ for (const { who, phone, scopes, persons, offered } of [
     await ready(page);
     await openSelector(page);
     await expect(selector(page).getByRole('button', { name: /^(仅看|按|全部人员)/ })).toHaveCount(scopes);
-    await scope(page, '按用户名查看').click();
+    await scope(page, '按用户名查看').tap();
     await expect(page.getByText(`全选人员（${persons}）`)).toBeVisible();
     for (const [name, count] of Object.entries(offered)) {
-      await scope(page, name).click();
+      await scope(page, name).tap();
       await expect(rows(page)).toHaveCount(count);
     }
     await shot(`filter-${phone}`);
@@ -89,19 +88,19 @@ test('a choice holds on every page until it is reset', async ({ page, openApp })
   await openApp({ signedInAs: people.admin, at: '/network' });
   await ready(page);
   await openSelector(page);
-  await scope(page, '按用户名查看').click();
+  await scope(page, '按用户名查看').tap();
   const search = selector(page).getByRole('searchbox');
   for (const name of ['王磊', '李娜']) {
     await search.fill(name);
-    await rows(page).click();
+    await rows(page).tap();
   }
   await expect(page.getByText('已选 2 项，不选=全部人员')).toBeVisible();
-  await scope(page, '确定').click();
+  await scope(page, '确定').tap();
 
-  await page.getByRole('tab', { name: '统计' }).click();
+  await page.getByRole('tab', { name: '统计' }).tap();
   await expect(page.getByText('指定人员 · 2 人')).toBeVisible();
   await openSelector(page);
-  await scope(page, '重置').click();
+  await scope(page, '重置').tap();
   await expect(selector(page).getByRole('heading')).toHaveText('筛选 · 查看范围');
   await page.keyboard.press('Escape');
   await expect(filterButton(page)).toHaveAccessibleName(/全部人员/);
@@ -117,10 +116,10 @@ test('offline it offers the people of the phone, and a banner says so until it i
   await page.evaluate(() => globalThis.__device.network.set(false));
   await expect(page.getByText('离线模式')).toBeVisible();
   await openSelector(page);
-  await scope(page, '按用户名查看').click();
+  await scope(page, '按用户名查看').tap();
   await expect(rows(page)).toHaveText([/当前用户/, /王磊/]);
   await shot('filter-offline');
-  await scope(page, '确定').click();
-  await page.getByRole('button', { name: '关闭提示' }).click();
+  await scope(page, '确定').tap();
+  await page.getByRole('button', { name: '关闭提示' }).tap();
   await expect(page.getByText('离线模式')).toBeHidden();
 });

@@ -156,7 +156,57 @@ export const press = (page: Page, name: string | RegExp) =>
   page
     .getByRole('button', { name, exact: typeof name === 'string' })
     .last()
-    .click();
+    .tap();
+
+type Point = { x: number; y: number };
+
+/** One finger on the screen, for what is more than a tap. */
+export async function touchDown(page: Page, from: Point) {
+  const screen = await page.context().newCDPSession(page);
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: Point[]) =>
+    screen.send('Input.dispatchTouchEvent', { type, touchPoints });
+  let at = from;
+  await send('touchStart', at);
+  return {
+    async moveTo(to: Point, steps = 5) {
+      for (let left = steps; left > 0; left--) {
+        at = { x: at.x + (to.x - at.x) / left, y: at.y + (to.y - at.y) / left };
+        await send('touchMove', at);
+      }
+    },
+    async lift() {
+      await send('touchEnd');
+      await screen.detach();
+    },
+  };
+}
+
+/** Where a finger meets a view once it can be touched: near its upper left corner, clear of a card's own buttons. */
+async function cornerOf(view: Locator): Promise<Point> {
+  const position = { x: 16, y: 16 };
+  await view.hover({ position });
+  const { x, y } = (await view.boundingBox())!;
+  return { x: x + position.x, y: y + position.y };
+}
+
+/** A desktop browser takes a shorter touch for a tap as well, which that of a phone does not. */
+const LONG_PRESS_MS = 1100;
+
+export async function pressLong(view: Locator) {
+  const page = view.page();
+  const finger = await touchDown(page, await cornerOf(view));
+  // By the page's own timers, which a busy machine holds up like that of the press.
+  await page.evaluate((time) => new Promise((resolve) => setTimeout(resolve, time)), LONG_PRESS_MS);
+  await finger.lift();
+}
+
+/** Drags a view by so much to the right and down. */
+export async function drag(view: Locator, by: Partial<Point>) {
+  const from = await cornerOf(view);
+  const finger = await touchDown(view.page(), from);
+  await finger.moveTo({ x: from.x + (by.x ?? 0), y: from.y + (by.y ?? 0) });
+  await finger.lift();
+}
 
 /** A message in the way: its text, and away with it. */
 export async function expectMessage(page: Page, text: string) {
@@ -184,7 +234,7 @@ export async function pickFiles(
   ...files: ReturnType<typeof picture>[]
 ) {
   const chooser = page.waitForEvent('filechooser');
-  await (typeof button === 'string' ? press(page, button) : button.click());
+  await (typeof button === 'string' ? press(page, button) : button.tap());
   await (await chooser).setFiles(files);
 }
 
@@ -193,7 +243,7 @@ export const field = (page: Page, label: string) => page.getByLabel(label, { exa
 /** Chooses a value in a dropdown, which is found by the beginning of what it shows. */
 export async function choose(page: Page, label: string, value: string) {
   await press(page, new RegExp(`^${label}`));
-  await page.getByRole('radio', { name: value, exact: true }).click();
+  await page.getByRole('radio', { name: value, exact: true }).tap();
 }
 
 /** What every customer needs, as a salesperson enters it. */

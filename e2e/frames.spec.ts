@@ -8,7 +8,7 @@ for (const { edition, signedInAs } of [
     await openApp({ edition, signedInAs });
     await expect(page.getByRole('tab')).toHaveText([/客户/, /统计/, /我的/]);
     await shot(`tabs-${edition}`);
-    await page.getByRole('tab', { name: '我的' }).click();
+    await page.getByRole('tab', { name: '我的' }).tap();
     await expect(page.getByRole('heading', { name: '我的' })).toBeVisible();
     expect(new URL(page.url()).pathname).toBe(edition === 'network' ? '/network/profile' : '/profile');
   });
@@ -45,10 +45,10 @@ test('the network stack also checks steps to screens above it', async ({ page, o
   await page
     .getByRole('article')
     .first()
-    .click({ position: { x: 100, y: 20 } });
+    .tap({ position: { x: 100, y: 20 } });
   const edit = page.getByRole('button', { name: /编辑/ }).first();
   await expect(edit).toBeVisible();
   await page.evaluate(() => globalThis.__device.session.store({ entries: { force_change_password: '1' } }));
-  await edit.click();
+  await edit.tap();
   await expect(page).toHaveURL(/\/network\/change-password\b/);
 });

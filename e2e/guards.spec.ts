@@ -27,7 +27,7 @@ test.describe('a session that the company ends', () => {
       await expect(page.getByRole('dialog')).toContainText(title);
       await expect(page).toHaveURL(/\/network-login/);
       await shot(`session-${end}`);
-      await page.getByRole('button', { name: '确定' }).click();
+      await page.getByRole('button', { name: '确定' }).tap();
       await expect(page.getByRole('dialog')).toHaveCount(0);
     });
   }
@@ -91,7 +91,7 @@ test('a forced update signs out, has no way around it, and hands the package to 
   await expect(dialog).toHaveCount(0);
   await expect(dialog).toContainText('必须升级到 9.0.0 后才能继续使用');
 
-  await page.getByRole('button', { name: '立即更新' }).click();
+  await page.getByRole('button', { name: '立即更新' }).tap();
   await expect(dialog).toContainText('正在下载新版本');
   await page.waitForTimeout(300);
   await shot('update-download');
@@ -106,7 +106,7 @@ test('an optional update is offered once a day', async ({ page, openApp, company
   await openApp({ signedInAs: PHONE });
   await expect(page.getByRole('dialog')).toContainText('有新版本 9.0.0 可下载。', { timeout: 15_000 });
   await shot('update-offer');
-  await page.getByRole('button', { name: '稍后再说' }).click();
+  await page.getByRole('button', { name: '稍后再说' }).tap();
 
   const asked = () => company.requests.filter(({ path }) => path === '/api/v1/app/check-update').length;
   const before = asked();

@@ -6,7 +6,7 @@ const PHONE = '13900000005';
 
 const lockTitle = (page: Page) => page.getByRole('heading', { name: '已锁定' });
 /** The phone's own prompt lies over the app. */
-const touchSensor = (page: Page) => page.getByRole('button', { name: '按下指纹' }).click();
+const touchSensor = (page: Page) => page.getByRole('button', { name: '按下指纹' }).tap();
 
 async function leaveFor(page: Page, minutes: number) {
   await page.evaluate((ms) => {
@@ -27,7 +27,7 @@ test('a cold start is covered by a setting of long ago, without network', async 
   const entries = { app_lock_cfg_cache: '{"enabled":true,"timeoutMinutes":5}', app_lock_cfg_at: '1000' };
   await openApp({ signedInAs: PHONE, entries });
   await expect(page.getByText('为保护客户资料，打开 App 需验证身份')).toBeVisible();
-  await page.getByRole('button', { name: '取消' }).click();
+  await page.getByRole('button', { name: '取消' }).tap();
   await expect(page.getByText('验证未通过，请重试')).toBeVisible();
   await shot('lock');
   await page.keyboard.press('Escape');
@@ -35,7 +35,7 @@ test('a cold start is covered by a setting of long ago, without network', async 
   await expect(page.locator('[role=tab]:focus')).toHaveCount(0);
   await expect(lockTitle(page)).toBeVisible();
 
-  await page.getByRole('button', { name: '指纹验证' }).click();
+  await page.getByRole('button', { name: '指纹验证' }).tap();
   await touchSensor(page);
   await expect(lockTitle(page)).toHaveCount(0);
   await expect(page.getByRole('tab')).toHaveCount(3);
@@ -57,7 +57,7 @@ test('the lock comes back after a while in the background, and signing out is th
   await expect(lockTitle(page)).toHaveCount(0);
   await leaveFor(page, 5);
   await expect(page.getByText('离开超过 5 分钟，需验证身份后继续')).toBeVisible();
-  await page.getByRole('button', { name: '退出登录' }).click();
+  await page.getByRole('button', { name: '退出登录' }).tap();
   await expect(page).toHaveURL(/\/network-login/);
   await expect(lockTitle(page)).toHaveCount(0);
 });
@@ -66,11 +66,11 @@ test('who signs out from the lock finds no way back to the screens beneath', asy
   const entries = { app_lock_user_enabled: '1' };
   await openApp({ edition: 'offline', signedInAs: PHONE, entries });
   await touchSensor(page);
-  await page.getByRole('button', { name: '添加' }).first().click();
+  await page.getByRole('button', { name: '添加' }).first().tap();
   await expect(page).toHaveURL(/\/customer-create/);
   await page.evaluate(() => globalThis.__device.biometrics.answer('fail'));
   await leaveFor(page, 5);
-  await page.getByRole('button', { name: '退出登录' }).click();
+  await page.getByRole('button', { name: '退出登录' }).tap();
   await expect(page).toHaveURL(/\/offline-login/);
   await expect(lockTitle(page)).toHaveCount(0);
   await page.keyboard.press('Escape');
@@ -102,7 +102,7 @@ test('the watermark names the user over the network edition, lets touches throug
   await openApp({ signedInAs: PHONE });
   const watermark = page.getByTestId('watermark');
   await expect(watermark).toContainText(/王磊 · \*\*\*\*0005 · \d{4}-\d{2}-\d{2}/);
-  await page.getByRole('tab', { name: '我的' }).click();
+  await page.getByRole('tab', { name: '我的' }).tap();
   await expect(page).toHaveURL(/\/network\/profile/);
   await shot('watermark');
 

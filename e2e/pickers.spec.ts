@@ -8,7 +8,7 @@ const KEYBOARD_TOP = 915 - 300;
 
 /** The gallery holds every picker as forms and filter bars use it. */
 async function openSamples(page: Page, name: string) {
-  await page.getByRole('tab', { name }).click();
+  await page.getByRole('tab', { name }).tap();
 }
 
 const option = (page: Page, name: string) => page.getByRole('radio', { name, exact: true });
@@ -21,17 +21,17 @@ test('a dropdown filters, shows that it does, and opens where there is room', as
   await openApp({ at: '/dev-gallery' });
   await openSamples(page, '选择');
   const filter = page.getByRole('button', { name: '全部状态', exact: true });
-  await filter.click();
+  await filter.tap();
   // The list fades in.
   await page.waitForTimeout(200);
   await shot('dropdown');
   await page.keyboard.press('Escape');
   await expect(option(page, '有意向')).toHaveCount(0);
-  await filter.click();
-  await option(page, '有意向').click();
+  await filter.tap();
+  await option(page, '有意向').tap();
   await expect(page.getByRole('button', { name: '有意向', exact: true })).toBeVisible();
 
-  await page.getByRole('button', { name: '负责人 请选择' }).click();
+  await page.getByRole('button', { name: '负责人 请选择' }).tap();
   await showKeyboard(page);
   await page.keyboard.type('王');
   await expect(option(page, '李磊1')).toHaveCount(0);
@@ -40,8 +40,8 @@ test('a dropdown filters, shows that it does, and opens where there is room', as
   await shot('dropdown-search');
   await page.keyboard.type('某');
   await expect(page.getByText('没有匹配的选项')).toBeVisible();
-  await page.getByRole('button', { name: '清空' }).click();
-  await first.click();
+  await page.getByRole('button', { name: '清空' }).tap();
+  await first.tap();
   await hideKeyboard(page);
   await expect(page.getByRole('button', { name: '负责人 王磊0' })).toBeVisible();
 });
@@ -49,18 +49,18 @@ test('a dropdown filters, shows that it does, and opens where there is room', as
 test('a range asks for its start and, not before that, for its end', async ({ page, openApp, shot }) => {
   await openApp({ at: '/dev-gallery' });
   await openSamples(page, '选择');
-  await page.getByRole('button', { name: /^时间范围/ }).click();
+  await page.getByRole('button', { name: /^时间范围/ }).tap();
   const field = page.getByLabel('日期', { exact: true });
   const confirm = page.getByRole('button', { name: '确定' });
   await field.fill('2026-03-05');
   await shot('date');
-  await confirm.click();
+  await confirm.tap();
   await expect(field).toHaveValue('2026-03-05');
   await expect(field).toHaveAttribute('min', '2026-03-05');
   await field.fill('2026-03-09');
-  await confirm.click();
+  await confirm.tap();
   await expect(page.getByRole('button', { name: '时间范围 3月5日 至 3月9日' })).toBeVisible();
-  await page.getByRole('button', { name: /^时间范围/ }).click();
+  await page.getByRole('button', { name: /^时间范围/ }).tap();
   await page.keyboard.press('Escape');
   await expect(field).toHaveCount(0);
   await expect(page.getByRole('button', { name: '时间范围 3月5日 至 3月9日' })).toBeVisible();
@@ -75,26 +75,26 @@ test('a region is chosen in two taps or typed, and the ones chosen most come fir
   await openSamples(page, '业务');
   const field = page.getByRole('button', { name: /^所属地区/ });
   const confirm = page.getByRole('button', { name: '确定' });
-  await field.click();
+  await field.tap();
   await expect(option(page, '莎车县')).toBeChecked();
-  await option(page, '乌鲁木齐市').click();
-  await option(page, '天山区').click();
+  await option(page, '乌鲁木齐市').tap();
+  await option(page, '天山区').tap();
   await shot('region');
-  await confirm.click();
+  await confirm.tap();
   await expect(field).toHaveAccessibleName('所属地区 乌鲁木齐市天山区');
 
-  await field.click();
+  await field.tap();
   await expect(page.getByRole('radio').first()).toHaveAccessibleName('乌鲁木齐市');
-  await page.getByRole('button', { name: '只选地区' }).click();
+  await page.getByRole('button', { name: '只选地区' }).tap();
   await expect(field).toHaveAccessibleName('所属地区 乌鲁木齐市');
 
-  await field.click();
-  await option(page, '自定义').click();
+  await field.tap();
+  await option(page, '自定义').tap();
   await showKeyboard(page);
-  await confirm.click();
+  await confirm.tap();
   await page.getByPlaceholder('请输入地区名称').fill(' 克州 ');
   await shot('region-typed');
-  await page.getByRole('button', { name: '使用「克州」' }).click();
+  await page.getByRole('button', { name: '使用「克州」' }).tap();
   await expect(field).toHaveAccessibleName('所属地区 克州');
 });
 
@@ -106,13 +106,13 @@ test('quick notes fill the field, remember the user’s own and learn what is us
   await openApp({ at: '/dev-gallery' });
   await openSamples(page, '业务');
   const note = page.getByPlaceholder('说说这次拜访');
-  await page.getByRole('button', { name: '添加自定义模板' }).click();
+  await page.getByRole('button', { name: '添加自定义模板' }).tap();
   await showKeyboard(page);
   const field = page.getByPlaceholder('输入备注内容');
   await field.fill(' 已签约 ');
   await field.press('Enter');
   await expect(page.getByText('该模板已存在')).toBeVisible();
-  await page.getByRole('button', { name: '确定' }).click();
+  await page.getByRole('button', { name: '确定' }).tap();
   await field.fill('老板出差，下周一回来');
   await shot('quick-note-new');
   await field.press('Enter');
@@ -121,7 +121,7 @@ test('quick notes fill the field, remember the user’s own and learn what is us
 
   const own = page.getByRole('button', { name: '老板出差，下周一回来', exact: true });
   for (let times = 1; times <= 5; times++) {
-    await own.last().click();
+    await own.last().tap();
     await expect(note).toHaveValue(Array(times).fill('老板出差，下周一回来').join('\n'));
     // A double tap would count once.
     await page.waitForTimeout(150);
@@ -129,7 +129,7 @@ test('quick notes fill the field, remember the user’s own and learn what is us
   await expect(page.getByText('常用备注')).toBeVisible();
   await expect(own).toHaveCount(2);
   await shot('quick-notes');
-  await page.getByRole('button', { name: '移除老板出差，下周一回来' }).first().click();
+  await page.getByRole('button', { name: '移除老板出差，下周一回来' }).first().tap();
   await expect(page.getByText('常用备注')).toHaveCount(0);
   await page.reload();
   await openSamples(page, '业务');

@@ -1,9 +1,10 @@
-import type { Locator, Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 
 import { DEFAULT_PASSWORD, people } from '../server/company/seed/people';
 import type { TestCompany } from '../server/testing';
 import {
   choose,
+  drag,
   expect,
   expectMessage,
   field,
@@ -12,6 +13,7 @@ import {
   pickFiles,
   picture,
   press,
+  pressLong,
   test,
 } from './fixtures';
 
@@ -27,10 +29,8 @@ const contract = pdf('购售电合同.pdf');
 
 const card = (page: Page, name: string | RegExp) => page.getByRole('article', { name });
 const visits = (page: Page) => page.getByRole('article').filter({ hasText: '录入人' });
-const open = (page: Page, name: string) => card(page, name).click({ position: { x: 16, y: 16 } });
+const open = (page: Page, name: string) => card(page, name).tap({ position: { x: 16, y: 16 } });
 const isAt = (page: Page, title: string) => expect(page.getByRole('heading', { name: title })).toBeVisible();
-
-const pressLong = (page: Page, place: Locator) => place.click({ delay: 700, position: { x: 16, y: 16 } });
 
 /** Back on the screen below, when the message has gone with the form. */
 async function save(page: Page, message = '客户已保存') {
@@ -53,7 +53,7 @@ async function visit(page: Page, note: string) {
 }
 
 async function remove(page: Page, name: string, result: string) {
-  await pressLong(page, card(page, name));
+  await pressLong(card(page, name));
   await press(page, '删除客户');
   await press(page, '确定');
   await expectMessage(page, result);
@@ -68,11 +68,7 @@ async function signIn(page: Page, edition: 'offline' | 'network', openApp: OpenA
     await press(page, '确认');
   } else {
     await page.getByPlaceholder('请输入密码').fill(DEFAULT_PASSWORD);
-    const { x, y } = (await page.getByTestId('slider-handle').boundingBox())!;
-    await page.mouse.move(x + 20, y + 20);
-    await page.mouse.down();
-    await page.mouse.move(x + 420, y + 20, { steps: 5 });
-    await page.mouse.up();
+    await drag(page.getByTestId('slider-handle'), { x: 400 });
   }
   await isAt(page, '客户列表');
 }
@@ -128,7 +124,7 @@ for (const edition of ['offline', 'network'] as const) {
     // The backend tells visits of one day apart by the second.
     company.clock.advance(60_000);
     await press(page, '拜访');
-    await page.getByRole('tab', { name: '电话拜访' }).click();
+    await page.getByRole('tab', { name: '电话拜访' }).tap();
     await choose(page, '客户状态', '有意向');
     await press(page, '后天');
     await page.getByPlaceholder(/^请输入拜访内容/).fill('约了看方案');
@@ -136,7 +132,7 @@ for (const edition of ['offline', 'network'] as const) {
     await expect(visits(page)).toHaveCount(3);
     await shot(`day-visits-${edition}`);
 
-    await pressLong(page, visits(page).filter({ hasText: '看了配电房' }));
+    await pressLong(visits(page).filter({ hasText: '看了配电房' }));
     await press(page, '编辑记录');
     await expect(page.getByPlaceholder(/^请输入拜访内容/)).toHaveValue('看了配电房');
     await page.getByPlaceholder(/^请输入拜访内容/).fill('白天用电占七成');
@@ -171,9 +167,9 @@ for (const edition of ['offline', 'network'] as const) {
 
     await remove(page, MILL, '删除成功');
     await expect(card(page, MILL)).toHaveCount(0);
-    await pressLong(page, card(page, HOTEL));
+    await pressLong(card(page, HOTEL));
     await press(page, '多选编辑');
-    for (const name of [HOTEL, '昆仑饭店']) await page.getByRole('checkbox', { name }).click();
+    for (const name of [HOTEL, '昆仑饭店']) await page.getByRole('checkbox', { name }).tap();
     await press(page, '删除');
     await expectMessage(page, '确定要删除选中的 2 个客户吗？');
     await expectMessage(page, '已删除 2 个客户');

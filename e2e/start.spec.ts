@@ -18,7 +18,7 @@ for (const { edition, signIn, path } of EDITIONS) {
     await shot(`agreement-${edition}`);
 
     page.once('dialog', (dialog) => dialog.accept());
-    await page.getByRole('button', { name: '不同意' }).click();
+    await page.getByRole('button', { name: '不同意' }).tap();
     await expect(agree).toHaveText('请阅读至底部 (0s)');
     await expect(agree).toBeDisabled();
 
@@ -29,7 +29,7 @@ for (const { edition, signIn, path } of EDITIONS) {
     await page.mouse.move(200, 500);
     await page.mouse.wheel(0, 20_000);
     await expect(agree).toHaveText('同意并继续');
-    await agree.click();
+    await agree.tap();
     await expect(page.getByText(signIn)).toBeVisible();
     expect(new URL(page.url()).pathname).toBe(path);
 
@@ -48,6 +48,6 @@ test('a start shows the start image first', async ({ page, openApp, shot }) => {
 
 test('an unknown path says so and leads back into the app', async ({ page, openApp }) => {
   await openApp({ at: '/no/such/page' });
-  await page.getByRole('link', { name: '返回首页' }).click();
+  await page.getByRole('link', { name: '返回首页' }).tap();
   await expect(page.getByText('网络版本 · 数据云端同步')).toBeVisible();
 });

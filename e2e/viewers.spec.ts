@@ -44,11 +44,11 @@ async function doubleTap(page: Page) {
 
 test.beforeEach(async ({ page, openApp }) => {
   await openApp({ at: '/dev-gallery' });
-  await page.getByRole('tab', { name: '图片' }).click();
+  await page.getByRole('tab', { name: '图片' }).tap();
 });
 
 test('a photo is pinched larger, tapped back, and left by the back button', async ({ page, shot }) => {
-  await page.getByRole('button', { name: '照片', exact: true }).click();
+  await page.getByRole('button', { name: '照片', exact: true }).tap();
   const whole = page.getByText('双指捏合放大 · 双击还原');
   await expect(whole).toBeVisible();
   await spread(page);
@@ -68,7 +68,7 @@ test('photos are swiped through, but not while one is zoomed', async ({ page, sh
       expect(Math.round((await photo.boundingBox())!.x)).toBe(0);
     }).toPass();
 
-  await page.getByRole('button', { name: '翻页' }).click();
+  await page.getByRole('button', { name: '翻页' }).tap();
   await rests('电表');
   await swipe(page, 350, 60);
   await rests('合同');
@@ -79,6 +79,6 @@ test('photos are swiped through, but not while one is zoomed', async ({ page, sh
   await rests('合同');
   await swipe(page, 60, 350);
   await rests('电表');
-  await page.getByRole('button', { name: '分享' }).click();
+  await page.getByRole('button', { name: '分享' }).tap();
   await expect(page.getByText('分享 2')).toBeVisible();
 });

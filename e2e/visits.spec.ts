@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 
 import { customerId } from '../server/company/seed/customers';
 import { people } from '../server/company/seed/people';
-import { expect, expectMessage, pdf, pickFiles, picture, press, test } from './fixtures';
+import { expect, expectMessage, pdf, pickFiles, picture, press, pressLong, test } from './fixtures';
 
 const note = (page: Page) => page.getByPlaceholder(/^请输入拜访内容/);
 const toast = (page: Page, text: string) =>
@@ -12,10 +12,7 @@ const visits = (page: Page) => page.getByRole('article');
 /** The page may still be reloading over the first press. */
 const openActions = (page: Page, text: string) =>
   expect(async () => {
-    await visits(page).filter({ hasText: text }).hover();
-    await page.mouse.down();
-    await page.waitForTimeout(700);
-    await page.mouse.up();
+    await pressLong(visits(page).filter({ hasText: text }));
     await expect(page.getByRole('dialog', { name: '跟进记录操作' })).toBeVisible({ timeout: 1000 });
   }).toPass();
 
@@ -53,11 +50,11 @@ for (const { edition, signedInAs, id } of [
     await press(page, '拜访');
     await expect(page.getByText('全新拜访记录')).toBeVisible();
     await press(page, '明天');
-    await page.getByRole('button', { name: '领导不在，改天再过来' }).click();
+    await page.getByRole('button', { name: '领导不在，改天再过来' }).tap();
     await note(page).fill('看了配电房，负责人愿意听方案');
     await press(page, '拍照或从相册选择');
     await pickFiles(page, '从相册选择', ...['a.png', 'b.png', 'c.png'].map(picture));
-    await page.getByRole('button', { name: '删除照片2' }).click();
+    await page.getByRole('button', { name: '删除照片2' }).tap();
     await expect(page.getByRole('img', { name: /^照片/ })).toHaveCount(2);
     await page.evaluate(() => globalThis.__device.permissions.set('location', 'granted'));
     await page.evaluate(() => globalThis.__device.location.set({ latitude: 39.46, longitude: 75.98 }));
@@ -71,10 +68,10 @@ for (const { edition, signedInAs, id } of [
     // The backend tells visits of one day apart by the second.
     company.clock.advance(60_000);
     await press(page, '拜访');
-    await page.getByRole('tab', { name: '电话拜访' }).click();
+    await page.getByRole('tab', { name: '电话拜访' }).tap();
     await expect(page.getByText('当前位置')).toHaveCount(0);
-    await page.getByRole('button', { name: /^客户状态/ }).click();
-    await page.getByRole('radio', { name: '无意向' }).click();
+    await page.getByRole('button', { name: /^客户状态/ }).tap();
+    await page.getByRole('radio', { name: '无意向' }).tap();
     await note(page).fill('对方暂时不考虑');
     await press(page, '保存');
     await expect(visits(page)).toHaveCount(2);
@@ -93,13 +90,13 @@ for (const { edition, signedInAs, id } of [
     await expect(visits(page).first()).toContainText('白天用电占七成');
     await expect(page.getByText('无意向').first()).toBeVisible();
 
-    await visits(page).first().click();
+    await visits(page).first().tap();
     await expect(page.getByRole('heading', { name: '跟进记录' })).toBeVisible();
     await expect(page.getByRole('button', { name: '保存' })).toHaveCount(0);
     const call = page.getByRole('tab', { name: '电话拜访' });
     await expect(page.getByText('加载拜访信息...')).toHaveCount(0);
     const { x, y } = (await call.boundingBox())!;
-    await page.mouse.click(x + 20, y + 20);
+    await page.touchscreen.tap(x + 20, y + 20);
     await expect(call).toHaveAttribute('aria-selected', 'false');
     await shot(`visit-read-${edition}`);
     await page.keyboard.press('Escape');
@@ -120,7 +117,7 @@ test('without network a visit stays in its form until it is saved, once', async 
 }) => {
   const at = `/customer-followup?id=${customerId(1)}`;
   await openApp({ signedInAs: people.wangLei, at });
-  await page.getByRole('tab', { name: '电话拜访' }).click();
+  await page.getByRole('tab', { name: '电话拜访' }).tap();
   await note(page).fill('确认了续约时间');
   await page.evaluate(() => globalThis.__device.keyboard.show(300));
   await note(page).focus();

@@ -74,7 +74,7 @@ function LockScreen({ isChecking, error, onCheck, onSignOut, ...card }: LockScre
           disabled={isChecking}
           onPress={onCheck}
         />
-        <Button label="退出登录" kind="text" tone="neutral" onPress={onSignOut} />
+        <Button label="退出登录" kind="text" onPress={onSignOut} />
         <Text variant="small" color={colors.textMuted} align="center">
           验证优先使用指纹 / 面容；连错多次将自动改用手机锁屏密码。
         </Text>

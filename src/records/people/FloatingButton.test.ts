@@ -83,7 +83,7 @@ describe('the button', () => {
     expect(place).toEqual({ x: 352, y: 666 });
     touch({ x: -300, y: -700 }, false);
     expect(place).toEqual({ x: 8, y: 8 });
-    expect(button.current()).toMatchObject({ isOpen: false, isOnLeft: true, isAtTop: true });
+    expect(button.current()).toMatchObject({ isOpen: false, isOnLeft: true });
     arrive();
     await settled();
     stop();

@@ -58,7 +58,6 @@ export interface ButtonLook {
   isPlaced: boolean;
   /** Where it rests, for the label beside it. */
   isOnLeft: boolean;
-  isAtTop: boolean;
   isSmall: boolean;
   isHeld: boolean;
   /** The selector is open. */
@@ -74,9 +73,6 @@ const storedPlace = (pageKey: string) =>
     empty: () => null,
     accepts: (value) => [Object(value).x, Object(value).y].every(Number.isFinite),
   });
-
-/** Nearer to the upper edge a label has no room over the button. */
-const LABEL_ROOM = 40;
 
 export class FloatingButton extends Watched<ButtonLook> {
   private area: Area | null = null;
@@ -97,7 +93,6 @@ export class FloatingButton extends Watched<ButtonLook> {
     super({
       isPlaced: false,
       isOnLeft: false,
-      isAtTop: false,
       isSmall: false,
       isHeld: false,
       isOpen: false,
@@ -184,7 +179,7 @@ export class FloatingButton extends Watched<ButtonLook> {
 
   private settle(place: Point): void {
     this.place = place;
-    this.change({ isOnLeft: isOnLeft(place, this.area!), isAtTop: place.y < LABEL_ROOM });
+    this.change({ isOnLeft: isOnLeft(place, this.area!) });
   }
 
   private shrinkLater(): void {

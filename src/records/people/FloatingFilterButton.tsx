@@ -99,11 +99,7 @@ function PageFilterButton({
         >
           {!isSmall && !isHeld && (
             <View
-              style={[
-                styles.label,
-                look.isOnLeft ? styles.labelFromLeft : styles.labelFromRight,
-                look.isAtTop ? styles.labelBelow : styles.labelAbove,
-              ]}
+              style={[styles.label, look.isOnLeft ? styles.labelFromLeft : styles.labelFromRight]}
               pointerEvents="none"
             >
               <View style={styles.bubble}>
@@ -176,11 +172,10 @@ const LONGEST_LABEL = 240;
 
 const styles = StyleSheet.create({
   place: { position: 'absolute', top: 0, left: 0, width: BUTTON_SIZE, height: BUTTON_SIZE },
-  label: { position: 'absolute', width: LONGEST_LABEL },
-  labelFromLeft: { left: 0, alignItems: 'flex-start' },
-  labelFromRight: { right: 0, alignItems: 'flex-end' },
-  labelAbove: { bottom: BUTTON_SIZE + space.xs },
-  labelBelow: { top: BUTTON_SIZE + space.xs },
+  // Beside the button: above it stand the other floating buttons of the page.
+  label: { position: 'absolute', width: LONGEST_LABEL, height: BUTTON_SIZE, justifyContent: 'center' },
+  labelFromLeft: { left: BUTTON_SIZE + space.s, alignItems: 'flex-start' },
+  labelFromRight: { right: BUTTON_SIZE + space.s, alignItems: 'flex-end' },
   bubble: {
     maxWidth: '100%',
     paddingHorizontal: space.s,

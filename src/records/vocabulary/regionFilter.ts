@@ -1,4 +1,4 @@
-import { guessSubRegion, guessTopRegion } from '@/core/fields/regions';
+import { guessSubRegion, guessTopRegion, subRegionsOf } from '@/core/fields/regions';
 import { type Fields, lookUp, trimmedText } from '@/records/base/fields';
 
 /**
@@ -50,11 +50,12 @@ const regionOfCounty = new Map(
 export function regionTest(region: string): (customer: Fields) => boolean {
   const wanted = filedRegion(region);
   const inAddress = regionOfCounty.has(wanted) ? [wanted] : (lookUp(COUNTIES, wanted) ?? []);
+  const inPicker = subRegionsOf(longRegionName(wanted));
   /** Thousands of customers are filed under a few regions. */
   const judged = new Map<string, boolean>();
   const isFiledThere = (route: string) => {
     const filed = filedRegion(route);
-    return filed === wanted || regionOfCounty.get(filed) === wanted;
+    return filed === wanted || regionOfCounty.get(filed) === wanted || inPicker.includes(filed);
   };
   return ({ route, address }) => {
     const filed = trimmedText(route);

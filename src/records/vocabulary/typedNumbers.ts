@@ -1,8 +1,10 @@
 /** Numbers as people type them into the forms of customers, visits and leads. */
 
-/** The number that the text begins with: "3-5万度电" → 3. Null when there is none. */
+const THOUSANDS_COMMA = /(?<=\d)[,，](?=\d{3}(?!\d))/g;
+
+/** The number that the text begins with: "3-5万度电" → 3, "1,200" → 1200. Null when there is none. */
 export function leadingNumber(value: unknown): number | null {
-  const number = parseFloat(String(value ?? ''));
+  const number = parseFloat(String(value ?? '').replace(THOUSANDS_COMMA, ''));
   return Number.isFinite(number) ? number : null;
 }
 

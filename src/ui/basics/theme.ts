@@ -51,7 +51,7 @@ export const radius = { badge: 6, field: 10, card: 12, sheet: 16, pill: 999 } as
 /** The least height and width of anything a finger is meant to hit. */
 export const TOUCH = 44;
 
-/** Free space at the end of lists beneath floating buttons, so that their last row comes clear. */
+/** Free space at the end of lists beneath one floating button; for a column of them see `fabClearance`. */
 export const FAB_CLEARANCE = 144;
 
 export const shadow = {

@@ -14,6 +14,7 @@ export type ButtonProps = {
   onPress?: () => unknown;
   /** *filled* once a view. */
   kind?: ButtonKind;
+  /** Adding, editing, copying and their like are primary everywhere, and grey is never a link. */
   tone?: Tone;
   icon?: IconName;
   busy?: boolean;
@@ -22,6 +23,8 @@ export type ButtonProps = {
   small?: boolean;
   /** Takes an equal share of its row. */
   grow?: boolean;
+  /** A search, filter or page turn: every press counts, also while the last one still works. */
+  repeat?: boolean;
   testID?: string;
 };
 
@@ -38,6 +41,7 @@ export function Button({
   disabled,
   small,
   grow,
+  repeat,
   testID,
 }: ButtonProps) {
   const [working, setWorking] = useState(false);
@@ -48,6 +52,7 @@ export function Button({
       testID={testID}
       onPress={onPress}
       onBusy={setWorking}
+      repeat={repeat}
       disabled={disabled || waits}
       aria-busy={waits}
       aria-label={label}

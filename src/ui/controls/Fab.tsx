@@ -10,15 +10,21 @@ export type FabProps = {
   onPress: () => unknown;
   onLongPress?: () => void;
   tone?: Tone;
-  /** 0 at the lower right, the next ones in a row to its left. */
+  /** In the column at the right edge, 0 the lowest. A people filter rests at 0 and shares its `bottom`. */
   place?: number;
-  /** From the lower edge. */
+  /** Of the column, from the lower edge. */
   bottom?: number;
 };
 
 export const FAB_SIZE = 52;
 
-/** The main action of a list, floating over it; the list ends with `FAB_CLEARANCE` of free space. */
+const STEP = FAB_SIZE + space.m;
+
+/** The free space that a list ends with, so that its last row or pager comes clear of a column of so many buttons. */
+export const fabClearance = (buttons: number, bottom: number = space.xl): number =>
+  buttons > 0 ? bottom + buttons * STEP : space.l;
+
+/** The main action of a list, floating over it; the list ends with `fabClearance` of free space. */
 export function Fab({
   icon,
   label,
@@ -33,10 +39,7 @@ export function Fab({
       onPress={onPress}
       onLongPress={onLongPress}
       aria-label={label}
-      style={[
-        styles.fab,
-        { right: space.l + place * (FAB_SIZE + space.l), bottom, backgroundColor: hues[tone].strong },
-      ]}
+      style={[styles.fab, { bottom: bottom + place * STEP, backgroundColor: hues[tone].strong }]}
     >
       <Icon name={icon} size={iconSize.tab} color={colors.onStrong} />
     </Touchable>
@@ -46,6 +49,7 @@ export function Fab({
 const styles = StyleSheet.create({
   fab: {
     position: 'absolute',
+    right: space.l,
     width: FAB_SIZE,
     height: FAB_SIZE,
     borderRadius: FAB_SIZE / 2,

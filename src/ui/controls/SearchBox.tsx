@@ -14,7 +14,7 @@ export type SearchBoxProps = {
   value: string;
   /** Narrows a list with every letter where there is no `onSubmit`. */
   onChange: (text: string) => void;
-  /** The key of the keyboard, the button, or an entry of the history. */
+  /** The key of the keyboard, the button, or an entry of the history; also while the last search still loads. */
   onSubmit?: (text: string) => unknown;
   placeholder?: string;
   /** Text of the button at the right: "搜索". */
@@ -105,7 +105,7 @@ export function SearchBox({
           />
         )}
         {!!button && (
-          <Touchable onPress={() => submit(value)} style={styles.button}>
+          <Touchable onPress={() => submit(value)} repeat style={styles.button}>
             <Text variant="emphasis" color={hues.primary.strong}>
               {button}
             </Text>

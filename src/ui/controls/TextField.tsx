@@ -12,11 +12,12 @@ import {
 import { Text } from '../basics/Text';
 import { colors, hues, inputText, MAX_FONT_SCALE, radius, space, textStyles, TOUCH } from '../basics/theme';
 import { IconButton } from './Button';
+import { mobileNumber } from './mobileNumber';
 
 /** The keypad a field asks for. */
 const keypads = {
   text: {},
-  phone: { keyboardType: 'phone-pad', maxLength: 11 },
+  phone: { keyboardType: 'phone-pad' },
   integer: { keyboardType: 'number-pad' },
   decimal: { keyboardType: 'decimal-pad' },
   password: { autoCapitalize: 'none', autoCorrect: false },
@@ -36,6 +37,7 @@ export type TextFieldProps = Omit<TextInputProps, 'style'> & {
   counter?: number;
   /** Height in lines, from two on. */
   lines?: number;
+  /** *phone* is a mobile number and keeps only that of a pasted text; with a `maxLength` of its own, any number. */
   keypad?: keyof typeof keypads;
   /** Inside the field, at its ends. */
   left?: ReactNode;
@@ -59,11 +61,13 @@ export function TextField({
   wrapperStyle,
   editable = true,
   value,
+  onChangeText,
   onFocus,
   onBlur,
   ...props
 }: TextFieldProps) {
   const [focused, setFocused] = useState(false);
+  const isMobile = keypad === 'phone' && props.maxLength === undefined;
   return (
     <View style={[styles.wrapper, wrapperStyle]}>
       {!!label && <FieldLabel label={label} required={required} />}
@@ -86,6 +90,7 @@ export function TextField({
           {...keypads[keypad]}
           {...props}
           value={value}
+          onChangeText={isMobile ? (text) => onChangeText?.(mobileNumber(text)) : onChangeText}
           editable={editable}
           onFocus={(event) => {
             setFocused(true);

@@ -107,7 +107,7 @@ export function MessageSamples() {
           onSelect={(key) => showToast({ kind: 'info', title: key })}
           sources={[
             { key: 'camera', icon: 'camera', label: '拍照', hint: '带时间地点水印' },
-            { key: 'gallery', icon: 'images', label: '从相册选择', tone: 'success' },
+            { key: 'gallery', icon: 'images', label: '从相册选择' },
           ]}
         />
       )}

@@ -142,6 +142,7 @@ function ValueRow({ label, icon, iconColor = colors.disabled, value, copy, onVal
       {!!copy && (
         <IconButton
           icon="copy"
+          tone="primary"
           label={`复制${label}`}
           size={16}
           onPress={() => copyWithToast(String(value), copy === true ? undefined : copy)}

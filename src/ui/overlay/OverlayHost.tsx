@@ -3,6 +3,7 @@ import { Animated, StyleSheet } from 'react-native';
 import { onBackButton } from '@/platform/backButton';
 import { KeyboardLift } from '@/platform/keyboard';
 import { nativeMotion } from '@/platform/motion';
+import { ownTouchesOnly } from '@/platform/touches';
 import { isOpen, overlayLayers, type OverlayEntry, type OverlayLayer } from './OverlayLayer';
 
 type Presence = { opacity: Animated.Value; scale: Animated.Value };
@@ -55,6 +56,7 @@ function EntryView({ entry, layer }: { entry: OverlayEntry; layer: OverlayLayer 
 
   return (
     <Animated.View
+      ref={ownTouchesOnly}
       style={[StyleSheet.absoluteFill, hidden && styles.hidden]}
       pointerEvents={leaving ? 'none' : 'box-none'}
       aria-hidden={leaving}

@@ -2,14 +2,14 @@ import { StyleSheet, View } from 'react-native';
 
 import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
-import { colors, hues, iconSize, space, type Tone } from '../basics/theme';
+import { colors, hues, iconSize, space } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 import { Button } from '../controls/Button';
 import { BottomSheet } from './BottomSheet';
 
 export type SourceSheetProps<Key extends string> = {
   title: string;
-  sources: readonly { key: Key; icon: IconName; label: string; hint?: string; tone?: Tone }[];
+  sources: readonly { key: Key; icon: IconName; label: string; hint?: string }[];
   /** The sheet closes first. */
   onSelect: (key: Key) => unknown;
   /** Until the caller closes it: another source may be tried. */
@@ -28,7 +28,7 @@ export function SourceSheet<Key extends string>({
   return (
     <BottomSheet title={title} onClose={onClose}>
       <View>
-        {sources.map(({ key, icon, label, hint, tone = 'primary' }) => (
+        {sources.map(({ key, icon, label, hint }) => (
           <Touchable
             key={key}
             aria-label={label}
@@ -39,8 +39,8 @@ export function SourceSheet<Key extends string>({
               void onSelect(key);
             }}
           >
-            <View style={[styles.icon, { backgroundColor: hues[tone].tint }]}>
-              <Icon name={icon} size={iconSize.button} color={hues[tone].strong} />
+            <View style={[styles.icon, { backgroundColor: hues.primary.tint }]}>
+              <Icon name={icon} size={iconSize.button} color={hues.primary.strong} />
             </View>
             <View style={styles.texts}>
               <Text>{label}</Text>

@@ -17,7 +17,7 @@ export interface PreviewedFile {
 
 const SOURCES = [
   { key: 'gallery', icon: 'images', label: '从相册选择图片' },
-  { key: 'files', icon: 'file-pdf', label: '选择PDF文件', tone: 'danger' },
+  { key: 'files', icon: 'file-pdf', label: '选择PDF文件' },
 ] as const;
 
 const LOOKS = {
@@ -72,7 +72,7 @@ function FileList({ kind, files, onAdd, onOpen }: FileListProps) {
         <Text variant="emphasis" role="heading" style={styles.fill}>
           {title}
         </Text>
-        <Button label="添加" icon="plus" kind="soft" tone={tone} small onPress={() => onAdd(kind)} />
+        <Button label="添加" icon="plus" kind="soft" small onPress={() => onAdd(kind)} />
       </View>
       {files.length === 0 && (
         <Text variant="small" color={colors.textMuted}>

@@ -14,7 +14,6 @@ import {
   BusyPill,
   colors,
   EmptyState,
-  FAB_CLEARANCE,
   Loading,
   Pager,
   Screen,
@@ -34,7 +33,7 @@ import { CustomerList, PAGE_SIZE } from './CustomerList';
 import { AdvancedFilters } from './filters/AdvancedFilters';
 import { type CustomerFilter, isFilterSet, NO_ADVANCED_FILTER, NO_FILTER } from './filters/filter';
 import { FilterRows } from './filters/FilterRows';
-import { ListButtons, useListButtons } from './ListButtons';
+import { clearanceOf, ListButtons, useListButtons } from './ListButtons';
 import { ListHeader } from './ListHeader';
 import { usePageSwipe } from './usePageSwipe';
 import { useRowsByAndBy } from './useRowsByAndBy';
@@ -169,7 +168,7 @@ export function CustomerPage() {
           removeClippedSubviews
           keyboardShouldPersistTaps="handled"
           keyboardDismissMode="on-drag"
-          contentContainerStyle={styles.rows}
+          contentContainerStyle={[styles.rows, { paddingBottom: clearanceOf(buttons) }]}
           ListEmptyComponent={
             failure ? (
               <EmptyState
@@ -241,5 +240,5 @@ const styles = StyleSheet.create({
     borderBottomColor: colors.border,
   },
   list: { flex: 1 },
-  rows: { flexGrow: 1, gap: space.m, padding: space.l, paddingBottom: FAB_CLEARANCE },
+  rows: { flexGrow: 1, gap: space.m, padding: space.l },
 });

@@ -3,9 +3,9 @@ import { useEffect, useState } from 'react';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { getShowAddButton, getShowCameraButton, getShowFilterButton } from '@/features/photos';
 import { isPageEnabled, useFloatingFilterConfig } from '@/records/people/config';
-import { Fab } from '@/ui';
+import { Fab, fabClearance } from '@/ui';
 
-/** In a row with the people filter, which rests at the lower right. */
+/** Where the column begins; the people filter rests at its foot. */
 const BOTTOM = 60;
 
 export interface ShownButtons {
@@ -26,6 +26,10 @@ export function useListButtons(isFocused: boolean): ShownButtons {
   }, [isFocused]);
   return isEnabled ? wanted : { hasCamera: false, hasAdd: false, hasFilter: false };
 }
+
+/** The free space that the list ends with. */
+export const clearanceOf = (buttons: ShownButtons): number =>
+  fabClearance(Object.values(buttons).filter(Boolean).length, BOTTOM);
 
 export function ListButtons({ buttons: { hasCamera, hasAdd, hasFilter } }: { buttons: ShownButtons }) {
   const router = useSafeRouter();

@@ -14,7 +14,7 @@ type AttachmentProps = { isReadOnly: boolean };
 
 const FILE_SOURCES = [
   { key: 'gallery', icon: 'images', label: '从相册选择' },
-  { key: 'files', icon: 'file-pdf', label: '从文件选择', tone: 'danger' },
+  { key: 'files', icon: 'file-pdf', label: '从文件选择' },
 ] as const;
 
 const PICKERS = { gallery: handlePickFromGallery, files: handlePickFromFiles };
@@ -32,14 +32,12 @@ export function VisitFilesSection({ isReadOnly }: AttachmentProps) {
         list="bills"
         title="电费账单"
         emptyText="暂无电费账单"
-        tone="primary"
         onAdd={isReadOnly ? undefined : handlePickBill}
       />
       <FileList
         list="contracts"
         title="合同文件"
         emptyText="暂无合同文件"
-        tone="success"
         onAdd={isReadOnly ? undefined : handlePickContract}
       />
       {target && (
@@ -55,7 +53,7 @@ export function VisitFilesSection({ isReadOnly }: AttachmentProps) {
 }
 
 const PHOTO_SOURCES = [
-  { key: 'camera', icon: 'camera', label: '拍照', tone: 'success' },
+  { key: 'camera', icon: 'camera', label: '拍照' },
   { key: 'gallery', icon: 'images', label: '从相册选择' },
 ] as const;
 

@@ -96,7 +96,6 @@ function AddressField() {
           label="当前位置"
           icon="location-crosshairs"
           kind="soft"
-          tone="success"
           small
           grow
           onPress={() => locate(fields, alert)}

@@ -14,7 +14,6 @@ import {
   SourceSheet,
   space,
   Text,
-  type Tone,
   Touchable,
   useAlert,
 } from '@/ui';
@@ -28,7 +27,7 @@ type List = 'bills' | 'contracts';
 
 const SOURCES = [
   { key: 'gallery', icon: 'images', label: '从相册选择', hint: '选择照片（JPG、PNG等图片格式）' },
-  { key: 'files', icon: 'file-pdf', label: '从文件管理选择', hint: '选择PDF文档', tone: 'danger' },
+  { key: 'files', icon: 'file-pdf', label: '从文件管理选择', hint: '选择PDF文档' },
 ] as const;
 
 export function FilesSection() {
@@ -55,7 +54,6 @@ export function FilesSection() {
         list="bills"
         title="电费账单"
         emptyText="暂无电费账单"
-        tone="primary"
         busy={arriving === 'bills'}
         onAdd={() => setTarget('bills')}
         onOpen={setPreviewed}
@@ -64,7 +62,6 @@ export function FilesSection() {
         list="contracts"
         title="合同"
         emptyText="暂无合同"
-        tone="success"
         busy={arriving === 'contracts'}
         onAdd={() => setTarget('contracts')}
         onOpen={setPreviewed}
@@ -86,7 +83,6 @@ interface FileListProps {
   list: List;
   title: string;
   emptyText: string;
-  tone: Tone;
   /** Files are on their way into the list. */
   busy?: boolean;
   /** Without it the list is only shown. */
@@ -94,7 +90,7 @@ interface FileListProps {
   onOpen?: (file: CustomerFile) => void;
 }
 
-export function FileList({ list, title, emptyText, tone, busy, onAdd, onOpen }: FileListProps) {
+export function FileList({ list, title, emptyText, busy, onAdd, onOpen }: FileListProps) {
   const fields = useFormFields();
   const files = useField(list);
   return (
@@ -103,9 +99,7 @@ export function FileList({ list, title, emptyText, tone, busy, onAdd, onOpen }: 
         <Text strong style={styles.fill}>
           {title}
         </Text>
-        {onAdd && (
-          <Button label="添加" icon="plus" kind="soft" tone={tone} small busy={busy} onPress={onAdd} />
-        )}
+        {onAdd && <Button label="添加" icon="plus" kind="soft" small busy={busy} onPress={onAdd} />}
       </View>
       {files.length === 0 && (
         <Text variant="small" color={colors.textMuted}>

@@ -13,7 +13,7 @@ export { Picture as SitePhotoThumb } from '@/ui/viewers/Picture';
 
 const SOURCES = [
   { key: 'gallery', icon: 'images', label: '从相册选择', hint: '选择已有照片' },
-  { key: 'camera', icon: 'camera', label: '现场拍照', hint: '使用相机拍照', tone: 'success' },
+  { key: 'camera', icon: 'camera', label: '现场拍照', hint: '使用相机拍照' },
 ] as const;
 
 /** `fallback` stands in for the photo that the form was started with. */

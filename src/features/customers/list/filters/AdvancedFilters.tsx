@@ -63,7 +63,7 @@ export function AdvancedFilters({ filter, onNarrow, onNote, onClear }: AdvancedF
             returnKeyType="search"
           />
         </View>
-        <Button label="清除" kind="text" tone="neutral" onPress={onClear} />
+        <Button label="清除" kind="text" repeat onPress={onClear} />
       </View>
     </View>
   );

@@ -1,0 +1,4 @@
+import type { View } from 'react-native';
+
+/** The `ref` of a view that may appear under a finger. A phone gives a touch only to the view on which it began. */
+export function ownTouchesOnly(_view: View | null): void {}

@@ -1,0 +1,25 @@
+import type { View } from 'react-native';
+
+const touched = new WeakSet<EventTarget>();
+
+function remember({ currentTarget }: Event): void {
+  if (currentTarget) touched.add(currentTarget);
+}
+
+function dropForeign(event: MouseEvent): void {
+  const isFromKeyboard = event.detail === 0;
+  if (isFromKeyboard || touched.has(event.currentTarget!)) return;
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+/**
+ * The `ref` of a view that may appear under a finger. A browser repeats a touch as a click on whatever lies there once
+ * it has ended; the view takes none before a touch has begun on it.
+ */
+export function ownTouchesOnly(view: View | null): void {
+  const element = view as HTMLElement | null;
+  element?.addEventListener('pointerdown', remember, true);
+  for (const type of ['mousedown', 'mouseup', 'click'] as const)
+    element?.addEventListener(type, dropForeign, true);
+}
