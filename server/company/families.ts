@@ -9,8 +9,11 @@ import { drivingCosts } from './driving/routes';
 import { uploads } from './files/routes';
 import type { Family } from './http/family';
 import { leads } from './leads/routes';
+import { messages } from './messages/routes';
 import { photos } from './photos/routes';
+import { forgetReminders } from './reminders/forgetRoutes';
 import { reminders } from './reminders/routes';
+import { contractWarnings } from './reminders/warningRoutes';
 import { settings } from './settings/routes';
 import { filters } from './teams/filterRoutes';
 import { teams } from './teams/routes';
@@ -30,6 +33,9 @@ export const families: readonly Family[] = [
   customerFiles,
   leads,
   reminders,
+  forgetReminders,
+  contractWarnings,
+  messages,
   drivingCosts,
   photos,
 ];

@@ -4,6 +4,7 @@ import { seedCustomerFiles, seedPhotos } from './files';
 import { seedGroupHistory, seedOfflineSignIns, seedVersions } from './history';
 import { seedDrivingCosts, seedReminders } from './journeys';
 import { seedLeads } from './leads';
+import { seedForgetReminders, seedMessages } from './messages';
 import { seedPeople } from './people';
 import { seedVisits } from './visits';
 
@@ -18,6 +19,8 @@ const parts: ((company: Company) => void)[] = [
   seedVisits,
   seedLeads,
   seedReminders,
+  seedForgetReminders,
+  seedMessages,
   seedDrivingCosts,
   seedPhotos,
   seedCustomerFiles,
