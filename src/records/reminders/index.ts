@@ -1,3 +1,4 @@
 /** Reminders in both editions, and which follow-ups stand in the phone's calendar. */
 export * from './calendarSyncMap';
+export * from './periods';
 export * from './reminders';

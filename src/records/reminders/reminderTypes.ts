@@ -37,6 +37,20 @@ export interface Reminder {
 /** What a new reminder is made from; the store adds the rest. */
 export type NewReminder = Omit<Reminder, 'id' | 'created_at' | 'updated_at' | 'created_by'>;
 
+export const isCompleted = ({ status, effective_status }: Reminder): boolean =>
+  status === 'completed' || effective_status === 'completed';
+
+const MOMENT = /^(\d{4})-(\d{2})-(\d{2}) ([01]?\d|2[0-3]):([0-5]\d)$/;
+
+/** A day and a time of day on this phone in epoch milliseconds; NaN when they form no moment, as 30 February. */
+export function appointmentMoment(day: string, time: string): number {
+  const parts = MOMENT.exec(`${day} ${time}`);
+  if (!parts) return NaN;
+  const [, year = 0, month = 0, date, hour, minute] = parts.map(Number);
+  const moment = new Date(year, month - 1, date, hour, minute);
+  return moment.getMonth() === month - 1 ? moment.getTime() : NaN;
+}
+
 /** Day and time in the backend's form. */
 export const reminderTime = ({ appointment_date, appointment_time }: Partial<Reminder>): string =>
   `${appointment_date || ''} ${appointment_time || ''}`.trim();

@@ -1,6 +1,6 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import type { ApiEnvelope } from '@/core/backend/envelope';
-import { todayKey, todayKeyPlus, toLocalDateKey } from '@/core/lib/dateKeys';
+import { todayKey } from '@/core/lib/dateKeys';
 import { makeId } from '@/core/lib/ids';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { insertRows, storeDatabase } from '@/core/storage/database';
@@ -9,10 +9,18 @@ import type { Fields } from '@/records/base/fields';
 import { acceptedData, query, RefusedError, sent } from '@/records/base/requests';
 import { presentId } from '@/records/queue';
 
-import { type NewReminder, normNetReminder, type Reminder, reminderTime } from './reminderTypes';
+import { periodWindow } from './periods';
+import { forgetOwnEvent, keepOwnEvent, withOwnEvents } from './reminderEvents';
+import { isCompleted, type NewReminder, normNetReminder, type Reminder, reminderTime } from './reminderTypes';
 
 /** Appointments with customers, in both editions: in the phone's own table offline, else on the backend. */
-export { type NewReminder, normNetReminder, type Reminder } from './reminderTypes';
+export {
+  appointmentMoment,
+  isCompleted,
+  type NewReminder,
+  normNetReminder,
+  type Reminder,
+} from './reminderTypes';
 
 const COLUMNS = {
   id: 'TEXT PRIMARY KEY',
@@ -63,25 +71,9 @@ async function write<Data>(
   }
 }
 
-/** A day on which the period ends counts no more. The last one is the same day of the next month. */
 function periodCondition(period: string | undefined): [sql: string, ...values: string[]] | null {
-  const nextMonth = new Date();
-  nextMonth.setMonth(nextMonth.getMonth() + 1);
-  const within = 'appointment_date >= ? AND appointment_date < ?';
-  switch (period) {
-    case 'today':
-      return ['appointment_date = ?', todayKey()];
-    case 'tomorrow':
-      return ['appointment_date = ?', todayKeyPlus(1)];
-    case 'week':
-      return [within, todayKey(), todayKeyPlus(7)];
-    case 'month':
-      return [within, todayKey(), toLocalDateKey(nextMonth)];
-    case 'expired':
-      return ['appointment_date < ?', todayKey()];
-    default:
-      return null;
-  }
+  const window = periodWindow(period);
+  return window && ['appointment_date >= ? AND appointment_date < ?', window.from, window.until];
 }
 
 function statusCondition(status: string | undefined): [sql: string, ...values: string[]] | null {
@@ -104,7 +96,7 @@ async function listOnBackend(period?: string, status?: string): Promise<Reminder
   const answer = await apiFetch(`${REMINDERS}?${query({ period, status })}`);
   const { code, msg, data } = await answer.json<ApiEnvelope<{ reminders?: Fields[] }>>();
   if (code !== 200) throw new RefusedError(msg || `HTTP ${answer.status}`, answer.status);
-  return (data?.reminders ?? []).map(normNetReminder);
+  return withOwnEvents((data?.reminders ?? []).map(normNetReminder));
 }
 
 /**
@@ -166,6 +158,8 @@ export async function updateLocalReminder(id: string, changes: Partial<Reminder>
     const { appointment_date, content, note, status } = changes;
     const reminder_time = appointment_date === undefined ? undefined : reminderTime(changes);
     const body = { reminder_time, content, note, status };
+    const isOfCalendar = await keepOwnEvent(id, changes);
+    if (isOfCalendar && Object.values(body).every((value) => value === undefined)) return;
     await write('updateLocalReminder', '更新预约失败', reminderPath(id), 'PUT', body);
     return;
   }
@@ -186,9 +180,8 @@ export async function updateLocalReminder(id: string, changes: Partial<Reminder>
 function afterChange(stored: Reminder, changes: Partial<Reminder>): Reminder {
   const given = Object.entries(changes).filter(([, value]) => value != null);
   const next: Reminder = { ...stored, ...Object.fromEntries(given) };
-  const isOpen = next.status !== 'completed' && next.effective_status !== 'completed';
   // Moved to a day that is still to come it is to be announced again.
-  if (isOpen && changes.appointment_date && next.appointment_date >= todayKey()) {
+  if (!isCompleted(next) && changes.appointment_date && next.appointment_date >= todayKey()) {
     next.effective_status = 'active';
   }
   return next;
@@ -210,8 +203,9 @@ export async function updateLocalReminderStatus(id: string, status: string): Pro
 }
 
 export async function deleteLocalReminder(id: string): Promise<void> {
-  if (await isNetworkMode()) await write('deleteLocalReminder', '删除预约失败', reminderPath(id), 'DELETE');
-  else await deleteOnPhone([id]);
+  if (!(await isNetworkMode())) return deleteOnPhone([id]);
+  await write('deleteLocalReminder', '删除预约失败', reminderPath(id), 'DELETE');
+  await forgetOwnEvent(id);
 }
 
 export async function deleteLocalReminders(ids: readonly string[]): Promise<void> {
