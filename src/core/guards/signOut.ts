@@ -1,7 +1,7 @@
 import { markAppTransition } from '@/core/session/appTransition';
 import { type AppMode, getAppMode, olderOfflineFlag } from '@/core/session/connectionMode';
 import { FORCE_CHANGE_PASSWORD_KEY } from '@/core/session/forcePassword';
-import { clearNetSession, isNetLoggedIn } from '@/core/session/netToken';
+import { clearNetSession, isNetLoggedIn, sessionMark } from '@/core/session/netToken';
 import {
   currentUser,
   offlineSignIn,
@@ -36,12 +36,24 @@ const SIGN_IN_KEYS = [
 ];
 
 /** Which notifications stand in the phone's schedule and which messages were announced. */
-const NOTIFICATION_KEYS = [
-  'appointment_reminder_notification_ids',
-  'clock_in_reminder_notification_id',
-  'clock_out_reminder_notification_id',
-  'notified_message_ids_v2',
-];
+export const NOTIFICATION_KEYS = {
+  appointments: 'appointment_reminder_notification_ids',
+  clockIn: 'clock_in_reminder_notification_id',
+  clockOut: 'clock_out_reminder_notification_id',
+  announcedMessages: 'notified_message_ids_v2',
+} as const;
+
+let signOutsBegun = 0;
+
+/**
+ * Taken before work that ends in a notification. Unlike `sessionMark` it tells of a sign-out from its first step, which
+ * empties the phone's schedule while the session is still there.
+ */
+export function signOutMark(): () => boolean {
+  const mine = signOutsBegun;
+  const hasSessionEnded = sessionMark();
+  return () => mine !== signOutsBegun || hasSessionEnded();
+}
 
 export interface SignedOut {
   /** The caller replaces the present screen with it. */
@@ -69,11 +81,12 @@ export async function clearSessionForLogout(mode: AppMode): Promise<SignedOut> {
 }
 
 export async function clearNotificationsForLogout(): Promise<void> {
+  signOutsBegun++;
   await Promise.allSettled([
     notifications.cancelAll(),
     notifications.dismissAll(),
     notifications.setBadge(0),
-    keyValue.removeMany(NOTIFICATION_KEYS),
+    keyValue.removeMany(Object.values(NOTIFICATION_KEYS)),
   ]);
 }
 

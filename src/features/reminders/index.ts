@@ -1,3 +1,17 @@
 /** Reminders, the calendar and messages: what other features may use. */
 export { isNativePlatform, requestPermissionWithFallback } from './calendarEvents';
 export { removeFollowUpEvent, syncFollowUpEvent } from './followUpEvents';
+export {
+  addLocalMessage,
+  getLocalMessages,
+  getLocalUnreadCount,
+  type LocalMessage,
+  saveLocalMessages,
+} from './messages/messageStore';
+export {
+  hasNotificationPermission,
+  openNotificationSettings,
+  requestNotificationPermission,
+} from './notifications/notificationHelpers';
+export { rescheduleAllNotifications } from './notifications/reminderNotifications';
+export { DEFAULT_WARNING_CONFIG, loadWarningConfig, type WarningConfig } from './warnings/warningConfig';

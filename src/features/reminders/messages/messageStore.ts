@@ -1,0 +1,184 @@
+import { getAppMode } from '@/core/session/connectionMode';
+import { getNetUser } from '@/core/session/netToken';
+import { type JsonEntry, jsonList } from '@/core/storage/jsonEntry';
+import { hasValue } from '@/records/base/fields';
+import { timeOf } from '@/records/base/times';
+
+import { countUnreadNetMessages } from './netMessages';
+
+/**
+ * What the message centre lists: notices that the app makes itself, and copies of the backend's messages. The offline
+ * edition has one list, the network edition one for each account. The messages that are answered must not be changed.
+ */
+export interface LocalMessage {
+  id: string;
+  /** "appointment", "contract", "reminder", "system", "approval" or "followup". */
+  type: string;
+  title: string;
+  content: string;
+  is_read: boolean;
+  created_at: string;
+  customerId?: string | number;
+}
+
+/** A notice that is worked out again and again; its key keeps it from being listed twice. */
+export interface GeneratedMessage extends Pick<LocalMessage, 'type' | 'title' | 'content'> {
+  key: string;
+}
+
+export interface RemoteMessage extends GeneratedMessage {
+  isRead: boolean;
+  createdAt?: string;
+  customerId?: string | number;
+}
+
+export const NET_MESSAGE_KEY_PREFIX = 'net_';
+
+const LIST_KEY = 'local_messages';
+const idOfKey = (key: string) => `gen_${key}`;
+const NET_ID_PREFIX = idOfKey(NET_MESSAGE_KEY_PREFIX);
+
+/** The backend's id of a stored copy; null for any other message. */
+export function serverMessageIdOf(localId: string | null | undefined): string | null {
+  const id = String(localId ?? '');
+  return (id.startsWith(NET_ID_PREFIX) && id.slice(NET_ID_PREFIX.length)) || null;
+}
+
+const lists = new Map<string, JsonEntry<LocalMessage[]>>();
+
+/** Null in the network edition while nobody is signed in. */
+async function ownList(): Promise<JsonEntry<LocalMessage[]> | null> {
+  let key = LIST_KEY;
+  if ((await getAppMode()) === 'network') {
+    const user = await getNetUser();
+    if (!user) return null;
+    key = `${LIST_KEY}_${user.id}`;
+  }
+  const list = lists.get(key) ?? jsonList(key, { keepsParsed: true, asideKey: `unreadable_${key}` });
+  lists.set(key, list);
+  return list;
+}
+
+async function listToWrite(): Promise<JsonEntry<LocalMessage[]>> {
+  const list = await ownList();
+  if (!list) throw new Error('请先登录');
+  return list;
+}
+
+async function readUnordered(): Promise<LocalMessage[]> {
+  try {
+    return (await (await ownList())?.readStrict()) ?? [];
+  } catch (error) {
+    console.error('[LocalMessage] Failed to read messages:', error);
+    return [];
+  }
+}
+
+/** Notices are made by the thousand in one moment, so each time text is read once. */
+function newestFirst(messages: readonly LocalMessage[]): LocalMessage[] {
+  const times = new Map<string, number>();
+  const present = messages.filter(Boolean);
+  for (const { created_at } of present) {
+    if (!times.has(created_at)) times.set(created_at, timeOf(created_at) || 0);
+  }
+  return present.sort((a, b) => times.get(b.created_at)! - times.get(a.created_at)!);
+}
+
+/** The work gets a list of its own, newest first, and answers null when there is nothing to store. */
+async function changeMessages(work: (messages: LocalMessage[]) => LocalMessage[] | null): Promise<void> {
+  await (await listToWrite()).change((stored) => work(newestFirst(stored)) ?? stored);
+}
+
+/** Newest first; empty when the list cannot be read. */
+export async function getLocalMessages(type?: string): Promise<LocalMessage[]> {
+  const messages = newestFirst(await readUnordered());
+  return !type || type === 'all' ? messages : messages.filter((message) => message.type === type);
+}
+
+/** Adds an unread message of now, with whatever further fields it is given. */
+export async function addLocalMessage<Given extends Pick<LocalMessage, 'type' | 'title' | 'content'>>(
+  fields: Given,
+): Promise<LocalMessage> {
+  let id = Date.now();
+  const created_at = new Date(id).toISOString();
+  const message = (): LocalMessage => ({ ...fields, id: String(id), is_read: false, created_at });
+  await changeMessages((messages) => {
+    const taken = new Set(messages.map((other) => other.id));
+    while (taken.has(String(id))) id++;
+    return [message(), ...messages];
+  });
+  return message();
+}
+
+/**
+ * Lays items over the list in one write, or none when nothing changes. `merge` answers the entry as it is to be, the
+ * very one it was given to leave it.
+ */
+function mergeIntoList<Item extends GeneratedMessage>(
+  items: readonly Item[],
+  merge: (item: Item, id: string, known: LocalMessage | undefined) => LocalMessage,
+  orderOfNew: (added: LocalMessage[]) => LocalMessage[] = (added) => added,
+): Promise<void> {
+  return changeMessages((messages) => {
+    const stored = new Map(messages.map((message) => [message.id, message]));
+    const changed = new Map<string, LocalMessage>();
+    for (const item of items) {
+      const id = idOfKey(item.key);
+      const known = changed.get(id) ?? stored.get(id);
+      const merged = merge(item, id, known);
+      if (merged !== known) changed.set(id, merged);
+    }
+    if (changed.size === 0) return null;
+    const added = [...changed.values()].filter(({ id }) => !stored.has(id));
+    return [...orderOfNew(added), ...messages.map((message) => changed.get(message.id) ?? message)];
+  });
+}
+
+/** A notice that is there takes the new texts and keeps its time and whether it was read. Never fails. */
+export async function upsertGeneratedMessages(items?: readonly GeneratedMessage[] | null): Promise<void> {
+  if (!items?.length) return;
+  const now = new Date().toISOString();
+  await mergeIntoList(
+    items,
+    ({ type, title, content }, id, known) => {
+      if (!known) return { id, type, title, content, is_read: false, created_at: now };
+      return known.title === title && known.content === content ? known : { ...known, title, content };
+    },
+    (added) => added.reverse(),
+  ).catch((error: unknown) => console.error('[LocalMessage] Failed to upsert generated messages:', error));
+}
+
+/** A copy that is there keeps its texts; whether it is read, the backend says. Never fails. */
+export async function syncRemoteMessagesToLocal(items?: readonly RemoteMessage[] | null): Promise<void> {
+  if (!items?.length) return;
+  const now = new Date().toISOString();
+  await mergeIntoList(items, ({ type, title, content, isRead, createdAt, customerId }, id, known) => {
+    const customer = hasValue(customerId) && customerId !== known?.customerId ? { customerId } : null;
+    if (!known)
+      return { id, type, title, content, is_read: isRead, created_at: createdAt || now, ...customer };
+    return known.is_read === isRead && !customer ? known : { ...known, is_read: isRead, ...customer };
+  }).catch((error: unknown) => console.error('[LocalMessage] Failed to sync remote messages:', error));
+}
+
+export const asRead = (messages: readonly LocalMessage[], ids: ReadonlySet<string>): LocalMessage[] =>
+  messages.map((message) => (ids.has(message.id) ? { ...message, is_read: true } : message));
+
+export const markLocalMessagesRead = (ids: readonly string[]): Promise<void> =>
+  changeMessages((messages) => asRead(messages, new Set(ids)));
+
+export function deleteLocalMessages(ids: readonly string[]): Promise<void> {
+  const going = new Set(ids);
+  return changeMessages((messages) => messages.filter(({ id }) => !going.has(id)));
+}
+
+/** For restores: takes the place of the whole list. */
+export const saveLocalMessages = async (messages: readonly LocalMessage[]): Promise<void> =>
+  (await listToWrite()).write([...messages]);
+
+/** In the network edition the backend's count, as long as it answers. Never fails. */
+export async function getLocalUnreadCount(): Promise<number> {
+  const onBackend = await getAppMode()
+    .then((mode) => (mode === 'network' ? countUnreadNetMessages() : null))
+    .catch(() => null);
+  return onBackend ?? (await readUnordered()).filter((message) => message && !message.is_read).length;
+}

@@ -1,0 +1,135 @@
+import { signOutMark } from '@/core/guards/signOut';
+import { inTurn, mapInPool } from '@/core/lib/async';
+import { notifications } from '@/platform/notifications';
+import type { NotificationRequest, ScheduledNotification } from '@/platform/notifications/types';
+import {
+  appointmentMoment,
+  initReminderTables,
+  isCompleted,
+  readReminders,
+  type Reminder,
+} from '@/records/reminders';
+
+import { attempt } from './attempt';
+import {
+  DEFAULT_ADVANCE_MINUTES,
+  getAdvanceMinutes,
+  initNotificationService,
+  isNotificationEnabled,
+  LOG_TAG,
+  mayNotify,
+  REMINDER_CHANNEL,
+} from './notificationService';
+
+/** The alarms of stored reminders. They stand in the phone's own schedule, known by the beginning of their ids. */
+export type ReminderNotificationData = {
+  reminderId: string;
+  customerId?: string | null;
+  customerName?: string | null;
+  appointmentDate: string;
+  appointmentTime: string;
+};
+
+const ID_PREFIX = 'reminder_';
+/** Calls to the phone's schedule that are under way at once. */
+const AT_ONCE = 25;
+
+/** Changes take turns: a rescheduling must not bring back what was cancelled while it read the reminders. */
+const inScheduleTurn = <Result>(work: () => Promise<Result>) => inTurn('reminder notifications', work);
+
+/** Null for a reminder that is not to ring. */
+function alarmOf(reminder: Reminder, advanceMinutes: number): (NotificationRequest & { id: string }) | null {
+  const { id, customer_id, customer_name, content, appointment_date, appointment_time } = reminder;
+  const at = appointmentMoment(appointment_date, appointment_time) - advanceMinutes * 60_000;
+  if (!(at > Date.now()) || isCompleted(reminder)) return null;
+  const data: ReminderNotificationData = {
+    reminderId: id,
+    customerId: customer_id,
+    customerName: customer_name,
+    appointmentDate: appointment_date,
+    appointmentTime: appointment_time,
+  };
+  return {
+    id: ID_PREFIX + id,
+    title: `预约提醒: ${customer_name || '客户'}`,
+    body: `${content || '您有一个预约即将到来'}\n时间: ${appointment_date} ${appointment_time}`,
+    data,
+    at: new Date(at),
+    channelId: REMINDER_CHANNEL,
+  };
+}
+
+const scheduledAlarms = async () =>
+  (await notifications.scheduled()).filter(({ id }) => id.startsWith(ID_PREFIX));
+
+async function cancelAlarmsExcept(staying: ReadonlySet<string> = new Set()): Promise<void> {
+  const going = (await scheduledAlarms()).filter(({ id }) => !staying.has(id));
+  await mapInPool(going, AT_ONCE, ({ id }) => notifications.cancel(id));
+}
+
+/** Answers the notification's id; null when nothing was scheduled. */
+export function scheduleReminderNotification(
+  reminder: Reminder,
+  advanceMinutes = DEFAULT_ADVANCE_MINUTES,
+): Promise<string | null> {
+  const hasSignedOut = signOutMark();
+  const schedule = async () => {
+    const alarm = (await mayNotify()) ? alarmOf(reminder, advanceMinutes) : null;
+    return alarm && !hasSignedOut() ? notifications.schedule(alarm) : null;
+  };
+  return attempt(`${LOG_TAG} scheduling failed:`, () => inScheduleTurn(schedule), null);
+}
+
+export const cancelReminderNotification = (reminderId: string): Promise<void> =>
+  attempt(`${LOG_TAG} cancelling failed:`, () =>
+    inScheduleTurn(() => notifications.cancel(ID_PREFIX + reminderId)),
+  );
+
+export const cancelAllReminderNotifications = (): Promise<void> =>
+  attempt(`${LOG_TAG} cancelling all failed:`, () => inScheduleTurn(() => cancelAlarmsExcept()));
+
+async function comingAlarms() {
+  if (!(await mayNotify())) return [];
+  const advanceMinutes = await getAdvanceMinutes();
+  await initReminderTables();
+  return (await readReminders())
+    .filter(({ effective_status }) => effective_status !== 'expired')
+    .flatMap((reminder) => alarmOf(reminder, advanceMinutes) ?? []);
+}
+
+/**
+ * Brings the phone's schedule in line with the stored reminders and answers how many are to ring. When those cannot be
+ * read it fails and leaves the schedule alone. An alarm that stays is replaced, never cancelled first: the app may be
+ * closed at any moment.
+ */
+export function rescheduleOrFail(): Promise<number> {
+  const hasSignedOut = signOutMark();
+  return inScheduleTurn(async () => {
+    const alarms = hasSignedOut() ? [] : await comingAlarms();
+    if (hasSignedOut()) return 0;
+    await cancelAlarmsExcept(new Set(alarms.map(({ id }) => id)));
+    const ids = await mapInPool(alarms, AT_ONCE, async (alarm) =>
+      hasSignedOut()
+        ? null
+        : attempt(`${LOG_TAG} scheduling failed:`, () => notifications.schedule(alarm), null),
+    );
+    return ids.filter(Boolean).length;
+  });
+}
+
+/** The same for callers with nobody to tell: 0 when it failed. */
+export const rescheduleAllNotifications = (): Promise<number> =>
+  attempt(`${LOG_TAG} rescheduling failed:`, rescheduleOrFail, 0);
+
+/** At every start. Never fails. */
+export async function bootstrapReminderNotifications(): Promise<number> {
+  const hasSignedOut = signOutMark();
+  await initNotificationService();
+  return (await isNotificationEnabled()) && !hasSignedOut() ? rescheduleAllNotifications() : 0;
+}
+
+export const getScheduledNotifications = (): Promise<ScheduledNotification[]> =>
+  attempt(`${LOG_TAG} listing failed:`, scheduledAlarms, []);
+
+export const getScheduledNotificationCount = async (): Promise<number> =>
+  (await getScheduledNotifications()).length;

@@ -1,0 +1,72 @@
+import { apiFetch } from '@/core/backend/apiClient';
+import type { ApiEnvelope } from '@/core/backend/envelope';
+import { isNetworkMode } from '@/core/session/connectionMode';
+import { jsonEntry } from '@/core/storage/jsonEntry';
+import { type Fields, firstPresent } from '@/records/base/fields';
+import { acceptedData, sent } from '@/records/base/requests';
+
+/** How many days ahead the user wants to hear of a customer's renewal date and of the end of the paper contract. */
+export interface WarningConfig {
+  renewalEnabled: boolean;
+  renewalDays: number;
+  contractEnabled: boolean;
+  contractDays: number;
+  notificationEnabled: boolean;
+}
+
+export const DEFAULT_WARNING_CONFIG: Readonly<WarningConfig> = {
+  renewalEnabled: true,
+  renewalDays: 30,
+  contractEnabled: true,
+  contractDays: 60,
+  notificationEnabled: true,
+};
+
+const SETTINGS = '/api/v1/contract-warnings/settings';
+
+/** In the network edition the copy of the backend's settings. */
+const stored = jsonEntry<Partial<WarningConfig> | null>('contract_warning_config', {
+  empty: () => null,
+  accepts: (value) => typeof value === 'object',
+});
+
+/** As it is on the phone, without defaults; null when there is none. Fails when it cannot be read. */
+export const readStoredWarningConfig = stored.readStrict;
+
+function normNetSettings(data: Fields | null | undefined): WarningConfig {
+  const field = (name: keyof WarningConfig, snakeName: string) =>
+    firstPresent(data ?? {}, name, snakeName) ?? DEFAULT_WARNING_CONFIG[name];
+  return {
+    renewalEnabled: Boolean(field('renewalEnabled', 'renewal_enabled')),
+    renewalDays: Number(field('renewalDays', 'renewal_days')),
+    contractEnabled: Boolean(field('contractEnabled', 'contract_enabled')),
+    contractDays: Number(field('contractDays', 'contract_days')),
+    notificationEnabled: Boolean(field('notificationEnabled', 'notification_enabled')),
+  };
+}
+
+async function loadFromBackend(): Promise<WarningConfig | null> {
+  try {
+    const { code, data } = await (await apiFetch(SETTINGS)).json<ApiEnvelope<Fields>>();
+    if (code !== 200) return null;
+    const config = normNetSettings(data);
+    stored.write({ ...config }).catch(() => undefined);
+    return config;
+  } catch (error) {
+    console.warn('[warningConfig]', error);
+    return null;
+  }
+}
+
+/** The backend's, else the phone's, else the defaults. Never fails. */
+export async function loadWarningConfig(): Promise<WarningConfig> {
+  const fromBackend = (await isNetworkMode()) ? await loadFromBackend() : null;
+  return fromBackend ?? { ...DEFAULT_WARNING_CONFIG, ...(await stored.read()) };
+}
+
+/** Fails with a text for the user; the phone's copy stays written when only the backend fails. */
+export async function saveWarningConfig(config: WarningConfig): Promise<void> {
+  await stored.write(config);
+  if (await isNetworkMode())
+    await acceptedData(await apiFetch(SETTINGS, sent('PUT', config)), '保存预警配置失败');
+}
