@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('我的');
+export { ProfilePage as default } from '@/features/settings/profile/ProfilePage';

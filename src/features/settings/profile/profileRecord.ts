@@ -1,0 +1,79 @@
+import type { NetUser } from '@/core/session/netToken';
+import { currentUser, type CurrentUser, userName, userPhone, userRole } from '@/core/session/signedIn';
+import { textEntry } from '@/core/storage/textEntry';
+
+/** What the profile's card shows, and what is written back as the signed-in user's display record. */
+export type ProfileRecord = Partial<CurrentUser> & {
+  nickname: string;
+  display_name: string;
+  role: string;
+  is_first_login: false;
+  created_at: string;
+};
+
+export interface Identity {
+  record: ProfileRecord | null;
+  needsName: boolean;
+}
+
+const NO_NAME = '未设置用户名';
+
+/** The last name that the network edition knew of its user. */
+const lastName = textEntry('display_name_cache');
+
+/** "离线用户" and the phone number only stand in for a name. */
+export const isOwnName = (name: unknown, phone: unknown): name is string =>
+  typeof name === 'string' && name !== '' && name !== '离线用户' && name !== phone;
+
+const recordOf = (name: string, role: string, fields: Partial<CurrentUser>): ProfileRecord => ({
+  avatar_url: null,
+  ...fields,
+  nickname: name,
+  display_name: name,
+  role,
+  is_first_login: false,
+  created_at: new Date().toISOString(),
+});
+
+const accountOf = (user: Partial<CurrentUser>): Partial<CurrentUser> => ({
+  id: user.id,
+  phone: user.phone,
+  real_name: user.real_name ?? null,
+  avatar_url: user.avatar_url || null,
+  team_id: user.team_id ?? null,
+  group_id: user.group_id ?? null,
+  team_name: user.team_name ?? null,
+  group_name: user.group_name ?? null,
+});
+
+export async function networkIdentity(user: NetUser): Promise<Identity> {
+  const own = user.nickname || user.realName || '';
+  if (own) void lastName.write(own).catch(() => undefined);
+  const name = own || (await lastName.read()) || user.phone || NO_NAME;
+  const account = accountOf({ ...user, real_name: user.realName, avatar_url: null });
+  return { record: recordOf(name, user.role, account), needsName: !own };
+}
+
+/** From what the sign-ins left on the phone. */
+export async function storedIdentity(): Promise<Identity> {
+  const [user, name, role, phone] = await Promise.all([
+    currentUser.readStrict(),
+    userName.readStrict(),
+    userRole.readStrict(),
+    userPhone.readStrict(),
+  ]);
+  const needsName = !isOwnName(name, user ? user.phone : phone);
+  if (user) {
+    const older = user.display_name === user.phone ? '' : user.display_name;
+    const shown = needsName ? older || (await lastName.read()) || NO_NAME : name;
+    return { record: recordOf(shown, role || user.role || 'user', accountOf(user)), needsName };
+  }
+  if (!name && !phone) return { record: null, needsName: false };
+  return {
+    record: recordOf(needsName ? NO_NAME : name, role || 'user', { id: 'offline_user', phone }),
+    needsName,
+  };
+}
+
+export const membershipLine = ({ team_name, group_name }: ProfileRecord): string =>
+  [team_name && `团队：${team_name}`, group_name && `小组：${group_name}`].filter(Boolean).join(' · ');
