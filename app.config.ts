@@ -10,6 +10,7 @@ import {
   withBackend,
   withLinkedApps,
 } from './config/android';
+import { buildNumber, version } from './package.json';
 import { API_BASE } from './src/config';
 
 const START_COLOUR = '#4494CB';
@@ -18,14 +19,14 @@ const config: ExpoConfig = {
   name: 'Kelvane',
   slug: 'kelvane',
   scheme: 'kelvane',
-  version: '1.0.0',
+  version,
   orientation: 'portrait',
   userInterfaceStyle: 'light',
   icon: './assets/icon.png',
   platforms: ['android', 'web'],
   android: {
     package: 'com.kelvane.crm',
-    versionCode: 1,
+    versionCode: buildNumber,
     permissions: androidPermissions,
     blockedPermissions: blockedAndroidPermissions,
     // The key of the encrypted records stays in the phone: a copy restored on another one could not be read.

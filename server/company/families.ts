@@ -1,3 +1,4 @@
+import { userAdministration } from './accounts/adminRoutes';
 import { currentUser } from './accounts/currentUserRoutes';
 import { offlineSignIns } from './accounts/offlineSignInRoutes';
 import { signIn } from './accounts/signInRoutes';
@@ -16,6 +17,7 @@ import { reminders } from './reminders/routes';
 import { contractWarnings } from './reminders/warningRoutes';
 import { settings } from './settings/routes';
 import { filters } from './teams/filterRoutes';
+import { joinRequests } from './teams/joinRoutes';
 import { teams } from './teams/routes';
 
 /** Every family of endpoints. A new one is a file beside this one and a line here. */
@@ -25,7 +27,9 @@ export const families: readonly Family[] = [
   settings,
   uploads,
   filters,
+  userAdministration,
   teams,
+  joinRequests,
   offlineSignIns,
   customers,
   customerTimeline,

@@ -7,9 +7,10 @@ import { anonymous, Answer, signedIn } from '../http/routes';
 import { administrators, sendMessage } from '../messages/records';
 import { createAccount, type Secrets, secretsOf, setPassword } from './accounts';
 import { demandCheck, demandGraphicCheck, humanCheckTables, newCheck, sendSmsCode } from './humanCheck';
-import { matches, passwordProblem } from './passwords';
+import { passwordIn, phoneIn, realNameIn } from './input';
+import { matches } from './passwords';
 import { openSession, refuseUnderMaintenance, renewSession, revokeSession, revokeSessions } from './sessions';
-import { findUser, isPersonName, isPhone, nameOf, type User, userRecord } from './users';
+import { findUser, nameOf, type User, userRecord } from './users';
 
 const refused = (code: string, text: string) => new Refusal(400, text, code);
 
@@ -30,19 +31,6 @@ function signedInAnswer(company: Company, user: User): Fields {
     refresh_token: session.refreshToken,
     session_expires_at: company.time.iso(session.expiresAt),
   };
-}
-
-function passwordIn(value: unknown, phone: string): string {
-  const password = typeof value === 'string' ? value : '';
-  const problem = passwordProblem(password, phone);
-  if (problem) throw badInput(problem);
-  return password;
-}
-
-function phoneIn(body: Fields): string {
-  const phone = textOf(body.phone);
-  if (!isPhone(phone)) throw badInput('手机号格式不正确');
-  return phone;
 }
 
 export const signIn: Family = {
@@ -85,8 +73,7 @@ export const signIn: Family = {
       demandGraphicCheck(company, body, true);
       refuseUnderMaintenance(company, 'user');
       const phone = phoneIn(body);
-      const realName = textOf(body.realName);
-      if (realName && !isPersonName(realName)) throw badInput('真实姓名应为 2 至 32 个字');
+      const realName = realNameIn(body);
       const password = passwordIn(body.password, phone);
       const pendingReview = company.settings.get('register_review');
       await createAccount(company, {

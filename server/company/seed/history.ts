@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 
-import { version } from '../../../package.json';
+import { buildNumber, version } from '../../../package.json';
 import type { Company } from '../base/company';
 import { ago } from './moments';
-import { people } from './people';
+import { people, teams } from './people';
 
 /** How 王磊 came into his group. */
 export function seedGroupHistory({ db, time }: Company): void {
@@ -26,6 +26,23 @@ export function seedGroupHistory({ db, time }: Company): void {
       until_at: next && ago(time, next.days, '09:00'),
     });
   });
+}
+
+/** The newcomer was turned down by one team and waits for the other. */
+export function seedJoinRequests({ db, time }: Company): void {
+  const rejected = { status: 'rejected', reject_reason: '本团队暂不增员，请申请喀什团队' };
+  const requests = [
+    { days: 4, team_id: teams.aksu, team_name: '阿克苏团队', note: null, ...rejected },
+    { days: 1, team_id: teams.kashgar, team_name: '喀什团队', note: '新入职，负责疏勒县' },
+  ];
+  for (const { days, ...request } of requests) {
+    db.insert('join_requests', {
+      id: randomUUID(),
+      user_id: people.newcomer,
+      created_at: ago(time, days, '10:20'),
+      ...request,
+    });
+  }
 }
 
 export function seedOfflineSignIns({ db, time }: Company): void {
@@ -55,7 +72,7 @@ export function seedOfflineSignIns({ db, time }: Company): void {
 /** The version that runs now, so that nobody is asked to update, and one to switch on for trying updates. */
 export function seedVersions({ db }: Company): void {
   const none = { force: false, browser_download: false, apk_url: '', file_size: 0 };
-  const present = { code: Number(version.replaceAll('.', '')), version, notes: '', enabled: true, ...none };
+  const present = { code: buildNumber, version, notes: '', enabled: true, ...none };
   const next = { code: 999, version: '9.9.9', notes: '用于检查更新流程', enabled: false, ...none };
   for (const row of [present, next]) db.insert('app_versions', row);
 }

@@ -1,7 +1,7 @@
 import type { Company } from '../base/company';
 import { seedCustomers, seedSignedCompanies } from './customers';
 import { seedCustomerFiles, seedPhotos } from './files';
-import { seedGroupHistory, seedOfflineSignIns, seedVersions } from './history';
+import { seedGroupHistory, seedJoinRequests, seedOfflineSignIns, seedVersions } from './history';
 import { seedDrivingCosts, seedReminders } from './journeys';
 import { seedLeads } from './leads';
 import { seedForgetReminders, seedMessages } from './messages';
@@ -12,6 +12,7 @@ import { seedVisits } from './visits';
 const parts: ((company: Company) => void)[] = [
   seedPeople,
   seedGroupHistory,
+  seedJoinRequests,
   seedOfflineSignIns,
   seedVersions,
   seedCustomers,

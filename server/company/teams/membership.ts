@@ -34,6 +34,7 @@ export function moveMember(
   db.transaction(() => {
     db.update('users', userId, { team_id: to.teamId, group_id: to.groupId });
     const after = findUser(company, userId)!;
+    for (const teamId of new Set([before.teamId, to.teamId])) settleOwner(company, teamId);
     const type = changeType(before, after);
     db.run('UPDATE group_history SET until_at = ? WHERE user_id = ? AND until_at IS NULL', at, userId);
     db.insert('group_history', {
@@ -51,3 +52,18 @@ export function moveMember(
 
 export const groupSize = ({ db }: Company, groupId: string) =>
   db.one<{ n: number }>('SELECT count(*) AS n FROM users WHERE group_id = ?', groupId)!.n;
+
+/** A team is in the charge of one of its members with the role for it: the present one as long as that holds. */
+export function settleOwner({ db }: Company, teamId: string | null): void {
+  const owners = "SELECT id FROM users WHERE team_id = teams.id AND role = 'team_owner'";
+  db.run(
+    `UPDATE teams SET owner_user_id = (${owners} ORDER BY id LIMIT 1)
+     WHERE id = ? AND coalesce(owner_user_id, '') NOT IN (${owners})`,
+    teamId,
+  );
+}
+
+/** Into a team, or out of all. Who is in it already keeps their group. */
+export function moveToTeam(company: Company, user: User, teamId: string | null): void {
+  if (user.teamId !== teamId) moveMember(company, user.id, { teamId, groupId: null });
+}

@@ -1,50 +1,157 @@
+import { randomUUID } from 'node:crypto';
+
 import { demand, isAdministrator } from '../accounts/scope';
-import { findUsers, nameSql, type User, userRecord } from '../accounts/users';
+import { findUsers, type User, userRecord } from '../accounts/users';
 import type { Company } from '../base/company';
-import { where } from '../base/store';
+import { oneOf, where } from '../base/store';
+import { type Fields, textOf, textsOf } from '../base/values';
 import type { Family } from '../http/family';
-import { notFound } from '../http/refusal';
+import { badInput, conflict, notFound } from '../http/refusal';
 import { signedIn } from '../http/routes';
+import { rejectPending } from './joinRoutes';
+import { moveMember, moveToTeam } from './membership';
+import { allTeams, groupOf, groupsOf, teamOf } from './records';
 
-const TEAM = `
-  SELECT t.id, t.name, t.description, t.owner_user_id AS ownerUserId, ${nameSql('o')} AS ownerName,
-         (SELECT count(*) FROM users u WHERE u.team_id = t.id) AS memberCount
-  FROM teams t LEFT JOIN users o ON o.id = t.owner_user_id`;
-
-const GROUP = `
-  SELECT g.id, g.team_id AS teamId, g.name, g.description,
-         (SELECT count(*) FROM users u WHERE u.group_id = g.id) AS memberCount
-  FROM team_groups g`;
+const TEAM = '/api/v1/teams/:teamId';
+const GROUP = `${TEAM}/groups/:groupId` as const;
 
 /** Members look into their own team, administrators into every one. */
-function demandInsight({ db }: Company, user: User, teamId: string): void {
-  if (!db.one('SELECT 1 FROM teams WHERE id = ?', teamId)) throw notFound('团队不存在');
+function demandInsight(company: Company, user: User, teamId: string): void {
+  teamOf(company, teamId);
   demand(user.teamId === teamId || isAdministrator(user));
+}
+
+/** Members and groups are changed by administrators and by the team's own owner. */
+function demandCharge(company: Company, user: User, teamId: string): void {
+  teamOf(company, teamId);
+  demand(isAdministrator(user) || (user.role === 'team_owner' && user.teamId === teamId));
+}
+
+/** A name that none of the others has. */
+function nameIn(value: unknown, others: readonly { name: string }[]): string {
+  const name = textOf(value);
+  if (!name) throw badInput('请输入名称');
+  if (others.some((other) => other.name === name)) throw conflict('名称已存在');
+  return name;
+}
+
+/** All of them, or a refusal. */
+function usersIn(company: Company, body: Fields): User[] {
+  const ids = [...new Set(textsOf(body.userIds))];
+  if (ids.length === 0) throw badInput('请选择成员');
+  const users = findUsers(company, oneOf('u.id', ids));
+  if (users.length < ids.length) throw notFound('用户不存在');
+  return users;
+}
+
+const teamMembers = (company: Company, id: string) => findUsers(company, where('u.team_id = ?', id));
+const groupMembers = (company: Company, id: string) => findUsers(company, where('u.group_id = ?', id));
+
+function memberAmong(members: User[], id: string): User {
+  const member = members.find((user) => user.id === id);
+  if (!member) throw notFound('成员不存在');
+  return member;
 }
 
 export const teams: Family = {
   routes: [
-    signedIn.get('/api/v1/teams', ({ company }) => company.db.all(`${TEAM} ORDER BY t.rowid`)),
+    signedIn.get('/api/v1/teams', ({ company }) => allTeams(company)),
 
-    signedIn.get('/api/v1/teams/:teamId/members', ({ company, user, params: { teamId } }) => {
-      demandInsight(company, user, teamId);
-      return findUsers(company, where('u.team_id = ?', teamId)).map(userRecord);
+    signedIn.post('/api/v1/teams', ({ company, user, body }) => {
+      demand(isAdministrator(user));
+      const id = randomUUID();
+      company.db.insert('teams', {
+        id,
+        name: nameIn(body.name, allTeams(company)),
+        description: textOf(body.description),
+        created_at: company.time.now(),
+      });
+      return teamOf(company, id);
     }),
 
-    signedIn.get('/api/v1/teams/:teamId/groups', ({ company, user, params: { teamId } }) => {
-      demandInsight(company, user, teamId);
-      return company.db.all(`${GROUP} WHERE g.team_id = ? ORDER BY g.rowid`, teamId);
+    signedIn.delete(TEAM, ({ company, user, params: { teamId } }) => {
+      demand(isAdministrator(user));
+      teamOf(company, teamId);
+      company.db.transaction(() => {
+        for (const member of teamMembers(company, teamId)) moveToTeam(company, member, null);
+        rejectPending(company, where('r.team_id = ?', teamId), '团队已删除');
+        company.db.run('DELETE FROM teams WHERE id = ?', teamId);
+      });
     }),
 
-    signedIn.get(
-      '/api/v1/teams/:teamId/groups/:groupId/members',
-      ({ company, user, params: { teamId, groupId } }) => {
-        demandInsight(company, user, teamId);
-        if (!company.db.one('SELECT 1 FROM team_groups WHERE id = ? AND team_id = ?', groupId, teamId)) {
-          throw notFound('小组不存在');
-        }
-        return findUsers(company, where('u.group_id = ?', groupId)).map(userRecord);
-      },
-    ),
+    signedIn.get(`${TEAM}/members`, ({ company, user, params: { teamId } }) => {
+      demandInsight(company, user, teamId);
+      return teamMembers(company, teamId).map(userRecord);
+    }),
+
+    signedIn.post(`${TEAM}/members`, ({ company, user, body, params: { teamId } }) => {
+      demandCharge(company, user, teamId);
+      const added = usersIn(company, body);
+      const takesFromOthers = added.some((one) => one.teamId !== null && one.teamId !== teamId);
+      demand(isAdministrator(user) || !takesFromOthers, '不能添加其他团队的成员');
+      company.db.transaction(() => added.forEach((one) => moveToTeam(company, one, teamId)));
+    }),
+
+    signedIn.delete(`${TEAM}/members/:userId`, ({ company, user, params: { teamId, userId } }) => {
+      demandCharge(company, user, teamId);
+      moveToTeam(company, memberAmong(teamMembers(company, teamId), userId), null);
+    }),
+
+    signedIn.get(`${TEAM}/groups`, ({ company, user, params: { teamId } }) => {
+      demandInsight(company, user, teamId);
+      return groupsOf(company, teamId);
+    }),
+
+    signedIn.post(`${TEAM}/groups`, ({ company, user, body, params: { teamId } }) => {
+      demandCharge(company, user, teamId);
+      const id = randomUUID();
+      company.db.insert('team_groups', {
+        id,
+        team_id: teamId,
+        name: nameIn(body.name, groupsOf(company, teamId)),
+        description: textOf(body.description),
+        created_at: company.time.now(),
+      });
+      return groupOf(company, id);
+    }),
+
+    signedIn.patch(GROUP, ({ company, user, body, params: { teamId, groupId } }) => {
+      demandCharge(company, user, teamId);
+      const { name, description } = { ...groupOf(company, groupId, teamId), ...body };
+      const others = groupsOf(company, teamId).filter(({ id }) => id !== groupId);
+      company.db.update('team_groups', groupId, { name: nameIn(name, others), description: textOf(description) });
+      return groupOf(company, groupId);
+    }),
+
+    signedIn.delete(GROUP, ({ company, user, params: { teamId, groupId } }) => {
+      demandCharge(company, user, teamId);
+      groupOf(company, groupId, teamId);
+      company.db.transaction(() => {
+        for (const { id } of groupMembers(company, groupId)) moveMember(company, id, { teamId, groupId: null });
+        rejectPending(company, where('r.group_id = ?', groupId), '小组已删除');
+        company.db.run('DELETE FROM team_groups WHERE id = ?', groupId);
+      });
+    }),
+
+    signedIn.get(`${GROUP}/members`, ({ company, user, params: { teamId, groupId } }) => {
+      demandInsight(company, user, teamId);
+      groupOf(company, groupId, teamId);
+      return groupMembers(company, groupId).map(userRecord);
+    }),
+
+    signedIn.post(`${GROUP}/members`, ({ company, user, body, params: { teamId, groupId } }) => {
+      demandCharge(company, user, teamId);
+      groupOf(company, groupId, teamId);
+      const added = usersIn(company, body);
+      if (added.some((one) => one.teamId !== teamId)) throw badInput('只能添加本团队成员');
+      company.db.transaction(() => added.forEach(({ id }) => moveMember(company, id, { teamId, groupId })));
+    }),
+
+    signedIn.delete(`${GROUP}/members/:userId`, ({ company, user, params: { teamId, groupId, userId } }) => {
+      demandCharge(company, user, teamId);
+      groupOf(company, groupId, teamId);
+      const { id } = memberAmong(groupMembers(company, groupId), userId);
+      moveMember(company, id, { teamId, groupId: null });
+    }),
   ],
 };

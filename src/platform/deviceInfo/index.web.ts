@@ -1,5 +1,4 @@
-import Constants from 'expo-constants';
-
+import release from '../../../package.json';
 import { registerDevice } from '../web/device.web';
 import type { DeviceInfo, ScreenMetrics } from './types';
 
@@ -13,8 +12,8 @@ const info = {
   fingerprint: '',
   osRelease: '',
   osApiLevel: '',
-  versionName: Constants.expoConfig?.version ?? '',
-  buildNumber: '1',
+  versionName: release.version,
+  buildNumber: String(release.buildNumber),
 };
 
 export function deviceInfo(): DeviceInfo {
