@@ -131,7 +131,9 @@ export function rejectPending(company: Company, which: Condition, reason: string
 export const joinRequests: Family = {
   tables,
   routes: [
-    signedIn.get(`${REQUESTS}/my`, ({ company, user }) => findRequests(company, where('r.user_id = ?', user.id))),
+    signedIn.get(`${REQUESTS}/my`, ({ company, user }) =>
+      findRequests(company, where('r.user_id = ?', user.id)),
+    ),
 
     signedIn.get(`${REQUESTS}/pending`, ({ company, user }) => {
       demand(isAdministrator(user) || isTeamManager(user));

@@ -62,7 +62,8 @@ it.each<[Method, string, object | undefined, number]>([
   ['post', `${REQUESTS}/:waiting/review`, { approve: true }, 4],
 ])('%s %s with %j is open to %i roles', async (method, route, body, allowed) => {
   const path = route.replace(':waiting', await waiting());
-  const state = () => ['users', 'teams', 'team_groups'].map((table) => company.db.all(`SELECT * FROM ${table}`));
+  const state = () =>
+    ['users', 'teams', 'team_groups'].map((table) => company.db.all(`SELECT * FROM ${table}`));
   const before = state();
   for (const [rank, phone] of [superAdmin, admin, kashgarOwner, kashgarAdmin, wangLei].entries()) {
     company.db.sqlite.exec('SAVEPOINT attempt');
@@ -87,7 +88,10 @@ describe('accounts', () => {
   it('are made under the password rules, once, and in the team of a manager', async () => {
     const create = (changes = {}) => company.as(kashgarAdmin).post(USERS, { ...account('user'), ...changes });
     expect((await create({ password: 'password12' })).status).toBe(400);
-    expect((await create({ real_name: '艾力' })).data).toMatchObject({ realName: '艾力', teamId: teams.kashgar });
+    expect((await create({ real_name: '艾力' })).data).toMatchObject({
+      realName: '艾力',
+      teamId: teams.kashgar,
+    });
     expect((await create()).status).toBe(409);
   });
 
@@ -95,7 +99,10 @@ describe('accounts', () => {
     const change = (phone: string, body: object) => company.as(admin).patch(`${USERS}/${phone}`, body);
     const kept = await change(liNa, { teamId: teams.kashgar, displayName: '小李' });
     expect(kept.data).toMatchObject({ groupId: groups.city, nickname: '小李' });
-    expect((await change(liNa, { teamId: teams.aksu })).data).toMatchObject({ teamId: teams.aksu, groupId: null });
+    expect((await change(liNa, { teamId: teams.aksu })).data).toMatchObject({
+      teamId: teams.aksu,
+      groupId: null,
+    });
     expect((await change(liNa, { viewScope: 'everything' })).status).toBe(400);
     expect((await change(liNa, { canDelete: true, teamId: 'none' })).status).toBe(404);
     expect(user(liNa).canDelete).toBe(false);
@@ -112,9 +119,14 @@ describe('teams and groups', () => {
     const asAdmin = company.as(admin);
     expect((await asAdmin.post('/api/v1/teams', { name: ' 喀什团队 ' })).status).toBe(409);
     expect((await asAdmin.patch(CITY, { name: '县域组' })).status).toBe(409);
-    expect((await asAdmin.patch(CITY, { description: '' })).data).toMatchObject({ name: '城区组', description: null });
+    expect((await asAdmin.patch(CITY, { description: '' })).data).toMatchObject({
+      name: '城区组',
+      description: null,
+    });
     expect((await asAdmin.post(`${KASHGAR}/members`, { userIds: [newcomer, 'nobody'] })).status).toBe(404);
-    expect((await asAdmin.post(`${CITY}/members`, { userIds: [newcomer] })).body.msg).toBe('只能添加本团队成员');
+    expect((await asAdmin.post(`${CITY}/members`, { userIds: [newcomer] })).body.msg).toBe(
+      '只能添加本团队成员',
+    );
     await asAdmin.post(`${KASHGAR}/members`, { userIds: [liNa] });
     expect([user(newcomer).teamId, user(liNa).groupId]).toEqual([null, groups.city]);
   });
@@ -147,7 +159,10 @@ describe('a request', () => {
     expect((await review(admin, id)).body.msg).toBe('该申请已处理');
     await review(kashgarAdmin, (await apply(liNa)).data.id);
     expect(user(liNa).groupId).toBe(groups.county);
-    expect(messagesOf(liNa).sort()).toEqual(['你加入小组「县域组」的申请被拒绝：已满', '你已加入小组「县域组」']);
+    expect(messagesOf(liNa).sort()).toEqual([
+      '你加入小组「县域组」的申请被拒绝：已满',
+      '你已加入小组「县域组」',
+    ]);
   });
 
   it('is not reviewed by its applicant, and brings nobody back who has left the team', async () => {

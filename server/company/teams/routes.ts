@@ -119,7 +119,10 @@ export const teams: Family = {
       demandCharge(company, user, teamId);
       const { name, description } = { ...groupOf(company, groupId, teamId), ...body };
       const others = groupsOf(company, teamId).filter(({ id }) => id !== groupId);
-      company.db.update('team_groups', groupId, { name: nameIn(name, others), description: textOf(description) });
+      company.db.update('team_groups', groupId, {
+        name: nameIn(name, others),
+        description: textOf(description),
+      });
       return groupOf(company, groupId);
     }),
 
@@ -127,7 +130,8 @@ export const teams: Family = {
       demandCharge(company, user, teamId);
       groupOf(company, groupId, teamId);
       company.db.transaction(() => {
-        for (const { id } of groupMembers(company, groupId)) moveMember(company, id, { teamId, groupId: null });
+        for (const { id } of groupMembers(company, groupId))
+          moveMember(company, id, { teamId, groupId: null });
         rejectPending(company, where('r.group_id = ?', groupId), '小组已删除');
         company.db.run('DELETE FROM team_groups WHERE id = ?', groupId);
       });

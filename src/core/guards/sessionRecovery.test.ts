@@ -105,6 +105,7 @@ const STORED: NetUser = {
 it.each<[string, object, object | null]>([
   ['no id', { nickname: '小李' }, null],
   ['an id alone', { id: 1 }, { ...STORED, group_id: null, team_name: null, group_name: null }],
+  ['no team', { id: 1, teamId: null, role: null }, { team_id: null, role: 'admin' }],
   ['a name only in full', { id: 1, realName: '李明' }, { nickname: '李明', realName: '李明' }],
   [
     'other spellings',

@@ -13,6 +13,7 @@ import {
   saveNetUser,
   sessionMark,
 } from '@/core/session/netToken';
+import { currentUser } from '@/core/session/signedIn';
 import { getLocalVersionCode } from '@/core/update/appUpdate';
 import { keyValue } from '@/platform/keyValue';
 
@@ -34,14 +35,31 @@ export async function recoverSession(openRoute: (path: string) => void): Promise
   if (answer.status === 401 && !(await isNetLoggedIn())) openRoute(NETWORK_LOGIN_ROUTE);
   if (!answer.ok) return;
   const { data } = await readEnvelope<(Fields & { user?: Fields }) | null>(answer);
-  const user = netUserFrom(data?.user ?? data ?? {}, await getNetUser());
-  if (user) await saveNetUser(user, hasEnded);
+  await adoptNetUser(data?.user ?? data ?? {}, hasEnded);
 }
 
-/** Null for an answer that names nobody. What it leaves out stays as it is stored. */
+/** Lays the backend's record over the stored user. Team and group also go to the display record, which filters read. */
+export async function adoptNetUser(answer: Fields, hasEnded: () => boolean): Promise<NetUser | null> {
+  const user = netUserFrom(answer, await getNetUser());
+  if (!user) return null;
+  await saveNetUser(user, hasEnded);
+  const { team_id, group_id, team_name, group_name } = user;
+  await currentUser
+    .change((shown) =>
+      shown?.phone === user.phone && !hasEnded()
+        ? { ...shown, team_id, group_id, team_name, group_name }
+        : shown,
+    )
+    .catch(() => undefined);
+  return user;
+}
+
+/** Null for an answer that names nobody. What it leaves out stays as it is stored; a team or group of null is none. */
 export function netUserFrom(answer: Fields, stored: NetUser | null): NetUser | null {
   if (answer.id == null || answer.id === '') return null;
   const given = (...names: string[]) => names.map((name) => answer[name]).find((value) => value != null);
+  const membership = (name: 'team_id' | 'group_id' | 'team_name' | 'group_name', other: string) =>
+    (name in answer || other in answer ? given(name, other) : stored?.[name]) ?? null;
   const merged = {
     phone: given('phone') ?? stored?.phone ?? '',
     nickname: given('nickname', 'realName') ?? stored?.nickname ?? '',
@@ -50,10 +68,10 @@ export function netUserFrom(answer: Fields, stored: NetUser | null): NetUser | n
     can_export: given('can_export', 'canExport') ?? stored?.can_export,
     can_delete: given('can_delete', 'canDelete') ?? stored?.can_delete,
     view_scope: given('view_scope', 'viewScope') ?? stored?.view_scope,
-    team_id: given('team_id', 'teamId') ?? stored?.team_id ?? null,
-    group_id: given('group_id', 'groupId') ?? stored?.group_id ?? null,
-    team_name: given('team_name', 'teamName') ?? stored?.team_name ?? null,
-    group_name: given('group_name', 'groupName') ?? stored?.group_name ?? null,
+    team_id: membership('team_id', 'teamId'),
+    group_id: membership('group_id', 'groupId'),
+    team_name: membership('team_name', 'teamName'),
+    group_name: membership('group_name', 'groupName'),
   } as Omit<NetUser, 'id'>;
   return {
     ...merged,

@@ -35,7 +35,7 @@ export function Chip({
   disabled,
 }: ChipProps) {
   const chosen = own ?? { bg: hues.primary.strong, text: colors.onStrong };
-  const text = disabled ? colors.disabled : selected ? chosen.text : colors.textSecondary;
+  const text = selected ? chosen.text : colors.textSecondary;
   const content = (
     <>
       {dot && <Dot color={dot} />}
@@ -59,7 +59,7 @@ export function Chip({
         disabled={disabled}
         aria-pressed={selected}
         aria-label={label}
-        style={styles.touch}
+        style={[styles.touch, disabled && styles.dimmed]}
       >
         <View style={[styles.chip, ground]}>{content}</View>
       </Touchable>
@@ -168,6 +168,7 @@ const styles = StyleSheet.create({
     borderColor: colors.border,
     borderRadius: radius.pill,
   },
+  dimmed: { opacity: 0.5 },
   label: { flexShrink: 1 },
   remove: { marginRight: -2 },
   wrapped: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.s },

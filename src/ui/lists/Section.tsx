@@ -73,6 +73,9 @@ export type RowProps = {
   copy?: boolean | string;
   /** Opens something: an entry of a menu, with an arrow. */
   onPress?: () => unknown;
+  /** Beneath the label of an entry of a menu. */
+  hint?: string;
+  disabled?: boolean;
   /** The value is a link: a telephone number, an address. */
   onValuePress?: () => unknown;
   /** At the right end: buttons of 44, a badge. */
@@ -84,10 +87,20 @@ export function Row({ onPress, ...props }: RowProps) {
   return onPress ? <MenuRow onPress={onPress} {...props} /> : <ValueRow {...props} />;
 }
 
-function MenuRow({ label, icon, iconColor = colors.textSecondary, value, onPress, right }: RowProps) {
+function MenuRow({
+  label,
+  icon,
+  iconColor = colors.textSecondary,
+  value,
+  hint,
+  disabled,
+  onPress,
+  right,
+}: RowProps) {
   return (
     <Touchable
       onPress={onPress}
+      disabled={disabled}
       aria-label={label}
       style={[styles.row, styles.menu]}
       pressedStyle={styles.pressed}
@@ -97,9 +110,16 @@ function MenuRow({ label, icon, iconColor = colors.textSecondary, value, onPress
           <Icon name={icon} color={iconColor} />
         </View>
       )}
-      <Text numberOfLines={1} style={styles.grow}>
-        {label}
-      </Text>
+      <View style={[styles.grow, !!hint && styles.hinted]}>
+        <Text numberOfLines={1} color={disabled ? colors.textMuted : colors.text}>
+          {label}
+        </Text>
+        {!!hint && (
+          <Text variant="small" color={colors.textMuted}>
+            {hint}
+          </Text>
+        )}
+      </View>
       {value != null && value !== '' && (
         <Text color={colors.textMuted} numberOfLines={1} style={styles.shrink}>
           {value}
@@ -174,6 +194,7 @@ const styles = StyleSheet.create({
   shrink: { flexShrink: 1 },
   row: { flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: 40, paddingVertical: space.xs },
   menu: { minHeight: MENU_HEIGHT, gap: space.m },
+  hinted: { gap: 2, paddingVertical: space.xs },
   pressed: { backgroundColor: colors.pressed },
   icon: { width: 20, alignItems: 'center' },
   wrap: { flexWrap: 'wrap' },

@@ -71,7 +71,10 @@ export function ProfilePage() {
   }
   return (
     <Screen>
-      <ScreenHeader title="我的" actions={[{ label: '打开设置', icon: 'gear', onPress: handleGoToSettings }]} />
+      <ScreenHeader
+        title="我的"
+        actions={[{ label: '打开设置', icon: 'gear', onPress: handleGoToSettings }]}
+      />
       <ScrollView contentContainerStyle={styles.content}>
         <UserCard
           record={record}
@@ -94,7 +97,13 @@ export function ProfilePage() {
             />
           )}
         </Section>
-        <Button label="退出登录" kind="outline" tone="danger" icon="right-from-bracket" onPress={askToSignOut} />
+        <Button
+          label="退出登录"
+          kind="outline"
+          tone="danger"
+          icon="right-from-bracket"
+          onPress={askToSignOut}
+        />
         <Text variant="caption" color={colors.textMuted} align="center">
           {`客户信息管理系统 v${appVersionName() || '—'}`}
         </Text>
