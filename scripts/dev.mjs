@@ -41,6 +41,7 @@ const expo = spawn(tool('expo'), ['start', '--port', String(expoPort)], {
     ...process.env,
     EXPO_PUBLIC_API_BASE: addresses.apiBase,
     EXPO_PUBLIC_OUTSIDE_BASE: addresses.outsideBase,
+    EXPO_PUBLIC_LLM_KEY: process.env.EXPO_PUBLIC_LLM_KEY || addresses.llmKey,
   },
 });
 console.log(`\nThe browser app with live reload: http://localhost:${port}\n`);

@@ -199,13 +199,13 @@ export async function startCompany({
 export type TestCompany = Awaited<ReturnType<typeof startCompany>>;
 
 /** The services of others for one test file, on a free port. Keep them apart from the company's backend. */
-export async function startOutside() {
+export async function startOutside(port = 0) {
   const requests: SeenRequest[] = [];
   const faults = new Faults();
   const outside = createOutside((request) => {
     requests.push(request);
     return faults.meet(request);
   });
-  const { url } = await outside.start(0);
+  const { url } = await outside.start(port);
   return { url, requests, faults, stop: () => outside.stop() };
 }

@@ -4,7 +4,8 @@
  */
 
 /** A page that `npm start` or a browser test serves is told where the services it started are. */
-const served = (globalThis as { __addresses?: { apiBase?: string; outsideBase?: string } }).__addresses;
+const served = (globalThis as { __addresses?: Partial<Record<'apiBase' | 'outsideBase' | 'llmKey', string>> })
+  .__addresses;
 
 const address = (value: string) => value.replace(/\/$/, '');
 
@@ -28,12 +29,20 @@ export const AMAP = {
   securityCode: process.env.EXPO_PUBLIC_AMAP_SECURITY_CODE || 'c'.repeat(32),
 };
 
-/** Where language models and the web search are asked, as long as the stored settings name no other place. */
+/** Where language models, web searches and registries are asked, as long as the stored settings name no other place. */
 export const LOOKUP = {
   llmEndpoint: process.env.EXPO_PUBLIC_LLM_ENDPOINT || `${OUTSIDE_BASE}/compatible-mode/v1/chat/completions`,
-  llmKey: (process.env.EXPO_PUBLIC_LLM_KEY || '').trim(),
+  llmKey: (process.env.EXPO_PUBLIC_LLM_KEY || served?.llmKey || '').trim(),
+  deepseekEndpoint: process.env.EXPO_PUBLIC_DEEPSEEK_ENDPOINT || `${OUTSIDE_BASE}/v1/chat/completions`,
+  openaiEndpoint: process.env.EXPO_PUBLIC_OPENAI_ENDPOINT || `${OUTSIDE_BASE}/v1/chat/completions`,
   searchEndpoint: process.env.EXPO_PUBLIC_SEARCH_ENDPOINT || `${OUTSIDE_BASE}/v7.0/search`,
+  serpapiEndpoint: process.env.EXPO_PUBLIC_SERPAPI_ENDPOINT || `${OUTSIDE_BASE}/search`,
+  aiqichaBase: address(process.env.EXPO_PUBLIC_AIQICHA_BASE || OUTSIDE_BASE),
+  qichachaBase: address(process.env.EXPO_PUBLIC_QICHACHA_BASE || OUTSIDE_BASE),
 };
+
+/** The map whose page shows a company's address when the map platform's cannot be opened. */
+export const BAIDU_MAP_BASE = address(process.env.EXPO_PUBLIC_BAIDU_MAP_BASE || 'https://api.map.baidu.com');
 
 /** Put before relative addresses of pictures. */
 export const ASSET_BASE = address(process.env.EXPO_PUBLIC_ASSET_BASE || '');

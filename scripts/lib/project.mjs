@@ -6,6 +6,8 @@ import net from 'node:net';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 
+import { KEYS } from '../../server/outside/lookup/keys.mjs';
+
 export const root = path.resolve(path.dirname(fileURLToPath(import.meta.url)), '../..');
 export const inProject = (...parts) => path.join(root, ...parts);
 
@@ -163,7 +165,11 @@ export async function startServices() {
   }
   return {
     child,
-    addresses: { apiBase: `http://127.0.0.1:${companyPort}`, outsideBase: `http://127.0.0.1:${outsidePort}` },
+    addresses: {
+      apiBase: `http://127.0.0.1:${companyPort}`,
+      outsideBase: `http://127.0.0.1:${outsidePort}`,
+      llmKey: KEYS.llm,
+    },
   };
 }
 

@@ -26,7 +26,7 @@ const TYPES = {
 /**
  * The page learns from the server where the services are, so one build serves any ports.
  * @param {string} html
- * @param {{ apiBase?: string, outsideBase?: string }} addresses
+ * @param {{ apiBase?: string, outsideBase?: string, llmKey?: string }} addresses
  */
 const withAddresses = (html, addresses) =>
   html.replace(
@@ -35,7 +35,7 @@ const withAddresses = (html, addresses) =>
   );
 
 /**
- * @param {{ folder: string, port: number, addresses: { apiBase?: string, outsideBase?: string } }} options
+ * @param {{ folder: string, port: number, addresses: { apiBase?: string, outsideBase?: string, llmKey?: string } }} options
  * @returns {Promise<http.Server>}
  */
 export function serveWebBuild({ folder, port, addresses }) {

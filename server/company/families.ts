@@ -13,6 +13,7 @@ import { leads } from './leads/routes';
 import { messages } from './messages/routes';
 import { photos } from './photos/routes';
 import { forgetReminders } from './reminders/forgetRoutes';
+import { companySearch } from './registry/routes';
 import { reminders } from './reminders/routes';
 import { contractWarnings } from './reminders/warningRoutes';
 import { settings } from './settings/routes';
@@ -36,6 +37,7 @@ export const families: readonly Family[] = [
   customerDuplicates,
   customerFiles,
   leads,
+  companySearch,
   reminders,
   forgetReminders,
   contractWarnings,

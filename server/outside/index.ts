@@ -1,6 +1,9 @@
 import { type IncomingMessage, type ServerResponse } from 'node:http';
 
 import { Host, readBody, seeHead, type SeenRequest, type Watcher, writeJson } from '../shared/wire';
+import { languageModels } from './lookup/languageModels';
+import { registries } from './lookup/registries';
+import { webSearches } from './lookup/webSearches';
 import { mapPlatform } from './mapPlatform';
 
 /** A JSON answer, or any other content with its type. */
@@ -11,7 +14,7 @@ export type OutsideAnswer =
 export type OutsideService = (request: SeenRequest) => OutsideAnswer | undefined;
 
 /** All of them, on one address. A new one is a file beside this one and a name here. */
-const services: OutsideService[] = [mapPlatform];
+const services: OutsideService[] = [languageModels, webSearches, registries, mapPlatform];
 
 /**
  * Stand-ins for services that don't belong to the company. Their answers are made up, and always the same for the

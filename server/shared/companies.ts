@@ -171,3 +171,13 @@ export const companies: readonly RegisteredCompany[] = [
     lat: 37.1164,
   },
 ];
+
+/** The companies whose name contains the text; one of exactly this name comes first. */
+export function findCompanies(text: string, most = 10): RegisteredCompany[] {
+  const wanted = text.trim();
+  const isExact = ({ name }: RegisteredCompany) => Number(name === wanted);
+  return companies
+    .filter(({ name }) => wanted && name.includes(wanted))
+    .sort((a, b) => isExact(b) - isExact(a))
+    .slice(0, most);
+}

@@ -1,6 +1,7 @@
-import { startCompany, type TestCompany, type TestCompanyOptions } from '~server/testing';
+import { startCompany, startOutside, type TestCompany, type TestCompanyOptions } from '~server/testing';
 import { afterAll, afterEach, vi } from 'vitest';
 
+import { OUTSIDE_BASE } from '@/config';
 import { BASE } from '@/core/backend/apiClient';
 import { type NetUser, saveNetSession, saveNetSessionExpiry } from '@/core/session/netToken';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
@@ -20,6 +21,17 @@ export async function companyForTests(options: TestCompanyOptions = {}): Promise
   });
   afterAll(() => company.stop());
   return company;
+}
+
+/** The services of others in the same way; each test sees only its own requests. */
+export async function outsideForTests() {
+  const outside = await startOutside(Number(new URL(OUTSIDE_BASE).port));
+  afterEach(() => {
+    outside.faults.clear();
+    outside.requests.length = 0;
+  });
+  afterAll(() => outside.stop());
+  return outside;
 }
 
 /** Stores a session on the phone as the network sign-in does. */

@@ -1,5 +1,9 @@
-import { AMAP, LOOKUP } from '@/config';
-import { secureGet } from '@/core/storage/secureStore';
+import { AMAP } from '@/config';
+import { secureGet, secureReadStrict, secureRemove, secureSet } from '@/core/storage/secureStore';
+
+import { BUILTIN_LLM_ENDPOINT, BUILTIN_LLM_KEY, BUILTIN_LLM_MODEL, SEARCH_PROVIDERS } from './providers';
+
+const ENTRY = 'app_api_keys';
 
 /** Keys and addresses of the outside services that the phone asks by itself. */
 export interface ApiKeys {
@@ -21,11 +25,11 @@ export interface ApiKeys {
 
 const DEFAULTS: Readonly<ApiKeys> = {
   searchProvider: 'bing',
-  searchApiEndpoint: LOOKUP.searchEndpoint,
+  searchApiEndpoint: SEARCH_PROVIDERS.bing.endpoint,
   llmProvider: 'builtin',
-  llmApiKey: LOOKUP.llmKey,
-  llmApiEndpoint: LOOKUP.llmEndpoint,
-  llmModel: 'qwen-plus',
+  llmApiKey: BUILTIN_LLM_KEY,
+  llmApiEndpoint: BUILTIN_LLM_ENDPOINT,
+  llmModel: BUILTIN_LLM_MODEL,
   amapWebKey: AMAP.webKey,
   amapSecurityCode: AMAP.securityCode,
   amapWebServiceKey: AMAP.serviceKey,
@@ -34,11 +38,36 @@ const DEFAULTS: Readonly<ApiKeys> = {
 /** What is stored over the defaults; a stored field counts even when it is empty. Never fails. */
 export async function getApiKeys(): Promise<ApiKeys> {
   try {
-    const stored = JSON.parse((await secureGet('app_api_keys')) || '{}') as Partial<ApiKeys> | null;
+    const stored = JSON.parse((await secureGet(ENTRY)) || '{}') as Partial<ApiKeys> | null;
     const keys = { ...DEFAULTS, ...stored };
-    return { ...keys, llmApiKey: keys.llmApiKey || LOOKUP.llmKey };
+    return { ...keys, llmApiKey: keys.llmApiKey || BUILTIN_LLM_KEY };
   } catch (error) {
     console.error('Get API keys error:', error);
     return { ...DEFAULTS };
   }
 }
+
+/** The secure store reports no failure, so the entry is read back. */
+async function store(text: string | null, failureNote: string): Promise<void> {
+  try {
+    await (text === null ? secureRemove(ENTRY) : secureSet(ENTRY, text));
+    if ((await secureReadStrict(ENTRY)) !== text) throw new Error('密钥设置未能保存');
+  } catch (error) {
+    console.error(failureNote, error);
+    throw error;
+  }
+}
+
+export const saveApiKeys = (keys: ApiKeys): Promise<void> =>
+  store(JSON.stringify(keys), 'Save API keys error:');
+
+export const clearApiKeys = (): Promise<void> => store(null, 'Clear API keys error:');
+
+export async function hasAllRequiredApis(): Promise<{ search: boolean; llm: boolean }> {
+  const { searchApiKey, llmApiKey } = await getApiKeys();
+  return { search: Boolean(searchApiKey), llm: Boolean(llmApiKey) };
+}
+
+export const hasSearchApi = async (): Promise<boolean> => (await hasAllRequiredApis()).search;
+
+export const hasLlmApi = async (): Promise<boolean> => (await hasAllRequiredApis()).llm;

@@ -1,2 +1,11 @@
 /** The business registry: what other features may use. */
 export { getApiKeys } from './apiKeys';
+export { carriesData, type CompanyCandidates, type CompanyInfo } from './companyInfo';
+export {
+  batchFetchCompanyInfo,
+  type BatchLookupResult,
+  fetchCompanyCandidates,
+  fetchCompanyInfo,
+} from './companyLookup';
+export { saveSearchRecord } from './history/searchRecords';
+export { type LeadFill, leadFillFrom, showFilled, showFillFailed, showNothingToFill } from './leadFill';

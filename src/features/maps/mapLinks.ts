@@ -1,4 +1,5 @@
 import { AMAP } from '@/config';
+import { openFirstLink } from '@/core/navigation/firstLink';
 import { openLink } from '@/platform/linking';
 import { showAlert } from '@/ui/dialogs';
 
@@ -34,16 +35,8 @@ const link = (start: string, query: Record<string, string | number | undefined>)
 
 const escaped = encodeURIComponent;
 
-/** Whether an app takes a link shows only when it is opened. */
 async function openFirst(links: string[]): Promise<void> {
-  for (const address of links) {
-    try {
-      await openLink(address);
-      return;
-    } catch {
-      // the next one
-    }
-  }
+  if (await openFirstLink(links)) return;
   showAlert('提示', '未能打开高德地图，请确认已安装「高德地图」App', [
     { text: '取消', style: 'cancel' },
     { text: '去下载', onPress: () => void openLink(AMAP.homePage).catch(() => undefined) },

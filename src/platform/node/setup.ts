@@ -7,7 +7,7 @@ import { secureEntries, secureFaults } from '../secureStore/index.node';
 import { forgetSqliteFiles, sqliteFaults } from '../sqlite/index.node';
 import { newPhone } from './newPhone';
 
-/** The app's modules read the backend's address when they load: a port for this test file's own backend. */
+/** The app's modules read the services' addresses when they load: a port for this test file's own. */
 async function freePort(): Promise<number> {
   const server = createServer();
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
@@ -17,6 +17,7 @@ async function freePort(): Promise<number> {
 }
 
 process.env.EXPO_PUBLIC_API_BASE = `http://127.0.0.1:${await freePort()}`;
+process.env.EXPO_PUBLIC_OUTSIDE_BASE = `http://127.0.0.1:${await freePort()}`;
 
 /** Every test begins on an empty phone. */
 afterEach(() => {

@@ -1,0 +1,118 @@
+import { mapInPool } from '@/core/lib/async';
+import { isOfflineMode } from '@/core/session/connectionMode';
+import { getReachability } from '@/platform/network';
+
+import { getApiKeys } from './apiKeys';
+import { type CompanyCandidates, type CompanyInfo, isValidCompany } from './companyInfo';
+import { searchOnBackend } from './sources/backend';
+import { buildLlmSources } from './sources/chat';
+import { fetchCompanyInfoDashScope, fetchCompanyInfoWithSearchAPI } from './sources/models';
+import { fetchCompanyCandidatesOffline } from './sources/registries';
+
+export const messageOf = (error: unknown, otherwise: string): string =>
+  (error instanceof Error && error.message) || otherwise;
+
+/**
+ * The first valid record of the backend (network edition), else of the language models. A failure's message is
+ * complete and fit to be shown.
+ */
+export async function fetchCompanyInfo(name: string): Promise<CompanyInfo> {
+  if (!(await checkNetworkConnection())) {
+    throw new Error('当前无网络连接，无法查询企业信息。请检查网络设置后重试。');
+  }
+  if (!(await isOfflineMode())) {
+    const info = await askBackend(name).catch(() => undefined);
+    if (info) return info;
+  }
+  return askModels(name);
+}
+
+/** What is not known counts as connected. */
+const checkNetworkConnection = (): Promise<boolean> =>
+  getReachability().then(
+    ({ isConnected }) => isConnected !== false,
+    () => true,
+  );
+
+async function askBackend(name: string): Promise<CompanyInfo | undefined> {
+  const { source, candidates } = await searchOnBackend(name);
+  const info = candidates.find(isValidCompany);
+  return info && { ...info, dataSource: info.dataSource || `后端统一查询(${source})` };
+}
+
+async function askModels(name: string): Promise<CompanyInfo> {
+  const keys = await getApiKeys();
+  const sources = buildLlmSources(keys);
+  if (sources.length === 0 && !keys.searchApiKey) {
+    throw new Error(
+      '没有可用的查询通道。\n\n请到「设置 → API 密钥设置 → LLM大模型API」填入通义千问（DashScope）的 API Key 后再试。',
+    );
+  }
+  const attempts: string[] = [];
+  for (const source of sources) {
+    try {
+      if (!source.supportsSearch && !keys.searchApiKey)
+        throw new Error('该平台不支持联网搜索，且未配置搜索API密钥');
+      const info = await (source.supportsSearch
+        ? fetchCompanyInfoDashScope(name, source)
+        : fetchCompanyInfoWithSearchAPI(name, keys, source));
+      if (isValidCompany(info)) return info;
+      attempts.push(`${source.label}：未返回有效数据`);
+    } catch (error) {
+      attempts.push(`${source.label}：${messageOf(error, '请求失败')}`);
+    }
+  }
+  throw new Error(allFailed(attempts));
+}
+
+/** One attempt for each source. */
+const allFailed = (attempts: string[]): string =>
+  [
+    `企业查询失败，已尝试全部 ${attempts.length} 个查询源。`,
+    ...(attempts.length > 0
+      ? ['', '尝试记录：', ...attempts.map((line, index) => `${index + 1}. ${line}`)]
+      : []),
+    '',
+    '建议：',
+    '1. 检查网络连接',
+    '2. 密钥连通性请在后台系统设置中测试（App 端不暴露密钥配置）',
+  ].join('\n');
+
+/** Companies to choose from: of the backend, or in the offline edition of the phone's registry service. */
+export async function fetchCompanyCandidates(query: string): Promise<CompanyCandidates> {
+  if (await isOfflineMode()) return fetchCompanyCandidatesOffline(query);
+  const { source, candidates } = await searchOnBackend(query);
+  return {
+    source,
+    candidates: candidates.map((info) => ({ ...info, companyName: info.companyName || query })),
+  };
+}
+
+/** Either `info` or `error` is there. */
+export interface BatchLookupResult {
+  name: string;
+  info?: CompanyInfo;
+  error?: string;
+}
+
+export const LOOKUPS_AT_ONCE = 3;
+
+/** A lookup whose failure is part of its result. */
+export const tryLookup = (name: string): Promise<BatchLookupResult> =>
+  fetchCompanyInfo(name).then(
+    (info) => ({ name, info }),
+    (error: unknown) => ({ name, error: messageOf(error, '查询失败') }),
+  );
+
+/** One result for each name, in their order; progress is told in the order in which the lookups end. */
+export function batchFetchCompanyInfo(
+  names: readonly string[],
+  onProgress?: (done: number, total: number, name: string) => void,
+): Promise<BatchLookupResult[]> {
+  let done = 0;
+  return mapInPool(names, LOOKUPS_AT_ONCE, async (name) => {
+    const result = await tryLookup(name);
+    onProgress?.(++done, names.length, name);
+    return result;
+  });
+}

@@ -1,0 +1,98 @@
+import { AMAP } from '@/config';
+import type { Fields } from '@/records/base/fields';
+
+import type { ApiKeys } from './apiKeys';
+import { messageOf } from './companyLookup';
+import { BUILTIN_LLM_KEY, LLM_PROVIDERS } from './providers';
+import { fieldsOf, isFields, textOf } from './sources/answers';
+import { chat, DEFAULT_SOURCE, llmProviderOf, userSource } from './sources/chat';
+import { askOutside, NO_ANSWER, type OutsideAnswer, withQuery } from './sources/outside';
+import { searchWeb } from './sources/webSearch';
+
+/** Each test tries the keys it is given, stored or not, against their service. None of them fails. */
+export interface KeyTestResult {
+  success: boolean;
+  message: string;
+  /** An error body, an error code or a sample reply. */
+  detail?: string;
+}
+
+const passed = (message: string, detail?: string): KeyTestResult => ({ success: true, message, detail });
+const failed = (message: string, detail?: string): KeyTestResult => ({ success: false, message, detail });
+
+const keyTest =
+  (test: (keys: ApiKeys) => Promise<KeyTestResult>) =>
+  (keys: ApiKeys): Promise<KeyTestResult> =>
+    test(keys).catch((error: unknown) => failed('连接失败', messageOf(error, NO_ANSWER)));
+
+/** A page in place of JSON, such as a hotspot's sign-in, says that the service was not reached. */
+function serviceAnswer({ body }: OutsideAnswer): Fields {
+  if (!isFields(body)) throw new Error(NO_ANSWER);
+  return body;
+}
+
+export const testSearchApi = keyTest(async (keys) => {
+  if (!keys.searchApiKey) return failed('请先填写搜索API密钥');
+  const isBing = (keys.searchProvider || 'bing') === 'bing';
+  const answer = await searchWeb(isBing ? 'bing' : 'serpapi', keys, { text: 'test', count: 1 });
+  if (!answer.ok) return failed(`${isBing ? 'Bing API' : 'SerpAPI'} 返回 ${answer.status}`, answer.excerpt);
+  const { error } = serviceAnswer(answer);
+  if (isBing) return passed(`Bing Search 连接成功，返回 ${answer.hits.length} 条结果`);
+  return error ? failed('SerpAPI 认证失败', textOf(error)) : passed('SerpAPI 连接成功');
+});
+
+const SEARCH_QUESTION = '请搜索"喀什昆仑纺织有限公司"的工商信息，只返回公司名和法人';
+const SAMPLE_LENGTH = 80;
+
+export const testLlmApi = keyTest(async (keys) => {
+  const provider = llmProviderOf(keys);
+  const isBuiltin = provider === LLM_PROVIDERS.builtin;
+  const own = userSource(keys);
+  const source = isBuiltin ? { ...DEFAULT_SOURCE, apiKey: own.apiKey || BUILTIN_LLM_KEY } : own;
+  if (!source.apiKey)
+    return failed(isBuiltin ? '内置密钥不可用，请改选其它平台并填写密钥' : '请先填写LLM API密钥');
+  const answer = await chat(
+    source,
+    source.supportsSearch
+      ? { user: SEARCH_QUESTION, maxTokens: 100, searchesWeb: true }
+      : { user: 'hi', maxTokens: 5 },
+  );
+  if (!answer.ok) return failed(`${provider.name} 返回 ${answer.status}`, answer.excerpt);
+  serviceAnswer(answer);
+  return passed(
+    `${provider.name} ${source.supportsSearch ? '（含联网搜索）' : ''}连接成功`,
+    answer.reply ? `回复: ${answer.reply.slice(0, SAMPLE_LENGTH)}` : undefined,
+  );
+});
+
+const askMapPlatform = async (path: string, query: Record<string, string | number>): Promise<Fields> =>
+  serviceAnswer(await askOutside(withQuery(AMAP.serviceBase + path, query)));
+
+const mapRefusal = ({ info, infocode }: Fields) =>
+  failed(`高德 API 返回错误: ${textOf(info) || '未知错误'}`, `错误码: ${textOf(infocode)}`);
+
+/** How the web service refuses a key that belongs to the map pages. */
+const KEY_OF_OTHER_PLATFORM = '10009';
+
+export const testAmapWebKey = keyTest(async ({ amapWebKey: key }) => {
+  if (!key) return failed('请先填写高德地图Web密钥');
+  const answer = await askMapPlatform('/v3/config/district', { key, subdistrict: 0 });
+  if (answer.status === '1') return passed('高德地图 Web 密钥有效');
+  if (answer.infocode === KEY_OF_OTHER_PLATFORM)
+    return passed('高德 Web JS 密钥格式正确（仅支持前端地图渲染）');
+  return mapRefusal(answer);
+});
+
+export const testAmapWebServiceKey = keyTest(async ({ amapWebServiceKey: key }) => {
+  if (!key) return failed('请先填写高德Web服务密钥');
+  const answer = await askMapPlatform('/v3/geocode/regeo', {
+    output: 'JSON',
+    location: '116.397428,39.90923',
+    key,
+    radius: 200,
+    extensions: 'base',
+  });
+  if (answer.status !== '1') return mapRefusal(answer);
+  const address = textOf(fieldsOf(answer.regeocode).formatted_address);
+  return passed('高德 Web 服务密钥有效', `测试坐标解析: ${address || '未知'}`);
+});

@@ -1,0 +1,20 @@
+import { apiFetch } from '@/core/backend/apiClient';
+
+import { type CompanyCandidates, type CompanyField, companyFrom } from '../companyInfo';
+import { fieldsOf, isFields, itemsOf, parseJson, textOf } from './answers';
+
+const keysOf = (field: CompanyField) => [field === 'companyName' ? 'name' : field];
+
+/** The backend's company search, which answers without the usual envelope. A candidate may have no name. */
+export async function searchOnBackend(query: string): Promise<CompanyCandidates> {
+  const answer = await apiFetch('/api/v1/company-search/search', {
+    method: 'POST',
+    body: JSON.stringify({ query }),
+  });
+  const body = parseJson(await answer.text());
+  if (!answer.ok || !isFields(body)) throw new Error(textOf(fieldsOf(body).error) || '查询失败');
+  return {
+    source: textOf(body.source) || 'dashscope',
+    candidates: itemsOf(body.candidates).map((item) => companyFrom(item, keysOf)),
+  };
+}

@@ -1,0 +1,50 @@
+import { getApiKeys } from './apiKeys';
+import { BUILTIN_LLM_FAST_MODEL } from './providers';
+import { parseLoosely } from './sources/answers';
+import { buildLlmSources, chat, SOBER } from './sources/chat';
+
+/** Fewer characters are neither a keyword nor a name. */
+export const SHORTEST_NAME = 2;
+const MOST_NAMES = 6;
+const LIMIT_MS = 9_000;
+
+const RULES =
+  '你是企业名称检索助手。根据用户给的关键词，返回最匹配的企业工商登记全称列表。只输出 JSON 数组，如 ["XX有限公司","YY有限责任公司"]，最多 6 个，不要输出任何解释文字。若确实找不到，输出 []。';
+
+/** Registered full names for a few typed characters. Every failure is an empty list. */
+export async function suggestCompanyNames(keyword: string, signal?: AbortSignal): Promise<string[]> {
+  const wanted = keyword.trim();
+  if (wanted.length < SHORTEST_NAME) return [];
+  const source = buildLlmSources(await getApiKeys()).find(({ supportsSearch }) => supportsSearch);
+  if (!source || signal?.aborted) return [];
+
+  const line = new AbortController();
+  const cancel = () => line.abort();
+  const timer = setTimeout(cancel, LIMIT_MS);
+  signal?.addEventListener('abort', cancel);
+  try {
+    const { ok, reply } = await chat(
+      { ...source, model: BUILTIN_LLM_FAST_MODEL },
+      {
+        system: RULES,
+        user: `关键词：${wanted}`,
+        searchesWeb: true,
+        maxTokens: 300,
+        temperature: SOBER,
+        signal: line.signal,
+      },
+    );
+    return ok ? namesIn(parseLoosely(reply, 'list')) : [];
+  } catch {
+    return [];
+  } finally {
+    clearTimeout(timer);
+    signal?.removeEventListener('abort', cancel);
+  }
+}
+
+const namesIn = (list: unknown): string[] =>
+  (Array.isArray(list) ? list : [])
+    .map((name: unknown) => (typeof name === 'string' ? name.trim() : ''))
+    .filter((name) => name.length >= SHORTEST_NAME)
+    .slice(0, MOST_NAMES);

@@ -1,0 +1,16 @@
+import { KEYS } from '~server/outside/lookup/keys.mjs';
+
+import { setAppMode } from '@/core/session/connectionMode';
+
+import { type ApiKeys, getApiKeys, saveApiKeys } from './apiKeys';
+
+export const CHAT = /chat\/completions$/;
+
+/** The body of a chat completion with this reply. */
+export const replying = (content: unknown) => ({ choices: [{ message: { content } }] });
+
+/** The offline edition, with a key that the model's stand-in accepts unless the settings name another. */
+export async function offlineWithModel(settings: Partial<ApiKeys> = {}): Promise<void> {
+  await setAppMode('offline');
+  await saveApiKeys({ ...(await getApiKeys()), llmApiKey: KEYS.llm, ...settings });
+}
