@@ -1,5 +1,6 @@
+import { badInput } from '../http/refusal';
 import { type Store } from './store';
-import { type Fields } from './values';
+import { type Fields, isFields } from './values';
 
 /**
  * Records that people fill in keep what was typed in one JSON column, `fields`, under the names they are answered
@@ -19,7 +20,8 @@ export const isFilled = (value: unknown) => value !== undefined && value !== nul
 
 /**
  * What a body says about a record: fields it doesn't mention are left out, emptied ones are null, so that the result
- * can be laid over the present fields. Of several names for one field the first with a value counts.
+ * can be laid over the present fields. Of several names for one field the first with a value counts. No
+ * field is an object, and only one with a form of its own may be a list.
  */
 export function readFields(body: Fields, sources: FieldSources, forms: FieldForms = {}): Fields {
   const read: Fields = {};
@@ -27,6 +29,7 @@ export function readFields(body: Fields, sources: FieldSources, forms: FieldForm
     const sent = names.filter((name) => body[name] !== undefined);
     if (!sent.length) continue;
     const value = sent.map((name) => body[name]).find(isFilled) ?? null;
+    if (isFields(value) || (Array.isArray(value) && !forms[field])) throw badInput(`字段 ${field} 的格式不正确`);
     read[field] = value !== null && forms[field] ? forms[field](value) : value;
   }
   return read;

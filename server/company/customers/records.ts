@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 
-import { inScope, type Scope, scopeOf } from '../accounts/scope';
+import { demand, inScope, isAdministrator, type Scope, scopeOf } from '../accounts/scope';
 import { nameSql, type User } from '../accounts/users';
 import type { Company } from '../base/company';
 import {
@@ -289,6 +289,17 @@ export function openCustomer(
 ): Customer {
   const [customer] = findCustomers(company, allOf(where('c.id = ?', id), seen));
   if (!customer) throw notFound('客户不存在');
+  return customer;
+}
+
+/** Until a customer of the pool is claimed, only administrators change it or write anything for it. */
+export const mayChange = (user: User, { poolStatus }: Customer): boolean =>
+  poolStatus !== 'public_sea' || isAdministrator(user);
+
+/** As `openCustomer`, for whoever is about to write. */
+export function openToChange(company: Company, user: User, id: unknown): Customer {
+  const customer = openCustomer(company, user, id);
+  demand(mayChange(user, customer));
   return customer;
 }
 

@@ -1,5 +1,5 @@
 import { isInScope, stripped } from '../accounts/restricted';
-import { demand, managesTeam, mapScopeOf, mayDelete, peopleInScope } from '../accounts/scope';
+import { demand, inScope, managesTeam, mapScopeOf, mayDelete, peopleInScope } from '../accounts/scope';
 import { findUser, nameOf, type User } from '../accounts/users';
 import type { Company } from '../base/company';
 import { countBy } from '../base/personCounts';
@@ -8,6 +8,7 @@ import { type Fields, textOf, textsOf } from '../base/values';
 import type { Family } from '../http/family';
 import { badInput, conflict, notFound } from '../http/refusal';
 import { signedIn } from '../http/routes';
+import { demandPermission } from '../settings/permission';
 import { customerImport } from './import';
 import {
   addCustomer,
@@ -20,7 +21,9 @@ import {
   findCustomers,
   giveCustomer,
   listCustomers,
+  mayChange,
   openCustomer,
+  openToChange,
   readableCustomers,
   readCustomerFields,
   returnToPool,
@@ -54,6 +57,16 @@ function filters(query: Query): Condition {
   return allOf(...conditions.map((condition) => condition || null));
 }
 
+/** On a map the rows outside the caller's scope are stripped: they match only by what they still show. */
+function mapFilters(user: User, query: Query): Condition {
+  const { keyword, status, region, businessType, ...hidden } = query;
+  const asksHidden = Object.keys({ ...EQUAL, ...FROM, ...TO }).some((name) => hidden[name]);
+  const whole = allOf(inScope(user, 'c'), filters(query));
+  if (asksHidden) return whole;
+  const named = keyword ? anyOf(...['c.shop_sign', 'c.company_name'].map((name) => contains(name, keyword.trim()))) : null;
+  return anyOf(whole, allOf(named, filters({ status, region, businessType })));
+}
+
 /**
  * Whom a body makes the owner: administrators may name anybody, those who manage a team its members. From others the
  * field is ignored, as apps send it back with every change.
@@ -84,7 +97,7 @@ export const customers: Family = {
         return { customers: list, list, total };
       }
       const scope = query.map ? mapScopeOf(company, user, 'customer') : undefined;
-      const seen = allOf(customersInScope(company, user, scope), filters(query));
+      const seen = allOf(customersInScope(company, user, scope), scope ? mapFilters(user, query) : filters(query));
       const { customers: found, total } = listCustomers(company, query, seen);
       const list = found.map((customer) => (isInScope(user, customer) ? customer : stripped(customer)));
       return { customers: list, list, total };
@@ -120,7 +133,7 @@ export const customers: Family = {
     }),
 
     signedIn.put('/api/v1/customers/:id', ({ company, user, params, body }) => {
-      const customer = openCustomer(company, user, params.id);
+      const customer = openToChange(company, user, params.id);
       const ownerId = namedOwner(company, user, body);
       company.db.transaction(() => {
         changeCustomer(company, customer.id, readCustomerFields(body), user.id);
@@ -130,7 +143,7 @@ export const customers: Family = {
     }),
 
     signedIn.delete('/api/v1/customers/:id', ({ company, user, params }) => {
-      const customer = openCustomer(company, user, params.id);
+      const customer = openToChange(company, user, params.id);
       demand(mayDelete(user));
       deleteCustomers(company, where('c.id = ?', customer.id));
     }),
@@ -140,14 +153,15 @@ export const customers: Family = {
       const seen = mayDelete(user)
         ? findCustomers(company, allOf(readableCustomers(company, user), oneOf('c.id', ids)))
         : [];
-      const deleted = seen.map(({ id }) => id);
+      const deleted = seen.filter((customer) => mayChange(user, customer)).map(({ id }) => id);
       deleteCustomers(company, oneOf('c.id', deleted));
       return { deleted, failed: ids.filter((id) => !deleted.includes(id)) };
     }),
 
-    signedIn.post('/api/v1/customers/import', ({ company, user, body }) =>
-      customerImport(company, user, body),
-    ),
+    signedIn.post('/api/v1/customers/import', ({ company, user, body }) => {
+      demandPermission(company, user, 'import', 'import_customers');
+      return customerImport(company, user, body);
+    }),
 
     signedIn.post('/api/v1/customers/:id/claim', ({ company, user, params }) => {
       // A claim sent again after its answer got lost finds the customer with the caller already.

@@ -9,10 +9,10 @@ import { allOf, type Condition, oneOf, where } from '../base/store';
 import { DAY } from '../base/time';
 import { type Fields, numberOf, textsOf } from '../base/values';
 import type { Family } from '../http/family';
-import { limitOf, pageOf } from '../http/paging';
+import { limitOf, offsetOf, pageOf } from '../http/paging';
 import { badInput, notFound } from '../http/refusal';
 import { signedIn } from '../http/routes';
-import { customersInScope, noteVisit, openCustomer, readableCustomers } from './records';
+import { customersInScope, noteVisit, openToChange, readableCustomers } from './records';
 
 const entryFields = sameNames([
   'type',
@@ -127,7 +127,7 @@ export const customerTimeline: Family = {
           company,
           seen,
           limitOf(query.limit),
-          Math.max(0, Math.floor(Number(query.offset)) || 0),
+          offsetOf(query.offset),
         );
       }
       const seen = allOf(ofType, customersInScope(company, user));
@@ -137,7 +137,7 @@ export const customerTimeline: Family = {
 
     signedIn.post('/api/v1/customer-timeline', ({ company, user, body }) => {
       const { db, time } = company;
-      const customer = openCustomer(company, user, body.customerId);
+      const customer = openToChange(company, user, body.customerId);
       const id = randomUUID();
       db.transaction(() => {
         db.insert('customer_timeline', {
@@ -166,11 +166,11 @@ export const customerTimeline: Family = {
 
     signedIn.put('/api/v1/customer-timeline/:id', ({ company, user, params, body }) => {
       const { db, time } = company;
-      openEntry(company, user, params.id);
+      openToChange(company, user, openEntry(company, user, params.id).customerId);
       const row = db.one<Row>('SELECT visited_at FROM customer_timeline WHERE id = ?', params.id)!;
       const visited = visitTime(company, body.visitDate);
       const isOtherDay = visited !== null && time.day(visited) !== time.day(row.visited_at);
-      const moveTo = body.customerId ? openCustomer(company, user, body.customerId).id : null;
+      const moveTo = body.customerId ? openToChange(company, user, body.customerId).id : null;
       db.transaction(() => {
         db.update('customer_timeline', params.id, {
           fields: changedFields(db, 'customer_timeline', params.id, readFields(body, entryFields, forms)),
@@ -185,6 +185,7 @@ export const customerTimeline: Family = {
 
     signedIn.delete('/api/v1/customer-timeline/:id', ({ company, user, params }) => {
       const entry = openEntry(company, user, params.id);
+      openToChange(company, user, entry.customerId);
       demand(entry.createdBy === user.id || mayDelete(user));
       company.db.run('DELETE FROM customer_timeline WHERE id = ?', params.id);
     }),

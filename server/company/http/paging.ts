@@ -1,17 +1,29 @@
 import type { Condition, Store } from '../base/store';
+import { badInput } from './refusal';
 
 const DEFAULT_SIZE = 20;
 const MAX_SIZE = 500;
+const FARTHEST = 1e9;
 
 const whole = (text: string | undefined, otherwise: number, max: number) => {
   const number = Math.floor(Number(text || otherwise));
   return Number.isFinite(number) ? Math.min(Math.max(number, 1), max) : otherwise;
 };
 
+/** A place in a list, counted from `first`. */
+function placeOf(text: string | undefined, first: number): number {
+  const place = Math.floor(Number(text ?? first));
+  if (!(place >= first && place <= FARTHEST)) throw badInput('分页参数超出范围');
+  return place;
+}
+
+/** How many entries are passed over with `offset`. */
+export const offsetOf = (text: string | undefined) => placeOf(text, 0);
+
 /** `limit` and `offset` for `page` and `pageSize` (or `size`) of a query. */
 export function pageOf(query: Partial<Record<string, string>>): { limit: number; offset: number } {
   const limit = whole(query.pageSize ?? query.size, DEFAULT_SIZE, MAX_SIZE);
-  return { limit, offset: (whole(query.page, 1, Number.MAX_SAFE_INTEGER / MAX_SIZE) - 1) * limit };
+  return { limit, offset: (placeOf(query.page, 1) - 1) * limit };
 }
 
 /** A number of entries asked for with `limit`. */

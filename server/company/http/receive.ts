@@ -9,6 +9,7 @@ import { badInput, Refusal } from './refusal';
 const MB = 1024 * 1024;
 const FILE_LIMIT = 20 * MB;
 const ZIP_LIMIT = 200 * MB;
+const FORM_LIMIT = 220 * MB;
 
 export interface ReceiveOptions {
   /** Kinds that are let in, judged by the content. */
@@ -47,10 +48,16 @@ export function receiveForm(request: IncomingMessage, { accept }: ReceiveOptions
       unreadable();
       return;
     }
-    form.on('field', (name, value) => void (fields[name] = value));
+    let size = 0;
+    request.on('data', (chunk: Buffer) => {
+      size += chunk.length;
+      if (size > FORM_LIMIT) refusal ??= new Refusal(413, `上传内容不能超过 ${FORM_LIMIT / MB} MB`);
+    });
+    form.on('field', (name, value) => void (refusal ?? (fields[name] = value)));
     form.on('file', (field, stream, { filename }) => {
       const chunks: Buffer[] = [];
       stream.on('data', (chunk: Buffer) => void (refusal ?? chunks.push(chunk)));
+      stream.on('error', unreadable);
       stream.on('close', () => {
         const bytes = Buffer.concat(chunks);
         const kind = kindOf(bytes);

@@ -7,6 +7,7 @@ import { judgeToken } from '../accounts/sessions';
 import type { Company } from '../base/company';
 import { camelKeys, type Fields, isFields } from '../base/values';
 import { corsFor } from './cors';
+import { isReadable } from './readable';
 import { receiveForm } from './receive';
 import { badInput, notFound, Refusal } from './refusal';
 import { type Access, Answer, type Call, type Caller, FileAnswer, Router } from './routes';
@@ -95,7 +96,8 @@ export class Service extends Host {
     const caller = judge(this.company, found.route.access, tokenOf(request));
     const { body } = seen;
     if (body === undefined) throw new Refusal(413, '请求内容过大');
-    if (body !== null && !isFields(body) && seen.method !== 'GET') throw badInput('请求内容无法读取');
+    const isRecord = body === null || isFields(body) || seen.method === 'GET';
+    if (!isRecord || !isReadable(body)) throw badInput('请求内容无法读取');
 
     const call: Call & Partial<Caller> = {
       ...caller,

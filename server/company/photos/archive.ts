@@ -129,14 +129,13 @@ function takePhoto(
   outcome: Outcome,
 ): void {
   const known = (id: unknown) => findPhotos(company, where('p.id = ?', id))[0];
-  const listed = textOf(entry.photoRecordId);
-  const owner = listed && known(listed)?.userId;
-  const isMine = listed && (!owner || seesPerson(company, user, owner));
-  const id = isMine
-    ? listed
-    : entry.zipName
-      ? `restored-${path.parse(String(entry.zipName)).name}`
-      : randomUUID();
+  const isOpen = (id: string) => {
+    const owner = known(id)?.userId;
+    return !owner || seesPerson(company, user, owner);
+  };
+  const name = entry.zipName ? path.parse(String(entry.zipName)).name : null;
+  const ids = [textOf(entry.photoRecordId), name && `restored-${name}`, name && `restored-${user.id}-${name}`];
+  const id = ids.find((one) => one && isOpen(one)) ?? randomUUID();
 
   const photo = known(id);
   if (photo?.fileUrl && company.files.has(String(photo.fileUrl))) return;

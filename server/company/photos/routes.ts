@@ -6,6 +6,7 @@ import type { Family } from '../http/family';
 import { limitOf } from '../http/paging';
 import { badInput, notFound } from '../http/refusal';
 import { FileAnswer, signedIn } from '../http/routes';
+import { demandPermission } from '../settings/permission';
 import { archiveContent, archiveEntries, importPhotos } from './archive';
 import { findPhotos, photoTables, readPhotoFields, savePhoto } from './records';
 import { writeZip } from './zip';
@@ -62,6 +63,7 @@ export const photos: Family = {
     }),
 
     signedIn.get('/api/v1/sync/photos/export', ({ company, user }) => {
+      demandPermission(company, user, 'export', 'export_customers');
       const content = archiveContent(company, archiveEntries(company, user));
       return new FileAnswer({ 'Content-Type': 'application/zip' }, writeZip(content));
     }),

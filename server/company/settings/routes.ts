@@ -1,13 +1,12 @@
 import { randomUUID } from 'node:crypto';
 
-import { demand, isAdministrator, scopeOf } from '../accounts/scope';
-import type { User } from '../accounts/users';
+import { demand, scopeOf } from '../accounts/scope';
 import type { Company } from '../base/company';
 import { camelKeys, isFields, numberOf, textOf } from '../base/values';
 import type { Family } from '../http/family';
 import { badInput } from '../http/refusal';
 import { anonymous, open, signedIn } from '../http/routes';
-import type { SettingKey } from './records';
+import { permission } from './permission';
 
 /** The app sends its audit queue in portions of this size. */
 const AUDIT_PORTION = 50;
@@ -39,30 +38,6 @@ const tables = `
     enabled INTEGER NOT NULL
   );
 `;
-
-interface Permission {
-  allowed: boolean;
-  reason: string;
-  msg: string;
-}
-
-/** Whether a person may carry this kind of data out of the app or into it. The general switch stops everybody. */
-function permission(
-  { settings }: Company,
-  user: User,
-  action: 'import' | 'export',
-  kind: SettingKey,
-): Permission {
-  const denied = (reason: string, msg: string) => ({ allowed: false, reason, msg });
-  if (!settings.get(`${action}_enabled`)) {
-    return denied('global_off', action === 'export' ? '导出功能已关闭' : '导入功能已关闭');
-  }
-  if (!isAdministrator(user)) {
-    if (!settings.get(kind)) return denied('entity_off', '管理员未开放该类数据');
-    if (action === 'export' && !user.canExport) return denied('no_export_perm', '该账号没有导出权限');
-  }
-  return { allowed: true, reason: 'ok', msg: '' };
-}
 
 interface Version {
   code: number;
