@@ -78,7 +78,7 @@ test('a puzzle piece on its gap signs in, but not one that was thrown there', as
   await page.evaluate(() => {
     const [clock, moment] = [Date.now, Date.now()];
     Date.now = () => moment;
-    addEventListener('mouseup', () => setTimeout(() => (Date.now = clock)), { once: true });
+    addEventListener('touchend', () => setTimeout(() => (Date.now = clock)), { once: true });
   });
   await drag(page, puzzle, await gap(), 0);
   await expectMessage(page, '拖动太快');

@@ -160,6 +160,8 @@ export const press = (page: Page, name: string | RegExp) =>
 
 type Point = { x: number; y: number };
 
+const REST_MS = 150;
+
 /** One finger on the screen, for what is more than a tap. */
 export async function touchDown(page: Page, from: Point) {
   const screen = await page.context().newCDPSession(page);
@@ -175,6 +177,8 @@ export async function touchDown(page: Page, from: Point) {
       }
     },
     async lift() {
+      // It comes to rest first: after a fling the next tap would only stop that.
+      await page.waitForTimeout(REST_MS);
       await send('touchEnd');
       await screen.detach();
     },

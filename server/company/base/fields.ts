@@ -29,7 +29,8 @@ export function readFields(body: Fields, sources: FieldSources, forms: FieldForm
     const sent = names.filter((name) => body[name] !== undefined);
     if (!sent.length) continue;
     const value = sent.map((name) => body[name]).find(isFilled) ?? null;
-    if (isFields(value) || (Array.isArray(value) && !forms[field])) throw badInput(`字段 ${field} 的格式不正确`);
+    if (isFields(value) || (Array.isArray(value) && !forms[field]))
+      throw badInput(`字段 ${field} 的格式不正确`);
     read[field] = value !== null && forms[field] ? forms[field](value) : value;
   }
   return read;

@@ -63,7 +63,9 @@ function mapFilters(user: User, query: Query): Condition {
   const asksHidden = Object.keys({ ...EQUAL, ...FROM, ...TO }).some((name) => hidden[name]);
   const whole = allOf(inScope(user, 'c'), filters(query));
   if (asksHidden) return whole;
-  const named = keyword ? anyOf(...['c.shop_sign', 'c.company_name'].map((name) => contains(name, keyword.trim()))) : null;
+  const named = keyword
+    ? anyOf(...['c.shop_sign', 'c.company_name'].map((name) => contains(name, keyword.trim())))
+    : null;
   return anyOf(whole, allOf(named, filters({ status, region, businessType })));
 }
 
@@ -97,7 +99,10 @@ export const customers: Family = {
         return { customers: list, list, total };
       }
       const scope = query.map ? mapScopeOf(company, user, 'customer') : undefined;
-      const seen = allOf(customersInScope(company, user, scope), scope ? mapFilters(user, query) : filters(query));
+      const seen = allOf(
+        customersInScope(company, user, scope),
+        scope ? mapFilters(user, query) : filters(query),
+      );
       const { customers: found, total } = listCustomers(company, query, seen);
       const list = found.map((customer) => (isInScope(user, customer) ? customer : stripped(customer)));
       return { customers: list, list, total };

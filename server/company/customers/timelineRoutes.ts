@@ -123,12 +123,7 @@ export const customerTimeline: Family = {
       if (query.customer_id) {
         const ofCustomer = where('v.customer_id = ?', query.customer_id);
         const seen = allOf(ofCustomer, ofType, readableCustomers(company, user));
-        return findEntries(
-          company,
-          seen,
-          limitOf(query.limit),
-          offsetOf(query.offset),
-        );
+        return findEntries(company, seen, limitOf(query.limit), offsetOf(query.offset));
       }
       const seen = allOf(ofType, customersInScope(company, user));
       const { limit, offset } = pageOf(query);

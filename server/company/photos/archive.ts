@@ -134,7 +134,11 @@ function takePhoto(
     return !owner || seesPerson(company, user, owner);
   };
   const name = entry.zipName ? path.parse(String(entry.zipName)).name : null;
-  const ids = [textOf(entry.photoRecordId), name && `restored-${name}`, name && `restored-${user.id}-${name}`];
+  const ids = [
+    textOf(entry.photoRecordId),
+    name && `restored-${name}`,
+    name && `restored-${user.id}-${name}`,
+  ];
   const id = ids.find((one) => one && isOpen(one)) ?? randomUUID();
 
   const photo = known(id);
