@@ -183,7 +183,10 @@ async function renewedToken(refused: string): Promise<string> {
   return present && present !== refused ? present : refreshAccessToken();
 }
 
-/** The empty text when the session could not be renewed. */
+/** What a gateway says when the backend behind it gave no answer. */
+const NOT_REACHED = [502, 503, 504];
+
+/** The empty text when the renewal was refused. Without an answer it fails like any request, and the session stays. */
 const refreshAccessToken = sharedRun(async (): Promise<string> => {
   const hasEnded = sessionMark();
   try {
@@ -194,7 +197,10 @@ const refreshAccessToken = sharedRun(async (): Promise<string> => {
       headers: { 'Content-Type': 'application/json', ...(await deviceHeaders()) },
       body: JSON.stringify({ refresh_token: refreshToken }),
     });
+    if (NOT_REACHED.includes(answer.status)) throw new NoAnswerError();
     if (!answer.ok) return '';
+    // The line may still break while the body arrives.
+    await answer.text();
     const { data } = await readEnvelope<{
       token?: string;
       refresh_token?: string;
@@ -210,7 +216,8 @@ const refreshAccessToken = sharedRun(async (): Promise<string> => {
     if (!stored) return '';
     if ('session_expires_at' in data) await saveNetSessionExpiry(data.session_expires_at, hasEnded);
     return data.token;
-  } catch {
+  } catch (error) {
+    if (error instanceof NoAnswerError) throw error;
     return '';
   }
 });

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, ScrollView, StatusBar, StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { type AppMode, getAppModeSafely } from '@/core/session/connectionMode';
@@ -13,6 +14,7 @@ import { Touchable } from '@/ui/basics/Touchable';
 import { showToast } from '@/ui/feedback/toast';
 
 import { AGREEMENTS } from './agreements';
+import { AgreementText } from './AgreementText';
 import { routeBySignIn } from './startRoute';
 import { useAgreementGate } from './useAgreementGate';
 
@@ -35,6 +37,7 @@ function Reader({ mode }: { mode: AppMode }) {
   const { title, subtitle, text, flag } = AGREEMENTS[mode];
   const { mayAgree, agreeLabel, reader } = useAgreementGate();
   const router = useSafeRouter();
+  const { top, bottom } = useSafeAreaInsets();
 
   const handleDisagree = () =>
     systemAlert(
@@ -54,7 +57,7 @@ function Reader({ mode }: { mode: AppMode }) {
   };
 
   return (
-    <View style={styles.content}>
+    <View style={[styles.content, { paddingTop: top + space.s, paddingBottom: bottom }]}>
       <Text variant="figureLarge" color={colors.onStrong}>
         Kelvane
       </Text>
@@ -64,7 +67,7 @@ function Reader({ mode }: { mode: AppMode }) {
           {title}
         </Text>
         <ScrollView style={styles.reader} {...reader}>
-          <Text color={colors.textSecondary}>{text}</Text>
+          <AgreementText text={text} />
         </ScrollView>
         <View style={styles.buttons}>
           <Touchable onPress={handleDisagree} style={[styles.button, styles.disagree]}>
@@ -99,8 +102,9 @@ function Reader({ mode }: { mode: AppMode }) {
 
 const styles = StyleSheet.create({
   page: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: space.l },
-  content: { width: '100%', maxWidth: 480, alignItems: 'center', gap: space.s },
+  content: { flexShrink: 1, width: '100%', maxWidth: 480, alignItems: 'center', gap: space.s },
   card: {
+    flexShrink: 1,
     width: '100%',
     marginVertical: space.l,
     padding: space.l,

@@ -14,7 +14,11 @@ async function ask(type: 'date' | 'time', limits: Limits, signal?: AbortSignal):
   const field = document.createElement('input');
   Object.assign(field, { type, required: true, ariaLabel: type === 'date' ? '日期' : '时间' }, limits);
   field.style.cssText = FIELD_STYLE;
-  const isConfirmed = await askOnPage({ content: field, confirm: '确定', cancel: '取消', signal });
+  const title = document.createElement('strong');
+  title.append(type === 'date' ? '选择日期' : '选择时间');
+  const content = document.createDocumentFragment();
+  content.append(title, field);
+  const isConfirmed = await askOnPage({ content, confirm: '确定', cancel: '取消', signal });
   return isConfirmed ? field.value : '';
 }
 

@@ -108,6 +108,8 @@ export interface Customer {
   lastSavedAt?: Text;
   /** On a draft that holds unfinished changes of a customer that exists already: that customer's id. */
   draft_of?: Text;
+  /** On a draft of the network edition: whose it is. */
+  draft_account?: Text;
   /** Saved on the phone, waiting to reach the backend. */
   _pendingSync?: boolean;
 

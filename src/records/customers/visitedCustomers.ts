@@ -1,11 +1,19 @@
-import type { Customer, CustomerFields, VisitFields } from '@/records/base/types';
+import type { Customer, CustomerFields, Visit, VisitFields } from '@/records/base/types';
 
 import { addLocalCustomer, updateLocalCustomer } from './index';
 import { newOnPhone, patched } from './store/onPhone';
 import { isOffline } from './store/origin';
 import { changeLocalCustomers } from './store/storedList';
 import { addLocalVisit } from './visits';
-import { addVisitOnPhone, changeCustomer, entryOf, inVisitTurn, storeEntry, visited } from './visits/onPhone';
+import {
+  addVisitOnPhone,
+  changeCustomer,
+  entryOf,
+  inVisitTurn,
+  storedVisits,
+  storeEntry,
+  visited,
+} from './visits/onPhone';
 
 /**
  * Customers that are saved together with visits. On the phone each write of the customer list costs as much as the list
@@ -50,21 +58,25 @@ function saveOnPhone(
     const now = Date.now();
     // Each a little later than the one before it, as they stand in the lists.
     const entries = visits.map((visit, index) => entryOf(id, visit, new Date(now + index).toISOString()));
+    // Visits that cannot be read do not keep the customer from being saved; its counters then stay.
+    const earlier = made ? [] : await storedVisits(id).catch(() => null);
+    const after = (customer: Customer, added: readonly Visit[]) =>
+      earlier && added.length > 0 ? visited(customer, earlier, added) : customer;
     const saved = { customer: made };
     await changeLocalCustomers((list) => {
-      if (made) return [...list, entries.reduce(visited, made)];
+      if (made) return [...list, after(made, entries)];
       const before = list.find((customer) => customer.id === id);
       if (!before) return list;
       const customer = patched(before, fields);
       saved.customer = customer;
-      return list.map((other) => (other === before ? entries.reduce(visited, customer) : other));
+      return list.map((other) => (other === before ? after(customer, entries) : other));
     });
     const { customer } = saved;
     if (!customer) return null;
 
     const results = await settleInOrder(entries, (entry) => storeEntry(id, entry, customer));
     const stored = entries.filter((_, index) => results[index]?.status === 'fulfilled');
-    const present = stored.reduce(visited, customer);
+    const present = after(customer, stored);
     if (stored.length < entries.length) await countAgain(present);
     return { customer: present, visits: results };
   });

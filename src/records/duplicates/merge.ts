@@ -1,7 +1,6 @@
 import { writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import {
-  deleteLocalCustomer,
   getLocalCustomers,
   isDeviceOnlyId,
   isOffline,
@@ -10,6 +9,7 @@ import {
   updateLocalCustomer,
 } from '@/records/customers';
 import { uploadSitePhotosToServer } from '@/records/files/customerFiles';
+import { deleteCustomer } from '@/records/removal';
 
 import { joinedPhotos, mergedFields } from './mergedFields';
 import { moveCustomerFiles } from './moveFiles';
@@ -76,26 +76,30 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   const isOnPhone = (customer: Customer) => offline || isDeviceOnlyId(customer.id);
   if (isOnPhone(kept) && !isOnPhone(dropped)) throw new Error('暂存的客户不能代替已保存的客户');
 
+  // First, since it may refuse.
+  const fields = mergedFields(kept, dropped, overrides);
+
   await moveCustomerFiles(dropped.id, kept.id);
   // Drafts of the network edition have no visits.
   if (offline || !isOnPhone(dropped)) await moveLocalVisits(dropped.id, kept.id);
-  const changes = { ...mergedFields(kept, dropped, overrides), ...(await mergePhotos(kept, dropped)) };
+  const changes = { ...fields, ...(await mergePhotos(kept, dropped)) };
   if (isOnPhone(kept)) {
     await patchLocalCustomers(new Map([[kept.id, changes]]));
   } else if (Object.keys(changes).length > 0) {
     await updateLocalCustomer(kept.id, changes);
   }
-  await deleteLocalCustomer(dropped.id);
+  await deleteCustomer(dropped.id);
 }
 
 /**
  * The kept customer gains what it lacks of the other, with its visits and files; then the other is deleted. False when
- * a step failed: nothing is deleted then, and the merge can be tried again.
+ * a step failed: nothing is deleted then, and the merge can be tried again. `onFailure` hears why.
  */
 export async function mergeCustomers(
   keepId: string,
   dropId: string,
   overrides: CustomerFields = {},
+  onFailure?: (reason: string) => void,
 ): Promise<boolean> {
   try {
     const customers = await getLocalCustomers();
@@ -106,6 +110,7 @@ export async function mergeCustomers(
     return true;
   } catch (error) {
     console.error('合并客户失败:', error);
+    onFailure?.((error as Error).message);
     return false;
   }
 }

@@ -1,3 +1,5 @@
+import { trimmedText } from '@/records/base/fields';
+import { refuseSealedText } from '@/records/base/sealedText';
 import { readSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import { laterTime } from '@/records/customers';
@@ -56,17 +58,33 @@ const TWINS = [
 const has = (customer: Customer, field: string): boolean =>
   (TWINS.find((twins) => twins.includes(field)) ?? [field]).some((name) => Boolean(customer[name]));
 
+const NOTES = ['notes', 'remark'];
+const MARK = '[合并自另一客户]';
+
 /** Both texts, unless they are alike or the merge is being repeated. */
 function joined(own: unknown, other: unknown): string | null {
   if (!own || !other || own === other) return null;
-  const addition = `[合并自另一客户] ${String(other)}`;
+  refuseSealedText([own, other]);
+  const addition = `${MARK} ${String(other)}`;
   return String(own).includes(addition) ? null : `${String(own)}\n${addition}`;
+}
+
+/** The other customer's number with its contact's name, where the kept one has a number of its own. */
+function secondContact(kept: Customer, dropped: Customer): string | null {
+  const [own, other] = [kept, dropped].map(({ phone }) => trimmedText(phone).replace(/[\s-]/g, ''));
+  if (!own || !other || own === other) return null;
+  const contact = [dropped.contact_name || dropped.contactPerson, dropped.phone].map(trimmedText);
+  refuseSealedText([own, contact]);
+  return contact.filter(Boolean).join(' ');
 }
 
 const hasPosition = ({ latitude, longitude }: Customer): boolean =>
   Boolean(Number(latitude) && Number(longitude));
 
-/** The changes of the kept customer; a value in `overrides` wins over both. Site photos: see `joinedPhotos`. */
+/**
+ * The changes of the kept customer; a value in `overrides` wins over both. Fails rather than join a sealed text. Site
+ * photos: see `joinedPhotos`.
+ */
 export function mergedFields(
   kept: Customer,
   dropped: Customer,
@@ -77,9 +95,18 @@ export function mergedFields(
     if (overrides[field]) changes[field] = overrides[field];
     else if (!has(kept, field) && dropped[field]) changes[field] = dropped[field];
   }
-  for (const field of ['notes', 'remark']) {
+  for (const field of NOTES) {
     const both = overrides[field] ? null : joined(kept[field], dropped[field]);
     if (both) changes[field] = both;
+  }
+  const contact = secondContact(kept, dropped);
+  if (contact) {
+    const noted = NOTES.filter((field) => changes[field] || kept[field]);
+    for (const field of noted.length > 0 ? noted : ['remark']) {
+      const note = changes[field] || kept[field];
+      const both = note ? joined(note, contact) : `${MARK} ${contact}`;
+      if (both) changes[field] = both;
+    }
   }
   if (!hasPosition(kept) && hasPosition(dropped)) {
     changes.latitude = dropped.latitude;

@@ -2,7 +2,6 @@ import { getApiBase, request } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { getServerPhotoSaveMode, getServerUploadSwitches } from '@/core/backend/serverSettings';
 import { inTurn } from '@/core/lib/async';
-import { jsonList } from '@/core/storage/jsonEntry';
 import { fileInfo } from '@/platform/fileSystem';
 import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
 import { isRemoteAddress, readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
@@ -18,6 +17,7 @@ import {
 } from '@/records/customers';
 import { inRecordTurn, presentId, registerStepRunner } from '@/records/queue';
 
+import { type ListKind, listOnPhone } from './fileLists';
 import { bearer, postFile } from './filePosts';
 import { compressImageResult } from './imageCompression';
 import { keptAddress, withFile } from './keptFiles';
@@ -27,7 +27,6 @@ import { keptAddress, withFile } from './keptFiles';
  * edition, unless its save mode keeps bills and contracts on the phone too.
  */
 
-type ListKind = 'bill' | 'contract';
 type Kind = ListKind | 'photo';
 
 const FILES = '/api/v1/customer-files';
@@ -113,9 +112,6 @@ const fileFrom = (file: NetFile): CustomerFile => ({
   created_at: file.createdAt,
 });
 
-const onPhone = (customerId: string, kind: ListKind) =>
-  jsonList<CustomerFile>(`customer_${kind}s_${customerId}`);
-
 const isOnPhoneOnly = async (customerId: string) => isDeviceOnlyId(customerId) || (await isOffline());
 
 const isLocal = (file: object) => addressOf(file) !== '' && !isRemoteAddress(addressOf(file));
@@ -150,7 +146,7 @@ async function saveOnBackend(
   lookFirst = false,
 ): Promise<void> {
   const local = files.filter(isLocal);
-  const entry = onPhone(customerId, kind);
+  const entry = listOnPhone(customerId, kind);
   if ((await getServerPhotoSaveMode()) === 'local') return keepFiles(local, (kept) => entry.write(kept));
   const failed: CustomerFile[] = [];
   for (const file of local) {
@@ -190,7 +186,7 @@ registerStepRunner(LIST_STEP, async (customerId, data, { mayBeDone }) => {
 /** Replaces the list. What can be stored is; then the call fails when something could not. */
 async function saveFiles(customerId: string, kind: ListKind, files: readonly CustomerFile[]): Promise<void> {
   if (await isOnPhoneOnly(customerId)) {
-    return keepFiles(files, (kept) => onPhone(customerId, kind).write(kept));
+    return keepFiles(files, (kept) => listOnPhone(customerId, kind).write(kept));
   }
   const present = presentId(customerId);
   if (!isPendingId(present)) return inRecordTurn(present, () => saveOnBackend(present, kind, files));
@@ -224,12 +220,12 @@ async function readFiles(
   kind: ListKind,
   whenUnread: (error: unknown) => CustomerFile[],
 ): Promise<CustomerFile[]> {
-  if (await isOnPhoneOnly(customerId)) return onPhone(customerId, kind).readStrict();
+  if (await isOnPhoneOnly(customerId)) return listOnPhone(customerId, kind).readStrict();
   const present = presentId(customerId);
   return [
     ...(await filesOnBackend(present, kind).catch(whenUnread)),
     // The save mode may keep some on the phone.
-    ...(await onPhone(present, kind).readStrict().catch(whenUnread)),
+    ...(await listOnPhone(present, kind).readStrict().catch(whenUnread)),
     ...(await filesInQueue(present, kind).catch(whenUnread)),
   ];
 }
@@ -328,12 +324,21 @@ export interface SitePhotoUpload {
 /** Backend addresses of photos that this process has uploaded. */
 const photoAddresses = new Map<string, string>();
 
-async function uploadPhoto(customerId: string, address: string): Promise<string> {
+/** The same for a photo at every attempt, also after a restart: by it the upload whose answer was lost is found. */
+function photoName(address: string): string {
+  let hash = 0;
+  for (let at = 0; at < address.length; at++) hash = (hash * 31 + address.charCodeAt(at)) % 9_999_999_999_971;
+  return `site_${hash}.jpg`;
+}
+
+async function uploadPhoto(customerId: string, address: string, mayBeDone: boolean): Promise<string> {
   const name = `${customerId} ${address}`;
   let url = photoAddresses.get(name);
   if (!url) {
-    const file = { file_uri: address, file_name: `site_${Date.now()}.jpg`, file_type: 'image/jpeg' };
-    url = absolute((await sendFile(customerId, 'photo', file)).fileUrl);
+    const file = { file_uri: address, file_name: photoName(address), file_type: 'image/jpeg' };
+    const lookFirst = mayBeDone || unsure.has(name);
+    unsure.add(name);
+    url = absolute((await sendFile(customerId, 'photo', file, lookFirst)).fileUrl);
     photoAddresses.set(name, url);
   }
   return url;
@@ -346,6 +351,7 @@ async function uploadPhoto(customerId: string, address: string): Promise<string>
 export async function uploadSitePhotosToServer(
   customerId: string,
   addresses: readonly string[],
+  { mayBeDone = false } = {},
 ): Promise<SitePhotoUpload> {
   const given = (addresses ?? []).map((address) => String(address ?? '').trim()).filter(Boolean);
   const present = presentId(customerId);
@@ -357,7 +363,7 @@ export async function uploadSitePhotosToServer(
   for (const address of given) {
     let stored = isRemoteAddress(address) ? address : null;
     if (!stored && enabled && sitePhoto) {
-      stored = await uploadPhoto(present, address).catch((error: unknown) => {
+      stored = await uploadPhoto(present, address, mayBeDone).catch((error: unknown) => {
         console.warn('[localCustomer] 附件上传失败:', error);
         return null;
       });
@@ -369,8 +375,12 @@ export async function uploadSitePhotosToServer(
 }
 
 /** Adds the photos to those that the customer has by then; what could not be uploaded stays for the next time. */
-registerStepRunner(SITE_PHOTOS_STEP, async (customerId, data) => {
-  const { addresses, failed } = await uploadSitePhotosToServer(customerId, data.addresses as string[]);
+registerStepRunner(SITE_PHOTOS_STEP, async (customerId, data, occasion) => {
+  const { addresses, failed } = await uploadSitePhotosToServer(
+    customerId,
+    data.addresses as string[],
+    occasion,
+  );
   const ready = addresses.filter((address) => failed.length === 0 || isRemoteAddress(address));
   const present = readSitePhotos((await getNetCustomer(customerId)).sitePhotos);
   const added = ready.filter((address) => !present.includes(address));

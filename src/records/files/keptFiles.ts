@@ -37,9 +37,11 @@ export const recordsWithFiles = (): Promise<(string | null)[]> =>
 /** Removes the files that no record refers to any more. */
 export async function removeUnusedFiles(): Promise<void> {
   const records = await recordsWithFiles();
-  for (const name of await listFolder(FOLDER)) {
-    if (!records.some((text) => text?.includes(name))) await removeFile(FOLDER + name);
-  }
+  await removeKeptFiles((name) => !records.some((text) => text?.includes(name)));
+}
+
+export async function removeKeptFiles(isGoing: (name: string) => boolean): Promise<void> {
+  for (const name of await listFolder(FOLDER)) if (isGoing(name)) await removeFile(FOLDER + name);
 }
 
 /** Uploads take a file: a `data:` address becomes one for as long as the work lasts. */

@@ -43,15 +43,14 @@ export class FilterState extends Watched<Loaded> {
   };
 
   /**
-   * Takes back a scope that the user may not choose. Answers the filter when that changes what is stored: a scope that
-   * only stood in for none is nobody's business.
+   * Takes back a scope that the user may not choose. Answers the filter that is left; a scope that only stood in for
+   * none was never stored, and nothing is now.
    */
-  refuseScope(): CreatorFilter | null {
+  refuseScope(): CreatorFilter {
     const filter = { ...this.current().filter, scope: null };
-    const isChange = this.hasStoredScope;
-    if (isChange) void this.update(filter);
+    if (this.hasStoredScope) void this.update(filter);
     else this.change({ filter, isLoaded: true });
-    return isChange ? filter : null;
+    return filter;
   }
 
   readonly stop = (): void => this.loads.stop();

@@ -67,7 +67,7 @@ export function scopesFor(role: unknown, hasGroup: boolean, cap: ScopeCap): View
 
 function accountScopeOf(role: unknown, viewScope: unknown): ViewScope {
   if (isAdministrator(role) || viewScope === 'all') return 'all';
-  if (viewScope === 'team') return 'team_view';
+  if (viewScope === 'team' || role === 'team_owner' || role === 'team_admin') return 'team_view';
   return viewScope === 'own_group' || viewScope === 'group' ? 'group' : 'self';
 }
 

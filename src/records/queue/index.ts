@@ -4,7 +4,8 @@
  */
 export { isNetworkError } from './networkError';
 export { inRecordTurn, isPendingId, presentId, rememberId } from './recordIds';
-export { type FlushResult, refuseSealedText } from './sender';
+export { refuseSealedText } from '@/records/base/sealedText';
+export { type FlushResult } from './sender';
 export { type PendingStep, registerStepRunner, type StepOccasion, type StepRunner } from './steps';
 export { type PendingOp, signedInAccount } from './store';
 export { pendingQueue } from './queue';

@@ -1,5 +1,6 @@
 import { sharedRun } from '@/core/lib/async';
 import { getAppMode } from '@/core/session/connectionMode';
+import { refuseSealedText } from '@/records/base/sealedText';
 
 import { inRecordTurn, rememberId } from './recordIds';
 import { type PendingStep, runStep } from './steps';
@@ -26,13 +27,6 @@ function changedSince(sent: Body, present: Body): Body {
   const differs = ([field, value]: [string, unknown]) =>
     JSON.stringify(value) !== JSON.stringify(sent[field]);
   return Object.fromEntries(Object.entries(present).filter(differs));
-}
-
-/** A text that could not be decrypted would replace the real one on the backend. */
-export function refuseSealedText(body: unknown): void {
-  if (JSON.stringify(body ?? null).includes('"enc:v1:')) {
-    throw new Error('加密数据暂时无法读取，请重启应用后再试');
-  }
 }
 
 /** Sends what waits in a store: `flush`, one run at a time. */

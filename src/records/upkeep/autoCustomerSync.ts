@@ -22,6 +22,14 @@ export interface SyncResult {
   failed: number;
 }
 
+const listeners = new Set<() => void>();
+
+/** Hears of each run that has brought something to the backend; answers what ends that. */
+export function onReplayed(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
 /** Sends what waits for the network. Null when no run took place; never fails. */
 export async function runAutoCustomerSync(force = false): Promise<SyncResult | null> {
   const now = Date.now();
@@ -35,6 +43,7 @@ export async function runAutoCustomerSync(force = false): Promise<SyncResult | n
     const done = customers.done + leads.done;
     const failed = customers.failed + leads.failed;
     if (done > 0) {
+      listeners.forEach((listener) => listener());
       const later = failed > 0 ? `，${failed} 条稍后重试` : '';
       showToast({
         kind: 'success',

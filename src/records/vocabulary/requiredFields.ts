@@ -1,5 +1,7 @@
 import { trimmedText } from '@/records/base/fields';
+import { isEncrypted } from '@/records/base/piiCrypto';
 
+import { leadingNumber } from './typedNumbers';
 import {
   CN_MOBILE_RE,
   CONTRACT_PROCESS_REQUIRED_RENEWALS,
@@ -13,6 +15,13 @@ type Text = string | null | undefined;
 
 const isBlank = (value: Value): boolean => trimmedText(value) === '';
 
+/** "约5" would be stored as nothing. */
+export const lacksNumber = (value: Value): boolean => leadingNumber(value) === null;
+
+/** A number that cannot be read just now was checked when it was entered. */
+export const isWrongMobile = (text: Text): boolean =>
+  !isEncrypted(text) && !CN_MOBILE_RE.test(trimmedText(text));
+
 /** For a customer who has signed with us. */
 export function validateSignedRequired(fields: {
   monthlyVolume?: Value;
@@ -24,10 +33,10 @@ export function validateSignedRequired(fields: {
   renewalStatus?: Text;
   contractProcess?: Text;
 }): string | null {
-  if (isBlank(fields.monthlyVolume)) return '请输入电量（月预估用电量）';
+  if (lacksNumber(fields.monthlyVolume)) return '请输入电量（月预估用电量）';
   if (isBlank(fields.contactName)) return '请输入对接人姓名';
   if (isBlank(fields.contactPhone)) return '请输入对接人手机号';
-  if (!CN_MOBILE_RE.test(trimmedText(fields.contactPhone))) return '对接人手机号格式不正确（需 11 位手机号）';
+  if (isWrongMobile(fields.contactPhone)) return '对接人手机号格式不正确（需 11 位手机号）';
   if (isBlank(fields.legalPersonName)) return '请输入法人姓名';
   if (isPhoneRequiredForBusinessType(fields.businessType) && isBlank(fields.legalPersonPhone))
     return '请输入法人手机号';

@@ -2,9 +2,9 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 
 import type { AppMode } from '@/core/session/connectionMode';
 import { AGREEMENTS } from '@/core/start/agreements';
+import { AgreementText } from '@/core/start/AgreementText';
 import { useAgreementGate } from '@/core/start/useAgreementGate';
-import { Text } from '@/ui/basics/Text';
-import { colors, space } from '@/ui/basics/theme';
+import { space } from '@/ui/basics/theme';
 import { Button } from '@/ui/controls/Button';
 import { CardDialog } from '@/ui/overlay/CardDialog';
 
@@ -22,7 +22,7 @@ export function AgreementDialog({ edition, onAgree, refusal }: AgreementDialogPr
   return (
     <CardDialog title={title} locked={refusal.isRequired} onClose={refusal.onPress} ownScroll>
       <ScrollView style={styles.reader} {...reader}>
-        <Text color={colors.textSecondary}>{text}</Text>
+        <AgreementText text={text} />
       </ScrollView>
       <View style={styles.buttons}>
         <Button label={refusal.label} kind="outline" onPress={refusal.onPress} />

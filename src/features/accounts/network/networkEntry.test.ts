@@ -179,6 +179,8 @@ describe('a session', () => {
   });
 
   it('inherits nothing of the one before', async () => {
+    // The backend would not know these tokens.
+    company.faults.refuse('GET /settings');
     await applySession({
       data: { ...user, token: 'a', refresh_token: 'b', session_expires_at: '2030-01-01' },
     });

@@ -1,4 +1,6 @@
 import type { ApiEnvelope } from '@/core/backend/envelope';
+import { withTimeout } from '@/core/lib/async';
+import { loadAppLockConfig } from '@/core/lock/appLock';
 import { networkDetour } from '@/core/navigation/networkGuard';
 import { olderOfflineFlag, setAppMode } from '@/core/session/connectionMode';
 import { setForceChangePassword } from '@/core/session/forcePassword';
@@ -12,6 +14,9 @@ import {
 import { currentUser, userName, userPhone, userRole } from '@/core/session/signedIn';
 
 export const NETWORK_ROUTE = '/network';
+
+/** A setting that takes longer is still stored when it comes. */
+const LOCK_SETTING_MS = 3_000;
 
 /** The user fields of a sign-in answer; any may be missing. */
 interface AnsweredUser extends Partial<Omit<NetUser, 'realName'>> {
@@ -89,5 +94,7 @@ export async function applySession(answer: ApiEnvelope): Promise<string> {
   await saveNetSessionExpiry(data?.session_expires_at ?? top.session_expires_at);
   await enterNetworkEdition(user);
   await setForceChangePassword(Boolean(answered.must_change_password));
+  // The next start may find no network, and must know whether to lock.
+  await withTimeout(loadAppLockConfig(true), LOCK_SETTING_MS, 'no answer in time').catch(() => undefined);
   return (await networkDetour(NETWORK_ROUTE)) ?? NETWORK_ROUTE;
 }

@@ -26,7 +26,7 @@ export function IdentityCard({ customer, actions }: ActionProps) {
     <Section>
       <View style={styles.identity}>
         <View style={styles.name}>
-          <Text variant="heading" role="heading" selectable style={styles.fill}>
+          <Text variant="heading" role="heading" selectable style={styles.shrink}>
             {shop_sign_name}
           </Text>
           <Badge label={status} {...getStatusColor(status)} />
@@ -62,11 +62,11 @@ export function IdentityCard({ customer, actions }: ActionProps) {
 function NameLine({ label, name, onCopy }: { label: string; name: string; onCopy: () => unknown }) {
   return (
     <View style={styles.line}>
-      <Text variant="small" color={colors.textSecondary} numberOfLines={1} style={styles.shrink}>
+      <Text variant="small" color={colors.textSecondary} style={styles.shrink}>
         {label}
         {name}
       </Text>
-      <IconButton icon="copy" label={`复制${label.slice(0, -2)}`} size={16} onPress={onCopy} />
+      <IconButton icon="copy" label={`复制${label.slice(0, -2)}`} tone="primary" size={16} onPress={onCopy} />
     </View>
   );
 }
@@ -96,7 +96,13 @@ export function ContactCard({ customer, actions, isRestricted }: ActionProps & {
         right={
           address && (
             <View style={styles.buttons}>
-              <IconButton icon="copy" label="复制地址" kind="soft" onPress={actions.handleCopyAddress} />
+              <IconButton
+                icon="copy"
+                label="复制地址"
+                kind="soft"
+                tone="primary"
+                onPress={actions.handleCopyAddress}
+              />
               {!isRestricted && (
                 <IconButton
                   icon="diamond-turn-right"
@@ -228,7 +234,14 @@ const RecordLine = ({ children }: { children: React.ReactNode }) => (
 
 const styles = StyleSheet.create({
   identity: { gap: space.xs, paddingVertical: space.s },
-  name: { flexDirection: 'row', alignItems: 'center', gap: space.m },
+  // A long name takes the whole width, and its badge the next line.
+  name: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    columnGap: space.m,
+    rowGap: space.xs,
+  },
   fill: { flex: 1 },
   shrink: { flexShrink: 1 },
   line: { flexDirection: 'row', alignItems: 'center', gap: space.s },

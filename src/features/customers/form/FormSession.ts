@@ -2,6 +2,7 @@ import { delay, withTimeout } from '@/core/lib/async';
 import { toLocalDateKey } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
 import { copyText } from '@/platform/clipboard';
+import { SealedTextError } from '@/records/base/sealedText';
 import { getLocalCustomers } from '@/records/customers';
 import { checkCustomerDuplicate, type DuplicateCheckResult } from '@/records/duplicates/duplicateCheck';
 import { formatDuplicateMessage } from '@/records/duplicates/duplicateMessage';
@@ -188,7 +189,7 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
         await this.storeDraft();
       } catch (error) {
         console.error('Failed to save draft:', error);
-        void alert.showWarning('提示', '保存草稿失败');
+        void alert.showWarning('提示', error instanceof SealedTextError ? error.message : '保存草稿失败');
         return;
       }
       this.change({ phase: 'saved' });

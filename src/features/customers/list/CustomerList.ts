@@ -1,7 +1,7 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import type { Customer } from '@/records/base/types';
-import { type CreatorFilter, readCreatorFilter } from '@/records/people/filter';
+import { type CreatorFilter, defaultScopeForRole, readCreatorFilter } from '@/records/people/filter';
 import { showToast } from '@/ui/feedback/toast';
 
 import { cardItemFrom, type CustomerCardItem, keepEqualRows } from './cards/cardItem';
@@ -15,6 +15,7 @@ import {
   savePage,
   takeHandedFilter,
 } from './filters/savedFilter';
+import { dropSearchesOfOthers } from './filters/searcher';
 import { askViewer, isSameViewer, readViewer } from './filters/viewer';
 import type { Viewer } from './filters/viewScope';
 import {
@@ -51,6 +52,8 @@ export interface CustomerListState {
   loading: LoadKind | null;
   /** Something was shown since the screen was opened. */
   isLoaded: boolean;
+  /** False while the rows are only what the phone knows without the backend. */
+  isWhole: boolean;
   /** Why there is nothing to show. */
   failure: string | null;
 }
@@ -69,6 +72,7 @@ export class CustomerList extends Watched<CustomerListState> {
   private asker: Promise<Asker> | null = null;
   /** The user as the backend tells. */
   private told: Viewer | null = null;
+  private hasPeopleButton = true;
   private noteTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly loads = newestLoad();
 
@@ -82,6 +86,7 @@ export class CustomerList extends Watched<CustomerListState> {
       turns: 0,
       loading: null,
       isLoaded: false,
+      isWhole: true,
       failure: null,
     });
   }
@@ -99,7 +104,7 @@ export class CustomerList extends Watched<CustomerListState> {
     this.asker = this.loadData();
     try {
       const [saved, handed, page] = await Promise.all([
-        readSavedFilter(),
+        dropSearchesOfOthers().then(readSavedFilter),
         takeHandedFilter(),
         isLoaded ? present : readSavedPage(),
       ]);
@@ -122,6 +127,8 @@ export class CustomerList extends Watched<CustomerListState> {
   /** Whose customers to show is chosen on other screens, too. */
   private async loadData(): Promise<Asker> {
     const [people, viewer] = await Promise.all([readCreatorFilter(), readViewer()]);
+    // The scope that the button names while none was chosen.
+    if (viewer.isNetwork && this.hasPeopleButton) people.scope ??= await defaultScopeForRole();
     return { people, viewer: viewer.isNetwork && this.told?.id === viewer.id ? this.told : viewer };
   }
 
@@ -165,8 +172,18 @@ export class CustomerList extends Watched<CustomerListState> {
 
   readonly choosePeople = async (people: CreatorFilter): Promise<void> => {
     const viewer = this.asker ? (await this.asker).viewer : await readViewer();
-    this.asker = Promise.resolve({ people, viewer });
+    // With its scope turned off the button names all that the account may see.
+    const scope = people.scope ?? (viewer.isNetwork ? 'all' : null);
+    this.asker = Promise.resolve({ people: { ...people, scope }, viewer });
     await this.loadCustomerPage(1);
+  };
+
+  /** Without the button nobody could widen the scope that it begins with. */
+  readonly followPeopleButton = (isShown: boolean): void => {
+    if (isShown === this.hasPeopleButton) return;
+    this.hasPeopleButton = isShown;
+    this.asker = this.loadData();
+    void this.loadCustomerPage(this.wanted, 'quiet');
   };
 
   /** A page further or back, where there is one. */
@@ -236,6 +253,7 @@ export class CustomerList extends Watched<CustomerListState> {
       pages,
       turns: isSame ? before : turns,
       isLoaded: true,
+      isWhole: list.isWhole,
       failure: null,
     });
     void savePage(page);

@@ -9,7 +9,9 @@ import { onBackButton } from '@/platform/backButton';
 import { KeyboardAwareFlatList } from '@/platform/keyboard';
 import { OfflineStatusBar } from '@/records/older/OfflineStatusBar';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
+import { onReplayed } from '@/records/upkeep/autoCustomerSync';
 import {
+  Banner,
   BusyCover,
   BusyPill,
   colors,
@@ -18,6 +20,7 @@ import {
   Pager,
   Screen,
   space,
+  Text,
   useAlert,
   useScreenFocus,
 } from '@/ui';
@@ -51,7 +54,7 @@ export function CustomerPage() {
   const { justCameOnline } = useNetwork();
   const { showWarning } = useAlert();
   const [list] = useState(() => new CustomerList());
-  const { filter, rows, total, page, pages, turns, loading, isLoaded, failure } = useWatched(list);
+  const { filter, rows, total, page, pages, turns, loading, isLoaded, isWhole, failure } = useWatched(list);
   const drawnRows = useRowsByAndBy(rows, turns, () => Boolean(scrolled.get(path)));
   const [isMoreOpen, setMoreOpen] = useState(false);
   const buttons = useListButtons(isFocused);
@@ -85,6 +88,8 @@ export function CustomerPage() {
   }, [turns]);
 
   useEffect(() => list.leave, [list]);
+  useEffect(() => list.followPeopleButton(buttons.hasFilter), [list, buttons.hasFilter]);
+  useEffect(() => onReplayed(() => void list.refresh('quiet')), [list]);
   useEffect(() => {
     if (justCameOnline) void list.refresh('quiet');
   }, [list, justCameOnline]);
@@ -115,29 +120,10 @@ export function CustomerPage() {
         <ListHeader
           keyword={filter.keyword}
           onSearch={list.search}
-          found={isLoaded && filter.keyword ? found : null}
           batchMode={batchMode}
           onLeaveBatch={batch.handleExitBatchMode}
           onOpenMap={() => router.push('/customer-map')}
         />
-        <FilterRows
-          filter={filter}
-          onNarrow={list.narrow}
-          isMoreOpen={isMoreOpen}
-          onToggleMore={() => setMoreOpen(!isMoreOpen)}
-          onAdd={() => router.push('/customer-create')}
-        />
-        {isMoreOpen && (
-          <AdvancedFilters
-            filter={filter}
-            onNarrow={list.narrow}
-            onNote={list.narrowByNote}
-            onClear={() => {
-              setMoreOpen(false);
-              return list.narrow(NO_ADVANCED_FILTER);
-            }}
-          />
-        )}
       </View>
       {batchMode && <BatchBar batch={batch} total={total} rowCount={rows.length} isBusy={isDeleting} />}
 
@@ -169,6 +155,43 @@ export function CustomerPage() {
           keyboardShouldPersistTaps="handled"
           keyboardDismissMode="on-drag"
           contentContainerStyle={[styles.rows, { paddingBottom: clearanceOf(buttons) }]}
+          ListHeaderComponent={
+            <View style={styles.head}>
+              <View style={styles.filters}>
+                <FilterRows
+                  filter={filter}
+                  onNarrow={list.narrow}
+                  isMoreOpen={isMoreOpen}
+                  onToggleMore={() => setMoreOpen(!isMoreOpen)}
+                  onAdd={() => router.push('/customer-create')}
+                />
+                {isMoreOpen && (
+                  <AdvancedFilters
+                    filter={filter}
+                    onNarrow={list.narrow}
+                    onNote={list.narrowByNote}
+                    onClear={() => {
+                      setMoreOpen(false);
+                      return list.narrow(NO_ADVANCED_FILTER);
+                    }}
+                  />
+                )}
+                {isLoaded && !!filter.keyword && (
+                  <Text variant="small" color={colors.textMuted}>
+                    {found}
+                  </Text>
+                )}
+              </View>
+              {!isWhole && (
+                <Banner
+                  tone="warning"
+                  text="客户列表加载失败"
+                  action={{ label: '重试', onPress: handleRefresh }}
+                  busy={loading === 'pull'}
+                />
+              )}
+            </View>
+          }
           ListEmptyComponent={
             failure ? (
               <EmptyState
@@ -232,13 +255,20 @@ export function CustomerPage() {
 const styles = StyleSheet.create({
   top: {
     zIndex: 1,
+    paddingHorizontal: space.l,
+    paddingVertical: space.s,
+    backgroundColor: colors.surface,
+  },
+  // From edge to edge, beyond the margin of the rows.
+  head: { marginHorizontal: -space.l },
+  filters: {
     gap: space.s,
     paddingHorizontal: space.l,
-    paddingVertical: space.m,
+    paddingBottom: space.s,
     backgroundColor: colors.surface,
     borderBottomWidth: 1,
     borderBottomColor: colors.border,
   },
   list: { flex: 1 },
-  rows: { flexGrow: 1, gap: space.m, padding: space.l },
+  rows: { flexGrow: 1, gap: space.m, paddingHorizontal: space.l },
 });

@@ -1,29 +1,21 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { Button, colors, SearchBox, space, Text } from '@/ui';
+import { Button, SearchBox, space, Text } from '@/ui';
 
+import { dropSearchesOfOthers } from './filters/searcher';
 import { readSearchHistory, saveSearchHistory, withSearch } from './filters/searchHistory';
 
 export interface ListHeaderProps {
   /** The search that is applied. */
   keyword: string;
   onSearch: (keyword: string) => unknown;
-  /** What the search has found, in words. */
-  found: string | null;
   batchMode: boolean;
   onLeaveBatch: () => void;
   onOpenMap: () => void;
 }
 
-export function ListHeader({
-  keyword,
-  onSearch,
-  found,
-  batchMode,
-  onLeaveBatch,
-  onOpenMap,
-}: ListHeaderProps) {
+export function ListHeader({ keyword, onSearch, batchMode, onLeaveBatch, onOpenMap }: ListHeaderProps) {
   return (
     <View style={styles.header}>
       <View style={styles.titleRow}>
@@ -37,11 +29,6 @@ export function ListHeader({
         )}
       </View>
       <CustomerSearch keyword={keyword} onSearch={onSearch} />
-      {found && (
-        <Text variant="small" color={colors.textMuted}>
-          {found}
-        </Text>
-      )}
     </View>
   );
 }
@@ -51,7 +38,7 @@ function CustomerSearch({ keyword, onSearch }: Pick<ListHeaderProps, 'keyword' |
   const [typed, setTyped] = useState(keyword);
   const [applied, setApplied] = useState(keyword);
   const [history, setHistory] = useState<string[]>([]);
-  useEffect(() => void readSearchHistory().then(setHistory), []);
+  useEffect(() => void dropSearchesOfOthers().then(readSearchHistory).then(setHistory), []);
 
   // A search that was restored or cleared elsewhere shows in the box.
   if (applied !== keyword) {

@@ -23,6 +23,8 @@ import { countVisits } from './cards/visitFigures';
 export interface ListedCustomers {
   customers: readonly Customer[];
   visits: readonly Visit[];
+  /** False when the backend could not be reached: its customers are missing, or as they were known before. */
+  isWhole: boolean;
   /** By what the backend narrowed them; the empty text for nothing. */
   narrowedBy: string;
   loadedAt: number;
@@ -92,6 +94,7 @@ export async function loadCustomers(
   const listed = (visits: readonly Visit[]): ListedCustomers => ({
     customers: sortCustomersByActivity(customers),
     visits,
+    isWhole,
     narrowedBy: keyOf(filters),
     loadedAt,
     lifetime: !isNetwork ? Infinity : !isWhole ? 0 : filters ? NET_LIST_CACHE_TTL_MS : WHOLE_LIST_MS,

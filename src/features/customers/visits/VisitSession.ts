@@ -1,5 +1,6 @@
 import { trackNoteUsage } from '@/core/fields/quickNotes';
 import { newestLoad } from '@/core/lib/async';
+import { makeId } from '@/core/lib/ids';
 import { Watched } from '@/core/lib/Watched';
 import { refreshLocation } from '@/core/location/location';
 import { reverseGeocode } from '@/features/maps';
@@ -65,6 +66,7 @@ export class VisitSession extends Watched<VisitState> {
   private visits: readonly Visit[] = [];
   /** The stored visit behind the form, also one that a failed save has already written. */
   private visitId: string | null = null;
+  private readonly newId = makeId('local_visit', 9);
   private hasOwnPlace: boolean;
 
   constructor(
@@ -175,7 +177,7 @@ export class VisitSession extends Watched<VisitState> {
     const { customer } = this.current();
     if (!customer || (this.mode === 'edit' && !this.visitId)) {
       // Nothing is written over what was never read.
-      showToast({ kind: 'error', title: '保存失败' });
+      showToast({ kind: 'error', title: '保存失败', text: '客户或拜访记录未能加载，请检查网络后重试' });
       return this.load();
     }
     const problem = visitProblem(this.fields.current());
@@ -187,7 +189,7 @@ export class VisitSession extends Watched<VisitState> {
       if (this.screen.isShown()) this.screen.back();
     } catch (error) {
       console.error('[CustomerFollowup] 保存失败:', error);
-      showToast({ kind: 'error', title: '保存失败' });
+      showToast({ kind: 'error', title: '保存失败', text: (error as Error | null)?.message });
     } finally {
       this.change({ isSaving: false });
     }
@@ -223,6 +225,7 @@ export class VisitSession extends Watched<VisitState> {
       loaded: this.loaded,
       operator: await resolveOperatorName(),
       visitId: this.visitId,
+      newId: this.newId,
       isLatest: !isEdited || isLatestVisit(this.visits, this.visitId!, visitDate),
       latestDay: latestVisitDay(others, visitDate),
       hasOwnPlace: this.hasOwnPlace,

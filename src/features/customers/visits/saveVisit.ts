@@ -18,6 +18,8 @@ export interface VisitOrder {
   operator: string;
   /** The stored visit that is changed. */
   visitId: string | null;
+  /** For a visit that is added: the same at every attempt, so that one that failed halfway leaves no second visit. */
+  newId: string;
   /**
    * No visit of the customer is later: then the customer takes its status and next date. Of an older one it takes only
    * what the user has changed.
@@ -58,6 +60,7 @@ export async function writeVisit(order: VisitOrder): Promise<{ id: string; isCus
   }
   const added = {
     ...visit,
+    id: order.newId,
     nextVisitDate: (hasSchedule && followUpDate) || undefined,
     images: sitePhotos.length > 0 ? sitePhotos : undefined,
     created_by: operator,

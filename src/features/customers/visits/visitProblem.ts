@@ -1,4 +1,8 @@
-import { validateSignedRequired, validateVisitRequired } from '@/records/vocabulary/requiredFields';
+import {
+  lacksNumber,
+  validateSignedRequired,
+  validateVisitRequired,
+} from '@/records/vocabulary/requiredFields';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import type { CustomerForm } from '../form/customerFormState';
@@ -13,7 +17,7 @@ export function visitProblem(form: CustomerForm): string | null {
     showFollowUpSchedule: shouldShowFollowUpSchedule(status),
   });
   if (visit) return visit;
-  if (!form.monthlyVolume.trim()) return '请输入电量（月预估用电量）';
+  if (lacksNumber(form.monthlyVolume)) return '请输入电量（月预估用电量）';
   if (status === '我方已签约') return validateSignedRequired({ ...form, contactPhone: form.phone });
   if (status !== '竞品已签约') return null;
   if (!form.contractExpiryDate) return '请选择合同到期日期';

@@ -1,10 +1,12 @@
 import { makeId } from '@/core/lib/ids';
 import { getAppMode } from '@/core/session/connectionMode';
-import { givenFields } from '@/records/base/fields';
+import { givenFields, trimmedText } from '@/records/base/fields';
+import { refuseSealedChanges } from '@/records/base/sealedText';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import { presentId, registerStepRunner } from '@/records/queue';
 
 import { pendingCustomers } from '../pendingQueue';
+import { draftAccount } from './draftAccount';
 import { DRAFT_STATUS, isDeviceOnlyId, isDraftStatus, isPendingId } from './origin';
 import { changeLocalCustomers } from './storedList';
 
@@ -46,7 +48,14 @@ function draftFrom(fields: CustomerFields): CustomerFields {
   return givenFields(draft);
 }
 
-/** The row that the draft belongs to, by id, else by an equal shop sign among drafts of new customers. */
+/** Branches of one chain share their shop sign. */
+const isOtherBranch = (row: Customer, draft: CustomerFields): boolean =>
+  ['phone', 'address'].some((field) => {
+    const [one, other] = [trimmedText(row[field]), trimmedText(draft[field])];
+    return one !== '' && other !== '' && one !== other;
+  });
+
+/** The row that the draft belongs to, by id, else by an equal shop sign among the account's drafts of new customers. */
 function rowFor(
   list: readonly Customer[],
   draft: CustomerFields,
@@ -57,7 +66,11 @@ function rowFor(
   if (byId || !draft.shop_sign_name) return byId;
   return list.find(
     (row) =>
-      row.shop_sign_name === draft.shop_sign_name && (row.isDraft || row.status === 'draft') && !row.draft_of,
+      row.shop_sign_name === draft.shop_sign_name &&
+      (row.isDraft || row.status === 'draft') &&
+      !row.draft_of &&
+      row.draft_account === draft.draft_account &&
+      !isOtherBranch(row, draft),
   );
 }
 
@@ -68,13 +81,14 @@ export async function saveDraftCustomer(customer: CustomerFields): Promise<void>
     const isOfExisting = id !== '' && !isDeviceOnlyId(id) && (await getAppMode()) === 'network';
     const original = isOfExisting ? await followCreate(id) : null;
 
-    const draft = draftFrom(customer);
+    const draft = draftFrom({ ...customer, draft_account: await draftAccount() });
     await changeLocalCustomers((list) => {
       const row = rowFor(list, draft, original);
       if (row) {
-        const { createdAt = draft.createdAt, created_at = draft.created_at } = row;
+        refuseSealedChanges(row, draft);
+        const { createdAt = draft.createdAt, created_at = draft.created_at, draft_account } = row;
         return list.map((other) =>
-          other === row ? { ...row, ...draft, id: row.id, createdAt, created_at } : other,
+          other === row ? { ...row, ...draft, id: row.id, createdAt, created_at, draft_account } : other,
         );
       }
       if (original) return [...list, { ...draft, id: makeId('draft', 9), draft_of: original }];

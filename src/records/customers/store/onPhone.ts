@@ -1,5 +1,6 @@
 import { makeId } from '@/core/lib/ids';
 import { givenFields } from '@/records/base/fields';
+import { refuseSealedChanges } from '@/records/base/sealedText';
 import type { Customer, CustomerFields } from '@/records/base/types';
 
 import { removeVisitListsOf, removeVisitRowsOf } from '../visits/stores';
@@ -31,6 +32,7 @@ export async function addOnPhone(customers: readonly CustomerFields[]): Promise<
  */
 export function patched(customer: Customer, patch: CustomerFields): Customer {
   const changes = givenFields(patch);
+  refuseSealedChanges(customer, changes);
   if ('last_visit_at' in changes) {
     changes.last_visit_at = laterTime(customer.last_visit_at, changes.last_visit_at);
   }

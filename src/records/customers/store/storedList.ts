@@ -9,6 +9,7 @@ import { isStorageFull } from '@/records/base/storageFull';
 import type { Customer } from '@/records/base/types';
 
 import { invalidateVisitsCache } from '../visits/cache';
+import { divideByAccount, withOthers } from './draftAccount';
 import { clearCustomerDraft } from './formDraft';
 
 /**
@@ -140,7 +141,9 @@ async function writeText(text: string): Promise<void> {
   }
 }
 
-const copiesOf = (customers: readonly Customer[]) => customers.map((customer) => ({ ...customer }));
+/** Drafts of other accounts never leave this module. */
+const copiesOf = async (customers: Customer[]) =>
+  (await divideByAccount(customers)).own.map((customer) => ({ ...customer }));
 
 /** The whole list, strictly: what cannot be read is an error. For backups, merges and look-ups among drafts. */
 export const readLocalCustomersRaw = (): Promise<Customer[]> =>
@@ -153,14 +156,25 @@ export const readLocalCustomersRaw = (): Promise<Customer[]> =>
  */
 export const changeLocalCustomers = (work: (list: Customer[]) => Customer[]): Promise<void> =>
   inTurn(KEY, async () => {
-    const before = (await readList()).customers;
-    const after = work(before);
-    if (after !== before) await writeList(after);
+    const { own, others } = await divideByAccount((await readList()).customers);
+    const after = work(own);
+    if (after !== own) await writeList(withOthers(after, others));
   });
 
-/** Replaces the whole list, whatever is stored. */
+/** A list without such drafts is not decrypted for this, and a damaged one has none to keep. */
+async function draftsOfOthers(): Promise<Customer[]> {
+  if (!(await keyValue.get(KEY))?.includes('"draft_account"')) return [];
+  try {
+    return (await divideByAccount((await readList()).customers)).others;
+  } catch (error) {
+    if (error instanceof UnreadableEntryError) return [];
+    throw error;
+  }
+}
+
+/** Replaces the whole list, whatever is stored, but for the drafts of other accounts. */
 export const writeLocalCustomersRaw = (list: readonly Customer[]): Promise<void> =>
-  inTurn(KEY, () => writeList(list));
+  inTurn(KEY, async () => writeList(withOthers(list, await draftsOfOthers())));
 
 /** Encrypts what an older version stored in plain text; answers how many records. Tried once per process. */
 async function migrate({ customers, plain }: StoredList): Promise<number> {

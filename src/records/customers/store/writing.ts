@@ -95,7 +95,7 @@ async function completeDraft(id: string, changes: CustomerFields): Promise<Custo
   return saved;
 }
 
-/** Tells whether it was there. A refusal of the backend is an error with its text. */
+/** The record and its visits alone: screens delete through `records/removal`. Tells whether it was there. A refusal of the backend is an error with its text. */
 export async function deleteLocalCustomer(id: string): Promise<boolean> {
   if (isDeviceOnlyId(id) || (await isOffline())) return removeOnPhone(id);
   const found = await pendingCustomers.dropCreate(id);
@@ -105,23 +105,38 @@ export async function deleteLocalCustomer(id: string): Promise<boolean> {
   return true;
 }
 
-/** Answers how many were deleted; when the backend refused some, the call fails and says so. */
-export async function batchDeleteLocalCustomers(ids: readonly string[]): Promise<number> {
-  if (await isOffline()) return removeManyOnPhone(ids);
+/**
+ * Answers how many were deleted; when the backend refused some, the call fails and says so. Either way `onGone` has
+ * heard of those that are gone.
+ */
+export async function batchDeleteLocalCustomers(
+  ids: readonly string[],
+  onGone?: (ids: readonly string[]) => void,
+): Promise<number> {
+  if (await isOffline()) {
+    const removed = await removeManyOnPhone(ids);
+    onGone?.(ids);
+    return removed;
+  }
 
   const onPhone = ids.filter(isDeviceOnlyId);
   let count = await removeRows(onPhone);
+  onGone?.(onPhone);
   await removeVisitListsOf(onPhone).catch(() => undefined);
 
   const onBackend: string[] = [];
   for (const id of ids.filter((other) => !isDeviceOnlyId(other))) {
     const found = await pendingCustomers.dropCreate(id);
     if (typeof found !== 'boolean') onBackend.push(found.id);
-    else if (found) count++;
+    else if (found) {
+      onGone?.([id]);
+      count++;
+    }
   }
   if (onBackend.length === 0) return count;
 
   const { deleted, failed } = await batchDeleteNetCustomers(onBackend);
+  onGone?.(deleted);
   await pendingCustomers.dropUpdates(deleted);
   count += deleted.length;
   if (failed.length === 0) return count;

@@ -1,6 +1,6 @@
 import { inTurn } from '@/core/lib/async';
 import { makeId } from '@/core/lib/ids';
-import { givenFields } from '@/records/base/fields';
+import { givenFields, lookUp } from '@/records/base/fields';
 import type { Customer, CustomerFields, Visit, VisitFields } from '@/records/base/types';
 import { allOrNothing } from '@/records/base/undo';
 
@@ -25,26 +25,45 @@ import { laterTime, latestVisitTime, visitTime } from './visitTime';
 export const inVisitTurn = <Result>(customerId: string, work: () => Promise<Result>) =>
   inTurn(`visits ${customerId}`, work);
 
-const COUNTERS: Readonly<Record<string, 'onsite_visit_count' | 'phone_visit_count'>> = {
+type Counter = 'onsite_visit_count' | 'phone_visit_count';
+
+const COUNTERS: Readonly<Record<string, Counter>> = {
   实地拜访: 'onsite_visit_count',
   onsite: 'onsite_visit_count',
   电话拜访: 'phone_visit_count',
   phone: 'phone_visit_count',
 };
 
-/** The customer's counters after one visit more or less of this type; other types are not counted. */
-function counted(customer: Customer, type: unknown, by: 1 | -1): Partial<Customer> {
-  const counter = Object.hasOwn(COUNTERS, String(type)) ? COUNTERS[String(type)] : undefined;
-  return counter ? { [counter]: Math.max(0, (customer[counter] ?? 0) + by) } : {};
+/** Of several with one id the last. */
+const eachOnce = (visits: readonly Visit[]): Visit[] => [
+  ...new Map(visits.map((visit) => [visit.id, visit])).values(),
+];
+
+/** What either copy holds of a customer's visits: after a failure or a restore they may differ. */
+export const storedVisits = async (customerId: string): Promise<Visit[]> =>
+  eachOnce([...(await visitDatesOf(customerId)), ...(await readVisitList(customerId))]);
+
+/** The counters of a customer with these visits; one that never counted stays absent. */
+function counters(customer: Customer, visits: readonly Visit[]): Partial<Customer> {
+  const counts: Partial<Record<Counter, number>> = {};
+  for (const counter of Object.values(COUNTERS)) if (customer[counter] !== undefined) counts[counter] = 0;
+  for (const visit of eachOnce(visits)) {
+    const counter = lookUp(COUNTERS, String(visit.visitType || visit.visit_type));
+    if (counter) counts[counter] = (counts[counter] ?? 0) + 1;
+  }
+  return counts;
 }
 
-/** The customer after one visit more. */
-export const visited = (customer: Customer, visit: Visit): Customer => ({
-  ...customer,
-  ...counted(customer, visit.visitType, 1),
-  last_visit_at: laterTime(customer.last_visit_at, visitTime(visit)),
-  updatedAt: visit.createdAt,
-});
+/** The customer after visits were added to those that are stored. */
+export const visited = (customer: Customer, stored: readonly Visit[], added: readonly Visit[]): Customer =>
+  added.reduce<Customer>(
+    (before, visit) => ({
+      ...before,
+      last_visit_at: laterTime(before.last_visit_at, visitTime(visit)),
+      updatedAt: visit.createdAt,
+    }),
+    { ...customer, ...counters(customer, [...stored, ...added]) },
+  );
 
 /** Answers the customer as it was, null when it is not on the phone, and how to take the change back. */
 export async function changeCustomer(customerId: string, work: (customer: Customer) => Customer) {
@@ -110,7 +129,7 @@ export const entryOf = (customerId: string, visit: VisitFields, time: string): V
 /** In its customer's own list and in the table, or in neither. */
 export const storeEntry = (customerId: string, entry: Visit, customer: Customer | null): Promise<string> =>
   allOrNothing(async (ifLaterFails) => {
-    ifLaterFails(await changeVisitList(customerId, (list) => [...list, entry]));
+    ifLaterFails(await changeVisitList(customerId, (list) => eachOnce([...list, entry])));
     try {
       const name = customer?.shop_sign_name || customer?.name || customer?.contact_name || '';
       await insertVisitRow(rowOf(entry, name));
@@ -121,7 +140,10 @@ export const storeEntry = (customerId: string, entry: Visit, customer: Customer 
     return entry.id;
   });
 
-/** With what the customer takes over from the visit, in one write of the list. Answers the new visit's id. */
+/**
+ * With what the customer takes over from the visit, in one write of the list. Answers the new visit's id;
+ * a visit that brings its own is stored once, however often it is added.
+ */
 export const addVisitOnPhone = (
   customerId: string,
   visit: VisitFields,
@@ -130,8 +152,10 @@ export const addVisitOnPhone = (
   inVisitTurn(customerId, () =>
     allOrNothing(async (ifLaterFails) => {
       const entry = entryOf(customerId, visit, new Date().toISOString());
+      const stored = await storedVisits(customerId);
+      const after = (customer: Customer) => visited(customer, stored, [entry]);
       const { before, undo } = await changeCustomer(customerId, (customer) =>
-        changes ? patched(visited(customer, entry), changes) : visited(customer, entry),
+        changes ? patched(after(customer), changes) : after(customer),
       );
       if (changes && !before) throw new Error('未找到该客户数据');
       ifLaterFails(undo);
@@ -193,13 +217,12 @@ export async function updateVisitOnPhone(visitId: string, changes: VisitFields):
       const patch = rowPatch(changes);
 
       if (customerId && ('visit_date' in patch || 'visit_type' in patch)) {
-        const others = (await visitDatesOf(customerId)).filter(({ id }) => id !== visitId);
-        const latest = latestVisitTime([...others, { ...row, ...patch } as Visit]);
-        const { undo } = await changeCustomer(customerId, (customer) => {
-          if (!('visit_type' in patch)) return { ...customer, last_visit_at: latest };
-          const without = { ...customer, ...counted(customer, row.visit_type, -1) };
-          return { ...without, ...counted(without, patch.visit_type, 1), last_visit_at: latest };
-        });
+        const all = eachOnce([...(await storedVisits(customerId)), { ...row, ...patch } as Visit]);
+        const { undo } = await changeCustomer(customerId, (customer) => ({
+          ...customer,
+          ...counters(customer, all),
+          last_visit_at: latestVisitTime(all),
+        }));
         ifLaterFails(undo);
       }
       if (customerId) {
@@ -228,7 +251,7 @@ export const deleteVisitOnPhone = (customerId: string, visitId: string): Promise
         const left = rest([...list, ...(await visitDatesOf(customerId))]);
         const { undo } = await changeCustomer(customerId, (customer) => ({
           ...customer,
-          ...counted(customer, entry.visitType || entry.visit_type, -1),
+          ...counters(customer, left),
           last_visit_at: latestVisitTime(left),
         }));
         ifLaterFails(undo);
@@ -246,13 +269,13 @@ export function moveVisitsOnPhone(fromId: string, toId: string): Promise<void> {
   return inBothTurns(() =>
     allOrNothing(async (ifLaterFails) => {
       const none = { onsite_visit_count: 0, phone_visit_count: 0 };
+      const all = [...(await storedVisits(toId)), ...(await storedVisits(fromId))];
       const from = await changeCustomer(fromId, (customer) => ({ ...customer, ...none }));
       ifLaterFails(from.undo);
-      const { onsite_visit_count: onsite = 0, phone_visit_count: phone = 0 } = from.before ?? {};
       const to = await changeCustomer(toId, (customer) => ({
         ...customer,
-        onsite_visit_count: (customer.onsite_visit_count ?? 0) + onsite,
-        phone_visit_count: (customer.phone_visit_count ?? 0) + phone,
+        ...none,
+        ...counters(customer, all),
       }));
       ifLaterFails(to.undo);
 
@@ -262,7 +285,7 @@ export function moveVisitsOnPhone(fromId: string, toId: string): Promise<void> {
         customerId: toId,
         ...(visit.customer_id === undefined ? {} : { customer_id: toId }),
       }));
-      ifLaterFails(await changeVisitList(toId, (list) => [...list, ...moved]));
+      ifLaterFails(await changeVisitList(toId, (list) => eachOnce([...list, ...moved])));
       ifLaterFails(await changeVisitList(fromId, () => []));
       await moveVisitRows(fromId, toId);
     }),

@@ -69,11 +69,12 @@ export async function findVisitRow(id: string): Promise<VisitRow | null> {
   return (await (await openVisits()).all<VisitRow>('SELECT * FROM visits WHERE id = ?', [id]))[0] ?? null;
 }
 
-/** What is needed of a customer's visits to find the latest. */
+/** What is needed of a customer's visits to count them and to find the latest. */
 export async function visitDatesOf(customerId: string): Promise<Visit[]> {
-  return (await openVisits()).all('SELECT id, visit_date, created_at FROM visits WHERE customer_id = ?', [
-    customerId,
-  ]);
+  return (await openVisits()).all(
+    'SELECT id, visit_date, visit_type, created_at FROM visits WHERE customer_id = ?',
+    [customerId],
+  );
 }
 
 async function changeRows(work: (visits: SqliteDatabase) => Promise<unknown>): Promise<void> {
@@ -85,7 +86,7 @@ export const replaceVisitRows = (rows: readonly VisitRow[]): Promise<void> =>
   changeRows(() => database.replaceAll('visits', rows));
 
 export const insertVisitRow = (row: VisitRow): Promise<void> =>
-  changeRows((visits) => insertRows(visits, 'visits', [row]));
+  changeRows((visits) => insertRows(visits, 'visits', [row], 'INSERT OR REPLACE'));
 
 export function patchVisitRow(id: string, patch: Partial<Record<keyof VisitRow, SqlValue>>): Promise<void> {
   const columns = Object.keys(patch).map((column) => `${column} = ?`);

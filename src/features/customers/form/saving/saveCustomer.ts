@@ -2,6 +2,8 @@ import { trackNoteUsage } from '@/core/fields/quickNotes';
 import { withTimeout } from '@/core/lib/async';
 import { geocode } from '@/features/maps';
 import { removeFollowUpEvent, requestPermissionWithFallback, syncFollowUpEvent } from '@/features/reminders';
+import { isEncrypted } from '@/records/base/piiCrypto';
+import { refuseSealedText } from '@/records/base/sealedText';
 import { writeSitePhotos } from '@/records/base/sitePhotos';
 import type { CustomerFields, VisitFields } from '@/records/base/types';
 import { clearCustomerDraft, saveVisitedCustomer, updateLocalCustomer } from '@/records/customers';
@@ -65,7 +67,7 @@ interface Save extends SaveOrder {
 /** Looks the address up when nobody knows where it is. */
 export async function withPosition(form: CustomerForm): Promise<CustomerForm> {
   const address = form.address.trim();
-  if (!address || (form.latitude && form.longitude)) return form;
+  if (!address || isEncrypted(address) || (form.latitude && form.longitude)) return form;
   try {
     const found = await withTimeout(geocode(address), POSITION_MS, 'no answer in time');
     return found ? { ...form, latitude: found.lat, longitude: found.lng } : form;
@@ -120,11 +122,10 @@ interface Entry {
   isTyped?: boolean;
 }
 
-const note = ({ form: { visitType, content } }: Save, visitDate: string, logText: string): Entry => ({
-  visit: { visitDate, visitType, content: content.trim() },
-  logText,
-  isTyped: true,
-});
+function note({ form: { visitType, content } }: Save, visitDate: string, logText: string): Entry {
+  refuseSealedText(content);
+  return { visit: { visitDate, visitType, content: content.trim() }, logText, isTyped: true };
+}
 
 const firstVisit = (save: Save): Entry =>
   note(save, save.form.visitDate, '[CustomerCreate] Failed to save first visit:');

@@ -1,6 +1,11 @@
 import { isDraftStatus } from '@/records/customers';
-import { validateSignedRequired, validateVisitRequired } from '@/records/vocabulary/requiredFields';
-import { CN_MOBILE_RE, shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
+import {
+  isWrongMobile,
+  lacksNumber,
+  validateSignedRequired,
+  validateVisitRequired,
+} from '@/records/vocabulary/requiredFields';
+import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { CUSTOM_REGION, type CustomerForm } from '../customerFormState';
 
@@ -23,7 +28,7 @@ export function validateCustomerForm(form: CustomerForm): string | null {
     showFollowUpSchedule: shouldShowFollowUpSchedule(status),
   });
   if (visit) return visit;
-  if (!form.monthlyVolume.trim()) return '请输入电量（月预估用电量）';
+  if (lacksNumber(form.monthlyVolume)) return '请输入电量（月预估用电量）';
   if (ONLY_SEPARATORS.test(form.address)) return '请填写客户地址';
   if (status === '我方已签约') {
     const signed = validateSignedRequired({ ...form, contactPhone: form.phone });
@@ -34,7 +39,7 @@ export function validateCustomerForm(form: CustomerForm): string | null {
     if (!form.renewalDate) return '请选择续约日期';
   }
   const phone = form.phone.trim();
-  return phone && !CN_MOBILE_RE.test(phone) ? '请输入正确的手机号' : null;
+  return phone && isWrongMobile(phone) ? '请输入正确的手机号' : null;
 }
 
 type Field = keyof CustomerForm;

@@ -3,7 +3,7 @@ import { useRef, useState } from 'react';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { copyText } from '@/platform/clipboard';
 import { netListCacheEpoch } from '@/records/base/networkListCache';
-import { batchDeleteLocalCustomers } from '@/records/customers';
+import { deleteCustomers } from '@/records/removal';
 import { useAlert } from '@/ui';
 
 import type { CustomerCardItem } from '../cards/cardItem';
@@ -45,7 +45,7 @@ export function useBatch(list: CustomerList, runDelete: RunDelete) {
     const epoch = netListCacheEpoch();
     const before = list.matchingIds();
     try {
-      await batchDeleteLocalCustomers(ids);
+      await deleteCustomers(ids);
     } catch (error) {
       console.error('Batch delete error:', error);
       void showError('批量删除失败', (error as Error).message || '请重试');

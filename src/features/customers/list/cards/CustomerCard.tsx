@@ -21,7 +21,7 @@ import {
   Touchable,
 } from '@/ui';
 
-import type { CustomerCardItem } from './cardItem';
+import { type CustomerCardItem, placeText } from './cardItem';
 
 export interface CustomerCardProps {
   customer: CustomerCardItem;
@@ -69,7 +69,7 @@ export const CustomerCard = memo(function CustomerCard({
               aria-label="复制客户名"
               style={styles.copy}
             >
-              <Icon name="copy" size={14} color={colors.disabled} />
+              <Icon name="copy" size={14} color={hues.primary.strong} />
             </Touchable>
           )}
         </View>
@@ -101,7 +101,7 @@ export const CustomerCard = memo(function CustomerCard({
               color={address && !batchMode ? colors.text : colors.textMuted}
               style={styles.shrink}
             >
-              {`${route || '未填写地区'} · ${address || '未填写地址'}`}
+              {placeText(route, address)}
             </Text>
           </View>
         )}
@@ -231,9 +231,10 @@ const styles = StyleSheet.create({
     paddingLeft: 11,
     justifyContent: 'center',
   },
-  contact: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: space.l },
+  // Clear of the floating buttons at the right edge.
+  contact: { flexDirection: 'row', alignItems: 'center', gap: space.l, paddingRight: space.xl },
   phone: { ...reach(14, space.s), flexShrink: 0 },
-  place: reach(0, 22),
+  place: { ...reach(0, 22), alignSelf: 'flex-start', maxWidth: '100%' },
   fact: { flexDirection: 'row', alignItems: 'center', gap: 6, flexShrink: 1 },
   lines: { alignItems: 'baseline' },
   told: { gap: space.s, pointerEvents: 'none' },

@@ -3,12 +3,8 @@ import { useState } from 'react';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { openAmapSearch } from '@/features/maps';
 import { copyText } from '@/platform/clipboard';
-import {
-  answerCustomerPick,
-  deleteLocalCustomer,
-  isDraftStatus,
-  isPickingCustomer,
-} from '@/records/customers';
+import { answerCustomerPick, isDraftStatus, isPickingCustomer } from '@/records/customers';
+import { deleteCustomer } from '@/records/removal';
 import { buildCustomerCopyText } from '@/records/vocabulary/copyText';
 import { useAddressDialog, useAlert } from '@/ui';
 
@@ -70,7 +66,7 @@ export function useCardActions(list: CustomerList, runDelete: RunDelete) {
 
   const deleteOne = async (id: string) => {
     try {
-      await deleteLocalCustomer(id);
+      await deleteCustomer(id);
     } catch (error) {
       void showError('删除失败', (error as Error).message || '请重试');
       return;

@@ -135,7 +135,7 @@ describe('whose customers', () => {
   };
   it.each<[Partial<CreatorFilter>, string, Partial<Viewer>?]>([
     [{}, 'abpending_1'],
-    [{ scope: 'all' }, 'abpending_1'],
+    [{ scope: 'all' }, 'abcdpending_1'],
     [{ scope: 'all' }, 'abcdpending_1', { role: 'admin' }],
     [{}, 'abcdpending_1', { groupId: '' }],
     [{}, 'abcdpending_1', { isNetwork: false }],

@@ -43,6 +43,10 @@ export async function saveFilter(filter: CustomerFilter, creator: string | null)
   }
 }
 
+export async function dropSavedKeyword(): Promise<void> {
+  await savedFilter.change((stored) => (stored.keyword ? { ...stored, keyword: '' } : stored));
+}
+
 /** Only what narrows: an empty value clears nothing that is chosen on the screen. */
 export async function readSavedFilter(): Promise<Partial<CustomerFilter>> {
   // In its turn after a change that is still being stored.

@@ -56,8 +56,7 @@ export function inViewScope(people: CreatorFilter, viewer: Viewer): Test | null 
 }
 
 function scopeTest(people: CreatorFilter, viewer: Viewer): Test | null {
-  const chosen = people.scope && people.scope !== 'all' ? people.scope : null;
-  switch (chosen ?? (isAdministrator(viewer.role) ? 'all' : 'group')) {
+  switch (people.scope ?? (isAdministrator(viewer.role) ? 'all' : 'group')) {
     case 'self':
       return (customer) => isOwn(customer, viewer);
     case 'group':

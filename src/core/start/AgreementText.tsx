@@ -1,0 +1,28 @@
+import { StyleSheet, View } from 'react-native';
+
+import { Text } from '@/ui/basics/Text';
+import { colors, space } from '@/ui/basics/theme';
+
+/** The agreement's own title, and "一、…" before each section. */
+const HEADING = /^(《.*》$|[一二三四五六七八九十]+、)/;
+
+/** An agreement by its paragraphs. */
+export function AgreementText({ text }: { text: string }) {
+  return (
+    <View style={styles.paragraphs}>
+      {text.split('\n\n').map((paragraph, index) =>
+        HEADING.test(paragraph) ? (
+          <Text key={index} variant="emphasis" style={index > 0 && styles.heading}>
+            {paragraph}
+          </Text>
+        ) : (
+          <Text key={index} color={colors.textSecondary}>
+            {paragraph}
+          </Text>
+        ),
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ paragraphs: { gap: space.m }, heading: { marginTop: space.s } });

@@ -1,0 +1,31 @@
+import type { Fields } from './fields';
+import { isEncrypted, isPiiKeyReady, PII_FIELDS } from './piiCrypto';
+
+/** While the key cannot be read, personal fields are handed out as they are stored. The next start may open them. */
+
+const holdsSealed = (value: unknown): boolean => JSON.stringify(value ?? null).includes('enc:v1:');
+
+export class SealedTextError extends Error {
+  constructor() {
+    super('加密数据暂时无法读取，请重启应用后再试');
+    this.name = 'SealedTextError';
+  }
+}
+
+/** For what is sent, or joined with other text: there a sealed text would never be opened again. */
+export function refuseSealedText(value: unknown): void {
+  if (holdsSealed(value)) throw new SealedTextError();
+}
+
+/**
+ * Fails when changes would edit a sealed field of the record. One that is written again as it is, also under its other
+ * name, stays whole; one that even the key does not open may be replaced.
+ */
+export function refuseSealedChanges(record: Fields, changes: Fields): void {
+  const own = PII_FIELDS.map((field) => record[field]);
+  for (const field of PII_FIELDS) {
+    const value = changes[field];
+    if (!isEncrypted(record[field]) || value === undefined || (value && own.includes(value))) continue;
+    if (!isPiiKeyReady() || holdsSealed(value)) throw new SealedTextError();
+  }
+}
