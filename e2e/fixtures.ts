@@ -5,26 +5,10 @@ import path from 'node:path';
 import { expect, type Locator, type Page, test as base } from '@playwright/test';
 
 import { serveWebBuild } from '../scripts/lib/webServer.mjs';
-import { findUser, nameOf } from '../server/company/accounts/users';
-import { png } from '../server/shared/png';
 import { startCompany, startOutside, type TestCompany } from '../server/testing';
+import { type AppState, pdf, picture, storedFor } from './stage';
 
 const RESULTS = path.join(__dirname, '.results');
-
-interface AppState {
-  /** Which edition is chosen; the network edition unless given. */
-  edition?: 'network' | 'offline';
-  /** Whether its agreement was accepted; yes unless given. */
-  agreed?: boolean;
-  /** Phone number of who is signed in: a seeded account, or any number in the offline edition. */
-  signedInAs?: string;
-  /** Customers of the offline edition. */
-  customers?: object[];
-  /** Further key-value entries. */
-  entries?: Record<string, string>;
-  /** The path to open; the start of the app unless given. */
-  at?: string;
-}
 
 interface Fixtures {
   /** The backend that the app talks to: seeded, its clock and its failures in the test's hands. */
@@ -35,51 +19,6 @@ interface Fixtures {
   openApp(state?: AppState): Promise<void>;
   /** Keeps a picture of the screen in `e2e/.results/`. */
   shot(name: string): Promise<void>;
-}
-
-/** What the sign-in of either edition leaves on the phone. */
-function signedIn(company: TestCompany, edition: 'network' | 'offline', phone: string) {
-  if (edition === 'offline') {
-    return {
-      entries: { isLoggedIn: 'true', userPhone: phone, userRole: 'user', offline_username: '王磊' },
-      secrets: {},
-    };
-  }
-  const user = findUser(company, phone);
-  if (!user) throw new Error(`no account ${phone}`);
-  const { token, refreshToken, sessionExpiresAt } = company.signIn(phone);
-  const membership = {
-    team_id: user.teamId,
-    group_id: user.groupId,
-    team_name: user.teamName,
-    group_name: user.groupName,
-  };
-  const names = { display_name: user.displayName, real_name: user.realName };
-  return {
-    entries: {
-      userPhone: phone,
-      userRole: user.role,
-      offline_username: nameOf(user),
-      currentUser: JSON.stringify({ id: phone, phone, role: user.role, ...names, ...membership }),
-      net_session_expires_at: sessionExpiresAt,
-      ...(user.mustChangePassword ? { force_change_password: '1' } : {}),
-    },
-    secrets: {
-      net_access_token: token,
-      net_refresh_token: refreshToken,
-      net_user_info: JSON.stringify({
-        id: phone,
-        phone,
-        nickname: nameOf(user),
-        role: user.role,
-        realName: user.realName,
-        can_export: user.canExport,
-        can_delete: user.canDelete,
-        view_scope: user.viewScope,
-        ...membership,
-      }),
-    },
-  };
 }
 
 async function storeOnPhone(page: Page, stored: { entries: object; secrets: object }) {
@@ -123,23 +62,9 @@ export const test = base.extend<Fixtures>({
 
   openApp: async ({ page, company }, provide) => {
     await provide(async (state = {}) => {
-      const { edition = 'network', agreed = true, signedInAs, customers, entries = {}, at = '/' } = state;
-      const session = signedInAs ? signedIn(company, edition, signedInAs) : { entries: {}, secrets: {} };
       await page.goto('/nowhere');
-      await storeOnPhone(page, {
-        entries: {
-          app_mode: edition,
-          isOfflineMode: String(edition === 'offline'),
-          ...(agreed ? { [`agreed_${edition}`]: 'true' } : {}),
-          // Else the camera comes up by itself a moment after the start.
-          camera_auto_open: 'false',
-          ...session.entries,
-          ...(customers ? { local_customers: JSON.stringify(customers) } : {}),
-          ...entries,
-        },
-        secrets: session.secrets,
-      });
-      await page.goto(at);
+      await storeOnPhone(page, storedFor(company, state));
+      await page.goto(state.at ?? '/');
     });
   },
 
@@ -149,7 +74,7 @@ export const test = base.extend<Fixtures>({
   },
 });
 
-export { expect };
+export { expect, pdf, picture };
 
 /** Presses a button: of several with this name the last, which lies on top. */
 export const press = (page: Page, name: string | RegExp) =>
@@ -219,17 +144,6 @@ export async function expectMessage(page: Page, text: string) {
   // By its attribute: while it fades it has no role any more, but still takes the touches.
   await expect(page.locator('[role="dialog"]').filter({ hasText: text })).toHaveCount(0);
 }
-
-export const picture = (name: string) => ({
-  name,
-  mimeType: 'image/png',
-  buffer: png(60, 40, (x) => [200 - x, 120, 90, 255]),
-});
-export const pdf = (name: string) => ({
-  name,
-  mimeType: 'application/pdf',
-  buffer: Buffer.from('%PDF-1.4'),
-});
 
 /** Gives files to the phone's own dialog, which a button opens. */
 export async function pickFiles(

@@ -41,13 +41,22 @@ async function counted(runner, report, read) {
   return result;
 }
 
-const logicTests = () =>
+const vitest = (report, ...options) =>
   counted(
     (file) =>
-      quietly('vitest', ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${file}`]),
-    'vitest.json',
-    (report) => ({ passed: report.numPassedTests, failed: report.numFailedTests }),
+      quietly('vitest', [
+        'run',
+        ...options,
+        '--reporter=default',
+        '--reporter=json',
+        `--outputFile.json=${file}`,
+      ]),
+    report,
+    ({ numPassedTests, numFailedTests }) => ({ passed: numPassedTests, failed: numFailedTests }),
   );
+
+const logicTests = () => vitest('vitest.json');
+const phoneRoads = () => vitest('phone.json', '--config=e2e/phone/vitest.config.mts');
 
 const roads = () =>
   counted(
@@ -87,11 +96,13 @@ await Promise.all([
   step('types', () => run('npm', ['run', '--silent', 'types'], { quiet: true }))
     .then(() => step('lint', () => run('npm', ['run', '--silent', 'lint'], { quiet: true })))
     .then(() => step('Android manifest', () => quietly('tsx', ['scripts/checkManifest.ts']))),
-  webBuild.then(() =>
-    step('Android bundle', () =>
-      quietly('expo', ['export', '-p', 'android', '--output-dir', `${reports}/android`], { CI: '1' }),
-    ),
-  ),
+  webBuild
+    .then(() =>
+      step('Android bundle', () =>
+        quietly('expo', ['export', '-p', 'android', '--output-dir', `${reports}/android`], { CI: '1' }),
+      ),
+    )
+    .then(() => step('phone roads', phoneRoads)),
   Promise.all([webBuild, browser, logic]).then(async ([isBuilt, hasBrowser]) => {
     if (isBuilt && hasBrowser) await step('browser roads', roads);
     else count.failed += 1;

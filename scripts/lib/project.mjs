@@ -11,10 +11,12 @@ import { KEYS } from '../../server/outside/lookup/keys.mjs';
 export const root = path.resolve(path.dirname(fileURLToPath(import.meta.url)), '../..');
 export const inProject = (...parts) => path.join(root, ...parts);
 
-/** The web build and the file in it that says which sources it was made from. */
 export const webFolder = inProject('dist');
-const WEB_SOURCES = ['src', 'assets', 'config', 'public'];
-const WEB_FILES = [
+const phoneFolder = inProject('node_modules', '.cache', 'phone');
+
+/** What both builds are made from. */
+const SOURCE_FOLDERS = ['src', 'assets', 'config', 'public'];
+const SOURCE_FILES = [
   'app.config.ts',
   'babel.config.js',
   'metro.config.js',
@@ -84,11 +86,11 @@ function filesBelow(folder) {
     .map((entry) => path.join(entry.parentPath ?? entry.path, entry.name));
 }
 
-function webSourcesHash() {
+function sourcesHash() {
   const hash = createHash('sha256');
   const files = [
-    ...WEB_SOURCES.flatMap((folder) => filesBelow(inProject(folder))),
-    ...WEB_FILES.map((file) => inProject(file)),
+    ...SOURCE_FOLDERS.flatMap((folder) => filesBelow(inProject(folder))),
+    ...SOURCE_FILES.map((file) => inProject(file)),
   ];
   for (const file of files.sort()) {
     hash.update(path.relative(root, file)).update('\0').update(fs.readFileSync(file)).update('\0');
@@ -100,24 +102,42 @@ function webSourcesHash() {
 }
 
 /**
- * Builds the browser app unless the present build was made from the same sources.
+ * Exports the app unless the folder holds an export of the same sources.
+ * @param {string} folder
+ * @param {string} platform
+ * @param {string[]} [options]
  * @returns {Promise<{ built: boolean, output: string }>}
  */
-export async function ensureWebBuild() {
-  const stamp = path.join(webFolder, '.sources');
-  const sources = webSourcesHash();
+async function ensureExport(folder, platform, options = []) {
+  const stamp = path.join(folder, '.sources');
+  const sources = sourcesHash();
   if (fs.existsSync(stamp) && fs.readFileSync(stamp, 'utf8') === sources) return { built: false, output: '' };
   // Built elsewhere and then put in its place, so that a page being served never loses its files half-way.
-  const fresh = inProject('node_modules', '.cache', `web-${process.pid}`);
-  const { code, output } = await run(tool('expo'), ['export', '-p', 'web', '--output-dir', fresh], {
-    quiet: true,
-    env: { CI: '1', EXPO_NO_TELEMETRY: '1' },
-  });
-  if (code !== 0) throw new Error(`The browser app could not be built.\n${output}`);
+  const fresh = inProject('node_modules', '.cache', `${platform}-${process.pid}`);
+  const { code, output } = await run(
+    tool('expo'),
+    ['export', '-p', platform, ...options, '--output-dir', fresh],
+    {
+      quiet: true,
+      env: { CI: '1', EXPO_NO_TELEMETRY: '1', NODE_ENV: 'production' },
+    },
+  );
+  if (code !== 0) throw new Error(`The app could not be built for ${platform}.\n${output}`);
   fs.writeFileSync(path.join(fresh, '.sources'), sources);
-  fs.rmSync(webFolder, { recursive: true, force: true });
-  fs.renameSync(fresh, webFolder);
+  fs.rmSync(folder, { recursive: true, force: true });
+  fs.renameSync(fresh, folder);
   return { built: true, output };
+}
+
+export const ensureWebBuild = () => ensureExport(webFolder, 'web');
+
+/** The Android bundle as readable JavaScript, before the phone's compiler makes bytecode of it. */
+export const ensurePhoneBundle = () => ensureExport(phoneFolder, 'android', ['--no-bytecode', '--no-minify']);
+
+/** The file of that bundle. */
+export function phoneBundle() {
+  const { fileMetadata } = JSON.parse(fs.readFileSync(path.join(phoneFolder, 'metadata.json'), 'utf8'));
+  return path.join(phoneFolder, fileMetadata.android.bundle);
 }
 
 const isFree = (port) =>

@@ -1,0 +1,79 @@
+export const FRAME_MS = 16;
+
+interface Timer {
+  dueAt: number;
+  everyMs?: number;
+  isAlarm?: boolean;
+  run(): void;
+}
+
+/** Date texts that Node.js reads and the phone's engine does not: "2026/03/05", "2026.03.05", "… 08:09:10+08". */
+const UNREADABLE = /^\d{4}[/.]|:\d\d(\.\d+)?[+-]\d\d$/;
+
+/** The phone's time. It stands still until it is moved, so a busy machine changes nothing of what happens. */
+export class Clock {
+  private readonly timers = new Map<number, Timer>();
+  private lastId = 0;
+
+  constructor(
+    public now: number,
+    private readonly onMove: (ms: number) => void,
+  ) {}
+
+  after(ms: number, run: () => void, everyMs?: number): number {
+    this.timers.set(++this.lastId, { dueAt: this.now + Math.max(1, Math.round(ms) || 0), everyMs, run });
+    return this.lastId;
+  }
+
+  cancel = (id: number): void => void this.timers.delete(id);
+
+  /** A timer of the system, which outlives the app. */
+  alarm(time: number, run: () => void): void {
+    this.timers.set(++this.lastId, { dueAt: Math.max(time, this.now), isAlarm: true, run });
+  }
+
+  cancelTimersOfApp(): void {
+    for (const [id, { isAlarm }] of this.timers) if (!isAlarm) this.timers.delete(id);
+  }
+
+  /** Moves on to the next timer and answers its work; when none is due until `limit`, moves there. */
+  next(limit: number): (() => void) | null {
+    let first: [number, Timer] | undefined;
+    for (const entry of this.timers) if (!first || entry[1].dueAt < first[1].dueAt) first = entry;
+    const time = Math.min(limit, first?.[1].dueAt ?? limit);
+    this.onMove(time - this.now);
+    this.now = time;
+    if (!first || first[1].dueAt > limit) return null;
+    const [id, timer] = first;
+    if (timer.everyMs) timer.dueAt += timer.everyMs;
+    else this.timers.delete(id);
+    return timer.run;
+  }
+
+  /** The timers and the `Date` of a world that lives by this clock. */
+  installIn(global: typeof globalThis): void {
+    type Work = (...args: unknown[]) => void;
+    const startedAt = this.now;
+    const sinceStart = () => this.now - startedAt;
+    const readable = (value: unknown) => (typeof value === 'string' && UNREADABLE.test(value) ? '' : value);
+    const { parse } = global.Date;
+    Object.assign(global.Date, {
+      now: () => this.now,
+      parse: (text: string) => parse(readable(text) as string),
+    });
+    Object.assign(global, {
+      Date: new Proxy(global.Date, {
+        construct: (Original, args, target) =>
+          Reflect.construct(Original, args.length > 0 ? args.map(readable) : [this.now], target),
+      }),
+      nativePerformanceNow: sinceStart,
+      setTimeout: (run: Work, ms = 0, ...args: unknown[]) => this.after(ms, () => run(...args)),
+      setInterval: (run: Work, ms = 0, ...args: unknown[]) =>
+        this.after(ms, () => run(...args), Math.max(1, ms)),
+      requestAnimationFrame: (run: Work) => this.after(FRAME_MS, () => run(sinceStart())),
+      clearTimeout: this.cancel,
+      clearInterval: this.cancel,
+      cancelAnimationFrame: this.cancel,
+    });
+  }
+}

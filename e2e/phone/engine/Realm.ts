@@ -1,0 +1,97 @@
+import vm from 'node:vm';
+
+/** What Node.js has, in this version or a later one, and the phone's engine has not. */
+const MISSING = `
+  console WebAssembly FinalizationRegistry Iterator SharedArrayBuffer Atomics
+  Array.prototype.toSorted Array.fromAsync Object.groupBy Map.groupBy Promise.withResolvers Promise.try RegExp.escape
+  Uint8Array.prototype.__proto__.toSorted ArrayBuffer.prototype.transfer
+  Uint8Array.fromHex Uint8Array.fromBase64 Uint8Array.prototype.toHex Uint8Array.prototype.toBase64
+`;
+const ITERATOR_HELPERS = 'map filter take drop flatMap reduce toArray forEach some every find';
+
+type Callable = (this: unknown, ...args: unknown[]) => unknown;
+type Class = new (...args: unknown[]) => object;
+
+const isClass = (value: object): value is Class => /^class\b/.test(Function.prototype.toString.call(value));
+
+/** An empty JavaScript world with the built-ins of the phone's engine and no others. */
+export class Realm {
+  readonly global = vm.createContext(vm.constants.DONT_CONTEXTIFY) as typeof globalThis &
+    Record<string, unknown>;
+  /** As they were before the app could replace them. */
+  private readonly own = vm.runInContext(
+    '({ Array, Error, Object, Promise, Uint8Array })',
+    this.global,
+  ) as typeof globalThis;
+
+  constructor() {
+    const helpers = ITERATOR_HELPERS.split(' ').map((name) => `[].keys().__proto__.__proto__.${name}`);
+    const names = [...MISSING.trim().split(/\s+/), ...helpers];
+    vm.runInContext(names.map((name) => `delete ${name};`).join(''), this.global);
+  }
+
+  run(script: vm.Script): void {
+    script.runInContext(this.global);
+  }
+
+  /** Adds globals. */
+  define(values: object): void {
+    Object.assign(this.global, this.adopt(values));
+  }
+
+  /**
+   * A value of Node.js as one of this world, where `instanceof` holds and arrays lack what the phone's lack. Functions
+   * and classes then answer and throw such values too. The app's own values and instances of classes pass as they are.
+   */
+  adopt<Value>(value: Value): Value {
+    return (value instanceof Object ? this.copyOf(value) : value) as Value;
+  }
+
+  private copyOf(value: object): unknown {
+    const { own } = this;
+    if (typeof value === 'function')
+      return isClass(value) ? this.adoptClass(value) : this.adoptFunction(value as Callable);
+    if (value instanceof Uint8Array) return new own.Uint8Array(value);
+    if (value instanceof ArrayBuffer) return new own.Uint8Array(new Uint8Array(value)).buffer;
+    if (value instanceof Error) return Object.assign(new own.Error(value.message), value);
+    if (value instanceof Array) return own.Array.from(value, (item) => this.adopt(item));
+    if (value instanceof Promise) {
+      return new own.Promise((resolve, reject) => {
+        value.then(
+          (result) => resolve(this.adopt(result)),
+          (error) => reject(this.adopt(error)),
+        );
+      });
+    }
+    return Object.getPrototypeOf(value) === Object.prototype
+      ? this.copyMembers(value, new own.Object())
+      : value;
+  }
+
+  private copyMembers<Target extends object>(from: object, to: Target): Target {
+    for (const [name, member] of Object.entries(Object.getOwnPropertyDescriptors(from))) {
+      if (name === 'constructor') continue;
+      const adopted =
+        'value' in member ? { value: this.adopt(member.value) } : { get: this.adopt(member.get) };
+      Object.defineProperty(to, name, { ...member, ...adopted });
+    }
+    return to;
+  }
+
+  private adoptFunction(original: Callable): Callable {
+    const adopt = (value: unknown) => this.adopt(value);
+    return function (...args) {
+      try {
+        return adopt(original.apply(this, args));
+      } catch (error) {
+        throw adopt(error);
+      }
+    };
+  }
+
+  private adoptClass(Original: Class): Class {
+    class Adopted extends Original {}
+    this.copyMembers(Original.prototype, Adopted.prototype);
+    return Adopted;
+  }
+}

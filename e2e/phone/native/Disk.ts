@@ -1,0 +1,85 @@
+import { randomUUID } from 'node:crypto';
+import path from 'node:path/posix';
+
+export const DOCUMENTS = 'file:///data/user/0/com.kelvane.crm/files/';
+export const CACHE = 'file:///data/user/0/com.kelvane.crm/cache/';
+export const DOWNLOADS = 'file:///storage/emulated/0/Download/';
+
+/** A file as a road gives and gets it. */
+export interface NamedFile {
+  name: string;
+  mimeType: string;
+  buffer: Buffer;
+}
+
+const pathOf = (uri: string) => path.resolve('/', decodeURIComponent(uri.replace(/^file:\/\//, '')));
+const uriOf = (file: string) => `file://${file.split('/').map(encodeURIComponent).join('/')}`;
+
+export const nameOf = (uri: string): string => path.basename(pathOf(uri));
+export const inFolder = (folder: string, name: string): string => uriOf(path.join(pathOf(folder), name));
+
+/** The phone's files, in memory, by their `file:` addresses. */
+export class Disk {
+  /** While it is set, nothing can be written. */
+  isFull = false;
+  private readonly files = new Map<string, { bytes: Buffer; changedAt: number }>();
+  private readonly folders = new Set<string>();
+
+  constructor(private readonly now: () => number) {
+    for (const folder of [DOCUMENTS, CACHE, DOWNLOADS]) this.makeFolder(folder);
+  }
+
+  isFile(uri: string): boolean {
+    return this.files.has(pathOf(uri));
+  }
+
+  isFolder(uri: string): boolean {
+    return this.folders.has(pathOf(uri));
+  }
+
+  read(uri: string): Buffer {
+    const file = this.files.get(pathOf(uri));
+    if (!file) throw new Error(`${uri}: open failed: ENOENT (No such file or directory)`);
+    return file.bytes;
+  }
+
+  changedAt(uri: string): number | null {
+    return this.files.get(pathOf(uri))?.changedAt ?? null;
+  }
+
+  /** Its folder has to be there. */
+  write(uri: string, content: string | Uint8Array): void {
+    if (this.isFull) throw new Error(`${uri}: write failed: ENOSPC (No space left on device)`);
+    if (!this.folders.has(path.dirname(pathOf(uri))))
+      throw new Error(`${uri}: open failed: ENOENT (No such directory)`);
+    this.files.set(pathOf(uri), { bytes: Buffer.from(content), changedAt: this.now() });
+  }
+
+  /** A new file in a folder of the cache, as pickers and the camera leave them. */
+  cache(folder: string, ending: string, bytes: Uint8Array): string {
+    const uri = `${CACHE}${folder}/${randomUUID()}${ending}`;
+    this.makeFolder(`${CACHE}${folder}`);
+    this.write(uri, bytes);
+    return uri;
+  }
+
+  makeFolder(uri: string): void {
+    for (let folder = pathOf(uri); !this.folders.has(folder); folder = path.dirname(folder))
+      this.folders.add(folder);
+  }
+
+  /** The addresses of what lies directly in a folder. */
+  list(uri: string): string[] {
+    if (!this.isFolder(uri)) throw new Error(`${uri}: no such directory`);
+    return [...this.folders, ...this.files.keys()]
+      .filter((name) => path.dirname(name) === pathOf(uri))
+      .map(uriOf);
+  }
+
+  /** A file, or a folder with all in it. */
+  remove(uri: string): void {
+    if (this.isFolder(uri)) for (const inner of this.list(uri)) this.remove(inner);
+    if (!this.files.delete(pathOf(uri)) && !this.folders.delete(pathOf(uri)))
+      throw new Error(`${uri} does not exist`);
+  }
+}

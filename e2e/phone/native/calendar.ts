@@ -1,0 +1,51 @@
+import type { Engine } from '../engine/Engine';
+import { permission, type Permissions } from './permissions';
+
+const CALENDAR = {
+  id: '1',
+  title: '我的日历',
+  allowsModifications: true,
+  allowedReminders: ['default', 'alert'],
+};
+
+interface CalendarEvent {
+  id?: string;
+  title: string;
+  notes?: string;
+  /** ISO texts. */
+  startDate: string;
+  endDate: string;
+  alarms?: { relativeOffset: number }[];
+}
+
+/** The events of the phone's one calendar, by their ids. */
+export function calendar(engine: Engine, permissions: Permissions): Map<string, CalendarEvent> {
+  const events = new Map<string, CalendarEvent>();
+  const { get, request, demand } = permission(permissions, 'calendar');
+  let lastId = 0;
+
+  function found(id: string): CalendarEvent {
+    demand();
+    const event = events.get(id);
+    if (event) return event;
+    throw Object.assign(new Error(`Event with id ${id} could not be found`), { code: 'E_EVENT_NOT_FOUND' });
+  }
+
+  engine.expoModule('ExpoCalendar', {
+    getCalendarPermissionsAsync: get,
+    requestCalendarPermissionsAsync: request,
+    async getCalendarsAsync() {
+      demand();
+      return [CALENDAR];
+    },
+    getEventByIdAsync: async (id: string) => found(id),
+    async saveEventAsync(event: CalendarEvent) {
+      demand();
+      const id = event.id ?? String(++lastId);
+      events.set(id, structuredClone({ ...(event.id ? found(id) : {}), ...event, id }));
+      return id;
+    },
+    deleteEventAsync: async ({ id }: { id: string }) => void events.delete(found(id).id!),
+  });
+  return events;
+}

@@ -1,0 +1,82 @@
+import type { Engine } from '../engine/Engine';
+import { SharedObject } from '../engine/expoGlobal';
+
+interface Answer {
+  url: string;
+  status: number;
+  statusText: string;
+  headers: [string, string][];
+  body: Buffer;
+}
+
+export type Network = ReturnType<typeof network>;
+
+/** The phone's connection, and `fetch` over it. It reaches this machine only. */
+export function network(engine: Engine) {
+  let isConnected = true;
+  const state = () => ({
+    type: isConnected ? 'CELLULAR' : 'NONE',
+    isConnected,
+    isInternetReachable: isConnected,
+  });
+  engine.expoModule('ExpoNetwork', { getNetworkStateAsync: async () => state() });
+
+  async function exchange(url: string, init: RequestInit): Promise<Answer> {
+    const { hostname } = new URL(url);
+    if (!isConnected || hostname !== '127.0.0.1') throw new Error(`Unable to resolve host "${hostname}"`);
+    const answer = await fetch(url, init);
+    const { status, statusText, headers } = answer;
+    return { url, status, statusText, headers: [...headers], body: Buffer.from(await answer.arrayBuffer()) };
+  }
+  const request = (url: string, init: RequestInit) => engine.waitingFor(exchange(url, init));
+
+  class NativeResponse extends SharedObject {
+    answer!: Answer;
+    get _rawHeaders() {
+      return this.answer.headers;
+    }
+    get status() {
+      return this.answer.status;
+    }
+    get statusText() {
+      return this.answer.statusText;
+    }
+    get url() {
+      return this.answer.url;
+    }
+    async startStreaming() {
+      return this.answer.body;
+    }
+    cancelStreaming() {}
+    async arrayBuffer() {
+      return new Uint8Array(this.answer.body).buffer;
+    }
+    async text() {
+      return this.answer.body.toString();
+    }
+  }
+
+  class NativeRequest extends SharedObject {
+    private readonly cancelling = new AbortController();
+    constructor(private readonly response: NativeResponse) {
+      super();
+    }
+    async start(url: string, { method, headers }: RequestInit, body: Uint8Array | null) {
+      const { signal } = this.cancelling;
+      this.response.answer = await request(url, { method, headers, body: body && Buffer.from(body), signal });
+    }
+    cancel() {
+      this.cancelling.abort();
+    }
+  }
+  engine.expoModule('ExpoFetchModule', { NativeRequest, NativeResponse });
+
+  return {
+    /** For the counterparts that upload and download. */
+    request,
+    set(connected: boolean): void {
+      isConnected = connected;
+      engine.emit('ExpoNetwork', 'onNetworkStateChanged', state());
+    },
+  };
+}

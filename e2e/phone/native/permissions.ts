@@ -1,0 +1,39 @@
+import type { PermissionKind } from '@/platform/permissions/types';
+
+/** "undetermined" becomes "granted" when the app asks; "denied" is refused again; "blocked" is not even asked. */
+type Answer = 'granted' | 'undetermined' | 'denied' | 'blocked';
+
+export type Permissions = Record<Exclude<PermissionKind, 'storage'>, Answer>;
+
+export const allGranted = (): Permissions => ({
+  camera: 'granted',
+  location: 'granted',
+  notifications: 'granted',
+  calendar: 'granted',
+  photos: 'granted',
+});
+
+/** One permission as an Expo module offers it. */
+export function permission(permissions: Permissions, kind: keyof Permissions) {
+  async function get() {
+    const answer = permissions[kind];
+    return {
+      status: answer === 'blocked' ? 'denied' : answer,
+      granted: answer === 'granted',
+      canAskAgain: answer !== 'blocked',
+      expires: 'never',
+      android: { accuracy: answer === 'granted' ? 'fine' : 'none' },
+    };
+  }
+  return {
+    get,
+    request() {
+      if (permissions[kind] === 'undetermined') permissions[kind] = 'granted';
+      return get();
+    },
+    /** Before what needs it. */
+    demand() {
+      if (permissions[kind] !== 'granted') throw new Error(`Missing permission: ${kind}`);
+    },
+  };
+}

@@ -1,0 +1,55 @@
+import path from 'node:path';
+
+import type { Engine } from '../engine/Engine';
+import type { Disk, NamedFile } from './Disk';
+import { sizeOf } from './pictures';
+
+/** The system's dialogs for pictures, documents, days and times. One for which no choice was given is cancelled. */
+export function pickers(engine: Engine, disk: Disk) {
+  const choices = { files: [] as NamedFile[][], moments: [] as Date[] };
+
+  const picking = (folder: string, describe: (file: NamedFile) => object) => async () => {
+    const assets = choices.files.shift()?.map((file) => ({
+      uri: disk.cache(folder, path.extname(file.name), file.buffer),
+      mimeType: file.mimeType,
+      ...describe(file),
+    }));
+    return { canceled: !assets, assets: assets ?? null };
+  };
+  const pickImages = picking('ImagePicker', ({ name, buffer }) => ({
+    type: 'image',
+    fileName: name,
+    ...sizeOf(buffer),
+  }));
+  engine.expoModule('ExponentImagePicker', {
+    launchImageLibraryAsync: pickImages,
+    launchCameraAsync: pickImages,
+  });
+  engine.expoModule('ExpoDocumentPicker', {
+    getDocumentAsync: picking('DocumentPicker', ({ name, buffer }) => ({ name, size: buffer.length })),
+  });
+
+  for (const kind of ['Date', 'Time']) {
+    const dialog = {
+      async open() {
+        const moment = choices.moments.shift();
+        if (!moment) return { action: 'dismissedAction' };
+        return {
+          action: `${kind.toLowerCase()}SetAction`,
+          timestamp: moment.getTime(),
+          utcOffset: -moment.getTimezoneOffset(),
+        };
+      },
+      dismiss: async () => true,
+    };
+    engine.nativeModule(`RNC${kind}Picker`, dialog);
+    engine.nativeModule(`RNCMaterial${kind}Picker`, dialog);
+  }
+
+  return {
+    /** What the user takes in the next dialog for pictures or documents, or photographs with the system's camera. */
+    willPick: (...files: NamedFile[]) => void choices.files.push(files),
+    /** The same for the next dialog for a day or a time. */
+    willPickMoment: (moment: Date) => void choices.moments.push(moment),
+  };
+}

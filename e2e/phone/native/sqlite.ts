@@ -1,0 +1,94 @@
+import Database from 'better-sqlite3';
+
+import type { Engine } from '../engine/Engine';
+
+const FOLDER = '/data/user/0/com.kelvane.crm/files/SQLite';
+
+type Values = Record<string, unknown>;
+
+class NativeStatement {
+  prepared!: Database.Statement;
+  private rows: unknown[] = [];
+
+  async runAsync(_database: unknown, plain: Values, blobs: Record<string, Uint8Array>) {
+    const byPlace = { ...plain };
+    for (const [place, bytes] of Object.entries(blobs)) byPlace[place] = Buffer.from(bytes);
+    // A whole number is bound as one; better-sqlite3 would make a fraction of it.
+    const values = Object.values(byPlace).map((value) =>
+      Number.isSafeInteger(value) ? BigInt(value as number) : value,
+    );
+    if (this.prepared.reader) {
+      this.rows = this.prepared.raw().all(values);
+      return { lastInsertRowId: 0, changes: 0, firstRowValues: this.rows.shift() ?? [] };
+    }
+    const { lastInsertRowid, changes } = this.prepared.run(values);
+    return { lastInsertRowId: Number(lastInsertRowid), changes, firstRowValues: [] };
+  }
+
+  async stepAsync() {
+    return this.rows.shift() ?? null;
+  }
+
+  async getAllAsync() {
+    return this.rows.splice(0);
+  }
+
+  async getColumnNamesAsync() {
+    return this.prepared.reader ? this.prepared.columns().map(({ name }) => name) : [];
+  }
+
+  async finalizeAsync() {}
+}
+
+/** SQLite, in memory. Answers the way to a database by the name of its file. */
+export function sqlite(engine: Engine) {
+  const databases = new Map<string, Database.Database>();
+
+  function database(fileName: string): Database.Database {
+    if (!databases.has(fileName)) databases.set(fileName, new Database(':memory:'));
+    return databases.get(fileName)!;
+  }
+
+  class NativeDatabase {
+    private readonly file: Database.Database;
+
+    constructor(path: string) {
+      this.file = database(path.replace(`${FOLDER}/`, ''));
+    }
+
+    async initAsync() {
+      // What an app that was ended had not finished.
+      if (this.file.inTransaction) this.file.exec('ROLLBACK');
+    }
+
+    async execAsync(sql: string) {
+      this.file.exec(sql);
+    }
+
+    async prepareAsync(statement: NativeStatement, sql: string) {
+      statement.prepared = this.file.prepare(sql);
+    }
+
+    async closeAsync() {}
+  }
+
+  engine.expoModule('ExpoSQLite', {
+    NativeDatabase,
+    NativeStatement,
+    defaultDatabaseDirectory: FOLDER,
+    ensureDatabasePathExistsAsync: async () => undefined,
+  });
+  return database;
+}
+
+/** The app's key-value entries, which lie in one of the databases. */
+export function entries(database: ReturnType<typeof sqlite>) {
+  const storage = database('ExpoSQLiteStorage');
+  storage.exec('CREATE TABLE storage (key TEXT PRIMARY KEY NOT NULL, value TEXT)');
+  return {
+    get: (key: string) =>
+      storage.prepare('SELECT value FROM storage WHERE key = ?').pluck().get(key) as string | undefined,
+    set: (key: string, value: string) =>
+      void storage.prepare('REPLACE INTO storage VALUES (?, ?)').run(key, value),
+  };
+}

@@ -1,0 +1,39 @@
+import type { Engine } from '../engine/Engine';
+
+/** The app's place in Android: foreground and background, the back button, the clipboard, the fingerprint. */
+export function system(engine: Engine) {
+  const state = {
+    /** Whether the back button has led out of the app. */
+    hasLeftApp: false,
+    clipboard: '',
+    /** What the fingerprint dialog ends with; "none" is a phone without a sensor. */
+    fingerprint: 'none' as 'none' | 'accepted' | 'cancelled',
+    toBackground: () => move('background'),
+    toForeground: () => move('active'),
+  };
+
+  let appState = 'active';
+  function move(to: string): void {
+    appState = to;
+    engine.emitDeviceEvent('appStateDidChange', { app_state: to });
+  }
+  engine.quietModule('AppState', { getConstants: () => ({ initialAppState: appState }) });
+  engine.nativeModule('DeviceEventManager', {
+    invokeDefaultBackPressHandler: () => void (state.hasLeftApp = true),
+  });
+
+  engine.expoModule('ExpoClipboard', {
+    getStringAsync: async () => state.clipboard,
+    async setStringAsync(text: string) {
+      state.clipboard = text;
+      return true;
+    },
+  });
+  engine.expoModule('ExpoLocalAuthentication', {
+    hasHardwareAsync: async () => state.fingerprint !== 'none',
+    isEnrolledAsync: async () => state.fingerprint !== 'none',
+    authenticateAsync: async () =>
+      state.fingerprint === 'accepted' ? { success: true } : { success: false, error: 'user_cancel' },
+  });
+  return state;
+}

@@ -1,0 +1,61 @@
+import type { View } from './engine/View';
+
+/** A whole text, or a pattern. */
+export type Name = string | RegExp;
+
+export const fits = (name: Name, text: unknown): boolean =>
+  typeof text === 'string' && (typeof name === 'string' ? text.trim() === name : name.test(text));
+
+/** A view on the screen, with those around it from the outermost on. */
+export interface Shown {
+  view: View;
+  around: View[];
+}
+
+const isHidden = ({ props }: View) =>
+  props.display === 'none' ||
+  props.activityState === 0 ||
+  props.importantForAccessibility === 'no-hide-descendants';
+
+/** What can be seen, in the order of drawing: of a stack of screens only the top one. */
+export function shownViews(views: View[], around: View[] = []): Shown[] {
+  return views
+    .filter((view) => !isHidden(view))
+    .flatMap((view) => {
+      const inner = view.name === 'RNSScreenStack' ? view.children.slice(-1) : view.children;
+      return [{ view, around }, ...shownViews(inner, [...around, view])];
+    });
+}
+
+export const isInput = (view: View): boolean => view.name === 'AndroidTextInput';
+
+/** Icons are letters of a font of their own, from Unicode's private areas. */
+const withoutIcons = (text: string) => text.replace(/\p{Co}/gu, '').trim();
+
+/** What is written in a text or an input; the empty text for other views. */
+export function writingOf(view: View): string {
+  if (isInput(view)) return view.props.text || view.props.placeholder || '';
+  return view.name === 'RCTText' ? withoutIcons(view.text) : '';
+}
+
+export const isNamed = (view: View, name: Name): boolean =>
+  [writingOf(view), view.props.accessibilityLabel, view.props.placeholder, view.props.testID].some(
+    (text) => text && fits(name, text),
+  );
+
+/** What a finger can reach: not what lies below a dialog, lets touches through or is switched off. */
+export function reachable(shown: Shown[]): Shown[] {
+  const dialog = shown.findLastIndex(
+    ({ view }) => view.givenProps['aria-modal'] || view.givenProps.accessibilityViewIsModal,
+  );
+  const isOff = ({ props }: View) => props.pointerEvents === 'none' || props.editable === false;
+  return shown.slice(Math.max(0, dialog)).filter(({ view, around }) => ![...around, view].some(isOff));
+}
+
+/** Whether a touch on it has somebody to take it, who is not switched off. */
+export function takesTouches({ view, around }: Shown): boolean {
+  const taker = [...around, view].findLast(
+    ({ name, givenProps }) => givenProps.onResponderGrant && !name.endsWith('ScrollView'),
+  );
+  return taker !== undefined && !taker.props.accessibilityState?.disabled;
+}
