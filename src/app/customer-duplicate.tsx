@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('客户查重');
+export { CustomerDuplicatePage as default } from '@/features/customers/duplicates/CustomerDuplicatePage';

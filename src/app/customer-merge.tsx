@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('合并客户');
+export { CustomerMergePage as default } from '@/features/customers/duplicates/CustomerMergePage';

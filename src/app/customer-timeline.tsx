@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('客户时间线');
+export { CustomerTimelineScreen as default } from '@/features/customers/timeline/CustomerTimelineScreen';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('即将到期客户');
+export { ExpiringCustomers as default } from '@/features/customers/expiring/ExpiringCustomers';

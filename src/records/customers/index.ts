@@ -16,6 +16,7 @@ export {
   getLocalCustomer,
   getLocalCustomerById,
   getLocalCustomers,
+  readAllCustomers,
   readCustomerList,
   searchLocalCustomers,
   withWaitingChanges,

@@ -6,6 +6,7 @@ import {
   isOffline,
   moveLocalVisits,
   patchLocalCustomers,
+  readAllCustomers,
   updateLocalCustomer,
 } from '@/records/customers';
 import { uploadSitePhotosToServer } from '@/records/files/customerFiles';
@@ -58,9 +59,9 @@ export function groupDuplicates(customers: readonly Customer[]): DuplicateGroup[
   return [...byPhone, ...groupBy(others, 'company', nameKey, MIN_NAME)];
 }
 
-/** Unfinished changes of a customer are no second customer. */
+/** Unfinished changes of a customer are no second customer. Fails when not all customers can be read. */
 export const findDuplicateCustomers = async (): Promise<DuplicateGroup[]> =>
-  groupDuplicates((await getLocalCustomers()).filter(({ draft_of }) => !draft_of));
+  groupDuplicates((await readAllCustomers()).filter(({ draft_of }) => !draft_of));
 
 /** The photos of both where the kept customer has its own; null when there is nothing to add. */
 async function mergePhotos(kept: Customer, dropped: Customer): Promise<CustomerFields> {

@@ -7,7 +7,7 @@ import { dropWaitingBinding, withWaitingBindings } from './binding';
 import { deletePicturesOf } from './files';
 import { arePhotosUploaded } from './modes';
 import { deleteNetPhoto, withPhotosOfBackend } from './onBackend';
-import { addOnPhone, findOnPhone, getLocalPhotoRecordsOnly, removeOnPhone } from './onPhone';
+import { addOnPhone, findOnPhone, getLocalPhotoRecordsOnly, readOnPhone, removeOnPhone } from './onPhone';
 import { isLocalUri, type PhotoRecord } from './record';
 import { inPhotoTurn, reportPhoto, uploadPicture } from './uploads';
 
@@ -33,12 +33,18 @@ const byTime = (one: PhotoRecord, other: PhotoRecord): number => {
   return time === otherTime ? 0 : time < otherTime ? 1 : -1;
 };
 
+async function listPhotos(own: PhotoRecord[], isStrict: boolean): Promise<PhotoRecord[]> {
+  if (await isOffline()) return own;
+  return (await withWaitingBindings(await withPhotosOfBackend(own, { isStrict }))).sort(byTime);
+}
+
+/** As `getPhotoRecords`, strictly: what the phone or the backend does not give is an error. */
+export const readPhotoRecords = async (): Promise<PhotoRecord[]> => listPhotos(await readOnPhone(), true);
+
 /** All photos of the edition, newest first. Empty when they cannot be read. */
 export async function getPhotoRecords(): Promise<PhotoRecord[]> {
   try {
-    const own = await getLocalPhotoRecordsOnly();
-    if (await isOffline()) return own;
-    return (await withWaitingBindings(await withPhotosOfBackend(own))).sort(byTime);
+    return await listPhotos(await getLocalPhotoRecordsOnly(), false);
   } catch (error) {
     console.warn('[photoStorage] 拍照记录读取失败:', error);
     return [];

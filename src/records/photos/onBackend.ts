@@ -59,22 +59,27 @@ const merged = (own: PhotoRecord, other: PhotoRecord, showsPictures: boolean): P
   address: other.address || own.address || '',
 });
 
-async function listNetPhotos(): Promise<NetPhoto[]> {
+async function listNetPhotos(isStrict: boolean): Promise<NetPhoto[]> {
   try {
     const answer = await apiFetch(`${PHOTOS}?limit=${MOST_PHOTOS}`);
     const { data } = await readEnvelope(answer);
-    return answer.ok && Array.isArray(data) ? (data as NetPhoto[]) : [];
+    if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+    return Array.isArray(data) ? (data as NetPhoto[]) : [];
   } catch (error) {
+    if (isStrict) throw error;
     console.warn('[photoStorage] 拍照记录拉取失败:', error);
     return [];
   }
 }
 
 /** The phone's records with those of the backend, in no order. */
-export async function withPhotosOfBackend(own: readonly PhotoRecord[]): Promise<PhotoRecord[]> {
+export async function withPhotosOfBackend(
+  own: readonly PhotoRecord[],
+  { isStrict = false } = {},
+): Promise<PhotoRecord[]> {
   const showsPictures = await isCameraUploadOn();
   const records = new Map(own.map((record) => [record.id, record]));
-  for (const photo of await listNetPhotos()) {
+  for (const photo of await listNetPhotos(isStrict)) {
     const present = records.get(photo.id);
     const record = recordFrom(photo, showsPictures);
     records.set(photo.id, present ? merged(present, record, showsPictures) : record);

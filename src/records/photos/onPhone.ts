@@ -13,6 +13,9 @@ export const getLocalPhotoRecordsOnly = (): Promise<PhotoRecord[]> =>
     return [];
   });
 
+/** Strictly: an unreadable list is an error. */
+export const readOnPhone = stored.readStrict;
+
 const saying = <Result>(write: Promise<Result>): Promise<Result> =>
   write.catch((error: unknown) => {
     if (!isStorageFull(error)) throw error;

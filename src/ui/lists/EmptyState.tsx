@@ -7,6 +7,8 @@ import { Button, type ButtonProps } from '../controls/Button';
 
 export type EmptyStateProps = {
   icon?: IconName;
+  /** Grey unless given. */
+  iconColor?: string;
   /** "Nothing yet" and "nothing matches" are two texts. */
   title: string;
   hint?: string;
@@ -14,10 +16,16 @@ export type EmptyStateProps = {
 };
 
 /** In place of a list without rows. */
-export function EmptyState({ icon = 'inbox', title, hint, action }: EmptyStateProps) {
+export function EmptyState({
+  icon = 'inbox',
+  iconColor = colors.disabled,
+  title,
+  hint,
+  action,
+}: EmptyStateProps) {
   return (
     <View style={styles.place}>
-      <Icon name={icon} size={iconSize.empty} color={colors.disabled} />
+      <Icon name={icon} size={iconSize.empty} color={iconColor} />
       <Text variant="emphasis" color={colors.textSecondary} align="center">
         {title}
       </Text>

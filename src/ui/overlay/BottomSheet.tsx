@@ -21,6 +21,8 @@ export type BottomSheetProps = {
   maxHeight?: number;
   /** What a tap above the sheet does. */
   backdrop?: 'close' | 'keyboard' | 'none';
+  /** Only its cross and its buttons close it: neither the backdrop nor the back key. */
+  locked?: boolean;
   /** The content scrolls by itself: a list. */
   ownScroll?: boolean;
   children: ReactNode;
@@ -29,10 +31,10 @@ export type BottomSheetProps = {
 const RISE = 320;
 
 /** A sheet at the lower edge: it is open for as long as it is mounted. */
-export function BottomSheet({ onClose, ...props }: BottomSheetProps) {
+export function BottomSheet({ onClose, locked, ...props }: BottomSheetProps) {
   return (
-    <Overlay onBack={onClose}>
-      <Sheet onClose={onClose} {...props} />
+    <Overlay onBack={locked ? () => undefined : onClose}>
+      <Sheet onClose={onClose} backdrop={locked ? 'none' : undefined} {...props} />
     </Overlay>
   );
 }

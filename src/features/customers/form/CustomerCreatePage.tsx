@@ -31,6 +31,7 @@ import { BasicSection } from './sections/BasicSection';
 import { ContactSection } from './sections/ContactSection';
 import { FilesSection } from './sections/FilesSection';
 import { VisitSection } from './sections/VisitSection';
+import { SmartPasteCard } from './smartPaste/SmartPasteCard';
 
 /** Creates a formal customer or edits one. Other parameters begin another form. */
 export function CustomerCreatePage() {
@@ -96,6 +97,7 @@ function FormSections({ photoFallback }: { photoFallback: string }) {
   const isWhole = useDeferredValue(true, false);
   return (
     <>
+      <SmartPasteCard />
       <BasicSection photoFallback={photoFallback} />
       {isWhole && (
         <>

@@ -25,6 +25,8 @@ import {
   useScreenFocus,
 } from '@/ui';
 
+import { useBackupReminder } from '../transfer/useBackupReminder';
+import { useTransfer } from '../transfer/useTransfer';
 import { BatchBar } from './batch/BatchBar';
 import { useBatch, useDeleting } from './batch/useBatch';
 import { CallDialog } from './cards/CallDialog';
@@ -34,7 +36,7 @@ import { CustomerSheet } from './cards/CustomerSheet';
 import { useCardActions } from './cards/useCardActions';
 import { CustomerList, PAGE_SIZE } from './CustomerList';
 import { AdvancedFilters } from './filters/AdvancedFilters';
-import { type CustomerFilter, isFilterSet, NO_ADVANCED_FILTER, NO_FILTER } from './filters/filter';
+import { isFilterSet, NO_ADVANCED_FILTER, NO_FILTER } from './filters/filter';
 import { FilterRows } from './filters/FilterRows';
 import { clearanceOf, ListButtons, useListButtons } from './ListButtons';
 import { ListHeader } from './ListHeader';
@@ -64,15 +66,22 @@ export function CustomerPage() {
   // Taken out of their hooks: the cards are drawn again only when one of these changes.
   const { batchMode, selection, toggle } = batch;
   const { openCustomer } = card;
+  const transfer = useTransfer(list, selection.ids);
+  const remindOfBackup = useBackupReminder(list);
 
   const view = useRef<FlatList>(null);
-  const showHanded = useEffectEvent((handed: Partial<CustomerFilter>) => {
-    scrolled.delete(path);
-    if (isFilterSet(handed, NO_ADVANCED_FILTER)) setMoreOpen(true);
+  const handleFocus = useEffectEvent(async () => {
+    let wasHanded = false;
+    await list.handleFocus((handed) => {
+      wasHanded = true;
+      scrolled.delete(path);
+      if (isFilterSet(handed, NO_ADVANCED_FILTER)) setMoreOpen(true);
+    });
+    if (!wasHanded) await remindOfBackup();
   });
   useEffect(() => {
-    if (isFocused) void list.handleFocus((handed) => showHanded(handed));
-  }, [list, isFocused]);
+    if (isFocused) void handleFocus();
+  }, [isFocused]);
 
   const scrollBack = useEffectEvent(() => {
     const offset = scrolled.get(path);
@@ -125,7 +134,15 @@ export function CustomerPage() {
           onOpenMap={() => router.push('/customer-map')}
         />
       </View>
-      {batchMode && <BatchBar batch={batch} total={total} rowCount={rows.length} isBusy={isDeleting} />}
+      {batchMode && (
+        <BatchBar
+          batch={batch}
+          transfer={transfer}
+          total={total}
+          rowCount={rows.length}
+          isBusy={isDeleting || transfer.isBusy}
+        />
+      )}
 
       <View style={styles.list} {...swipe}>
         <KeyboardAwareFlatList
@@ -248,6 +265,7 @@ export function CustomerPage() {
       ) : (
         loading === 'changed' && rows.length > 0 && <BusyCover text="正在加载…" />
       )}
+      {transfer.overlays}
     </Screen>
   );
 }

@@ -17,7 +17,7 @@ import {
 } from '@/records/customers';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
 
-import { countVisits } from './cards/visitFigures';
+import { addFigures } from './cards/visitFigures';
 
 /** The customers of the edition with the figures of their visits, in the order of the list. */
 export interface ListedCustomers {
@@ -136,15 +136,3 @@ const fromKept = (customer: Customer): Customer => ({
   updatedAt: customer.updated_at,
   created_by: customer.created_by || undefined,
 });
-
-/** The records are this reader's own copies. */
-function addFigures(customers: readonly Customer[], visits: readonly Visit[]): void {
-  const figures = countVisits(visits);
-  for (const customer of customers) {
-    const own = figures.get(customer.id);
-    customer.onsite_visit_count = own?.onsite ?? 0;
-    customer.phone_visit_count = own?.phone ?? 0;
-    if (own) customer.last_visit_at = own.date;
-    customer.last_visit_content = own?.content ?? '';
-  }
-}

@@ -14,11 +14,10 @@ import {
   Text,
 } from '@/ui';
 
-export interface CustomerImportResult {
-  successCount: number;
-  errorCount: number;
-  errors: readonly string[];
-}
+import type { CustomerImportResult } from './importing';
+
+/** Thousands of rows may fail at once; "复制全部" has them all. */
+const MOST_SHOWN = 200;
 
 const ADVICE = [
   '修改方案：',
@@ -70,7 +69,7 @@ export function ImportResultDialog({
               />
             </View>
             <ScrollView style={styles.list} nestedScrollEnabled>
-              {errors.map((error, index) => (
+              {errors.slice(0, MOST_SHOWN).map((error, index) => (
                 <View key={index} style={styles.row}>
                   <Text variant="small" color={hues.danger.strong} style={styles.text}>
                     {error}

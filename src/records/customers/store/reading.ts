@@ -60,6 +60,14 @@ export async function readCustomerList(
 export const getLocalCustomers = async (filters?: NetCustomerFilters): Promise<Customer[]> =>
   (await readCustomerList(filters)).customers;
 
+/** For whoever must not take a part for the whole: fails where the phone or the backend cannot be read. */
+export async function readAllCustomers(): Promise<Customer[]> {
+  if (await isOffline()) return readLocalCustomersCopy();
+  const { customers, isWhole } = await readCustomerList();
+  if (!isWhole) throw new Error('客户列表加载失败，请检查网络');
+  return customers;
+}
+
 const SEARCHED = ['shop_sign_name', 'company_name', 'contact_name', 'address'] as const;
 
 /** Customers with the keyword in a name or the address, whatever its case, or in the telephone number as typed. */

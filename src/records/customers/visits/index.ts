@@ -28,6 +28,10 @@ export { invalidateVisitsCache } from './cache';
 export const getLocalVisits = async (customerId: string): Promise<Visit[]> =>
   (await isOffline()) ? readVisitList(customerId) : readVisitsOnBackend(customerId);
 
+/** One customer's visits, strictly: what cannot be read is an error in either edition. */
+export const readCustomerVisits = async (customerId: string): Promise<Visit[]> =>
+  (await isOffline()) ? readVisitList(customerId) : readVisitsOnBackend(customerId, { isStrict: true });
+
 /** Answers the new visit's id. */
 export const addLocalVisit = async (customerId: string, visit: VisitFields): Promise<string> =>
   (await isOffline()) ? addVisitOnPhone(customerId, visit) : addVisitOnBackend(customerId, visit);
@@ -55,15 +59,21 @@ const emptyWithNote = (error: unknown): Visit[] => {
 /** For display: empty when they cannot be read. */
 export const getAllLocalVisits = (): Promise<Visit[]> => readLocalVisits().catch(emptyWithNote);
 
+const visitsInShort = (isOnPhone: boolean, force: boolean) =>
+  cachedVisits(() => (isOnPhone ? readVisitRows({ withImages: false }) : readAllVisitsOnBackend()), force);
+
+/** As `getAllLocalVisitsCached`, strictly: what cannot be read is an error. */
+export const readAllVisitsCached = async (): Promise<readonly Visit[]> =>
+  visitsInShort(await isOffline(), false);
+
 /**
  * Like `getAllLocalVisits`, up to 20 s old and offline without `images`: for lists and figures. Without network those
  * that were read last, and those that wait for it.
  */
 export async function getAllLocalVisitsCached({ force = false }: { force?: boolean } = {}): Promise<Visit[]> {
   const isOnPhone = await isOffline().catch(() => true);
-  const load = () => (isOnPhone ? readVisitRows({ withImages: false }) : readAllVisitsOnBackend());
   try {
-    return [...(await cachedVisits(load, force))];
+    return [...(await visitsInShort(isOnPhone, force))];
   } catch (error) {
     if (isOnPhone) return emptyWithNote(error);
     const waiting = await readWaitingVisits().catch(emptyWithNote);

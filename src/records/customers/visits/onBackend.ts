@@ -54,11 +54,12 @@ async function queuedVisits(isWanted: (customerId: string) => boolean = () => tr
 /** Of all customers that wait for the network, the newest first. */
 export const readWaitingVisits = async (): Promise<Visit[]> => (await queuedVisits()).reverse();
 
-export async function readVisitsOnBackend(customerId: string): Promise<Visit[]> {
+export async function readVisitsOnBackend(customerId: string, { isStrict = false } = {}): Promise<Visit[]> {
+  const orNone = <Item>(reading: Promise<Item[]>) => (isStrict ? reading : reading.catch(() => []));
   const present = presentId(customerId);
-  const queued = await queuedVisits((id) => id === present).catch(() => []);
+  const queued = await orNone(queuedVisits((id) => id === present));
   if (isPendingId(present)) return queued;
-  const entries = await listNetTimelines(present, { limit: MOST_VISITS }).catch(() => []);
+  const entries = await orNone(listNetTimelines(present, { limit: MOST_VISITS }));
   return [...queued, ...entries.map((entry) => normNetTimeline(entry))];
 }
 

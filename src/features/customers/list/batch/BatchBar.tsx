@@ -1,20 +1,19 @@
-import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { SelectionBar } from '@/ui';
 
+import type { useTransfer } from '../../transfer/useTransfer';
 import type { useBatch } from './useBatch';
 
 interface BatchBarProps {
   batch: ReturnType<typeof useBatch>;
+  transfer: ReturnType<typeof useTransfer>;
   /** Of all customers that match, and of those on this page. */
   total: number;
   rowCount: number;
   isBusy: boolean;
 }
 
-export function BatchBar({ batch, total, rowCount, isBusy }: BatchBarProps) {
-  const router = useSafeRouter();
+export function BatchBar({ batch, transfer, total, rowCount, isBusy }: BatchBarProps) {
   const { selection } = batch;
-  const openData = () => router.push('/wifi-sync');
   return (
     <SelectionBar
       marks={[
@@ -34,11 +33,11 @@ export function BatchBar({ batch, total, rowCount, isBusy }: BatchBarProps) {
         { label: '复制', onPress: batch.handleBatchCopy },
         // Busy is what follows the question, and that has a cover of its own.
         { label: '删除', tone: 'danger', disabled: isBusy, onPress: () => void batch.handleBatchDelete() },
-        { label: '导出', disabled: isBusy, onPress: openData },
-        { label: '简约导出', disabled: isBusy, onPress: openData },
-        { label: '导入', disabled: isBusy, onPress: openData },
+        { label: '导出', disabled: isBusy, onPress: () => void transfer.handleExportAll() },
+        { label: '简约导出', disabled: isBusy, onPress: () => void transfer.handleJianyueExport() },
+        { label: '导入', disabled: isBusy, onPress: () => void transfer.handleImport() },
         { label: '路线', onPress: batch.handleBatchRoute },
-        { label: '模板', onPress: openData },
+        { label: '模板', onPress: transfer.handleDownloadTemplate },
         { label: '取消', tone: 'neutral', onPress: batch.handleExitBatchMode },
       ]}
     />

@@ -1,5 +1,5 @@
 import { firstFilled } from '@/records/base/fields';
-import type { Visit } from '@/records/base/types';
+import type { Customer, Visit } from '@/records/base/types';
 
 /** What the list tells of a customer's visits. */
 export interface VisitFigures {
@@ -28,4 +28,16 @@ export function countVisits(visits: readonly Visit[]): Map<string, VisitFigures>
     }
   }
   return found;
+}
+
+/** Writes into the records, which must be the caller's own copies. */
+export function addFigures(customers: readonly Customer[], visits: readonly Visit[]): void {
+  const figures = countVisits(visits);
+  for (const customer of customers) {
+    const own = figures.get(customer.id);
+    customer.onsite_visit_count = own?.onsite ?? 0;
+    customer.phone_visit_count = own?.phone ?? 0;
+    if (own) customer.last_visit_at = own.date;
+    customer.last_visit_content = own?.content ?? '';
+  }
 }

@@ -11,7 +11,7 @@ export function getDateRange(_kind: string, startDate: string, endDate: string) 
 
 type TimeFilter = Pick<CustomerFilter, 'time' | 'customStartDate' | 'customEndDate'>;
 
-function visitTimeWindow({ time, customStartDate, customEndDate }: TimeFilter): DayWindow | null {
+export function visitTimeWindow({ time, customStartDate, customEndDate }: TimeFilter): DayWindow | null {
   switch (time) {
     case '今日':
       return [todayKey(), null];
@@ -40,6 +40,10 @@ function activityDay(customer: Fields): string {
     const signedOn = String(firstFilled(customer, 'contract_date', 'contractDate') ?? '').slice(0, 10);
     if (dateKeyToLocal(signedOn)) return signedOn;
   }
+  return latestActivityDay(customer);
+}
+
+export function latestActivityDay(customer: Fields): string {
   const times = [
     customer.last_visit_at,
     firstFilled(customer, 'updated_at', 'updatedAt'),

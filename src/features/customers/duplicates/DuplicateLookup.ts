@@ -1,0 +1,55 @@
+import { newestLoad } from '@/core/lib/async';
+import { Watched } from '@/core/lib/Watched';
+import { jsonList } from '@/core/storage/jsonEntry';
+import { type DuplicateSearchResult, searchDuplicateCustomers } from '@/records/duplicates/duplicateCheck';
+
+const MOST_KEYWORDS = 12;
+const storedHistory = jsonList<unknown>('customer_duplicate_history');
+
+export interface DuplicateLookupState {
+  /** What stands in the field. */
+  keyword: string;
+  isSearching: boolean;
+  /** Null before the first search, and once the field is cleared. */
+  result: DuplicateSearchResult | null;
+  /** The newest first, each once. */
+  history: readonly string[];
+}
+
+/** Looking a name up among everybody's customers. Of several searches the one started last shows. */
+export class DuplicateLookup extends Watched<DuplicateLookupState> {
+  private readonly searches = newestLoad();
+
+  constructor() {
+    super({ keyword: '', isSearching: false, result: null, history: [] });
+  }
+
+  async loadHistory(): Promise<void> {
+    const isKeyword = (entry: unknown): entry is string => typeof entry === 'string' && entry.trim() !== '';
+    const keywords = new Set((await storedHistory.read()).filter(isKeyword));
+    this.change({ history: [...keywords].slice(0, MOST_KEYWORDS) });
+  }
+
+  readonly type = (keyword: string): void => {
+    if (keyword) return this.change({ keyword });
+    this.searches.stop();
+    this.change({ keyword, isSearching: false, result: null });
+  };
+
+  async search(text: string): Promise<void> {
+    const wanted = text.trim();
+    if (!wanted) return;
+    const isNewest = this.searches.start();
+    this.change({ keyword: text, isSearching: true });
+    const result = await searchDuplicateCustomers(wanted);
+    const others = this.current().history.filter((entry) => entry !== wanted);
+    const history = [wanted, ...others].slice(0, MOST_KEYWORDS);
+    this.change(isNewest() ? { history, result, isSearching: false } : { history });
+    await storedHistory.write(history).catch(() => undefined);
+  }
+
+  readonly clearHistory = (): void => {
+    this.change({ history: [] });
+    void storedHistory.remove().catch(() => undefined);
+  };
+}

@@ -1,0 +1,74 @@
+import { StyleSheet, View } from 'react-native';
+
+import { Badge, colors, expiryColors, hues, Icon, type IconName, ListCard, space, Text } from '@/ui';
+
+import { type ExpiringEntry, getStatusText, nearerDays, pickWorseLevel, shortDate, tagOf } from './expiry';
+
+export function ExpiringCard({ entry, onPress }: { entry: ExpiringEntry; onPress: (id: string) => void }) {
+  const { daysUntilRenewal: renewal, daysUntilContract: contract } = entry;
+  const nearer = expiryColors(nearerDays(entry));
+  const tag = tagOf(pickWorseLevel(renewal, contract));
+  return (
+    <ListCard stripe={nearer.text} onPress={() => onPress(entry.id)}>
+      <View style={styles.head}>
+        <View style={styles.texts}>
+          <Text variant="emphasis" numberOfLines={2}>
+            {entry.shop_sign_name || entry.name}
+          </Text>
+          <Text variant="small" color={colors.textMuted} numberOfLines={1}>
+            {entry.address || '未设置地址'}
+          </Text>
+        </View>
+        <View style={styles.badges}>
+          {renewal !== undefined && (
+            <Badge label={`续约 ${getStatusText(renewal)}`} {...expiryColors(renewal)} />
+          )}
+          {contract !== undefined && (
+            <Badge label={`合同 ${getStatusText(contract)}`} {...expiryColors(contract)} />
+          )}
+          {!!tag && <Badge label={tag} {...nearer} />}
+        </View>
+      </View>
+      {renewal !== undefined && (
+        <DateLine
+          icon="calendar-check"
+          color={hues.success.bright}
+          text={`续约：${shortDate(entry.renewal_date)}`}
+        />
+      )}
+      {contract !== undefined && (
+        <DateLine
+          icon="file-contract"
+          color={hues.warning.bright}
+          text={`合同：${shortDate(entry.contract_expiry_date)}`}
+        />
+      )}
+      <View style={styles.line}>
+        <View style={styles.tags}>
+          {!!entry.status && <Badge label={entry.status} bg={hues.primary.tint} text={hues.primary.strong} />}
+          {!!entry.business_type && <Badge label={entry.business_type} />}
+        </View>
+        <Icon name="chevron-right" size={12} color={colors.disabled} />
+      </View>
+    </ListCard>
+  );
+}
+
+function DateLine({ icon, color, text }: { icon: IconName; color: string; text: string }) {
+  return (
+    <View style={styles.line}>
+      <Icon name={icon} size={14} color={color} aligned />
+      <Text variant="small" color={colors.textSecondary}>
+        {text}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  head: { flexDirection: 'row', gap: space.s },
+  texts: { flex: 1, gap: space.xs },
+  badges: { alignItems: 'flex-end', gap: space.xs },
+  line: { flexDirection: 'row', alignItems: 'center', gap: space.s },
+  tags: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', gap: space.s, overflow: 'hidden' },
+});

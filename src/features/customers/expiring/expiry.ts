@@ -1,0 +1,103 @@
+import { dateKeyToLocal, todayKey } from '@/core/lib/dateKeys';
+import { timeOf } from '@/records/base/times';
+import type { Customer } from '@/records/base/types';
+
+/** Whose contract runs out, and how soon. Days count from today; those that have passed are negative. */
+
+export type ExpiringEntry = Customer & {
+  daysUntilRenewal?: number;
+  daysUntilContract?: number;
+  expiringType: 'both' | 'renewal' | 'contract';
+};
+
+export type ExpiryKind = 'all' | 'renewal' | 'contract';
+export const PERIOD_DAYS = { '30days': 30, '60days': 60, '90days': 90, all: 9999 };
+export type Period = keyof typeof PERIOD_DAYS;
+
+export interface WarningDays {
+  renewalDays: number;
+  contractDays: number;
+}
+
+const DAY_MS = 86_400_000;
+/** In the periods a missing date counts as so far away. */
+const MISSING_DAYS = 999;
+
+/** The most severe first. */
+const LEVELS = [
+  { level: 'expired', upTo: -1, tag: '已过期' },
+  { level: 'urgent', upTo: 3, tag: '紧急' },
+  { level: 'warn', upTo: 7, tag: '警告' },
+  { level: 'notice', upTo: 30, tag: '提醒' },
+  { level: 'normal', upTo: Infinity, tag: null },
+  { level: 'none', upTo: Number.NaN, tag: null },
+] as const;
+export type Level = (typeof LEVELS)[number]['level'];
+
+export const getStatusLevel = (days: number | undefined): Level =>
+  LEVELS.find(({ upTo }) => days !== undefined && days <= upTo)?.level ?? 'none';
+
+export const pickWorseLevel = (one: number | undefined, other: number | undefined): Level =>
+  LEVELS.find(({ level }) => level === getStatusLevel(one) || level === getStatusLevel(other))!.level;
+
+/** Null for a level that needs no attention. */
+export const tagOf = (wanted: Level): string | null => LEVELS.find(({ level }) => level === wanted)!.tag;
+
+export function getStatusText(days: number | undefined): string {
+  if (days === undefined) return '未设置';
+  if (days < 0) return `已过期 ${-days} 天`;
+  return days === 0 ? '今天到期' : `${days} 天后到期`;
+}
+
+export const nearerDays = ({
+  daysUntilRenewal = Infinity,
+  daysUntilContract = Infinity,
+}: ExpiringEntry): number => Math.min(daysUntilRenewal, daysUntilContract);
+
+/** "2026/3/5" */
+export function shortDate(value: unknown): string {
+  const date = new Date(timeOf(value));
+  return `${date.getFullYear()}/${date.getMonth() + 1}/${date.getDate()}`;
+}
+
+/** The customers with a readable date, by their renewal where they have one, else by their contract's end. */
+export function expiringEntries(customers: readonly Customer[]): ExpiringEntry[] {
+  const today = dateKeyToLocal(todayKey())!.getTime();
+  const daysUntil = (date: unknown) => {
+    const days = date ? Math.ceil((timeOf(date) - today) / DAY_MS) : Number.NaN;
+    return Number.isNaN(days) ? undefined : days;
+  };
+  const order = (entry: ExpiringEntry) => entry.daysUntilRenewal ?? entry.daysUntilContract ?? MISSING_DAYS;
+  return customers
+    .flatMap((customer): ExpiringEntry[] => {
+      const daysUntilRenewal = daysUntil(customer.renewal_date);
+      const daysUntilContract = daysUntil(customer.contract_expiry_date);
+      if (daysUntilRenewal === undefined && daysUntilContract === undefined) return [];
+      const expiringType =
+        daysUntilRenewal === undefined ? 'contract' : daysUntilContract === undefined ? 'renewal' : 'both';
+      return [{ ...customer, daysUntilRenewal, daysUntilContract, expiringType }];
+    })
+    .sort((one, other) => order(one) - order(other));
+}
+
+/** Dates that have passed lie in every period. */
+export const filterEntries = (
+  entries: readonly ExpiringEntry[],
+  kind: ExpiryKind,
+  period: Period,
+): ExpiringEntry[] =>
+  entries.filter(
+    ({ expiringType, daysUntilRenewal = MISSING_DAYS, daysUntilContract = MISSING_DAYS }) =>
+      (kind === 'all' || expiringType === kind || expiringType === 'both') &&
+      Math.min(daysUntilRenewal, daysUntilContract) <= PERIOD_DAYS[period],
+  );
+
+export function countWarnings(entries: readonly ExpiringEntry[], { renewalDays, contractDays }: WarningDays) {
+  const count = (test: (entry: ExpiringEntry) => boolean) => entries.filter(test).length;
+  return {
+    renewal: count(({ daysUntilRenewal = Infinity }) => daysUntilRenewal <= renewalDays),
+    contract: count(({ daysUntilContract = Infinity }) => daysUntilContract <= contractDays),
+    urgent: count((entry) => getStatusLevel(nearerDays(entry)) === 'urgent'),
+    expired: count((entry) => nearerDays(entry) < 0),
+  };
+}

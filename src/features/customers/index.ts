@@ -1,0 +1,2 @@
+/** Customers: what other features may use. */
+export { getLastBackupTime, recordBackupTime } from './transfer/backupReminder';

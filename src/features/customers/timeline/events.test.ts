@@ -1,0 +1,41 @@
+import { expect, it } from 'vitest';
+
+import { todayKeyPlus } from '@/core/lib/dateKeys';
+import type { Visit } from '@/records/base/types';
+import type { PhotoRecord } from '@/records/photos';
+
+import { dayGroups, eventsOf } from './events';
+
+const photos = [
+  { id: 'byId', boundCustomerId: 'c', timestamp: '2025-03-02T00:30:00+08:00' },
+  { id: 'byName', boundCustomerName: '天山酒店', createdAt: `${todayKeyPlus(-1)}T09:00:00` },
+  { id: 'unbound', timestamp: '2025-03-02' },
+] as Partial<PhotoRecord>[] as PhotoRecord[];
+
+it('puts the newest first under days and months: a bare day at local midnight, unreadable times last', () => {
+  const customer = {
+    id: 'c',
+    shop_sign_name: '天山酒店',
+    createdAt: '2025-02-28T10:00:00',
+    remark: '要报价',
+    updatedAt: '2025-03-20',
+  };
+  const visits = [
+    { id: 'odd', visitDate: '上周' },
+    { id: 'timeless' },
+    { id: 'day', visit_date: '2025-03-02', next_visit_date: '2025-04-01' },
+    { id: 'today', visitDate: todayKeyPlus(0) },
+  ] as Visit[];
+  const events = eventsOf('c', customer, visits, photos);
+  expect(dayGroups(events).map(({ label, data }) => [label, ...data.map(({ key }) => key)])).toEqual([
+    ['今天', 'visit-today'],
+    ['昨天', 'photo-byName'],
+    ['2025年3月', 'note', 'photo-byId', 'visit-day'],
+    ['2025年2月', 'create'],
+    ['', 'visit-odd'],
+  ]);
+  expect(events.flatMap(({ extra }) => extra || [])).toEqual(['下次跟进：2025-04-01 00:00']);
+});
+
+it('gives a customer that is not found only the photos bound to its id', () =>
+  expect(eventsOf('c', null, [], photos).map(({ key }) => key)).toEqual(['photo-byId']));

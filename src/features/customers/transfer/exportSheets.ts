@@ -1,0 +1,192 @@
+import type { NewSheet, WrittenValue } from '@/core/exchange/spreadsheet';
+import { dateKeyToLocal } from '@/core/lib/dateKeys';
+import { momentText } from '@/core/lib/dateText';
+import { type Fields, firstFilled, firstGiven, lookUp } from '@/records/base/fields';
+import type { Lead } from '@/records/base/leadTypes';
+import { timeOf } from '@/records/base/times';
+import type { Customer } from '@/records/base/types';
+import { pricingModeLabel } from '@/records/vocabulary/vocabularies';
+
+import { storedRemark } from '../form/loadedForm';
+import { VISIT_TYPE_LABELS } from './importRows';
+
+/** The layouts of the exported sheets. */
+
+type Read<Row = Fields> = (record: Row, index: number) => WrittenValue;
+type Column<Row> = readonly [title: string, width: number, read: Read<Row>];
+
+const sheetOf = <Row>(name: string, columns: readonly Column<Row>[], records: readonly Row[]): NewSheet => ({
+  name,
+  widths: columns.map(([, width]) => width),
+  rows: [
+    columns.map(([title]) => title),
+    ...records.map((record, index) => columns.map(([, , read]) => read(record, index))),
+  ],
+});
+
+const textOf = (record: Fields, ...fields: string[]) => String(firstFilled(record, ...fields) ?? '');
+const asStored = (value: unknown) => (typeof value === 'number' ? value : String(value ?? ''));
+
+/** Also where it was stored as a number, which a spreadsheet would shorten. */
+const text =
+  (...fields: string[]): Read =>
+  (record) =>
+    textOf(record, ...fields);
+/** Zero stands for one that was never entered. */
+const figure =
+  (field: string): Read =>
+  (record) =>
+    asStored(firstFilled(record, field));
+const figureOrZero =
+  (field: string): Read =>
+  (record) =>
+    asStored(firstGiven(record, field));
+
+/** A bare day is written without a time that nobody has noted. */
+const moment =
+  (...fields: string[]): Read =>
+  (record) => {
+    const written = textOf(record, ...fields);
+    return dateKeyToLocal(written) ? written : momentText(timeOf(firstFilled(record, ...fields))) || written;
+  };
+
+const priceUnless =
+  (mode: string, field: string): Read =>
+  (record, index) =>
+    record.pricing_mode === mode ? '' : figure(field)(record, index);
+const onePrice = priceUnless('tou', 'contract_price');
+const timePrice = (field: string) => priceUnless('fixed', field);
+
+const pricingMode: Read = (record) => pricingModeLabel(textOf(record, 'pricing_mode'));
+const creator: Read = (record) =>
+  textOf(record, 'created_by') || textOf(Object(record.creator) as Fields, 'username');
+const visitType: Read = (record) => {
+  const type = textOf(record, 'visit_type');
+  return lookUp(VISIT_TYPE_LABELS, type) ?? type;
+};
+
+const FULL: readonly Column<Customer>[] = [
+  ['序号', 6, (_, index) => index + 1],
+  ['门头名称', 26, text('shop_sign_name')],
+  ['工商全称', 30, text('company_name')],
+  ['统一社会信用代码', 22, text('unified_social_credit_code', 'creditCode')],
+  ['联系人', 12, text('contact_name')],
+  ['电话', 14, text('phone')],
+  ['微信', 14, text('wechat')],
+  ['部门', 10, text('department')],
+  ['地址', 35, text('address')],
+  ['纬度', 12, figure('latitude')],
+  ['经度', 12, figure('longitude')],
+  ['经营类型', 12, text('business_type')],
+  ['客户状态', 12, text('status')],
+  ['拜访类型', 10, visitType],
+  ['路线', 14, text('route')],
+  ['用电户号', 16, text('account_number')],
+  ['归属业务员', 12, (row, at) => textOf(row, 'owner_name', 'ownerName') || creator(row, at)],
+  ['下次跟进日期', 14, text('follow_up_date')],
+  ['预约时间', 10, text('follow_up_time')],
+  ['备注', 30, storedRemark],
+  ['计价方式', 16, pricingMode],
+  ['合同价格', 10, onePrice],
+  ['月用量', 10, figure('monthly_volume')],
+  ['签约日期', 12, text('contract_date')],
+  ['合同到期日期', 14, text('contract_expiry_date')],
+  ['法人姓名', 12, text('legal_person_name')],
+  ['法人电话', 14, text('legal_person_phone')],
+  ['是否需要绿电', 14, ({ needs_green_power }) => (needs_green_power === true ? '是' : '否')],
+  ['绿电对接百分比(%)', 19, figureOrZero('green_power_percent')],
+  ['尖峰价(元)', 11, timePrice('sharp_peak_price')],
+  ['峰价(元)', 10, timePrice('peak_price')],
+  ['平价(元)', 10, timePrice('flat_price')],
+  ['谷价(元)', 10, timePrice('valley_price')],
+  ['深谷价(元)', 11, timePrice('deep_valley_price')],
+  ['竞品价格', 10, figure('competitor_price')],
+  ['竞品到期日期', 14, text('competitor_expiry_date')],
+  ['竞品信息', 20, text('competitor_info')],
+  ['合同流程', 20, text('contract_process')],
+  ['续约状态', 16, text('renewal_status')],
+  ['续约日期', 12, text('renewal_date')],
+  ['现场拜访次数', 14, ({ onsite_visit_count }) => onsite_visit_count ?? 0],
+  ['电话拜访次数', 14, ({ phone_visit_count }) => phone_visit_count ?? 0],
+  ['最后拜访时间', 18, (row, at) => moment('last_visit_at')(row, at) || '未拜访'],
+  ['创建时间', 18, moment('created_at', 'createdAt')],
+  ['录入人', 12, creator],
+  ['所属团队', 14, text('team_name', 'teamName')],
+  ['所属小组', 14, text('group_name', 'groupName')],
+  ['最后编辑人', 12, text('last_edited_by')],
+  ['最后编辑时间', 18, moment('last_edited_at')],
+  ['客户ID', 36, text('id')],
+];
+
+const SHORT: readonly Column<Customer>[] = [
+  ['工商全名', 28, text('company_name', 'shop_sign_name')],
+  ['地址', 35, text('address')],
+  ['对接人', 10, text('contact_name')],
+  ['对接人手机号', 15, text('phone', 'contact_phone')],
+  ['法人姓名', 10, text('legal_person_name')],
+  ['法人手机号', 15, text('legal_person_phone')],
+  ['经营类型', 12, text('business_type')],
+  ['计价方式', 12, pricingMode],
+  ['一口价(元/度)', 12, onePrice],
+  ['峰价(元/度)', 10, timePrice('peak_price')],
+  ['平价(元/度)', 10, timePrice('flat_price')],
+  ['谷价(元/度)', 10, timePrice('valley_price')],
+  ['电量(万度)', 11, figure('monthly_volume')],
+  ['签约日期', 12, text('contract_date')],
+  ['合同流程进度', 18, text('contractProcess', 'contract_process')],
+  ['备注', 30, storedRemark],
+  ['所属小组', 14, text('groupName', 'group_name')],
+];
+
+const LEADS: readonly Column<Lead>[] = [
+  ['客户ID', 36, text('id')],
+  ['客户名称', 26, text('name', 'customer_name')],
+  ['电话', 14, text('phone')],
+  ['地址', 30, text('address')],
+  ['所属地区', 16, text('region')],
+  ['联系人', 12, text('contact_person')],
+  ['法人', 12, text('legal_person')],
+  ['电表户号', 16, text('meter_number')],
+  ['用电量', 12, figureOrZero('electricity_usage')],
+  ['供电所', 16, text('power_station')],
+  ['价格模式', 10, text('price_mode')],
+  ['固定价', 10, figureOrZero('fixed_price')],
+  ['峰价', 10, figureOrZero('peak_price')],
+  ['平价', 10, figureOrZero('flat_price')],
+  ['谷价', 10, figureOrZero('valley_price')],
+  ['客户状态', 12, text('customer_status', 'status')],
+  ['入市状态', 18, text('entry_status', 'market_status')],
+  ['标签', 12, text('follow_up_tag')],
+  ['备注', 30, text('last_note', 'followup_notes')],
+  ['纬度', 12, figureOrZero('latitude')],
+  ['经度', 12, figureOrZero('longitude')],
+];
+
+/** Of customers that carry the figures of their visits. */
+export const fullSheet = (customers: readonly Customer[]): NewSheet => sheetOf('客户列表', FULL, customers);
+export const shortSheet = (customers: readonly Customer[]): NewSheet => sheetOf('简约导出', SHORT, customers);
+export const leadSheet = (leads: readonly Lead[]): NewSheet => sheetOf('线索客户', LEADS, leads);
+
+export function summarySheet(customers: readonly Customer[]): NewSheet {
+  const share = (label: string, ...statuses: string[]) => {
+    const count = customers.filter(({ status }) => statuses.includes(status ?? '')).length;
+    return [label, count, `${((count / customers.length) * 100).toFixed(1)}%`];
+  };
+  return {
+    name: '统计概览',
+    widths: [15, 10, 10],
+    rows: [
+      ['客户数据统计'],
+      [''],
+      ['统计项', '数量', '占比'],
+      ['客户总数', customers.length, '100%'],
+      share('已签约', '我方已签约'),
+      share('跟进中', '有意向'),
+      share('待跟进', '待跟进'),
+      share('已流失', '无意向', '已拒绝', '客户暂无意向'),
+      [''],
+      ['导出时间', momentText(Date.now())],
+      ['筛选条件', '无'],
+    ],
+  };
+}

@@ -1,0 +1,113 @@
+import { logDataExit } from '@/core/exchange/dataExitAudit';
+import { checkDataioPermission } from '@/core/exchange/dataioPermission';
+import { checkExport } from '@/core/exchange/exportCheck';
+import { NO_SHARE_SHEET, shareNewFile } from '@/core/exchange/newFile';
+import { type NewSheet, writeSpreadsheet, XLSX_TYPE } from '@/core/exchange/spreadsheet';
+import { todayKey } from '@/core/lib/dateKeys';
+import { isInWindow } from '@/core/lib/dayWindows';
+import { trimmedText } from '@/records/base/fields';
+import type { Customer } from '@/records/base/types';
+import { isOffline, readAllCustomers, readAllVisitsCached } from '@/records/customers';
+import { readLocalOutcallCustomers } from '@/records/leads';
+
+import { addFigures } from '../list/cards/visitFigures';
+import { latestActivityDay, visitTimeWindow } from '../list/filters/dateWindows';
+import { CUSTOM_TIME, type CustomerFilter, UNCLASSIFIED } from '../list/filters/filter';
+import { priceSearchValues } from '../list/filters/filterCustomers';
+import { fullSheet, leadSheet, shortSheet, summarySheet } from './exportSheets';
+import { reasonOf, type TransferAlerts } from './transferAlerts';
+
+const SEARCHED = ['shop_sign_name', 'company_name', 'contact_name', 'address', 'phone'];
+
+function hasKeyword(customer: Customer, keyword: string): boolean {
+  const texts = SEARCHED.map((field) => trimmedText(customer[field]).toLowerCase());
+  return [...texts, ...priceSearchValues(customer)].some((text) => text.includes(keyword.toLowerCase()));
+}
+
+function isInTime(customer: Customer, filter: CustomerFilter): boolean {
+  const day = latestActivityDay(customer);
+  const window = visitTimeWindow(filter);
+  return window ? isInWindow(day, window) : day !== '' && filter.time !== CUSTOM_TIME;
+}
+
+/** Plainer than the list's filter: five of its values count, and a region is only itself, not the places in it. */
+export function matchesExportFilters(customer: Customer, filter: CustomerFilter): boolean {
+  const { keyword, status, route, businessType, time } = filter;
+  return (
+    (!keyword || hasKeyword(customer, keyword)) &&
+    (!status || customer.status === status) &&
+    (!route || customer.route === route) &&
+    (!businessType || (customer.business_type || UNCLASSIFIED) === businessType) &&
+    (!time || isInTime(customer, filter))
+  );
+}
+
+/** The customers' sheets go out also where the leads may not, or cannot be read. */
+async function leadSheets(): Promise<NewSheet[]> {
+  try {
+    if (!(await isOffline()) && !(await checkDataioPermission('leads', 'export')).allowed) return [];
+    const leads = await readLocalOutcallCustomers();
+    return leads.length > 0 ? [leadSheet(leads)] : [];
+  } catch (error) {
+    console.warn('[ExportAll] outcall customers failed:', error);
+    return [];
+  }
+}
+
+/** The selected customers, else those that the filter keeps. */
+export async function exportAll(
+  alert: TransferAlerts,
+  selected: ReadonlySet<string>,
+  filter: CustomerFilter,
+): Promise<void> {
+  const denial = await checkExport({ refusedTitle: '导出已关闭' });
+  if (denial) return void alert.showError(denial.title, denial.body);
+  try {
+    const [all, visits] = await Promise.all([readAllCustomers(), readAllVisitsCached()]);
+    addFigures(all, visits);
+    const customers = all.filter((customer) =>
+      selected.size > 0 ? selected.has(customer.id) : matchesExportFilters(customer, filter),
+    );
+    if (customers.length === 0) return void alert.showError('导出失败', '没有符合条件的客户');
+
+    const content = await writeSpreadsheet([
+      fullSheet(customers),
+      summarySheet(customers),
+      ...(await leadSheets()),
+    ]);
+    const name = `客户列表_${todayKey()}.xlsx`;
+    void logDataExit({ module: '正式客户', kind: 'export', fileName: name, entity: 'customers_export' });
+    const { isShared } = await shareNewFile({ name, content, type: XLSX_TYPE, title: '导出客户列表' });
+    if (!isShared) void alert.showWarning(NO_SHARE_SHEET);
+  } catch (error) {
+    console.error('Export error:', error);
+    void alert.showError('导出失败', reasonOf(error));
+  }
+}
+
+/** The selected customers, else all, on one short sheet. */
+export async function exportJianyue(alert: TransferAlerts, selected: ReadonlySet<string>): Promise<void> {
+  const denial = await checkExport({ refusedTitle: '无法简约导出', kind: 'jianyue' });
+  if (denial) return void alert.showError(denial.title, denial.body);
+  try {
+    const customers = (await readAllCustomers()).filter(({ id }) => selected.size === 0 || selected.has(id));
+    const count = customers.length;
+    if (count === 0) return void alert.showError('导出失败', '没有可导出的客户');
+
+    const content = await writeSpreadsheet([shortSheet(customers)]);
+    const name = `简约导出_${todayKey()}.xlsx`;
+    const { isShared } = await shareNewFile({ name, content, type: XLSX_TYPE, title: '简约导出' });
+    if (!isShared) return void alert.showWarning(NO_SHARE_SHEET);
+    void logDataExit({
+      module: '正式客户·简约导出',
+      kind: 'export',
+      count,
+      fileName: name,
+      entity: 'jianyue_export',
+    });
+    void alert.showSuccess('简约导出成功', `已导出 ${count} 条`);
+  } catch (error) {
+    console.error('Jianyue export error:', error);
+    void alert.showError('简约导出失败', reasonOf(error));
+  }
+}

@@ -1,0 +1,102 @@
+import { checkDataioPermission } from '@/core/exchange/dataioPermission';
+import { NO_SHARE_SHEET, shareNewFile } from '@/core/exchange/newFile';
+import { encodingAdvice, XLSX_TYPE } from '@/core/exchange/spreadsheet';
+import { getAppModeSafely } from '@/core/session/connectionMode';
+import { pickDocuments } from '@/platform/documentPicker';
+import { readBytes } from '@/platform/fileSystem';
+import { isPlaceholderOperatorName, resolveOperatorName } from '@/records/base/operatorNames';
+import { addLocalCustomers, importNetCustomers, type ImportOwner } from '@/records/customers';
+
+import { type FileRow, kindOfFile, readImportFile } from './importFile';
+import { TEMPLATE_TITLES } from './importRows';
+import { reasonOf, type TransferAlerts } from './transferAlerts';
+
+export interface CustomerImportResult {
+  successCount: number;
+  errorCount: number;
+  errors: readonly string[];
+}
+
+export interface ImportScreen {
+  alert: TransferAlerts;
+  /** The name under which the user is signed in, where the screen knows one. */
+  userName?: string;
+  askImportOwner(): Promise<ImportOwner | null>;
+  /** Done when the cover is drawn. */
+  cover(): Promise<void>;
+  reload(): void;
+}
+
+const FILE_TYPES = [
+  XLSX_TYPE,
+  'application/vnd.ms-excel',
+  'application/json',
+  'text/csv',
+  'text/comma-separated-values',
+  'application/octet-stream',
+  '*/*',
+];
+
+export async function downloadTemplate(alert: TransferAlerts): Promise<void> {
+  try {
+    // By the byte-order mark spreadsheet programs know the encoding.
+    const content = `\uFEFF${TEMPLATE_TITLES.join(',')}\n`;
+    const file = { name: '客户导入模板.csv', content, type: 'text/csv', title: '客户导入模板' };
+    if (!(await shareNewFile(file)).isShared) void alert.showWarning(NO_SHARE_SHEET);
+  } catch (error) {
+    console.error('Download template error:', error);
+    void alert.showError('模板下载失败', reasonOf(error));
+  }
+}
+
+/** From the choice of the file to what has come of it; null when the user may not, or gives up. */
+export async function importCustomers(screen: ImportScreen): Promise<CustomerImportResult | null> {
+  const isNetwork = (await getAppModeSafely()) === 'network';
+  const permission = isNetwork ? await checkDataioPermission('customers', 'import') : null;
+  if (permission && !permission.allowed) {
+    void screen.alert.showError('无法导入', permission.msg || '请联系管理员开通导入权限');
+    return null;
+  }
+  try {
+    const [file] = await pickDocuments({ types: FILE_TYPES });
+    if (!file) return null;
+    const owner = isNetwork ? await screen.askImportOwner() : null;
+    if (isNetwork && !owner) return null;
+    await screen.cover();
+
+    const name = await resolveOperatorName(screen.userName);
+    const operator = isPlaceholderOperatorName(name) ? '' : name;
+    const rows = await readImportFile(await readBytes(file.uri), kindOfFile(file.name), operator);
+    const result = await (owner ? sendRows(rows, owner) : storeRows(rows));
+    screen.reload();
+    return result;
+  } catch (error) {
+    console.error('Import error:', error);
+    return { successCount: 0, errorCount: 1, errors: [`导入失败，请检查文件格式${encodingAdvice(error)}`] };
+  }
+}
+
+/** In one write: all of them or none. */
+async function storeRows(rows: readonly FileRow[]): Promise<CustomerImportResult> {
+  try {
+    await addLocalCustomers(rows.map(({ row }) => row));
+    return { successCount: rows.length, errorCount: 0, errors: [] };
+  } catch (error) {
+    console.error('Import error:', error);
+    return {
+      successCount: 0,
+      errorCount: rows.length,
+      errors: rows.map(({ label }) => `导入失败: ${label}`),
+    };
+  }
+}
+
+async function sendRows(rows: readonly FileRow[], owner: ImportOwner): Promise<CustomerImportResult> {
+  try {
+    const customers = rows.map(({ row }) => row);
+    const { imported, failed } = await importNetCustomers(customers, owner);
+    return { successCount: imported, errorCount: failed.length, errors: failed };
+  } catch (error) {
+    return { successCount: 0, errorCount: rows.length, errors: [reasonOf(error, '批量导入失败')] };
+  }
+}

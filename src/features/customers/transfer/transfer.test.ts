@@ -1,0 +1,238 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+
+import { cellDigits, readSpreadsheet, recordsOf, writeSpreadsheet } from '@/core/exchange/spreadsheet';
+import { setAppMode } from '@/core/session/connectionMode';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { documentDialog } from '@/platform/documentPicker/index.node';
+import { cacheFolder, readBytes, writeBytes } from '@/platform/fileSystem';
+import { keyValueFaults } from '@/platform/keyValue/index.node';
+import { shareSheet } from '@/platform/share/index.node';
+import { addLocalCustomer, addLocalCustomers, addLocalVisit, getLocalCustomers } from '@/records/customers';
+import { addLocalOutcallCustomer } from '@/records/leads';
+
+import { NO_FILTER } from '../list/filters/filter';
+import { exportAll, exportJianyue, matchesExportFilters } from './exporting';
+import { downloadTemplate, importCustomers } from './importing';
+
+const company = await companyForTests();
+const ADMIN = '13900000001';
+const ALL = new Set<string>();
+
+let said: string[] = [];
+const say = async (...texts: (string | undefined)[]) => said.push(texts.join('|')) > 0;
+const alert = { showSuccess: say, showError: say, showWarning: say };
+
+beforeEach(() => {
+  said = [];
+  for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+});
+
+async function importFile(name: string, content: string | Uint8Array) {
+  const uri = `${cacheFolder}picked`;
+  await writeBytes(uri, typeof content === 'string' ? new TextEncoder().encode(content) : content);
+  documentDialog.picks = [{ uri, name, type: '', size: 0 }];
+  const askImportOwner = async () => ({ type: 'self' as const });
+  return importCustomers({ alert, userName: '王磊', askImportOwner, cover: async () => {}, reload() {} });
+}
+
+const sharedBytes = () => readBytes(shareSheet.shared.at(-1)!.uri);
+const sharedSheets = async () => readSpreadsheet(await sharedBytes());
+
+describe('in the offline edition', () => {
+  beforeEach(() => setAppMode('offline'));
+
+  it('imports a CSV: days and times in the form of the app, a remark of two lines, no row without a name', async () => {
+    const csv = [
+      '门头名称,电话,用电户号,备注,签约日期,续约日期,预约时间,峰价,峰价(元),纬度,经度,是否需要绿电,计价方式,客户状态',
+      '天山酒店,13800138000,007,"一,二\n三",2026/3/31,年底,9:30,1,0.5, 39.47 ,东, YES ,一口价,竞品签约',
+      '',
+      ',13800138001',
+    ];
+    expect(await importFile('名单.CSV', csv.join('\r\n'))).toEqual({
+      successCount: 1,
+      errorCount: 0,
+      errors: [],
+    });
+    const [customer] = await getLocalCustomers();
+    expect(customer).toMatchObject({
+      phone: '13800138000',
+      account_number: '007',
+      notes: '一,二\n三',
+      contract_date: '2026-03-31',
+      renewal_date: '年底',
+      follow_up_time: '09:30',
+      peak_price: '0.5',
+      latitude: 39.47,
+      needs_green_power: true,
+      pricing_mode: 'fixed',
+      status: '竞品签约',
+      visit_type: '实地拜访',
+      created_by: '王磊',
+      wechat: '',
+    });
+    expect(customer).not.toHaveProperty('longitude');
+  });
+
+  it('imports a workbook through its maps, and JSON by either name; numbers become texts', async () => {
+    const records = [
+      {
+        门头名称: '甲',
+        电话: 13800000000,
+        客户状态: '竞品签约',
+        拜访类型: 'phone',
+        峰价: 0.3675,
+        '峰价(元)': 1,
+      },
+      { 联系人: '乙', 客户状态: '随便', 拜访类型: '首次拜访' },
+    ];
+    await importFile('a.xlsx', await writeSpreadsheet([{ name: '表', records }]));
+    const customers = [
+      { shop_sign_name: '丙', 门头名称: '否', phone: 13800000001, remark: '注', green_power_percent: 0 },
+    ];
+    await importFile('a.json', JSON.stringify({ customers }));
+    expect(await getLocalCustomers()).toMatchObject([
+      { phone: '13800000000', status: '竞品已签约', visit_type: '电话拜访', peak_price: '0.3675' },
+      { shop_sign_name: '', contact_name: '乙', status: '待跟进', visit_type: '实地拜访' },
+      {
+        shop_sign_name: '丙',
+        phone: '13800000001',
+        notes: '注',
+        green_power_percent: '0',
+        status: 'pending',
+        visit_type: 'onsite',
+      },
+    ]);
+  });
+
+  it.each([
+    ['a.json', '[{"门头名称":"甲"},', ''],
+    ['a.json', '[{"门头名称":"甲"},null]', ''],
+    ['a.csv', '客户名单\n门头名称\n甲', ''],
+    ['a.xlsx', 'GIF89a\nxyz', ''],
+    ['a.csv', Uint8Array.of(0xc3, 0xc5, 0xcd, 0xb7, 0x0a, 0x61), '（CSV 请用 UTF-8 编码另存）'],
+  ])('stores nothing of a bad %s (%#)', async (name, content, advice) => {
+    const errors = [`导入失败，请检查文件格式${advice}`];
+    expect(await importFile(name, content)).toEqual({ successCount: 0, errorCount: 1, errors });
+    expect(await getLocalCustomers()).toEqual([]);
+  });
+
+  it('gives a template of 38 columns, which holds nothing to import', async () => {
+    await downloadTemplate(alert);
+    const bytes = await sharedBytes();
+    expect([bytes[0], (await sharedSheets())[0].rows[0]!.length]).toEqual([0xef, 38]);
+    expect(await importFile('客户导入模板.csv', bytes)).toMatchObject({ successCount: 0, errorCount: 1 });
+  });
+
+  it('names every row when the list cannot be written', async () => {
+    keyValueFaults.fail = (operation) => operation === 'set';
+    expect(await importFile('a.csv', '门头名称,电话\n\n甲\n,1\n乙')).toEqual({
+      successCount: 0,
+      errorCount: 2,
+      errors: ['导入失败: 第 2 行', '导入失败: 第 4 行'],
+    });
+  });
+
+  it('exports what the filter keeps, with visits and leads, and takes it in again unharmed', async () => {
+    const fields = {
+      shop_sign_name: '=天山酒店',
+      phone: '13800138000',
+      account_number: '007',
+      status: '我方已签约',
+      latitude: 39.47,
+      pricing_mode: 'fixed',
+      contract_price: '0.35',
+      contract_date: '2026-03-31',
+      needs_green_power: true,
+    };
+    const [kept] = await addLocalCustomers([
+      { ...fields, remark: '一\n二', peak_price: 0.5 },
+      { shop_sign_name: '天山餐厅' },
+      { shop_sign_name: '别家' },
+    ]);
+    await addLocalVisit(kept!.id, { visitType: '电话拜访', visitDate: '2026-03-01' });
+    await addLocalOutcallCustomer({ name: '线索甲' });
+    await exportAll(alert, ALL, { ...NO_FILTER, keyword: '天山' });
+
+    const [list, summary, leads] = await sharedSheets();
+    const column = (title: string) => recordsOf(list).map((record) => cellDigits(record[title]));
+    expect(['电话拜访次数', '最后拜访时间', '峰价(元)'].map(column)).toEqual([
+      ['1', '0'],
+      ['2026-03-01', '未拜访'],
+      ['', ''],
+    ]);
+    expect(column('创建时间')[0]).toMatch(/^\d{4}-\d\d-\d\d \d\d:\d\d$/);
+    expect(summary!.rows[4]!.map(({ value }) => value)).toEqual(['已签约', 1, '50.0%']);
+    expect([list, leads!].map(({ name, rows }) => [name, rows[0]!.length])).toEqual([
+      ['客户列表', 50],
+      ['线索客户', 21],
+    ]);
+
+    await importFile('back.xlsx', await sharedBytes());
+    expect((await getLocalCustomers())[3]).toMatchObject({ ...fields, notes: '一\n二' });
+  });
+
+  it('exports the selection whatever the filter, and calls nothing done that was not shared', async () => {
+    const [, chosen] = await addLocalCustomers([{ shop_sign_name: '甲' }, { shop_sign_name: '乙' }]);
+    await exportAll(alert, new Set([chosen!.id]), { ...NO_FILTER, keyword: '甲' });
+    expect((await sharedSheets()).map(({ rows }) => rows[1]?.[1]?.text)).toEqual(['乙', undefined]);
+    await exportJianyue(alert, ALL);
+    shareSheet.available = false;
+    await exportJianyue(alert, ALL);
+    expect(said).toEqual(['简约导出成功|已导出 2 条', '当前设备不支持文件分享']);
+  });
+});
+
+it.each([
+  [{ keyword: '0.35' }, true],
+  [{ route: '喀什地区' }, false],
+  [{ businessType: '未分类', visitType: '电话拜访' }, true],
+  [{ time: '今日' }, true],
+  [{ time: '自定义', customStartDate: '2020-01-01' }, false],
+])('the filter %j of the export keeps a customer: %s', (filter, isKept) => {
+  const customer = {
+    id: 'c',
+    route: '疏勒县',
+    status: '我方已签约',
+    contract_date: '2020-01-01',
+    contract_price: 0.35,
+    updatedAt: new Date().toISOString(),
+  };
+  expect(matchesExportFilters(customer, { ...NO_FILTER, ...filter })).toBe(isKept);
+});
+
+describe('in the network edition', () => {
+  beforeEach(() => signInOnPhone(company, ADMIN));
+
+  it('sends the rows as one batch, and counts all as failed when that is refused', async () => {
+    const csv = '门头名称,合同到期日期\n网上导入甲,2026.3.31\n网上导入乙';
+    company.faults.answer('POST /api/v1/customers/import', 500);
+    expect(await importFile('a.csv', csv)).toMatchObject({ successCount: 0, errorCount: 2 });
+    company.faults.clear();
+    expect(await importFile('a.csv', csv)).toMatchObject({ successCount: 2, errorCount: 0 });
+    expect(await getLocalCustomers({ keyword: '网上导入甲' })).toMatchObject([
+      { contract_expiry_date: '2026-03-31' },
+    ]);
+  });
+
+  it('leaves the leads out for whoever may not export them', async () => {
+    await addLocalOutcallCustomer({ name: '线索甲' });
+    await exportAll(alert, ALL, NO_FILTER);
+    expect(await sharedSheets()).toHaveLength(3);
+    company.faults.answer('POST /api/v1/settings/check-dataio', 403);
+    await exportAll(alert, ALL, NO_FILTER);
+    expect(await sharedSheets()).toHaveLength(2);
+  });
+
+  it.each([
+    ['POST /api/v1/stats/check-export', 403, /^导出已关闭\|/],
+    ['POST /api/v1/stats/check-export', null, /^导出失败\|权限校验失败，请检查网络/],
+    ['GET /api/v1/customers', null, /^导出失败\|/],
+    ['POST /api/v1/customer-timeline/batch-by-customers', 500, /^导出失败\|/],
+  ])('exports nothing when %s fails (%s)', async (request, status, message) => {
+    await addLocalCustomer({ shop_sign_name: `导出${request}${status}` });
+    if (status) company.faults.answer(request, status);
+    else company.faults.refuse(request);
+    await exportAll(alert, ALL, NO_FILTER);
+    expect([said, shareSheet.shared]).toEqual([[expect.stringMatching(message)], []]);
+  });
+});

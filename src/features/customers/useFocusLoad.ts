@@ -1,0 +1,52 @@
+import { useEffect, useState } from 'react';
+
+import { newestLoad } from '@/core/lib/async';
+import { useWatched, Watched } from '@/core/lib/Watched';
+import { useScreenFocus } from '@/ui';
+
+interface LoadState<Data> {
+  /** What was loaded last; it stays when a later load fails. */
+  data: Data | null;
+  running: 'load' | 'refresh' | null;
+  hasFailed: boolean;
+}
+
+class Loader<Data> extends Watched<LoadState<Data>> {
+  readonly loads = newestLoad();
+
+  constructor(
+    private readonly load: () => Promise<Data>,
+    private readonly onFailure: (error: unknown) => void,
+  ) {
+    super({ data: null, running: 'load', hasFailed: false });
+  }
+
+  async run(running: 'load' | 'refresh'): Promise<void> {
+    const isNewest = this.loads.start();
+    if (this.current().running !== running) this.change({ running });
+    try {
+      const data = await this.load();
+      if (isNewest()) this.change({ data, running: null, hasFailed: false });
+    } catch (error) {
+      if (!isNewest()) return;
+      this.change({ running: null, hasFailed: true });
+      this.onFailure(error);
+    }
+  }
+}
+
+/**
+ * What a screen shows, loaded each time it gains focus; only the load started last counts. The functions given first
+ * serve for as long as the screen lives.
+ */
+export function useFocusLoad<Data>(load: () => Promise<Data>, onFailure: (error: unknown) => void) {
+  const isFocused = useScreenFocus();
+  const [loader] = useState(() => new Loader(load, onFailure));
+  const state = useWatched(loader);
+  useEffect(() => {
+    if (!isFocused) return;
+    void loader.run('load');
+    return () => loader.loads.stop();
+  }, [isFocused, loader]);
+  return { ...state, reload: () => void loader.run('load'), refresh: () => void loader.run('refresh') };
+}
