@@ -356,3 +356,40 @@ test('a list that cannot be loaded says so and can be tried again', async ({ pag
   await expect(card(page).first()).toBeVisible();
   await expect(page.getByRole('searchbox')).toHaveValue('还没输完');
 });
+
+test('a search is not swallowed by one that still loads', async ({ page, company, openApp }) => {
+  await fillBackend(company);
+  await openApp({ signedInAs: people.wangLei });
+  await expect(card(page, HOTEL)).toBeVisible();
+  const release = company.faults.hold(({ query }) => query.keyword === '天山');
+  await search(page, '天山');
+  await search(page, DINER);
+  await expect(card(page)).toHaveText([new RegExp(DINER)]);
+  release();
+});
+
+test('a list that began without network says that it is not whole, until what waited was sent', async ({
+  page,
+  company,
+  openApp,
+  shot,
+}) => {
+  const view = { id: 'pending_1', shop_sign_name: '等待中的店' };
+  const waiting = {
+    op: 'create',
+    id: view.id,
+    payload: { shopSignName: view.shop_sign_name },
+    view,
+    tries: 0,
+  };
+  let isSent = false;
+  company.faults.refuse(
+    ({ method, path }) => path === '/api/v1/customers' && !(isSent ||= method === 'POST'),
+  );
+  await openApp({ signedInAs: people.wangLei, entries: { pending_customer_ops: JSON.stringify([waiting]) } });
+  await expect(page.getByText('客户列表加载失败')).toBeVisible();
+  await expect(card(page)).toHaveCount(1);
+  await shot('customers-not-whole');
+  await expect(card(page)).toHaveCount(20, { timeout: 30_000 });
+  await expect(page.getByText('客户列表加载失败')).toHaveCount(0);
+});

@@ -123,3 +123,16 @@ test('offline it offers the people of the phone, and a banner says so until it i
   await page.getByRole('button', { name: '关闭提示' }).tap();
   await expect(page.getByText('离线模式')).toBeHidden();
 });
+
+test('the list shows the scope that the button names, and a touch leaves the selector open', async ({
+  page,
+  openApp,
+}) => {
+  await openApp({ signedInAs: people.kashgarOwner });
+  await expect(filterButton(page)).toHaveAccessibleName(/仅看本人/);
+  await ready(page);
+  await expect(page.getByText('录入人: 王磊')).toHaveCount(0);
+  await openSelector(page);
+  await scope(page, '全部人员').tap();
+  await expect(page.getByText('录入人: 王磊').first()).toBeVisible();
+});

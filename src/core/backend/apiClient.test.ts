@@ -152,3 +152,12 @@ it('hands a file on as it is', async () => {
   const { apkUrl } = await checkAppUpdate();
   expect(file.equals(await (await apiFetch(apkUrl)).bytes())).toBe(true);
 });
+
+it('keeps the session when its renewal gets no answer', async () => {
+  await signInOnPhone(company, PHONE);
+  await expireToken();
+  company.faults.dropAnswer(REFRESH_LINE, 1);
+  await expect(apiFetch(ME)).rejects.toThrow('网络请求失败');
+  expect(heard).toEqual([]);
+  expect((await apiFetch(ME)).status).toBe(200);
+});

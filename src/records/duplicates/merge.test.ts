@@ -5,6 +5,7 @@ import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { writeBytes } from '@/platform/fileSystem';
 import { keyValueFaults } from '@/platform/keyValue/index.node';
+import { sqliteFaults } from '@/platform/sqlite/index.node';
 import type { Customer, CustomerFile } from '@/records/base/types';
 import {
   addLocalCustomer,
@@ -197,4 +198,28 @@ describe('in the network edition', () => {
     expect(await getLocalCustomer(id)).toMatchObject({ phone: '13800138001', shop_sign_name: '网上丙' });
     expect((await getLocalCustomers()).some(({ isDraft }) => isDraft)).toBe(false);
   });
+});
+
+it('keeps the other number in the notes, and counts each visit once after attempts that broke off', async () => {
+  await setAppMode('offline');
+  const kept = await addLocalCustomer({ phone: '13800000001', remark: '老客户' });
+  const dropped = await addLocalCustomer({ phone: '13800000002', contact_name: '李经理' });
+  /** From the write of the table on, nothing can be written or taken back. */
+  const breakOff = async (work: () => Promise<unknown>) => {
+    sqliteFaults.fail = (sql) => {
+      if (/^(INSERT|UPDATE)/.test(sql)) keyValueFaults.fail = (operation) => operation === 'set';
+      return keyValueFaults.fail !== null;
+    };
+    await work().catch(() => undefined);
+    sqliteFaults.fail = keyValueFaults.fail = null;
+    await work();
+  };
+  await breakOff(() => addLocalVisit(dropped.id, { id: 'local_visit_1', visitType: '实地拜访' }));
+  expect(await getLocalCustomer(dropped.id)).toMatchObject({ onsite_visit_count: 1 });
+  await breakOff(() => mergeCustomers(kept.id, dropped.id));
+
+  expect(await getLocalCustomers()).toMatchObject([
+    { phone: '13800000001', remark: '老客户\n[合并自另一客户] 李经理 13800000002', onsite_visit_count: 1 },
+  ]);
+  expect(await getLocalVisits(kept.id)).toHaveLength(1);
 });

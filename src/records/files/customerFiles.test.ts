@@ -7,7 +7,7 @@ import { encodeBase64 } from '@/platform/base64';
 import { cacheFolder, readBytes, writeBytes } from '@/platform/fileSystem/index.node';
 import { storedEntries } from '@/platform/keyValue/index.node';
 import type { CustomerFile } from '@/records/base/types';
-import { addLocalCustomer } from '@/records/customers';
+import { addLocalCustomer, flushPendingCustomerOps } from '@/records/customers';
 
 import {
   changeCustomerFiles,
@@ -140,4 +140,18 @@ it('tells whether a file is gone from the backend', async () => {
   expect(await deleteCustomerFile(bill!.id)).toBe(false);
   expect(await deleteCustomerFile(bill!.id)).toBe(true);
   expect(await getCustomerBills(id)).toEqual([]);
+});
+
+it('stores the site photo of a waiting customer once when an answer is lost before a restart', async () => {
+  company.faults.refuse('POST /api/v1/customers', 1);
+  const site_photos = JSON.stringify([(await picked('door')).file_uri]);
+  const { id } = await addLocalCustomer({ shop_sign_name: '店', site_photos });
+  company.faults.dropAnswer('PUT /api/v1/customers', 1);
+  expect((await flushPendingCustomerOps()).failed).toBe(1);
+
+  // A second copy of the module, which remembers no upload, runs the steps from here on.
+  const restarted = './customerFiles.ts?restarted';
+  await import(restarted);
+  expect(await flushPendingCustomerOps()).toMatchObject({ done: 1, failed: 0 });
+  expect(await fetchCustomerSitePhotos(id)).toHaveLength(1);
 });

@@ -43,14 +43,15 @@ export class FilterState extends Watched<Loaded> {
   };
 
   /**
-   * Takes back a scope that the user may not choose. Answers the filter that is left; a scope that only stood in for
-   * none was never stored, and nothing is now.
+   * Takes back a scope that the user may not choose. Answers the filter when that changes what is stored: a scope that
+   * only stood in for none is nobody's business.
    */
-  refuseScope(): CreatorFilter {
+  refuseScope(): CreatorFilter | null {
     const filter = { ...this.current().filter, scope: null };
-    if (this.hasStoredScope) void this.update(filter);
+    const isChange = this.hasStoredScope;
+    if (isChange) void this.update(filter);
     else this.change({ filter, isLoaded: true });
-    return filter;
+    return isChange ? filter : null;
   }
 
   readonly stop = (): void => this.loads.stop();

@@ -71,7 +71,7 @@ describe('the filter of a page', () => {
     storedEntries.set('userRole', 'admin');
     const state = new FilterState();
     await state.reload();
-    expect(state.refuseScope()).toMatchObject({ scope: null });
+    expect(state.refuseScope()).toBeNull();
     expect(state.current().filter.scope).toBeNull();
     expect(stored()).toBeNull();
 

@@ -66,7 +66,7 @@ export function useCreatorFilter({ pageType, cap, isOpen, onFilterChange }: Crea
     isLoaded && areScopesKnown && filter.scope !== null && !scopeOptions.includes(filter.scope);
   const refuse = useEffectEvent(() => {
     const next = state.refuseScope();
-    onFilterChange?.(next);
+    if (next) onFilterChange?.(next);
   });
   // Before it is drawn, so that its name does not flash up.
   useLayoutEffect(() => {

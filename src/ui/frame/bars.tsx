@@ -33,6 +33,13 @@ export type SelectionBarProps = {
 /** What can be done with the chosen rows; floating buttons are hidden meanwhile. */
 export function SelectionBar({ marks, count, actions, edge = 'top', square }: SelectionBarProps) {
   const barStyle = useBarStyle('bottom', space.s);
+  // On a narrow phone two marks leave the count no room beside them.
+  const isCrowded = marks.length > 1;
+  const counted = !!count && (
+    <Text color={colors.textSecondary} align="right" style={styles.count}>
+      {count}
+    </Text>
+  );
   return (
     <View
       style={edge === 'bottom' ? [styles.bar, styles.selection, barStyle] : [styles.selection, styles.above]}
@@ -52,16 +59,13 @@ export function SelectionBar({ marks, count, actions, edge = 'top', square }: Se
             <Text>{label}</Text>
           </Touchable>
         ))}
-        {!!count && (
-          <Text color={colors.textSecondary} align="right" style={styles.count}>
-            {count}
-          </Text>
-        )}
+        {!isCrowded && counted}
       </View>
       <View style={styles.actions}>
         {actions.map((action) => (
           <Button key={action.label} kind="soft" small {...action} />
         ))}
+        {isCrowded && counted}
       </View>
     </View>
   );
@@ -80,5 +84,5 @@ const styles = StyleSheet.create({
   marks: { flexDirection: 'row', alignItems: 'center', flexWrap: 'wrap', columnGap: space.l },
   mark: { flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: TOUCH },
   count: { flexGrow: 1, paddingVertical: space.xs },
-  actions: { flexDirection: 'row', flexWrap: 'wrap', gap: space.s },
+  actions: { flexDirection: 'row', alignItems: 'center', flexWrap: 'wrap', gap: space.s },
 });

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
+import { resolveEffectiveLockAtOnce } from '@/core/lock/appLock';
 import { clearNetSession, getNetRefreshToken, getNetUser, isNetLoggedIn } from '@/core/session/netToken';
 import { companyForTests, eventually } from '@/core/testing';
 import { storedEntries } from '@/platform/keyValue/index.node';
@@ -60,6 +61,13 @@ beforeEach(() => {
 afterEach(() => clearNetSession());
 
 describe('signing in', () => {
+  it('learns of a forced lock for a start without network', async () => {
+    await solve();
+    await onLogin(form, screen(), false);
+    company.faults.refuse(/./);
+    expect(await resolveEffectiveLockAtOnce()).toMatchObject({ active: true, forced: true });
+  });
+
   it('stores the session, who works, and the credential', async () => {
     await solve();
     expect(await onLogin(form, screen(), false)).toEqual({ route: '/network' });

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
+import { userPhone } from '@/core/session/signedIn';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { keyValue } from '@/platform/keyValue';
 import { storedEntries } from '@/platform/keyValue/index.node';
@@ -16,6 +17,7 @@ import { registerToastListener } from '@/ui/feedback/toast';
 
 import { CustomerList } from './CustomerList';
 import { readSavedFilter } from './filters/savedFilter';
+import { readSearchHistory, saveSearchHistory } from './filters/searchHistory';
 
 const company = await companyForTests({ seed: true });
 const SALESMAN = '13900000005';
@@ -231,4 +233,15 @@ describe('with the backend', () => {
     expect(list.current().total).toBeGreaterThan(own);
     release();
   });
+});
+
+it('shows a search again to who made it, and to nobody else', async () => {
+  await setAppMode('offline');
+  await userPhone.write(SALESMAN);
+  await (await opened()).search('13800138000');
+  await saveSearchHistory(['13800138000']);
+  expect((await opened()).current().filter.keyword).toBe('13800138000');
+  await userPhone.write('13900000006');
+  expect((await opened()).current().filter.keyword).toBe('');
+  expect(await readSearchHistory()).toEqual([]);
 });

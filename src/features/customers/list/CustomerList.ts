@@ -72,6 +72,7 @@ export class CustomerList extends Watched<CustomerListState> {
   private asker: Promise<Asker> | null = null;
   /** The user as the backend tells. */
   private told: Viewer | null = null;
+  private focusing: Promise<void> | null = null;
   private hasPeopleButton = true;
   private noteTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly loads = newestLoad();
@@ -98,7 +99,10 @@ export class CustomerList extends Watched<CustomerListState> {
    * The screen is seen, for the first time or again: what was chosen elsewhere and what was written meanwhile shows.
    * `onHanded` hears of the filter with which the statistics have sent the user here.
    */
-  readonly handleFocus = async (onHanded?: (handed: Partial<CustomerFilter>) => void): Promise<void> => {
+  readonly handleFocus = (onHanded?: (handed: Partial<CustomerFilter>) => void): Promise<void> =>
+    (this.focusing = this.focus(onHanded));
+
+  private async focus(onHanded?: (handed: Partial<CustomerFilter>) => void): Promise<void> {
     const isNewest = this.loads.start();
     const { isLoaded, page: present } = this.current();
     this.asker = this.loadData();
@@ -122,7 +126,7 @@ export class CustomerList extends Watched<CustomerListState> {
       console.error('Error in handleFocus:', error);
       await this.loadCustomerPage(1, 'quiet');
     }
-  };
+  }
 
   /** Whose customers to show is chosen on other screens, too. */
   private async loadData(): Promise<Asker> {
@@ -179,11 +183,13 @@ export class CustomerList extends Watched<CustomerListState> {
   };
 
   /** Without the button nobody could widen the scope that it begins with. */
-  readonly followPeopleButton = (isShown: boolean): void => {
+  readonly followPeopleButton = async (isShown: boolean): Promise<void> => {
     if (isShown === this.hasPeopleButton) return;
     this.hasPeopleButton = isShown;
+    // The stored filter and page come first.
+    await this.focusing;
     this.asker = this.loadData();
-    void this.loadCustomerPage(this.wanted, 'quiet');
+    await this.loadCustomerPage(this.wanted, 'quiet');
   };
 
   /** A page further or back, where there is one. */

@@ -97,7 +97,7 @@ export function CustomerPage() {
   }, [turns]);
 
   useEffect(() => list.leave, [list]);
-  useEffect(() => list.followPeopleButton(buttons.hasFilter), [list, buttons.hasFilter]);
+  useEffect(() => void list.followPeopleButton(buttons.hasFilter), [list, buttons.hasFilter]);
   useEffect(() => onReplayed(() => void list.refresh('quiet')), [list]);
   useEffect(() => {
     if (justCameOnline) void list.refresh('quiet');
@@ -276,13 +276,15 @@ const styles = StyleSheet.create({
     paddingHorizontal: space.l,
     paddingVertical: space.s,
     backgroundColor: colors.surface,
+    borderBottomWidth: 1,
+    borderBottomColor: colors.border,
   },
   // From edge to edge, beyond the margin of the rows.
   head: { marginHorizontal: -space.l },
   filters: {
     gap: space.s,
     paddingHorizontal: space.l,
-    paddingBottom: space.s,
+    paddingVertical: space.s,
     backgroundColor: colors.surface,
     borderBottomWidth: 1,
     borderBottomColor: colors.border,

@@ -34,6 +34,7 @@ it.each<[string | null, Partial<CustomerForm>]>([
   [null, { followUpDate: '', status: '无意向' }],
   ['请填写客户地址', { address: '－ /— ' }],
   ['请输入正确的手机号', { phone: '12345' }],
+  ['请输入电量（月预估用电量）', { monthlyVolume: '约5' }],
   [null, signed],
   ['对接人手机号格式不正确（需 11 位手机号）', { ...signed, phone: '12345' }],
   ['请输入法人手机号', { ...signed, legalPersonPhone: '' }],

@@ -1,0 +1,53 @@
+import { expect, it } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import { clearNetSession } from '@/core/session/netToken';
+import { userPhone } from '@/core/session/signedIn';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+
+import { getLocalCustomers, readLocalCustomersRaw, saveDraftCustomer, saveLocalCustomers } from '..';
+
+const company = await companyForTests();
+const [WANG, LI] = ['13900000005', '13900000006'];
+
+const phones = async () => (await readLocalCustomersRaw()).map(({ phone }) => phone);
+
+it('keeps a draft of the network edition for its account alone', async () => {
+  await signInOnPhone(company, WANG);
+  await saveDraftCustomer({ shop_sign_name: '连锁店', phone: '13800000001' });
+  const [draft] = await readLocalCustomersRaw();
+
+  await signInOnPhone(company, LI);
+  expect((await getLocalCustomers()).map(({ id }) => id)).not.toContain(draft!.id);
+  await saveDraftCustomer({ shop_sign_name: '连锁店', phone: '' });
+  expect(await phones()).toEqual(['']);
+
+  await setAppMode('offline');
+  expect(await getLocalCustomers()).toEqual([]);
+  await saveLocalCustomers([{ id: draft!.id, phone: '覆盖' }]);
+
+  await setAppMode('network');
+  await signInOnPhone(company, WANG);
+  expect(await phones()).toEqual(['13800000001']);
+});
+
+it('keeps what was typed when the session ended for who typed it', async () => {
+  await userPhone.write(WANG);
+  await clearNetSession();
+  await saveDraftCustomer({ shop_sign_name: '店', phone: '13800000001' });
+  await signInOnPhone(company, LI);
+  expect(await phones()).toEqual([]);
+  await signInOnPhone(company, WANG);
+  expect(await phones()).toEqual(['13800000001']);
+});
+
+it.each([
+  [{ phone: '13800000002' }, 2],
+  [{ address: '解放路' }, 2],
+  [{ phone: '', address: '人民路 ' }, 1],
+])('a second draft of one shop sign with %o leaves %i', async (second, count) => {
+  await setAppMode('offline');
+  await saveDraftCustomer({ shop_sign_name: '连锁店', phone: '13800000001', address: '人民路' });
+  await saveDraftCustomer({ shop_sign_name: '连锁店', ...second });
+  expect(await phones()).toHaveLength(count);
+});
