@@ -1,11 +1,13 @@
 /** Calendar days of the device's own time zone as "YYYY-MM-DD"; as texts they sort and compare like the days. */
+import { type Moment, toDate } from './moments';
+
 const DAY_MS = 86_400_000;
 
 export const twoDigits = (value: number): string => String(value).padStart(2, '0');
 
 /** The empty text when the value is no valid moment. */
-export function toLocalDateKey(value: Date | number | string): string {
-  const date = new Date(value);
+export function toLocalDateKey(value: Moment): string {
+  const date = toDate(value);
   if (Number.isNaN(date.getTime())) return '';
   return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
 }
@@ -13,8 +15,8 @@ export function toLocalDateKey(value: Date | number | string): string {
 export const todayKey = (): string => toLocalDateKey(Date.now());
 
 /** Keeps the time of day, also across a change of the clocks. */
-export function addDaysLocal(value: Date | number | string, days: number): Date {
-  const date = new Date(value);
+export function addDaysLocal(value: Moment, days: number): Date {
+  const date = toDate(value);
   date.setDate(date.getDate() + days);
   return date;
 }

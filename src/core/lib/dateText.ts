@@ -1,14 +1,8 @@
-import { dateKeyToLocal, toLocalDateKey, twoDigits } from './dateKeys';
+import { toLocalDateKey, twoDigits } from './dateKeys';
+import { type Moment, toDate } from './moments';
 
 /** Written by hand: the phone's engine and the browser's word dates differently. */
 const WEEKDAYS = ['星期日', '星期一', '星期二', '星期三', '星期四', '星期五', '星期六'];
-
-type Moment = Date | number | string;
-
-/** A bare day is read as that local day, anything else as a moment. */
-function toDate(value: Moment): Date {
-  return (typeof value === 'string' ? dateKeyToLocal(value) : null) ?? new Date(value);
-}
 
 export function weekdayText(value: Moment): string {
   return WEEKDAYS[toDate(value).getDay()] ?? '';
@@ -66,7 +60,7 @@ export function convertToLocalTimeStr<Text extends string | null | undefined>(te
   const parts = /^(\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2})\.(\d{1,6})\d*(.*)$/.exec(text ?? '');
   if (!parts) return text;
   const [, moment, fraction = '', zone = ''] = parts;
-  const date = new Date(`${moment}.${fraction.slice(0, 3)}${zone || 'Z'}`);
+  const date = toDate(`${moment}.${fraction.slice(0, 3)}${zone || 'Z'}`);
   if (Number.isNaN(date.getTime())) return text;
   const time = [date.getHours(), date.getMinutes(), date.getSeconds()].map(twoDigits).join(':');
   return `${toLocalDateKey(date)} ${time}`;

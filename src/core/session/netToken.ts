@@ -1,4 +1,5 @@
 import { inTurn } from '@/core/lib/async';
+import { timeOf } from '@/core/lib/moments';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { secureGet, secureRemove, secureSet } from '@/core/storage/secureStore';
 import { keyValue } from '@/platform/keyValue';
@@ -110,7 +111,7 @@ export function saveNetSessionExpiry(value: unknown, hasEnded: () => boolean = (
 
 /** Epoch milliseconds; 0 when the session has no known end. */
 export async function getNetSessionExpiry(): Promise<number> {
-  return Date.parse((await keyValue.get(EXPIRY_KEY)) ?? '') || 0;
+  return timeOf(await keyValue.get(EXPIRY_KEY)) || 0;
 }
 
 export async function isNetSessionExpired(): Promise<boolean> {

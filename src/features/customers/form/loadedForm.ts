@@ -1,7 +1,8 @@
-import { dateKeyToLocal, todayKey, toLocalDateKey } from '@/core/lib/dateKeys';
+import { todayKey } from '@/core/lib/dateKeys';
 import { type Fields, firstFilled, firstGiven, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { readSitePhotos } from '@/records/base/sitePhotos';
+import { dayOf, timeOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
 import { isDraftStatus } from '@/records/customers';
 import { normalizeElectricityUsage } from '@/records/vocabulary/usage';
@@ -107,15 +108,10 @@ function signedDefaults(customer: Customer): FormChanges {
 }
 
 /** "2026/3/5" */
-function shortDay(value: unknown): string {
-  const key = dateKeyToLocal(String(value)) ? String(value) : toLocalDateKey(String(value));
-  return key.split('-').map(Number).join('/');
-}
+const shortDay = (value: unknown): string => dayOf(value).replace(/-0?/g, '/');
 
-const momentOf = (visit: Visit): number => {
-  const moment = firstFilled(visit, 'visitDate', 'visit_date', 'createdAt', 'created_at');
-  return new Date(String(moment ?? '')).getTime() || 0;
-};
+const momentOf = (visit: Visit): number =>
+  timeOf(firstFilled(visit, 'visitDate', 'visit_date', 'createdAt', 'created_at')) || 0;
 
 /** Stands in the note of a customer without a remark: a visit a line, the newest first. */
 export const visitHistory = (visits: readonly Visit[]): string =>

@@ -1,3 +1,4 @@
+import { timeOf } from '@/records/base/times';
 import type { Visit } from '@/records/base/types';
 
 /**
@@ -11,7 +12,7 @@ export function visitTime(visit: Partial<Visit>): string | null {
 }
 
 /** Times that cannot be read are earlier than any other. */
-const order = (time: unknown): number => (typeof time === 'string' && Date.parse(time)) || -Infinity;
+const order = (time: unknown): number => (typeof time === 'string' && timeOf(time)) || -Infinity;
 
 export function laterTime(one: string | null | undefined, other: string | null | undefined): string | null {
   const later = order(other) > order(one) ? other : one;

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+
+import { timeOf } from './moments';
+
+test.for([
+  ['2026-03-05', '2026-03-05T00:00:00+08:00'],
+  ['2026/3/5', '2026-03-05T00:00:00+08:00'],
+  [' 2026.03.05 9:07 ', '2026-03-05T09:07:00+08:00'],
+  ['2026-03-05T01:02:03.456Z', '2026-03-05T01:02:03.456Z'],
+  ['2026-03-05 08:09:10+08', '2026-03-05T00:09:10Z'],
+  ['2026-03-05 08:09:10 -0530', '2026-03-05T13:39:10Z'],
+] as const)('%s is read alike on every engine', ([text, moment]) => {
+  expect(timeOf(text)).toBe(Date.parse(moment));
+});
+
+test.for(['合同 2026', '2026', '2026-13-01', '2026-03-05 上午', '', null])('%s is no time', (value) => {
+  expect(timeOf(value)).toBeNaN();
+});
