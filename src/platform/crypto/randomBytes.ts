@@ -1,3 +1,4 @@
-import { getRandomBytes } from 'expo-crypto';
+import { getRandomValues } from 'expo-crypto';
 
-export const randomBytes = (count: number): Uint8Array => getRandomBytes(count);
+/** Not `getRandomBytes`: in a development build that may fall back to `Math.random`, and a key made there stays. */
+export const randomBytes = (count: number): Uint8Array => getRandomValues(new Uint8Array(count));
