@@ -54,6 +54,7 @@ export function reachable(shown: Shown[]): Shown[] {
 
 /** Whether a touch on it has somebody to take it, who is not switched off. */
 export function takesTouches({ view, around }: Shown): boolean {
+  if (view.name === 'AndroidSwitch') return view.props.enabled !== false;
   const taker = [...around, view].findLast(
     ({ name, givenProps }) => givenProps.onResponderGrant && !name.endsWith('ScrollView'),
   );

@@ -8,7 +8,6 @@ const VIBRATION = [0, 250, 250, 250];
 /** Notifications look the same whether the app is open or not. */
 Package.setNotificationHandler({
   handleNotification: async () => ({
-    shouldShowAlert: true,
     shouldShowBanner: true,
     shouldShowList: true,
     shouldPlaySound: true,
