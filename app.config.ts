@@ -10,6 +10,7 @@ import {
   withBackend,
   withLinkedApps,
 } from './config/android';
+import { withReleaseSigning } from './config/signing';
 import { buildNumber, version } from './package.json';
 import { API_BASE } from './src/config';
 
@@ -51,4 +52,4 @@ const config: ExpoConfig = {
   experiments: { reactCompiler: true },
 };
 
-export default withBackend(withLinkedApps(config), API_BASE);
+export default withBackend(withLinkedApps(withReleaseSigning(config)), API_BASE);

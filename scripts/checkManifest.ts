@@ -1,9 +1,10 @@
-/** Generates the Android project in a temporary copy and looks at what its manifest asks the phone for. */
+/** Generates the Android project in a temporary copy and looks at what its manifest asks the phone for, and how it is signed. */
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 
 import { androidPermissions, blockedAndroidPermissions, linkSchemes } from '../config/android';
+import { signingVariables } from '../config/signing';
 import { inProject, run, tool } from './lib/project.mjs';
 
 const COPIED = ['app.config.ts', 'src/config.ts', 'config', 'assets', 'package.json', 'tsconfig.json'];
@@ -23,6 +24,17 @@ function missingFrom(manifest: string): string[] {
   ];
 }
 
+function missingForSigning(gradle: string): string[] {
+  const usesOfDebugKey = gradle.match(/signingConfigs\.debug/g) ?? [];
+  const isDebugOnly = usesOfDebugKey.length === 1 && /\bdebug \{[^{}]*signingConfigs\.debug/.test(gradle);
+  return [
+    ...(isDebugOnly ? [] : ['a release without the debug key']),
+    ...Object.values(signingVariables)
+      .filter((name) => !gradle.includes(`System.getenv("${name}")`))
+      .map((name) => `signing with ${name}`),
+  ];
+}
+
 async function main(): Promise<number> {
   const copy = fs.mkdtempSync(path.join(os.tmpdir(), 'kelvane-android-'));
   try {
@@ -37,10 +49,12 @@ async function main(): Promise<number> {
       console.error(output);
       return 1;
     }
-    const missing = missingFrom(
-      fs.readFileSync(path.join(copy, 'android/app/src/main/AndroidManifest.xml'), 'utf8'),
-    );
-    if (missing.length > 0) console.error(`The Android manifest lacks:\n  ${missing.join('\n  ')}`);
+    const read = (file: string) => fs.readFileSync(path.join(copy, 'android/app', file), 'utf8');
+    const missing = [
+      ...missingFrom(read('src/main/AndroidManifest.xml')),
+      ...missingForSigning(read('build.gradle')),
+    ];
+    if (missing.length > 0) console.error(`The Android project lacks:\n  ${missing.join('\n  ')}`);
     return missing.length > 0 ? 1 : 0;
   } finally {
     fs.rmSync(copy, { recursive: true, force: true });

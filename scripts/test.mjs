@@ -2,6 +2,7 @@
 import fs from 'node:fs';
 
 import { findChromium } from './lib/chromium.mjs';
+import { checkPhoneCompiler } from './lib/phoneCompiler.mjs';
 import { ensurePackages, ensureWebBuild, inProject, run, tool } from './lib/project.mjs';
 
 const reports = inProject('node_modules', '.cache', 'tests');
@@ -88,6 +89,7 @@ async function ensureChromium() {
 const browser = step('browser', ensureChromium);
 if (!(await step('packages', ensurePackages))) process.exit(1);
 fs.mkdirSync(reports, { recursive: true });
+await step('phone compiler', checkPhoneCompiler);
 
 // Three lines of work side by side: more would only take time from one another, and from tests with a clock.
 const webBuild = step('browser app', ensureWebBuild);

@@ -2,7 +2,9 @@ const DATE = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?:[T ]+(\S.*))?$/;
 
 /** A time of day as every engine reads it: two digits for the hour, and a zone as "+08:00". */
 const isoTime = (time: string): string =>
-  time.replace(/^\d:/, '0$&').replace(/ ?([+-]\d\d):?(\d\d)?$/, (_, hours, minutes = '00') => `${hours}:${minutes}`);
+  time
+    .replace(/^\d:/, '0$&')
+    .replace(/ ?([+-]\d\d):?(\d\d)?$/, (_, hours, minutes = '00') => `${hours}:${minutes}`);
 
 /**
  * Records hold times as ISO texts, as bare days, which are days of this phone, and as milliseconds. NaN for anything
@@ -11,7 +13,9 @@ const isoTime = (time: string): string =>
 export function timeOf(value: unknown): number {
   if (typeof value === 'number') return value;
   const [, year, month = '', day = '', time = '00:00:00'] = DATE.exec(String(value ?? '').trim()) ?? [];
-  return year ? Date.parse(`${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}T${isoTime(time)}`) : Number.NaN;
+  return year
+    ? Date.parse(`${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}T${isoTime(time)}`)
+    : Number.NaN;
 }
 
 export type Moment = Date | number | string;
