@@ -22,6 +22,8 @@ export const OUTSIDE_BASE = address(
 /** The map platform: its web service, its pages that stand in for its app, and the page where the app is offered. */
 export const AMAP = {
   serviceBase: address(process.env.EXPO_PUBLIC_AMAP_SERVICE_BASE || OUTSIDE_BASE),
+  /** Loader of the library that the map pages draw with. */
+  libraryAddress: process.env.EXPO_PUBLIC_AMAP_LIBRARY || `${OUTSIDE_BASE}/maps`,
   linkBase: address(process.env.EXPO_PUBLIC_AMAP_LINK_BASE || 'https://uri.amap.com'),
   homePage: process.env.EXPO_PUBLIC_AMAP_HOME_PAGE || 'https://www.amap.com',
   serviceKey: process.env.EXPO_PUBLIC_AMAP_SERVICE_KEY || 'a'.repeat(32),

@@ -4,6 +4,7 @@ import { Host, readBody, seeHead, type SeenRequest, type Watcher, writeJson } fr
 import { languageModels } from './lookup/languageModels';
 import { registries } from './lookup/registries';
 import { webSearches } from './lookup/webSearches';
+import { mapLibrary } from './mapLibrary';
 import { mapPlatform } from './mapPlatform';
 
 /** A JSON answer, or any other content with its type. */
@@ -14,7 +15,7 @@ export type OutsideAnswer =
 export type OutsideService = (request: SeenRequest) => OutsideAnswer | undefined;
 
 /** All of them, on one address. A new one is a file beside this one and a name here. */
-const services: OutsideService[] = [languageModels, webSearches, registries, mapPlatform];
+const services: OutsideService[] = [languageModels, webSearches, registries, mapPlatform, mapLibrary];
 
 /**
  * Stand-ins for services that don't belong to the company. Their answers are made up, and always the same for the

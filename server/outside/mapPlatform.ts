@@ -6,6 +6,10 @@ import { type OutsideAnswer, type OutsideService } from './index';
 
 /** A key of the map pages: the web service refuses it with a code of its own. */
 export const PAGE_KEY = 'b'.repeat(32);
+export const SECURITY_CODE = 'c'.repeat(32);
+
+/** From west to east, over and over. */
+export const STREETS = ['人民路', '解放路', '团结路', '友谊路', '文化路'];
 
 const DEFAULT_RADIUS = 1000;
 const MAX_POIS = 20;
@@ -35,7 +39,7 @@ const areaOf = ({ province, prefecture, name, adcode }: Place) => ({
   township: [],
 });
 
-function geocode({ query }: SeenRequest) {
+export function geocode({ query }: SeenRequest) {
   const address = query.address;
   if (!address) return refusal('MISSING_REQUIRED_PARAMS', '20000');
   const found = locate(address) ?? (query.city ? locate(query.city + address) : null);
@@ -58,23 +62,29 @@ function geocode({ query }: SeenRequest) {
   });
 }
 
-/** Named places around a position, the nearest first. */
-function poisAround(point: Point, place: Place, radius: number) {
-  const landmarks = LANDMARKS.map(([name, type, lng, lat]) => ({
+const landmarksOf = (place: Place) =>
+  LANDMARKS.map(([name, type, lng, lat]) => ({
     name: place.name + name,
     type,
     address: `${place.name}中心`,
     lng: place.lng + lng,
     lat: place.lat + lat,
   }));
-  const registered = companies.map(({ name, registeredAddress, lng, lat }) => ({
-    name,
-    type: '公司企业',
-    address: registeredAddress,
-    lng,
-    lat,
-  }));
-  return [...landmarks, ...registered]
+
+const registered = companies.map(({ name, registeredAddress, lng, lat }) => ({
+  name,
+  type: '公司企业',
+  address: registeredAddress,
+  lng,
+  lat,
+}));
+
+/** Every named place that the platform knows. */
+export const pois = [...places.flatMap(landmarksOf), ...registered];
+
+/** Named places around a position, the nearest first. */
+function poisAround(point: Point, place: Place, radius: number) {
+  return [...landmarksOf(place), ...registered]
     .map((poi) => ({ ...poi, metres: distanceKm(poi, point) * 1000 }))
     .filter(({ metres }) => metres <= radius)
     .sort((a, b) => a.metres - b.metres)
@@ -89,17 +99,15 @@ function poisAround(point: Point, place: Place, radius: number) {
     }));
 }
 
-function reverseGeocode({ query }: SeenRequest) {
+export function reverseGeocode({ query }: SeenRequest) {
   const [lng, lat] = (query.location ?? '').split(',').map(Number);
   if (!Number.isFinite(lng) || !Number.isFinite(lat)) return refusal('INVALID_PARAMS', '20000');
   const point = { lng: lng!, lat: lat! };
   const place = nearestPlace(point);
   // One street per hundredth of a degree, one house per ten-thousandth: near positions have near addresses.
-  const street = ['人民路', '解放路', '团结路', '友谊路', '文化路'][
-    Math.abs(Math.floor(point.lng * 100)) % 5
-  ];
+  const street = STREETS[Math.abs(Math.floor(point.lng * 100)) % STREETS.length];
   const number = (Math.abs(Math.floor(point.lat * 10_000)) % 200) + 1;
-  const pois = poisAround(point, place, Number(query.radius) || DEFAULT_RADIUS);
+  const around = poisAround(point, place, Number(query.radius) || DEFAULT_RADIUS);
   return success({
     regeocode: {
       formatted_address: `${place.province}${place.prefecture}${place.name}${street}${number}号`,
@@ -107,8 +115,20 @@ function reverseGeocode({ query }: SeenRequest) {
         ...areaOf(place),
         streetNumber: { street, number: `${number}号`, location: positionText(point) },
       },
-      ...(query.extensions === 'all' ? { pois } : {}),
+      ...(query.extensions === 'all' ? { pois: around } : {}),
     },
+  });
+}
+
+/** Named places by a part of their name or address; else the keyword as an address. */
+export function searchPlaces({ query: { keywords = '', offset } }: SeenRequest) {
+  const named = pois.filter(({ name, address }) => name.includes(keywords) || address.includes(keywords));
+  const located = named.length === 0 && locate(keywords);
+  const found = located ? [{ ...located, name: keywords, address: keywords }] : named;
+  return success({
+    pois: found
+      .slice(0, Number(offset) || MAX_POIS)
+      .map((poi) => ({ name: poi.name, address: poi.address, location: positionText(poi) })),
   });
 }
 

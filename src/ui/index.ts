@@ -12,6 +12,7 @@ export * from './lists/EmptyState';
 export * from './controls/Fab';
 export * from './basics/Icon';
 export * from './lists/ListCard';
+export * from './controls/mapControls';
 export * from './overlay/BottomSheet';
 export * from './overlay/CardDialog';
 export * from './overlay/CardFrame';

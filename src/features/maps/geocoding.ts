@@ -28,28 +28,42 @@ interface ReverseAnswer {
   addressComponent?: { city?: unknown; district?: unknown };
 }
 
-async function ask<Answer>(path: string, query: (key: string) => string): Promise<Answer | null> {
+/** What became of a question. Only "found" and "notFound" say anything about the address. */
+export type GeocodeOutcome =
+  { kind: 'found'; position: MapPosition } | { kind: 'notFound' | 'refused' | 'noAnswer'; position: null };
+
+async function ask<Answer extends object>(
+  path: string,
+  query: (key: string) => string,
+): Promise<Answer | 'refused' | 'noAnswer'> {
   try {
     const key = (await getApiKeys()).amapWebServiceKey || AMAP.serviceKey;
     const answer = await request(`${AMAP.serviceBase}${path}?output=JSON&${query(key)}`, {});
     const body = await answer.json<Answer & { status?: unknown }>();
-    return body.status === '1' ? body : null;
+    return body.status === '1' ? body : 'refused';
   } catch {
-    return null;
+    return 'noAnswer';
   }
 }
 
-export async function geocode(address: string, city?: string | null): Promise<MapPosition | null> {
+/** For whoever keeps the results: an address that could not be asked for is not one that was not found. */
+export async function geocodeOutcome(address: string, city?: string | null): Promise<GeocodeOutcome> {
   const answer = await ask<{ geocodes?: { location?: unknown }[] }>(
     '/v3/geocode/geo',
     (key) =>
       `address=${encodeURIComponent(address)}&key=${key}${city ? `&city=${encodeURIComponent(city)}` : ''}`,
   );
-  const location = answer?.geocodes?.[0]?.location;
-  if (!location) return null;
-  const [lng, lat] = String(location).split(',').map(Number);
-  return Number.isFinite(lat) && Number.isFinite(lng) ? { lat: lat!, lng: lng! } : null;
+  if (typeof answer === 'string') return { kind: answer, position: null };
+  const first = answer.geocodes?.[0];
+  if (!first) return { kind: 'notFound', position: null };
+  const [lng = NaN, lat = NaN] = String(first.location).split(',').map(Number.parseFloat);
+  return Number.isFinite(lat) && Number.isFinite(lng)
+    ? { kind: 'found', position: { lat, lng } }
+    : { kind: 'noAnswer', position: null };
 }
+
+export const geocode = async (address: string, city?: string | null): Promise<MapPosition | null> =>
+  (await geocodeOutcome(address, city)).position;
 
 const HOUSE_NUMBER = /[0-9０-９]+[元单号室层巷幢座弄排栋楼组队]*\s*$/;
 
@@ -67,19 +81,25 @@ function formsOf(address: string, city?: string | null): string[] {
   return [...new Set(forms.map((form) => form.trim()))].filter((form) => form.length > 1);
 }
 
-/** Asks for the address and then for ever wider forms of it; the first that is found counts. */
-export async function geocodeWithFallback(
+/** Asks for the address and then for ever wider forms of it, until one is found: what became of each question. */
+export async function geocodeForms(
   address: string | null | undefined,
   city?: string | null,
-): Promise<MapPosition | null> {
+): Promise<GeocodeOutcome[]> {
   const clean = cleanAddress((address ?? '').trim());
-  if (!clean) return null;
-  for (const form of formsOf(clean, city)) {
-    const found = await geocode(form, city);
-    if (found) return found;
+  const outcomes: GeocodeOutcome[] = [];
+  for (const form of clean ? formsOf(clean, city) : []) {
+    const outcome = await geocodeOutcome(form, city);
+    outcomes.push(outcome);
+    if (outcome.position) break;
   }
-  return null;
+  return outcomes;
 }
+
+export const geocodeWithFallback = async (
+  address: string | null | undefined,
+  city?: string | null,
+): Promise<MapPosition | null> => (await geocodeForms(address, city)).at(-1)?.position ?? null;
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
@@ -88,7 +108,7 @@ export async function reverseGeocodeDetailed(latitude: number, longitude: number
     '/v3/geocode/regeo',
     (key) => `location=${longitude},${latitude}&key=${key}&radius=1000&extensions=all`,
   );
-  const found = answer?.regeocode;
+  const found = typeof answer === 'string' ? null : answer.regeocode;
   if (!found) return { address: '', region: '' };
   const formatted = textOf(found.formatted_address);
   const { district, city } = found.addressComponent ?? {};

@@ -1,3 +1,19 @@
 /** Geocoding, map pages and routes: what other features may use. */
-export { cleanAddress, geocode, reverseGeocode } from './geocoding';
+export { calculateDistanceKm, formatDistanceKm, positionOf } from './distances';
+export {
+  cleanAddress,
+  geocode,
+  type GeocodeOutcome,
+  geocodeOutcome,
+  type MapPosition,
+  reverseGeocode,
+  reverseGeocodeDetailed,
+} from './geocoding';
 export { openAmapNavigation, openAmapSearch } from './mapLinks';
+export { type PageMessage, type SendToPage, textIn } from './page/bridge';
+export { mapPage } from './page/frame';
+export { nameTagStyle } from './page/toolkit';
+export { loadMapGroups, loadMemberGroups, loadTeams, type MemberGroups } from './scope/directory';
+export { allowedMapScopesFor, type MapScopeChoice } from './scope/levels';
+export { EVERYTHING, type ScopeSelection, storedScopeSelection } from './scope/selection';
+export { type MapViewer, NO_VIEWER, readMapViewer } from './scope/viewer';

@@ -21,6 +21,7 @@
  * - `share`: `shared` files (they are downloaded), `available(false)`. `gallery`: `items`. `clipboard`: `text()`.
  * - `keepAlive`: `state()`, `set({ running, startable, exempt })`.
  * - `appUpdater`: `installed` packages, `fail(message)`.
+ * - `webView`: `fail()` the pages shown did not load, `endProcess()` the system ends what draws them.
  * - `keyboard`: `show(height)`, `hide()`.
  * - `sqlite`: `await run(fileName, [{ sql, params }])`, for rows to begin with.
  *

@@ -77,13 +77,17 @@ async function ask<Data>(path: string): Promise<ApiEnvelope<Data>> {
 }
 
 /** Undefined when the backend answers anything but a list. */
-async function askList(path: string): Promise<Fields[] | undefined> {
+export async function askList(path: string): Promise<Fields[] | undefined> {
   const { code, data } = await ask<Fields[]>(path);
   return code === 200 && Array.isArray(data) ? data : undefined;
 }
 
 const text = (value: unknown): string => (value == null ? '' : String(value));
-const optionFrom = ({ id, name }: Fields): PickOption => ({ id: text(id), name: text(name) });
+export const optionFrom = ({ id, name }: Fields): PickOption => ({ id: text(id), name: text(name) });
+export const groupFrom = (group: Fields): GroupOption => ({
+  ...optionFrom(group),
+  teamId: text(firstFilled(group, 'teamId', 'team_id')),
+});
 
 /** An answer that is no list shows nothing, none at all the empty list. Answers whether the list came. */
 async function loadList(path: string, show: (list: Fields[]) => void): Promise<boolean> {
@@ -113,14 +117,7 @@ async function loadScopes(cap: ScopeCap, show: Show): Promise<boolean> {
     areScopesKnown: true,
   });
   const loaded = await Promise.all([
-    loadList('/api/v1/filter/groups?ff=1', (list) =>
-      show({
-        groupOptions: list.map((group) => ({
-          ...optionFrom(group),
-          teamId: text(firstFilled(group, 'teamId', 'team_id')),
-        })),
-      }),
-    ),
+    loadList('/api/v1/filter/groups?ff=1', (list) => show({ groupOptions: list.map(groupFrom) })),
     loadList('/api/v1/teams', (list) => show({ teamOptions: list.map(optionFrom) })),
   ]);
   return loaded.every(Boolean);

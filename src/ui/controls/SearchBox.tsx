@@ -31,6 +31,8 @@ export type SearchBoxProps = {
   /** The top row of an option list: a line below in place of the frame. */
   inList?: boolean;
   autoFocus?: boolean;
+  onFocus?: () => void;
+  onBlur?: () => void;
 };
 
 /** A press on the history takes the focus first: the list waits for it to be taken. */
@@ -46,6 +48,8 @@ export function SearchBox({
   floating,
   inList,
   autoFocus,
+  onFocus,
+  onBlur,
 }: SearchBoxProps) {
   const [focused, setFocused] = useState(false);
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -84,8 +88,12 @@ export function SearchBox({
           onFocus={() => {
             clearTimeout(leaving.current);
             setFocused(true);
+            onFocus?.();
           }}
-          onBlur={() => leave(BLUR_GRACE_MS)}
+          onBlur={() => {
+            leave(BLUR_GRACE_MS);
+            onBlur?.();
+          }}
           placeholder={placeholder}
           placeholderTextColor={colors.textMuted}
           aria-label={placeholder}

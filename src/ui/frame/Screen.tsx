@@ -38,6 +38,8 @@ export type ScreenProps = {
   statusBarColor?: string;
   /** Where the content keeps clear of the system's bars and cut-outs. */
   safeAreaEdges?: readonly Edge[];
+  /** The content is laid out to the screen and never scrolls as a whole: a map. */
+  still?: boolean;
   style?: StyleProp<ViewStyle>;
   classes?: readonly UtilityClass[];
 };
@@ -67,6 +69,7 @@ export function Screen({
   statusBarStyle = 'dark',
   statusBarColor = 'transparent',
   safeAreaEdges = ALL_EDGES,
+  still = false,
   style,
   classes,
 }: ScreenProps) {
@@ -77,7 +80,7 @@ export function Screen({
   const [top, left, right] = (['top', 'left', 'right'] as const).map((edge) =>
     safeAreaEdges.includes(edge) ? insets[edge] : 0,
   );
-  const scrolls = hasVerticalScroller(children, kinds);
+  const scrolls = still || hasVerticalScroller(children, kinds);
   const bars = {
     top: barReach(insets.top, safeAreaEdges.includes('top'), scrolls),
     bottom: barReach(bottomInset, safeAreaEdges.includes('bottom'), scrolls),

@@ -14,6 +14,8 @@ import { usePresence } from './OverlayHost';
 
 export type BottomSheetProps = {
   title?: string;
+  /** Between the title and the cross. */
+  right?: ReactNode;
   onClose: () => void;
   /** Buttons side by side, the main one last; or anything else that stays in sight. */
   footer?: ButtonProps[] | ReactNode;
@@ -41,6 +43,7 @@ export function BottomSheet({ onClose, locked, ...props }: BottomSheetProps) {
 
 function Sheet({
   title,
+  right,
   onClose,
   footer,
   maxHeight = 0.85,
@@ -71,6 +74,7 @@ function Sheet({
           <Text variant="title" numberOfLines={1} style={styles.title} role="heading">
             {title}
           </Text>
+          {right}
           <IconButton icon="xmark" label="关闭" onPress={onClose} />
         </View>
         {ownScroll ? (

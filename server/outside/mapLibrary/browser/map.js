@@ -1,0 +1,103 @@
+/* The map, and the library as pages see it. */
+
+const ZOOMS = { minZoom: 3, maxZoom: 18 };
+/** Fitting to one point would go on for ever. */
+const CLOSEST_FIT = 17;
+const FIT_PADDING = [60, 60, 60, 60];
+/** Leaflet drops a move that is asked for while it animates another. */
+const AT_ONCE = { animate: false };
+
+class MapOfPage extends Speaker {
+  overlays = new Set();
+  bubble = null;
+
+  constructor(elementId, { zoom, center }) {
+    super();
+    const leaflet = (this.leaflet = L.map(elementId, {
+      ...ZOOMS,
+      zoom,
+      center: inward(center),
+      zoomControl: false,
+      attributionControl: false,
+      markerZoomAnimation: false,
+      fadeAnimation: false,
+    }));
+    ground('street', 1).addTo(leaflet);
+    L.control.scale({ imperial: false }).addTo(leaflet);
+
+    leaflet.on('zoom viewreset', () => this.overlays.forEach((overlay) => overlay.place?.()));
+    leaflet.on('moveend zoomend', ({ type }) => setTimeout(() => this.emit(type)));
+    leaflet.on('click', (event) => this.#tapped(event));
+    setTimeout(() => this.emit('complete'));
+    // For tests and the console: where the view rests.
+    leaflet.getContainer().map = this;
+  }
+
+  #tapped({ latlng, originalEvent }) {
+    const marker = markerOfElement.get(originalEvent.target.closest('.amap-marker'));
+    if (marker) return marker.emit('click', { lnglat: marker.getPosition() });
+    if (this.bubble?.closeWhenClickMap) this.bubble.close();
+    this.emit('click', { lnglat: outward(latlng) });
+  }
+
+  add(overlays) {
+    for (const overlay of [overlays].flat()) overlay.setMap(this);
+  }
+  remove(overlays) {
+    for (const overlay of [overlays].flat()) overlay.setMap(null);
+  }
+
+  getCenter() {
+    return outward(this.leaflet.getCenter());
+  }
+  getZoom() {
+    return this.leaflet.getZoom();
+  }
+  getBounds() {
+    const bounds = this.leaflet.getBounds();
+    return {
+      getNorthEast: () => outward(bounds.getNorthEast()),
+      getSouthWest: () => outward(bounds.getSouthWest()),
+    };
+  }
+
+  setZoomAndCenter(zoom, center) {
+    // Reset, not panned: a pan goes by whole pixels, and the centre would not be the point that was asked for.
+    this.leaflet.setView(inward(center), zoom, { reset: true });
+  }
+  setCenter(center) {
+    this.setZoomAndCenter(this.getZoom(), center);
+  }
+  setZoom(zoom) {
+    this.leaflet.setZoom(zoom, AT_ONCE);
+  }
+  zoomIn() {
+    this.setZoom(this.getZoom() + 1);
+  }
+  zoomOut() {
+    this.setZoom(this.getZoom() - 1);
+  }
+
+  /** To positions or overlays; to all overlays when none are given. */
+  setFitView(things, _immediately, [top, right, bottom, left] = FIT_PADDING) {
+    const points = [...(things ?? this.overlays)].flatMap((thing) => thing.points?.() ?? [inward(thing)]);
+    if (points.length === 0) return;
+    const padding = { paddingTopLeft: [left, top], paddingBottomRight: [right, bottom] };
+    this.leaflet.fitBounds(L.latLngBounds(points), { ...padding, ...AT_ONCE, maxZoom: CLOSEST_FIT });
+  }
+}
+
+// Before the page's own styles, which win over it.
+document.head.prepend(Object.assign(document.createElement('style'), { textContent: world.style }));
+
+window.AMap = {
+  Map: MapOfPage,
+  LngLat,
+  Pixel,
+  Marker,
+  Polyline,
+  InfoWindow,
+  TileLayer: { Satellite },
+  Geocoder,
+  PlaceSearch,
+};

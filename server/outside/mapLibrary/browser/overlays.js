@@ -1,0 +1,155 @@
+/* What lies on a map. Each kind has `attach(map)` and `detach()`, and tells its `points()` for fitting. */
+
+class LngLat {
+  constructor(lng, lat) {
+    Object.assign(this, { lng, lat });
+  }
+  getLng() {
+    return this.lng;
+  }
+  getLat() {
+    return this.lat;
+  }
+}
+
+class Pixel {
+  constructor(x, y) {
+    Object.assign(this, { x, y });
+  }
+}
+
+/** Positions come as `[lng, lat]`, or as the library gave them out. */
+const inward = (position) =>
+  Array.isArray(position) ? L.latLng(position[1], position[0]) : L.latLng(position.lat, position.lng);
+const outward = ({ lng, lat }) => new LngLat(lng, lat);
+
+class Speaker {
+  #listeners = {};
+  on(name, listener) {
+    (this.#listeners[name] ??= []).push(listener);
+  }
+  emit(name, event = {}) {
+    for (const listener of this.#listeners[name] ?? []) listener({ type: name, target: this, ...event });
+  }
+}
+
+class Overlay extends Speaker {
+  map = null;
+  setMap(map) {
+    if (this.map) {
+      this.map.overlays.delete(this);
+      this.detach();
+    }
+    this.map = map;
+    if (map) {
+      map.overlays.add(this);
+      this.attach(map);
+    }
+  }
+  points() {
+    return [];
+  }
+}
+
+const ANCHORS = { center: '-50%, -50%', 'bottom-center': '-50%, -100%', 'top-center': '-50%, 0' };
+const markerOfElement = new WeakMap();
+
+/** A plain element: Leaflet's own markers are a layer of the browser each, and thousands of them stall a page. */
+class Marker extends Overlay {
+  constructor({ position, content, offset = new Pixel(0, 0), zIndex = 12, extData, anchor, title, label }) {
+    super();
+    Object.assign(this, { position: inward(position), offset, extData });
+    const element = (this.element = L.DomUtil.create('div', 'amap-marker'));
+    element.innerHTML = content ?? '<div class="amap-pin"></div>';
+    if (label) L.DomUtil.create('div', 'amap-marker-label', element).innerHTML = label.content;
+    if (title) element.title = title;
+    const shift = ANCHORS[anchor ?? (content ? 'top-left' : 'bottom-center')];
+    if (shift) element.style.transform = `translate(${shift})`;
+    element.style.zIndex = zIndex;
+    markerOfElement.set(element, this);
+  }
+  attach(map) {
+    this.place();
+    map.leaflet.getPane('markerPane').append(this.element);
+  }
+  detach() {
+    this.element.remove();
+  }
+  place() {
+    const { x, y } = this.map.leaflet.latLngToLayerPoint(this.position);
+    this.element.style.left = `${x + this.offset.x}px`;
+    this.element.style.top = `${y + this.offset.y}px`;
+  }
+  points() {
+    return [this.position];
+  }
+  getPosition() {
+    return outward(this.position);
+  }
+  setPosition(position) {
+    this.position = inward(position);
+    if (this.map) this.place();
+  }
+  getExtData() {
+    return this.extData;
+  }
+}
+
+/** Shares of each leg at which an arrow stands. */
+const ARROWS_AT = [0.25, 0.5, 0.75];
+
+function arrowsOf(path) {
+  return path.slice(1).flatMap((end, leg) => {
+    const [from, to] = [path[leg], end].map((point) => L.CRS.EPSG3857.latLngToPoint(point, 0));
+    const html = `<div style="rotate: ${Math.atan2(to.y - from.y, to.x - from.x)}rad">&gt;</div>`;
+    const icon = L.divIcon({ className: 'amap-arrow', html, iconSize: [12, 12] });
+    return ARROWS_AT.map((share) => {
+      const point = L.CRS.EPSG3857.pointToLatLng(from.add(to.subtract(from).multiplyBy(share)), 0);
+      return L.marker(point, { icon, pane: 'shadowPane', interactive: false, keyboard: false });
+    });
+  });
+}
+
+class Polyline extends Overlay {
+  constructor({ path, strokeColor, strokeWeight, strokeOpacity, lineJoin, lineCap = 'butt', showDir }) {
+    super();
+    this.path = path.map(inward);
+    const look = { color: strokeColor, weight: strokeWeight, opacity: strokeOpacity, lineJoin, lineCap };
+    const line = L.polyline(this.path, { ...look, className: 'amap-line', interactive: false });
+    this.layer = L.layerGroup([line, ...(showDir ? arrowsOf(this.path) : [])]);
+  }
+  attach(map) {
+    this.layer.addTo(map.leaflet);
+  }
+  detach() {
+    this.layer.remove();
+  }
+  points() {
+    return this.path;
+  }
+}
+
+class Satellite extends Overlay {
+  layer = ground('satellite', 2);
+  attach(map) {
+    this.layer.addTo(map.leaflet);
+  }
+  detach() {
+    this.layer.remove();
+  }
+}
+
+/** One is open at a time. */
+class InfoWindow {
+  constructor({ content, offset = new Pixel(0, 0), closeWhenClickMap = false }) {
+    Object.assign(this, { content, closeWhenClickMap });
+    this.popup = L.popup({ offset: [offset.x, offset.y], closeOnClick: false, maxWidth: 260 });
+  }
+  open(map, position) {
+    map.bubble = this;
+    this.popup.setContent(this.content).setLatLng(inward(position)).openOn(map.leaflet);
+  }
+  close() {
+    this.popup.close();
+  }
+}

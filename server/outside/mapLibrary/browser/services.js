@@ -1,0 +1,47 @@
+/* Addresses and places, asked of the service that this script came from. */
+
+const serviceBase = document.currentScript.src.split('?')[0];
+
+const positionIn = (text) => new LngLat(...text.split(',').map(Number));
+
+/** `read` makes the result of an answer, or null when it holds nothing. */
+function ask(service, query, read, callback) {
+  fetch(`${serviceBase}/${service}?${new URLSearchParams(query)}`)
+    .then((answer) => answer.json())
+    .then(read)
+    .then(
+      (result) => callback(result ? 'complete' : 'no_data', result ?? {}),
+      (error) => callback('error', String(error)),
+    );
+}
+
+class Geocoder {
+  constructor({ city = '', radius = 1000 } = {}) {
+    Object.assign(this, { city, radius });
+  }
+  getLocation(address, callback) {
+    const read = ({ geocodes }) =>
+      geocodes.length
+        ? { geocodes: geocodes.map(({ location }) => ({ location: positionIn(location) })) }
+        : null;
+    ask('geo', { address, city: this.city }, read, callback);
+  }
+  getAddress(position, callback) {
+    const { lng, lat } = inward(position);
+    const read = ({ regeocode }) => ({ regeocode: { formattedAddress: regeocode.formatted_address } });
+    ask('regeo', { location: `${lng},${lat}`, radius: this.radius }, read, callback);
+  }
+}
+
+class PlaceSearch {
+  constructor({ pageSize = 10 } = {}) {
+    this.pageSize = pageSize;
+  }
+  search(keywords, callback) {
+    const read = ({ pois }) =>
+      pois.length
+        ? { poiList: { pois: pois.map((poi) => ({ ...poi, location: positionIn(poi.location) })) } }
+        : null;
+    ask('places', { keywords, offset: this.pageSize }, read, callback);
+  }
+}

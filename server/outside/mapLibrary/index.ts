@@ -1,0 +1,46 @@
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+
+import { places } from '../../shared/places';
+import type { SeenRequest } from '../../shared/wire';
+import type { OutsideService } from '../index';
+import { geocode, pois, reverseGeocode, searchPlaces, STREETS } from '../mapPlatform';
+
+/** From the project's root, where everything that starts this service runs. */
+const read = (...parts: string[]) => readFileSync(path.resolve(...parts), 'utf8');
+const leaflet = (file: string) => read('node_modules/leaflet/dist', file);
+const own = (file: string) => read('server/outside/mapLibrary/browser', file);
+
+const labels = (named: readonly { name: string; lng: number; lat: number }[]) =>
+  named.map(({ name, lng, lat }) => ({ name, lng, lat }));
+
+/** One script: Leaflet, and the files of `browser/` in one scope, where they find `world`. */
+function assemble(): string {
+  const world = {
+    style: leaflet('leaflet.css') + own('library.css'),
+    counties: labels(places),
+    pois: labels(pois),
+    streets: STREETS,
+  };
+  return [
+    leaflet('leaflet.js').replace(/\/\/# sourceMappingURL=.*/, ''),
+    `(() => { const L = window.L.noConflict(); const world = ${JSON.stringify(world)};`,
+    ...['ground.js', 'overlays.js', 'services.js', 'map.js'].map(own),
+    '})();',
+  ].join('\n');
+}
+
+let script: string | undefined;
+
+const services: Record<string, (request: SeenRequest) => unknown> = {
+  '/maps/geo': geocode,
+  '/maps/regeo': reverseGeocode,
+  '/maps/places': searchPlaces,
+};
+
+/** The map platform's browser library, as far as the map pages use it, and what that library asks. */
+export const mapLibrary: OutsideService = (request) => {
+  if (request.path === '/maps') return { type: 'text/javascript', text: (script ??= assemble()) };
+  const service = services[request.path];
+  return service && { json: service(request) };
+};

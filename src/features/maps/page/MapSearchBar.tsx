@@ -1,0 +1,118 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
+
+import { dismissKeyboard } from '@/platform/keyboard';
+import { colors, IconButton, radius, SearchBox, shadow, space, Text, TOUCH, Touchable } from '@/ui';
+
+import { type Searchable, searchMap } from './search';
+
+export interface MapSearchBarProps<Item> {
+  items: readonly Item[];
+  onPick: (item: Item) => void;
+  onBack: () => void;
+  /** Whether the results show. */
+  onOpenChange?: (isOpen: boolean) => void;
+  /** The results go when the box is left, unless they were asked for with the key or the button. */
+  closesOnLeave?: boolean;
+}
+
+/** From the upper edge of the map to where other things may float. */
+export const BELOW_SEARCH_BAR = space.s + TOUCH + space.s;
+
+/** A tap on a result takes the focus first, and must still land. */
+const LEAVE_MS = 250;
+/** As many as are in sight: a key stroke draws no more. */
+const FIRST_ROWS = 6;
+
+/** The way back and the search, floating at the top of a map. It keeps what is typed to itself. */
+export function MapSearchBar<Item extends Searchable>({
+  items,
+  onPick,
+  onBack,
+  onOpenChange,
+  closesOnLeave,
+}: MapSearchBarProps<Item>) {
+  const [text, setText] = useState('');
+  const [isOpen, setOpen] = useState(false);
+  const wasAskedFor = useRef(false);
+  const leaving = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const isShown = isOpen && text.trim() !== '';
+
+  const tell = useEffectEvent((shown: boolean) => onOpenChange?.(shown));
+  useEffect(() => tell(isShown), [isShown]);
+
+  const open = (askedFor: boolean) => {
+    clearTimeout(leaving.current);
+    wasAskedFor.current = askedFor;
+    setOpen(true);
+  };
+  const leave = () => {
+    if (closesOnLeave && !wasAskedFor.current) leaving.current = setTimeout(() => setOpen(false), LEAVE_MS);
+  };
+  const pick = (item: Item) => {
+    setOpen(false);
+    setText(item.name);
+    dismissKeyboard();
+    onPick(item);
+  };
+
+  return (
+    <View style={styles.bar} pointerEvents="box-none">
+      <View style={styles.row} pointerEvents="box-none">
+        <IconButton icon="chevron-left" label="返回" kind="floating" onPress={onBack} />
+        <View style={styles.box}>
+          <SearchBox
+            floating
+            value={text}
+            placeholder="搜索我的客户（名称/电话/地址）"
+            button="搜索"
+            onChange={(typed) => {
+              setText(typed);
+              open(false);
+            }}
+            onFocus={() => open(false)}
+            onSubmit={() => open(true)}
+            onBlur={leave}
+          />
+        </View>
+      </View>
+      {isShown && (
+        <FlatList
+          data={searchMap(items, text)}
+          keyExtractor={({ id }, index) => id || String(index)}
+          renderItem={({ item }) => <Result item={item} onPick={pick} />}
+          initialNumToRender={FIRST_ROWS}
+          keyboardShouldPersistTaps="handled"
+          style={styles.results}
+          ListEmptyComponent={
+            <Text color={colors.textMuted} align="center" style={styles.none}>
+              没有找到匹配的客户
+            </Text>
+          }
+        />
+      )}
+    </View>
+  );
+}
+
+function Result<Item extends Searchable>({ item, onPick }: { item: Item; onPick: (item: Item) => void }) {
+  return (
+    <Touchable onPress={() => onPick(item)} aria-label={item.name} style={styles.result}>
+      <Text numberOfLines={1}>{item.name}</Text>
+      {item.address !== '' && (
+        <Text variant="small" color={colors.textMuted} numberOfLines={1}>
+          {item.address}
+        </Text>
+      )}
+    </Touchable>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: { position: 'absolute', top: space.s, left: space.m, right: space.m, gap: space.xs },
+  row: { flexDirection: 'row', gap: space.s },
+  box: { flex: 1 },
+  results: { maxHeight: 300, backgroundColor: colors.surface, borderRadius: radius.field, ...shadow.float },
+  result: { minHeight: 52, justifyContent: 'center', paddingHorizontal: space.l, paddingVertical: 6 },
+  none: { padding: space.l },
+});

@@ -1,0 +1,123 @@
+import { useRef, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { AMAP } from '@/config';
+import { WebView, type WebViewHandle } from '@/platform/webView';
+import { Button, type ButtonProps, colors, Icon, iconSize, Loading, space, Text } from '@/ui';
+
+import {
+  ACTION_ADDRESS,
+  addressedMessage,
+  type PageMessage,
+  PICK_ADDRESS,
+  postedMessage,
+  type SendToPage,
+} from './bridge';
+
+export interface MapFailureTexts {
+  title: string;
+  hint: string;
+  /** Another way out, beside "重试". */
+  action?: ButtonProps;
+}
+
+export interface MapViewProps {
+  /** Made with `mapPage`; null while it cannot be made yet. */
+  html: string | null;
+  /** Read out. */
+  title: string;
+  /** Each time a page has set its map up, also after "重试": it knows nothing of what was sent before. */
+  onReady?: (send: SendToPage) => void;
+  onMessage?: (message: PageMessage) => void;
+  loadingText?: string;
+  failure?: MapFailureTexts;
+  /** In place of the failure view, when the system has ended the page. */
+  onProcessGone?: () => void;
+  takesFocus?: boolean;
+}
+
+const FAILURE: MapFailureTexts = { title: '地图加载失败', hint: '请检查网络连接后重试' };
+const INTERCEPTED = [ACTION_ADDRESS, PICK_ADDRESS];
+
+const isOfMapPlatform = (address: string) => address.startsWith(new URL(AMAP.libraryAddress).origin);
+
+/** A map page that fills its parent, or why there is none. */
+export function MapView({
+  html,
+  title,
+  onReady,
+  onMessage,
+  loadingText = '地图加载中...',
+  failure = FAILURE,
+  onProcessGone,
+  takesFocus,
+}: MapViewProps) {
+  const page = useRef<WebViewHandle>(null);
+  const [loaded, setLoaded] = useState<string | null>(null);
+  const [hasFailed, setFailed] = useState(false);
+
+  const fail = (reason: unknown) => {
+    console.warn('WebView error:', reason);
+    setLoaded(null);
+    setFailed(true);
+  };
+  const hear = (message: PageMessage | null) => {
+    if (message?.type === 'mapFailed') fail(message.reason);
+    else if (message?.type === 'mapReady') {
+      setLoaded(html);
+      onReady?.((sent) => page.current?.post(JSON.stringify(sent)));
+    } else if (message) onMessage?.(message);
+  };
+
+  if (hasFailed) return <Failure {...failure} onRetry={() => setFailed(false)} />;
+  return (
+    <View style={styles.fill}>
+      {html !== null && (
+        <WebView
+          ref={page}
+          html={html}
+          title={title}
+          intercepted={INTERCEPTED}
+          takesFocus={takesFocus}
+          onMessage={(text) => hear(postedMessage(text))}
+          onIntercept={(rest) => hear(addressedMessage(rest))}
+          onLoad={() => setLoaded(html)}
+          onError={fail}
+          onHttpError={(address, status) => {
+            console.warn('WebView HTTP error:', status);
+            if (isOfMapPlatform(address)) setFailed(true);
+          }}
+          onProcessGone={onProcessGone ?? (() => fail('process gone'))}
+        />
+      )}
+      {(html === null || loaded !== html) && (
+        <View style={styles.cover}>
+          <Loading text={loadingText} size="small" />
+        </View>
+      )}
+    </View>
+  );
+}
+
+function Failure({ title, hint, action, onRetry }: MapFailureTexts & { onRetry: () => void }) {
+  return (
+    <View style={styles.failure} role="alert">
+      <Icon name="map-location-dot" size={iconSize.empty} color={colors.disabled} />
+      <Text variant="emphasis">{title}</Text>
+      <Text color={colors.textMuted} align="center">
+        {hint}
+      </Text>
+      <View style={styles.buttons}>
+        {action && <Button kind="outline" {...action} />}
+        <Button label="重试" icon="rotate" onPress={onRetry} />
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  cover: { ...StyleSheet.absoluteFill, justifyContent: 'center', backgroundColor: colors.page },
+  failure: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: space.s, padding: space.xl },
+  buttons: { flexDirection: 'row', gap: space.m, marginTop: space.s },
+});

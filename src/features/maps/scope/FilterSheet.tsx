@@ -1,0 +1,47 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { BottomSheet, Button, colors, space, Text } from '@/ui';
+
+export interface FilterSheetProps {
+  /** How many pass. */
+  count: number;
+  /** Missing while there is nothing to reset. */
+  onReset?: () => void;
+  onClose: () => void;
+  /** In parts of the window's height. */
+  maxHeight?: number;
+  children: ReactNode;
+}
+
+/** Around the filters of a map. Every choice counts at once: "确认" only closes. */
+export function FilterSheet({ count, onReset, onClose, maxHeight, children }: FilterSheetProps) {
+  return (
+    <BottomSheet
+      title="筛选条件"
+      right={onReset && <Button label="重置" kind="text" small onPress={onReset} />}
+      maxHeight={maxHeight}
+      onClose={onClose}
+      footer={
+        <View style={styles.footer}>
+          <Text color={colors.textSecondary}>{`共筛选出 ${count} 个客户`}</Text>
+          <Button label="确认" grow onPress={onClose} />
+        </View>
+      }
+    >
+      {children}
+    </BottomSheet>
+  );
+}
+
+const styles = StyleSheet.create({
+  footer: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.xl,
+    paddingHorizontal: space.l,
+    paddingVertical: space.m,
+    borderTopWidth: 1,
+    borderTopColor: colors.border,
+  },
+});

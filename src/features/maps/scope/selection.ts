@@ -1,0 +1,58 @@
+import { jsonEntry } from '@/core/storage/jsonEntry';
+import type { Fields } from '@/records/base/fields';
+
+import type { MapScopeChoice } from './levels';
+
+/** What a map is narrowed to. "own_group" is how older versions wrote "group". */
+export interface ScopeSelection {
+  scope: MapScopeChoice | 'own_group';
+  groupIds: readonly string[];
+  teamIds: readonly string[];
+}
+
+export const EVERYTHING: ScopeSelection = { scope: 'all', groupIds: [], teamIds: [] };
+
+function scopeIn(stored: unknown): ScopeSelection['scope'] {
+  switch (stored) {
+    case 'self':
+    case 'groupUser':
+    case 'user':
+    case 'mygroup':
+      return 'mygroup';
+    case 'group':
+    case 'own_group':
+    case 'team':
+      return stored;
+    default:
+      return 'all';
+  }
+}
+
+/** Older versions stored one id. */
+const idsIn = (list: unknown, one: unknown): string[] =>
+  (Array.isArray(list) ? list : [one]).filter(Boolean).map(String);
+
+/** The selection that a map keeps under its own key. Neither operation fails. */
+export function storedScopeSelection(key: string) {
+  const entry = jsonEntry<Fields | null>(key, {
+    empty: () => null,
+    accepts: (value) => typeof value === 'object',
+  });
+  return {
+    /** Null when none is stored, or none that can be read. */
+    async read(): Promise<ScopeSelection | null> {
+      const stored = await entry.read();
+      if (!stored) return null;
+      const { scope, groupIds, groupId, teamIds, teamId } = stored;
+      return { scope: scopeIn(scope), groupIds: idsIn(groupIds, groupId), teamIds: idsIn(teamIds, teamId) };
+    },
+    write: (selection: ScopeSelection): Promise<void> => entry.write({ ...selection }).catch(() => undefined),
+  };
+}
+
+/** What was ticked stays only under its own scope. */
+export const withScope = ({ groupIds, teamIds }: ScopeSelection, scope: MapScopeChoice): ScopeSelection => ({
+  scope,
+  groupIds: scope === 'group' ? groupIds : [],
+  teamIds: scope === 'team' ? teamIds : [],
+});

@@ -1,0 +1,6 @@
+/** Components of maps that other features may use. */
+export { BELOW_SEARCH_BAR, MapSearchBar } from './page/MapSearchBar';
+export { MapView } from './page/MapView';
+export { useWebKey } from './page/useWebKey';
+export { FilterSheet } from './scope/FilterSheet';
+export { FilterGroup, ScopeControls } from './scope/ScopeControls';

@@ -1,0 +1,147 @@
+import { type ReactNode, useState } from 'react';
+import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
+
+import { CountBadge, Dot } from '../basics/badges';
+import { Icon, type IconName } from '../basics/Icon';
+import { Text } from '../basics/Text';
+import { colors, hues, iconSize, radius, shadow, space, type Tone, TOUCH } from '../basics/theme';
+import { Touchable } from '../basics/Touchable';
+
+/** What floats over a map. */
+
+export type MapButtonProps = {
+  icon: IconName;
+  label: string;
+  /** A promise shows the button busy until it has settled. */
+  onPress: () => unknown;
+  /** What it switches on is on. */
+  active?: boolean;
+  count?: number;
+};
+
+/** Several stand in a column at the right edge. */
+export function MapButton({ icon, label, onPress, active, count = 0 }: MapButtonProps) {
+  const [busy, setBusy] = useState(false);
+  const color = active ? colors.onStrong : hues.primary.strong;
+  return (
+    <Touchable
+      onPress={onPress}
+      onBusy={setBusy}
+      aria-label={label}
+      aria-busy={busy}
+      aria-pressed={active}
+      style={[styles.floating, styles.button, active && styles.active]}
+    >
+      {busy ? (
+        <ActivityIndicator size="small" color={color} />
+      ) : (
+        <Icon name={icon} size={iconSize.button} color={color} />
+      )}
+      <Text variant="caption" color={active ? color : colors.textSecondary} maxFontSizeMultiplier={1}>
+        {label}
+      </Text>
+      <View style={styles.count} pointerEvents="none">
+        <CountBadge count={count} />
+      </View>
+    </Touchable>
+  );
+}
+
+export type MapPillProps = { text: string; tone?: Tone; icon?: IconName; onPress?: () => unknown };
+
+const PILL_HEIGHT = 28;
+
+/** A count or a state in one line. Without a press it lets touches through to the map. */
+export function MapPill({ text, tone = 'neutral', icon, onPress }: MapPillProps) {
+  const color = hues[tone].strong;
+  const content: ReactNode = (
+    <>
+      {icon && <Icon name={icon} size={12} color={color} />}
+      <Text variant="badge" color={color} numberOfLines={1} style={styles.shrink}>
+        {text}
+      </Text>
+    </>
+  );
+  return onPress ? (
+    <Touchable
+      onPress={onPress}
+      aria-label={text}
+      hitSlop={(TOUCH - PILL_HEIGHT) / 2}
+      style={[styles.floating, styles.pill]}
+    >
+      {content}
+    </Touchable>
+  ) : (
+    <View style={[styles.floating, styles.pill]} pointerEvents="none">
+      {content}
+    </View>
+  );
+}
+
+export type MapLegendRow = { key: string; color: string; label: string; count?: number };
+
+export type MapLegendProps = { title: string; rows: readonly MapLegendRow[]; emptyText?: string };
+
+/** What the colours on a map mean. A long one scrolls. */
+export function MapLegend({ title, rows, emptyText }: MapLegendProps) {
+  return (
+    <View style={[styles.floating, styles.legend]} role="list" aria-label={title}>
+      <Text variant="caption" strong>
+        {title}
+      </Text>
+      <ScrollView style={styles.rows}>
+        {rows.map(({ key, color, label, count }) => (
+          <View key={key} style={styles.row} role="listitem">
+            <Dot color={color} />
+            <Text variant="caption" color={colors.textSecondary} numberOfLines={1} style={styles.label}>
+              {label}
+            </Text>
+            {count !== undefined && (
+              <Text variant="caption" strong>
+                {count}
+              </Text>
+            )}
+          </View>
+        ))}
+        {rows.length === 0 && (
+          <Text variant="caption" color={colors.textMuted}>
+            {emptyText}
+          </Text>
+        )}
+      </ScrollView>
+    </View>
+  );
+}
+
+const BUTTON_SIZE = 52;
+const LEGEND_ROW = 20;
+/** Half a row in sight tells that more follow. */
+const LEGEND_ROWS_SEEN = 8.5;
+
+const styles = StyleSheet.create({
+  floating: { backgroundColor: colors.surface, ...shadow.float },
+  button: {
+    width: BUTTON_SIZE,
+    height: BUTTON_SIZE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 2,
+    borderRadius: radius.card,
+  },
+  active: { backgroundColor: hues.primary.strong },
+  count: { position: 'absolute', top: -space.xs, right: -space.xs },
+  pill: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.xs,
+    maxWidth: '100%',
+    minHeight: PILL_HEIGHT,
+    paddingHorizontal: space.m,
+    borderRadius: radius.pill,
+  },
+  shrink: { flexShrink: 1 },
+  legend: { maxWidth: 160, gap: 2, padding: space.s, borderRadius: radius.field },
+  rows: { flexGrow: 0, maxHeight: LEGEND_ROW * LEGEND_ROWS_SEEN },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 6, minHeight: LEGEND_ROW },
+  label: { flexGrow: 1, flexShrink: 1 },
+});
