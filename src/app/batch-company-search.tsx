@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('批量查询企业');
+export { BatchCompanySearchScreen as default } from '@/features/lookup/batch/BatchCompanySearchScreen';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('查询记录');
+export { CompanySearchRecordsScreen as default } from '@/features/lookup/history/CompanySearchRecordsScreen';

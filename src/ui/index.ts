@@ -25,6 +25,7 @@ export * from './pickers';
 export * from './lists/PickList';
 export * from './viewers/Picture';
 export { RefreshControl } from '@/platform/refreshControl';
+export * from './frame/PageSheet';
 export * from './frame/Screen';
 export * from './frame/ScreenHeader';
 export * from './controls/SearchBox';

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { Badge, colors, hues, space, Text, TOUCH } from '@/ui';
+import { Badge, colors, hues, space, Text, textStyles } from '@/ui';
 
 import type { CompanyField, CompanyInfo } from './companyInfo';
 
@@ -18,6 +18,18 @@ export function RegistrationBadge({ status }: { status: string }) {
   );
 }
 
+/** The head of a company's card. */
+export function CompanyTitle({ name, status }: { name: string; status: string }) {
+  return (
+    <View style={styles.title}>
+      <Text variant="emphasis" numberOfLines={2} role="heading" style={styles.grow}>
+        {name}
+      </Text>
+      <RegistrationBadge status={status} />
+    </View>
+  );
+}
+
 export type CompanyRow = readonly [
   label: string,
   field: CompanyField,
@@ -30,26 +42,28 @@ export type CompanyRowsProps = {
   rows: readonly CompanyRow[];
   /** How many lines a value may take; all when not given. */
   lines?: number;
+  /** Each label above its value, which leaves long values their room beside the buttons. */
+  stacked?: boolean;
   /** Buttons of 44 at the right end of a row. */
   actions?: (row: { label: string; field: CompanyField; value: string }) => ReactNode;
 };
 
-/** The facts of a registry record, each beside its label. */
-export function CompanyRows({ info, rows, lines, actions }: CompanyRowsProps) {
+/** The facts of a registry record, each with its label. */
+export function CompanyRows({ info, rows, lines, stacked, actions }: CompanyRowsProps) {
   const shown = rows.filter(([, field]) => info[field].trim());
-  const labelWidth = rows.some(([label]) => label.length > SHORT_LABEL) ? styles.label : styles.shortLabel;
+  const labelWidth = rows.some(([label]) => label.length > SHORT_LABEL) ? styles.long : styles.short;
   return (
     <View>
       {shown.map(([label, field, look]) => (
         <View key={field} style={styles.row}>
-          <View style={[styles.fact, actions && styles.besideButtons]}>
-            <Text variant="small" color={colors.textMuted} style={[styles.labelText, labelWidth]}>
+          <View style={[styles.grow, styles.fact, !stacked && styles.beside]}>
+            <Text variant="small" color={colors.textMuted} style={!stacked && [styles.label, labelWidth]}>
               {label}
             </Text>
             <Text
               strong={look?.strong}
               numberOfLines={(look?.lines ?? lines) || undefined}
-              style={styles.value}
+              style={!stacked && styles.grow}
             >
               {info[field].trim()}
             </Text>
@@ -63,16 +77,16 @@ export function CompanyRows({ info, rows, lines, actions }: CompanyRowsProps) {
 
 /** Characters; rows with no longer label leave more room to their values. */
 const SHORT_LABEL = 4;
-const LINE_HEIGHT = 22;
 
 const styles = StyleSheet.create({
   badge: { maxWidth: '50%', overflow: 'hidden' },
-  row: { flexDirection: 'row', alignItems: 'flex-start' },
-  fact: { flex: 1, flexDirection: 'row', gap: space.s, paddingVertical: space.xs },
-  besideButtons: { paddingVertical: (TOUCH - LINE_HEIGHT) / 2 },
-  labelText: { lineHeight: LINE_HEIGHT },
-  label: { width: 68 },
-  shortLabel: { width: 56 },
-  value: { flex: 1 },
-  actions: { flexDirection: 'row', marginRight: -space.m },
+  title: { flexDirection: 'row', alignItems: 'flex-start', gap: space.s },
+  grow: { flex: 1, minWidth: 0 },
+  row: { flexDirection: 'row', alignItems: 'center' },
+  fact: { paddingVertical: space.xs },
+  beside: { flexDirection: 'row', alignItems: 'flex-start', gap: space.s },
+  label: { flexShrink: 0, lineHeight: textStyles.body.lineHeight },
+  long: { width: 68 },
+  short: { width: 56 },
+  actions: { flexDirection: 'row', alignSelf: 'flex-start', marginRight: -space.m },
 });

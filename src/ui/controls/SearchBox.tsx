@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { StyleSheet, TextInput, View } from 'react-native';
+import { ActivityIndicator, StyleSheet, TextInput, View } from 'react-native';
 
 import { dismissKeyboard, onKeyboard } from '@/platform/keyboard';
 
@@ -19,6 +19,14 @@ export type SearchBoxProps = {
   placeholder?: string;
   /** Text of the button at the right: "搜索". */
   button?: string;
+  /** The button takes no press; `busy` shows a spinner for its text. The key of the keyboard still searches. */
+  buttonState?: 'disabled' | 'busy';
+  /** A small spinner in the field, while suggestions are on their way. */
+  loading?: boolean;
+  /** The cross, where it does more than empty the field. */
+  onClear?: () => void;
+  /** The keyboard neither corrects nor capitalises. */
+  verbatim?: boolean;
   history?: {
     entries: string[];
     look?: 'list' | 'chips';
@@ -44,6 +52,10 @@ export function SearchBox({
   onSubmit,
   placeholder = '搜索',
   button,
+  buttonState,
+  loading,
+  onClear,
+  verbatim,
   history,
   floating,
   inList,
@@ -74,6 +86,7 @@ export function SearchBox({
     onChange(entry);
     void submit(entry, history?.onChoose);
   };
+  const isBusy = buttonState === 'busy';
   const entries = history?.entries ?? [];
   return (
     <View style={styles.wrapper}>
@@ -101,22 +114,36 @@ export function SearchBox({
           returnKeyType="search"
           maxFontSizeMultiplier={MAX_FONT_SCALE}
           autoFocus={autoFocus}
+          autoCorrect={verbatim ? false : undefined}
+          autoCapitalize={verbatim ? 'none' : undefined}
           style={styles.input}
         />
+        {loading && <ActivityIndicator color={hues.primary.bright} />}
         {!!value && (
           <IconButton
             icon="circle-xmark"
             label="清空"
             color={colors.disabled}
             size={18}
-            onPress={() => onChange('')}
+            onPress={onClear ?? (() => onChange(''))}
           />
         )}
         {!!button && (
-          <Touchable onPress={() => submit(value)} repeat style={styles.button}>
-            <Text variant="emphasis" color={hues.primary.strong}>
+          <Touchable
+            onPress={() => submit(value)}
+            repeat
+            disabled={!!buttonState}
+            aria-busy={isBusy}
+            style={styles.button}
+          >
+            <Text
+              variant="emphasis"
+              color={buttonState ? colors.disabled : hues.primary.strong}
+              style={isBusy && styles.away}
+            >
               {button}
             </Text>
+            {isBusy && <ActivityIndicator color={hues.primary.strong} style={StyleSheet.absoluteFill} />}
           </Touchable>
         )}
       </View>
@@ -194,6 +221,7 @@ const styles = StyleSheet.create({
     borderLeftWidth: 1,
     borderLeftColor: colors.border,
   },
+  away: { opacity: 0 },
   chips: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.s },
   list: {
     position: 'absolute',

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 
-import { Avatar, Dot } from '../basics/badges';
+import { Avatar, Badge, Dot } from '../basics/badges';
 import { Text } from '../basics/Text';
 import { colors, hues, radius, space } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
@@ -14,6 +14,8 @@ export type PickItem = {
   label: string;
   /** A second line. */
   detail?: string;
+  /** A small grey badge at the right. */
+  tag?: string;
   dot?: string;
   avatar?: boolean;
   disabled?: boolean;
@@ -105,7 +107,7 @@ export type PickRowProps = {
 };
 
 export function PickRow({ item, selected, multi, narrow, badge, onPress }: PickRowProps) {
-  const { value, label, detail, dot, avatar, disabled } = item;
+  const { value, label, detail, tag, dot, avatar, disabled } = item;
   return (
     <Touchable
       role={multi ? 'checkbox' : 'radio'}
@@ -129,6 +131,11 @@ export function PickRow({ item, selected, multi, narrow, badge, onPress }: PickR
           </Text>
         )}
       </View>
+      {!!tag && (
+        <View style={styles.tag}>
+          <Badge label={tag} />
+        </View>
+      )}
       {selected && badge && (
         <Text variant="small" color={hues.primary.strong}>
           {badge}
@@ -152,5 +159,6 @@ const styles = StyleSheet.create({
   narrow: { paddingHorizontal: space.s },
   selected: { backgroundColor: hues.primary.tint, borderRadius: radius.badge },
   pressed: { backgroundColor: colors.pressed },
+  tag: { maxWidth: '40%', overflow: 'hidden' },
   texts: { flex: 1 },
 });

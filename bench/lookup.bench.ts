@@ -1,0 +1,68 @@
+import { companies } from '~server/shared/companies';
+import { expect, it } from 'vitest';
+
+import { outsideForTests } from '@/core/testing';
+import { offlineWithModel } from '@/features/lookup/testing';
+import { leadRow } from '@/records/leads/store/rows';
+
+import { FROM_LAST_READ, openApp, signInOffline, SLOWER } from './app';
+import { type Figure, printFigures } from './figures';
+import { day, many } from './phoneCustomers';
+
+const LEADS = 5000;
+const outside = await outsideForTests();
+
+/** The first five are companies of the registry. */
+const lead = (index: number) =>
+  leadRow({
+    id: `lead_${index}`,
+    name: index < 5 ? companies[index]!.name : `线索门头 ${index}`,
+    phone: `139${String(index).padStart(8, '0')}`,
+    address: `新疆喀什地区喀什市解放北路 ${index} 号`,
+    region: '喀什市',
+    updated_at: index < 5 ? '2099-01-01T00:00:00.000Z' : day(index),
+  });
+
+const shows = (text: string) => `document.body.textContent.includes('${text}')`;
+
+it('company lookup', async () => {
+  await signInOffline();
+  await offlineWithModel();
+  const app = await openApp({ outsideBase: outside.url });
+  const { page } = app;
+  const button = (name: string) => page.getByRole('button', { name, exact: true }).last();
+  const figures: Figure[] = [];
+  const note = (what: string, ms: number, limit?: number) => figures.push({ what, ms, limit });
+
+  await app.start('/batch-company-search', page.getByText('暂无客户数据'));
+  await app.fillTable('local_outcall.db', 'outcall_customers', many(LEADS, lead));
+  await app.start('/company-search', page.getByRole('searchbox'));
+
+  await page.getByRole('searchbox').pressSequentially(companies[0]!.name, { delay: 60 });
+  await button(companies[0]!.name).tap();
+  expect(outside.requests.filter(({ body }) => JSON.stringify(body).includes('关键词'))).toHaveLength(1);
+  const fill = () => button('一键填写到线索客户').tap();
+  note('fill into a lead, reading and writing included', await app.until(shows('填写成功'), fill));
+  note('  after the last answer of the table', await page.evaluate(`seen.shownAt - ${FROM_LAST_READ}`), 500);
+  await button('确定').tap();
+  await app.rest();
+
+  note('batch screen: first rows', await app.until(shows('线索门头'), () => button('批量查询').tap()));
+  note('  after the leads are read', await page.evaluate(`seen.shownAt - ${FROM_LAST_READ}`), 500);
+  const tick = () => page.getByRole('checkbox', { name: companies[1]!.name }).tap();
+  note('a tick', await app.until(shows('已选 1/'), tick), 100);
+  await page.getByRole('checkbox', { name: '全选' }).tap();
+  await page.getByPlaceholder('搜索客户名称...').focus();
+  const filtered = `!document.querySelector('[role=checkbox][aria-checked=true]')`;
+  note(
+    'a key in the filter, until the rows follow',
+    await app.until(filtered, () => page.keyboard.press('7')),
+    100,
+  );
+  note('longest task while scrolling', await app.longestTaskWhileScrolling(), 50);
+
+  outside.faults.delay(/chat/, 1000);
+  const allFound = `document.body.textContent.split('已查到').length > 5`;
+  note('five leads at one second an answer', await app.until(allFound, () => button('查询(5)').tap()), 2500);
+  printFigures(`Company lookup, ${LEADS} leads, ${SLOWER} times slower`, figures);
+});

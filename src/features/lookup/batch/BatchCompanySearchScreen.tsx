@@ -1,0 +1,111 @@
+import { useDeferredValue, useEffect, useState } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
+
+import { useWatched } from '@/core/lib/Watched';
+import { useNetBack } from '@/core/navigation/safeRouter';
+import { dismissKeyboard } from '@/platform/keyboard';
+import {
+  CheckMark,
+  colors,
+  EmptyState,
+  Loading,
+  PickRow,
+  Screen,
+  ScreenHeader,
+  SearchBox,
+  space,
+  Text,
+  TOUCH,
+  Touchable,
+  useScreenFocus,
+} from '@/ui';
+
+import { BatchSearch, MOST_SELECTED } from './BatchSearch';
+import { ResultSheet } from './ResultSheet';
+
+const ROW_HEIGHT = 52;
+const rowLayout = (_: unknown, index: number) => ({ length: ROW_HEIGHT, offset: ROW_HEIGHT * index, index });
+/** Few rows at a time and few out of sight, so that thousands of leads never hold a finger up. */
+const DRAWING = {
+  initialNumToRender: 14,
+  maxToRenderPerBatch: 4,
+  updateCellsBatchingPeriod: 10,
+  windowSize: 3,
+};
+
+/** Looks a few leads up in the registry and fills what is found into them. */
+export function BatchCompanySearchScreen() {
+  const back = useNetBack('/');
+  const [batch] = useState(() => new BatchSearch());
+  const { leads, filter, shown, selected, rows, progress } = useWatched(batch);
+  const listed = useDeferredValue(shown);
+
+  const isFocused = useScreenFocus();
+  useEffect(() => {
+    if (isFocused) void batch.load();
+  }, [batch, isFocused]);
+
+  const count = selected.length;
+  const isAll = count > 0 && count === shown.length;
+  const idleLabel = count > 0 ? `查询(${count})` : '批量查询';
+  const run = {
+    label: progress ? '查询中...' : idleLabel,
+    disabled: !!progress,
+    color: count > 0 ? undefined : colors.textMuted,
+    onPress() {
+      dismissKeyboard();
+      void batch.run();
+    },
+  };
+
+  return (
+    <Screen backgroundColor={colors.surface}>
+      <ScreenHeader title="批量企业查询" onBack={back} actions={[run]} />
+      <View style={styles.top}>
+        <SearchBox value={filter} onChange={batch.setFilter} placeholder="搜索客户名称..." />
+        <View style={styles.selection}>
+          <Touchable
+            role="checkbox"
+            aria-checked={isAll}
+            aria-label="全选"
+            repeat
+            onPress={batch.toggleAll}
+            style={styles.all}
+          >
+            <CheckMark checked={isAll} square />
+            <Text>全选</Text>
+          </Touchable>
+          <Text variant="small" color={colors.textMuted}>
+            已选 {count}/{Math.min(shown.length, MOST_SELECTED)}（最多{MOST_SELECTED}个）
+          </Text>
+        </View>
+      </View>
+      <FlatList
+        {...DRAWING}
+        data={listed}
+        keyExtractor={({ value }) => value}
+        renderItem={({ item }) => (
+          <PickRow item={item} selected={selected.includes(item.value)} multi onPress={batch.toggle} />
+        )}
+        getItemLayout={rowLayout}
+        ListEmptyComponent={
+          leads && listed === shown ? <EmptyState icon="users" title="暂无客户数据" /> : <Loading />
+        }
+      />
+      {rows && (
+        <ResultSheet rows={rows} progress={progress} onFill={batch.fill} onClose={batch.closeResults} />
+      )}
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({
+  top: {
+    paddingHorizontal: space.l,
+    paddingTop: space.m,
+    borderBottomWidth: 1,
+    borderBottomColor: colors.border,
+  },
+  selection: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
+  all: { flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: TOUCH },
+});

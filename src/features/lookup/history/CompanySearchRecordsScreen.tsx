@@ -1,0 +1,57 @@
+import { useEffect, useState } from 'react';
+import { FlatList, StyleSheet } from 'react-native';
+
+import { useWatched } from '@/core/lib/Watched';
+import { useNetBack } from '@/core/navigation/safeRouter';
+import { EmptyState, hues, Loading, Screen, ScreenHeader, space, useScreenFocus } from '@/ui';
+
+import type { CompanyInfo } from '../companyInfo';
+import { DetailSheet } from './DetailSheet';
+import { History } from './History';
+import { RecordCard } from './RecordCard';
+
+/** More than a screen shows. */
+const FIRST_CARDS = 4;
+
+/** The companies that were found on this phone, newest first. */
+export function CompanySearchRecordsScreen() {
+  const back = useNetBack('/');
+  const [history] = useState(() => new History());
+  const { records, isLoading } = useWatched(history);
+  const [opened, setOpened] = useState<CompanyInfo | null>(null);
+
+  const isFocused = useScreenFocus();
+  useEffect(() => {
+    if (isFocused) void history.load();
+  }, [history, isFocused]);
+
+  const clear = { label: '清空', color: hues.danger.strong, onPress: history.askToClear };
+  return (
+    <Screen>
+      <ScreenHeader title="工商查询记录" onBack={back} actions={records.length > 0 ? [clear] : []} />
+      <FlatList
+        data={records}
+        keyExtractor={({ id, companyName }) => `${id} ${companyName}`}
+        renderItem={({ item }) => (
+          <RecordCard record={item} onOpen={setOpened} onDelete={history.askToDelete} />
+        )}
+        initialNumToRender={FIRST_CARDS}
+        contentContainerStyle={styles.list}
+        ListEmptyComponent={
+          isLoading ? (
+            <Loading text="加载中..." />
+          ) : (
+            <EmptyState
+              icon="clock-rotate-left"
+              title="暂无查询记录"
+              hint="在线索客户名单中点击工商信息按钮查询"
+            />
+          )
+        }
+      />
+      {opened && <DetailSheet info={opened} onClose={() => setOpened(null)} />}
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({ list: { gap: space.m, padding: space.l } });
