@@ -32,6 +32,7 @@ export {
   addLocalCustomers,
   batchDeleteLocalCustomers,
   deleteLocalCustomer,
+  onDraftCompleted,
   updateLocalCustomer,
 } from './store/writing';
 export { denormNetCustomer, newTimelineBody } from './customerMapping';

@@ -20,6 +20,7 @@ import {
   saveCustomerBills,
   saveCustomerContracts,
 } from '@/records/files/customerFiles';
+import { getPhotoRecords, savePhotoRecord } from '@/records/photos';
 
 import { groupDuplicates, mergeCustomers } from './merge';
 
@@ -47,6 +48,18 @@ async function file(name: string): Promise<CustomerFile> {
     created_at: '',
   };
 }
+
+async function bindPhoto({ id }: Customer) {
+  const place = { latitude: null, longitude: null, address: '' };
+  const time = new Date().toISOString();
+  const photo = { id: `photo_${id}`, photoUri: '', timestamp: time, createdAt: time, ...place };
+  await savePhotoRecord({ ...photo, boundCustomerId: id, boundCustomerName: '旧名' });
+}
+
+const photoNamesOf = async (customerId: string) =>
+  (await getPhotoRecords())
+    .filter(({ boundCustomerId }) => boundCustomerId === customerId)
+    .map(({ boundCustomerName }) => boundCustomerName);
 
 const namesOf = (files: readonly CustomerFile[]) => files.map(({ file_name }) => file_name).sort();
 
@@ -92,6 +105,7 @@ describe('in the offline edition', () => {
     await addLocalVisit(dropped.id, { visitType: '实地拜访', visitDate: '2026-04-02', content: '见到老板' });
     await saveCustomerBills(kept.id, [await file('三月')]);
     await saveCustomerBills(dropped.id, [await file('四月')]);
+    await bindPhoto(dropped);
     return { kept: kept.id, dropped: dropped.id };
   }
 
@@ -137,6 +151,7 @@ describe('in the offline edition', () => {
       expect(await getLocalCustomer(kept)).toMatchObject(merged);
       expect(await getLocalVisits(kept)).toHaveLength(2);
       expect(namesOf(await getCustomerBills(kept))).toEqual(['三月.jpg', '四月.jpg']);
+      expect(await photoNamesOf(kept)).toEqual(['新华超市']);
     }
   });
 
@@ -156,6 +171,7 @@ describe('in the network edition', () => {
     const dropped = await addLocalCustomer({ shop_sign_name: '网上乙', remark: '乙', wechat: 'yi' });
     await addLocalVisit(dropped.id, { visitType: '实地拜访', content: '见到老板', visitDate: '2026-03-01' });
     await saveCustomerContracts(dropped.id, [await file('合同')]);
+    await bindPhoto(dropped);
     return { kept: kept.id, dropped: dropped.id };
   }
 
@@ -177,6 +193,8 @@ describe('in the network edition', () => {
     'POST /api/v1/customer-files',
     'PUT /api/v1/customer-timeline',
     'PUT /api/v1/customers',
+    'GET /api/v1/photo-records',
+    'POST /api/v1/photo-records',
   ])('when %s is refused, nothing is deleted, and a second try ends it', async (request) => {
     const { kept, dropped } = await pair();
     company.faults.answer(request, 500);
@@ -187,6 +205,7 @@ describe('in the network edition', () => {
     expect(await getLocalCustomer(kept)).toMatchObject({ remark: '甲\n[合并自另一客户] 乙' });
     expect(await getLocalVisits(kept)).toHaveLength(1);
     expect(await getCustomerContracts(kept)).toHaveLength(1);
+    expect(await photoNamesOf(kept)).toEqual(['网上甲']);
   });
 
   it('a draft gives what it has, but does not take the place of a customer', async () => {

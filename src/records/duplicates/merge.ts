@@ -10,6 +10,7 @@ import {
   updateLocalCustomer,
 } from '@/records/customers';
 import { uploadSitePhotosToServer } from '@/records/files/customerFiles';
+import { movePhotoRecords } from '@/records/photos';
 import { deleteCustomer } from '@/records/removal';
 
 import { joinedPhotos, mergedFields } from './mergedFields';
@@ -89,12 +90,13 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   } else if (Object.keys(changes).length > 0) {
     await updateLocalCustomer(kept.id, changes);
   }
+  await movePhotoRecords(dropped.id, { ...kept, ...changes, id: kept.id });
   await deleteCustomer(dropped.id);
 }
 
 /**
- * The kept customer gains what it lacks of the other, with its visits and files; then the other is deleted. False when
- * a step failed: nothing is deleted then, and the merge can be tried again. `onFailure` hears why.
+ * The kept customer gains what it lacks of the other, with its visits, files and photos; then the other is deleted.
+ * False when a step failed: nothing is deleted then, and the merge can be tried again. `onFailure` hears why.
  */
 export async function mergeCustomers(
   keepId: string,

@@ -1,9 +1,9 @@
 import { isOffline, pendingCustomers, readLocalCustomersRaw } from '@/records/customers';
 import { isPendingId, presentId, registerStepRunner } from '@/records/queue';
 
-import { postPhoto } from './onBackend';
+import { listNetPhotos, postPhoto } from './onBackend';
 import { findOnPhone, patchOnPhone } from './onPhone';
-import type { PhotoRecord } from './record';
+import { boundNameOf, isOfAnotherAccount, type PhotoRecord } from './record';
 import { inPhotoTurn } from './uploads';
 
 type CustomerId = string | number;
@@ -33,14 +33,18 @@ export async function withWaitingBindings(records: readonly PhotoRecord[]): Prom
 
 async function nameOf(customerId: CustomerId): Promise<string> {
   try {
-    const customer = (await readLocalCustomersRaw()).find(({ id }) => String(id) === String(customerId));
-    return customer?.shop_sign_name || customer?.company_name || customer?.name || '';
+    return boundNameOf((await readLocalCustomersRaw()).find(({ id }) => String(id) === String(customerId)));
   } catch {
     return '';
   }
 }
 
+/** Its binding goes up with it, when the account that took it is back. */
+const waitsForItsAccount = async (photo: PhotoRecord): Promise<boolean> =>
+  (await isOfAnotherAccount(photo)) && !(await listNetPhotos(true)).some(({ id }) => id === photo.id);
+
 async function bindOnBackend(photo: PhotoRecord | undefined, photoId: string, id: CustomerId, name: string) {
+  if (photo && (await waitsForItsAccount(photo))) return;
   await postPhoto(photoId, {
     customerId: id || null,
     customerName: name || null,

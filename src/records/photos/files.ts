@@ -22,6 +22,13 @@ export async function savePhotoFile(uri: string, id: string): Promise<string> {
   }
 }
 
+/** Keeps the picture with its watermark as it is; fails when it could not be copied. */
+export async function saveMarkedPhotoFile(uri: string, id: string): Promise<string> {
+  const copy = `${FOLDER}photo_${id}_wm.jpg`;
+  await copyFile(uri, copy);
+  return copy;
+}
+
 /** Records come from backups too: ".." must not lead out of a folder. */
 function isInOwnFolder(uri: string): boolean {
   const names = uri.startsWith('file:///') ? pathOf(uri) : [];

@@ -1,14 +1,16 @@
 import { getAppMode } from '@/core/session/connectionMode';
 import { currentUser } from '@/core/session/signedIn';
 import { firstFilled } from '@/records/base/fields';
-import { isOffline } from '@/records/customers';
+import type { Customer } from '@/records/base/types';
+import { isOffline, onDraftCompleted } from '@/records/customers';
+import { presentId } from '@/records/queue';
 
-import { dropWaitingBinding, withWaitingBindings } from './binding';
+import { bindCustomerToPhoto, dropWaitingBinding, withWaitingBindings } from './binding';
 import { deletePicturesOf } from './files';
 import { arePhotosUploaded } from './modes';
 import { deleteNetPhoto, withPhotosOfBackend } from './onBackend';
 import { addOnPhone, findOnPhone, getLocalPhotoRecordsOnly, readOnPhone, removeOnPhone } from './onPhone';
-import { isLocalUri, type PhotoRecord } from './record';
+import { boundNameOf, byCaptureTime, isLocalUri, type PhotoRecord } from './record';
 import { inPhotoTurn, reportPhoto, uploadPicture } from './uploads';
 
 /**
@@ -16,8 +18,9 @@ import { inPhotoTurn, reportPhoto, uploadPicture } from './uploads';
  * backend as far as that takes pictures.
  */
 export { bindCustomerToPhoto } from './binding';
-export { deletePhotoFile, savePhotoFile } from './files';
+export { deletePhotoFile, saveMarkedPhotoFile, savePhotoFile } from './files';
 export {
+  arePhotosUploaded,
   getPhotoAutoClean,
   getPhotoStorageMode,
   isCameraUploadOn,
@@ -25,17 +28,21 @@ export {
   setPhotoStorageMode,
 } from './modes';
 export { getLocalPhotoRecordsOnly, savePhotoRecords } from './onPhone';
-export { generatePhotoId, isLocalUri, photoDisplayUri, type PhotoRecord, resolvePhotoUri } from './record';
+export {
+  boundNameOf,
+  byCaptureTime,
+  captureTime,
+  generatePhotoId,
+  isLocalUri,
+  photoDisplayUri,
+  type PhotoRecord,
+  resolvePhotoUri,
+} from './record';
 export { retryUploadUnuploaded, uploadPhoto, uploadPhotoRecords, type UploadRetryResult } from './uploads';
-
-const byTime = (one: PhotoRecord, other: PhotoRecord): number => {
-  const [time, otherTime] = [one.timestamp || '', other.timestamp || ''];
-  return time === otherTime ? 0 : time < otherTime ? 1 : -1;
-};
 
 async function listPhotos(own: PhotoRecord[], isStrict: boolean): Promise<PhotoRecord[]> {
   if (await isOffline()) return own;
-  return (await withWaitingBindings(await withPhotosOfBackend(own, { isStrict }))).sort(byTime);
+  return (await withWaitingBindings(await withPhotosOfBackend(own, { isStrict }))).sort(byCaptureTime);
 }
 
 /** As `getPhotoRecords`, strictly: what the phone or the backend does not give is an error. */
@@ -53,6 +60,16 @@ export async function getPhotoRecords(): Promise<PhotoRecord[]> {
 
 export const getUnboundPhotoRecords = async (): Promise<PhotoRecord[]> =>
   (await getPhotoRecords()).filter(({ boundCustomerId }) => !boundCustomerId);
+
+/** Binds all photos of one customer to another. Fails when they cannot be read, or one of them could not be moved. */
+export async function movePhotoRecords(fromId: string, to: Customer): Promise<void> {
+  for (const { id, boundCustomerId } of await readPhotoRecords()) {
+    if (presentId(String(boundCustomerId)) !== presentId(fromId)) continue;
+    if (!(await bindCustomerToPhoto(id, to.id, boundNameOf(to)))) throw new Error('拍照记录未能转移');
+  }
+}
+
+onDraftCompleted(movePhotoRecords);
 
 async function withPhotographer(record: PhotoRecord): Promise<PhotoRecord> {
   if (record.userId && record.uploaderName) return record;

@@ -59,7 +59,7 @@ const merged = (own: PhotoRecord, other: PhotoRecord, showsPictures: boolean): P
   address: other.address || own.address || '',
 });
 
-async function listNetPhotos(isStrict: boolean): Promise<NetPhoto[]> {
+export async function listNetPhotos(isStrict: boolean): Promise<NetPhoto[]> {
   try {
     const answer = await apiFetch(`${PHOTOS}?limit=${MOST_PHOTOS}`);
     const { data } = await readEnvelope(answer);

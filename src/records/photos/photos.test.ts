@@ -5,7 +5,7 @@ import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { fileInfo, writeBytes } from '@/platform/fileSystem/index.node';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
-import { addLocalCustomer } from '@/records/customers';
+import { addLocalCustomer, saveDraftCustomer, updateLocalCustomer } from '@/records/customers';
 import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
 
 import {
@@ -22,6 +22,7 @@ import {
   retryUploadUnuploaded,
   savePhotoFile,
   savePhotoRecord,
+  uploadPhotoRecords,
 } from './index';
 
 const company = await companyForTests();
@@ -126,6 +127,36 @@ describe('in the network edition', () => {
     const posts = company.requests.length;
     expect(await retryUploadUnuploaded()).toEqual({ ok: 0, fail: 0 });
     expect(company.requests.slice(posts).filter(({ method }) => method === 'POST')).toEqual([]);
+  });
+
+  it('on a shared phone a picture waits for the account that took it, with a binding made meanwhile', async () => {
+    company.faults.refuse('POST /api/v1');
+    const photo = await saved();
+    company.faults.clear();
+    await signInOnPhone(company, '13900000004');
+    const before = uploads();
+    expect(await retryUploadUnuploaded()).toEqual({ ok: 0, fail: 0 });
+    expect(await uploadPhotoRecords([photo.id, 'photo_elsewhere'])).toEqual({ ok: 0, fail: 2 });
+    expect(await bindCustomerToPhoto(photo.id, 'c1', '天山超市')).toBe(true);
+    expect([uploads(), await onBackend()]).toEqual([before, []]);
+
+    await signInOnPhone(company, SALESMAN);
+    expect(await retryUploadUnuploaded()).toEqual({ ok: 1, fail: 0 });
+    expect(await onBackend()).toMatchObject([
+      { userId: SALESMAN, customerId: 'c1', fileUrl: expect.any(String) },
+    ]);
+  });
+
+  it.each([true, false])('a draft is completed, and its photos follow it when they can (%s)', async (can) => {
+    const photo = await saved();
+    await saveDraftCustomer({ id: 'draft_1', shop_sign_name: '草稿' });
+    await bindCustomerToPhoto(photo.id, 'draft_1');
+    if (!can) company.faults.refuse(`GET ${PHOTOS}`);
+    const customer = await updateLocalCustomer('draft_1', { shop_sign_name: `成稿${can}` });
+    company.faults.clear();
+    expect(await onBackend()).toMatchObject([
+      can ? { customerId: customer!.id, customerName: '成稿true' } : { customerId: 'draft_1' },
+    ]);
   });
 
   it('a photo deleted during its upload stays deleted', async () => {

@@ -1,6 +1,8 @@
 import { getApiBase } from '@/core/backend/apiClient';
 import { makeId } from '@/core/lib/ids';
+import { getNetUser } from '@/core/session/netToken';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
+import type { CustomerFields } from '@/records/base/types';
 
 /** A site photo taken with the app's camera. */
 export interface PhotoRecord {
@@ -25,6 +27,7 @@ export interface PhotoRecord {
   boundCustomerName?: string;
   userId?: string;
   uploaderName?: string;
+  /** In the network edition, when the backend first heard of it. */
   createdAt: string;
 }
 
@@ -42,3 +45,23 @@ export const photoDisplayUri = ({
   remoteUri,
   photoUri,
 }: Pick<PhotoRecord, 'remoteUri' | 'photoUri'>): string => remoteUri || photoUri;
+
+/** When the photo was taken; the empty text when the record does not tell. */
+export const captureTime = ({ timestamp, createdAt }: PhotoRecord): string => timestamp || createdAt || '';
+
+/** Newest first. */
+export function byCaptureTime(one: PhotoRecord, other: PhotoRecord): number {
+  const [time, otherTime] = [captureTime(one), captureTime(other)];
+  return time === otherTime ? 0 : time < otherTime ? 1 : -1;
+}
+
+/** The name under which photos are bound to a customer. */
+export const boundNameOf = (customer: CustomerFields | undefined): string =>
+  customer?.shop_sign_name || customer?.company_name || customer?.name || '';
+
+/**
+ * On a shared phone a photo waits for whoever took it: the backend files a new record under the account that tells of
+ * it, and takes no picture for somebody else's.
+ */
+export const isOfAnotherAccount = async ({ userId }: PhotoRecord): Promise<boolean> =>
+  Boolean(userId) && String(userId) !== String((await getNetUser())?.id);

@@ -8,7 +8,7 @@ import { withFile } from '@/records/files/keptFiles';
 import { arePhotosUploaded } from './modes';
 import { detailsOf, postPhoto, withPhotosOfBackend } from './onBackend';
 import { findOnPhone, getLocalPhotoRecordsOnly, patchOnPhone } from './onPhone';
-import { isLocalUri, type PhotoRecord } from './record';
+import { isLocalUri, isOfAnotherAccount, type PhotoRecord } from './record';
 
 /** Sends one picture; answers its path on the backend. Fails with the reason to show. */
 export const uploadPhoto = (uri: string): Promise<string> =>
@@ -61,10 +61,17 @@ export async function reportPhoto(record: PhotoRecord): Promise<void> {
   if (details.fileUrl) await patchOnPhone(record.id, { metaSynced: true });
 }
 
+async function ofThisAccount(records: readonly PhotoRecord[]): Promise<PhotoRecord[]> {
+  const areOthers = await Promise.all(records.map(isOfAnotherAccount));
+  return records.filter((_, index) => !areOthers[index]);
+}
+
 /** Pictures that are on the backend while it does not know whose they are. */
 async function reportPictures(): Promise<void> {
   const own = await getLocalPhotoRecordsOnly();
-  const waiting = own.filter(({ uploaded, remoteUri, metaSynced }) => uploaded && remoteUri && !metaSynced);
+  const waiting = await ofThisAccount(
+    own.filter(({ uploaded, remoteUri, metaSynced }) => uploaded && remoteUri && !metaSynced),
+  );
   if (waiting.length === 0 || (await getAppMode()) !== 'network') return;
   const known = new Map((await withPhotosOfBackend(waiting)).map((record) => [record.id, record]));
   for (const before of waiting) {
@@ -84,23 +91,32 @@ export interface UploadRetryResult {
   fail: number;
 }
 
-/** Sends the pictures of these records, as far as they still wait. Fails only when the phone's list can't be written. */
+/** Asked anew for each picture: the account may change during a long run. */
+const canBeSent = async (record: PhotoRecord): Promise<boolean> =>
+  isLocalUri(record.photoUri) && !(await isOfAnotherAccount(record));
+
+/**
+ * Sends the pictures of these records, as far as they still wait. A picture that is not on this phone, or that is
+ * another account's, counts as failed. Fails only when the phone's list can't be written.
+ */
 export async function uploadPhotoRecords(ids: readonly string[]): Promise<UploadRetryResult> {
-  const result: UploadRetryResult = { ok: 0, fail: 0 };
-  for (const id of ids) {
+  const known = new Set((await getLocalPhotoRecordsOnly()).map(({ id }) => id));
+  const held = ids.filter((id) => known.has(id));
+  const result: UploadRetryResult = { ok: 0, fail: ids.length - held.length };
+  for (const id of held) {
     const record = await findOnPhone(id);
     if (!record || record.uploaded) continue;
-    const { uploaded } = await uploadPicture(record);
-    result[uploaded ? 'ok' : 'fail']++;
+    const isSent = (await canBeSent(record)) && (await uploadPicture(record)).uploaded;
+    result[isSent ? 'ok' : 'fail']++;
   }
   await reportPictures();
   return result;
 }
 
-/** Sends every picture that is still only on the phone; one run at a time. */
+/** Sends every picture of the signed-in account that is still only on the phone; one run at a time. */
 export const retryUploadUnuploaded = sharedRun(async (): Promise<UploadRetryResult> => {
   if (!(await arePhotosUploaded())) return { ok: 0, fail: 0 };
   const records = await withPhotosOfBackend(await getLocalPhotoRecordsOnly());
   const waiting = records.filter(({ uploaded, photoUri }) => !uploaded && isLocalUri(photoUri));
-  return uploadPhotoRecords(waiting.map(({ id }) => id));
+  return uploadPhotoRecords((await ofThisAccount(waiting)).map(({ id }) => id));
 });

@@ -76,6 +76,13 @@ const updateOnBackend = (id: string, changes: CustomerFields, body: NetCustomerB
     return updated;
   });
 
+type DraftFollower = (draftId: string, customer: Customer) => Promise<void>;
+
+const draftFollowers: DraftFollower[] = [];
+
+/** For stores whose records name a draft, which has another id once it is completed. A failure undoes nothing. */
+export const onDraftCompleted = (follow: DraftFollower): void => void draftFollowers.push(follow);
+
 /**
  * A draft of an existing customer changes that customer; any other becomes a new one, which is never queued: without
  * network the draft simply stays.
@@ -92,6 +99,10 @@ async function completeDraft(id: string, changes: CustomerFields): Promise<Custo
   await removeRows([id]).catch((error: unknown) =>
     console.error('[Draft] Failed to remove draft customer:', error),
   );
+  for (const follow of draftFollowers) {
+    if (saved)
+      await follow(id, saved).catch((error: unknown) => console.warn('[Draft] Not followed:', error));
+  }
   return saved;
 }
 
