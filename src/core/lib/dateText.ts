@@ -33,6 +33,18 @@ export function momentText(value: Moment): string {
   return time && `${toLocalDateKey(toDate(value))} ${time}`;
 }
 
+/** "2024/03/07 09:05:02" */
+export function slashedMomentText(value: Moment): string {
+  const text = momentText(value);
+  return text && `${text.replaceAll('-', '/')}:${twoDigits(toDate(value).getSeconds())}`;
+}
+
+/** "2024年03月07日 星期四 09:05" */
+export function chineseMomentText(value: Moment): string {
+  const [year, month, day] = toLocalDateKey(toDate(value)).split('-');
+  return day ? `${year}年${month}月${day}日 ${weekdayText(value)} ${timeText(value)}` : '';
+}
+
 /** The date as it is written at the beginning of a text, "2025-03-07" or a whole time stamp; null for other texts. */
 function writtenDate(text: string): { text: string; date: Date } | null {
   const parts = text.split('-').map((part) => parseInt(part, 10));

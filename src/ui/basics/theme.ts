@@ -32,6 +32,8 @@ export const colors = {
   onStrong: '#FFFFFF',
   /** A pressed row or card. */
   pressed: '#F9FAFB',
+  /** Around the camera's picture. */
+  picture: '#000000',
 } as const;
 
 /** How dark the screen gets beneath what lies over it. */

@@ -17,6 +17,8 @@ export type BannerProps = {
   /** Beside the text. */
   hint?: string;
   action?: { label: string; onPress: () => unknown };
+  /** The action leads to another screen: an arrow follows it, and the whole banner can be pressed. */
+  opens?: boolean;
   /** A spinner in place of the action. */
   busy?: boolean;
   onClose?: () => void;
@@ -37,17 +39,35 @@ export function Banner({
   dot,
   hint,
   action,
+  opens,
   busy,
   onClose,
 }: BannerProps) {
   const hue = hues[tone];
-  return (
-    <View style={[styles.banner, { backgroundColor: hue.tint }]}>
+  const look = [styles.banner, { backgroundColor: hue.tint }];
+  const message = (
+    <>
       {dot ? <Dot color={dot} /> : icon && <Icon name={icon} color={hue.bright} />}
       <Text variant="small" color={hue.strong} style={styles.text}>
         {text}
         {!!hint && <Text variant="small" color={colors.textMuted}>{`  ${hint}`}</Text>}
       </Text>
+    </>
+  );
+  if (action && opens) {
+    return (
+      <Touchable onPress={action.onPress} style={look}>
+        {message}
+        <Text variant="small" strong color={hue.strong}>
+          {action.label}
+        </Text>
+        <Icon name="chevron-right" size={14} color={hue.strong} />
+      </Touchable>
+    );
+  }
+  return (
+    <View style={look}>
+      {message}
       {busy && <ActivityIndicator size="small" color={hue.strong} />}
       {action && !busy && (
         <Touchable onPress={action.onPress} style={styles.action}>

@@ -24,6 +24,8 @@ export type SelectionBarProps = {
   /** "已选 3 项". */
   count?: string;
   actions: ButtonProps[];
+  /** Says why there is nothing to do. */
+  hint?: string;
   /** *top*: above the list; *bottom*: at the screen's lower edge. */
   edge?: 'top' | 'bottom';
   /** Square marks, as on photos. */
@@ -31,7 +33,7 @@ export type SelectionBarProps = {
 };
 
 /** What can be done with the chosen rows; floating buttons are hidden meanwhile. */
-export function SelectionBar({ marks, count, actions, edge = 'top', square }: SelectionBarProps) {
+export function SelectionBar({ marks, count, actions, hint, edge = 'top', square }: SelectionBarProps) {
   const barStyle = useBarStyle('bottom', space.s);
   // On a narrow phone two marks leave the count no room beside them.
   const isCrowded = marks.length > 1;
@@ -40,9 +42,14 @@ export function SelectionBar({ marks, count, actions, edge = 'top', square }: Se
       {count}
     </Text>
   );
+  const isOneRow = marks.length + actions.length + (count ? 1 : 0) <= 2;
   return (
     <View
-      style={edge === 'bottom' ? [styles.bar, styles.selection, barStyle] : [styles.selection, styles.above]}
+      style={[
+        styles.selection,
+        isOneRow && styles.oneRow,
+        edge === 'bottom' ? [styles.bar, barStyle] : styles.above,
+      ]}
     >
       <View style={styles.marks}>
         {marks.map(({ label, checked, onPress }) => (
@@ -66,6 +73,7 @@ export function SelectionBar({ marks, count, actions, edge = 'top', square }: Se
           <Button key={action.label} kind="soft" small {...action} />
         ))}
         {isCrowded && counted}
+        {!!hint && <Text color={colors.textMuted}>{hint}</Text>}
       </View>
     </View>
   );
@@ -75,6 +83,12 @@ const styles = StyleSheet.create({
   bar: { backgroundColor: colors.surface, borderTopWidth: 1, borderTopColor: colors.border },
   save: { paddingTop: space.m },
   selection: { paddingHorizontal: space.l, paddingTop: space.xs },
+  oneRow: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    paddingTop: space.s,
+  },
   above: {
     paddingBottom: space.s,
     backgroundColor: colors.surface,

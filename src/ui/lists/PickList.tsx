@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 
 import { Avatar, Badge, Dot } from '../basics/badges';
+import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
 import { colors, hues, radius, space } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
@@ -18,6 +19,7 @@ export type PickItem = {
   tag?: string;
   dot?: string;
   avatar?: boolean;
+  icon?: IconName;
   disabled?: boolean;
 };
 
@@ -32,6 +34,8 @@ export type PickListProps = {
   emptyText?: string;
   /** As high as its rows, for a place that scrolls as a whole. */
   inline?: boolean;
+  /** A row leads on at once: it has an arrow in place of its mark. */
+  opens?: boolean;
 };
 
 /** Rows to choose from, in a dialog, a sheet (there with `ownScroll`) or the page. */
@@ -43,6 +47,7 @@ export function PickList({
   search,
   emptyText = '没有匹配的选项',
   inline,
+  opens,
 }: PickListProps) {
   const [query, setQuery] = useState('');
   const shown = filterItems(items, query);
@@ -58,6 +63,7 @@ export function PickList({
       selected={selected.includes(item.value)}
       multi={multi}
       narrow={inline}
+      opens={opens}
       onPress={press}
     />
   );
@@ -101,17 +107,18 @@ export type PickRowProps = {
   selected: boolean;
   multi?: boolean;
   narrow?: boolean;
+  opens?: boolean;
   /** Beside the mark while chosen. */
   badge?: string;
   onPress: (value: string) => void;
 };
 
-export function PickRow({ item, selected, multi, narrow, badge, onPress }: PickRowProps) {
-  const { value, label, detail, tag, dot, avatar, disabled } = item;
+export function PickRow({ item, selected, multi, narrow, opens, badge, onPress }: PickRowProps) {
+  const { value, label, detail, tag, dot, avatar, icon, disabled } = item;
   return (
     <Touchable
-      role={multi ? 'checkbox' : 'radio'}
-      aria-checked={selected}
+      role={opens ? 'button' : multi ? 'checkbox' : 'radio'}
+      aria-checked={opens ? undefined : selected}
       aria-label={label}
       disabled={disabled}
       repeat
@@ -120,6 +127,7 @@ export function PickRow({ item, selected, multi, narrow, badge, onPress }: PickR
       pressedStyle={styles.pressed}
     >
       {dot && <Dot color={dot} />}
+      {icon && <Icon name={icon} color={hues.primary.bright} aligned />}
       {avatar && <Avatar name={label} size={36} />}
       <View style={styles.texts}>
         <Text numberOfLines={1} color={disabled ? colors.disabled : colors.text}>
@@ -141,7 +149,7 @@ export function PickRow({ item, selected, multi, narrow, badge, onPress }: PickR
           {badge}
         </Text>
       )}
-      <CheckMark checked={selected} />
+      {opens ? <Icon name="chevron-right" color={colors.disabled} /> : <CheckMark checked={selected} />}
     </Touchable>
   );
 }

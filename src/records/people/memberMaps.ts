@@ -1,0 +1,51 @@
+import { apiFetch } from '@/core/backend/apiClient';
+import { readEnvelope } from '@/core/backend/envelope';
+import { jsonEntry } from '@/core/storage/jsonEntry';
+import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
+
+/** A text for each user id; ask it with `lookUp`. */
+export type MemberMap = Readonly<Record<string, string>>;
+
+/** The colleagues whose records the user can meet: what they are called, and the ids of their groups and teams. */
+export interface MemberMaps {
+  names: MemberMap;
+  groups: MemberMap;
+  teams: MemberMap;
+}
+
+const cache = (key: string) =>
+  jsonEntry<MemberMap>(key, {
+    empty: () => ({}),
+    accepts: (value) => value !== null && typeof value === 'object',
+  });
+const groupCache = cache('map_member_group_cache');
+const teamCache = cache('map_member_team_cache');
+
+/** As the backend told them last; names are not kept. */
+export async function readMemberMaps(): Promise<MemberMaps> {
+  const [groups, teams] = await Promise.all([groupCache.read(), teamCache.read()]);
+  return { names: {}, groups, teams };
+}
+
+function mapOf(members: readonly Fields[], ...fields: string[]): MemberMap {
+  const pairs = members.map((member) =>
+    [firstFilled(member, 'id', 'user_id'), firstFilled(member, ...fields)].map(trimmedText),
+  );
+  return Object.fromEntries(pairs.filter((pair) => pair.every(Boolean))) as MemberMap;
+}
+
+/** Asks the backend and keeps its answer; null when it gives none. */
+export async function fetchMemberMaps(): Promise<MemberMaps | null> {
+  try {
+    const answer = await apiFetch('/api/v1/filter/team-members');
+    const { data } = await readEnvelope<Fields[]>(answer);
+    if (!answer.ok || !Array.isArray(data)) return null;
+    const names = mapOf(data, 'real_name', 'realName', 'display_name', 'displayName', 'phone');
+    const groups = mapOf(data, 'group_id', 'groupId');
+    const teams = mapOf(data, 'team_id', 'teamId');
+    await Promise.allSettled([groupCache.write(groups), teamCache.write(teams)]);
+    return { names, groups, teams };
+  } catch {
+    return null;
+  }
+}
