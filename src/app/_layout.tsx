@@ -17,6 +17,7 @@ import { Provider } from '@/core/start/Provider';
 import { UpdateDownloadHost } from '@/core/update/UpdateDownloadHost';
 import { GlobalWatermark } from '@/core/watermark/GlobalWatermark';
 import { AuthProvider } from '@/features/accounts/AuthProvider';
+import { useAutoPhotoUpload } from '@/features/photos/autoPhotoUpload';
 import { hideSplash, holdSplash } from '@/platform/splash';
 import { useAutoCustomerSync } from '@/records/upkeep/useAutoCustomerSync';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
@@ -30,6 +31,7 @@ holdSplash();
 setTimeout(hideSplash, LONGEST_SPLASH_MS);
 
 export default function RootLayout() {
+  useAutoPhotoUpload();
   useAutoCustomerSync();
   useBackgroundKeepAlive();
   useSessionGuard();

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('拍照');
+export { CameraScreen as default } from '@/features/photos/camera/CameraScreen';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('待上传照片');
+export { PhotoPendingScreen as default } from '@/features/photos/pending/PhotoPendingScreen';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('照片预览');
+export { PhotoPreviewScreen as default } from '@/features/photos/camera/PhotoPreviewScreen';

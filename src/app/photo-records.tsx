@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('拍照记录');
+export { PhotoRecordsScreen as default } from '@/features/photos/records/PhotoRecordsScreen';

@@ -4,9 +4,6 @@ import type { AppMode } from '@/core/session/connectionMode';
 import { isForceChangePassword } from '@/core/session/forcePassword';
 import { userSwitch } from '@/core/storage/userSwitch';
 
-/** The camera's screen is still to be built: until it stands, the camera does not open by itself. */
-const CAMERA_IS_THERE = false;
-
 const OPEN_AFTER_MS = 700;
 
 export const { get: getCameraAutoOpen, set: setCameraAutoOpen } = userSwitch('camera_auto_open');
@@ -15,7 +12,7 @@ const tried = new Set<AppMode>();
 
 /** Whether the tab frame of this edition is to open the camera now: once in the life of the process. */
 export async function takesCameraOpening(edition: AppMode): Promise<boolean> {
-  if (!CAMERA_IS_THERE || tried.has(edition)) return false;
+  if (tried.has(edition)) return false;
   if (edition === 'offline') {
     tried.add(edition);
     return getCameraAutoOpen();

@@ -18,8 +18,16 @@ export interface PhotoWatermarkSettings {
   region: boolean;
 }
 
+export const FULL_WATERMARK: PhotoWatermarkSettings = {
+  enabled: true,
+  address: true,
+  time: true,
+  coords: true,
+  region: true,
+};
+
 const watermark = jsonEntry<PhotoWatermarkSettings>('watermark_settings', {
-  empty: () => ({ enabled: true, address: true, time: true, coords: true, region: true }),
+  empty: () => ({ ...FULL_WATERMARK }),
   accepts: (value) => value !== null && typeof value === 'object',
 });
 

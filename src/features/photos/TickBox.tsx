@@ -1,0 +1,23 @@
+import { StyleSheet } from 'react-native';
+
+import { CheckMark, space, TOUCH, Touchable } from '@/ui';
+
+/** Chooses a photo. It has a place of its own in the card, whose picture stays free to be tapped. */
+export function TickBox({ checked, onPress }: { checked: boolean; onPress: () => void }) {
+  return (
+    <Touchable
+      role="checkbox"
+      aria-checked={checked}
+      aria-label="选择照片"
+      repeat
+      onPress={onPress}
+      style={styles.box}
+    >
+      <CheckMark checked={checked} square />
+    </Touchable>
+  );
+}
+
+const styles = StyleSheet.create({
+  box: { width: TOUCH, marginHorizontal: -space.s, alignItems: 'center', justifyContent: 'center' },
+});

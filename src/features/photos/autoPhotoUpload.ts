@@ -1,0 +1,45 @@
+import type { JobSchedule } from '@/core/jobs/backgroundJob';
+import { useBackgroundJob } from '@/core/jobs/useBackgroundJob';
+import { isNetLoggedIn } from '@/core/session/netToken';
+import { arePhotosUploaded, retryUploadUnuploaded, type UploadRetryResult } from '@/records/photos';
+import { showToast } from '@/ui/feedback/toast';
+
+const SCHEDULE: JobSchedule = {
+  firstAfterMs: 5_000,
+  everyMs: 600_000,
+  onForeground: true,
+  onNetworkBack: true,
+};
+/** Occasions that come closer together lead to one run. */
+const MINIMUM_GAP_MS = 60_000;
+const TOAST_MS = 2_500;
+
+let isRunning = false;
+let lastBegan = 0;
+
+function announce({ ok, fail }: UploadRetryResult): void {
+  const text = `成功上传 ${ok} 张${fail > 0 ? `，${fail} 张稍后重试` : ''}`;
+  showToast({ kind: 'success', title: '照片已自动补传', text, duration: TOAST_MS });
+}
+
+/** Sends the pictures that could not be sent when they were taken. Null when the run was skipped or has failed. */
+export async function runAutoPhotoUpload(force = false): Promise<UploadRetryResult | null> {
+  if (isRunning || (!force && Date.now() - lastBegan < MINIMUM_GAP_MS)) return null;
+  isRunning = true;
+  lastBegan = Date.now();
+  try {
+    if (!(await isNetLoggedIn()) || !(await arePhotosUploaded())) return null;
+    const result = await retryUploadUnuploaded();
+    if (result.ok > 0) announce(result);
+    return result;
+  } catch (error) {
+    console.warn('[autoPhotoUpload]', error);
+    return null;
+  } finally {
+    isRunning = false;
+  }
+}
+
+export function useAutoPhotoUpload(): void {
+  useBackgroundJob(SCHEDULE, () => runAutoPhotoUpload());
+}

@@ -1,0 +1,131 @@
+import { slashedMomentText } from '@/core/lib/dateText';
+import { Watched } from '@/core/lib/Watched';
+import type { Coordinates } from '@/core/location/gcj02';
+import { clearLocationCache, ensureLocationPermission, getUserLocation } from '@/core/location/location';
+import { reverseGeocodeDetailed } from '@/features/maps';
+import { onAppState } from '@/platform/appState';
+
+import { formatCoords, type WatermarkInfo } from '../photoWatermark';
+
+export interface Place extends Coordinates {
+  address: string;
+  region: string;
+}
+
+export interface CameraPlaceState {
+  status: 'idle' | 'loading' | 'success' | 'failed';
+  location: Place | null;
+  isPermitted: boolean;
+  info: WatermarkInfo;
+  /** The place that `info` tells of: a picture's record names the same as its watermark. */
+  stamped: Place | null;
+}
+
+/** What is known already is shown at once; then the device is asked for a fresh fix. */
+const FRESH_FIX_AFTER_MS = 300;
+const TICK_MS = 1_000;
+
+const isAt = (place: Place | null, { latitude, longitude }: Coordinates): place is Place =>
+  place?.latitude === latitude && place.longitude === longitude;
+
+/** Where the camera is, and the texts of its watermark. */
+export class CameraPlace extends Watched<CameraPlaceState> {
+  private hadFix = false;
+  private isInFront = false;
+  private ticker?: ReturnType<typeof setInterval>;
+
+  constructor() {
+    const info = { time: '', address: '', coords: '', region: '' };
+    super({ status: 'idle', location: null, isPermitted: false, info, stamped: null });
+  }
+
+  /** Keeps place and time up to date until the returned function is called. */
+  follow(): () => void {
+    let freshFix: ReturnType<typeof setTimeout> | undefined;
+    const locate = () => {
+      void this.refreshCameraLocation();
+      clearTimeout(freshFix);
+      freshFix = setTimeout(
+        () => void this.refreshCameraLocation({ force: true, quiet: true }),
+        FRESH_FIX_AFTER_MS,
+      );
+    };
+    this.isInFront = true;
+    this.restartTicker();
+    locate();
+    const stopListening = onAppState((state) => state === 'active' && locate());
+    return () => {
+      this.isInFront = false;
+      clearInterval(this.ticker);
+      clearTimeout(freshFix);
+      stopListening();
+    };
+  }
+
+  /** A quiet refresh leaves an earlier fix on show, also when it fails. */
+  async refreshCameraLocation({ force = false, quiet = false } = {}): Promise<void> {
+    const isHeard = () => !(quiet && this.hadFix);
+    if (isHeard()) this.change({ status: 'loading' });
+    try {
+      if (force) await clearLocationCache();
+      const fix = await getUserLocation(force);
+      if (!fix.isFallback) this.takeFix(fix);
+      else if (isHeard()) this.move(null, { status: 'failed', isPermitted: false });
+    } catch (error) {
+      console.warn('[Camera] 定位失败:', error);
+      if (isHeard()) this.move(null, { status: 'failed' });
+    }
+  }
+
+  readonly handleRetryLocation = (): void => void this.refreshCameraLocation({ force: true });
+
+  /** Tells whether the user allows it. */
+  async handleRequestLocationPermission(): Promise<boolean> {
+    if (!(await ensureLocationPermission(true))) return false;
+    this.change({ isPermitted: true });
+    this.handleRetryLocation();
+    return true;
+  }
+
+  /** Sets the watermark's texts to this moment. */
+  readonly stamp = (): void => {
+    const { location } = this.current();
+    const { address = '', region = '', latitude = null, longitude = null } = location ?? {};
+    const info = {
+      time: slashedMomentText(Date.now()),
+      address,
+      coords: formatCoords(latitude, longitude),
+      region,
+    };
+    this.change({ info, stamped: location });
+  };
+
+  private takeFix(fix: Coordinates): void {
+    const { latitude, longitude } = fix;
+    const { location } = this.current();
+    this.hadFix = true;
+    const place = isAt(location, fix) ? location : { latitude, longitude, address: '', region: '' };
+    this.move(place, { status: 'success', isPermitted: true });
+    if (!this.isInFront) return;
+    reverseGeocodeDetailed(latitude, longitude).then(
+      ({ address, region }) => {
+        if ((address || region) && isAt(this.current().location, fix))
+          this.move({ latitude, longitude, address, region });
+      },
+      () => undefined,
+    );
+  }
+
+  private move(location: Place | null, changes: Partial<CameraPlaceState> = {}): void {
+    this.change({ ...changes, location });
+    this.restartTicker();
+  }
+
+  private restartTicker(): void {
+    clearInterval(this.ticker);
+    const { location } = this.current();
+    if (!this.isInFront || !(location?.address || location?.region)) return;
+    this.stamp();
+    this.ticker = setInterval(this.stamp, TICK_MS);
+  }
+}

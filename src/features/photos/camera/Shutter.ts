@@ -1,0 +1,103 @@
+import { delay, withTimeout } from '@/core/lib/async';
+import { Watched } from '@/core/lib/Watched';
+import { getNetUser } from '@/core/session/netToken';
+import type { StillCamera } from '@/platform/camera/types';
+import {
+  deletePhotoFile,
+  generatePhotoId,
+  type PhotoRecord,
+  saveMarkedPhotoFile,
+  savePhotoFile,
+  savePhotoRecord,
+} from '@/records/photos';
+
+import type { CameraPlace, Place } from './CameraPlace';
+
+/** Draws the picture with its watermark into a temporary file. */
+export type Capture = () => Promise<string>;
+
+/** A picture that waits to be shown with its watermark; the view answers with one of the two. */
+export interface PendingImage {
+  uri: string;
+  onLoad: (capture: Capture) => void;
+  onError: () => void;
+}
+
+const STILL_QUALITY = 0.7;
+const LONGEST_LOAD_MS = 4_500;
+/** A picture that has loaded is not drawn yet. */
+const DRAWN_AFTER_MS = 350;
+const SECOND_TRY_AFTER_MS = 600;
+
+async function captureTwice(capture: Capture): Promise<string> {
+  try {
+    const file = await capture();
+    if (file) return file;
+  } catch (error) {
+    console.warn('[Camera] 水印截图失败:', error);
+  }
+  await delay(SECOND_TRY_AFTER_MS);
+  return capture();
+}
+
+async function recordOf(id: string, photoUri: string, place: Place | null): Promise<PhotoRecord> {
+  const user = await getNetUser();
+  const now = new Date().toISOString();
+  return {
+    id,
+    photoUri,
+    timestamp: now,
+    createdAt: now,
+    latitude: place?.latitude ?? null,
+    longitude: place?.longitude ?? null,
+    address: place?.address ?? '',
+    userId: String(user?.id ?? ''),
+    uploaderName: user?.realName || user?.nickname || user?.phone || '',
+  };
+}
+
+/** From the press of the button to the stored record. */
+export class Shutter extends Watched<{ isCapturing: boolean; pending: PendingImage | null }> {
+  constructor(private readonly place: CameraPlace) {
+    super({ isCapturing: false, pending: null });
+  }
+
+  /** Null when the camera gave no picture. Fails when the photo could not be stored. */
+  async takePhoto(camera: StillCamera, isMarked: boolean): Promise<PhotoRecord | null> {
+    this.change({ isCapturing: true });
+    try {
+      const still = await camera.takePicture(STILL_QUALITY);
+      if (!still) return null;
+      const id = generatePhotoId();
+      const plain = await savePhotoFile(still, id);
+      if (plain !== still) void deletePhotoFile(still);
+      this.place.stamp();
+      const photoUri = isMarked ? await this.burnIn(plain, id) : plain;
+      const record = await recordOf(id, photoUri, this.place.current().stamped);
+      await savePhotoRecord(record);
+      return record;
+    } finally {
+      this.change({ isCapturing: false });
+    }
+  }
+
+  /** Answers the marked picture, and after any failure the plain one: a view without its picture is never captured. */
+  private async burnIn(plain: string, id: string): Promise<string> {
+    try {
+      const loaded = new Promise<Capture>((onLoad, fail) =>
+        this.change({ pending: { uri: plain, onLoad, onError: () => fail(new Error('照片加载失败')) } }),
+      );
+      const capture = await withTimeout(loaded, LONGEST_LOAD_MS, '照片加载超时');
+      await delay(DRAWN_AFTER_MS);
+      const captured = await captureTwice(capture);
+      const marked = await saveMarkedPhotoFile(captured, id);
+      await Promise.all([plain, captured].map(deletePhotoFile));
+      return marked;
+    } catch (error) {
+      console.warn('[Camera] 水印合成失败，保留原图（无水印）', error);
+      return plain;
+    } finally {
+      this.change({ pending: null });
+    }
+  }
+}

@@ -1,0 +1,118 @@
+import { useEffect, useRef } from 'react';
+import { Image, StyleSheet, Text as PlainText, useWindowDimensions, View } from 'react-native';
+
+import { captureView } from '@/platform/viewImage';
+import { colors, dim, Icon, radius, space, Text } from '@/ui';
+import { useShownAddress } from '@/ui/viewers/useShownAddress';
+
+import type { PhotoWatermarkSettings } from '../photoSwitches';
+import type { WatermarkInfo } from '../photoWatermark';
+import type { PendingImage } from './Shutter';
+
+/** The sizes are those of the stored picture, which is the same on every phone. */
+const ROWS = [
+  { field: 'region', label: '所属地区', icon: 'map-pin', sizes: [26, 30, 34], weight: '600', lines: 1 },
+  { field: 'address', label: '详细地址', icon: 'location-dot', sizes: [22, 26, 30], weight: '500', lines: 2 },
+  { field: 'time', label: '时间', icon: 'clock', sizes: [24, 24, 28], weight: '500', lines: 1 },
+] as const;
+
+const QUALITY = 0.75;
+const LINE_HEIGHT = 44;
+
+type CompositingViewProps = { image: PendingImage; info: WatermarkInfo; settings: PhotoWatermarkSettings };
+
+/** The picture as it is to be stored. It lies beneath the live camera, where nobody sees it. */
+export function CompositingView({ image: { uri, onLoad, onError }, info, settings }: CompositingViewProps) {
+  const view = useRef<View>(null);
+  const address = useShownAddress(uri);
+  useEffect(() => {
+    if (address === null) onError();
+  }, [address, onError]);
+
+  const capture = async () => {
+    if (!view.current) throw new Error('相机已关闭');
+    return captureView(view.current, { format: 'jpg', quality: QUALITY });
+  };
+  const rows = ROWS.filter(({ field }) => settings[field] && info[field]);
+  return (
+    <View ref={view} collapsable={false} pointerEvents="none" aria-hidden style={styles.picture}>
+      {!!address && (
+        <Image
+          source={{ uri: address }}
+          resizeMode="cover"
+          fadeDuration={0}
+          onLoad={() => onLoad(capture)}
+          onError={onError}
+          style={StyleSheet.absoluteFill}
+        />
+      )}
+      <View style={styles.band}>
+        {rows.map(({ field, label, icon, sizes: [iconSize, labelSize, valueSize], weight, lines }) => (
+          <View key={field} style={[styles.row, field !== 'time' && styles.spaced]}>
+            <View style={styles.icon}>
+              <Icon name={icon} size={iconSize} color="rgba(255, 255, 255, 0.85)" />
+            </View>
+            <PlainText allowFontScaling={false} style={[styles.burnt, styles.label, { fontSize: labelSize }]}>
+              {`${label}: `}
+            </PlainText>
+            <PlainText
+              allowFontScaling={false}
+              numberOfLines={lines}
+              style={[styles.burnt, styles.value, { fontSize: valueSize, fontWeight: weight }]}
+            >
+              {info[field]}
+            </PlainText>
+          </View>
+        ))}
+      </View>
+    </View>
+  );
+}
+
+/** Over the live picture: what is known, also of rows that are switched off. */
+export function WatermarkPreview({ info }: { info: WatermarkInfo }) {
+  const { width, height } = useWindowDimensions();
+  const isWide = width > height;
+  const rows = ROWS.filter(({ field }) => info[field]);
+  if (rows.length === 0) return null;
+  return (
+    <View style={[styles.preview, isWide && styles.low]} pointerEvents="none">
+      {rows.map(({ field, label }) => (
+        <Text
+          key={field}
+          variant={isWide ? 'caption' : 'body'}
+          color={colors.onStrong}
+          numberOfLines={field === 'address' ? 3 : isWide ? 1 : 2}
+        >
+          {`${label}: ${info[field]}`}
+        </Text>
+      ))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  picture: { position: 'absolute', top: 0, left: 0, width: 1080, height: 1440, justifyContent: 'flex-end' },
+  band: { paddingHorizontal: 40, paddingVertical: 36, backgroundColor: 'rgba(0, 0, 0, 0.15)' },
+  row: { flexDirection: 'row', alignItems: 'flex-start' },
+  spaced: { marginBottom: 16 },
+  icon: { height: LINE_HEIGHT, marginRight: 12, justifyContent: 'center' },
+  burnt: {
+    lineHeight: LINE_HEIGHT,
+    textShadowColor: 'rgba(0, 0, 0, 0.8)',
+    textShadowRadius: 4,
+    textShadowOffset: { width: 2, height: 2 },
+  },
+  label: { fontWeight: '500', color: 'rgba(255, 255, 255, 0.65)' },
+  value: { flex: 1, color: colors.onStrong },
+  preview: {
+    alignSelf: 'flex-start',
+    gap: space.xs,
+    marginHorizontal: space.l,
+    marginBottom: space.l,
+    padding: space.m,
+    borderRadius: radius.card,
+    backgroundColor: dim.busy,
+  },
+  low: { gap: 0, marginBottom: space.xs, padding: space.s },
+});

@@ -1,0 +1,54 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+
+import { notedAlerts, storedPhoto } from '../testing';
+import { PendingPhotos } from './PendingPhotos';
+
+const company = await companyForTests();
+const UPLOAD = 'POST /api/v1/upload/image';
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  company.db.run('DELETE FROM photo_records');
+  await signInOnPhone(company, '13900000005');
+});
+
+async function opened() {
+  const { alert, said } = notedAlerts();
+  const photos = new PendingPhotos(alert);
+  await photos.load();
+  return { photos, said, ids: () => photos.current().records.map(({ id }) => id) };
+}
+
+it('a run skips what was deleted, and counts a picture on another phone as failed', async () => {
+  await storedPhoto();
+  company.faults.refuse(UPLOAD);
+  const older = await storedPhoto({ timestamp: '2026-03-01T02:00:00.000Z' });
+  const newer = await storedPhoto({ timestamp: '2026-03-03T02:00:00.000Z' });
+  company.faults.clear();
+  await company
+    .as('13900000006')
+    .post('/api/v1/photo-records', { id: 'far', timestamp: '2026-03-02T02:00:00.000Z' });
+
+  const { photos, said, ids } = await opened();
+  expect(ids()).toEqual([newer.id, 'far', older.id]);
+  ids().forEach((id) => photos.toggle(id));
+  await photos.remove(older.id);
+  await photos.upload([...photos.current().selected]);
+  expect(said.at(-1)).toBe('部分上传失败: 成功 1 张，失败 1 张（多为网络问题，可稍后重试）');
+  expect([ids(), photos.current().selected.size]).toEqual([['far'], 0]);
+});
+
+it('nothing is sent once the backend has switched uploads off', async () => {
+  company.faults.refuse(UPLOAD);
+  await storedPhoto();
+  const { photos, said, ids } = await opened();
+  company.faults.clear();
+  company.setSetting('upload_camera', false);
+  resetMemoryCaches();
+  await photos.upload(ids());
+  expect(said).toEqual([expect.stringMatching(/^上传已关闭/)]);
+  expect(photos.current()).toMatchObject({ isUploadAllowed: false, isBusy: false, records: { length: 1 } });
+});

@@ -1,0 +1,95 @@
+import { newestLoad } from '@/core/lib/async';
+import { Watched } from '@/core/lib/Watched';
+import {
+  byCaptureTime,
+  deletePhotoRecord,
+  getPhotoRecords,
+  isCameraUploadOn,
+  isLocalUri,
+  type PhotoRecord,
+  uploadPhotoRecords,
+  type UploadRetryResult,
+} from '@/records/photos';
+import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
+
+import { toggled } from '../selection';
+
+export interface PendingPhotosState {
+  records: readonly PhotoRecord[];
+  isLoading: boolean;
+  /** An upload run is under way. */
+  isBusy: boolean;
+  selected: ReadonlySet<string>;
+  isUploadAllowed: boolean;
+}
+
+/** Also records that the backend knows while their picture lies on some other phone. */
+export const isPending = ({ uploaded, photoUri, metaSynced }: PhotoRecord): boolean =>
+  !uploaded && (isLocalUri(photoUri) || metaSynced === true);
+
+/** The photos whose pictures the backend does not have yet. */
+export class PendingPhotos extends Watched<PendingPhotosState> {
+  private readonly loads = newestLoad();
+
+  constructor(private readonly alert: AlertOperations) {
+    super({ records: [], isLoading: true, isBusy: false, selected: new Set(), isUploadAllowed: true });
+  }
+
+  async load(): Promise<void> {
+    const isNewest = this.loads.start();
+    this.change({ isLoading: true });
+    await this.askSwitch();
+    const records = (await getPhotoRecords()).filter(isPending).sort(byCaptureTime);
+    if (isNewest()) this.change({ records, isLoading: false });
+  }
+
+  toggle(id: string): void {
+    this.change({ selected: toggled(this.current().selected, id) });
+  }
+
+  async upload(ids: readonly string[]): Promise<void> {
+    if (ids.length === 0 || this.current().isBusy) return;
+    this.change({ isBusy: true });
+    if ((await this.askSwitch()) === false) {
+      this.change({ isBusy: false });
+      const advice = '如需上传，请联系管理员在「资料管理 → 附件上传设置」中开启。';
+      return void this.alert.showError('上传已关闭', `后台已关闭「拍照记录」照片上传。${advice}`);
+    }
+    const result = await this.send(ids).catch((error: unknown) =>
+      console.warn('[photo-pending] 补传失败:', error),
+    );
+    this.change({ isBusy: false, selected: new Set() });
+    await this.load();
+    if (result) this.report(result);
+  }
+
+  async remove(id: string): Promise<void> {
+    const { showConfirm, showError } = this.alert;
+    if (!(await showConfirm('删除确认', '删除后本机照片也会一起清除，确定删除吗？', { danger: true })))
+      return;
+    await deletePhotoRecord(id).then(
+      () => this.load(),
+      (error: Error) => void showError('删除失败', error.message),
+    );
+  }
+
+  /** Null when it cannot be told. */
+  private async askSwitch(): Promise<boolean | null> {
+    const isUploadAllowed = await isCameraUploadOn().catch(() => null);
+    if (isUploadAllowed !== null) this.change({ isUploadAllowed });
+    return isUploadAllowed;
+  }
+
+  /** Leaves out what was deleted after it was ticked, and what has gone up since the list was read. */
+  private async send(ids: readonly string[]): Promise<UploadRetryResult> {
+    const waiting = new Set(this.current().records.map(({ id }) => id));
+    for (const record of await getPhotoRecords()) if (!isPending(record)) waiting.delete(record.id);
+    return uploadPhotoRecords(ids.filter((id) => waiting.has(id)));
+  }
+
+  private report({ ok, fail }: UploadRetryResult): void {
+    const { showSuccess, showWarning } = this.alert;
+    if (fail === 0) void showSuccess('补传完成', `已成功上传 ${ok} 张照片`);
+    else void showWarning('部分上传失败', `成功 ${ok} 张，失败 ${fail} 张（多为网络问题，可稍后重试）`);
+  }
+}

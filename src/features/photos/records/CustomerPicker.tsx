@@ -1,0 +1,53 @@
+import { StyleSheet, View } from 'react-native';
+
+import { useWatched } from '@/core/lib/Watched';
+import { CardDialog, Loading, PickList, SearchBox, SoftCover, space } from '@/ui';
+
+import type { PhotoBinding } from './PhotoBinding';
+
+/** Fixed, so that the search field stays under the finger while the list narrows. */
+const HEIGHT = 560;
+
+/** Asks which customer a photo belongs to. */
+export function CustomerPicker({ binding }: { binding: PhotoBinding }) {
+  const { target, mode, customers, search, isWorking } = useWatched(binding);
+  if (!target) return null;
+  const items = customers
+    ?.filter(({ name, address }) => name.includes(search) || address.includes(search))
+    .map(({ id, name, address }) => ({ value: id, label: name, detail: address, icon: 'building' as const }));
+  return (
+    <CardDialog
+      title={mode === 'visit' ? '选择客户（添加拜访）' : '选择客户'}
+      onClose={binding.close}
+      height={HEIGHT}
+      ownScroll
+      buttons={[
+        {
+          label: '找不到？新建客户',
+          kind: 'soft',
+          icon: 'plus',
+          disabled: isWorking,
+          onPress: () => binding.handleNewCustomer(target),
+        },
+      ]}
+    >
+      <View style={styles.search}>
+        <SearchBox value={search} onChange={binding.setSearch} placeholder="搜索客户名称或地址" />
+      </View>
+      {items ? (
+        <PickList
+          items={items}
+          selected={[]}
+          opens
+          onChange={([id]) => void binding.choose(id!)}
+          emptyText="暂无客户数据"
+        />
+      ) : (
+        <Loading size="small" />
+      )}
+      {isWorking && <SoftCover text="正在绑定…" />}
+    </CardDialog>
+  );
+}
+
+const styles = StyleSheet.create({ search: { paddingHorizontal: space.l, paddingBottom: space.s } });

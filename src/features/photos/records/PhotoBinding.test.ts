@@ -1,0 +1,108 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { readSitePhotos } from '@/records/base/sitePhotos';
+import { timeOf } from '@/records/base/times';
+import {
+  addLocalCustomer,
+  getLocalCustomerById,
+  getLocalVisits,
+  saveDraftCustomer,
+  updateLocalCustomer,
+} from '@/records/customers';
+import { getPhotoRecords, type PhotoRecord } from '@/records/photos';
+
+import { notedAlerts, photoRecord, storedPhoto } from '../testing';
+import { PhotoBinding } from './PhotoBinding';
+
+const company = await companyForTests();
+
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
+
+function screen(answer?: Parameters<typeof notedAlerts>[0]) {
+  const { alert, said } = notedAlerts(answer);
+  const push = vi.fn();
+  const binding = new PhotoBinding({ alert, push, loadRecords: async () => {} });
+  async function bind(customerId: string, fields?: Partial<PhotoRecord>) {
+    const { id } = await storedPhoto(fields);
+    await binding.handleBindCustomer((await getPhotoRecords()).find((record) => record.id === id)!);
+    await Promise.all([binding.choose(customerId), binding.choose(customerId)]);
+  }
+  return { binding, bind, said, push };
+}
+
+const at = (time: string) => ({ timestamp: new Date(`2026-03-02T${time}`).toISOString() });
+
+describe.each(['offline', 'network'])('in the %s edition', (edition) => {
+  beforeEach(() => (edition === 'offline' ? setAppMode('offline') : signInOnPhone(company, '13900000005')));
+
+  it('the customer gains what was agreed to, and keeps what was changed while the user was asked', async () => {
+    const { id } = await addLocalCustomer({
+      shop_sign_name: '昆仑甲',
+      address: '老街',
+      latitude: 38,
+      longitude: 77,
+    });
+    const { bind, said } = screen(async (title) => {
+      if (title !== '覆盖地址') return true;
+      await updateLocalCustomer(id, { remark: '刚写的', site_photos: ['https://example.com/a.jpg'] });
+      return false;
+    });
+    await bind(id);
+    expect(said.map((text) => text.split(':')[0])).toEqual(['绑定客户', '覆盖地址', '覆盖坐标', '绑定成功']);
+    const customer = await getLocalCustomerById(id);
+    expect(customer).toMatchObject({ address: '老街', latitude: 39.47, longitude: 75.99, remark: '刚写的' });
+    const [photo] = await getPhotoRecords();
+    expect(photo).toMatchObject({ boundCustomerId: id, boundCustomerName: '昆仑甲' });
+    expect(readSitePhotos(customer!.site_photos)).toEqual(['https://example.com/a.jpg', photo!.photoUri]);
+  });
+
+  it('the photos of one local day make one visit, on the day they were taken', async () => {
+    const { id } = await addLocalCustomer({ shop_sign_name: '天池乙' });
+    const { bind, said } = screen();
+    await bind(id, at('07:30'));
+    expect(said.at(-1)).toBe('绑定成功: 照片已关联到「天池乙」，已按拍摄日补一条拜访记录');
+    await bind(id, at('10:00'));
+    expect(said.at(-1)).toBe('绑定成功: 照片已关联到「天池乙」（该客户当天已有拜访记录，本次不重复计）');
+    const times = (await getLocalVisits(id)).map(({ visitDate }) => timeOf(visitDate));
+    expect(times).toEqual([timeOf(at('07:30').timestamp)]);
+  });
+});
+
+describe('with the backend', () => {
+  beforeEach(() => signInOnPhone(company, '13900000005'));
+
+  it('a draft stays a draft', async () => {
+    await saveDraftCustomer({ id: 'draft_1', shop_sign_name: '草稿' });
+    await screen().bind('draft_1');
+    expect(await getLocalCustomerById('draft_1')).toMatchObject({ isDraft: true, address: '人民东路' });
+  });
+
+  it.each([
+    ['POST /api/v1/photo-records', /^绑定失败/, true],
+    ['PUT /api/v1/customers', /^绑定成功.*，但客户资料未能更新$/, false],
+  ])('when %s is refused the user is told', async (request, message, staysOpen) => {
+    const { id } = await addLocalCustomer({ shop_sign_name: `拒绝${staysOpen}` });
+    const { binding, bind, said } = screen((title) => {
+      if (title === '绑定客户') company.faults.answer(request, 500);
+      return true;
+    });
+    await bind(id);
+    expect(said.at(-1)).toMatch(message);
+    expect(binding.current().target !== null).toBe(staysOpen);
+  });
+});
+
+it('a visit and a new customer are dated by the capture, not by the arrival on the backend', async () => {
+  await setAppMode('offline');
+  const { binding, push } = screen((title) => title !== '这张照片已关联客户');
+  const photo = photoRecord({ ...at('07:30'), boundCustomerId: 'c1' });
+  await binding.handleAddVisit(photo);
+  await binding.choose('c2');
+  await binding.handleNewCustomer(photo);
+  expect(push.mock.calls).toMatchObject([
+    ['/customer-followup', { id: 'c2', photoVisitDate: '2026-03-02', photoAlreadyBound: 'true' }],
+    ['/customer-create', { photoCaptureDate: photo.timestamp, photoRecordId: photo.id }],
+  ]);
+});

@@ -1,0 +1,200 @@
+import { todayKey } from '@/core/lib/dateKeys';
+import { Watched } from '@/core/lib/Watched';
+import { dayOf } from '@/records/base/times';
+import type { Customer } from '@/records/base/types';
+import { getLocalCustomers, readCustomerList } from '@/records/customers';
+import {
+  bindCustomerToPhoto,
+  boundNameOf,
+  captureTime,
+  isLocalUri,
+  photoDisplayUri,
+  type PhotoRecord,
+  resolvePhotoUri,
+} from '@/records/photos';
+import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
+
+import { makeUpVisit, patchCustomer, type Question } from './bindingEffects';
+
+export interface PickerCustomer {
+  id: string;
+  name: string;
+  address: string;
+}
+
+export interface PhotoBindingState {
+  /** The photo that the picker is open for. */
+  target: PhotoRecord | null;
+  mode: 'bind' | 'visit';
+  /** Null while they are read. */
+  customers: readonly PickerCustomer[] | null;
+  /** Kept between openings. */
+  search: string;
+  /** Something is being stored, and no question is open. */
+  isWorking: boolean;
+}
+
+export interface BindingScreen {
+  alert: AlertOperations;
+  push: (path: string, params: object) => void;
+  loadRecords: () => Promise<void>;
+}
+
+const signOf = (customer: Customer | undefined): string =>
+  customer?.shop_sign_name || customer?.company_name || '';
+
+const quoted = (name: string): string => `「${name || '该客户'}」`;
+const boundTo = ({ boundCustomerName }: PhotoRecord): string => `「${boundCustomerName || '已有客户'}」`;
+
+/** Fails when the list cannot be read far enough to tell. */
+async function findCustomer(customerId: string): Promise<Customer | undefined> {
+  const { customers, isWhole } = await readCustomerList();
+  const customer = customers.find(({ id }) => id === customerId);
+  if (!customer && !isWhole) throw new Error('客户列表读取失败，请检查网络后重试');
+  return customer;
+}
+
+/** The three things a photo can lead to: a customer that exists, a new one, or a visit. */
+export class PhotoBinding extends Watched<PhotoBindingState> {
+  private isChoosing = false;
+
+  constructor(private readonly screen: BindingScreen) {
+    super({ target: null, mode: 'bind', customers: null, search: '', isWorking: false });
+  }
+
+  async handleBindCustomer(target: PhotoRecord): Promise<void> {
+    await this.loadCustomers();
+    this.change({ target, mode: 'bind' });
+  }
+
+  async handleAddVisit(target: PhotoRecord): Promise<void> {
+    this.change({ target, mode: 'visit' });
+    await this.loadCustomers();
+  }
+
+  readonly setSearch = (search: string): void => this.change({ search });
+
+  readonly close = (): void => this.change({ target: null });
+
+  /** A row of the picker; a second tap while the first is at work counts for nothing. */
+  async choose(customerId: string): Promise<void> {
+    const { target, mode } = this.current();
+    if (!target || this.isChoosing) return;
+    this.isChoosing = true;
+    try {
+      if (mode === 'visit') await this.handleConfirmAddVisit(target, customerId);
+      else await this.confirmBind(target, customerId);
+    } finally {
+      this.isChoosing = false;
+      this.change({ isWorking: false });
+    }
+  }
+
+  async handleNewCustomer(record: PhotoRecord): Promise<void> {
+    const { alert, push } = this.screen;
+    this.close();
+    if (record.boundCustomerId) {
+      const opensBound = await alert.showAlert({
+        type: 'warning',
+        title: '这张照片已关联客户',
+        message: `该照片已关联${boundTo(record)}。\n\n建议打开该客户继续补充资料；若确属另一个客户，可继续新建。`,
+        confirmText: '打开已有客户',
+        cancelText: '仍要新建',
+        showCancel: true,
+      });
+      if (opensBound) return push('/customer-create', { editId: String(record.boundCustomerId) });
+      if (!(await alert.showConfirm('确认新建？', '这会创建一条新的客户档案，可能与已关联的客户重复。')))
+        return;
+    }
+    push('/customer-create', {
+      photoUri: resolvePhotoUri(photoDisplayUri(record)),
+      photoFallbackUri: isLocalUri(record.photoUri) ? record.photoUri : '',
+      latitude: String(record.latitude ?? ''),
+      longitude: String(record.longitude ?? ''),
+      address: record.address || '',
+      fromPhoto: 'true',
+      photoRecordId: record.id,
+      photoCaptureDate: captureTime(record),
+    });
+  }
+
+  private async loadCustomers(): Promise<void> {
+    const all = await getLocalCustomers().catch(() => []);
+    this.change({
+      customers: all.map((one) => ({ id: one.id, name: boundNameOf(one), address: one.address || '' })),
+    });
+  }
+
+  private readonly ask: Question = async (title, message) => {
+    this.change({ isWorking: false });
+    const isConfirmed = await this.screen.alert.showConfirm(title, message);
+    this.change({ isWorking: true });
+    return isConfirmed;
+  };
+
+  private async confirmBind(photo: PhotoRecord, customerId: string): Promise<void> {
+    const { alert, loadRecords } = this.screen;
+    if (photo.boundCustomerId) {
+      this.close();
+      return void alert.showError('已绑定客户', `这张照片已绑定到${boundTo(photo)}，不能重复绑定。`);
+    }
+    this.change({ isWorking: true });
+    const name = await findCustomer(customerId).then(signOf, () => null);
+    if (name !== null && !(await this.ask('绑定客户', `确定将这张照片绑定到${quoted(name)}吗？`))) {
+      return this.close();
+    }
+    if (!(await bindCustomerToPhoto(photo.id, customerId, name || undefined))) {
+      const reason = '绑定未完成：记录可能已被删除，或同步服务器失败。请检查网络后返回列表重试。';
+      return void alert.showError('绑定失败', reason);
+    }
+
+    let presentName = name ?? '';
+    let patchNote = '';
+    try {
+      const customer = await findCustomer(customerId);
+      if (customer) {
+        presentName = signOf(customer);
+        await patchCustomer(customer, photo, this.ask);
+      }
+    } catch (error) {
+      console.warn('[photo-records] Failed to save photo to customer:', error);
+      patchNote = '，但客户资料未能更新';
+    }
+    const visitNote = await makeUpVisit(customerId, photo).then(
+      (isAdded) => (isAdded ? '，已按拍摄日补一条拜访记录' : '（该客户当天已有拜访记录，本次不重复计）'),
+      (error: unknown) => {
+        console.warn('[photo-records] 绑定补拜访记录失败（不影响绑定）:', error);
+        return '';
+      },
+    );
+    this.close();
+    void alert.showSuccess('绑定成功', `照片已关联到${quoted(presentName)}${visitNote}${patchNote}`);
+    void loadRecords();
+  }
+
+  private async handleConfirmAddVisit(photo: PhotoRecord, customerId: string): Promise<void> {
+    const { alert, push } = this.screen;
+    try {
+      const name = signOf((await getLocalCustomers()).find(({ id }) => id === customerId));
+      const photoVisitDate = captureTime(photo) ? dayOf(captureTime(photo)) : todayKey();
+      this.close();
+      push('/customer-followup', {
+        id: customerId,
+        mode: 'new',
+        photoVisitDate,
+        lockVisitDate: 'true',
+        photoLat: String(photo.latitude ?? ''),
+        photoLng: String(photo.longitude ?? ''),
+        photoAddr: photo.address || '',
+        photoRecordId: photo.id,
+        photoAlreadyBound: String(Boolean(photo.boundCustomerId)),
+      });
+      void alert.showSuccess(
+        '已打开添加拜访',
+        `${quoted(name)}· 全新记录 · 拜访日期 ${photoVisitDate}（不可修改）\n保存拜访后该照片将自动绑定到本客户`,
+      );
+    } catch (error) {
+      void alert.showError('打开失败', (error as Error).message);
+    }
+  }
+}

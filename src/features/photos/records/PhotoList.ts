@@ -1,0 +1,134 @@
+import { refreshServerUploadSwitches } from '@/core/backend/serverSettings';
+import { newestLoad } from '@/core/lib/async';
+import { monthWindow } from '@/core/lib/dayWindows';
+import { Watched } from '@/core/lib/Watched';
+import { getAppModeSafely } from '@/core/session/connectionMode';
+import { isAdministrator } from '@/core/session/roles';
+import { currentUser, userRole } from '@/core/session/signedIn';
+import { firstFilled, trimmedText } from '@/records/base/fields';
+import { getLocalCustomers } from '@/records/customers';
+import { emptyFilter } from '@/records/people/filter';
+import { fetchMemberMaps, type MemberMaps, readMemberMaps } from '@/records/people/memberMaps';
+import {
+  boundNameOf,
+  getPhotoRecords,
+  getPhotoStorageMode,
+  isCameraUploadOnStrict,
+  type PhotoRecord,
+} from '@/records/photos';
+
+import { toggled } from '../selection';
+import type { DateChip, PhotoFilter, PhotoUser } from './photoFilter';
+
+export interface PhotoListState {
+  records: readonly PhotoRecord[];
+  isLoading: boolean;
+  /** The last thing the backend said; yes before it has said anything. */
+  isUploadOn: boolean;
+  /** The backend is known to take pictures, so a failed upload is worth telling of. */
+  showsFailures: boolean;
+  user: PhotoUser | null;
+  members: MemberMaps;
+  /** Of customers by id, for records that were bound without a name. */
+  boundNames: ReadonlyMap<string, string>;
+  filter: PhotoFilter;
+  /** How many of the filtered records are shown. */
+  limit: number;
+  /** Null outside of selection mode. */
+  selected: ReadonlySet<string> | null;
+}
+
+const PAGE = 20;
+
+async function readUser(): Promise<PhotoUser | null> {
+  const user = await currentUser.read();
+  if (!user) return null;
+  const text = (...fields: string[]) => trimmedText(firstFilled(user, ...fields));
+  return {
+    id: text('id'),
+    groupId: text('group_id', 'groupId'),
+    teamId: text('team_id', 'teamId'),
+    isAdmin: isAdministrator(await userRole.read()),
+  };
+}
+
+/** The photo records with all that narrows and selects them. */
+export class PhotoList extends Watched<PhotoListState> {
+  private readonly loads = newestLoad();
+
+  constructor() {
+    super({
+      records: [],
+      isLoading: true,
+      isUploadOn: true,
+      showsFailures: false,
+      user: null,
+      members: { names: {}, groups: {}, teams: {} },
+      boundNames: new Map(),
+      filter: { chip: 'today', customStart: '', customEnd: '', people: emptyFilter(), search: '' },
+      limit: PAGE,
+      selected: null,
+    });
+  }
+
+  /** Once, when the screen opens. */
+  async loadPeople(): Promise<void> {
+    const [user, kept] = await Promise.all([readUser(), readMemberMaps()]);
+    this.change({ user, members: kept });
+    if ((await getAppModeSafely()) === 'offline') return;
+    const members = await fetchMemberMaps();
+    if (members) this.change({ members });
+  }
+
+  /** Each time the screen is seen. */
+  async refresh(): Promise<void> {
+    refreshServerUploadSwitches();
+    await Promise.all([this.loadSwitches(), this.loadRecords()]);
+  }
+
+  readonly loadRecords = async (): Promise<void> => {
+    const isNewest = this.loads.start();
+    this.change({ isLoading: true });
+    const records = await getPhotoRecords();
+    if (!isNewest()) return;
+    this.change({ records, isLoading: false });
+    if (!records.some((record) => record.boundCustomerId && !record.boundCustomerName)) return;
+    await getLocalCustomers().then(
+      (customers) =>
+        this.change({ boundNames: new Map(customers.map((one) => [String(one.id), boundNameOf(one)])) }),
+      () => undefined,
+    );
+  };
+
+  private async loadSwitches(): Promise<void> {
+    const [isOn, mode] = await Promise.all([isCameraUploadOnStrict(), getPhotoStorageMode()]);
+    const isUploadOn = isOn ?? this.current().isUploadOn;
+    this.change({ isUploadOn, showsFailures: isOn === true && mode === 'server' });
+  }
+
+  /** Keeps as many rows on show as there are. */
+  readonly narrow = (changes: Partial<PhotoFilter>): void =>
+    this.change({ filter: { ...this.current().filter, ...changes } });
+
+  readonly search = (search: string): void => this.beginWith({ search });
+
+  /** A custom range begins as the present month. */
+  chooseChip(chip: DateChip): void {
+    const { chip: before, customStart } = this.current().filter;
+    const [first, last] = monthWindow(0);
+    const isFresh = chip === 'custom' && before !== 'custom' && !customStart;
+    this.beginWith({ chip, ...(isFresh && { customStart: first, customEnd: last }) });
+  }
+
+  private beginWith(changes: Partial<PhotoFilter>): void {
+    this.change({ filter: { ...this.current().filter, ...changes }, limit: PAGE });
+  }
+
+  readonly handleLoadMore = (): void => this.change({ limit: this.current().limit + PAGE });
+
+  /** Null ends selection mode. */
+  readonly select = (ids: readonly string[] | null): void => this.change({ selected: ids && new Set(ids) });
+
+  readonly toggleSelect = (id: string): void =>
+    this.change({ selected: toggled(this.current().selected ?? new Set(), id) });
+}

@@ -1,0 +1,243 @@
+import { useEffect, useState } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
+
+import { useWatched } from '@/core/lib/Watched';
+import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
+import { type SafeRouter, useSafeRouter } from '@/core/navigation/safeRouter';
+import { lookUp } from '@/records/base/fields';
+import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
+import type { PhotoRecord } from '@/records/photos';
+import {
+  type AlertOperations,
+  Banner,
+  colors,
+  dim,
+  EmptyState,
+  FAB_CLEARANCE,
+  PhotoPager,
+  SaveBar,
+  Screen,
+  ScreenHeader,
+  SearchBox,
+  SelectionBar,
+  SoftCover,
+  SourceSheet,
+  space,
+  Text,
+  useAlert,
+  useScreenFocus,
+} from '@/ui';
+
+import { CustomerPicker } from './CustomerPicker';
+import { DateChips } from './DateChips';
+import { photoActions } from './photoActions';
+import { PhotoBinding } from './PhotoBinding';
+import { canDeleteRecord, filterPhotos, ownerOf } from './photoFilter';
+import { PhotoList } from './PhotoList';
+import { type Gallery, galleryOf } from './photoLook';
+import { PhotoRow, type RowActions } from './PhotoRow';
+
+const WAYS_OUT = [
+  { key: 'save', icon: 'download', label: '保存到手机相册' },
+  { key: 'share', icon: 'share-nodes', label: '分享到...' },
+] as const;
+
+interface Surroundings {
+  router: SafeRouter;
+  alert: AlertOperations;
+  showGallery: (gallery: Gallery) => void;
+  showSheet: (record: PhotoRecord) => void;
+}
+
+/** Made once, so that a row is drawn anew only when its record changes. */
+function createParts({ router, alert, showGallery, showSheet }: Surroundings) {
+  const list = new PhotoList();
+  const binding = new PhotoBinding({ alert, push: router.push, loadRecords: list.loadRecords });
+  const actions = photoActions(list, alert);
+  const rowActions: RowActions = {
+    preview(record) {
+      const { records, filter, user, members, isUploadOn } = list.current();
+      showGallery(galleryOf(filterPhotos(records, filter, user, members), record, isUploadOn));
+    },
+    offer: showSheet,
+    tick: ({ id }) => list.toggleSelect(id),
+    remove: actions.handleDeleteSingle,
+    navigate: actions.navigate,
+    copyAddress: actions.copyAddress,
+    bind: (record) => binding.handleBindCustomer(record),
+    newCustomer: (record) => binding.handleNewCustomer(record),
+    addVisit: (record) => binding.handleAddVisit(record),
+    openCustomer: ({ boundCustomerId }) => router.push('/customer-detail', { id: boundCustomerId }),
+  };
+  return { list, binding, actions, rowActions };
+}
+
+/** The site photos, to be found again and tied to customers. */
+export function PhotoRecordsScreen() {
+  const router = useSafeRouter();
+  const alert = useAlert();
+  const goBack = useBackOrCustomerList();
+  const [gallery, showGallery] = useState<Gallery | null>(null);
+  const [sheetRecord, showSheet] = useState<PhotoRecord | null>(null);
+  const [{ list, binding, actions, rowActions }] = useState(() =>
+    createParts({ router, alert, showGallery, showSheet }),
+  );
+  const {
+    records,
+    isLoading,
+    isUploadOn,
+    showsFailures,
+    user,
+    members,
+    boundNames,
+    filter,
+    limit,
+    selected,
+  } = useWatched(list);
+
+  const isFocused = useScreenFocus();
+  useEffect(() => void list.loadPeople(), [list]);
+  useEffect(() => {
+    if (isFocused) void list.refresh();
+  }, [list, isFocused]);
+
+  const filtered = filterPhotos(records, filter, user, members);
+  const hasMore = limit < filtered.length;
+  const failedCount = showsFailures ? records.filter(({ uploadError }) => uploadError).length : 0;
+  const selectable = filtered.filter((record) => canDeleteRecord(record, user, members)).map(({ id }) => id);
+  const areAllSelected = selectable.length > 0 && selectable.every((id) => selected?.has(id));
+
+  const handOut = async (way: 'save' | 'share', { photoUri }: PhotoRecord) => {
+    const action = way === 'save' ? actions.handleSaveToAlbum : actions.handleSharePhoto;
+    if (await action(photoUri)) showSheet(null);
+  };
+  const renderRecord = ({ item }: { item: PhotoRecord }) => (
+    <PhotoRow
+      record={item}
+      uploaderName={item.uploaderName || lookUp(members.names, ownerOf(item))}
+      customerName={item.boundCustomerName || boundNames.get(String(item.boundCustomerId))}
+      isUploadOn={isUploadOn}
+      showsFailures={showsFailures}
+      canDelete={canDeleteRecord(item, user, members)}
+      selected={selected?.has(item.id)}
+      actions={rowActions}
+    />
+  );
+  return (
+    <Screen>
+      <ScreenHeader
+        title={`拍照记录 (${filtered.length})`}
+        onBack={goBack}
+        actions={[{ label: selected ? '取消' : '选择', onPress: () => list.select(selected ? null : []) }]}
+      />
+      {selected && (
+        <SelectionBar
+          square
+          marks={[
+            {
+              label: '全选',
+              checked: areAllSelected,
+              onPress: () => list.select(areAllSelected ? [] : selectable),
+            },
+          ]}
+          actions={[
+            {
+              label: `删除 (${selected.size})`,
+              tone: 'danger',
+              disabled: selected.size === 0,
+              onPress: actions.handleBatchDelete,
+            },
+          ]}
+        />
+      )}
+      {!selected && failedCount > 0 && (
+        <Banner
+          tone="danger"
+          icon="cloud-arrow-up"
+          text={`有 ${failedCount} 张照片上传失败`}
+          action={{ label: '查看 / 重试', onPress: () => router.push('/photo-pending') }}
+          opens
+        />
+      )}
+      {!selected && (
+        <View style={styles.search}>
+          <SearchBox value={filter.search} onChange={list.search} placeholder="搜索地址..." />
+        </View>
+      )}
+      <FlatList
+        data={filtered.slice(0, limit)}
+        keyExtractor={({ id }) => id}
+        renderItem={renderRecord}
+        ListHeaderComponent={
+          selected ? null : (
+            <DateChips
+              list={list}
+              chip={filter.chip}
+              customStart={filter.customStart}
+              customEnd={filter.customEnd}
+            />
+          )
+        }
+        ListEmptyComponent={isLoading ? null : <NoPhotos isSearching={filter.search !== ''} />}
+        ListFooterComponent={
+          filtered.length === 0 ? null : (
+            <Text variant="small" color={colors.textMuted} align="center">
+              {hasMore ? '上滑加载更多...' : `已加载全部 ${filtered.length} 条记录`}
+            </Text>
+          )
+        }
+        onEndReached={hasMore ? list.handleLoadMore : undefined}
+        onEndReachedThreshold={0.5}
+        initialNumToRender={8}
+        maxToRenderPerBatch={10}
+        updateCellsBatchingPeriod={80}
+        windowSize={4}
+        removeClippedSubviews
+        contentContainerStyle={styles.rows}
+      />
+      <SaveBar buttons={[{ label: '拍照', icon: 'camera', onPress: () => router.push('/camera') }]} />
+      <FloatingFilterButton
+        pageType="photo"
+        bottomOffset={100}
+        rightOffset={16}
+        onFilterChange={(people) => list.narrow({ people })}
+      />
+      {isLoading && (
+        <View style={styles.mask}>
+          <SoftCover text="正在加载…" />
+        </View>
+      )}
+      <CustomerPicker binding={binding} />
+      {gallery && (
+        <PhotoPager
+          {...gallery}
+          onClose={() => showGallery(null)}
+          onShare={(index) => void actions.handleSharePhoto(gallery.photos[index]!.uri)}
+        />
+      )}
+      {sheetRecord && (
+        <SourceSheet
+          title="照片"
+          sources={WAYS_OUT}
+          staysOpen
+          onSelect={(way) => handOut(way, sheetRecord)}
+          onClose={() => showSheet(null)}
+        />
+      )}
+    </Screen>
+  );
+}
+
+function NoPhotos({ isSearching }: { isSearching: boolean }) {
+  return isSearching ? (
+    <EmptyState icon="camera" title="未找到匹配的记录" hint="请尝试其他关键词" />
+  ) : (
+    <EmptyState icon="camera" title="暂无拍照记录" hint="点击下方按钮开始拍照" />
+  );
+}
+
+const styles = StyleSheet.create({
+  search: { paddingHorizontal: space.l, paddingTop: space.m },
+  rows: { gap: space.m, paddingHorizontal: space.l, paddingTop: space.s, paddingBottom: FAB_CLEARANCE },
+  mask: { ...StyleSheet.absoluteFill, backgroundColor: dim.busyLight },
+});

@@ -1,0 +1,84 @@
+import {
+  readSitePhotoEntries,
+  readSitePhotos,
+  sitePhotoAddress,
+  writeSitePhotos,
+} from '@/records/base/sitePhotos';
+import { dayOf } from '@/records/base/times';
+import type { Customer, CustomerFields } from '@/records/base/types';
+import { addLocalVisit, getLocalVisits } from '@/records/customers';
+import { uploadSitePhotosToServer } from '@/records/files/customerFiles';
+import { saveCustomerSitePhotos } from '@/records/files/sitePhotoChanges';
+import { captureTime, photoDisplayUri, type PhotoRecord, resolvePhotoUri } from '@/records/photos';
+
+/** What a customer gains from a photo that is bound to it: the picture, the place, and a visit on that day. */
+
+export type Question = (title: string, message: string) => Promise<boolean>;
+
+/** What the customer lacks is taken; before anything is overwritten the user is asked. */
+async function placeFields(customer: Customer, photo: PhotoRecord, ask: Question): Promise<CustomerFields> {
+  const { address, latitude, longitude } = photo;
+  const fields: CustomerFields = {};
+  const addresses = `该客户已有地址：${customer.address}\n\n是否使用照片位置覆盖？\n照片位置：${address}`;
+  if (address && (!customer.address || (await ask('覆盖地址', addresses)))) {
+    fields.address = fields.detail_address = address;
+  }
+  const coordinates = '该客户已有经纬度坐标，是否使用照片坐标覆盖？';
+  if (latitude && (!Number(customer.latitude) || (await ask('覆盖坐标', coordinates)))) {
+    fields.latitude = latitude;
+  }
+  if (longitude && (!Number(customer.longitude) || fields.latitude)) fields.longitude = longitude;
+  return fields;
+}
+
+function lacksPicture(customer: Customer, photo: PhotoRecord): boolean {
+  const own = [photoDisplayUri(photo), photo.photoUri].map(resolvePhotoUri);
+  const isOwn = (address: string) => own.includes(resolvePhotoUri(address));
+  return Boolean(photoDisplayUri(photo)) && !readSitePhotos(customer.site_photos).some(isOwn);
+}
+
+/** For each address the one to store: what could not be uploaded keeps its own. */
+async function upload(customerId: string, given: string[]): Promise<(address: string) => string> {
+  const { addresses } = await uploadSitePhotosToServer(customerId, given).catch((error: unknown) => {
+    console.warn('[photo-records] site photo sync failed, keep local:', error);
+    return { addresses: given };
+  });
+  return (address) => addresses[given.indexOf(address)] ?? address;
+}
+
+/** Stores only what it changes, on the customer as it is after the last question. Fails when that could not be done. */
+export async function patchCustomer(customer: Customer, photo: PhotoRecord, ask: Question): Promise<void> {
+  const picture = photoDisplayUri(photo);
+  const stored = lacksPicture(customer, photo)
+    ? await upload(customer.id, [...readSitePhotos(customer.site_photos), picture])
+    : null;
+  const place = await placeFields(customer, photo, ask);
+  if (!stored && Object.keys(place).length === 0) return;
+  await saveCustomerSitePhotos(customer.id, (present) => {
+    if (!stored || !lacksPicture(present, photo)) return place;
+    const photos = [...readSitePhotoEntries(present.site_photos), picture].map((entry) => ({
+      ...(typeof entry === 'object' && entry),
+      uri: stored(sitePhotoAddress(entry)),
+    }));
+    return { ...place, site_photos: writeSitePhotos(photos) };
+  });
+}
+
+/** One visit for all photos of a day; tells whether this photo made it. */
+export async function makeUpVisit(customerId: string, photo: PhotoRecord): Promise<boolean> {
+  const visitDate = captureTime(photo) || new Date().toISOString();
+  const visits = await getLocalVisits(customerId).catch(() => []);
+  const isThere = visits.some(
+    (visit) =>
+      visit.content?.includes('现场照片') &&
+      dayOf(visit.visitDate || visit.visit_date || visit.createdAt) === dayOf(visitDate),
+  );
+  if (isThere) return false;
+  await addLocalVisit(customerId, {
+    visitDate,
+    visitType: '实地拜访',
+    content: '现场照片（拍照记录绑定）',
+    ...(photo.uploaderName && { created_by: photo.uploaderName }),
+  });
+  return true;
+}
