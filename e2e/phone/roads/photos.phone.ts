@@ -1,0 +1,83 @@
+import { people } from '../../../server/company/seed/people';
+import { expect, type Phone, test } from '../fixtures';
+
+const CAMERA_VIEW = 'ViewManagerAdapter_ExpoCamera';
+
+async function takePhoto(phone: Phone) {
+  await phone.sees('详细地址: ');
+  await phone.press('快门');
+  await phone.sees('照片预览');
+}
+
+test('offline: the camera opens by itself, marks its pictures, and one is bound to a customer', async ({
+  phone,
+  openApp,
+}) => {
+  const customers = [{ id: 'local_1', shop_sign_name: '天山超市' }];
+  await openApp({
+    edition: 'offline',
+    signedInAs: people.wangLei,
+    customers,
+    entries: { camera_auto_open: 'true' },
+  });
+  await takePhoto(phone);
+  expect(phone.pictures.captured).toMatchObject([
+    { text: expect.stringMatching(/所属地区.*详细地址.*时间/s) },
+  ]);
+  expect(phone.views(CAMERA_VIEW)).toHaveLength(0);
+  await phone.until(() => phone.shared.files.length === 1);
+
+  await phone.press('继续拍照');
+  await takePhoto(phone);
+  await phone.press('查看记录');
+  await phone.sees('拍照记录 (2)');
+  expect(phone.images().filter((uri) => uri.endsWith('_wm.jpg') && phone.disk.isFile(uri))).toHaveLength(2);
+  await phone.press('绑定客户');
+  await phone.press('天山超市');
+  await phone.confirms('确定将这张照片绑定到「天山超市」吗？');
+  await phone.confirms('已按拍摄日补一条拜访记录');
+
+  await phone.press('查看照片');
+  await phone.back();
+  await phone.pressLong('查看照片');
+  await phone.press('保存到手机相册');
+  await phone.confirms('照片已保存到相册');
+  await phone.press('已绑定：天山超市');
+  await phone.sees('现场照片（拍照记录绑定）');
+});
+
+test('network: a picture that did not get through goes up by itself, once', async ({
+  phone,
+  openApp,
+  company,
+}) => {
+  await openApp({ edition: 'network', signedInAs: people.wangLei });
+  await phone.sees('客户列表');
+  await phone.open('/camera');
+  phone.allowInLog(/photoStorage/);
+  company.faults.refuse('POST /api/v1/upload/image');
+  await takePhoto(phone);
+  await phone.press('查看记录');
+  await phone.press('查看 / 重试');
+  await phone.sees('失败原因：');
+
+  phone.network.set(false);
+  await phone.wait(70_000);
+  company.faults.clear();
+  const uploads = () => company.requests.filter(({ path }) => path === '/api/v1/upload/image').length;
+  const before = uploads();
+  phone.network.set(true);
+  await phone.sees('成功上传 1 张');
+  await phone.wait(600_000);
+  expect(uploads()).toBe(before + 1);
+  await phone.back();
+  await phone.seesNo('上传失败');
+});
+
+test('a camera that does not start says so at the shutter', async ({ phone, openApp }) => {
+  phone.camera.isBroken = true;
+  phone.allowInLog(/could not be started/);
+  await openApp({ edition: 'offline', signedInAs: people.wangLei, entries: { camera_auto_open: 'true' } });
+  await phone.press('快门');
+  await phone.confirms('未能获取照片');
+});
