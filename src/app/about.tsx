@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('关于');
+export { AboutScreen as default } from '@/features/settings/about/AboutScreen';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('请假进度');
+export { LeaveProgressScreen as default } from '@/features/settings/about/LeaveProgressScreen';

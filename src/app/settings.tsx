@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('设置');
+export { SettingsScreen as default } from '@/features/settings/SettingsScreen';

@@ -40,8 +40,12 @@ const USER_TIMEOUT_KEY = 'app_lock_user_timeout';
 const FRESH_MS = 300_000;
 
 const readSafely = (key: string): Promise<string | null> => keyValue.get(key).catch(() => null);
-const writeSafely = (key: string, value: string): Promise<void> =>
-  keyValue.set(key, value).catch(() => undefined);
+/** Answers whether it was stored. */
+const writeSafely = (key: string, value: string): Promise<boolean> =>
+  keyValue.set(key, value).then(
+    () => true,
+    () => false,
+  );
 
 const timeoutFrom = (value: unknown): AppLockTimeout | undefined =>
   APP_LOCK_TIMEOUTS.find((minutes) => minutes === Number(value));
@@ -87,6 +91,9 @@ export async function loadAppLockConfig(force = false): Promise<AppLockConfig> {
   return (await askBackend()) ?? cached ?? { ...DEFAULT_APP_LOCK, authoritative: false };
 }
 
+/** The next read of the administrator's setting asks the backend. */
+export const expireAppLockConfig = (): Promise<void> => keyValue.remove(CACHED_AT_KEY).catch(() => undefined);
+
 export const resolveEffectiveLock = async (): Promise<EffectiveLock> =>
   effectiveLockOf(await loadAppLockConfig());
 
@@ -127,10 +134,10 @@ async function effectiveLockOf(config: AppLockConfig): Promise<EffectiveLock> {
 
 export const isRequireOnOpen = async (): Promise<boolean> => (await resolveEffectiveLock()).requireOnOpen;
 
-export const setUserLockEnabled = (enabled: boolean): Promise<void> =>
+export const setUserLockEnabled = (enabled: boolean): Promise<boolean> =>
   writeSafely(USER_ENABLED_KEY, enabled ? '1' : '0');
 
-export const setUserLockTimeout = (minutes: number): Promise<void> =>
+export const setUserLockTimeout = (minutes: number): Promise<boolean> =>
   writeSafely(USER_TIMEOUT_KEY, String(minutes));
 
 /** Whether the phone can check a finger or face, and whether one is enrolled. */

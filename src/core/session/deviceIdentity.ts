@@ -3,7 +3,7 @@ import { makeId } from '@/core/lib/ids';
 import { deviceInfo, screenMetrics } from '@/platform/deviceInfo';
 import { keyValue } from '@/platform/keyValue';
 
-const ID_KEY = 'device_id';
+export const DEVICE_ID_KEY = 'device_id';
 /** Shorter side in layout units from which a screen counts as a tablet's. */
 const TABLET_SIDE = 600;
 const EMULATOR_MARKS = [
@@ -28,9 +28,9 @@ export type DeviceType = 'emulator' | 'tablet' | 'mobile' | 'unknown';
 export const getDeviceId = sharedRun(async (): Promise<string> => {
   const made = makeId('DEV', 8, '-');
   try {
-    const stored = await keyValue.get(ID_KEY);
+    const stored = await keyValue.get(DEVICE_ID_KEY);
     if (stored) return stored;
-    await keyValue.set(ID_KEY, made);
+    await keyValue.set(DEVICE_ID_KEY, made);
   } catch (error) {
     console.error('获取设备ID失败:', error);
   }

@@ -4,7 +4,7 @@ import { keyValue } from '@/platform/keyValue';
 import { checkPermission, requestPermission } from '@/platform/permissions';
 import type { PermissionKind } from '@/platform/permissions/types';
 
-const ASKED_KEY = 'first_launch_permissions_asked_v1';
+export const PERMISSIONS_ASKED_KEY = 'first_launch_permissions_asked_v1';
 
 /** The first screen is looked at before it is covered by a question. */
 const FIRST_AFTER_MS = 1_200;
@@ -35,7 +35,7 @@ export async function askFirstLaunchPermissions(
   skip: readonly PermissionPrompt[],
   isStopped: () => boolean,
 ): Promise<void> {
-  if ((await keyValue.get(ASKED_KEY).catch(() => null)) === '1') return;
+  if ((await keyValue.get(PERMISSIONS_ASKED_KEY).catch(() => null)) === '1') return;
   await delay(FIRST_AFTER_MS);
   for (const [prompt, ask] of PROMPTS) {
     if (skip.includes(prompt)) continue;
@@ -44,8 +44,8 @@ export async function askFirstLaunchPermissions(
     if (isStopped()) return;
     await delay(BETWEEN_MS);
   }
-  if (!isStopped()) await keyValue.set(ASKED_KEY, '1').catch(() => undefined);
+  if (!isStopped()) await keyValue.set(PERMISSIONS_ASKED_KEY, '1').catch(() => undefined);
 }
 
 export const resetFirstLaunchPermissions = (): Promise<void> =>
-  keyValue.remove(ASKED_KEY).catch(() => undefined);
+  keyValue.remove(PERMISSIONS_ASKED_KEY).catch(() => undefined);

@@ -1,10 +1,5 @@
 /** Site photos: what other features may use. */
 export { isValidImageUri } from './imageSources';
-export {
-  getShowAddButton,
-  getShowCameraButton,
-  getShowFilterButton,
-  getWatermarkSettings,
-} from './photoSwitches';
+export * from './photoSwitches';
 export { addWatermarkToPhoto, formatCoords, getCurrentTimeString } from './photoWatermark';
 export { openDocument, saveToGallery, shareDocument } from './sharing';

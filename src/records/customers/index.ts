@@ -38,7 +38,14 @@ export {
 export { denormNetCustomer, newTimelineBody } from './customerMapping';
 export * from './customerPick';
 export * from './networkCustomers';
-export { flushPendingCustomerOps, pendingCustomers, pushPendingOp, SITE_PHOTOS_STEP } from './pendingQueue';
+export {
+  flushPendingCustomerOps,
+  getPendingCount,
+  getPendingCreateViews,
+  pendingCustomers,
+  pushPendingOp,
+  SITE_PHOTOS_STEP,
+} from './pendingQueue';
 export { isDeviceOnlyId, isOffline, isPendingId } from './store/origin';
 export * from './visitedCustomers';
 export * from './visits';

@@ -39,6 +39,7 @@ export {
 export {
   getFuelSettings,
   getFuelSettingsForMonth,
+  resetFuelSettingsOnPhone,
   updateFuelSettings,
   upsertFuelMonthlySnapshot,
 } from './store/settings';

@@ -22,4 +22,4 @@ export {
 } from './store/writing';
 export * from './leadCache';
 export * from './leadFollowups';
-export { flushPendingLeadOps } from './pendingQueue';
+export { flushPendingLeadOps, getPendingLeadCount, getPendingLeadCreateViews } from './pendingQueue';

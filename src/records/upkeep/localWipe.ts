@@ -3,7 +3,12 @@ import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { keyValue } from '@/platform/keyValue';
 import { notifications } from '@/platform/notifications';
 import { clearLocalCustomers, saveLocalVisits } from '@/records/customers';
-import { clearDeletedOnPhone, putDriversOnPhone, putRecordsOnPhone } from '@/records/driving';
+import {
+  clearDeletedOnPhone,
+  putDriversOnPhone,
+  putRecordsOnPhone,
+  resetFuelSettingsOnPhone,
+} from '@/records/driving';
 import { removeUnusedFiles } from '@/records/files/keptFiles';
 import { clearLeadsOnPhone } from '@/records/leads';
 import { getDB } from '@/records/older/legacyDatabase';
@@ -37,11 +42,13 @@ const EMPTY = {
   drivingCosts: () => putRecordsOnPhone([]),
   deletedDrivingCosts: clearDeletedOnPhone,
   drivers: () => putDriversOnPhone([]),
+  drivingSettings: resetFuelSettingsOnPhone,
   reminders: async () => {
     await clearRemindersOnPhone();
     await cancelNotifications('reminder_');
   },
-  legacyRecords: emptyLegacyTables,
+  legacyRecords: () => emptyLegacyTables(LEGACY_TABLES),
+  legacyAccounts: () => emptyLegacyTables(['users', 'server_config']),
 } satisfies Record<string, () => Promise<void>>;
 
 export type LocalData = keyof typeof EMPTY;
@@ -71,10 +78,10 @@ const LEGACY_TABLES = [
 ];
 
 /** A table that was never made is as good as empty. */
-async function emptyLegacyTables(): Promise<void> {
+async function emptyLegacyTables(tables: readonly string[]): Promise<void> {
   const database = await getDB();
   const made = await database.all<{ name: string }>("SELECT name FROM sqlite_master WHERE type = 'table'");
-  const present = LEGACY_TABLES.filter((table) => made.some(({ name }) => name === table));
+  const present = tables.filter((table) => made.some(({ name }) => name === table));
   await database.transaction(async (runner) => {
     for (const table of present) await runner.run(`DELETE FROM ${table}`);
   });

@@ -1,14 +1,16 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { ScrollView, StyleSheet } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { useAuth, useSignOut } from '@/features/accounts/views';
+import { getLocalUnreadCount } from '@/features/reminders';
 import { appVersionName } from '@/platform/deviceInfo';
 import {
   BottomSheet,
   Button,
   colors,
+  CountBadge,
   hues,
   Loading,
   Row,
@@ -19,9 +21,9 @@ import {
   space,
   Text,
   TextField,
-  useScreenFocus,
 } from '@/ui';
 
+import { useEachFocus } from '../useEachFocus';
 import { isNameLocked, Profile } from './Profile';
 import { UserCard } from './UserCard';
 
@@ -36,11 +38,13 @@ export function ProfilePage() {
   const { record, needsName, isLoading, isNetwork, isSignedInOffline } = useWatched(profile);
   const [isEditing, setEditing] = useState(false);
   const [typed, setTyped] = useState('');
+  const [unread, setUnread] = useState(0);
 
-  const isFocused = useScreenFocus();
-  useEffect(() => {
-    if (isFocused) void profile.load();
-  }, [profile, isFocused]);
+  useEachFocus(() => profile.load());
+  useEachFocus(async (isStill) => {
+    const count = await getLocalUnreadCount();
+    if (isStill()) setUnread(count);
+  });
 
   const handleGoToSettings = () => router.push('/settings');
   const handleGoToCustomers = () => router.navigate(isNetwork ? '/network' : '/(tabs)');
@@ -85,7 +89,13 @@ export function ProfilePage() {
         />
         <Section>
           <Row label="我的客户" icon="users" iconColor={iconColor} onPress={handleGoToCustomers} />
-          <Row label="消息中心" icon="bell" iconColor={iconColor} onPress={handleGoToMessageCenter} />
+          <Row
+            label="消息中心"
+            icon="bell"
+            iconColor={iconColor}
+            right={<CountBadge count={unread} />}
+            onPress={handleGoToMessageCenter}
+          />
           <Row label="设置" icon="gear" iconColor={iconColor} onPress={handleGoToSettings} />
           <Row label="关于" icon="circle-info" iconColor={iconColor} onPress={() => router.push('/about')} />
           {isNetwork && (

@@ -62,6 +62,14 @@ export async function updateFuelSettings(changes: Partial<FuelSettings>): Promis
   await upsertFuelMonthlySnapshot(await readOnPhone());
 }
 
+/** They read as their defaults again, for every month. */
+export async function resetFuelSettingsOnPhone(): Promise<void> {
+  const database = await openFuel();
+  await database.run('DELETE FROM fuel_settings');
+  await addMissingSettings(database);
+  await snapshots.remove();
+}
+
 /** The settings as they were last saved in each month, by "YYYY-MM". */
 const snapshots = jsonEntry<Record<string, FuelSettings>>('@fuel_cost_monthly_snapshots', {
   empty: () => ({}),

@@ -1,0 +1,73 @@
+import { Watched } from '@/core/lib/Watched';
+import { firstFilled } from '@/records/base/fields';
+import { getPendingCount, getPendingCreateViews } from '@/records/customers';
+import { getPendingLeadCount, getPendingLeadCreateViews } from '@/records/leads';
+import { retryUploadUnuploaded } from '@/records/photos';
+import { runAutoCustomerSync } from '@/records/upkeep/autoCustomerSync';
+import { showToast } from '@/ui/feedback/toast';
+
+export interface PendingItem {
+  kind: '客户' | '线索';
+  name: string;
+}
+
+/** The customers and leads that were entered without network; empty when they cannot be read. */
+export async function pendingItems(): Promise<PendingItem[]> {
+  const item = (kind: PendingItem['kind']) => (view: object) => ({
+    kind,
+    name: String(firstFilled({ ...view }, 'shop_sign_name', 'shopSignName', 'name', 'id') ?? '未命名'),
+  });
+  try {
+    const [customers, leads] = await Promise.all([getPendingCreateViews(), getPendingLeadCreateViews()]);
+    return [...customers.map(item('客户')), ...leads.map(item('线索'))];
+  } catch {
+    return [];
+  }
+}
+
+const countPending = async () => (await getPendingCount()) + (await getPendingLeadCount());
+
+const sayFailed = (title: string, error: unknown) =>
+  showToast({ kind: 'error', title, text: (error as Error | null)?.message || String(error) });
+
+/** Sends at the user's wish what the phone holds and the backend lacks. */
+export class SyncTools extends Watched<{ pending: number; isUploading: boolean; isSyncing: boolean }> {
+  constructor() {
+    super({ pending: 0, isUploading: false, isSyncing: false });
+  }
+
+  async count(isWanted: () => boolean): Promise<void> {
+    const pending = await countPending();
+    if (isWanted()) this.change({ pending });
+  }
+
+  readonly uploadPhotos = async (): Promise<void> => {
+    this.change({ isUploading: true });
+    try {
+      const { ok, fail } = await retryUploadUnuploaded();
+      const text = `成功 ${ok} 张${fail > 0 ? `，失败 ${fail} 张` : ''}`;
+      showToast({ kind: fail > 0 ? 'info' : 'success', title: '补传完成', text });
+    } catch (error) {
+      sayFailed('补传失败', error);
+    }
+    this.change({ isUploading: false });
+  };
+
+  readonly sendPending = async (): Promise<void> => {
+    this.change({ isSyncing: true });
+    try {
+      const result = await runAutoCustomerSync(true);
+      const pending = await countPending();
+      this.change({ pending });
+      if (result) {
+        const { done, failed } = result;
+        const text = `成功 ${done} 条${failed > 0 ? `，失败 ${failed} 条稍后重试` : ''}`;
+        showToast({ kind: failed > 0 ? 'info' : 'success', title: '同步完成', text });
+      } else if (pending > 0) showToast({ kind: 'info', title: '同步未完成，请稍后重试' });
+      else showToast({ kind: 'success', title: '当前没有待同步数据' });
+    } catch (error) {
+      sayFailed('同步失败', error);
+    }
+    this.change({ isSyncing: false });
+  };
+}

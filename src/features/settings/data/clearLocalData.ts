@@ -1,0 +1,44 @@
+import { clearNotificationsForLogout } from '@/core/guards/signOut';
+import { DEVICE_ID_KEY } from '@/core/session/deviceIdentity';
+import { clearNetSession } from '@/core/session/netToken';
+import { currentUser, userInfo, userName, userPhone } from '@/core/session/signedIn';
+import { PERMISSIONS_ASKED_KEY } from '@/core/start/firstLaunchPermissions';
+import { keyValue } from '@/platform/keyValue';
+import { notifications } from '@/platform/notifications';
+import { wipeLocalData } from '@/records/upkeep/localWipe';
+
+const clearAllKeepKeys = [
+  DEVICE_ID_KEY,
+  'app_api_keys',
+  currentUser.key,
+  userInfo.key,
+  userPhone.key,
+  userName.key,
+  'local_contract_warning_settings',
+  'local_contract_warnings',
+  PERMISSIONS_ASKED_KEY,
+];
+
+/**
+ * Empties the phone of all records, settings and waiting changes; files stay. Fails unless all of it succeeded. The
+ * entries go last: among them is the edition, without which the wipe could not be asked for again.
+ */
+export async function clearLocalData(): Promise<void> {
+  await wipeLocalData(
+    'legacyRecords',
+    'visits',
+    'drivingSettings',
+    'drivers',
+    'drivingCosts',
+    'deletedDrivingCosts',
+    'leads',
+    'reminders',
+    'legacyAccounts',
+    'customers',
+  );
+  await notifications.cancelAll();
+  await clearNotificationsForLogout();
+  await keyValue.removeMany((await keyValue.keys()).filter((key) => !clearAllKeepKeys.includes(key)));
+  // It forgets the copies in memory too.
+  await clearNetSession();
+}

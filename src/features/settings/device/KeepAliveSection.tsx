@@ -1,0 +1,101 @@
+import { useState } from 'react';
+
+import {
+  isBatteryOptimizationIgnored,
+  isKeepAliveEnabled,
+  isKeepAliveRunning,
+  isKeepAliveSupported,
+  openKeepAliveAppSettings,
+  requestBatteryOptimization,
+  setKeepAliveEnabled,
+  syncService,
+} from '@/core/guards/keepAlive';
+import { Button, hues, Row, Section, showToast, SwitchRow } from '@/ui';
+
+import { InfoRow } from '../InfoRow';
+import { useStoredSwitch } from '../switches/useStoredSwitch';
+import { useEachFocus } from '../useEachFocus';
+
+const GOOD = hues.success.bright;
+const DOUBTFUL = hues.warning.bright;
+
+/** Starts or stops the service by the guard's rule, and answers whether it runs. */
+async function settleService(): Promise<boolean> {
+  await syncService().catch(() => undefined);
+  return isKeepAliveRunning();
+}
+
+export function KeepAliveSection() {
+  const keepAlive = useStoredSwitch({ read: isKeepAliveEnabled, write: setKeepAliveEnabled });
+  const [isRunning, setRunning] = useState(false);
+  const [isExempt, setExempt] = useState(false);
+
+  useEachFocus(async (isStill) => {
+    const [runs, exempt] = await Promise.all([settleService(), isBatteryOptimizationIgnored()]);
+    if (!isStill()) return;
+    setRunning(runs);
+    setExempt(exempt);
+  });
+
+  if (!isKeepAliveSupported()) return null;
+
+  const flip = async (isOn: boolean) => {
+    const isStored = await keepAlive.onChange(isOn);
+    const runs = await settleService();
+    setRunning(runs);
+    if (!isStored) return;
+    if (!isOn) showToast({ kind: 'success', title: '已关闭后台保活' });
+    else if (!runs) showToast({ kind: 'error', title: '后台保活启动失败' });
+  };
+  const askForExemption = async () => {
+    await requestBatteryOptimization();
+    const exempt = await isBatteryOptimizationIgnored();
+    setExempt(exempt);
+    if (exempt) showToast({ kind: 'success', title: '已加入电池优化白名单' });
+    else showToast({ kind: 'info', title: '请在系统弹窗中允许' });
+  };
+
+  return (
+    <Section title="后台保活" icon="heart-pulse" collapsible>
+      <SwitchRow
+        title="保持后台运行"
+        hint="开启后 App 退到后台也不会被系统快速回收，返回时立即可用"
+        value={keepAlive.value}
+        onChange={flip}
+      >
+        {isRunning ? (
+          <InfoRow
+            icon="circle-check"
+            iconColor={GOOD}
+            title="正在后台运行"
+            hint="已开启后台保活：运行期间通知栏会常驻一条提示"
+          />
+        ) : (
+          <InfoRow
+            icon="circle-info"
+            iconColor={DOUBTFUL}
+            title="未在运行"
+            hint="当前未运行，返回桌面较久后可能被系统回收"
+          />
+        )}
+      </SwitchRow>
+      <InfoRow
+        icon="battery-three-quarters"
+        iconColor={isExempt ? GOOD : DOUBTFUL}
+        title="电池优化白名单"
+        hint={
+          isExempt
+            ? '已加入白名单，系统不会因省电强杀本应用'
+            : '未加入白名单：小米/华为/OPPO/vivo 等会因省电策略在后台强杀，建议一键申请'
+        }
+        right={!isExempt && <Button label="去开启" kind="soft" small onPress={askForExemption} />}
+      />
+      <Row
+        icon="gear"
+        label="系统设置"
+        hint="手动开启「自启动 / 后台运行 / 省电策略」等系统选项"
+        onPress={openKeepAliveAppSettings}
+      />
+    </Section>
+  );
+}
