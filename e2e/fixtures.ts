@@ -118,8 +118,7 @@ async function cornerOf(view: Locator): Promise<Point> {
   return { x: x + position.x, y: y + position.y };
 }
 
-/** A desktop browser takes a shorter touch for a tap as well, which that of a phone does not. */
-const LONG_PRESS_MS = 1100;
+const LONG_PRESS_MS = 700;
 
 export async function pressLong(view: Locator) {
   const page = view.page();

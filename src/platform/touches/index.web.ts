@@ -6,11 +6,24 @@ function remember({ currentTarget }: Event): void {
   if (currentTarget) touched.add(currentTarget);
 }
 
-function dropForeign(event: MouseEvent): void {
+function drop(event: MouseEvent): void {
   const isFromKeyboard = event.detail === 0;
-  if (isFromKeyboard || touched.has(event.currentTarget!)) return;
+  if (isFromKeyboard) return;
   event.preventDefault();
   event.stopPropagation();
+}
+
+function dropForeign(event: MouseEvent): void {
+  if (!touched.has(event.currentTarget!)) drop(event);
+}
+
+/** After a long press: what it has moved under the finger is not pressed when the finger lifts. */
+export function dropRestOfTouch(): void {
+  addEventListener('click', drop, true);
+  addEventListener('pointerdown', () => removeEventListener('click', drop, true), {
+    capture: true,
+    once: true,
+  });
 }
 
 /**

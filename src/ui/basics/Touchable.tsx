@@ -1,6 +1,7 @@
 import { NavigationContext } from 'expo-router/react-navigation';
 import { use, useState, type ReactNode } from 'react';
 import { Pressable, StyleSheet, type PressableProps, type StyleProp, type ViewStyle } from 'react-native';
+import { dropRestOfTouch } from '@/platform/touches';
 import { PressGuard } from './PressGuard';
 
 export type TouchableProps = Omit<PressableProps, 'onPress' | 'children' | 'style'> & {
@@ -17,6 +18,7 @@ export type TouchableProps = Omit<PressableProps, 'onPress' | 'children' | 'styl
 /** Anything that can be pressed; a double tap counts once. */
 export function Touchable({
   onPress,
+  onLongPress,
   repeat,
   onBusy,
   style,
@@ -34,6 +36,13 @@ export function Touchable({
       role={role}
       disabled={disabled}
       onPress={press}
+      onLongPress={
+        onLongPress &&
+        ((event) => {
+          dropRestOfTouch();
+          onLongPress(event);
+        })
+      }
       style={({ pressed }) => [style, pressed && pressedStyle]}
     />
   );

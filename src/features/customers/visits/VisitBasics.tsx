@@ -95,7 +95,7 @@ export function VisitBasics({
                 minimum={EARLIEST_DAY}
                 restMs={PICKER_REST_MS}
                 tight
-                grow={4}
+                grow={3}
               />
               <FormTime
                 name="followUpTime"
@@ -103,7 +103,7 @@ export function VisitBasics({
                 placeholder="选择时间"
                 restMs={PICKER_REST_MS}
                 tight
-                grow={3}
+                grow={2}
               />
             </View>
           </>

@@ -72,9 +72,9 @@ function FollowUpFields() {
           required
           placeholder="点击选择日期"
           tight
-          grow={4}
+          grow={3}
         />
-        <FormTime name="followUpTime" label="约定对接时间" placeholder="点击选择时间" tight grow={3} />
+        <FormTime name="followUpTime" label="约定对接时间" placeholder="点击选择时间" tight grow={2} />
       </View>
       <QuickFollowUps />
       {isNativePlatform() && (
