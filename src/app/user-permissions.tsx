@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('用户权限');
+export { UserPermissionsScreen as default } from '@/features/team/account/UserPermissionsScreen';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('账号管理');
+export { NetworkAccountPage as default } from '@/features/team/account/NetworkAccountPage';

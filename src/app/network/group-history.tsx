@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('小组变更记录');
+export { NetworkGroupHistoryScreen as default } from '@/features/team/account/NetworkGroupHistoryScreen';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('小组成员');
+export { NetworkGroupMembersScreen as default } from '@/features/team/members/memberScreens';

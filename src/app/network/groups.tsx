@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('小组管理');
+export { NetworkGroupsScreen as default } from '@/features/team/teams/NetworkGroupsScreen';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('加入申请');
+export { JoinRequestScreen as default } from '@/features/team/join/JoinRequestScreen';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('登录日志');
+export { NetworkLoginLogsScreen as default } from '@/features/team/account/NetworkLoginLogsScreen';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('公海客户');
+export { PublicSeaScreen as default } from '@/features/team/sea/PublicSeaScreen';

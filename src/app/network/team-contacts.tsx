@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('团队通讯录');
+export { NetworkTeamContactsScreen as default } from '@/features/team/members/NetworkTeamContactsScreen';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('团队成员');
+export { NetworkTeamMembersScreen as default } from '@/features/team/members/memberScreens';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('团队管理');
+export { NetworkTeamsScreen as default } from '@/features/team/teams/NetworkTeamsScreen';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('编辑用户');
+export { NetworkUserEditScreen as default } from '@/features/team/users/NetworkUserEditScreen';

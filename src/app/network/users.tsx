@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('用户管理');
+export { NetworkUsersScreen as default } from '@/features/team/users/NetworkUsersScreen';

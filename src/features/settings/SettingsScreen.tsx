@@ -13,7 +13,7 @@ import { SyncSection } from './data/SyncSection';
 import { ToolSection } from './data/ToolSection';
 import { ButtonSection } from './switches/ButtonSection';
 import { PhotoSection } from './switches/PhotoSection';
-import { useFirstRead } from './useFirstRead';
+import { useFirstRead } from '@/core/lib/useFirstRead';
 
 /** Every switch writes its setting at the moment it is flipped. */
 export function SettingsScreen() {

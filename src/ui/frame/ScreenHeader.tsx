@@ -29,6 +29,8 @@ export type ScreenHeaderProps = {
   onBack?: () => void;
   /** Icons, or a text such as "保存"; more than four stand in a row of their own, with their labels. */
   actions?: HeaderAction[];
+  /** Small and grey in the place of actions: "只读". */
+  note?: string;
   tone?: 'white' | 'blue';
 };
 
@@ -43,6 +45,7 @@ export function ScreenHeader({
   count,
   onBack,
   actions = [],
+  note,
   tone = 'white',
 }: ScreenHeaderProps) {
   const barStyle = useBarStyle('top');
@@ -74,6 +77,11 @@ export function ScreenHeader({
           )}
         </View>
         <View style={[styles.actions, centred && styles.side]}>
+          {!!note && (
+            <Text variant="small" color={colors.textMuted} style={styles.note}>
+              {note}
+            </Text>
+          )}
           {!below &&
             actions.map((action) => (
               <HeaderButton key={action.label} action={action} color={blue ? text : undefined} />
@@ -153,6 +161,7 @@ const styles = StyleSheet.create({
   titleRow: { flexDirection: 'row', alignItems: 'baseline', gap: space.s, maxWidth: '100%' },
   title: { flexShrink: 1 },
   actions: { flexDirection: 'row', justifyContent: 'flex-end' },
+  note: { paddingRight: space.m },
   textAction: {
     minHeight: TOUCH,
     minWidth: TOUCH,

@@ -24,7 +24,7 @@ import {
 } from '@/ui';
 
 import { useStoredSwitch } from '../switches/useStoredSwitch';
-import { useFirstRead } from '../useFirstRead';
+import { useFirstRead } from '@/core/lib/useFirstRead';
 import { accountName, accountPhone } from './accountDetails';
 import { PhoneDialog } from './PhoneDialog';
 

@@ -8,7 +8,7 @@ import { getPhotoStorageMode } from '@/records/photos';
 import { Badge, CardDialog, colors, EmptyState, hues, Loading, Row, Section, space, Text } from '@/ui';
 
 import { useEachFocus } from '../useEachFocus';
-import { useFirstRead } from '../useFirstRead';
+import { useFirstRead } from '@/core/lib/useFirstRead';
 import { type PendingItem, pendingItems, SyncTools } from './SyncTools';
 
 export function SyncSection({ isNetwork }: { isNetwork: boolean }) {

@@ -19,7 +19,7 @@ import { Chip, hues, Row, Section, showToast, space, SwitchRow } from '@/ui';
 import { InfoRow } from '../InfoRow';
 import { useUnsavedAlert } from '../switches/useStoredSwitch';
 import { useEachFocus } from '../useEachFocus';
-import { useFirstRead } from '../useFirstRead';
+import { useFirstRead } from '@/core/lib/useFirstRead';
 
 function lockLine({ forced, active, adminOff }: EffectiveLock): string {
   if (forced) return '管理员已强制开启，不可关闭';

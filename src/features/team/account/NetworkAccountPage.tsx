@@ -1,0 +1,172 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { ScrollView, StyleSheet } from 'react-native';
+
+import { useWatched } from '@/core/lib/Watched';
+import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
+import { isAdministrator } from '@/core/session/roles';
+import { useSignOut } from '@/features/accounts/views';
+import { onBackButton } from '@/platform/backButton';
+import {
+  Button,
+  CountBadge,
+  hues,
+  type IconName,
+  Loading,
+  RefreshControl,
+  Row,
+  Screen,
+  ScreenHeader,
+  Section,
+  space,
+  StatTile,
+  useScreenFocus,
+} from '@/ui';
+
+import { address } from '../backend/records';
+import { Line } from '../parts/pieces';
+import { usePull } from '../parts/usePull';
+import { Account } from './Account';
+import { AccountCard } from './AccountCard';
+
+const fromHere = (screen: string) => `/network/${screen}?from=/network/account`;
+
+/** The network edition's account: who is signed in, and the way to everything about people and teams. */
+export function NetworkAccountPage() {
+  const back = useNetBack();
+  const signOut = useSignOut();
+  const [account] = useState(() => new Account());
+  const { user, counts, isLoading } = useWatched(account);
+  const pull = usePull(account.load);
+  const isAdmin = isAdministrator(user?.role);
+
+  const isFocused = useScreenFocus();
+  const goBack = useEffectEvent(back);
+  useEffect(() => {
+    if (!isFocused) return;
+    void account.load();
+    return onBackButton(() => {
+      goBack();
+      return true;
+    });
+  }, [account, isFocused]);
+
+  return (
+    <Screen>
+      <ScreenHeader title="网络版本账号管理" onBack={back} />
+      {isLoading ? (
+        <Loading />
+      ) : (
+        <ScrollView contentContainerStyle={styles.content} refreshControl={<RefreshControl {...pull} />}>
+          <AccountCard user={user} />
+          <Section>
+            <Line>
+              <StatTile label="我的客户" icon="users" value={counts.customers} color={hues.primary.strong} />
+              <StatTile
+                label="拜访记录"
+                icon="person-walking"
+                value={counts.visits}
+                color={hues.success.strong}
+              />
+              <StatTile
+                label="登录日志"
+                icon="clock-rotate-left"
+                value={counts.logs}
+                color={hues.purple.strong}
+              />
+            </Line>
+          </Section>
+          <Section title="账号">
+            {isAdmin && (
+              <>
+                <Entry
+                  icon="user-pen"
+                  label="账号资料"
+                  hint="修改个人资料"
+                  to={address`/network/user-edit?id=${user?.id ?? ''}`}
+                />
+                <Entry
+                  icon="id-card"
+                  label="修改实名"
+                  hint="实名即登录用户名，修改后同步生效"
+                  to={fromHere('realname')}
+                />
+              </>
+            )}
+            <Entry
+              icon="lock"
+              label="修改密码"
+              hint="输入原密码、新密码并确认即可修改"
+              to="/network/change-password"
+            />
+            <Entry
+              icon="clock-rotate-left"
+              label="登录日志"
+              hint="查看账号登录记录与异常"
+              count={counts.logs}
+              to={fromHere('login-logs')}
+            />
+            <Entry
+              icon="right-left"
+              label="小组变更记录"
+              hint="查看自己哪天加入/离开哪个小组、当时小组几人"
+              to={fromHere('group-history')}
+            />
+            <Entry
+              icon="user-plus"
+              label="申请加入团队 / 小组"
+              hint="向团队 / 小组提交加入申请，管理员审核后生效"
+              to={fromHere('join-request')}
+            />
+            {!!user?.team_id && (
+              <Entry
+                icon="address-card"
+                label="团队通讯录"
+                hint="查看本团队、本小组成员（其他小组仅可查看）"
+                to={fromHere('team-contacts')}
+              />
+            )}
+          </Section>
+          {isAdmin && (
+            <Section title="管理员专区">
+              <Entry
+                icon="user-gear"
+                label="用户管理"
+                hint="账户、角色、权限、启用 / 禁用"
+                to={fromHere('users')}
+              />
+              <Entry
+                icon="sitemap"
+                label="团队管理"
+                hint="创建团队、分配成员、归属管理"
+                to={fromHere('teams')}
+              />
+            </Section>
+          )}
+          <Button label="退出登录" kind="outline" tone="danger" icon="right-from-bracket" onPress={signOut} />
+        </ScrollView>
+      )}
+    </Screen>
+  );
+}
+
+interface EntryProps {
+  icon: IconName;
+  label: string;
+  hint: string;
+  to: string;
+  count?: number;
+}
+
+function Entry({ to, count = 0, ...row }: EntryProps) {
+  const router = useSafeRouter();
+  return (
+    <Row
+      {...row}
+      iconColor={hues.primary.bright}
+      right={<CountBadge count={count} bg={hues.primary.strong} />}
+      onPress={() => router.push(to)}
+    />
+  );
+}
+
+const styles = StyleSheet.create({ content: { gap: space.m, padding: space.l } });

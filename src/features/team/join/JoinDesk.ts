@@ -1,0 +1,113 @@
+import { listOf } from '@/core/backend/envelope';
+import { Watched } from '@/core/lib/Watched';
+import { getNetUser } from '@/core/session/netToken';
+import { type Fields, firstFilled } from '@/records/base/fields';
+
+import { Loaded, WholeList } from '../backend/lists';
+import { address, type Group, groupsPath, type Id, type Team, TEAMS } from '../backend/records';
+import { ask, isGranted, send } from '../backend/request';
+import type { JoinRequest, Standing, Target } from './joinRules';
+
+const REQUESTS = '/api/v1/join-requests';
+
+export type JoinTab = 'apply' | 'mine' | 'review';
+
+/** The groups of the user's team; none after any failure, and nothing is said of it. */
+class OwnGroups extends Loaded<{ items: Group[] }> {
+  load(teamId?: Id): Promise<void> {
+    return this.loading(async (show) => {
+      const answer = teamId ? ask(groupsPath(teamId)).catch(() => null) : null;
+      const envelope = await answer;
+      show({ items: envelope && isGranted(envelope) ? listOf(envelope.data) : [] });
+    });
+  }
+}
+
+const standingOf = (user: Fields) =>
+  ({
+    teamId: firstFilled(user, 'team_id', 'teamId'),
+    groupId: firstFilled(user, 'group_id', 'groupId'),
+    teamName: firstFilled(user, 'team_name', 'teamName'),
+    groupName: firstFilled(user, 'group_name', 'groupName'),
+    role: user.role ?? '',
+  }) as Standing;
+
+/** Applying for a team or group, following the own requests, and deciding those of others. */
+export class JoinDesk extends Watched<{ tab: JoinTab; standing: Standing; isReviewing: boolean }> {
+  readonly teams = new WholeList<Team>(TEAMS);
+  readonly groups = new OwnGroups({ items: [], isLoading: false });
+  readonly mine = new WholeList<JoinRequest>(`${REQUESTS}/my`);
+  readonly pending = new WholeList<JoinRequest>(`${REQUESTS}/pending`);
+  /** The backend has said where the user belongs: the stored user, who may be older, no longer counts. */
+  private hasHeard = false;
+
+  constructor() {
+    super({ tab: 'apply', standing: { role: '' }, isReviewing: false });
+  }
+
+  private stand(user: Fields): void {
+    const [before, standing] = [this.current().standing, standingOf(user)];
+    this.change({ standing });
+    if (standing.teamId !== before.teamId) void this.loadGroups();
+  }
+
+  private async loadStanding(): Promise<void> {
+    const stored = await getNetUser();
+    if (stored && !this.hasHeard) this.stand({ ...stored });
+    const answer = await ask<Fields | null>('/api/v1/auth/me').catch(() => null);
+    const user: Fields = answer?.data ?? { ...answer };
+    if (!user.id && !('team_id' in user)) return;
+    this.hasHeard = true;
+    this.stand(user);
+  }
+
+  readonly loadGroups = (): Promise<void> => this.groups.load(this.current().standing.teamId);
+
+  readonly load = (): Promise<unknown> =>
+    Promise.all([this.loadStanding(), this.teams.load(), this.mine.load()]);
+
+  readonly refresh = async (): Promise<void> => {
+    await this.load();
+    await this.loadGroups();
+  };
+
+  readonly open = (tab: JoinTab): void => {
+    this.change({ tab });
+    void { apply: this.load, mine: this.mine.load, review: this.pending.load }[tab]();
+  };
+
+  async apply({ kind, id }: Target, note: string): Promise<boolean> {
+    const place = kind === 'team' ? { teamId: id } : { teamId: this.current().standing.teamId, groupId: id };
+    const isSent = await send({
+      method: 'POST',
+      path: REQUESTS,
+      body: { targetKind: kind, ...place, note: note.trim() },
+      done: '申请已提交',
+      next: '请等待管理员审核',
+      failure: '提交失败',
+    });
+    if (isSent) {
+      this.open('mine');
+      void this.loadStanding();
+    }
+    return isSent;
+  }
+
+  /** One review at a time, until the list shows its outcome; `onDecided` comes before that. */
+  async review({ id }: JoinRequest, approve: boolean, reason = '', onDecided?: () => void): Promise<void> {
+    if (this.current().isReviewing) return;
+    this.change({ isReviewing: true });
+    const isDecided = await send({
+      method: 'POST',
+      path: REQUESTS + address`/${id}/review`,
+      body: { approve, rejectReason: reason.trim() },
+      done: approve ? '已通过，用户已加入' : '已拒绝',
+      failure: '操作失败',
+    });
+    if (isDecided) {
+      onDecided?.();
+      await this.pending.load();
+    }
+    this.change({ isReviewing: false });
+  }
+}

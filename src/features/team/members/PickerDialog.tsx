@@ -1,0 +1,83 @@
+import { FlatList, StyleSheet, useWindowDimensions, View } from 'react-native';
+
+import { useWatched } from '@/core/lib/Watched';
+import { ButtonRow, CardFrame, EmptyState, Loading, Overlay, PickRow, SearchBox, space, Text } from '@/ui';
+
+import { matching, type MemberPicker } from './Members';
+import type { Candidate, Place } from './places';
+
+interface PickerDialogProps {
+  picker: MemberPicker;
+  place: Place;
+  /** The picker is a part of its screen: the back key leaves both. */
+  onBack: () => void;
+}
+
+/** In parts of the window's height; fixed, so that the search field stays under the finger. */
+const HEIGHT = 0.75;
+
+export function PickerDialog({ picker, place, onBack }: PickerDialogProps) {
+  const { isOpen, candidates, picked, search, isLoading } = useWatched(picker);
+  const { height } = useWindowDimensions();
+  if (!isOpen) return null;
+  return (
+    <Overlay onBack={onBack}>
+      <CardFrame label={place.texts.picker} maxWidth={400}>
+        <View style={[styles.card, { height: height * HEIGHT }]}>
+          <View style={styles.head}>
+            <Text variant="title" role="heading">
+              {place.texts.picker}
+            </Text>
+            <SearchBox value={search} onChange={picker.setSearch} placeholder="搜索手机号 / 昵称" />
+          </View>
+          <FlatList
+            data={matching(place, candidates, search)}
+            extraData={picked}
+            keyExtractor={({ id }) => String(id)}
+            renderItem={({ item }) => (
+              <CandidateRow person={item} place={place} isPicked={picked.includes(item.id)} picker={picker} />
+            )}
+            ListEmptyComponent={
+              isLoading ? <Loading size="small" /> : <EmptyState icon="magnifying-glass" title="无匹配用户" />
+            }
+            keyboardShouldPersistTaps="handled"
+            initialNumToRender={10}
+            maxToRenderPerBatch={5}
+            windowSize={3}
+            style={styles.list}
+          />
+          <ButtonRow
+            buttons={[
+              { label: '取消', onPress: picker.close },
+              { label: `添加 (${picked.length})`, onPress: picker.confirmAdd },
+            ]}
+          />
+        </View>
+      </CardFrame>
+    </Overlay>
+  );
+}
+
+interface CandidateRowProps {
+  person: Candidate;
+  place: Place;
+  isPicked: boolean;
+  picker: MemberPicker;
+}
+
+function CandidateRow({ person, place, isPicked, picker }: CandidateRowProps) {
+  return (
+    <PickRow
+      item={{ value: String(person.id), label: place.nameOf(person), detail: place.candidateLine(person) }}
+      selected={isPicked}
+      multi
+      onPress={() => picker.togglePick(person.id)}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  card: { flexShrink: 1, gap: space.s },
+  head: { gap: space.m, paddingHorizontal: space.l, paddingTop: space.l },
+  list: { flex: 1 },
+});

@@ -1,0 +1,77 @@
+import {
+  type AdminUserItem,
+  groupPath,
+  groupsPath,
+  memberLine,
+  nameOf,
+  type TeamMember,
+  teamPath,
+  TEAMS,
+  USERS,
+} from '../backend/records';
+
+/** The user list may spell its fields either way. */
+export type Candidate = TeamMember &
+  Pick<AdminUserItem, 'display_name' | 'team_name'> & { teamName?: string | null };
+
+/** A team or a group: all in which their member screens differ. */
+export interface Place {
+  id: string;
+  /** Null while an id is missing: nothing is asked then. */
+  membersPath: string | null;
+  /** The list that has its name. */
+  siblingsPath: string;
+  candidatesPath: string;
+  /** The caller's role is asked for after the members have been shown, instead of together with them. */
+  asksRoleLast: boolean;
+  nameOf(person: Candidate): string;
+  candidateLine(person: Candidate): string;
+  searchedIn(person: Candidate): (string | null | undefined)[];
+  removal(phone: string): { title: string; message: string; action: string };
+  texts: Record<'title' | 'picker' | 'noCandidates' | 'nonePicked' | 'added' | 'removed', string>;
+}
+
+const nicknameOf = (person: Candidate) => person.displayName || person.display_name;
+
+export const teamPlace = (id: string): Place => ({
+  id,
+  membersPath: id ? `${teamPath(id)}/members` : null,
+  siblingsPath: TEAMS,
+  candidatesPath: `${USERS}?pageSize=100`,
+  asksRoleLast: false,
+  nameOf: (person) => nicknameOf(person) || person.phone,
+  candidateLine(person) {
+    const team = person.teamName || person.team_name;
+    return memberLine(person) + (team ? ` · 已属：${team}` : '');
+  },
+  searchedIn: (person) => [person.phone, nicknameOf(person)],
+  removal: (phone) => ({ title: '移除成员', message: `将 ${phone} 移出团队？`, action: '移除' }),
+  texts: {
+    title: '团队成员',
+    picker: '添加成员',
+    noCandidates: '加载用户失败',
+    nonePicked: '请选择要添加的成员',
+    added: '已添加成员',
+    removed: '已移除',
+  },
+});
+
+export const groupPlace = (teamId: string, id: string): Place => ({
+  id,
+  membersPath: teamId && id ? `${groupPath(teamId, id)}/members` : null,
+  siblingsPath: groupsPath(teamId),
+  candidatesPath: `${teamPath(teamId)}/members`,
+  asksRoleLast: true,
+  nameOf,
+  candidateLine: memberLine,
+  searchedIn: (person) => [person.phone, person.displayName, person.realName],
+  removal: (phone) => ({ title: '移出小组', message: `将 ${phone} 移出本小组？`, action: '移出' }),
+  texts: {
+    title: '小组成员',
+    picker: '添加成员（团队内）',
+    noCandidates: '加载成员失败',
+    nonePicked: '请选择要加入的成员',
+    added: '已加入小组',
+    removed: '已移出',
+  },
+});

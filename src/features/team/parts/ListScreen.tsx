@@ -1,0 +1,96 @@
+import { type ReactElement, type ReactNode, useEffect, useRef } from 'react';
+import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
+
+import {
+  colors,
+  hues,
+  Pager,
+  radius,
+  RefreshControl,
+  Screen,
+  ScreenHeader,
+  type ScreenHeaderProps,
+  shadow,
+  space,
+} from '@/ui';
+
+interface ListScreenProps<Item> {
+  header: ScreenHeaderProps;
+  /** Stays put between the header and the list. */
+  top?: ReactNode;
+  items: readonly Item[];
+  card: (item: Item) => ReactElement;
+  isLoading: boolean;
+  /** Shown for no items, unless they are being loaded. */
+  empty?: ReactElement;
+  /** Scroll with the items. */
+  before?: ReactElement;
+  after?: ReactElement;
+  paging?: { page: number; pages: number; onGo: (page: number) => unknown };
+  refresh?: { refreshing: boolean; onRefresh: () => void };
+  /** The cards bring their own distances. */
+  joined?: boolean;
+  /** Dialogs. */
+  children?: ReactNode;
+}
+
+/** The frame of the administration's lists. Rows stay while the next are loaded. */
+export function ListScreen<Item extends { id: string | number }>(props: ListScreenProps<Item>) {
+  const { header, top, items, card, isLoading, empty, before, after, paging, refresh, joined, children } =
+    props;
+  const list = useRef<FlatList<Item>>(null);
+  const page = paging?.page;
+  useEffect(() => {
+    list.current?.scrollToOffset({ offset: 0, animated: false });
+  }, [page]);
+
+  const pager = paging && paging.pages > 1 && (
+    <Pager {...paging} text={`第 ${paging.page} 页 / 共 ${paging.pages} 页`} />
+  );
+  return (
+    <Screen>
+      <ScreenHeader {...header} />
+      {top}
+      <View style={styles.fill}>
+        <FlatList
+          ref={list}
+          data={items}
+          keyExtractor={({ id }) => String(id)}
+          renderItem={({ item }) => card(item)}
+          ListHeaderComponent={before}
+          ListEmptyComponent={isLoading ? null : empty}
+          ListFooterComponent={pager || after}
+          refreshControl={refresh && <RefreshControl {...refresh} />}
+          contentContainerStyle={[styles.content, !joined && styles.apart]}
+          keyboardShouldPersistTaps="handled"
+          keyboardDismissMode="on-drag"
+          initialNumToRender={8}
+          maxToRenderPerBatch={3}
+          windowSize={7}
+        />
+        {/* Over the rows, so that they don't jump with every load. */}
+        {isLoading && !refresh?.refreshing && (
+          <View role="status" aria-label="加载中" pointerEvents="none" style={styles.spinner}>
+            <ActivityIndicator color={hues.primary.bright} />
+          </View>
+        )}
+      </View>
+      {children}
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  content: { flexGrow: 1, padding: space.l },
+  apart: { gap: space.m },
+  spinner: {
+    position: 'absolute',
+    top: space.l,
+    alignSelf: 'center',
+    padding: space.s,
+    borderRadius: radius.pill,
+    backgroundColor: colors.surface,
+    ...shadow.float,
+  },
+});

@@ -1,0 +1,176 @@
+import { groups, people, teams } from '~server/company/seed/people';
+import { beforeEach, expect, it } from 'vitest';
+
+import { saveNetUser } from '@/core/session/netToken';
+import { ROLE_LABELS, rolesUpTo } from '@/core/session/roles';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
+import { claimNetCustomer } from '@/records/customers';
+import { registerToastListener } from '@/ui/feedback/toast';
+
+import { Account, accountFacts } from './account/Account';
+import { logLines } from './account/logLines';
+import { PagedList, WholeList } from './backend/lists';
+import { type AdminUserItem, groupPath, idIn, TEAMS, USERS } from './backend/records';
+import { JoinDesk } from './join/JoinDesk';
+import { actionFor, type JoinRequest } from './join/joinRules';
+import { contactRows } from './members/Contacts';
+import { matching, MemberPicker, Members } from './members/Members';
+import { groupPlace, teamPlace } from './members/places';
+import { PublicSea } from './sea/PublicSea';
+import { newUserProblem } from './users/userChanges';
+import { UserEdit } from './users/UserEdit';
+
+const company = await companyForTests();
+
+let toasts: (string | undefined)[];
+beforeEach(async () => {
+  toasts = [];
+  registerToastListener(({ title }) => toasts.push(title));
+  await signInOnPhone(company, people.admin);
+});
+
+it.each([
+  [403, { code: 403, msg: '没有权限' }, '没有权限'],
+  [200, { code: '200', data: [] }, '加载失败'],
+  [502, 'Bad Gateway', '网络错误'],
+])('keeps a list and says why after the answer %i %j', async (status, body, text) => {
+  const list = new WholeList(TEAMS);
+  await list.load();
+  company.faults.answer(`GET ${TEAMS}`, status, body);
+  await list.load();
+  expect([list.current().items.length, list.current().isLoading, toasts]).toEqual([2, false, [text]]);
+});
+
+it('fills a paged list from the load started last, and leaves a page that is gone', async () => {
+  const users = new PagedList<AdminUserItem>(USERS, 10);
+  company.faults.delay(`GET ${USERS}`, 200, 1);
+  const slow = users.filter({ keyword: '' });
+  await eventually(() => expect(company.requests.at(-1)?.path).toContain(USERS));
+  await Promise.all([slow, users.filter({ keyword: '王' })]);
+  expect(users.current().items.map((user) => user.real_name)).toEqual(['王磊']);
+  await users.load(2);
+  expect(users.current()).toMatchObject({ page: 1, pages: 1, isLoading: false });
+});
+
+it('lets no id from a link change where a request goes', async () => {
+  expect(groupPath('a/../b', 'c?d')).toBe('/api/v1/teams/a%2F..%2Fb/groups/c%3Fd');
+  const before = company.requests.length;
+  await new Members(groupPlace(idIn('..'), groups.city)).load();
+  await new UserEdit(idIn(['a', 'b'])).load();
+  expect(company.requests.length).toBe(before);
+});
+
+it('offers the role filter up to the own rank, and checks a new user', () => {
+  expect(rolesUpTo('team_owner').map((role) => ROLE_LABELS[role])).toEqual([
+    '团队管理员',
+    '团队负责人',
+    '普通用户',
+  ]);
+  expect(rolesUpTo('constructor')).toEqual(['user']);
+  const problem = (phone: string, password: string) =>
+    newUserProblem({ phone, password, realName: '', role: '' });
+  expect(problem('23700000001', '')).toBe('请输入 11 位手机号');
+  expect(problem('13700000001', 'abcdefgh')).toBe('密码需至少 8 位且同时含字母和数字');
+  expect(problem(' 13700000001 ', 'abc 1234')).toBeNull();
+});
+
+it('sends a nickname only when it was changed', async () => {
+  const edit = new UserEdit(people.wuJing);
+  await edit.load();
+  const detail = edit.current().detail!;
+  const stored = async () => (await company.as(people.admin).get(`${USERS}/${people.wuJing}`)).data;
+  await edit.save({ ...detail, displayName: ' 小吴 ' });
+  await edit.save({ ...detail, canExport: true });
+  expect(await stored()).toMatchObject({ displayName: '小吴', canExport: true, groupId: groups.aksuTwo });
+});
+
+it('shows the stored user without a status while the backend is away', async () => {
+  await saveNetUser({ id: people.admin, phone: people.admin, nickname: '', realName: null, role: 'admin' });
+  company.faults.refuse(/./);
+  const account = new Account();
+  await account.load();
+  expect(accountFacts(account.current().user!)).toContainEqual(['状态', '-']);
+  expect([account.current().isLoading, toasts]).toEqual([false, []]);
+});
+
+it('keeps the picks after a refused addition, and is read-only for a team administrator', async () => {
+  await signInOnPhone(company, people.kashgarOwner);
+  const members = new Members(teamPlace(teams.kashgar));
+  const picker = new MemberPicker(members);
+  await Promise.all([members.load(), picker.openPicker()]);
+  expect(members.current()).toMatchObject({ name: '喀什团队', mayEdit: true });
+  const found = matching(members.place, picker.current().candidates, '王');
+  expect(found.map(members.place.candidateLine)).toEqual([`${people.wangLei} · 普通用户 · 已属：喀什团队`]);
+
+  picker.togglePick(people.sunTao);
+  await picker.confirmAdd();
+  expect(picker.current()).toMatchObject({ isOpen: true, picked: [people.sunTao] });
+  expect(toasts).toEqual(['不能添加其他团队的成员']);
+
+  await signInOnPhone(company, people.kashgarAdmin);
+  await members.load();
+  expect(members.current().mayEdit).toBe(false);
+});
+
+it('lists the own group first, then the others as they appear', () => {
+  const members = ['x', null, 'own', 'known', 'x'].map((groupId, id) => ({
+    id,
+    phone: `${id}`,
+    role: '',
+    groupId,
+  }));
+  const rows = contactRows({
+    own: { group_id: 'own' },
+    members,
+    groups: [{ id: 'known', name: '一组', memberCount: 1 }],
+  });
+  expect(rows.map((row) => (row.kind === 'member' ? row.member.phone : row.text)).join(' ')).toBe(
+    '我的小组（1 人） 2 团队其他成员 其他小组（2 人） 0 4 未分组（1 人） 1 一组（1 人） 3',
+  );
+});
+
+it.each([
+  ['team', 't1', 'mine'],
+  ['team', 't2', 'pending'],
+  ['team', 't3', 'apply'],
+  ['group', 'g1', 'mine'],
+  ['group', 't2', 'other'],
+] as const)('offers for the %s %s: %s', (kind, id, action) => {
+  const own: JoinRequest[] = [
+    { id: 1, targetKind: 'team', teamId: 't2', status: 'pending' },
+    { id: 2, targetKind: 'team', teamId: 't3', status: 'rejected' },
+  ];
+  expect(actionFor({ kind, id, name: '' }, { teamId: 't1', groupId: 'g1', role: 'user' }, own)).toBe(action);
+});
+
+it('takes the membership from the backend over the stored one, with its groups', async () => {
+  await signInOnPhone(company, people.sunTao);
+  await company.as(people.admin).patch(`${USERS}/${people.sunTao}`, { teamId: teams.kashgar });
+  const desk = new JoinDesk();
+  await desk.load();
+  await eventually(() =>
+    expect(desk.groups.current().items.map(({ name }) => name)).toEqual(['城区组', '县域组']),
+  );
+  expect(desk.current().standing).toMatchObject({ teamName: '喀什团队', groupId: undefined });
+});
+
+it('drops a customer whom somebody else has claimed first', async () => {
+  const sea = new PublicSea({ showAlert: async () => true });
+  await sea.load();
+  const [first, second, ...rest] = sea.current().customers;
+  await claimNetCustomer(first!.id);
+  await signInOnPhone(company, people.wangLei);
+  await sea.claim(first!);
+  await sea.claim(second!);
+  expect([toasts, sea.current().customers]).toEqual([['领取失败', '领取成功'], rest]);
+});
+
+it('words a sign-in of which little is known', () => {
+  expect(logLines({ id: 1, username: '', location: '机房', device: 'A7', osVersion: '13' })).toEqual([
+    '时间：-',
+    '登录城市：—  ·  机房',
+    '设备：—（识别码 A7）',
+    '系统 / 客户端：—',
+    'IP：—',
+  ]);
+});

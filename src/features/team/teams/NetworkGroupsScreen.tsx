@@ -1,0 +1,132 @@
+import { useLocalSearchParams } from 'expo-router';
+import { useEffect, useState } from 'react';
+
+import { useWatched } from '@/core/lib/Watched';
+import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
+import { CardDialog, EmptyState, IconButton, iconSize, ListCard, TextField } from '@/ui';
+
+import { WholeList } from '../backend/lists';
+import { address, type Group, groupPath, groupsPath, idIn, textIn } from '../backend/records';
+import { sayMissing, send, sendIfConfirmed } from '../backend/request';
+import { ListScreen } from '../parts/ListScreen';
+import { Detail, GroupSummary, Line, TopBar } from '../parts/pieces';
+import { useSending } from '../parts/useSending';
+
+export function NetworkGroupsScreen() {
+  const params = useLocalSearchParams();
+  const teamId = idIn(params.id);
+  return <GroupsOfTeam key={teamId} teamId={teamId} teamName={textIn(params.name)} />;
+}
+
+function GroupsOfTeam({ teamId, teamName }: { teamId: string; teamName: string }) {
+  const router = useSafeRouter();
+  const back = useNetBack();
+  const [groups] = useState(() => new WholeList<Group>(teamId ? groupsPath(teamId) : null));
+  const { items, isLoading } = useWatched(groups);
+  const [dialog, setDialog] = useState<{ group?: Group } | null>(null);
+  useEffect(() => void groups.load(), [groups]);
+
+  const openCreate = () => setDialog({});
+  const openEdit = (group: Group) => setDialog({ group });
+  const openMembers = ({ id }: Group) =>
+    router.push(address`/network/group-members?id=${id}&teamId=${teamId}&from=/network/groups`);
+  const remove = ({ id, name }: Group) =>
+    sendIfConfirmed(
+      {
+        title: '删除小组',
+        message: `确定删除「${name}」吗？小组成员将移出该小组（保留账号）。`,
+        action: '删除',
+      },
+      { method: 'DELETE', path: groupPath(teamId, id), done: '已删除', failure: '删除失败' },
+      groups.load,
+    );
+  const showSaved = () => {
+    setDialog(null);
+    void groups.load();
+  };
+
+  return (
+    <ListScreen
+      header={{
+        title: '小组管理',
+        onBack: back,
+        actions: [{ label: '新建小组', icon: 'plus', disabled: !teamId, onPress: openCreate }],
+      }}
+      top={
+        <TopBar>
+          <Detail>{`所属团队：${teamName || '未命名团队'}`}</Detail>
+        </TopBar>
+      }
+      items={items}
+      card={(group) => (
+        <ListCard label={group.name} onPress={() => openMembers(group)}>
+          <Line>
+            <GroupSummary group={group} />
+            <IconButton
+              icon="pen"
+              label="编辑小组"
+              tone="primary"
+              size={iconSize.row}
+              onPress={() => openEdit(group)}
+            />
+            <IconButton
+              icon="trash-can"
+              label="删除小组"
+              tone="danger"
+              size={iconSize.row}
+              onPress={() => remove(group)}
+            />
+          </Line>
+        </ListCard>
+      )}
+      isLoading={isLoading}
+      empty={
+        <EmptyState
+          icon="users"
+          title="暂无小组，点右上角新建"
+          hint="一个团队可建多个小组，每组 2 人及以上"
+        />
+      }
+    >
+      {dialog && (
+        <GroupDialog
+          teamId={teamId}
+          group={dialog.group}
+          onSaved={showSaved}
+          onClose={() => setDialog(null)}
+        />
+      )}
+    </ListScreen>
+  );
+}
+
+interface GroupDialogProps {
+  teamId: string;
+  /** None for a new one. */
+  group?: Group;
+  onSaved: () => void;
+  onClose: () => void;
+}
+
+function GroupDialog({ teamId, group, onSaved, onClose }: GroupDialogProps) {
+  const [name, setName] = useState(group?.name ?? '');
+  const [description, setDescription] = useState(group?.description ?? '');
+  const save = useSending('保存', '保存中…', async () => {
+    const body = { name: name.trim(), description: description.trim() };
+    if (!body.name) return sayMissing('请输入小组名称');
+    const change = group
+      ? ({ method: 'PATCH', path: groupPath(teamId, group.id), done: '已保存' } as const)
+      : ({ method: 'POST', path: groupsPath(teamId), done: '小组已创建' } as const);
+    if (await send({ ...change, body, failure: '操作失败' })) onSaved();
+  });
+  return (
+    <CardDialog
+      title={group ? '编辑小组' : '新建小组'}
+      onClose={onClose}
+      buttons={[{ label: '取消', onPress: onClose }, save]}
+    >
+      <TextField placeholder="小组名称" value={name} onChangeText={setName} />
+      <TextField placeholder="描述（可选）" value={description} onChangeText={setDescription} />
+    </CardDialog>
+  );
+}

@@ -1,0 +1,86 @@
+import { useEffect, useState } from 'react';
+
+import { useWatched } from '@/core/lib/Watched';
+import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
+import { Button, EmptyState, IconButton, iconSize, ListCard, Text, TextField } from '@/ui';
+
+import { WholeList } from '../backend/lists';
+import { address, type Team, teamPath, TEAMS } from '../backend/records';
+import { sayMissing, send, sendIfConfirmed } from '../backend/request';
+import { ListScreen } from '../parts/ListScreen';
+import { Line, TeamSummary } from '../parts/pieces';
+import { useSending } from '../parts/useSending';
+
+export function NetworkTeamsScreen() {
+  const back = useNetBack();
+  const [teams] = useState(() => new WholeList<Team>(TEAMS));
+  const { items, isLoading } = useWatched(teams);
+  useEffect(() => void teams.load(), [teams]);
+
+  return (
+    <ListScreen
+      header={{ title: '团队管理', onBack: back }}
+      before={<NewTeamForm onCreated={teams.load} />}
+      items={items}
+      card={(team) => <TeamCard team={team} onRemoved={teams.load} />}
+      isLoading={isLoading}
+      empty={<EmptyState icon="sitemap" title="暂无团队，先创建一个吧" />}
+    />
+  );
+}
+
+function NewTeamForm({ onCreated }: { onCreated: () => unknown }) {
+  const [name, setName] = useState('');
+  const [description, setDescription] = useState('');
+  const create = useSending('创建团队', '创建中…', async () => {
+    const body = { name: name.trim(), description: description.trim() };
+    if (!body.name) return sayMissing('请输入团队名称');
+    if (!(await send({ method: 'POST', path: TEAMS, body, done: '团队已创建', failure: '创建失败' }))) return;
+    setName('');
+    setDescription('');
+    onCreated();
+  });
+  return (
+    <ListCard>
+      <Text variant="emphasis" role="heading">
+        创建团队
+      </Text>
+      <TextField placeholder="团队名称" value={name} onChangeText={setName} />
+      <TextField placeholder="描述（可选）" value={description} onChangeText={setDescription} />
+      <Button {...create} />
+    </ListCard>
+  );
+}
+
+function TeamCard({ team, onRemoved }: { team: Team; onRemoved: () => unknown }) {
+  const router = useSafeRouter();
+  const { id, name } = team;
+  const remove = () =>
+    sendIfConfirmed(
+      {
+        title: '删除团队',
+        message: `确定删除「${name}」吗？成员将被移出该团队（账号保留）。`,
+        action: '删除',
+      },
+      { method: 'DELETE', path: teamPath(id), done: '已删除', failure: '删除失败' },
+      onRemoved,
+    );
+  return (
+    <ListCard
+      label={name}
+      onPress={() => router.push(address`/network/team-members?id=${id}&from=/network/teams`)}
+    >
+      <Line>
+        <TeamSummary team={team} />
+        <Button
+          label="小组"
+          icon="users"
+          kind="soft"
+          small
+          onPress={() => router.push(address`/network/groups?id=${id}&name=${name}&from=/network/teams`)}
+        />
+        <IconButton icon="trash-can" label="删除团队" tone="danger" size={iconSize.row} onPress={remove} />
+      </Line>
+    </ListCard>
+  );
+}

@@ -1,0 +1,50 @@
+import { listOf } from '@/core/backend/envelope';
+
+import { Loaded } from '../backend/lists';
+import { type Id, type Team, TEAMS, userPath } from '../backend/records';
+import { ask, checked, isGranted, send } from '../backend/request';
+
+export interface AdminUserDetail {
+  id: Id;
+  phone: string;
+  displayName?: string | null;
+  role: string;
+  viewScope: string;
+  canExport: boolean;
+  canDelete: boolean;
+  status: string;
+  teamId: Id | null;
+  teamName?: string | null;
+}
+
+/** An account as it was loaded, and the teams that it may be given. */
+export class UserEdit extends Loaded<{ detail: AdminUserDetail | null; teams: Team[] }> {
+  constructor(private readonly id: string) {
+    super({ detail: null, teams: [], isLoading: id !== '' });
+  }
+
+  async load(): Promise<void> {
+    if (!this.id) return;
+    await this.loading(async (show) => {
+      const [detail, teams] = await Promise.all([ask<AdminUserDetail>(userPath(this.id)), ask(TEAMS)]);
+      if (checked(detail)) show({ detail: detail.data ?? null });
+      if (isGranted(teams)) show({ teams: listOf(teams.data) });
+    });
+  }
+
+  /** All rights go, the nickname only when it was changed. */
+  save(edited: AdminUserDetail): Promise<boolean> {
+    const { role, viewScope, canExport, canDelete, status, teamId = null } = edited;
+    const [name, before] = [edited, this.current().detail].map((user) => (user?.displayName ?? '').trim());
+    const body = {
+      role,
+      viewScope,
+      canExport,
+      canDelete,
+      status,
+      teamId,
+      ...(name !== before && { displayName: name }),
+    };
+    return send({ method: 'PATCH', path: userPath(this.id), body, done: '已保存', failure: '保存失败' });
+  }
+}
