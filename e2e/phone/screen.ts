@@ -39,9 +39,12 @@ export function writingOf(view: View): string {
 }
 
 export const isNamed = (view: View, name: Name): boolean =>
-  [writingOf(view), view.props.accessibilityLabel, view.props.placeholder, view.props.testID].some(
-    (text) => text && fits(name, text),
-  );
+  [
+    view.isText ? withoutIcons(view.text) : writingOf(view),
+    view.props.accessibilityLabel,
+    view.props.placeholder,
+    view.props.testID,
+  ].some((text) => text && fits(name, text));
 
 /** What a finger can reach: not what lies below a dialog, lets touches through or is switched off. */
 export function reachable(shown: Shown[]): Shown[] {

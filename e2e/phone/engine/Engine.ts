@@ -10,6 +10,8 @@ import { ViewTree } from './ViewTree';
 
 const ROOT_TAG = 11;
 const WARNING = 2;
+/** In letters: a stack of components fills pages. */
+const LONGEST_PROBLEM = 1_000;
 /** The clock waits for a request for three real seconds; after that the request counts as hanging. */
 const PATIENCE = { looks: 1500, everyMs: 2 };
 
@@ -17,7 +19,7 @@ type CallableModule = Record<string, (...args: unknown[]) => void>;
 
 let compiled: vm.Script | undefined;
 const bundle = () =>
-  (compiled ??= new vm.Script(fs.readFileSync(phoneBundle(), 'utf8'), { filename: phoneBundle() }));
+  (compiled ??= new vm.Script(fs.readFileSync(phoneBundle(), 'utf8'), { filename: 'bundle' }));
 
 /** An object that has every function: those that are not given do nothing. */
 export const quiet = (members: object, answer: (name: string) => unknown = () => undefined): object =>
@@ -112,7 +114,8 @@ export class Engine {
   }
 
   fail(problem: unknown): void {
-    this.problems.push((problem as Error | null)?.stack ?? String(problem));
+    const text = (problem as Error | null)?.stack ?? String(problem);
+    this.problems.push(text.slice(0, LONGEST_PROBLEM));
   }
 
   /** Lets this much of the phone's time go by. */

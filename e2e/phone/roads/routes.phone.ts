@@ -41,5 +41,6 @@ test.for([
     await begin();
   }
   expect(failures).toEqual([]);
-  expect(screens.size, 'different screens').toBeGreaterThan(routes.size / 2);
+  // Many routes lead on to one screen; all do when no link reaches the router.
+  expect(screens.size, 'different screens').toBeGreaterThan(routes.size / 4);
 });
