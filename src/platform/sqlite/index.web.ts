@@ -11,9 +11,8 @@ function makeRoom(): Promise<void> {
   making ??= (async () => {
     const root = await navigator.storage.getDirectory();
     const folder = await root.getDirectoryHandle('expo-sqlite', { create: true });
-    for (let number = 0; number < ROOM_FOR_FILES; number++) {
-      await folder.getFileHandle(`room-${number}`, { create: true });
-    }
+    // All at once: one by one, each would wait for whatever else the page is busy with.
+    await Promise.all(Array.from({ length: ROOM_FOR_FILES }, (_, number) => folder.getFileHandle(`room-${number}`, { create: true })));
   })();
   making.catch(() => (making = null));
   return making;

@@ -159,8 +159,13 @@ export async function decryptList<Item>(list: Item[], memory?: FieldMemory): Pro
   return turnList(list, (record) => decryptRecord(record, memory));
 }
 
-/** A phone needs seconds for thousands of records: now and then the screen gets its turn. */
-const LONGEST_STRETCH_MS = 50;
+const NO_PERSONAL_DATA = Object.fromEntries(PII_FIELDS.map((field) => [field, undefined]));
+
+/** What can be known of a stored record at no cost. */
+export const withoutPersonalData = <Item>(record: Item): Item => ({ ...record, ...NO_PERSONAL_DATA });
+
+/** A phone needs seconds for thousands of records: the screen gets its turn before a finger feels the wait. */
+const LONGEST_STRETCH_MS = 25;
 
 async function turnList<Item>(list: Item[], turn: (record: Item) => Item): Promise<Item[]> {
   if (!Array.isArray(list) || !(await preparePiiKey())) return list;

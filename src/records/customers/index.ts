@@ -24,6 +24,7 @@ export {
 export {
   changeLocalCustomers,
   migrateLocalCustomersPII,
+  readCustomerOutlines,
   readLocalCustomersRaw,
   writeLocalCustomersRaw,
 } from './store/storedList';

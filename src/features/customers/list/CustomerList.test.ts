@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
 import { userPhone } from '@/core/session/signedIn';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { keyValue } from '@/platform/keyValue';
 import { storedEntries } from '@/platform/keyValue/index.node';
@@ -9,6 +10,7 @@ import {
   addLocalCustomer,
   addLocalCustomers,
   deleteLocalCustomer,
+  readCustomerOutlines,
   updateLocalCustomer,
 } from '@/records/customers';
 import { addLocalVisit } from '@/records/customers/visits';
@@ -56,6 +58,27 @@ describe('offline', () => {
     expect(list.current()).toMatchObject({ page: 2, pages: 2, total: 40 });
     await eventually(() => expect(storedEntries.get('customer_list_page')).toBe('2'));
     expect((await opened()).current().page).toBe(2);
+  });
+
+  it('shows whole rows before the others are decrypted, and a search waits for all', async () => {
+    await addLocalCustomers(
+      Array.from({ length: 150 }, (_, index) => ({ shop_sign_name: `客户${index}`, phone: `139000${10_000 + index}` })),
+    );
+    resetMemoryCaches();
+    const list = new CustomerList();
+    const shown: { phones: string[]; isDecrypted: Promise<boolean> }[] = [];
+    list.subscribe(() => {
+      const phones = list.current().rows.map(({ phone }) => phone);
+      if (phones.length > 0) shown.push({ phones, isDecrypted: readCustomerOutlines().then((found) => !found) });
+    });
+    await list.handleFocus();
+    expect(await shown[0]!.isDecrypted).toBe(false);
+    for (const { phones } of shown) expect(phones).toEqual(shown.at(-1)!.phones);
+    expect(shown[0]!.phones.filter((phone) => /^139\d{8}$/.test(phone))).toHaveLength(20);
+
+    resetMemoryCaches();
+    await list.search('13900010149');
+    expect(names(list)).toEqual(['客户149']);
   });
 
   it('shows on return what was written meanwhile, with its newest visit', async () => {

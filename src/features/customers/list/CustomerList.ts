@@ -7,7 +7,7 @@ import { showToast } from '@/ui/feedback/toast';
 import { cardItemFrom, type CustomerCardItem, keepEqualRows } from './cards/cardItem';
 import { backendFilter } from './filters/backendFilter';
 import { type CustomerFilter, NO_FILTER } from './filters/filter';
-import { filterCustomers } from './filters/filterCustomers';
+import { filterCustomers, needsPersonalData, needsVisits } from './filters/filterCustomers';
 import {
   readSavedFilter,
   readSavedPage,
@@ -24,6 +24,7 @@ import {
   knownCustomers,
   type ListedCustomers,
   loadCustomers,
+  showOutlines,
 } from './listedCustomers';
 
 export const PAGE_SIZE = 20;
@@ -224,6 +225,14 @@ export class CustomerList extends Watched<CustomerListState> {
       if (isForced) forgetCustomers();
       else if (known) this.show(known, asker, page, turns);
       if (known && isPresent(known, filters)) return;
+      if (!known && !isForced && !asker.viewer.isNetwork && !needsPersonalData(filter)) {
+        await showOutlines((list, hasVisits) => {
+          if (!isNewest() || (!hasVisits && needsVisits(filter))) return;
+          clearTimeout(spinner);
+          this.show(list, asker, page, turns);
+          this.change({ loading: null });
+        });
+      }
       const loaded = await loadCustomers(asker.viewer.isNetwork, filters, (early) => {
         if (isNewest() && !this.current().isLoaded) this.show(early, asker, page, turns);
       });
@@ -249,7 +258,7 @@ export class CustomerList extends Watched<CustomerListState> {
     const pages = Math.max(1, Math.ceil(total / PAGE_SIZE));
     const page = Math.min(wanted, pages);
     this.wanted = page;
-    const shown = this.matching.slice((page - 1) * PAGE_SIZE, page * PAGE_SIZE).map(cardItemFrom);
+    const shown = this.matching.slice((page - 1) * PAGE_SIZE, page * PAGE_SIZE).map((customer) => cardItemFrom(list.complete?.(customer) ?? customer));
     const next = keepEqualRows(shown, rows);
     const isSame = next.length === rows.length && next.every((row, index) => row === rows[index]);
     this.change({

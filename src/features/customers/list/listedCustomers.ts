@@ -14,6 +14,7 @@ import {
   invalidateVisitsCache,
   type NetCustomerFilters,
   readCustomerList,
+  readCustomerOutlines,
 } from '@/records/customers';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
 
@@ -31,6 +32,8 @@ export interface ListedCustomers {
   /** For how many milliseconds they serve, unless something is changed on this phone. */
   lifetime: number;
   epoch: number;
+  /** There while the customers lack their personal data: it gives that of one. */
+  complete?: (customer: Customer) => Customer;
 }
 
 /** How long a whole list of the backend serves. What is only on the phone changes through its stores alone. */
@@ -39,10 +42,13 @@ const WHOLE_LIST_MS = 30_000;
 /** The last ones, for all instances of the screen. */
 let customerListCache: ListedCustomers | null = null;
 let narrowed: ListedCustomers | null = null;
+/** Serves from the start until all customers are decrypted. */
+let outlined: ListedCustomers | null = null;
 
 registerMemoryCache(() => {
   customerListCache = null;
   narrowed = null;
+  outlined = null;
 });
 
 /** The newest list that has all customers that the filters could keep, however old it is. */
@@ -86,10 +92,8 @@ export async function loadCustomers(
     getOfflineCustomers(),
     creatorName(),
   ]);
-  const ids = new Set(found.map(({ id }) => id));
-  const customers = [...found, ...kept.filter(({ id }) => !ids.has(id)).map(fromKept)];
+  const customers = joined(found, kept, creator);
   if (!isWhole && customers.length === 0) throw new Error('客户列表加载失败');
-  for (const customer of customers) customer.created_by ||= creator;
 
   const listed = (visits: readonly Visit[]): ListedCustomers => ({
     customers: sortCustomersByActivity(customers),
@@ -107,7 +111,46 @@ export async function loadCustomers(
   const list = listed(visits);
   if (filters) narrowed = list;
   else customerListCache = list;
+  outlined = null;
   return list;
+}
+
+/**
+ * The offline edition's customers before they are decrypted, where that takes long: at once, and again with their
+ * visits. Whatever fails here is told by the load that follows.
+ */
+export async function showOutlines(show: (list: ListedCustomers, hasVisits: boolean) => void): Promise<void> {
+  const epoch = netListCacheEpoch();
+  if (outlined?.epoch === epoch) return show(outlined, true);
+  const [found, kept, creator] = await Promise.all([
+    readCustomerOutlines().catch(() => null),
+    getOfflineCustomers(),
+    creatorName(),
+  ]);
+  if (!found) return;
+  const customers = joined(found.outlines, kept, creator);
+  const listed = (visits: readonly Visit[]): ListedCustomers => ({
+    customers: sortCustomersByActivity(customers),
+    visits,
+    narrowedBy: '',
+    loadedAt: Date.now(),
+    lifetime: 0,
+    isWhole: true,
+    epoch,
+    complete: found.complete,
+  });
+  show(listed([]), false);
+  const visits = await getAllLocalVisitsCached();
+  addFigures(customers, visits);
+  outlined = listed(visits);
+  show(outlined, true);
+}
+
+function joined(found: readonly Customer[], kept: readonly Customer[], creator: string): Customer[] {
+  const ids = new Set(found.map(({ id }) => id));
+  const customers = [...found, ...kept.filter(({ id }) => !ids.has(id)).map(fromKept)];
+  for (const customer of customers) customer.created_by ||= creator;
+  return customers;
 }
 
 /** Who made the customers that don't say it: on a phone of one's own that is its user. */

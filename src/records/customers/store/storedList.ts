@@ -4,7 +4,7 @@ import { parseRows, type Place } from '@/core/storage/jsonRows';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { keyValue } from '@/platform/keyValue';
 import { markListsChanged } from '@/records/base/networkListCache';
-import { decryptList, encryptList, hasPlainFields, PII_FIELDS } from '@/records/base/piiCrypto';
+import { decryptList, decryptRecord, encryptList, hasPlainFields, PII_FIELDS, preparePiiKey, withoutPersonalData } from '@/records/base/piiCrypto';
 import { isStorageFull } from '@/records/base/storageFull';
 import type { Customer } from '@/records/base/types';
 
@@ -35,6 +35,8 @@ let known: StoredList | null = null;
 /** When it was last sure to be what is stored. */
 let knownAt = -Infinity;
 let migrated = false;
+/** The stored rows of a list that is not decrypted yet. */
+let parsed: { text: string; rows: ReturnType<typeof parseRows> } | null = null;
 
 export function dropCustomersCopy(): void {
   knownAt = -Infinity;
@@ -42,6 +44,7 @@ export function dropCustomersCopy(): void {
 
 registerMemoryCache(() => {
   known = null;
+  parsed = null;
   dropCustomersCopy();
 });
 
@@ -57,12 +60,14 @@ async function readList(): Promise<StoredList> {
     else if (place) list.places.set(list.customers[index]!, place);
   });
   known = list;
+  parsed = null;
   return list;
 }
 
 function rowsOf(text: string): ReturnType<typeof parseRows> {
   try {
-    return parseRows(text);
+    if (parsed?.text !== text) parsed = { text, rows: parseRows(text) };
+    return parsed.rows;
   } catch {
     throw new UnreadableEntryError(KEY);
   }
@@ -139,6 +144,37 @@ async function writeText(text: string): Promise<void> {
       throw new Error('存储空间不足，请导出数据后清理浏览器缓存');
     }
   }
+}
+
+/** Enough to order and narrow the customers by all but their personal data, and to show a few of them whole. */
+export interface CustomerOutlines {
+  /** Without the fields of `PII_FIELDS`: for display only, never to be stored. The caller may change them. */
+  outlines: Customer[];
+  /** One of them with its personal data. */
+  complete(outline: Customer): Customer;
+}
+
+/** So few are decrypted sooner than the screen is drawn twice. */
+const FEW_CUSTOMERS = 100;
+
+/**
+ * For the first rows after a start, which should not wait until thousands of customers are decrypted. Null when
+ * reading the whole list is as quick. It waits for no turn: whoever has it may be the one who decrypts.
+ */
+export async function readCustomerOutlines(): Promise<CustomerOutlines | null> {
+  if (known) return null;
+  const [text] = await Promise.all([keyValue.get(KEY), preparePiiKey()]);
+  const rows = known ? [] : rowsOf(text || '[]');
+  if (rows.length <= FEW_CUSTOMERS) return null;
+  const { own } = await divideByAccount(rows.map(({ row }) => row as Customer));
+  const stored = new Map(own.map((row) => [withoutPersonalData(row), row]));
+  return {
+    outlines: [...stored.keys()],
+    complete(outline) {
+      const whole = decryptRecord(stored.get(outline) ?? outline);
+      return { ...outline, ...Object.fromEntries(PII_FIELDS.map((field) => [field, whole[field]])) };
+    },
+  };
 }
 
 /** Drafts of other accounts never leave this module. */

@@ -81,6 +81,12 @@ function visitCountTest(visitCount: string): Test | null {
     least === 0 ? onsite + phone === 0 : onsite + phone >= least;
 }
 
+/** A region is also looked for in the address. */
+export const needsPersonalData = ({ keyword, route }: CustomerFilter): boolean => Boolean(keyword.trim() || route);
+
+export const needsVisits = ({ visitType, time, visitCount, visitNote }: CustomerFilter): boolean =>
+  Boolean(visitType || time || visitCount || visitNote);
+
 /** What the customers are looked at with beside the filter itself. */
 export interface FilterContext {
   /** Whose customers to show. */
