@@ -12,7 +12,11 @@ function makeRoom(): Promise<void> {
     const root = await navigator.storage.getDirectory();
     const folder = await root.getDirectoryHandle('expo-sqlite', { create: true });
     // All at once: one by one, each would wait for whatever else the page is busy with.
-    await Promise.all(Array.from({ length: ROOM_FOR_FILES }, (_, number) => folder.getFileHandle(`room-${number}`, { create: true })));
+    await Promise.all(
+      Array.from({ length: ROOM_FOR_FILES }, (_, number) =>
+        folder.getFileHandle(`room-${number}`, { create: true }),
+      ),
+    );
   })();
   making.catch(() => (making = null));
   return making;

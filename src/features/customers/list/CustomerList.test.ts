@@ -62,14 +62,18 @@ describe('offline', () => {
 
   it('shows whole rows before the others are decrypted, and a search waits for all', async () => {
     await addLocalCustomers(
-      Array.from({ length: 150 }, (_, index) => ({ shop_sign_name: `客户${index}`, phone: `139000${10_000 + index}` })),
+      Array.from({ length: 150 }, (_, index) => ({
+        shop_sign_name: `客户${index}`,
+        phone: `139000${10_000 + index}`,
+      })),
     );
     resetMemoryCaches();
     const list = new CustomerList();
     const shown: { phones: string[]; isDecrypted: Promise<boolean> }[] = [];
     list.subscribe(() => {
       const phones = list.current().rows.map(({ phone }) => phone);
-      if (phones.length > 0) shown.push({ phones, isDecrypted: readCustomerOutlines().then((found) => !found) });
+      if (phones.length > 0)
+        shown.push({ phones, isDecrypted: readCustomerOutlines().then((found) => !found) });
     });
     await list.handleFocus();
     expect(await shown[0]!.isDecrypted).toBe(false);

@@ -258,7 +258,9 @@ export class CustomerList extends Watched<CustomerListState> {
     const pages = Math.max(1, Math.ceil(total / PAGE_SIZE));
     const page = Math.min(wanted, pages);
     this.wanted = page;
-    const shown = this.matching.slice((page - 1) * PAGE_SIZE, page * PAGE_SIZE).map((customer) => cardItemFrom(list.complete?.(customer) ?? customer));
+    const shown = this.matching
+      .slice((page - 1) * PAGE_SIZE, page * PAGE_SIZE)
+      .map((customer) => cardItemFrom(list.complete?.(customer) ?? customer));
     const next = keepEqualRows(shown, rows);
     const isSame = next.length === rows.length && next.every((row, index) => row === rows[index]);
     this.change({

@@ -4,7 +4,15 @@ import { parseRows, type Place } from '@/core/storage/jsonRows';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { keyValue } from '@/platform/keyValue';
 import { markListsChanged } from '@/records/base/networkListCache';
-import { decryptList, decryptRecord, encryptList, hasPlainFields, PII_FIELDS, preparePiiKey, withoutPersonalData } from '@/records/base/piiCrypto';
+import {
+  decryptList,
+  decryptRecord,
+  encryptList,
+  hasPlainFields,
+  PII_FIELDS,
+  preparePiiKey,
+  withoutPersonalData,
+} from '@/records/base/piiCrypto';
 import { isStorageFull } from '@/records/base/storageFull';
 import type { Customer } from '@/records/base/types';
 

@@ -82,7 +82,8 @@ function visitCountTest(visitCount: string): Test | null {
 }
 
 /** A region is also looked for in the address. */
-export const needsPersonalData = ({ keyword, route }: CustomerFilter): boolean => Boolean(keyword.trim() || route);
+export const needsPersonalData = ({ keyword, route }: CustomerFilter): boolean =>
+  Boolean(keyword.trim() || route);
 
 export const needsVisits = ({ visitType, time, visitCount, visitNote }: CustomerFilter): boolean =>
   Boolean(visitType || time || visitCount || visitNote);
