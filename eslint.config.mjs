@@ -22,6 +22,12 @@ export default tseslint.config(
     },
   },
   { files: ['*.config.js'], rules: { '@typescript-eslint/no-require-imports': 'off' } },
+  {
+    // Served as one script: what one of them declares, another uses.
+    files: ['server/outside/mapLibrary/browser/*.js'],
+    languageOptions: { sourceType: 'script' },
+    rules: { '@typescript-eslint/no-unused-vars': ['error', { vars: 'local' }] },
+  },
   ...roomRules,
   ...engineRules,
 );
