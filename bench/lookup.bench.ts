@@ -20,10 +20,26 @@ const lead = (index: number) =>
     phone: `139${String(index).padStart(8, '0')}`,
     address: `新疆喀什地区喀什市解放北路 ${index} 号`,
     region: '喀什市',
+    customer_status: '待跟进',
+    entry_status: '未入市',
     updated_at: index < 5 ? '2099-01-01T00:00:00.000Z' : day(index),
   });
 
 const shows = (text: string) => `document.body.textContent.includes('${text}')`;
+
+/** The fill writes after its read, so the read is not the table's last answer: it is the one with all rows. */
+function noteLeadsRead() {
+  const { postMessage } = Worker.prototype;
+  const note = ({ data }: MessageEvent) => {
+    if (Object.values(data).some((part) => Array.isArray(part) && part.length > 1000)) {
+      Object.assign(globalThis, { leadsReadAt: performance.now() });
+    }
+  };
+  Worker.prototype.postMessage = function (this: Worker, ...given: unknown[]) {
+    this.addEventListener('message', note);
+    Reflect.apply(postMessage, this, given);
+  };
+}
 
 it('company lookup', async () => {
   await signInOffline();
@@ -38,16 +54,22 @@ it('company lookup', async () => {
   await app.fillTable('local_outcall.db', 'outcall_customers', many(LEADS, lead));
   await app.start('/company-search', page.getByRole('searchbox'));
 
+  const openBatch = () => app.until(shows('线索门头'), () => button('批量查询').tap());
+  note('batch screen, the table opened for the first time', await openBatch());
+  await button('返回').tap();
+  await app.rest();
+
   await page.getByRole('searchbox').pressSequentially(companies[0]!.name, { delay: 60 });
   await button(companies[0]!.name).tap();
   expect(outside.requests.filter(({ body }) => JSON.stringify(body).includes('关键词'))).toHaveLength(1);
   const fill = () => button('一键填写到线索客户').tap();
-  note('fill into a lead, reading and writing included', await app.until(shows('填写成功'), fill));
-  note('  after the last answer of the table', await page.evaluate(`seen.shownAt - ${FROM_LAST_READ}`), 500);
+  await page.evaluate(noteLeadsRead);
+  note('fill into a lead', await app.until(shows('填写成功'), fill));
+  note('  after the leads are read', await page.evaluate('seen.shownAt - leadsReadAt'), 500);
   await button('确定').tap();
   await app.rest();
 
-  note('batch screen: first rows', await app.until(shows('线索门头'), () => button('批量查询').tap()));
+  note('batch screen: first rows', await openBatch());
   note('  after the leads are read', await page.evaluate(`seen.shownAt - ${FROM_LAST_READ}`), 500);
   const tick = () => page.getByRole('checkbox', { name: companies[1]!.name }).tap();
   note('a tick', await app.until(shows('已选 1/'), tick), 100);
@@ -59,6 +81,10 @@ it('company lookup', async () => {
     await app.until(filtered, () => page.keyboard.press('7')),
     100,
   );
+  const typed = `[...document.querySelectorAll('input')].some((field) => field.value === '77')`;
+  note('a key in the filter, until it shows', await app.until(typed, () => page.keyboard.press('7')), 100);
+  await page.getByPlaceholder('搜索客户名称...').fill('');
+  await app.rest();
   note('longest task while scrolling', await app.longestTaskWhileScrolling(), 50);
 
   outside.faults.delay(/chat/, 1000);

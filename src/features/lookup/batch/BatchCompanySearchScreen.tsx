@@ -1,9 +1,9 @@
 import { useDeferredValue, useEffect, useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack } from '@/core/navigation/safeRouter';
-import { dismissKeyboard } from '@/platform/keyboard';
+import { dismissKeyboard, KeyboardAwareFlatList } from '@/platform/keyboard';
 import {
   CheckMark,
   colors,
@@ -25,6 +25,8 @@ import { ResultSheet } from './ResultSheet';
 
 const ROW_HEIGHT = 52;
 const rowLayout = (_: unknown, index: number) => ({ length: ROW_HEIGHT, offset: ROW_HEIGHT * index, index });
+/** Rows keep their views when the filter puts other leads in their places. */
+const placeOf = (_: unknown, index: number) => String(index);
 /** Few rows at a time and few out of sight, so that thousands of leads never hold a finger up. */
 const DRAWING = {
   initialNumToRender: 14,
@@ -38,7 +40,7 @@ export function BatchCompanySearchScreen() {
   const back = useNetBack('/');
   const [batch] = useState(() => new BatchSearch());
   const { leads, filter, shown, selected, rows, progress } = useWatched(batch);
-  const listed = useDeferredValue(shown);
+  const listed = useDeferredValue(leads && shown);
 
   const isFocused = useScreenFocus();
   useEffect(() => {
@@ -80,18 +82,21 @@ export function BatchCompanySearchScreen() {
           </Text>
         </View>
       </View>
-      <FlatList
-        {...DRAWING}
-        data={listed}
-        keyExtractor={({ value }) => value}
-        renderItem={({ item }) => (
-          <PickRow item={item} selected={selected.includes(item.value)} multi onPress={batch.toggle} />
-        )}
-        getItemLayout={rowLayout}
-        ListEmptyComponent={
-          leads && listed === shown ? <EmptyState icon="users" title="暂无客户数据" /> : <Loading />
-        }
-      />
+      {/* In a view of its own the list is not drawn anew for each letter and each step of progress. */}
+      <View style={styles.list}>
+        <KeyboardAwareFlatList
+          {...DRAWING}
+          data={listed}
+          keyExtractor={placeOf}
+          renderItem={({ item }) => (
+            <PickRow item={item} selected={selected.includes(item.value)} multi onPress={batch.toggle} />
+          )}
+          getItemLayout={rowLayout}
+          keyboardShouldPersistTaps="handled"
+          keyboardDismissMode="on-drag"
+          ListEmptyComponent={listed ? <EmptyState icon="users" title="暂无客户数据" /> : <Loading />}
+        />
+      </View>
       {rows && (
         <ResultSheet rows={rows} progress={progress} onFill={batch.fill} onClose={batch.closeResults} />
       )}
@@ -100,6 +105,7 @@ export function BatchCompanySearchScreen() {
 }
 
 const styles = StyleSheet.create({
+  list: { flex: 1 },
   top: {
     paddingHorizontal: space.l,
     paddingTop: space.m,
