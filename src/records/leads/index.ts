@@ -3,6 +3,7 @@
  * network edition. There leads meant for their user alone stay on the phone, and what finds no network waits in a queue
  * and counts as saved.
  */
+export * from './appointments';
 export { consumeOutcallDirty, markOutcallDirty } from './store/changeMark';
 export type { LeadFilters } from './store/onBackend';
 export { clearLeadsOnPhone } from './store/onPhone';

@@ -10,7 +10,7 @@ import {
   resetFuelSettingsOnPhone,
 } from '@/records/driving';
 import { removeUnusedFiles } from '@/records/files/keptFiles';
-import { clearLeadsOnPhone } from '@/records/leads';
+import { clearLeadsOnPhone, clearLocalAppointments } from '@/records/leads';
 import { getDB } from '@/records/older/legacyDatabase';
 import { clearRemindersOnPhone } from '@/records/reminders';
 
@@ -39,6 +39,7 @@ const EMPTY = {
     removeEntries('offline_customers', 'offline_deleted_customers', 'offline_visits', 'offline_checkins'),
   /** With their follow-ups. */
   leads: clearLeadsOnPhone,
+  appointments: clearLocalAppointments,
   drivingCosts: () => putRecordsOnPhone([]),
   deletedDrivingCosts: clearDeletedOnPhone,
   drivers: () => putDriversOnPhone([]),

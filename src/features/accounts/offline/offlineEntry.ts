@@ -48,6 +48,7 @@ export async function forgetPhone(): Promise<void> {
     'customerVisits',
     'olderRecords',
     'leads',
+    'appointments',
     'drivingCosts',
     'deletedDrivingCosts',
     'drivers',

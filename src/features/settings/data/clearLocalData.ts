@@ -32,6 +32,7 @@ export async function clearLocalData(): Promise<void> {
     'drivingCosts',
     'deletedDrivingCosts',
     'leads',
+    'appointments',
     'reminders',
     'legacyAccounts',
     'customers',

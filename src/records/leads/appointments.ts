@@ -1,0 +1,115 @@
+import { randomLetters } from '@/core/lib/ids';
+import { jsonList } from '@/core/storage/jsonEntry';
+import { isPendingId, presentId, registerStepRunner } from '@/records/queue';
+
+import { pendingLeads } from './pendingQueue';
+
+/** An appointment with a lead. It stays on the phone in both editions; the lead's facts are copies of that moment. */
+export interface LocalAppointment {
+  /** Never begins with "reminder_". */
+  id: string;
+  customerId: string;
+  customerName: string;
+  phone: string;
+  region: string;
+  address: string;
+  /** "YYYY-MM-DD", a day of this phone. */
+  appointmentDate: string;
+  /** As it was typed, normally "HH:mm"; may be empty. */
+  appointmentTime: string;
+  notes: string;
+  status: 'pending' | 'done' | 'cancelled';
+  created_at: string;
+  updated_at?: string;
+}
+
+export type NewAppointment = Omit<LocalAppointment, 'id' | 'status' | 'created_at'> &
+  Partial<Pick<LocalAppointment, 'status'>>;
+
+const KEY = 'local_appointments';
+/** A text that is no list counts as an empty one, and the next change takes its place. */
+const stored = jsonList<LocalAppointment>(KEY, { unreadableIsEmpty: true });
+/** The same for the reader that notes such a text. */
+const asItStands = jsonList<LocalAppointment>(KEY);
+
+const sortText = ({ appointmentDate, appointmentTime }: LocalAppointment) =>
+  `${appointmentDate} ${appointmentTime || '00:00'}`;
+
+/** By day and time as texts; one without a time opens its day. */
+export const inAppointmentOrder = <Item extends LocalAppointment>(list: readonly Item[]): Item[] =>
+  [...list].sort((one, other) => sortText(one).localeCompare(sortText(other)));
+
+/** Strictly: a storage that cannot be read is an error. For backups and merges. */
+export const readLocalAppointments = async (): Promise<LocalAppointment[]> =>
+  inAppointmentOrder(await stored.readStrict());
+
+/** For display: empty when they cannot be read. */
+export async function getLocalAppointments(): Promise<LocalAppointment[]> {
+  try {
+    return inAppointmentOrder(await asItStands.readStrict());
+  } catch (error) {
+    console.error('[LocalAppointment] read failed:', error);
+    return [];
+  }
+}
+
+export const getAppointmentsByCustomer = async (leadId: string): Promise<LocalAppointment[]> =>
+  (await getLocalAppointments()).filter(({ customerId }) => customerId === leadId);
+
+export const getAppointmentsByDate = async (day: string): Promise<LocalAppointment[]> =>
+  (await getLocalAppointments()).filter(
+    ({ appointmentDate, status }) => appointmentDate === day && status !== 'cancelled',
+  );
+
+/** Replaces the whole list. */
+export const saveLocalAppointments = (list: readonly LocalAppointment[]): Promise<void> =>
+  stored.write([...list]);
+
+export const clearLocalAppointments = (): Promise<void> => stored.remove();
+
+export async function addLocalAppointment(fields: NewAppointment): Promise<LocalAppointment> {
+  const { customerId } = fields;
+  if (isPendingId(presentId(customerId))) await followCreate(customerId);
+  const added: LocalAppointment = {
+    ...fields,
+    id: `${Date.now()}_${randomLetters(7)}`,
+    status: fields.status || 'pending',
+    created_at: new Date().toISOString(),
+  };
+  await stored.change((list) => {
+    // The lead may have got its id of the backend meanwhile.
+    added.customerId = presentId(customerId);
+    return [...inAppointmentOrder(list), added];
+  });
+  return added;
+}
+
+/** An unknown id changes nothing. */
+export async function updateLocalAppointment(id: string, patch: Partial<LocalAppointment>): Promise<void> {
+  await stored.change((before) => {
+    const list = inAppointmentOrder(before);
+    const found = list.find((one) => one.id === id);
+    if (!found) return before;
+    return list.map((one) =>
+      one === found ? { ...one, ...patch, updated_at: new Date().toISOString() } : one,
+    );
+  });
+}
+
+export async function deleteLocalAppointment(id: string): Promise<void> {
+  await stored.change((list) => inAppointmentOrder(list).filter((one) => one.id !== id));
+}
+
+/** Once a lead made without network has its id of the backend, its appointments must name that one. */
+const APPOINTMENTS_STEP = 'leadAppointments';
+
+const followCreate = (pendingId: string): Promise<unknown> =>
+  pendingLeads.addStep(pendingId, { kind: APPOINTMENTS_STEP, key: pendingId, data: { pendingId } });
+
+registerStepRunner(APPOINTMENTS_STEP, async (leadId, { pendingId }) => {
+  await stored.change((list) =>
+    list.some(({ customerId }) => customerId === pendingId)
+      ? list.map((one) => (one.customerId === pendingId ? { ...one, customerId: leadId } : one))
+      : list,
+  );
+});
