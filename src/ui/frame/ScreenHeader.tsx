@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { CountBadge } from '../basics/badges';
@@ -26,6 +27,8 @@ export type ScreenHeaderProps = {
   subtitle?: string;
   /** How many entries the screen shows. */
   count?: number;
+  /** After the title: badges. */
+  beside?: ReactNode;
   onBack?: () => void;
   /** Icons, or a text such as "保存"; more than four stand in a row of their own, with their labels. */
   actions?: HeaderAction[];
@@ -43,6 +46,7 @@ export function ScreenHeader({
   title,
   subtitle,
   count,
+  beside,
   onBack,
   actions = [],
   note,
@@ -69,6 +73,7 @@ export function ScreenHeader({
                 {count}
               </Text>
             )}
+            {!!beside && <View style={styles.beside}>{beside}</View>}
           </View>
           {!!subtitle && (
             <Text variant="caption" color={blue ? text : colors.textMuted} numberOfLines={1}>
@@ -160,6 +165,7 @@ const styles = StyleSheet.create({
   first: { paddingLeft: space.m },
   titleRow: { flexDirection: 'row', alignItems: 'baseline', gap: space.s, maxWidth: '100%' },
   title: { flexShrink: 1 },
+  beside: { flexDirection: 'row', alignItems: 'center', alignSelf: 'center', gap: space.xs },
   actions: { flexDirection: 'row', justifyContent: 'flex-end' },
   note: { paddingRight: space.m },
   textAction: {

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
-import { colors, hues, radius, space, TOUCH } from '../basics/theme';
+import { colors, hues, radius, space, TOUCH, type Tone } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 import { IconButton } from '../controls/Button';
 import { copyWithToast } from '../feedback/copy';
@@ -69,6 +69,8 @@ export type RowProps = {
   iconColor?: string;
   /** A row without one is left out, unless it can be pressed. */
   value?: string | number | null;
+  /** Of a value that is a state: on, off. */
+  tone?: Tone;
   /** Copies the value; a text replaces "已复制". */
   copy?: boolean | string;
   /** Opens something: an entry of a menu, with an arrow. */
@@ -131,10 +133,20 @@ function MenuRow({
   );
 }
 
-function ValueRow({ label, icon, iconColor = colors.disabled, value, copy, onValuePress, right }: RowProps) {
+function ValueRow({
+  label,
+  icon,
+  iconColor = colors.disabled,
+  value,
+  tone,
+  copy,
+  onValuePress,
+  right,
+}: RowProps) {
   if ((value == null || value === '') && !right) return null;
+  const ink = onValuePress ? 'primary' : tone;
   const text = (
-    <Text selectable={!onValuePress} color={onValuePress ? hues.primary.strong : colors.text}>
+    <Text selectable={!onValuePress} color={ink ? hues[ink].strong : colors.text}>
       {value}
     </Text>
   );
