@@ -18,12 +18,24 @@ let badge = 0;
 const scheduled = async (): Promise<ScheduledNotification[]> =>
   (await deviceStore.get<ScheduledNotification[]>(SCHEDULE)) ?? [];
 
-/** Changes to the schedule run one after another: each reads, changes and writes the whole list. */
-let lastChange: Promise<unknown> = Promise.resolve();
-function change(edit: (list: ScheduledNotification[]) => ScheduledNotification[]): Promise<void> {
-  const next = lastChange.then(async () => deviceStore.put(SCHEDULE, edit(await scheduled())));
-  lastChange = next.catch(() => undefined);
-  return next;
+type Edit = (list: ScheduledNotification[]) => ScheduledNotification[];
+
+/** A change reads and writes the whole list, so changes run one after another, and those that wait go in one write. */
+let lastWrite: Promise<unknown> = Promise.resolve();
+let waiting: { edits: Edit[]; written: Promise<void> } | null = null;
+function change(edit: Edit): Promise<void> {
+  if (!waiting) {
+    const edits: Edit[] = [];
+    const written = lastWrite.then(async () => {
+      const stored = await scheduled().finally(() => (waiting = null));
+      const edited = edits.reduce((list, next) => next(list), stored);
+      await deviceStore.put(SCHEDULE, edited);
+    });
+    lastWrite = written.catch(() => undefined);
+    waiting = { edits, written };
+  }
+  waiting.edits.push(edit);
+  return waiting.written;
 }
 
 const without = (id: string) => (list: ScheduledNotification[]) => list.filter((one) => one.id !== id);
