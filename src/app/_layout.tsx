@@ -18,6 +18,7 @@ import { UpdateDownloadHost } from '@/core/update/UpdateDownloadHost';
 import { GlobalWatermark } from '@/core/watermark/GlobalWatermark';
 import { AuthProvider } from '@/features/accounts/AuthProvider';
 import { useAutoPhotoUpload } from '@/features/photos/autoPhotoUpload';
+import { BroadcastNotifier, ReminderNotifier } from '@/features/reminders/notifications/notifiers';
 import { hideSplash, holdSplash } from '@/platform/splash';
 import { useAutoCustomerSync } from '@/records/upkeep/useAutoCustomerSync';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
@@ -60,6 +61,8 @@ export default function RootLayout() {
           <OverlayHost />
           <ToastHost />
           <GlobalWatermark />
+          <BroadcastNotifier />
+          <ReminderNotifier />
           <DialogHost />
           <UpdateDownloadHost />
           <AppLockGate />

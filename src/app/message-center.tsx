@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('消息中心');
+export { MessageCenterScreen as default } from '@/features/reminders/messages/MessageCenterScreen';

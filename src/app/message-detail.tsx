@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('消息详情');
+export { MessageDetailScreen as default } from '@/features/reminders/messages/MessageDetailScreen';

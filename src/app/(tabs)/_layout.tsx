@@ -1,13 +1,13 @@
 import { useRootNavigationState } from 'expo-router';
 import { useEffect, useEffectEvent, useState } from 'react';
 
-import { MainTabs } from '@/core/navigation/MainTabs';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { offlineSignIn } from '@/core/session/signedIn';
 import { takesCameraOpening } from '@/core/start/cameraAutoOpen';
 import { useCameraOpening } from '@/core/start/useCameraOpening';
 import { useFirstLaunchPermissions } from '@/core/start/useFirstLaunchPermissions';
 import { useUpdateOffers } from '@/core/update/useUpdateOffers';
+import { NotifyingTabs } from '@/features/reminders/notifications/NotifyingTabs';
 
 const isSignedIn = () =>
   offlineSignIn.readStrict().catch((error: unknown) => {
@@ -37,5 +37,5 @@ export default function TabLayout() {
   useFirstLaunchPermissions(start !== 'checking', start === 'camera' ? ['camera'] : []);
   useUpdateOffers('offline', start === 'tabs');
 
-  return start === 'checking' ? null : <MainTabs />;
+  return start === 'checking' ? null : <NotifyingTabs />;
 }

@@ -1,5 +1,9 @@
 import { isAppLockedNow, onUnlock } from '@/core/lock/appLockState';
-import { isAppTransitionActive, registerCameraOpenTimer } from '@/core/session/appTransition';
+import {
+  cancelCameraOpenTimer,
+  isAppTransitionActive,
+  registerCameraOpenTimer,
+} from '@/core/session/appTransition';
 import type { AppMode } from '@/core/session/connectionMode';
 import { isForceChangePassword } from '@/core/session/forcePassword';
 import { userSwitch } from '@/core/storage/userSwitch';
@@ -21,6 +25,12 @@ export async function takesCameraOpening(edition: AppMode): Promise<boolean> {
   if ((await isForceChangePassword()) || !(await getCameraAutoOpen()) || tried.has(edition)) return false;
   tried.add(edition);
   return true;
+}
+
+/** The app was started for another screen, which the camera must not cover. */
+export function forgoCameraOpening(): void {
+  tried.add('offline').add('network');
+  cancelCameraOpenTimer();
 }
 
 interface NavigationState {

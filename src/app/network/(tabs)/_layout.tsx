@@ -1,10 +1,10 @@
 import { useRootNavigationState } from 'expo-router';
 import { useEffect, useEffectEvent } from 'react';
 
-import { MainTabs } from '@/core/navigation/MainTabs';
 import { takesCameraOpening } from '@/core/start/cameraAutoOpen';
 import { useCameraOpening } from '@/core/start/useCameraOpening';
 import { useUpdateOffers } from '@/core/update/useUpdateOffers';
+import { NotifyingTabs } from '@/features/reminders/notifications/NotifyingTabs';
 
 /** The network edition's frame; the network stack around it keeps out who is not signed in. */
 export default function NetworkTabs() {
@@ -21,5 +21,5 @@ export default function NetworkTabs() {
 
   useUpdateOffers('network', true);
 
-  return <MainTabs />;
+  return <NotifyingTabs />;
 }

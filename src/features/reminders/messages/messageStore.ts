@@ -38,6 +38,8 @@ const LIST_KEY = 'local_messages';
 const idOfKey = (key: string) => `gen_${key}`;
 const NET_ID_PREFIX = idOfKey(NET_MESSAGE_KEY_PREFIX);
 
+export const localIdOf = (serverId: string): string => NET_ID_PREFIX + serverId;
+
 /** The backend's id of a stored copy; null for any other message. */
 export function serverMessageIdOf(localId: string | null | undefined): string | null {
   const id = String(localId ?? '');

@@ -1,3 +1,5 @@
+import { isNetworkError } from '@/records/queue';
+
 /** Notifications never trouble the user with their failures: one is logged under this text, and `otherwise` answered. */
 export async function attempt<Result, Otherwise = undefined>(
   failure: string,
@@ -7,7 +9,8 @@ export async function attempt<Result, Otherwise = undefined>(
   try {
     return await work();
   } catch (error) {
-    console.error(failure, error);
+    // To be without signal is nothing unusual on the road.
+    console[isNetworkError(error) ? 'info' : 'error'](failure, error);
     return otherwise as Otherwise;
   }
 }

@@ -1,0 +1,120 @@
+import { newestLoad } from '@/core/lib/async';
+import { Watched } from '@/core/lib/Watched';
+import { isNetworkMode } from '@/core/session/connectionMode';
+import { sessionMark } from '@/core/session/netToken';
+import { getReachability } from '@/platform/network';
+import { showToast } from '@/ui/feedback/toast';
+
+import { generateAutoMessages } from './autoMessages';
+import { asRead, getLocalMessages, getLocalUnreadCount, type LocalMessage } from './messageStore';
+import { deleteMessages, markMessagesRead, pullServerMessages } from './messageSync';
+
+export type MessageTab = 'all' | 'appointment' | 'system' | 'contract';
+
+interface State {
+  tab: MessageTab;
+  messages: LocalMessage[];
+  unread: number;
+  loading: 'spinner' | 'pull' | null;
+  /** The last load found no connection in the network edition. */
+  isCutOff: boolean;
+  /** Null outside of batch mode. */
+  selection: ReadonlySet<string> | null;
+}
+
+async function isCutOffNow(): Promise<boolean> {
+  if (!(await isNetworkMode())) return false;
+  return (await getReachability().catch(() => null))?.isConnected === false;
+}
+
+/** What the message centre shows and does. */
+export class MessageCenter extends Watched<State> {
+  private readonly loads = newestLoad();
+
+  constructor() {
+    super({ tab: 'all', messages: [], unread: 0, loading: 'spinner', isCutOff: false, selection: null });
+  }
+
+  /** What is stored shows at once; the backend's messages and the app's own notices join it as they come. */
+  readonly loadMessages = async (loading: State['loading'] = 'spinner'): Promise<void> => {
+    const isNewest = this.loads.start();
+    const hasEnded = sessionMark();
+    const show = (changes: Partial<State>) => isNewest() && this.change(changes);
+    const showStored = async () => show({ messages: await getLocalMessages(this.current().tab) });
+    show({ loading });
+    await showStored();
+    const isCutOff = await isCutOffNow();
+    show({ isCutOff });
+    if (hasEnded() || !isNewest()) return;
+    await Promise.all([
+      pullServerMessages().then(showStored),
+      !isCutOff && generateAutoMessages().then(showStored),
+    ]);
+    show({ unread: await getLocalUnreadCount(), loading: null });
+  };
+
+  readonly chooseTab = (tab: MessageTab): void => {
+    if (tab === this.current().tab) return;
+    this.change({ tab, selection: null });
+    void this.loadMessages();
+  };
+
+  readonly toggleBatchMode = (): void =>
+    this.change({ selection: this.current().selection ? null : new Set() });
+
+  readonly toggleAll = (): void => {
+    const { messages, selection } = this.current();
+    this.change({
+      selection: new Set(selection?.size === messages.length ? [] : messages.map(({ id }) => id)),
+    });
+  };
+
+  /** Selects the row in batch mode, else marks it read. Answers whether it is to be opened. */
+  readonly handleMessagePress = async ({ id, is_read }: LocalMessage): Promise<boolean> => {
+    if (!this.current().selection) return is_read || this.markRead(new Set([id]));
+    const selection = new Set(this.current().selection);
+    if (!selection.delete(id)) selection.add(id);
+    this.change({ selection });
+    return false;
+  };
+
+  readonly handleBatchMarkRead = async (): Promise<void> => {
+    const ids = new Set(this.current().selection);
+    if (this.unreadAmong(ids) === 0) return showToast({ kind: 'info', title: '所选消息均已读' });
+    if (!(await this.markRead(ids))) return;
+    this.change({ selection: null });
+    showToast({ kind: 'success', title: '已标记为已读' });
+  };
+
+  /** Those that could not be deleted stay selected. */
+  readonly handleBatchDelete = async (): Promise<void> => {
+    const ids = [...(this.current().selection ?? [])];
+    const gone = await deleteMessages(ids).catch(() => new Set<string>());
+    const staying = ids.filter((id) => !gone.has(id));
+    const { messages, unread, selection } = this.current();
+    this.change({
+      messages: messages.filter(({ id }) => !gone.has(id)),
+      unread: Math.max(0, unread - this.unreadAmong(gone)),
+      selection: selection && staying.length > 0 ? new Set(staying) : null,
+    });
+    showToast(
+      staying.length > 0 ? { kind: 'error', title: '删除失败' } : { kind: 'success', title: '删除成功' },
+    );
+  };
+
+  private unreadAmong(ids: ReadonlySet<string>): number {
+    return this.current().messages.filter(({ id, is_read }) => !is_read && ids.has(id)).length;
+  }
+
+  private async markRead(ids: ReadonlySet<string>): Promise<boolean> {
+    try {
+      await markMessagesRead([...ids]);
+    } catch {
+      showToast({ kind: 'error', title: '操作失败' });
+      return false;
+    }
+    const { messages, unread } = this.current();
+    this.change({ messages: asRead(messages, ids), unread: Math.max(0, unread - this.unreadAmong(ids)) });
+    return true;
+  }
+}

@@ -1,0 +1,77 @@
+import { newestLoad } from '@/core/lib/async';
+import { Watched } from '@/core/lib/Watched';
+import { isNetworkMode } from '@/core/session/connectionMode';
+import { trimmedText } from '@/records/base/fields';
+import { showToast } from '@/ui/feedback/toast';
+
+import {
+  getLocalMessages,
+  localIdOf,
+  type LocalMessage,
+  markLocalMessagesRead,
+  serverMessageIdOf,
+} from './messageStore';
+import { deleteMessages } from './messageSync';
+import { getNetMessage, type NetMessage } from './netMessages';
+
+interface State {
+  isLoading: boolean;
+  message: LocalMessage | null;
+  /** The empty text when the message leads to none. */
+  customerId: string;
+}
+
+async function askBackend(serverId: string | null): Promise<NetMessage | null> {
+  return serverId && (await isNetworkMode()) ? getNetMessage(serverId).catch(() => null) : null;
+}
+
+async function findStored(id: string): Promise<LocalMessage | undefined> {
+  const messages = await getLocalMessages();
+  const withId = (wanted: string) => messages.find((message) => String(message.id) === wanted);
+  return withId(id) ?? withId(localIdOf(id));
+}
+
+/** For display only: the next pull stores it. */
+async function fetchUnstored(serverId: string): Promise<LocalMessage | null> {
+  const net = await askBackend(serverId);
+  if (!net) return null;
+  const { id, type, title, content, customerId, createdAt = new Date().toISOString() } = net;
+  return { id: localIdOf(id), type, title, content, customerId, is_read: true, created_at: createdAt };
+}
+
+const parseCustomerIdFromLocalId = (id: string) => /^gen_exp_([\da-fA-F-]{36})_/.exec(id)?.[1] ?? '';
+
+/** One message, by its id on the phone or the backend's. */
+export class MessageDetail extends Watched<State> {
+  private readonly loads = newestLoad();
+
+  constructor() {
+    super({ isLoading: true, message: null, customerId: '' });
+  }
+
+  async load(id: string): Promise<void> {
+    const isNewest = this.loads.start();
+    const show = (changes: Partial<State>) => isNewest() && this.change(changes);
+    const stored = id ? await findStored(id) : undefined;
+    const message = stored ?? (await fetchUnstored(id));
+    const customerId = trimmedText(message?.customerId) || parseCustomerIdFromLocalId(message?.id ?? '');
+    show({ isLoading: false, message, customerId });
+    if (!stored) return;
+    if (!stored.is_read) {
+      await markLocalMessagesRead([stored.id]).catch(() => undefined);
+      show({ message: { ...stored, is_read: true } });
+    }
+    if (!customerId)
+      show({ customerId: trimmedText((await askBackend(serverMessageIdOf(stored.id)))?.customerId) });
+  }
+
+  /** Says how it went, and answers whether the message is gone. */
+  async delete({ id }: LocalMessage): Promise<boolean> {
+    const isGone = await deleteMessages([id]).then(
+      (gone) => gone.has(id),
+      () => false,
+    );
+    showToast(isGone ? { kind: 'success', title: '已删除' } : { kind: 'error', title: '删除失败' });
+    return isGone;
+  }
+}

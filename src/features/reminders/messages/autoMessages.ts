@@ -1,0 +1,92 @@
+import { diffDays, toLocalDateKey } from '@/core/lib/dateKeys';
+import { sessionMark } from '@/core/session/netToken';
+import { firstFilled, trimmedText } from '@/records/base/fields';
+import { dayOf } from '@/records/base/times';
+import type { Customer } from '@/records/base/types';
+import { getLocalCustomers } from '@/records/customers';
+import { getLocalReminders, isCompleted, type Reminder } from '@/records/reminders';
+import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
+
+import { type GeneratedMessage, upsertGeneratedMessages } from './messageStore';
+
+/** Notices that the app works out itself: follow-ups that are due, missed appointments and contracts that end. */
+const DAY_MS = 86_400_000;
+const EXPIRY_DAYS_BACK = 90;
+const EXPIRY_DAYS_AHEAD = 30;
+const EXPIRY_FIELDS = [
+  { field: 'contract_expiry_date', label: '合同' },
+  { field: 'competitor_expiry_date', label: '竞对合同' },
+] as const;
+
+const dayIn = (text: unknown) => trimmedText(text).slice(0, 10);
+const nameOf = ({ shop_sign_name, name }: Customer) => shop_sign_name || name || '未命名客户';
+
+function followUpNotice(customer: Customer, today: string): GeneratedMessage | [] {
+  const day = dayIn(customer.follow_up_date);
+  const status = trimmedText(firstFilled(customer, 'customer_status', 'formStatus', 'status'));
+  if (!day || day > today || !shouldShowFollowUpSchedule(status)) return [];
+  if (customer.last_visit_at && dayOf(customer.last_visit_at) >= day) return [];
+  const name = nameOf(customer);
+  const texts =
+    day === today
+      ? { title: '今日跟进提醒', content: `${name}：预约今日 ${customer.follow_up_time || '10:00'} 跟进` }
+      : { title: '跟进已过期', content: `${name}：预约 ${day} 的跟进尚未处理，已逾期` };
+  return { key: `apt_${customer.id}_${day}`, type: 'appointment', ...texts };
+}
+
+function overdueNotice(reminder: Reminder, today: string): GeneratedMessage | [] {
+  const day = dayIn(reminder.appointment_date);
+  if (!day || day >= today || isCompleted(reminder)) return [];
+  return {
+    key: `rem_${reminder.id}_${day}`,
+    type: 'appointment',
+    title: '预约已过期',
+    content: `${reminder.customer_name || '客户'}：${reminder.content || '预约提醒'}（${day}）`,
+  };
+}
+
+function expiryNotices(customers: readonly Customer[], today: string, now: number): GeneratedMessage[] {
+  const first = toLocalDateKey(now - EXPIRY_DAYS_BACK * DAY_MS);
+  const last = toLocalDateKey(now + EXPIRY_DAYS_AHEAD * DAY_MS);
+  return customers.flatMap((customer) =>
+    EXPIRY_FIELDS.flatMap(({ field, label }) => {
+      const day = dayIn(customer[field]);
+      if (day < first || day > last) return [];
+      const isOver = day < today;
+      const days = Math.abs(diffDays(today, day));
+      return {
+        key: `exp_${customer.id}_${field}_${day}`,
+        type: 'contract',
+        title: `${label}${isOver ? '已到期' : '即将到期'}`,
+        content: `${nameOf(customer)}：${label}到期日 ${day}，${isOver ? '已逾期' : '还剩'} ${days} 天`,
+      };
+    }),
+  );
+}
+
+export function noticesFor(
+  customers: readonly Customer[],
+  reminders: readonly Reminder[],
+  now = Date.now(),
+): GeneratedMessage[] {
+  const today = toLocalDateKey(now);
+  return [
+    ...customers.flatMap((customer) => followUpNotice(customer, today)),
+    ...reminders.flatMap((reminder) => overdueNotice(reminder, today)),
+    ...expiryNotices(customers, today, now),
+  ];
+}
+
+/** Never fails; what cannot be read gives no notices. */
+export async function generateAutoMessages(): Promise<void> {
+  const hasEnded = sessionMark();
+  try {
+    const [customers, reminders] = await Promise.all([
+      getLocalCustomers().catch(() => []),
+      getLocalReminders('all', 'all').catch(() => []),
+    ]);
+    if (!hasEnded()) await upsertGeneratedMessages(noticesFor(customers, reminders));
+  } catch (error) {
+    console.error('Generate auto messages error:', error);
+  }
+}

@@ -1,0 +1,65 @@
+import { newestLoad } from '@/core/lib/async';
+import { isNetworkMode } from '@/core/session/connectionMode';
+import { sessionMark } from '@/core/session/netToken';
+
+import {
+  deleteLocalMessages,
+  markLocalMessagesRead,
+  NET_MESSAGE_KEY_PREFIX,
+  serverMessageIdOf,
+  syncRemoteMessagesToLocal,
+} from './messageStore';
+import { deleteNetMessage, listNetMessages, markNetMessagesRead, MESSAGE_PAGE_SIZE } from './netMessages';
+
+/**
+ * Keeps the phone's messages and the backend's in step. The backend's word wins, so a page that it answered before the
+ * user read or deleted something is not used.
+ */
+const pulls = newestLoad();
+let marksSent: Promise<unknown> = Promise.resolve();
+
+/** Copies the backend's newest messages to the phone. Never fails. */
+export async function pullServerMessages(): Promise<void> {
+  const hasEnded = sessionMark();
+  const isCurrent = pulls.start();
+  await marksSent;
+  const messages = await listNetMessages(MESSAGE_PAGE_SIZE).catch(() => []);
+  if (hasEnded() || !isCurrent()) return;
+  await syncRemoteMessagesToLocal(
+    messages.map(({ id, title, isBroadcast, ...rest }) => ({
+      ...rest,
+      key: NET_MESSAGE_KEY_PREFIX + id,
+      title: isBroadcast ? `📢 ${title}` : title,
+    })),
+  );
+}
+
+/** Fails when the phone cannot store it; the backend is told without waiting for it. */
+export async function markMessagesRead(ids: readonly string[]): Promise<void> {
+  await markLocalMessagesRead(ids);
+  const serverIds = ids.flatMap((id) => serverMessageIdOf(id) ?? []);
+  if (serverIds.length === 0) return;
+  pulls.stop();
+  marksSent = Promise.allSettled([marksSent, markNetMessagesRead(serverIds)]).then(() => undefined);
+}
+
+/**
+ * Answers the ids of those that are gone. One of the backend's goes only when it is gone there: else the next pull would
+ * bring it back.
+ */
+export async function deleteMessages(ids: readonly string[]): Promise<Set<string>> {
+  const hasEnded = sessionMark();
+  const isNetwork = await isNetworkMode();
+  const gone = new Set(ids.filter((id) => !isNetwork || !serverMessageIdOf(id)));
+  try {
+    for (const id of ids.filter((one) => !gone.has(one))) {
+      if (!hasEnded() && (await deleteNetMessage(serverMessageIdOf(id)!))) gone.add(id);
+    }
+  } catch {
+    // without network the rest are not tried
+  }
+  if (hasEnded() || gone.size === 0) return new Set();
+  pulls.stop();
+  await deleteLocalMessages([...gone]);
+  return gone;
+}

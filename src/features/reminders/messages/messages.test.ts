@@ -1,0 +1,148 @@
+import { people } from '~server/company/seed/people';
+import { describe, expect, it } from 'vitest';
+
+import { clearSessionForLogout } from '@/core/guards/signOut';
+import { setAppMode } from '@/core/session/connectionMode';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
+import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
+import type { Customer } from '@/records/base/types';
+
+import { watchToasts } from '../testing';
+import { noticesFor } from './autoMessages';
+import { MessageCenter } from './MessageCenter';
+import { MessageDetail } from './MessageDetail';
+import {
+  addLocalMessage,
+  getLocalMessages,
+  getLocalUnreadCount,
+  markLocalMessagesRead,
+  upsertGeneratedMessages,
+} from './messageStore';
+import { pullServerMessages } from './messageSync';
+import { formatTime } from './messageTexts';
+
+const company = await companyForTests();
+const toasts = watchToasts();
+const notice = (key: string, content = '') => ({ key, type: 'contract', title: key, content });
+const titles = async () => (await getLocalMessages()).map(({ title }) => title);
+
+describe('the store', () => {
+  it('gives a notice new texts but keeps it read, and writes nothing when nothing changed', async () => {
+    await setAppMode('offline');
+    await upsertGeneratedMessages([notice('a', '还剩 3 天'), notice('b')]);
+    await markLocalMessagesRead(['gen_a']);
+    const [, before] = await getLocalMessages();
+    await upsertGeneratedMessages([notice('a', '还剩 2 天')]);
+    expect(await getLocalMessages()).toMatchObject([{ id: 'gen_b' }, { ...before, content: '还剩 2 天' }]);
+    expect(await getLocalUnreadCount()).toBe(1);
+
+    let writes = 0;
+    keyValueFaults.fail = (operation) => operation === 'set' && ++writes < 0;
+    await upsertGeneratedMessages([notice('a', '还剩 2 天'), notice('b')]);
+    expect(writes).toBe(0);
+  });
+
+  it('loses nothing to changes at the same moment or to a failed read', async () => {
+    await setAppMode('offline');
+    storedEntries.set('local_messages', '{"no":"list"}');
+    const add = (title: string) => addLocalMessage({ type: 'system', title, content: '', is_read: true });
+    await Promise.all([add('导出'), add('导入'), upsertGeneratedMessages([notice('a')])]);
+    keyValueFaults.fail = (operation, key) => operation === 'get' && key === 'local_messages';
+    await expect(add('第三条')).rejects.toThrow();
+    keyValueFaults.fail = null;
+    expect(new Set((await getLocalMessages()).map(({ id }) => id)).size).toBe(3);
+    expect(await getLocalUnreadCount()).toBe(3);
+  });
+
+  it('keeps each account to its own messages, also when an answer comes after the sign-out', async () => {
+    await signInOnPhone(company, people.wangLei);
+    await upsertGeneratedMessages([notice('王磊的客户')]);
+    company.requests.length = 0;
+    const release = company.faults.hold('GET /api/v1/messages');
+    const pull = pullServerMessages();
+    await eventually(() => expect(company.requests).toHaveLength(1));
+    await clearSessionForLogout('network');
+    await signInOnPhone(company, people.liNa);
+    release();
+    await pull;
+    expect(await titles()).toEqual([]);
+    await signInOnPhone(company, people.wangLei);
+    expect(await titles()).toEqual(['王磊的客户']);
+  });
+});
+
+it.each<[Partial<Customer>, string[]]>([
+  [{ follow_up_date: '2026-03-05' }, ['今日跟进提醒 天山：预约今日 10:00 跟进']],
+  [{ follow_up_date: '2026-03-04' }, ['跟进已过期 天山：预约 2026-03-04 的跟进尚未处理，已逾期']],
+  [{ follow_up_date: '2026-03-06' }, []],
+  [{ follow_up_date: '2026-03-05', last_visit_at: '2026-03-05T08:00:00' }, []],
+  [{ follow_up_date: '2026-03-05', status: '无意向' }, []],
+  [{ contract_expiry_date: '2026-03-05' }, ['合同即将到期 天山：合同到期日 2026-03-05，还剩 0 天']],
+  [
+    { competitor_expiry_date: '2025-12-05' },
+    ['竞对合同已到期 天山：竞对合同到期日 2025-12-05，已逾期 90 天'],
+  ],
+  [{ contract_expiry_date: '2026-04-04' }, ['合同即将到期 天山：合同到期日 2026-04-04，还剩 30 天']],
+  [{ contract_expiry_date: '2026-04-05', competitor_expiry_date: '2025-12-04' }, []],
+])('on 5 March a customer with %j gives %j', (fields, texts) => {
+  const customer = { id: '7', name: '天山', status: '有意向', ...fields };
+  const notices = noticesFor([customer], [], new Date(2026, 2, 5, 12).getTime());
+  expect(notices.map(({ title, content }) => `${title} ${content}`)).toEqual(texts);
+});
+
+it.each([
+  ['2026-03-09T12:30:00', '刚刚'],
+  ['2026-03-09T11:01:00', '59分钟前'],
+  ['2026-03-08T12:01:00', '23小时前'],
+  ['2026-03-02T12:01:00', '6天前'],
+  ['2026-03-02T12:00:00', '3/2'],
+])('at noon of 9 March %s is %s', (time, text) => {
+  expect(formatTime(time, new Date(2026, 2, 9, 12).getTime())).toBe(text);
+});
+
+describe("the backend's messages", () => {
+  async function openCenter(phone: string) {
+    await signInOnPhone(company, phone);
+    const center = new MessageCenter();
+    center.chooseTab('system');
+    await center.loadMessages();
+    return center;
+  }
+
+  it('stay read and deleted after a refresh; one that the backend kept stays, selected', async () => {
+    const center = await openCenter(people.chenGang);
+    const [meeting, ...others] = center.current().messages;
+    expect([meeting!.title, center.current().unread]).toEqual(['📢 周五销售例会', 2]);
+    company.faults.delay('POST /api/v1/messages/read', 100);
+    await center.handleMessagePress(meeting!);
+    await center.loadMessages();
+    expect(center.current()).toMatchObject({ unread: 1, messages: [{ is_read: true }, {}, {}] });
+
+    center.toggleBatchMode();
+    center.toggleAll();
+    company.faults.answer('DELETE /api/v1/messages', 500, {}, 1);
+    await center.handleBatchDelete();
+    expect(toasts.at(-1)).toMatchObject({ kind: 'error', title: '删除失败' });
+    expect(others).toHaveLength(2);
+    await center.loadMessages();
+    expect(center.current()).toMatchObject({
+      messages: [{ id: meeting!.id }],
+      selection: new Set([meeting!.id]),
+    });
+  });
+
+  it('are shown from a notification without being stored, and deleted only with the backend', async () => {
+    await signInOnPhone(company, people.sunTao);
+    const inbox = async () => (await company.as(people.sunTao).get('/api/v1/messages')).data;
+    const [{ id, customerId }] = (await inbox()).records;
+    const detail = new MessageDetail();
+    await detail.load(id);
+    expect(detail.current()).toMatchObject({ message: { title: '客户等待回访' }, customerId });
+    expect(await titles()).toEqual([]);
+
+    company.faults.dropAnswer('DELETE', 1);
+    expect(await detail.delete(detail.current().message!)).toBe(false);
+    expect(await detail.delete(detail.current().message!)).toBe(true);
+    expect((await inbox()).total).toBe(4);
+  });
+});

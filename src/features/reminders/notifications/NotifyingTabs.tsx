@@ -1,0 +1,39 @@
+import { useEffect, useState } from 'react';
+
+import { useBackgroundJob } from '@/core/jobs/useBackgroundJob';
+import { newestLoad } from '@/core/lib/async';
+import { MainTabs } from '@/core/navigation/MainTabs';
+import { useScreenFocus } from '@/ui/basics/useScreenFocus';
+
+import { getLocalUnreadCount } from '../messages/messageStore';
+import { bootstrapReminderNotifications } from './reminderNotifications';
+import { taps } from './taps';
+
+const COUNTING = { everyMs: 30_000 };
+/** After the first list has been drawn. */
+const SCHEDULING = { firstAfterMs: 2500 };
+
+function useUnreadCount(): number {
+  const [unread, setUnread] = useState(0);
+  const [count] = useState(() => {
+    const loads = newestLoad();
+    return async () => {
+      const isNewest = loads.start();
+      const counted = await getLocalUnreadCount();
+      if (isNewest()) setUnread(counted);
+    };
+  });
+  const isFocused = useScreenFocus();
+  useEffect(() => {
+    if (isFocused) void count();
+  }, [count, isFocused]);
+  useBackgroundJob(COUNTING, count);
+  return unread;
+}
+
+/** The tabs of either edition with the count of unread messages. Once they stand, the reminders are scheduled anew. */
+export function NotifyingTabs() {
+  useBackgroundJob(SCHEDULING, bootstrapReminderNotifications);
+  useEffect(() => taps.tabFrameStands(), []);
+  return <MainTabs unread={useUnreadCount()} />;
+}

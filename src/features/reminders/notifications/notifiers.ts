@@ -1,0 +1,30 @@
+import { useEffect, useEffectEvent } from 'react';
+
+import { useBackgroundJob } from '@/core/jobs/useBackgroundJob';
+import { useSafeRouter } from '@/core/navigation/safeRouter';
+
+import { followReminders, type Push, routeMessageTaps } from './arrivals';
+import { Broadcasts } from './broadcasts';
+import { type Taps, taps } from './taps';
+
+const POLL = { firstAfterMs: 0, everyMs: 40_000 };
+const broadcasts = new Broadcasts();
+
+function useListening(start: (taps: Taps, push: Push) => () => void): void {
+  const router = useSafeRouter();
+  const push = useEffectEvent<Push>((path, params) => router.push(path, params));
+  useEffect(() => start(taps, (path, params) => push(path, params)), [start]);
+}
+
+/** For the root layout: announces the backend's messages and opens the tapped one. */
+export function BroadcastNotifier(): null {
+  useBackgroundJob(POLL, broadcasts.pollOnce);
+  useListening(routeMessageTaps);
+  return null;
+}
+
+/** For the root layout: shows reminders that ring and opens the tapped one's customer. */
+export function ReminderNotifier(): null {
+  useListening(followReminders);
+  return null;
+}
