@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('合同预警设置');
+export { ContractWarningSettings as default } from '@/features/reminders/warnings/ContractWarningSettings';

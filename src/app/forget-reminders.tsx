@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('忘记提醒');
+export { ForgetRemindersScreen as default } from '@/features/reminders/forget/ForgetRemindersScreen';

@@ -1,0 +1,29 @@
+import { people } from '~server/company/seed/people';
+import { expect, it } from 'vitest';
+
+import { companyForTests, signInOnPhone } from '@/core/testing';
+
+import { watchToasts } from '../testing';
+import { ForgetReminders } from './ForgetReminders';
+
+const company = await companyForTests();
+const toasts = watchToasts();
+const draft = { title: ' 送合同 ', note: '', date: '2099-03-05', time: '14:30' };
+
+it('makes and completes one, and says what failed', async () => {
+  await signInOnPhone(company, people.liNa);
+  const reminders = new ForgetReminders();
+  expect(await reminders.create(draft)).toBeNull();
+  await reminders.load();
+  const [made] = reminders.current().records;
+  expect(made).toMatchObject({ title: '送合同', remind_at: '2099-03-05T14:30:00' });
+  await reminders.doAction(made!.id, 'complete');
+  await reminders.doAction('../messages', 'delete');
+  expect(toasts.at(-1)).toMatchObject({ title: '操作失败', text: '提醒不存在' });
+
+  company.faults.refuse(/forget/);
+  expect(await reminders.create(draft)).toContain('网络请求失败');
+  await reminders.load();
+  expect(toasts.at(-1)).toMatchObject({ title: '加载失败', text: '网络异常，遗忘提醒依赖后端服务' });
+  expect(reminders.current()).toMatchObject({ records: [], stats: { completed: 1 } });
+});

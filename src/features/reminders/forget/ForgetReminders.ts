@@ -1,0 +1,100 @@
+import { apiFetch } from '@/core/backend/apiClient';
+import type { ApiEnvelope } from '@/core/backend/envelope';
+import { newestLoad } from '@/core/lib/async';
+import { Watched } from '@/core/lib/Watched';
+import { query, sent } from '@/records/base/requests';
+import { showToast } from '@/ui/feedback/toast';
+
+export interface ForgetReminder {
+  id: string | number;
+  title: string;
+  note?: string | null;
+  remind_at: string;
+  /** "pending", "triggered", "completed" or "cancelled". */
+  status: string;
+  customer_name?: string | null;
+  triggered_at?: string | null;
+}
+
+export interface ForgetDraft {
+  title: string;
+  note: string;
+  date: string;
+  time: string;
+}
+
+type Stats = Partial<Record<'pending' | 'triggered' | 'completed', number>>;
+
+interface State {
+  /** "all" or a status. */
+  tab: string;
+  records: ForgetReminder[];
+  stats: Stats;
+  loading: 'spinner' | 'pull' | null;
+}
+
+const PATH = '/api/v1/forget-reminders';
+const ACTIONS = {
+  complete: { method: 'PUT', ending: '/complete', done: '已完成' },
+  cancel: { method: 'PUT', ending: '/cancel', done: '已取消' },
+  delete: { method: 'DELETE', ending: '', done: '已删除' },
+};
+export type ForgetAction = keyof typeof ACTIONS;
+
+const ask = async <Data>(path: string, ...request: Parameters<typeof sent>) =>
+  (await apiFetch(path, sent(...request))).json<ApiEnvelope<Data>>();
+
+/** Notes to oneself, which the backend keeps and sends back as a message at their time. Nothing stays on the phone. */
+export class ForgetReminders extends Watched<State> {
+  private readonly loads = newestLoad();
+
+  constructor() {
+    super({ tab: 'all', records: [], stats: {}, loading: 'spinner' });
+  }
+
+  /** Only a load with the spinner says that it failed. */
+  async load(loading: State['loading'] = 'spinner'): Promise<void> {
+    const isNewest = this.loads.start();
+    if (loading) this.change({ loading });
+    const path = `${PATH}?${query({ status: this.current().tab, period: 'all' })}`;
+    const { code, msg, data } = await ask<{ records?: ForgetReminder[]; stats?: Stats }>(path, 'GET').catch(
+      (): ApiEnvelope<never> => ({ msg: '网络异常，遗忘提醒依赖后端服务' }),
+    );
+    if (!isNewest()) return;
+    if (code === 200 && data) {
+      return this.change({ records: data.records ?? [], stats: data.stats ?? {}, loading: null });
+    }
+    this.change({ records: [], loading: null });
+    if (loading === 'spinner') showToast({ kind: 'error', title: '加载失败', text: msg || '请稍后重试' });
+  }
+
+  readonly chooseTab = (tab: string): void => {
+    if (tab === this.current().tab) return;
+    this.change({ tab });
+    void this.load();
+  };
+
+  /** Answers why it could not be made; null when it was. */
+  async create({ title, note, date, time }: ForgetDraft): Promise<string | null> {
+    const body = { title: title.trim(), note: note.trim(), remind_at: `${date}T${time}:00` };
+    try {
+      const { code, msg } = await ask(PATH, 'POST', body);
+      if (code !== 200) return msg || '请稍后重试';
+    } catch (error) {
+      return (error as Error).message || '网络异常';
+    }
+    showToast({ kind: 'success', title: '已创建', text: '到点会自动提醒你' });
+    void this.load();
+    return null;
+  }
+
+  readonly doAction = async (id: ForgetReminder['id'], action: ForgetAction): Promise<void> => {
+    const { method, ending, done } = ACTIONS[action];
+    const { code, msg } = await ask(`${PATH}/${encodeURIComponent(id)}${ending}`, method).catch(
+      (error: Error): ApiEnvelope => ({ msg: error.message }),
+    );
+    if (code !== 200) return showToast({ kind: 'error', title: '操作失败', text: msg ?? '' });
+    showToast({ kind: 'success', title: done });
+    await this.load(null);
+  };
+}

@@ -1,0 +1,69 @@
+import { useEffect, useState } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
+
+import { useWatched } from '@/core/lib/Watched';
+import { useNetBack } from '@/core/navigation/safeRouter';
+import { ChipRow, EmptyState, hues, Loading, Screen, ScreenHeader, Section, space, StatTile } from '@/ui';
+
+import { ForgetCard, STATUSES } from './ForgetCard';
+import { ForgetDialog } from './ForgetDialog';
+import { ForgetReminders } from './ForgetReminders';
+
+const TABS = [{ value: 'all', label: '全部' }, ...STATUSES.map(({ value, label }) => ({ value, label }))];
+
+export function ForgetRemindersScreen() {
+  const back = useNetBack();
+  const [reminders] = useState(() => new ForgetReminders());
+  const { tab, records, stats, loading } = useWatched(reminders);
+  const [isFormOpen, setFormOpen] = useState(false);
+  useEffect(() => void reminders.load(), [reminders]);
+
+  const openForm = () => setFormOpen(true);
+  return (
+    <Screen>
+      <ScreenHeader
+        title="遗忘提醒"
+        onBack={back}
+        actions={[{ label: '新建', icon: 'plus', color: hues.primary.strong, onPress: openForm }]}
+      />
+      <FlatList
+        data={loading === 'spinner' ? [] : records}
+        keyExtractor={({ id }) => String(id)}
+        renderItem={({ item }) => <ForgetCard reminder={item} onAction={reminders.doAction} />}
+        refreshing={loading === 'pull'}
+        onRefresh={() => void reminders.load('pull')}
+        contentContainerStyle={styles.list}
+        ListHeaderComponent={
+          <View style={styles.top}>
+            <Section>
+              <View style={styles.tiles}>
+                <StatTile label="待触发" value={stats.pending ?? 0} color={hues.warning.strong} />
+                <StatTile label="已触发" value={stats.triggered ?? 0} color={hues.danger.strong} />
+                <StatTile label="已完成" value={stats.completed ?? 0} color={hues.success.strong} />
+              </View>
+            </Section>
+            <ChipRow options={TABS} value={tab} onChange={reminders.chooseTab} wrap={false} />
+          </View>
+        }
+        ListEmptyComponent={
+          loading === 'spinner' ? (
+            <Loading />
+          ) : (
+            <EmptyState
+              icon="stopwatch"
+              title="暂无遗忘提醒"
+              action={{ label: '＋ 建一个提醒', onPress: openForm }}
+            />
+          )
+        }
+      />
+      <ForgetDialog visible={isFormOpen} reminders={reminders} onClose={() => setFormOpen(false)} />
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({
+  list: { flexGrow: 1, gap: space.m, padding: space.l },
+  top: { gap: space.s },
+  tiles: { flexDirection: 'row' },
+});
