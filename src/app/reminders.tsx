@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('预约提醒');
+export { RemindersPage as default } from '@/features/reminders/appointments/RemindersPage';

@@ -1,0 +1,63 @@
+import { people } from '../../../server/company/seed/people';
+import { expect, test } from '../fixtures';
+
+const SHOP = '南湖超市';
+const COMPANY = '喀什南湖百货有限公司';
+const MINUTE = 60_000;
+
+for (const edition of ['offline', 'network'] as const) {
+  test(`${edition}: a new reminder stands in the calendar, rings after a start without signal and opens its customer`, async ({
+    phone,
+    openApp,
+    company,
+  }) => {
+    company.db.run('DELETE FROM reminders');
+    const customers =
+      edition === 'offline'
+        ? [{ id: 'local_1', shop_sign_name: SHOP, company_name: COMPANY, status: '待跟进' }]
+        : undefined;
+    await openApp({ edition, signedInAs: people.wangLei, customers });
+    await phone.sees('客户列表');
+    await phone.open('/reminders');
+    await phone.press('新建');
+    await phone.type('提醒内容', '带合同去签字');
+    await phone.type('备注（可选）', '要盖公章');
+    const appointment = new Date(phone.now + 40 * MINUTE);
+    appointment.setSeconds(0, 0);
+    for (const field of [/^预约日期 /, /^预约时间 /]) {
+      phone.pickers.willPickMoment(appointment);
+      await phone.press(field);
+      await phone.wait(500);
+    }
+    await phone.press('同步到系统日历');
+    await phone.press('点击选择客户');
+    await phone.type(/^搜索名称/, SHOP, { submit: true });
+    await phone.sees('找到 1 条');
+    await phone.press(COMPANY);
+    await phone.press('保存');
+    await phone.seesNo('新建预约提醒');
+    await phone.until(() => phone.views('已同步到日历').length === 1);
+    expect([...phone.calendar.values()]).toMatchObject([{ startDate: appointment.toISOString() }]);
+
+    company.faults.refuse(/reminders/);
+    await phone.start();
+    await phone.wait(5_000);
+    const [alarm, ...others] = phone.notifications.scheduled.values();
+    expect([alarm?.title, alarm?.at, others]).toEqual([
+      `预约提醒: ${SHOP}`,
+      appointment.getTime() - 30 * MINUTE,
+      [],
+    ]);
+
+    await phone.wait(alarm!.at - phone.now);
+    await phone.sees(`预约提醒：${SHOP}`);
+    await phone.stop();
+    phone.notifications.tap(alarm!.id);
+    phone.entries.set('camera_auto_open', 'true');
+    await phone.start();
+    await phone.wait(5_000);
+    await phone.sees('客户详情');
+    await phone.back();
+    await phone.sees('客户列表');
+  });
+}

@@ -1,0 +1,56 @@
+import type { Page } from '@playwright/test';
+
+import { people } from '../server/company/seed/people';
+import { expect, expectMessage, field, press, test } from './fixtures';
+
+const card = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text, visible: true });
+const allowNotifications = (page: Page) =>
+  page.evaluate(() => globalThis.__device.permissions.set('notifications', 'granted'));
+
+test('what was typed outlasts the pick of a customer and a save without network', async ({
+  page,
+  openApp,
+  company,
+}) => {
+  await openApp({ signedInAs: people.liNa, at: '/reminders' });
+  await press(page, '新建');
+  await field(page, '提醒内容').fill('带合同去签字');
+  await press(page, /^选择客户/);
+  await card(page, '录入人')
+    .first()
+    .tap({ position: { x: 40, y: 26 } });
+  await expect(field(page, '提醒内容')).toHaveValue('带合同去签字');
+
+  company.faults.refuse('POST /api/v1/reminders');
+  await press(page, '保存');
+  await expectMessage(page, '保存失败');
+  company.faults.clear();
+  await press(page, '保存');
+  await expect(card(page, '带合同去签字')).toHaveCount(1);
+});
+
+test('a broadcast is counted on the tab, and deleted from the notification that started the app', async ({
+  page,
+  openApp,
+  company,
+}) => {
+  company.db.run('DELETE FROM messages');
+  await openApp({ signedInAs: people.wangLei });
+  await expect(page.getByText('客户列表')).toBeVisible();
+  await allowNotifications(page);
+  company.sendBroadcast('停电通知', '周六全天检修');
+  await page.goto('/');
+  await expect(page.getByRole('tab', { name: '我的' })).toContainText('1');
+  await page.waitForFunction(() => globalThis.__device.notifications.shown().length === 1);
+  await page.evaluate(() => {
+    const { notifications } = globalThis.__device;
+    return notifications.launchBy(notifications.shown()[0].id);
+  });
+
+  await page.goto('/');
+  await expect(page.getByText('周六全天检修')).toBeVisible();
+  await press(page, '删除消息');
+  await press(page, '删除');
+  await expect(page.getByRole('tab', { name: '我的' })).not.toContainText('1');
+  expect((await company.as(people.wangLei).get('/api/v1/messages')).data.total).toBe(0);
+});

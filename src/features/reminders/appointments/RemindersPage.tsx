@@ -1,0 +1,166 @@
+import { useEffect, useState } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
+
+import { useWatched } from '@/core/lib/Watched';
+import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
+import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
+import {
+  BusyCover,
+  type ButtonProps,
+  ChipRow,
+  colors,
+  EmptyState,
+  FAB_CLEARANCE,
+  Loading,
+  SaveBar,
+  Screen,
+  space,
+  Text,
+  useScreenFocus,
+} from '@/ui';
+
+import { ReminderDialog } from './editing/ReminderDialog';
+import { ReminderSheet } from './editing/ReminderSheet';
+import { type Appointment, PERIODS, STATUSES } from './list/agenda';
+import { monthFrom } from './list/monthGrid';
+import { MonthView } from './list/MonthView';
+import { DayCard, ReminderCard } from './list/ReminderCard';
+import { type ReminderDesk, reminderDesk } from './reminderDesk';
+import { RemindersHeader } from './RemindersHeader';
+
+/** Appointments and the customers' next follow-ups, as a list or by the month. */
+export function RemindersPage() {
+  const router = useSafeRouter();
+  const [desk] = useState(reminderDesk);
+  const { list, editor } = desk;
+  const { filter, rows, isLoading, selection } = useWatched(list);
+  const [isMonthView, setMonthView] = useState(false);
+  const [month, setMonth] = useState(() => monthFrom(new Date()));
+  const [chosenDay, setChosenDay] = useState<string | null>(null);
+  const [target, setTarget] = useState<Appointment | null>(null);
+
+  const { period } = useSafeSearchParams<{ period: string }>();
+  useEffect(() => {
+    const asked = PERIODS.find(({ value }) => value === period);
+    if (asked) list.narrow({ period: asked.value });
+  }, [list, period]);
+  useEffect(() => {
+    void editor.readCalendarSwitch();
+    return list.leave;
+  }, [editor, list]);
+  const isFocused = useScreenFocus();
+  useEffect(() => {
+    if (isFocused) void desk.handleFocus();
+  }, [desk, isFocused]);
+
+  const handleCardClick = ({ reminder: { id, customer_id } }: Appointment) => {
+    if (list.current().selection) list.toggleSelection(id);
+    else if (customer_id) router.push('/customer-detail', { id: customer_id });
+  };
+
+  const nothing = !rows ? (
+    <Unread isLoading={isLoading} onRetry={list.fetchReminders} />
+  ) : !isMonthView ? (
+    <EmptyState icon="bell" title="暂无预约提醒" />
+  ) : chosenDay ? (
+    <Text color={colors.textMuted}>当天暂无预约</Text>
+  ) : null;
+
+  return (
+    <Screen>
+      <RemindersHeader desk={desk} isMonthView={isMonthView} onMonthView={setMonthView} />
+      <FlatList
+        data={isMonthView ? rows?.filter(({ day }) => day === chosenDay) : rows}
+        keyExtractor={({ reminder }) => reminder.id}
+        renderItem={({ item, index }) => {
+          const card = {
+            appointment: item,
+            selected: selection?.has(item.reminder.id),
+            onPress: handleCardClick,
+          };
+          return isMonthView ? (
+            <DayCard {...card} position={index + 1} />
+          ) : (
+            <ReminderCard {...card} onLongPress={setTarget} />
+          );
+        }}
+        initialNumToRender={6}
+        maxToRenderPerBatch={3}
+        windowSize={5}
+        contentContainerStyle={styles.list}
+        ListHeaderComponent={
+          <View style={styles.top}>
+            <View>
+              <ChipRow
+                options={PERIODS}
+                value={filter.period}
+                onChange={(chosen) => list.narrow({ period: chosen })}
+              />
+              <ChipRow
+                options={STATUSES}
+                value={filter.status}
+                onChange={(status) => list.narrow({ status })}
+                wrap={false}
+              />
+            </View>
+            {isMonthView && rows && (
+              <MonthView
+                month={month}
+                onMonth={setMonth}
+                chosenDay={chosenDay}
+                onDay={setChosenDay}
+                rows={rows}
+              />
+            )}
+          </View>
+        }
+        ListEmptyComponent={nothing}
+      />
+      <BatchBar desk={desk} />
+      <FloatingFilterButton
+        pageType="reminders"
+        bottomOffset={FILTER_ABOVE_BAR}
+        onFilterChange={({ selectedCreators }) => list.narrow({ creators: selectedCreators })}
+      />
+      {target && <ReminderSheet reminder={target.reminder} desk={desk} onClose={() => setTarget(null)} />}
+      <ReminderDialog editor={editor} />
+    </Screen>
+  );
+}
+
+/** In place of a list that has not been read. */
+function Unread({ isLoading, onRetry }: { isLoading: boolean; onRetry: () => unknown }) {
+  if (isLoading) return <Loading text="加载中..." />;
+  return (
+    <EmptyState icon="triangle-exclamation" title="加载失败" action={{ label: '重试', onPress: onRetry }} />
+  );
+}
+
+/** With nothing selected either button begins the selecting. */
+function BatchBar({ desk: { list, actions } }: { desk: ReminderDesk }) {
+  const { selection } = useWatched(list);
+  const { busy } = useWatched(actions);
+  const button = (label: string, run: () => unknown): ButtonProps => ({
+    label: selection ? `${label}(${selection.size})` : label,
+    kind: selection?.size ? 'filled' : 'soft',
+    onPress: () => (selection?.size ? void run() : list.select([])),
+  });
+  return (
+    <>
+      <SaveBar
+        buttons={[
+          button('批量完成', () => actions.handleBatchComplete()),
+          { ...button('批量删除', () => actions.confirmBatchDelete()), kind: 'soft', tone: 'danger' },
+        ]}
+      />
+      {busy !== null && <BusyCover text={busy} />}
+    </>
+  );
+}
+
+const FILTER_ABOVE_BAR = 120;
+
+const styles = StyleSheet.create({
+  list: { flexGrow: 1, gap: space.m, padding: space.l, paddingTop: space.s, paddingBottom: FAB_CLEARANCE },
+  top: { gap: space.m },
+});

@@ -1,0 +1,172 @@
+import { Watched } from '@/core/lib/Watched';
+import { type Reminder, updateLocalReminderStatus } from '@/records/reminders';
+import { showAlert, showConfirm } from '@/ui/dialogs';
+
+import { requestPermissionWithFallback } from '../../calendarEvents';
+import { syncFollowUpEvent } from '../../followUpEvents';
+import { cancelReminderNotification } from '../../notifications/reminderNotifications';
+import { isDerivedId } from '../list/agenda';
+import type { ReminderList } from '../list/ReminderList';
+import type { AlarmSettings } from '../settings/AlarmSettings';
+import { deleteDerived, deleteStored, eventOf, ReminderCreation, syncStored } from './reminderWork';
+
+const WORKING = '正在处理…';
+const DELETING = '正在删除...';
+
+const askToDelete = (question: string, onYes: () => Promise<void>) =>
+  showConfirm('确认删除', question, () => void onYes(), { confirmText: '删除', danger: true });
+
+/** Completing, deleting and syncing reminders of the list, with what the user is told. `busy` says what is under way. */
+export class ReminderActions extends Watched<{ busy: string | null }> {
+  /** Completed copies of derived reminders that are not stored whole yet, by the derived one's id. */
+  private readonly copies = new Map<string, ReminderCreation>();
+
+  constructor(
+    private readonly list: ReminderList,
+    private readonly alarms: AlarmSettings,
+  ) {
+    super({ busy: null });
+  }
+
+  handleMarkComplete(id: string): Promise<void> {
+    return this.whileBusy(WORKING, async () => {
+      try {
+        await this.complete(id);
+        await this.refresh();
+      } catch (error) {
+        console.error('Mark complete error:', error);
+        showAlert('操作失败', (error as Error).message);
+      }
+    });
+  }
+
+  handleBatchComplete(): Promise<void> {
+    return this.whileBusy(WORKING, async () => {
+      const left = new Set(this.list.current().selection);
+      const selected = [...left];
+      try {
+        for (const id of selected) {
+          await this.complete(id);
+          left.delete(id);
+        }
+      } catch (error) {
+        console.error('Batch complete error:', error);
+        showAlert('操作失败', (error as Error).message);
+      }
+      this.list.select(left.size > 0 ? left : null);
+      if (left.size < selected.length) await this.refresh();
+    });
+  }
+
+  confirmDelete(reminder: Reminder): void {
+    askToDelete('确定要删除这条提醒吗？', () => this.handleDelete(reminder));
+  }
+
+  handleDelete(reminder: Reminder): Promise<void> {
+    return this.whileBusy(DELETING, async () => {
+      const { deleted, cleared } = await this.deleteAll([reminder], 'Delete error:');
+      if (deleted.size === 0) return showAlert('删除失败', '删除提醒时出错，请重试。');
+      await this.refresh();
+      showAlert(
+        '已删除',
+        cleared > 0 ? '该提醒由客户「下次跟进日期」生成，已一并清除该客户的跟进日期。' : '预约提醒已删除。',
+      );
+    });
+  }
+
+  confirmBatchDelete(): void {
+    askToDelete(`确定要删除选中的 ${this.list.current().selection?.size} 条提醒吗？`, () =>
+      this.handleBatchDelete(),
+    );
+  }
+
+  /** Only what is shown is deleted. After a failure the rest stays selected. */
+  handleBatchDelete(): Promise<void> {
+    return this.whileBusy(DELETING, async () => {
+      const selection = new Set(this.list.current().selection);
+      const going = this.shown().filter(({ id }) => selection.has(id));
+      const { deleted, cleared } = await this.deleteAll(going, 'Batch delete error:');
+      const isWhole = deleted.size === going.length;
+      this.list.select(isWhole ? null : [...selection].filter((id) => !deleted.has(id)));
+      await this.refresh();
+      if (!isWhole) return showAlert('删除失败', '批量删除时出现错误，请重试。');
+      showAlert(
+        '已删除',
+        cleared > 0
+          ? `已删除 ${deleted.size} 条，其中 ${cleared} 条由客户跟进日期生成，已一并清除其跟进日期。`
+          : `已删除选中的 ${deleted.size} 条提醒。`,
+      );
+    });
+  }
+
+  async handleSyncToCalendar(reminder: Reminder): Promise<void> {
+    if (!reminder.appointment_date || !reminder.appointment_time) {
+      return showAlert('无法同步', '请先设置预约日期和时间，再同步到系统日历');
+    }
+    try {
+      if (!(await requestPermissionWithFallback())) return;
+      await this.whileBusy(WORKING, async () => {
+        const { success, error } = await (isDerivedId(reminder.id)
+          ? syncFollowUpEvent(eventOf(reminder))
+          : syncStored(reminder));
+        if (!success) return showAlert('同步失败', error || '未知错误');
+        await this.list.fetchReminders();
+        showAlert('成功', '已同步到系统日历');
+      });
+    } catch (error) {
+      console.error('Manual calendar sync error:', error);
+      showAlert('同步失败', '请稍后重试');
+    }
+  }
+
+  private shown(): Reminder[] {
+    return (this.list.current().rows ?? []).map(({ reminder }) => reminder);
+  }
+
+  private async complete(id: string): Promise<void> {
+    if (isDerivedId(id)) await this.storeCompletedCopy(id);
+    else await updateLocalReminderStatus(id, 'completed');
+    await cancelReminderNotification(id);
+  }
+
+  /** A derived reminder has no record of its own: the copy stands in for it from now on. */
+  private async storeCompletedCopy(id: string): Promise<void> {
+    const copy = this.copies.get(id) ?? new ReminderCreation();
+    const derived = copy.made ?? this.shown().find((reminder) => reminder.id === id);
+    if (!derived) return;
+    this.copies.set(id, copy);
+    const { id: _id, created_at: _created, ...fields } = derived;
+    await copy.store({ ...fields, note: '已标记完成', status: 'completed', effective_status: 'completed' });
+    this.copies.delete(id);
+  }
+
+  /** Goes on after a customer that could not be changed, and stops at a stored reminder that could not be deleted. */
+  private async deleteAll(reminders: readonly Reminder[], failure: string) {
+    const deleted = new Set<string>();
+    try {
+      for (const reminder of reminders) {
+        if (!isDerivedId(reminder.id)) await deleteStored(reminder);
+        else if (!(await deleteDerived(reminder))) continue;
+        deleted.add(reminder.id);
+      }
+    } catch (error) {
+      console.error(failure, error);
+    }
+    return { deleted, cleared: [...deleted].filter(isDerivedId).length };
+  }
+
+  private async refresh(): Promise<void> {
+    await Promise.all([this.alarms.readBack(), this.list.fetchReminders()]);
+  }
+
+  /** One thing at a time, until the list shows it: a second tap must not store a second copy or event. */
+  private async whileBusy(busy: string, work: () => Promise<void>): Promise<void> {
+    if (this.current().busy) return;
+    this.change({ busy });
+    try {
+      await work();
+    } finally {
+      this.change({ busy: null });
+    }
+  }
+}

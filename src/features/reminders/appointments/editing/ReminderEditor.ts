@@ -1,0 +1,187 @@
+import { toLocalDateKey, twoDigits } from '@/core/lib/dateKeys';
+import { Watched } from '@/core/lib/Watched';
+import { keyValue } from '@/platform/keyValue';
+import { type CustomerPickHandover, takePickedCustomer } from '@/records/customers';
+import { type Reminder, updateLocalReminder } from '@/records/reminders';
+import { showAlert } from '@/ui/dialogs';
+
+import { type CalendarEventInput, requestPermissionWithFallback } from '../../calendarEvents';
+import { attempt } from '../../notifications/attempt';
+import {
+  getNotificationPermissionStatus,
+  isNotificationEnabled,
+} from '../../notifications/notificationService';
+import type { AlarmSettings } from '../settings/AlarmSettings';
+import { eventOf, ReminderCreation, syncStored } from './reminderWork';
+
+export interface ReminderDraft {
+  date: string;
+  time: string;
+  content: string;
+  note: string;
+}
+
+interface State {
+  /** Null while the dialog is closed. */
+  draft: ReminderDraft | null;
+  /** Null for a new reminder. */
+  edited: Reminder | null;
+  customer: CustomerPickHandover | null;
+  wantsCalendar: boolean;
+  isSaving: boolean;
+}
+
+const CALENDAR_SWITCH_KEY = 'reminder_sync_calendar';
+const HOUR_MS = 3_600_000;
+
+const fieldsOf = ({ date, time, content, note }: ReminderDraft) => ({
+  content: content.trim(),
+  note: note.trim(),
+  reminder_time: `${date}T${time}:00`,
+  appointment_date: date,
+  appointment_time: time,
+});
+
+async function explainSilence(): Promise<void> {
+  if (!(await isNotificationEnabled())) {
+    showAlert('通知未开启', '提醒已保存，但通知提醒已关闭，到期不会弹出提醒。');
+  } else if ((await getNotificationPermissionStatus()) === 'granted') {
+    showAlert('提醒时间已过', '该预约时间的提醒时刻已过去，未设置定时提醒。');
+  } else {
+    showAlert(
+      '通知未开启',
+      '提醒已保存，但系统通知权限未授予，到期不会弹出提醒。\n请到「设置 → 权限管理」开启通知权限。',
+    );
+  }
+}
+
+/** An event that could not be written leaves the reminder without its calendar mark. */
+async function putInCalendar(reminder: Reminder, event?: CalendarEventInput): Promise<void> {
+  const { success, error } = await syncStored(reminder, event);
+  if (success) return;
+  console.error('Calendar update failed:', error);
+  await updateLocalReminder(reminder.id, { calendar_sync_status: 'failed' });
+}
+
+/** The dialog of a new or an edited reminder, and its saving. */
+export class ReminderEditor extends Watched<State> {
+  private creation = new ReminderCreation();
+
+  constructor(
+    private readonly alarms: AlarmSettings,
+    private readonly reload: () => Promise<void>,
+  ) {
+    super({ draft: null, edited: null, customer: null, wantsCalendar: false, isSaving: false });
+  }
+
+  async readCalendarSwitch(): Promise<void> {
+    this.change({ wantsCalendar: (await keyValue.get(CALENDAR_SWITCH_KEY).catch(() => null)) === 'true' });
+  }
+
+  readonly setCalendarSwitch = (wantsCalendar: boolean): void => {
+    this.change({ wantsCalendar });
+    keyValue.set(CALENDAR_SWITCH_KEY, String(wantsCalendar)).catch(() => undefined);
+  };
+
+  /** Proposes the next full hour. */
+  readonly handleOpenNewModal = (): void => {
+    const soon = new Date(Date.now() + HOUR_MS);
+    const draft = {
+      date: toLocalDateKey(soon),
+      time: `${twoDigits(soon.getHours())}:00`,
+      content: '',
+      note: '',
+    };
+    this.creation = new ReminderCreation();
+    this.change({ draft, edited: null, customer: null });
+  };
+
+  handleOpenEdit(edited: Reminder): void {
+    const { appointment_date: date, appointment_time: time, content, note } = edited;
+    this.change({ draft: { date, time, content, note: note ?? '' }, edited });
+  }
+
+  /** For the return from the customer list, beneath which the dialog has waited as it was. */
+  async checkSelectedCustomer(): Promise<void> {
+    const customer = await takePickedCustomer().catch(() => null);
+    if (customer) this.change({ customer });
+  }
+
+  readonly edit = (changes: Partial<ReminderDraft>): void => {
+    const { draft } = this.current();
+    if (draft) this.change({ draft: { ...draft, ...changes } });
+  };
+
+  /** Not while saving: a failure must find what was typed. */
+  readonly close = (): void => {
+    if (!this.current().isSaving) this.change({ draft: null });
+  };
+
+  readonly save = async (): Promise<void> => {
+    const { draft, edited, isSaving } = this.current();
+    if (!draft || isSaving) return;
+    this.change({ isSaving: true });
+    try {
+      const isSaved = await (edited ? this.handleSaveEdit(edited, draft) : this.handleSaveNew(draft));
+      if (!isSaved) return;
+      this.change({ draft: null });
+      void this.reload();
+    } catch (error) {
+      console.error(edited ? 'Save edit error:' : 'Save new reminder error:', error);
+      showAlert('保存失败', (error as Error).message);
+      if (!edited) await this.keepHalfSaved();
+    } finally {
+      this.change({ isSaving: false });
+    }
+  };
+
+  private async handleSaveNew(draft: ReminderDraft): Promise<boolean> {
+    const { customer, wantsCalendar } = this.current();
+    const fields = fieldsOf(draft);
+    if (!fields.content || !customer) {
+      showAlert('提示', fields.content ? '请选择客户' : '请输入提醒内容');
+      return false;
+    }
+    const reminder = await this.creation.store({
+      ...fields,
+      customer_id: customer.id,
+      customer_name: customer.name,
+      status: 'pending',
+      effective_status: 'active',
+      calendar_sync_status: 'pending',
+    });
+    const willRing = await this.alarms.ring(reminder);
+    await attempt('Calendar sync error:', async () => {
+      if (wantsCalendar && (await requestPermissionWithFallback())) await putInCalendar(reminder);
+    });
+    // Last, or the question for the calendar would take this message's place.
+    if (!willRing) await attempt('Notification schedule error:', explainSilence);
+    return true;
+  }
+
+  /** A reminder that the backend has made without its note is listed and rings, whether or not the user tries again. */
+  private async keepHalfSaved(): Promise<void> {
+    if (!this.creation.made) return;
+    await this.alarms.ring(this.creation.made);
+    void this.reload();
+  }
+
+  private async handleSaveEdit(before: Reminder, draft: ReminderDraft): Promise<boolean> {
+    const fields = fieldsOf(draft);
+    await updateLocalReminder(before.id, fields);
+    const reminder = { ...before, ...fields };
+    if (reminder.calendar_event_id) {
+      const event = eventOf(reminder);
+      await attempt('Calendar sync error on edit:', () =>
+        putInCalendar(reminder, {
+          ...event,
+          contactName: reminder.contact_name || event.contactName,
+          contactPhone: reminder.phone ?? undefined,
+          address: reminder.address ?? undefined,
+        }),
+      );
+    }
+    await this.alarms.ring(reminder);
+    return true;
+  }
+}

@@ -1,0 +1,100 @@
+import { RefusedError } from '@/records/base/requests';
+import { isNetworkMode } from '@/core/session/connectionMode';
+import { isDeviceOnlyId, patchLocalCustomers, updateLocalCustomer } from '@/records/customers';
+import {
+  addLocalReminder,
+  deleteLocalReminder,
+  type NewReminder,
+  type Reminder,
+  updateLocalReminder,
+} from '@/records/reminders';
+
+import {
+  type CalendarEventInput,
+  type CalendarOpResult,
+  deleteCalendarEvent,
+  syncCalendarEvent,
+} from '../../calendarEvents';
+import { removeFollowUpEvent } from '../../followUpEvents';
+import { cancelReminderNotification } from '../../notifications/reminderNotifications';
+
+/** Changes of one reminder that take several steps in the store, the calendar and the schedule. They show nothing. */
+
+/**
+ * Stores one new reminder, however many tries it takes. The backend makes a reminder without note and status, which
+ * follow by an update; when that fails, the next try goes on with the reminder that is there.
+ */
+export class ReminderCreation {
+  /** What is stored so far. */
+  made: Reminder | null = null;
+
+  async store(reminder: NewReminder): Promise<Reminder> {
+    // No update changes the customer.
+    if (this.made && this.made.customer_id !== reminder.customer_id) {
+      await deleteStored(this.made);
+      this.made = null;
+    }
+    const isRetry = this.made !== null;
+    this.made ??= await addLocalReminder(reminder);
+    const hasMore = Boolean(reminder.note) || reminder.status !== 'pending';
+    if (isRetry || (hasMore && (await isNetworkMode()))) await updateLocalReminder(this.made.id, reminder);
+    return (this.made = { ...this.made, ...reminder });
+  }
+}
+
+/** The reminder goes first: one that cannot be deleted still rings. */
+export async function deleteStored({
+  id,
+  calendar_event_id,
+}: Pick<Reminder, 'id' | 'calendar_event_id'>): Promise<void> {
+  await deleteLocalReminder(id).catch((error: unknown) => {
+    const isGoneAlready = error instanceof RefusedError && error.status === 404;
+    if (!isGoneAlready) throw error;
+  });
+  if (calendar_event_id) await deleteCalendarEvent(calendar_event_id);
+  await cancelReminderNotification(id);
+}
+
+const NO_FOLLOW_UP = { follow_up_date: '', follow_up_time: '' };
+
+/** Deletes a derived reminder by taking the follow-up from its customer; answers whether that could be done. */
+export async function deleteDerived({ id, customer_id }: Reminder): Promise<boolean> {
+  const customerId = customer_id ?? '';
+  try {
+    // An update would send a draft to the backend as a finished customer.
+    const cleared = isDeviceOnlyId(customerId)
+      ? (await patchLocalCustomers(new Map([[customerId, NO_FOLLOW_UP]])))[0]
+      : await updateLocalCustomer(customerId, NO_FOLLOW_UP);
+    if (!cleared) return false;
+  } catch (error) {
+    console.error('Clear follow_up_date failed:', error);
+    return false;
+  }
+  await removeFollowUpEvent(customerId);
+  await cancelReminderNotification(id);
+  return true;
+}
+
+export function eventOf(reminder: Reminder): CalendarEventInput {
+  const name = reminder.customer_name || '未知客户';
+  return {
+    customerId: reminder.customer_id ?? '',
+    shopSignName: name,
+    contactName: name,
+    followUpDate: reminder.appointment_date,
+    followUpTime: reminder.appointment_time,
+    notes: reminder.content,
+  };
+}
+
+/** Writes the event in place of the one the reminder had, and records it there. */
+export async function syncStored(reminder: Reminder, event = eventOf(reminder)): Promise<CalendarOpResult> {
+  const result = await syncCalendarEvent(event, reminder.calendar_event_id);
+  if (result.success) {
+    await updateLocalReminder(reminder.id, {
+      calendar_sync_status: 'synced',
+      calendar_event_id: result.eventId,
+    });
+  }
+  return result;
+}

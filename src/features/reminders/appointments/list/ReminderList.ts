@@ -1,0 +1,84 @@
+import { newestLoad } from '@/core/lib/async';
+import { Watched } from '@/core/lib/Watched';
+import { readCreatorFilter } from '@/records/people/filter';
+import { showToast } from '@/ui/feedback/toast';
+
+import { getLocalUnreadCount } from '../../messages/messageStore';
+import { type AgendaFilter, type Appointment, filterAgenda, readAgenda } from './agenda';
+
+interface State {
+  filter: AgendaFilter;
+  /** Null until a load has succeeded. */
+  rows: Appointment[] | null;
+  isLoading: boolean;
+  unread: number;
+  /** Reminder ids in the order they were selected, whether shown or not; null outside of selection mode. */
+  selection: ReadonlySet<string> | null;
+}
+
+/** A new filter is drawn from what is at hand before everything is read again. */
+const RELOAD_AFTER_MS = 400;
+
+/** The reminders that the screen shows, and which of them are selected. */
+export class ReminderList extends Watched<State> {
+  private readonly loads = newestLoad();
+  private agenda: Appointment[] | null = null;
+  private isStarted = false;
+  private reload?: ReturnType<typeof setTimeout>;
+
+  constructor() {
+    const filter: AgendaFilter = { period: 'all', status: 'all', creators: [] };
+    super({ filter, rows: null, isLoading: true, unread: 0, selection: null });
+  }
+
+  /** Another screen may have picked other people. The first focus also starts the first load. */
+  async loadUserAndFilter(): Promise<void> {
+    this.narrow({ creators: (await readCreatorFilter()).selectedCreators });
+    if (this.isStarted) return;
+    this.isStarted = true;
+    await this.fetchReminders();
+  }
+
+  readonly fetchReminders = async (): Promise<void> => {
+    clearTimeout(this.reload);
+    const isNewest = this.loads.start();
+    this.change({ isLoading: true });
+    try {
+      const agenda = await readAgenda();
+      if (!isNewest()) return;
+      this.agenda = agenda;
+      this.change({ rows: filterAgenda(agenda, this.current().filter), isLoading: false });
+      void getLocalUnreadCount().then((unread) => isNewest() && this.change({ unread }));
+    } catch (error) {
+      console.error('Fetch reminders error:', error);
+      if (!isNewest()) return;
+      this.change({ isLoading: false });
+      showToast({ kind: 'error', title: '加载失败' });
+    }
+  };
+
+  readonly narrow = (changes: Partial<AgendaFilter>): void => {
+    const before = this.current().filter;
+    const filter = { ...before, ...changes };
+    if (JSON.stringify(filter) === JSON.stringify(before)) return;
+    this.change({ filter, rows: this.agenda && filterAgenda(this.agenda, filter) });
+    clearTimeout(this.reload);
+    if (this.isStarted) this.reload = setTimeout(() => void this.fetchReminders(), RELOAD_AFTER_MS);
+  };
+
+  readonly leave = (): void => {
+    clearTimeout(this.reload);
+    this.loads.stop();
+  };
+
+  /** Null ends selection mode. */
+  select(ids: Iterable<string> | null): void {
+    this.change({ selection: ids && new Set(ids) });
+  }
+
+  toggleSelection(id: string): void {
+    const selection = new Set(this.current().selection);
+    if (!selection.delete(id)) selection.add(id);
+    this.change({ selection });
+  }
+}

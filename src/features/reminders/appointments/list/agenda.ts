@@ -1,0 +1,160 @@
+import { todayKey } from '@/core/lib/dateKeys';
+import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
+import { dayOf } from '@/records/base/times';
+import type { Customer } from '@/records/base/types';
+import { readCustomerList } from '@/records/customers';
+import { getOfflineCustomers } from '@/records/older/offlineCache';
+import {
+  appointmentMoment,
+  getCalendarSyncMap,
+  isCompleted,
+  isSynced,
+  periodWindow,
+  readReminders,
+  type Reminder,
+  updateExpiredReminders,
+} from '@/records/reminders';
+import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
+
+/** All that is planned: the stored reminders, and those derived from the customers' next follow-ups. */
+export interface Appointment {
+  reminder: Reminder;
+  /** Whose follow-up it is; none for a stored reminder. */
+  customer?: Customer;
+  day: string;
+  /** NaN when its date and time form none. */
+  moment: number;
+  isInCalendar: boolean;
+}
+
+export const PERIODS = [
+  { value: 'all', label: '全部时间' },
+  { value: 'today', label: '今天' },
+  { value: 'tomorrow', label: '明天' },
+  { value: 'week', label: '本周' },
+  { value: 'month', label: '本月' },
+  { value: 'expired', label: '过期记录' },
+] as const;
+
+export const STATUSES = [
+  { value: 'all', label: '全部状态' },
+  { value: 'pending', label: '待处理' },
+  { value: 'completed', label: '已处理' },
+  { value: 'expired', label: '已过期' },
+] as const;
+
+export interface AgendaFilter {
+  period: (typeof PERIODS)[number]['value'];
+  status: (typeof STATUSES)[number]['value'];
+  /** None is everybody. */
+  creators: readonly string[];
+}
+
+const DERIVED_PREFIX = 'offline_';
+const HOUR_MS = 3_600_000;
+
+export const isDerivedId = (id: string): boolean => id.startsWith(DERIVED_PREFIX);
+
+export const storedAppointment = (reminder: Reminder): Appointment => ({
+  reminder,
+  day: reminder.appointment_date.slice(0, 10),
+  moment: appointmentMoment(reminder.appointment_date, reminder.appointment_time || '00:00'),
+  isInCalendar: reminder.calendar_sync_status === 'synced',
+});
+
+/** Null for a customer without a next follow-up. */
+export function derivedAppointment(
+  customer: Customer,
+  today: string,
+  isInCalendar = false,
+): Appointment | null {
+  const date = String(customer.follow_up_date || '');
+  if (!date || !shouldShowFollowUpSchedule(trimmedText(customer.customer_status || customer.status)))
+    return null;
+  const time = customer.follow_up_time || '10:00';
+  const moment = appointmentMoment(date, time);
+  const lastVisit = firstFilled(customer, 'last_visit_at', 'lastVisitAt');
+  const isDone = lastVisit !== undefined && dayOf(lastVisit) >= date;
+  const name = customer.shop_sign_name || customer.name || '';
+  const reminder: Reminder = {
+    id: DERIVED_PREFIX + customer.id,
+    reminder_time: Number.isNaN(moment) ? '' : new Date(moment - HOUR_MS).toISOString(),
+    appointment_date: date,
+    appointment_time: time,
+    customer_id: String(customer.id),
+    customer_name: name,
+    content: `跟进 ${name}`,
+    status: isDone ? 'completed' : 'pending',
+    effective_status: isDone ? 'completed' : date < today ? 'expired' : 'active',
+    calendar_sync_status: 'not_synced',
+    created_at: customer.created_at || new Date().toISOString(),
+  };
+  return { reminder, customer, day: date.slice(0, 10), moment, isInCalendar };
+}
+
+/** Those that an older version left waiting come first and win. */
+async function readCustomers(): Promise<Customer[]> {
+  const [waiting, { customers, isWhole }] = await Promise.all([getOfflineCustomers(), readCustomerList()]);
+  if (!isWhole) throw new Error('The customers of the backend could not be read');
+  const taken = new Set(waiting.map(({ id }) => String(id)));
+  return [...(waiting as unknown as Customer[]), ...customers.filter(({ id }) => !taken.has(String(id)))];
+}
+
+/** Earliest first, and last what has no moment. Fails when reminders or customers cannot be read. */
+export async function readAgenda(): Promise<Appointment[]> {
+  const today = todayKey();
+  const [reminders, customers, events] = await Promise.all([
+    updateExpiredReminders(today).then(readReminders),
+    readCustomers(),
+    getCalendarSyncMap(),
+  ]);
+  const placeOf = ({ moment }: Appointment) => (Number.isNaN(moment) ? Number.MAX_VALUE : moment);
+  return [
+    ...reminders.map(storedAppointment),
+    ...customers.flatMap(
+      (customer) => derivedAppointment(customer, today, isSynced(events, customer.id)) ?? [],
+    ),
+  ].sort((a, b) => placeOf(a) - placeOf(b));
+}
+
+/** The backend names a customer's creator, while people are picked by their number, which is the owner's id. */
+const CREATOR_FIELDS = [
+  ...['created_by', 'created_by_name', 'createdByName', 'user_name', 'userName', 'operator'],
+  'owner_user_id',
+];
+
+function isMadeBy({ reminder, customer }: Appointment, creators: readonly string[]): boolean {
+  const record = (customer ?? reminder) as Fields;
+  return CREATOR_FIELDS.some((field) => creators.includes(trimmedText(record[field])));
+}
+
+function hasStatus({ reminder, customer }: Appointment, status: AgendaFilter['status']): boolean {
+  switch (status) {
+    case 'all':
+      return true;
+    case 'completed':
+      return isCompleted(reminder);
+    case 'expired':
+      return reminder.effective_status === 'expired';
+    case 'pending':
+      // A stored reminder waits until it is completed, also after its day.
+      return customer ? reminder.effective_status === 'active' : reminder.status === 'pending';
+  }
+}
+
+/** A derived reminder gives way to a stored one of its customer and day that is shown, or that is completed. */
+export function filterAgenda(
+  agenda: readonly Appointment[],
+  { period, status, creators }: AgendaFilter,
+): Appointment[] {
+  const window = periodWindow(period);
+  const passes = (one: Appointment) =>
+    (!window || (one.day >= window.from && one.day < window.until)) &&
+    hasStatus(one, status) &&
+    (creators.length === 0 || isMadeBy(one, creators));
+  const slotOf = ({ reminder, day }: Appointment) => `${reminder.customer_id} ${day}`;
+  const taken = new Set(
+    agenda.filter((one) => !one.customer && (isCompleted(one.reminder) || passes(one))).map(slotOf),
+  );
+  return agenda.filter((one) => passes(one) && !(one.customer && taken.has(slotOf(one))));
+}

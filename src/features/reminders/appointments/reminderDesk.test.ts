@@ -1,0 +1,166 @@
+import { people } from '~server/company/seed/people';
+import { describe, expect, it } from 'vitest';
+
+import { todayKeyPlus } from '@/core/lib/dateKeys';
+import { setAppMode } from '@/core/session/connectionMode';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { calendarBook } from '@/platform/calendar/index.node';
+import { keyValueFaults } from '@/platform/keyValue/index.node';
+import { permissionStates } from '@/platform/permissions/index.node';
+import {
+  addLocalCustomer,
+  answerCustomerPick,
+  getLocalCustomer,
+  startCustomerPick,
+} from '@/records/customers';
+import { readReminders } from '@/records/reminders';
+
+import { setNotificationEnabled } from '../notifications/notificationService';
+import { lastAlert, scheduledIds, watchToasts } from '../testing';
+import type { ReminderDraft } from './editing/ReminderEditor';
+import { reminderDesk } from './reminderDesk';
+
+const company = await companyForTests();
+const toasts = watchToasts();
+const eventDays = () => [...calendarBook.events.values()].map(({ startAt }) => startAt.getDate());
+const dateOf = (days: number) => Number(todayKeyPlus(days).slice(8));
+
+/** The screen of somebody with one customer, whose next follow-up is in five days. */
+async function openScreen(edition: 'offline' | 'network') {
+  await setAppMode(edition);
+  if (edition === 'network') {
+    company.db.run('DELETE FROM reminders');
+    company.db.run('UPDATE customers SET deleted_at = 1');
+    await signInOnPhone(company, people.wangLei);
+  }
+  const customer = await addLocalCustomer({
+    shop_sign_name: '天山',
+    status: '有意向',
+    follow_up_date: todayKeyPlus(5),
+  });
+  const desk = reminderDesk();
+  const { list, editor } = desk;
+  await desk.handleFocus();
+  const rows = () => list.current().rows!;
+  async function save() {
+    await editor.save();
+    await list.fetchReminders();
+  }
+  async function add(draft: Partial<ReminderDraft> = {}, customerId = customer.id) {
+    editor.handleOpenNewModal();
+    editor.edit({ date: todayKeyPlus(2), content: '送合同', ...draft });
+    await startCustomerPick('reminder');
+    await answerCustomerPick(customerId, '天山');
+    await desk.handleFocus();
+    await save();
+  }
+  const selectAll = () => list.select(rows().map(({ reminder }) => reminder.id));
+  return { ...desk, customer, rows, first: () => rows()[0]!.reminder, save, add, selectAll };
+}
+
+describe.each(['offline', 'network'] as const)('%s', (edition) => {
+  it('keeps one alarm and one event for a reminder that is made, moved, synced again and deleted', async () => {
+    const { editor, actions, alarms, rows, first, add, save } = await openScreen(edition);
+    editor.setCalendarSwitch(true);
+    await add({ note: '带公章' });
+    expect(rows()[0]).toMatchObject({ isInCalendar: true, reminder: { note: '带公章' } });
+
+    editor.handleOpenEdit(first());
+    editor.edit({ date: todayKeyPlus(3) });
+    await save();
+    await actions.handleSyncToCalendar(first());
+    await actions.handleSyncToCalendar(first());
+    expect([eventDays(), scheduledIds()]).toEqual([[dateOf(3)], [`reminder_${first().id}`]]);
+
+    await actions.handleDelete(first());
+    expect([eventDays(), scheduledIds(), alarms.current().scheduledCount]).toEqual([[], [], 0]);
+  });
+
+  it('completes stored and derived reminders in a batch, and none rings', async () => {
+    const { list, actions, rows, add, selectAll } = await openScreen(edition);
+    await add();
+    list.narrow({ status: 'pending' });
+    selectAll();
+    await actions.handleBatchComplete();
+    expect([rows(), scheduledIds(), list.current().selection]).toEqual([[], [], null]);
+    expect(await readReminders()).toMatchObject([
+      { status: 'completed' },
+      { status: 'completed', note: '已标记完成' },
+    ]);
+  });
+
+  it("deletes a derived reminder with the customer's date and event, and counts what was deleted", async () => {
+    const { list, actions, customer, first, add, selectAll } = await openScreen(edition);
+    await actions.handleSyncToCalendar(first());
+    expect(eventDays()).toEqual([dateOf(5)]);
+    await add();
+    selectAll();
+    list.toggleSelection('no longer shown');
+    await actions.handleBatchDelete();
+    expect(lastAlert()).toBe('已删除 / 已删除 2 条，其中 1 条由客户跟进日期生成，已一并清除其跟进日期。');
+    expect([eventDays(), (await getLocalCustomer(customer.id))?.follow_up_date || '']).toEqual([[], '']);
+  });
+});
+
+it.each<[string, () => unknown, number]>([
+  ['提醒时间已过 / 该预约', () => undefined, -1],
+  ['通知未开启 / 提醒已保存，但通知提醒已关闭', () => setNotificationEnabled(false), 2],
+  [
+    '通知未开启 / 提醒已保存，但系统通知权限未授予',
+    () => permissionStates.set('notifications', 'blocked'),
+    2,
+  ],
+])('says why a saved reminder will not ring: %s', async (text, prepare, days) => {
+  const { add } = await openScreen('offline');
+  await prepare();
+  await add({ date: todayKeyPlus(days) });
+  expect(lastAlert()).toContain(text);
+  expect(await readReminders()).toHaveLength(1);
+});
+
+it('does not report a derived reminder as deleted when its customer could not be changed', async () => {
+  const { list, actions, rows, add, selectAll } = await openScreen('offline');
+  await add({ date: todayKeyPlus(9) });
+  selectAll();
+  keyValueFaults.fail = (operation, key) => operation === 'set' && key === 'local_customers';
+  await actions.handleBatchDelete();
+  expect(lastAlert()).toBe('删除失败 / 批量删除时出现错误，请重试。');
+  expect([...list.current().selection!]).toEqual(rows().map(({ customer }) => `offline_${customer?.id}`));
+});
+
+describe('with a backend that fails', () => {
+  it('makes no second reminder when the note or the completion needs a second try', async () => {
+    const { editor, actions, rows, add, save } = await openScreen('network');
+    const derived = rows()[0]!.reminder;
+    company.faults.refuse('PUT /api/v1/reminders', 1);
+    await add({ note: '带公章' });
+    expect(lastAlert()).toContain('保存失败 / 网络请求失败');
+    expect(editor.current().draft).toMatchObject({ note: '带公章' });
+    await save();
+
+    company.faults.refuse('PUT /api/v1/reminders', 1);
+    await actions.handleMarkComplete(derived.id);
+    expect(lastAlert()).toContain('操作失败');
+    await actions.handleMarkComplete(derived.id);
+    expect(await readReminders()).toMatchObject([{ note: '带公章' }, { status: 'completed' }]);
+  });
+
+  it('gives its reason for refusing a customer that it does not have', async () => {
+    const { add } = await openScreen('network');
+    await add({}, 'draft_1');
+    expect(lastAlert()).toBe('保存失败 / 客户不存在');
+  });
+
+  it('keeps the list, the alarms and their count', async () => {
+    const { list, actions, alarms, rows, first, add } = await openScreen('network');
+    await add();
+    company.faults.refuse(/./);
+    await list.fetchReminders();
+    expect(toasts).toMatchObject([{ kind: 'error', title: '加载失败' }]);
+    await alarms.rescheduleAll();
+    expect(lastAlert()).toBe('错误 / 重新调度失败，请重试');
+    await actions.handleDelete(first());
+    expect(lastAlert()).toBe('删除失败 / 删除提醒时出错，请重试。');
+    expect([rows().length, scheduledIds().length, alarms.current().scheduledCount]).toEqual([2, 1, 1]);
+  });
+});

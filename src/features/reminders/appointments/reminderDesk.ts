@@ -1,0 +1,20 @@
+import { ReminderActions } from './editing/ReminderActions';
+import { ReminderEditor } from './editing/ReminderEditor';
+import { ReminderList } from './list/ReminderList';
+import { AlarmSettings } from './settings/AlarmSettings';
+
+/** The state of one reminders screen, in parts that are drawn each by itself. */
+export function reminderDesk() {
+  const list = new ReminderList();
+  const alarms = new AlarmSettings();
+  const editor = new ReminderEditor(alarms, list.fetchReminders);
+  return {
+    list,
+    alarms,
+    editor,
+    actions: new ReminderActions(list, alarms),
+    handleFocus: () => Promise.all([list.loadUserAndFilter(), alarms.load(), editor.checkSelectedCustomer()]),
+  };
+}
+
+export type ReminderDesk = ReturnType<typeof reminderDesk>;
