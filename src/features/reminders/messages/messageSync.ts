@@ -22,6 +22,8 @@ let marksSent: Promise<unknown> = Promise.resolve();
 export async function pullServerMessages(): Promise<void> {
   const hasEnded = sessionMark();
   const isCurrent = pulls.start();
+  // A token may outlive a change of edition; an account's messages must not reach the offline edition's list.
+  if (!(await isNetworkMode())) return;
   await marksSent;
   const messages = await listNetMessages(MESSAGE_PAGE_SIZE).catch(() => []);
   if (hasEnded() || !isCurrent()) return;

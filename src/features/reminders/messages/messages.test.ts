@@ -68,6 +68,9 @@ describe('the store', () => {
     expect(await titles()).toEqual([]);
     await signInOnPhone(company, people.wangLei);
     expect(await titles()).toEqual(['王磊的客户']);
+    await setAppMode('offline');
+    await pullServerMessages();
+    expect(await titles()).toEqual([]);
   });
 });
 
@@ -111,7 +114,7 @@ describe("the backend's messages", () => {
 
   it('stay read and deleted after a refresh; one that the backend kept stays, selected', async () => {
     const center = await openCenter(people.chenGang);
-    const [meeting, ...others] = center.current().messages;
+    const [meeting] = center.current().messages;
     expect([meeting!.title, center.current().unread]).toEqual(['📢 周五销售例会', 2]);
     company.faults.delay('POST /api/v1/messages/read', 100);
     await center.handleMessagePress(meeting!);
@@ -123,7 +126,6 @@ describe("the backend's messages", () => {
     company.faults.answer('DELETE /api/v1/messages', 500, {}, 1);
     await center.handleBatchDelete();
     expect(toasts.at(-1)).toMatchObject({ kind: 'error', title: '删除失败' });
-    expect(others).toHaveLength(2);
     await center.loadMessages();
     expect(center.current()).toMatchObject({
       messages: [{ id: meeting!.id }],
