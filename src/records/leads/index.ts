@@ -10,6 +10,8 @@ export { clearLeadsOnPhone } from './store/onPhone';
 export {
   getLocalOutcallCustomer,
   getLocalOutcallCustomers,
+  readLead,
+  readLeadList,
   readLocalOutcallCustomers,
 } from './store/reading';
 export { initOutcallTable } from './store/tables';

@@ -114,6 +114,11 @@ export const getAllLocalFollowupRecords = (): Promise<LeadFollowupRow[]> => rows
 /** Strictly, for backups and merges. */
 export const getAllOutcallFollowups = (): Promise<LeadFollowupRow[]> => rowsBy('created_at');
 
+/** An id without a row changes nothing. */
+export async function deleteLocalFollowupRecord(id: string): Promise<void> {
+  await inLeadTables((database) => database.run('DELETE FROM outcall_followup_records WHERE id = ?', [id]));
+}
+
 /** Replaces the whole table. */
 export const saveOutcallFollowups = (followups: readonly LeadFollowupRow[]): Promise<void> => {
   const now = new Date().toISOString();

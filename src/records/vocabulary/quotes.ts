@@ -23,3 +23,15 @@ export function getLeadQuotePrice(record: Fields): number | null {
   if (TIME_OF_USE_MODE.test(mode)) return timeOfUse;
   return firstPrice(record, 'fixed_price', 'contract_price') ?? timeOfUse;
 }
+
+/** The test of a range as it was typed, both ends included; an end that is no number is open. Null when both are. */
+export function quoteRangeTest(lowest: string, highest: string): ((record: Fields) => boolean) | null {
+  const [from, to] = [lowest, highest].map((text) =>
+    text.trim() && Number.isFinite(Number(text)) ? Number(text) : null,
+  );
+  if (from == null && to == null) return null;
+  return (record) => {
+    const price = getLeadQuotePrice(record);
+    return price !== null && price >= (from ?? -Infinity) && price <= (to ?? Infinity);
+  };
+}

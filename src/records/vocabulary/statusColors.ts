@@ -11,12 +11,17 @@ const find = <Value>(table: Readonly<Record<string, Value>>, status: Status): Va
 
 const GREY = pair('#f3f4f6', '#6b7280');
 
+/** What picks the colour of a free text: an unsigned 32-bit number. */
+export function textHash(text: string): number {
+  let hash = 0;
+  for (let index = 0; index < text.length; index++)
+    hash = (Math.imul(hash, 31) + text.charCodeAt(index)) >>> 0;
+  return hash;
+}
+
 /** One hue of its own for a text without fixed colours: the same on every device. */
 function hashColors(status: string): ColorPair {
-  let hash = 0;
-  for (let index = 0; index < status.length; index++)
-    hash = (Math.imul(hash, 31) + status.charCodeAt(index)) >>> 0;
-  const hue = hash % 360;
+  const hue = textHash(status) % 360;
   return pair(`hsl(${hue}, 70%, 94%)`, `hsl(${hue}, 65%, 34%)`);
 }
 

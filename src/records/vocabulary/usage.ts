@@ -39,7 +39,7 @@ const readNumber = (text: string): number =>
   /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(text) ? Number(text) : Number.NaN;
 
 /** 0 for everything that is no number above it. */
-function readPositive(value: Value): number {
+export function readPositive(value: Value): number {
   const number = readNumber(withoutSeparators(trimmedText(value)));
   return number > 0 && Number.isFinite(number) ? number : 0;
 }
@@ -47,7 +47,7 @@ function readPositive(value: Value): number {
 const isPlainDecimal = (text: string): boolean => /^\d+(\.\d+)?$/.test(text);
 
 /** 5000 → "5000 度", 12345 → "1.23 万度" */
-const formatKwh = (kwh: number): string =>
+export const formatKwh = (kwh: number): string =>
   kwh < WAN ? `${Math.round(kwh)} 度` : `${Math.round(kwh / 100) / 100} 万度`;
 
 function bucketOf(kwh: number): string {

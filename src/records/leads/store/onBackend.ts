@@ -63,11 +63,19 @@ export async function readNetLeads(
 export const listNetLeads = (filters: LeadFilters): Promise<readonly Lead[]> =>
   fetchNetLeadsCached(netLeadsCacheKey({ ...filters }), () => readNetLeads(filters, { isStrict: false }));
 
-/** Null when the backend does not show it. */
+/** The same, but a page that is refused is an error. */
+export const listAllNetLeads = (filters: LeadFilters): Promise<readonly Lead[]> =>
+  fetchNetLeadsCached(netLeadsCacheKey({ ...filters, whole: 1 }), () =>
+    readNetLeads(filters, { isStrict: true }),
+  );
+
+/** Null when the backend does not show it; an error when it cannot tell. */
 export async function getNetLead(id: string): Promise<Lead | null> {
   const answer = await apiFetch(leadPath(id));
   const envelope = await answer.json<ApiEnvelope<NetLead>>();
-  return isSuccess(answer, envelope, 'code200') && envelope.data ? normNetLead(envelope.data) : null;
+  if (isSuccess(answer, envelope, 'code200')) return envelope.data ? normNetLead(envelope.data) : null;
+  if ([answer.status, envelope.code].some((status) => status === 403 || status === 404)) return null;
+  throw new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status);
 }
 
 /** A lead that the backend knows by the sent id is changed, not made again. */

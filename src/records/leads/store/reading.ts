@@ -4,14 +4,15 @@ import { isOffline } from '@/records/customers';
 import { isNetworkError, isPendingId, presentId } from '@/records/queue';
 
 import { getPendingLeadCreateViews } from '../pendingQueue';
-import { getNetLead, type LeadFilters, listNetLeads, readNetLeads } from './onBackend';
+import { getNetLead, type LeadFilters, listAllNetLeads, listNetLeads, readNetLeads } from './onBackend';
 import { findLeadOnPhone, readLeadsOnPhone } from './onPhone';
 import { asSaved } from './waiting';
 
 const TRIES = 2;
 const PAUSE_MS = 300;
 
-async function listOnPhone(): Promise<Lead[]> {
+/** Null when the table cannot be read. */
+async function listOnPhone(): Promise<Lead[] | null> {
   for (let attempt = 1; attempt <= TRIES; attempt++) {
     try {
       return await readLeadsOnPhone();
@@ -20,7 +21,7 @@ async function listOnPhone(): Promise<Lead[]> {
       if (attempt < TRIES) await delay(PAUSE_MS);
     }
   }
-  return [];
+  return null;
 }
 
 /**
@@ -29,13 +30,13 @@ async function listOnPhone(): Promise<Lead[]> {
  */
 export async function getLocalOutcallCustomers(filters: LeadFilters = {}): Promise<Lead[]> {
   // A store that cannot even tell the edition still has its own table.
-  if (await isOffline().catch(() => true)) return listOnPhone();
+  if (await isOffline().catch(() => true)) return (await listOnPhone()) ?? [];
   try {
     const leads = await listNetLeads(filters);
     return await asSaved([...(await getPendingLeadCreateViews()), ...leads]);
   } catch (error) {
     console.warn('[getLocalOutcallCustomers] network fallback error:', error);
-    return isNetworkError(error) ? asSaved(await getPendingLeadCreateViews()) : listOnPhone();
+    return isNetworkError(error) ? asSaved(await getPendingLeadCreateViews()) : ((await listOnPhone()) ?? []);
   }
 }
 
@@ -46,21 +47,60 @@ export async function readLocalOutcallCustomers(): Promise<Lead[]> {
   return asSaved([...(await getPendingLeadCreateViews()), ...leads]);
 }
 
-export async function getLocalOutcallCustomer(id: string): Promise<Lead | null> {
-  if (await isOffline()) return findLeadOnPhone(id);
+/**
+ * For screens that keep what they show. `isWhole` is false when the leads could not be read: then they are those of
+ * `known`, as they were answered before, with what the user has changed since.
+ */
+export async function readLeadList(
+  filters: LeadFilters = {},
+  known: readonly Lead[] = [],
+): Promise<{ leads: Lead[]; isWhole: boolean }> {
+  if (await isOffline().catch(() => true)) {
+    const leads = await listOnPhone();
+    return { leads: leads ?? [...known], isWhole: leads !== null };
+  }
+  try {
+    const leads = await listAllNetLeads(filters);
+    return { leads: await asSaved([...(await getPendingLeadCreateViews()), ...leads]), isWhole: true };
+  } catch (error) {
+    console.warn('[readLeadList] backend not reached:', error);
+    const waiting = await getPendingLeadCreateViews();
+    const sent = known.map(underPresentId).filter(({ id }) => !isPendingId(id));
+    return { leads: await asSaved([...waiting, ...sent]), isWhole: false };
+  }
+}
+
+const underPresentId = (lead: Lead): Lead => ({ ...lead, id: presentId(lead.id) });
+
+/**
+ * `isReached` is false when the backend gave no answer: then the lead is `known`, as it was answered before, with what
+ * the user has changed since. Null with `isReached` means that there is no such lead.
+ */
+export async function readLead(
+  id: string,
+  known: Lead | null = null,
+): Promise<{ lead: Lead | null; isReached: boolean }> {
+  const answer = async (lead: Lead | null, isReached = true) => ({
+    lead: lead && ((await asSaved([lead]))[0] ?? null),
+    isReached,
+  });
+  if (await isOffline()) return { lead: await findLeadOnPhone(id), isReached: true };
   const present = presentId(id);
   const waiting = (await getPendingLeadCreateViews()).find((lead) => lead.id === present);
-  if (waiting) return (await asSaved([waiting]))[0] ?? null;
+  if (waiting) return answer(waiting);
   if (!isPendingId(present)) {
     try {
       const lead = await getNetLead(present);
-      if (lead) return (await asSaved([lead]))[0] ?? null;
+      if (lead) return await answer(lead);
     } catch (error) {
       console.warn('[getLocalOutcallCustomer] single fetch fallback:', error);
+      return answer(known ? underPresentId(known) : await findLeadOnPhone(present), false);
     }
   } else if (presentId(id) !== present) {
     // It has been sent meanwhile.
-    return getLocalOutcallCustomer(id);
+    return readLead(id, known);
   }
-  return findLeadOnPhone(present);
+  return { lead: await findLeadOnPhone(present), isReached: true };
 }
+
+export const getLocalOutcallCustomer = async (id: string): Promise<Lead | null> => (await readLead(id)).lead;

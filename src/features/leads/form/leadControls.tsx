@@ -1,0 +1,150 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { RegionPicker } from '@/core/fields/RegionPicker';
+import { getCustomerStatusColor, getEntryStatusColor } from '@/records/vocabulary/statusColors';
+import {
+  ELECTRICITY_USAGE_OPTIONS,
+  LEAD_CUSTOMER_STATUSES,
+  LEAD_ENTRY_STATUSES,
+} from '@/records/vocabulary/vocabularies';
+import {
+  ChipRow,
+  type ColorPair,
+  CustomDropdown,
+  FieldLabel,
+  PickerField,
+  Segmented,
+  space,
+  TextField,
+  type TextFieldProps,
+} from '@/ui';
+
+import { LEAD_PRICE_MODES } from '../rules/leadFields';
+
+/** The controls that the forms of a lead share. */
+
+type Choice = { label?: string; value: string; onChange: (value: string) => void };
+
+export function LeadRegionField({ label, value, onChange }: Choice) {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      <PickerField
+        label={label}
+        icon="location-dot"
+        text={value}
+        placeholder="点击选择地区 / 县市区"
+        marked={!!value}
+        onPress={() => setOpen(true)}
+      />
+      <RegionPicker
+        visible={isOpen}
+        value={value}
+        allowClear
+        clearLabel="不限地区"
+        onConfirm={onChange}
+        onClose={() => setOpen(false)}
+      />
+    </>
+  );
+}
+
+/** Leads hold landlines, and sometimes several numbers. */
+const MOST_PHONE_CHARACTERS = 200;
+
+export function LeadPhoneField(field: TextFieldProps) {
+  return (
+    <TextField
+      label="手机号"
+      placeholder="手机号"
+      keypad="phone"
+      maxLength={MOST_PHONE_CHARACTERS}
+      {...field}
+    />
+  );
+}
+
+/** A stored text that is no bucket shows as it is. `none` names the entry for no usage. */
+export function UsageBucketField({ none, value, onChange }: Omit<Choice, 'label'> & { none: string }) {
+  const options = ['', ...ELECTRICITY_USAGE_OPTIONS].map((bucket) => ({
+    value: bucket,
+    label: bucket || none,
+    icon: 'bolt' as const,
+  }));
+  return (
+    <CustomDropdown
+      label="用电量（月体量）"
+      options={options}
+      value={value}
+      // A chosen value is no deviation here, as it is in a filter.
+      defaultValue={value}
+      onValueChange={onChange}
+      containerStyle={styles.dropdown}
+    />
+  );
+}
+
+export type LeadPrices = Record<
+  'price_mode' | 'fixed_price' | 'peak_price' | 'flat_price' | 'valley_price',
+  string
+>;
+
+const MODES = LEAD_PRICE_MODES.map((mode) => ({ value: mode, label: mode }));
+const FIXED = [['fixed_price', '固定价格(元/kWh)', '']] as const;
+const TIME_OF_USE = [
+  ['peak_price', '峰价(元/kWh)', '峰'],
+  ['flat_price', '平价(元/kWh)', '平'],
+  ['valley_price', '谷价(元/kWh)', '谷'],
+] as const;
+
+/** The prices of the other mode are hidden, not cleared. */
+export function PriceFields({
+  prices,
+  onChange,
+}: {
+  prices: LeadPrices;
+  onChange: (changes: Partial<LeadPrices>) => void;
+}) {
+  const mode = prices.price_mode === '峰平谷' ? '峰平谷' : '固定价';
+  return (
+    <View style={styles.prices}>
+      <FieldLabel label="签约价格" />
+      <Segmented options={MODES} value={mode} onChange={(price_mode) => onChange({ price_mode })} />
+      {(mode === '峰平谷' ? TIME_OF_USE : FIXED).map(([field, placeholder, time]) => (
+        <TextField
+          key={field}
+          keypad="decimal"
+          placeholder={placeholder}
+          // Once the placeholder is gone, the three would look alike.
+          unit={prices[field] ? time : ''}
+          value={prices[field]}
+          onChangeText={(text) => onChange({ [field]: text })}
+        />
+      ))}
+    </View>
+  );
+}
+
+const chipsOf = (values: readonly string[], colorsOf: (value: string) => ColorPair) =>
+  values.map((value) => ({ value, label: value, colors: colorsOf(value) }));
+
+const STATUS_CHIPS = {
+  customer: chipsOf(LEAD_CUSTOMER_STATUSES, getCustomerStatusColor),
+  entry: chipsOf(LEAD_ENTRY_STATUSES, getEntryStatusColor),
+};
+
+/** One of a lead's two statuses. A press on the chosen chip is reported too; a value outside the list chooses none. */
+export function StatusChips({ kind, label, value, onChange }: Choice & { kind: keyof typeof STATUS_CHIPS }) {
+  return (
+    <View>
+      {!!label && <FieldLabel label={label} />}
+      <ChipRow options={STATUS_CHIPS[kind]} value={value} onChange={onChange} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  dropdown: { marginBottom: 0 },
+  prices: { gap: space.s },
+});

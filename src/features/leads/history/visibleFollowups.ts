@@ -1,0 +1,71 @@
+import { firstFilled } from '@/records/base/fields';
+import type { LeadFollowup, LeadFollowupRow } from '@/records/base/leadTypes';
+import { timeOf } from '@/records/base/times';
+import {
+  getAllCachedFollowups,
+  getAllLocalFollowupRecords,
+  getCachedFollowups,
+  getLocalFollowupRecords,
+} from '@/records/leads';
+import { type FollowupType, normalizeFollowupType } from '@/records/vocabulary/followupTypes';
+
+/** The follow-ups on this phone that are not deleted. One that both sources hold is in both. */
+export interface VisibleFollowups {
+  cached: LeadFollowup[];
+  rows: LeadFollowupRow[];
+  /** The marks of deletion, which also hide the backend's copies. */
+  marks: LeadFollowup[];
+}
+
+/** Of one lead, or of all. A source that cannot be read counts as empty. */
+export async function readVisibleFollowups(leadId?: string): Promise<VisibleFollowups> {
+  const [cached, rows] = await Promise.all([
+    leadId === undefined ? getAllCachedFollowups() : getCachedFollowups(leadId),
+    (leadId === undefined ? getAllLocalFollowupRecords() : getLocalFollowupRecords(leadId)).catch(() => []),
+  ]);
+  const marks = cached.filter(({ _deleted }) => _deleted);
+  const deleted = new Set(marks.map(({ id }) => id));
+  return {
+    cached: cached.filter(({ _deleted }) => !_deleted),
+    rows: rows.filter(({ id }) => !deleted.has(id)),
+    marks,
+  };
+}
+
+/** A follow-up of either source. What it lacks is the empty text. */
+export interface FollowupView {
+  id: string;
+  leadId: string;
+  leadName: string;
+  /** As stored. */
+  time: string;
+  /** In milliseconds; 0 when the time is none. */
+  moment: number;
+  type: FollowupType;
+  content: string;
+  by: string;
+}
+
+function viewOf(record: LeadFollowup | LeadFollowupRow, time: unknown, type: unknown): FollowupView {
+  const text = (...fields: string[]) => String(firstFilled(record, ...fields) ?? '');
+  return {
+    id: text('id'),
+    leadId: text('customer_id'),
+    leadName: text('customer_name'),
+    time: String(time || ''),
+    moment: timeOf(time) || 0,
+    type: normalizeFollowupType(type),
+    content: text('content', 'notes', 'followup_notes'),
+    by: text('created_by'),
+  };
+}
+
+export const viewOfCached = (followup: LeadFollowup): FollowupView =>
+  viewOf(followup, followup.created_at, followup.type);
+
+export const viewOfRow = (row: LeadFollowupRow): FollowupView =>
+  viewOf(row, row.contact_time || row.created_at, row.followup_type || row.contact_type);
+
+/** Newest first; of one time the cached ones before the rows. */
+export const followupViews = ({ cached, rows }: Omit<VisibleFollowups, 'marks'>): FollowupView[] =>
+  [...cached.map(viewOfCached), ...rows.map(viewOfRow)].sort((a, b) => b.moment - a.moment);

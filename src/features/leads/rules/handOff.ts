@@ -1,0 +1,42 @@
+import { removeEntries, textEntry } from '@/core/storage/textEntry';
+
+/** A filter that the lead statistics hand to the list, which takes it when it opens. */
+export interface HandedLeadFilter {
+  entry?: string;
+  status?: string;
+  tag?: string;
+  region?: string;
+  power?: string;
+  overdue?: boolean;
+}
+
+const pending = textEntry('outcall_filter_from_stats');
+const entries = {
+  entry: textEntry('outcall_filter_entry'),
+  status: textEntry('outcall_filter_status'),
+  tag: textEntry('outcall_filter_tag'),
+  region: textEntry('outcall_filter_region'),
+  power: textEntry('outcall_filter_power'),
+  overdue: textEntry('outcall_filter_overdue'),
+};
+const names = Object.keys(entries) as (keyof typeof entries)[];
+
+/** Replaces what an earlier call has left. */
+export async function handLeadFilter(filter: HandedLeadFilter): Promise<void> {
+  await removeEntries(...Object.values(entries));
+  await pending.write('true');
+  for (const name of names) {
+    const value = filter[name];
+    if (value === true || typeof value === 'string') await entries[name].write(value === true ? '1' : value);
+  }
+}
+
+/** Null when none waits. It is removed before it is answered, so that it never applies twice. */
+export async function takeHandedLeadFilter(): Promise<Required<HandedLeadFilter> | null> {
+  if ((await pending.readStrict()) !== 'true') return null;
+  const [entry = '', status = '', tag = '', region = '', power = '', overdue] = await Promise.all(
+    names.map((name) => entries[name].readStrict()),
+  );
+  await removeEntries(pending, ...Object.values(entries));
+  return { entry, status, tag, region, power, overdue: overdue === '1' };
+}
