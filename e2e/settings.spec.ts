@@ -5,14 +5,21 @@ for (const [edition, at, signIn] of [
   ['offline', '/profile', /\/(offline-)?login/],
   ['network', '/network/profile', /\/network-login/],
 ] as const) {
-  test(`${edition}: a switch outlasts a restart, and the sign-out leads to the sign-in`, async ({ page, openApp }) => {
+  test(`${edition}: a switch outlasts a restart, and the sign-out leads to the sign-in`, async ({
+    page,
+    openApp,
+  }) => {
     await openApp({ edition, signedInAs: people.wangLei, at });
     const addButton = page.getByRole('switch', { name: '显示新建客户按钮' });
     await press(page, '设置');
     await press(page, '悬浮按钮设置');
-    await expect(page.getByRole('button', { name: '清除本地数据' })).toHaveCount(edition === 'offline' ? 1 : 0);
+    await expect(page.getByRole('button', { name: '清除本地数据' })).toHaveCount(
+      edition === 'offline' ? 1 : 0,
+    );
     await addButton.tap();
-    await expect.poll(() => page.evaluate(() => globalThis.__device.session.read('show_add_button'))).toBe('false');
+    await expect
+      .poll(() => page.evaluate(() => globalThis.__device.session.read('show_add_button')))
+      .toBe('false');
 
     await page.goto(at);
     await press(page, '设置');
@@ -35,7 +42,8 @@ test('the wipe leaves no record and no way back', async ({ page, openApp }) => {
   await expectMessage(page, '确定要继续吗？');
   await expectMessage(page, '此操作不可恢复');
   await expectMessage(page, '本地数据已清除，即将返回登录页');
-  await expect(page).toHaveURL(/network-login/);
+  // The network sign-in asks for the consent that went with the rest.
+  await expect(page.getByText('同意后可进入登录页')).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(page.getByText('清除所有本地数据')).toHaveCount(0);
   expect(await page.evaluate(() => globalThis.__device.session.read('local_customers'))).toBeNull();

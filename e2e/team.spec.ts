@@ -46,7 +46,10 @@ test('a new colleague applies, joins, is removed and disabled, while an administ
   const user = await other.newPage();
   await user.goto('/nowhere');
   await user.waitForFunction(() => globalThis.__device?.session);
-  await user.evaluate((stored) => globalThis.__device.session.store(stored), storedFor(company, { signedInAs: NEWCOMER }));
+  await user.evaluate(
+    (stored) => globalThis.__device.session.store(stored),
+    storedFor(company, { signedInAs: NEWCOMER }),
+  );
   await user.goto('/network/join-request');
   await press(user, '申请加入');
   await press(user, '提交申请');

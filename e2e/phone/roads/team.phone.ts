@@ -1,7 +1,15 @@
 import { people } from '../../../server/company/seed/people';
 import { expect, test } from '../fixtures';
 
-const SECTIONS = ['账号管理', '权限管理', '现场拍照设置', '网络同步', 'App 安全锁', '悬浮按钮设置', '应用设置'];
+const SECTIONS = [
+  '账号管理',
+  '权限管理',
+  '现场拍照设置',
+  '网络同步',
+  'App 安全锁',
+  '悬浮按钮设置',
+  '应用设置',
+];
 
 test('offline: every section of the settings, the agreement, and the wipe', async ({ phone, openApp }) => {
   const customers = [{ id: 'local_1', shop_sign_name: '天山超市' }];
@@ -24,8 +32,8 @@ test('offline: every section of the settings, the agreement, and the wipe', asyn
   await phone.press('10 分钟');
   await phone.press('清除本地数据');
   for (const text of ['确定要继续吗', '不可恢复', '本地数据已清除']) await phone.confirms(text);
-  await phone.sees('使用离线版本');
-  expect(phone.entries.has('local_customers')).toBe(false);
+  await phone.sees('同意后可进入登录页');
+  expect(phone.entries.get('local_customers')).toBeUndefined();
 });
 
 test('network: an administrator changes a user and a team, decides a request and signs out', async ({

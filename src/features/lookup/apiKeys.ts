@@ -3,7 +3,7 @@ import { secureGet, secureReadStrict, secureRemove, secureSet } from '@/core/sto
 
 import { BUILTIN_LLM_ENDPOINT, BUILTIN_LLM_KEY, BUILTIN_LLM_MODEL, SEARCH_PROVIDERS } from './providers';
 
-const ENTRY = 'app_api_keys';
+export const API_KEYS_KEY = 'app_api_keys';
 
 /** Keys and addresses of the outside services that the phone asks by itself. */
 export interface ApiKeys {
@@ -38,7 +38,7 @@ const DEFAULTS: Readonly<ApiKeys> = {
 /** What is stored over the defaults; a stored field counts even when it is empty. Never fails. */
 export async function getApiKeys(): Promise<ApiKeys> {
   try {
-    const stored = JSON.parse((await secureGet(ENTRY)) || '{}') as Partial<ApiKeys> | null;
+    const stored = JSON.parse((await secureGet(API_KEYS_KEY)) || '{}') as Partial<ApiKeys> | null;
     const keys = { ...DEFAULTS, ...stored };
     return { ...keys, llmApiKey: keys.llmApiKey || BUILTIN_LLM_KEY };
   } catch (error) {
@@ -50,8 +50,8 @@ export async function getApiKeys(): Promise<ApiKeys> {
 /** The secure store reports no failure, so the entry is read back. */
 async function store(text: string | null, failureNote: string): Promise<void> {
   try {
-    await (text === null ? secureRemove(ENTRY) : secureSet(ENTRY, text));
-    if ((await secureReadStrict(ENTRY)) !== text) throw new Error('密钥设置未能保存');
+    await (text === null ? secureRemove(API_KEYS_KEY) : secureSet(API_KEYS_KEY, text));
+    if ((await secureReadStrict(API_KEYS_KEY)) !== text) throw new Error('密钥设置未能保存');
   } catch (error) {
     console.error(failureNote, error);
     throw error;

@@ -1,5 +1,5 @@
 /** The business registry: what other features may use. */
-export { getApiKeys } from './apiKeys';
+export { API_KEYS_KEY, getApiKeys } from './apiKeys';
 export { carriesData, type CompanyCandidates, type CompanyInfo } from './companyInfo';
 export {
   batchFetchCompanyInfo,

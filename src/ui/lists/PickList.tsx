@@ -15,6 +15,8 @@ export type PickItem = {
   label: string;
   /** A second line. */
   detail?: string;
+  /** One unless given. */
+  detailLines?: number;
   /** A small grey badge at the right. */
   tag?: string;
   dot?: string;
@@ -114,7 +116,7 @@ export type PickRowProps = {
 };
 
 export function PickRow({ item, selected, multi, narrow, opens, badge, onPress }: PickRowProps) {
-  const { value, label, detail, tag, dot, avatar, icon, disabled } = item;
+  const { value, label, detail, detailLines = 1, tag, dot, avatar, icon, disabled } = item;
   return (
     <Touchable
       role={opens ? 'button' : multi ? 'checkbox' : 'radio'}
@@ -134,7 +136,7 @@ export function PickRow({ item, selected, multi, narrow, opens, badge, onPress }
           {label}
         </Text>
         {!!detail && (
-          <Text variant="small" color={colors.textMuted} numberOfLines={1}>
+          <Text variant="small" color={colors.textMuted} numberOfLines={detailLines}>
             {detail}
           </Text>
         )}
@@ -168,5 +170,5 @@ const styles = StyleSheet.create({
   selected: { backgroundColor: hues.primary.tint, borderRadius: radius.badge },
   pressed: { backgroundColor: colors.pressed },
   tag: { maxWidth: '40%', overflow: 'hidden' },
-  texts: { flex: 1 },
+  texts: { flex: 1, paddingVertical: space.xs },
 });

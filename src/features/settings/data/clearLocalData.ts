@@ -3,13 +3,14 @@ import { DEVICE_ID_KEY } from '@/core/session/deviceIdentity';
 import { clearNetSession } from '@/core/session/netToken';
 import { currentUser, userInfo, userName, userPhone } from '@/core/session/signedIn';
 import { PERMISSIONS_ASKED_KEY } from '@/core/start/firstLaunchPermissions';
+import { API_KEYS_KEY } from '@/features/lookup';
 import { keyValue } from '@/platform/keyValue';
 import { notifications } from '@/platform/notifications';
 import { wipeLocalData } from '@/records/upkeep/localWipe';
 
 const clearAllKeepKeys = [
   DEVICE_ID_KEY,
-  'app_api_keys',
+  API_KEYS_KEY,
   currentUser.key,
   userInfo.key,
   userPhone.key,

@@ -1,5 +1,6 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 
+import * as permissions from '@/platform/permissions/index.node';
 import { askedPermissions, permissionAnswers, permissionStates } from '@/platform/permissions/index.node';
 
 import { PermissionPanel } from './PermissionPanel';
@@ -22,3 +23,18 @@ it.each([
     expect(panel.current()).toMatchObject({ granted: { media: isGranted, camera: true }, requesting: null });
   },
 );
+
+it('stops waiting for a request that is never answered', async () => {
+  vi.useFakeTimers();
+  const silent = vi.spyOn(permissions, 'requestPermission').mockReturnValue(new Promise(() => {}));
+  onTestFinished(() => {
+    silent.mockRestore();
+    vi.useRealTimers();
+  });
+  const panel = new PermissionPanel({ showConfirm: async () => true, showWarning: async () => true });
+  void panel.handlePermissionPress('camera', '相机权限', '');
+  await vi.advanceTimersByTimeAsync(7999);
+  expect(panel.current().requesting).toBe('camera');
+  await vi.advanceTimersByTimeAsync(1);
+  expect(panel.current().requesting).toBeNull();
+});

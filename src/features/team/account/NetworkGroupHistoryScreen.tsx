@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import { View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack } from '@/core/navigation/safeRouter';
@@ -42,12 +41,11 @@ function PeriodCard({ period }: { period: GroupHistoryItem }) {
   const { changeType, current, teamName, groupName, note, validUntil } = period;
   return (
     <ListCard>
-      <Line>
+      <Line apart>
         <Badge
           label={changeLabel(changeType) + (current ? ' · 当前' : '')}
           {...(current ? workColors.done : PAST)}
         />
-        <View style={{ flex: 1 }} />
         <Detail color={colors.textMuted}>{momentOrDash(period.validFrom)}</Detail>
       </Line>
       <Text>{(teamName ? `团队：${teamName}\u3000` : '') + (groupName ? `小组：${groupName}` : '')}</Text>

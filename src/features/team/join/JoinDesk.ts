@@ -16,8 +16,7 @@ export type JoinTab = 'apply' | 'mine' | 'review';
 class OwnGroups extends Loaded<{ items: Group[] }> {
   load(teamId?: Id): Promise<void> {
     return this.loading(async (show) => {
-      const answer = teamId ? ask(groupsPath(teamId)).catch(() => null) : null;
-      const envelope = await answer;
+      const envelope = await (teamId ? ask(groupsPath(teamId)).catch(() => null) : null);
       show({ items: envelope && isGranted(envelope) ? listOf(envelope.data) : [] });
     });
   }

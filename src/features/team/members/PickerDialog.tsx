@@ -17,44 +17,52 @@ interface PickerDialogProps {
 const HEIGHT = 0.75;
 
 export function PickerDialog({ picker, place, onBack }: PickerDialogProps) {
-  const { isOpen, candidates, picked, search, isLoading } = useWatched(picker);
-  const { height } = useWindowDimensions();
+  const { isOpen } = useWatched(picker);
   if (!isOpen) return null;
   return (
     <Overlay onBack={onBack}>
-      <CardFrame label={place.texts.picker} maxWidth={400}>
-        <View style={[styles.card, { height: height * HEIGHT }]}>
-          <View style={styles.head}>
-            <Text variant="title" role="heading">
-              {place.texts.picker}
-            </Text>
-            <SearchBox value={search} onChange={picker.setSearch} placeholder="搜索手机号 / 昵称" />
-          </View>
-          <FlatList
-            data={matching(place, candidates, search)}
-            extraData={picked}
-            keyExtractor={({ id }) => String(id)}
-            renderItem={({ item }) => (
-              <CandidateRow person={item} place={place} isPicked={picked.includes(item.id)} picker={picker} />
-            )}
-            ListEmptyComponent={
-              isLoading ? <Loading size="small" /> : <EmptyState icon="magnifying-glass" title="无匹配用户" />
-            }
-            keyboardShouldPersistTaps="handled"
-            initialNumToRender={10}
-            maxToRenderPerBatch={5}
-            windowSize={3}
-            style={styles.list}
-          />
-          <ButtonRow
-            buttons={[
-              { label: '取消', onPress: picker.close },
-              { label: `添加 (${picked.length})`, onPress: picker.confirmAdd },
-            ]}
-          />
-        </View>
-      </CardFrame>
+      <PickerCard picker={picker} place={place} />
     </Overlay>
+  );
+}
+
+function PickerCard({ picker, place }: Omit<PickerDialogProps, 'onBack'>) {
+  const { candidates, picked, search, isLoading } = useWatched(picker);
+  const { height } = useWindowDimensions();
+  return (
+    <CardFrame label={place.texts.picker} maxWidth={400}>
+      <View style={[styles.card, { height: height * HEIGHT }]}>
+        <View style={styles.head}>
+          <Text variant="title" role="heading">
+            {place.texts.picker}
+          </Text>
+          <SearchBox value={search} onChange={picker.setSearch} placeholder="搜索手机号 / 昵称" />
+        </View>
+        <FlatList
+          data={matching(place, candidates, search)}
+          extraData={picked}
+          // By place: a key stroke then changes the texts of the rows instead of making new ones.
+          keyExtractor={(_, index) => String(index)}
+          renderItem={({ item }) => (
+            <CandidateRow person={item} place={place} isPicked={picked.includes(item.id)} picker={picker} />
+          )}
+          ListEmptyComponent={
+            isLoading ? <Loading size="small" /> : <EmptyState icon="magnifying-glass" title="无匹配用户" />
+          }
+          keyboardShouldPersistTaps="handled"
+          initialNumToRender={10}
+          maxToRenderPerBatch={5}
+          windowSize={2}
+          style={styles.list}
+        />
+        <ButtonRow
+          buttons={[
+            { label: '取消', onPress: picker.close },
+            { label: `添加 (${picked.length})`, onPress: picker.confirmAdd },
+          ]}
+        />
+      </View>
+    </CardFrame>
   );
 }
 
@@ -68,7 +76,12 @@ interface CandidateRowProps {
 function CandidateRow({ person, place, isPicked, picker }: CandidateRowProps) {
   return (
     <PickRow
-      item={{ value: String(person.id), label: place.nameOf(person), detail: place.candidateLine(person) }}
+      item={{
+        value: String(person.id),
+        label: place.nameOf(person),
+        detail: place.candidateLine(person),
+        detailLines: 2,
+      }}
       selected={isPicked}
       multi
       onPress={() => picker.togglePick(person.id)}

@@ -64,9 +64,10 @@ export function ListScreen<Item extends { id: string | number }>(props: ListScre
           contentContainerStyle={[styles.content, !joined && styles.apart]}
           keyboardShouldPersistTaps="handled"
           keyboardDismissMode="on-drag"
-          initialNumToRender={8}
-          maxToRenderPerBatch={3}
-          windowSize={7}
+          initialNumToRender={6}
+          maxToRenderPerBatch={2}
+          updateCellsBatchingPeriod={16}
+          windowSize={5}
         />
         {/* Over the rows, so that they don't jump with every load. */}
         {isLoading && !refresh?.refreshing && (

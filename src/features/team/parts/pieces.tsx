@@ -5,9 +5,9 @@ import { colors, space, Text } from '@/ui';
 
 import type { Group, Team } from '../backend/records';
 
-/** Side by side; what has no width of its own takes the rest. */
-export const Line = ({ children, wrap }: { children: ReactNode; wrap?: boolean }) => (
-  <View style={[styles.line, wrap && styles.wrap]}>{children}</View>
+/** Side by side; `apart` at the two ends. */
+export const Line = ({ children, wrap, apart }: { children: ReactNode; wrap?: boolean; apart?: boolean }) => (
+  <View style={[styles.line, wrap && styles.wrap, apart && styles.apart]}>{children}</View>
 );
 
 /** One beneath the other. */
@@ -72,6 +72,7 @@ export const TeamSummary = ({ team }: { team: Team }) => (
 const styles = StyleSheet.create({
   line: { flexDirection: 'row', alignItems: 'center', gap: space.s },
   wrap: { flexWrap: 'wrap' },
+  apart: { justifyContent: 'space-between' },
   stack: { gap: space.m },
   grow: { flex: 1 },
   summary: { flexGrow: 1, flexShrink: 1, gap: space.xs },

@@ -1,4 +1,4 @@
-import { useLocalSearchParams } from 'expo-router';
+import { useLocalSearchParams, useNavigation } from 'expo-router';
 import { type ReactNode, useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
@@ -39,6 +39,7 @@ export function NetworkUserEditScreen() {
 }
 
 function EditOfUser({ id }: { id: string }) {
+  const screen = useNavigation();
   const viewer = useViewer();
   const back = useNetBack(id && viewer && !isOwnAccount(viewer, id) ? '/network/users' : '/network/profile');
   const [edit] = useState(() => new UserEdit(id));
@@ -54,7 +55,8 @@ function EditOfUser({ id }: { id: string }) {
       setChanges((made) => ({ ...made, [name]: value }));
   const save = useSending('保存', '保存中…', async () => {
     if (isSelf) sayMissing('不能修改自己的权限');
-    else if (user && (await edit.save(user))) back();
+    // Who has left meanwhile is not sent back a second time.
+    else if (user && (await edit.save(user)) && screen.isFocused()) back();
   });
   const roles = roleOptions(isSuperAdministrator(viewer?.role) ? [...ROLES, 'super_admin'] : ROLES);
 
