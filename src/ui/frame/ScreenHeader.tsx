@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { CountBadge } from '../basics/badges';
 import { Icon, type IconName } from '../basics/Icon';
@@ -110,9 +110,14 @@ function HeaderButton({ action, color }: { action: HeaderAction; color?: string 
   if (!icon) {
     return (
       <Touchable onPress={onPress} disabled={disabled || busy} aria-busy={busy} style={styles.textAction}>
-        <Text variant="emphasis" color={disabled || busy ? colors.disabled : (tint ?? hues.primary.strong)}>
+        <Text
+          variant="emphasis"
+          color={disabled ? colors.disabled : (tint ?? hues.primary.strong)}
+          style={busy && styles.away}
+        >
           {label}
         </Text>
+        {busy && <ActivityIndicator color={tint ?? hues.primary.strong} style={StyleSheet.absoluteFill} />}
       </Touchable>
     );
   }
@@ -168,6 +173,7 @@ const styles = StyleSheet.create({
   beside: { flexDirection: 'row', alignItems: 'center', alignSelf: 'center', gap: space.xs },
   actions: { flexDirection: 'row', justifyContent: 'flex-end' },
   note: { paddingRight: space.m },
+  away: { opacity: 0 },
   textAction: {
     minHeight: TOUCH,
     minWidth: TOUCH,

@@ -6,7 +6,7 @@ import { firstFilled } from '@/records/base/fields';
 import { type DuplicateGroup, mergeCustomers } from '@/records/duplicates/merge';
 import { Banner, EmptyState, hues, Loading, radius, Screen, ScreenHeader, showAlert, space } from '@/ui';
 
-import { useFocusLoad } from '../useFocusLoad';
+import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { GroupCard } from './GroupCard';
 import { MergeSheet } from './MergeSheet';
 import { getCustomerDisplayName, loadGroups, type MergePair, pairFor } from './mergeView';

@@ -27,7 +27,7 @@ import {
   Touchable,
 } from '@/ui';
 
-import { useFocusLoad } from '../useFocusLoad';
+import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { ExpiringCard } from './ExpiringCard';
 import {
   countWarnings,

@@ -25,7 +25,7 @@ import {
   TimelineItem,
 } from '@/ui';
 
-import { useFocusLoad } from '../useFocusLoad';
+import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { dayGroups, type EventKind, eventsOf, fmtTime, nameOf, type TimelineEvent } from './events';
 
 const KINDS: Readonly<Record<EventKind, { icon: IconName; color: string; label: string }>> = {

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 
 import { newestLoad } from '@/core/lib/async';
 import { useWatched, Watched } from '@/core/lib/Watched';
-import { useScreenFocus } from '@/ui';
+import { useScreenFocus } from '@/ui/basics/useScreenFocus';
 
 interface LoadState<Data> {
   /** What was loaded last; it stays when a later load fails. */
