@@ -13,6 +13,8 @@ import { COUNTIES, customers } from './samples';
 const PHOTOS = 500;
 const CUSTOMERS = 5000;
 const IN_A_ROW = 30;
+/** The last ones, with all earlier camera screens beneath them. */
+const MEASURED = 5;
 
 /** Half of them today, the others yesterday. */
 function photo(index: number): PhotoRecord {
@@ -73,9 +75,12 @@ it('camera', async () => {
   await app.start('/camera', button('快门'));
   const shots: number[] = [];
   for (let shot = 0; shot < IN_A_ROW; shot++) {
-    shots.push(await app.until(shows('照片预览'), () => button('快门').tap()));
+    const isMeasured = shot >= IN_A_ROW - MEASURED;
+    await app.slowDown(isMeasured ? SLOWER : 1);
+    if (isMeasured) shots.push(await app.until(shows('照片预览'), () => button('快门').tap()));
+    else await button('快门').tap();
     await button('继续拍照').tap();
-    await expect(app.page.getByText('照片预览')).toHaveCount(0);
+    await expect(app.page.getByText('照片预览')).toHaveCount(0, { timeout: 30_000 });
   }
   await expect(app.page.locator('video')).toHaveCount(1);
   printFigures(`Camera, ${IN_A_ROW} pictures in a row, processor ${SLOWER} times slower`, [
@@ -99,7 +104,7 @@ it('photo records', async () => {
     chips.push(await app.until(shows(`北路 ${PHOTOS / 2} 号`), () => button('昨天').tap()));
     chips.push(await app.until(shows('北路 0 号'), () => button('全部').tap()));
   }
-  add('a chip', 100, chips);
+  add('a chip, until its rows stand', 100, chips);
 
   const type = async (placeholder: string, text: string) => {
     const box = page.getByPlaceholder(placeholder);

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useImperativeHandle, useRef } from 'react';
 import { View } from 'react-native';
 
-import { intoCache } from '../web/pickFiles.web';
+import { canvasIntoCache } from '../web/canvasFile.web';
 import type { CameraPreviewProps, Lens } from './types';
 
 /** Wishes only: the browser takes the nearest that the camera has. */
@@ -32,9 +32,12 @@ function film(video: HTMLVideoElement, lens: Lens, onSettled: () => void): () =>
 
 async function stillOf(video: HTMLVideoElement | null, quality: number): Promise<string | null> {
   if (!video?.videoWidth) return null;
-  const canvas = new OffscreenCanvas(video.videoWidth, video.videoHeight);
+  const canvas = Object.assign(document.createElement('canvas'), {
+    width: video.videoWidth,
+    height: video.videoHeight,
+  });
   canvas.getContext('2d')!.drawImage(video, 0, 0);
-  return intoCache(await canvas.convertToBlob({ type: 'image/jpeg', quality }), '.jpg');
+  return canvasIntoCache(canvas, 'jpg', quality);
 }
 
 export function CameraPreview({ ref, lens, onReady, style }: CameraPreviewProps) {

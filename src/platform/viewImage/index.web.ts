@@ -1,7 +1,7 @@
 import html2canvas from 'html2canvas';
 import type { View } from 'react-native';
 
-import { intoCache } from '../web/pickFiles.web';
+import { canvasIntoCache } from '../web/canvasFile.web';
 import type { ViewImageOptions } from './types';
 
 /** The page is copied before it is drawn: of its body only the view, and the way to it, are worth the time. */
@@ -21,8 +21,5 @@ export async function captureView(view: View, { format, quality = 1 }: ViewImage
     onclone: (_, { style }) =>
       Object.assign(style, { width: `${offsetWidth}px`, height: `${offsetHeight}px`, flex: 'none' }),
   });
-  const type = format === 'png' ? 'image/png' : 'image/jpeg';
-  const image = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, quality));
-  if (!image) throw new Error('The view could not be drawn');
-  return intoCache(image, `.${format}`);
+  return canvasIntoCache(canvas, format, quality);
 }

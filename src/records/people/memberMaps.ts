@@ -3,6 +3,8 @@ import { readEnvelope } from '@/core/backend/envelope';
 import { jsonEntry } from '@/core/storage/jsonEntry';
 import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
 
+import { keptMemberGroups } from './memberGroups';
+
 /** A text for each user id; ask it with `lookUp`. */
 export type MemberMap = Readonly<Record<string, string>>;
 
@@ -13,17 +15,14 @@ export interface MemberMaps {
   teams: MemberMap;
 }
 
-const cache = (key: string) =>
-  jsonEntry<MemberMap>(key, {
-    empty: () => ({}),
-    accepts: (value) => value !== null && typeof value === 'object',
-  });
-const groupCache = cache('map_member_group_cache');
-const teamCache = cache('map_member_team_cache');
+const keptMemberTeams = jsonEntry<MemberMap>('map_member_team_cache', {
+  empty: () => ({}),
+  accepts: (value) => value !== null && typeof value === 'object',
+});
 
 /** As the backend told them last; names are not kept. */
 export async function readMemberMaps(): Promise<MemberMaps> {
-  const [groups, teams] = await Promise.all([groupCache.read(), teamCache.read()]);
+  const [groups, teams] = await Promise.all([keptMemberGroups.read(), keptMemberTeams.read()]);
   return { names: {}, groups, teams };
 }
 
@@ -43,7 +42,7 @@ export async function fetchMemberMaps(): Promise<MemberMaps | null> {
     const names = mapOf(data, 'real_name', 'realName', 'display_name', 'displayName', 'phone');
     const groups = mapOf(data, 'group_id', 'groupId');
     const teams = mapOf(data, 'team_id', 'teamId');
-    await Promise.allSettled([groupCache.write(groups), teamCache.write(teams)]);
+    await Promise.allSettled([keptMemberGroups.write(groups), keptMemberTeams.write(teams)]);
     return { names, groups, teams };
   } catch {
     return null;

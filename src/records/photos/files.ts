@@ -1,4 +1,5 @@
 import { getServerUploadSwitches } from '@/core/backend/serverSettings';
+import { mapInPool } from '@/core/lib/async';
 import { cacheFolder, copyFile, documentFolder, removeFile } from '@/platform/fileSystem';
 import { pathOf } from '@/platform/shared/fileAddress';
 import { compressImage } from '@/records/files/imageCompression';
@@ -48,6 +49,17 @@ export async function deletePhotoFile(uri: string): Promise<void> {
   }
 }
 
+const ADDRESSES = /(?:file:|https?:|\/uploads\/)[^"\\]*/g;
+const DELETED_AT_ONCE = 16;
+
+const nameIn = (address: string): string => address.slice(address.lastIndexOf('/') + 1).split('?')[0]!;
+
+/** Of all files that customers refer to, found in one pass: the stored list is megabytes long. */
+async function namesUsedByCustomers(): Promise<Set<string>> {
+  const texts = await recordsWithFiles();
+  return new Set(texts.flatMap((text) => text?.match(ADDRESSES) ?? []).map(nameIn));
+}
+
 /** Deletes the pictures of deleted records, but for those that a customer shows or still has to send. */
 export async function deletePicturesOf(records: readonly PhotoRecord[]): Promise<void> {
   const local = records.filter(({ photoUri }) => isLocalUri(photoUri));
@@ -56,11 +68,11 @@ export async function deletePicturesOf(records: readonly PhotoRecord[]): Promise
     const { enabled, sitePhoto } = await getServerUploadSwitches();
     // Customers of a backend that takes no site photos name files of this phone.
     if (!enabled || !sitePhoto) return;
-    const customers = await recordsWithFiles();
+    const used = await namesUsedByCustomers();
     const isPhotoFileSharedWithCustomer = ({ photoUri, remoteUri }: PhotoRecord) =>
-      customers.some((text) => text?.includes(photoUri) || (remoteUri && text?.includes(remoteUri)));
-    for (const record of local)
-      if (!isPhotoFileSharedWithCustomer(record)) await deletePhotoFile(record.photoUri);
+      [photoUri, remoteUri].some((address) => address && used.has(nameIn(address)));
+    const unused = local.filter((record) => !isPhotoFileSharedWithCustomer(record));
+    await mapInPool(unused, DELETED_AT_ONCE, ({ photoUri }) => deletePhotoFile(photoUri));
   } catch (error) {
     console.warn('[photoStorage] 客户资料无法读取，照片文件保留:', error);
   }

@@ -89,6 +89,7 @@ export function PickList({
           keyExtractor={(item) => item.value}
           renderItem={({ item }) => row(item)}
           extraData={selected}
+          windowSize={5}
           ListEmptyComponent={empty}
           keyboardShouldPersistTaps="handled"
           style={styles.shrink}

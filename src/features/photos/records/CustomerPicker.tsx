@@ -1,3 +1,4 @@
+import { useDeferredValue } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
@@ -11,10 +12,9 @@ const HEIGHT = 560;
 /** Asks which customer a photo belongs to. */
 export function CustomerPicker({ binding }: { binding: PhotoBinding }) {
   const { target, mode, customers, search, isWorking } = useWatched(binding);
+  const wanted = useDeferredValue(search);
+  const items = customers?.filter(({ label, detail }) => label.includes(wanted) || detail?.includes(wanted));
   if (!target) return null;
-  const items = customers
-    ?.filter(({ name, address }) => name.includes(search) || address.includes(search))
-    .map(({ id, name, address }) => ({ value: id, label: name, detail: address, icon: 'building' as const }));
   return (
     <CardDialog
       title={mode === 'visit' ? '选择客户（添加拜访）' : '选择客户'}

@@ -13,21 +13,16 @@ import {
   resolvePhotoUri,
 } from '@/records/photos';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
+import type { PickItem } from '@/ui/lists/PickList';
 
 import { makeUpVisit, patchCustomer, type Question } from './bindingEffects';
-
-export interface PickerCustomer {
-  id: string;
-  name: string;
-  address: string;
-}
 
 export interface PhotoBindingState {
   /** The photo that the picker is open for. */
   target: PhotoRecord | null;
   mode: 'bind' | 'visit';
   /** Null while they are read. */
-  customers: readonly PickerCustomer[] | null;
+  customers: readonly PickItem[] | null;
   /** Kept between openings. */
   search: string;
   /** Something is being stored, and no question is open. */
@@ -121,7 +116,12 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
   private async loadCustomers(): Promise<void> {
     const all = await getLocalCustomers().catch(() => []);
     this.change({
-      customers: all.map((one) => ({ id: one.id, name: boundNameOf(one), address: one.address || '' })),
+      customers: all.map((one) => ({
+        value: one.id,
+        label: boundNameOf(one),
+        detail: one.address || '',
+        icon: 'building',
+      })),
     });
   }
 

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useDeferredValue, useEffect, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
@@ -101,7 +101,9 @@ export function PhotoRecordsScreen() {
     if (isFocused) void list.refresh();
   }, [list, isFocused]);
 
-  const filtered = filterPhotos(records, filter, user, members);
+  // A key or a chip shows at once; the rows follow.
+  const shownFilter = useDeferredValue(filter);
+  const filtered = filterPhotos(records, shownFilter, user, members);
   const hasMore = limit < filtered.length;
   const failedCount = showsFailures ? records.filter(({ uploadError }) => uploadError).length : 0;
   const selectable = filtered.filter((record) => canDeleteRecord(record, user, members)).map(({ id }) => id);
@@ -178,10 +180,10 @@ export function PhotoRecordsScreen() {
             />
           )
         }
-        ListEmptyComponent={isLoading ? null : <NoPhotos isSearching={filter.search !== ''} />}
+        ListEmptyComponent={isLoading ? null : <NoPhotos isSearching={shownFilter.search !== ''} />}
         ListFooterComponent={
           filtered.length === 0 ? null : (
-            <Text variant="small" color={colors.textMuted} align="center">
+            <Text variant="small" color={colors.textMuted} align="center" style={styles.footer}>
               {hasMore ? '上滑加载更多...' : `已加载全部 ${filtered.length} 条记录`}
             </Text>
           )
@@ -238,6 +240,7 @@ function NoPhotos({ isSearching }: { isSearching: boolean }) {
 
 const styles = StyleSheet.create({
   search: { paddingHorizontal: space.l, paddingTop: space.m },
-  rows: { gap: space.m, paddingHorizontal: space.l, paddingTop: space.s, paddingBottom: FAB_CLEARANCE },
+  rows: { gap: space.m, paddingHorizontal: space.l, paddingTop: space.s },
+  footer: { marginBottom: FAB_CLEARANCE },
   mask: { ...StyleSheet.absoluteFill, backgroundColor: dim.busyLight },
 });
