@@ -11,8 +11,13 @@ for (const [edition, at, signIn] of [
   }) => {
     await openApp({ edition, signedInAs: people.wangLei, at });
     const addButton = page.getByRole('switch', { name: '显示新建客户按钮' });
-    await press(page, '设置');
-    await press(page, '悬浮按钮设置');
+    const openButtons = async () => {
+      await press(page, '设置');
+      // It comes a moment after the others, and moves those beneath it.
+      await page.getByRole('button', { name: 'App 安全锁' }).waitFor();
+      await press(page, '悬浮按钮设置');
+    };
+    await openButtons();
     await expect(page.getByRole('button', { name: '清除本地数据' })).toHaveCount(
       edition === 'offline' ? 1 : 0,
     );
@@ -22,8 +27,7 @@ for (const [edition, at, signIn] of [
       .toBe('false');
 
     await page.goto(at);
-    await press(page, '设置');
-    await press(page, '悬浮按钮设置');
+    await openButtons();
     await expect(addButton).not.toBeChecked();
     await press(page, '返回');
     await press(page, '退出登录');

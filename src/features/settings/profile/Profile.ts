@@ -40,12 +40,12 @@ export class Profile extends Watched<ProfileState> {
 
   async load(): Promise<void> {
     const isNewest = this.loads.start();
-    const show = (identity: Identity) => isNewest() && this.change({ ...identity, isLoading: false });
     try {
-      const [flag, edition] = await Promise.all([olderOfflineFlag.readStrict(), getAppMode()]);
+      const [flag, edition, netUser] = await Promise.all([olderOfflineFlag.readStrict(), getAppMode(), getNetUser()]);
       const isNetwork = edition === 'network';
-      this.change({ isNetwork, isSignedInOffline: flag === 'true' });
-      const stored = isNetwork ? await getNetUser() : null;
+      const show = (identity: Identity) =>
+        isNewest() && this.change({ ...identity, isNetwork, isSignedInOffline: flag === 'true', isLoading: false });
+      const stored = isNetwork ? netUser : null;
       if (stored) show(await networkIdentity(stored));
       const answered = isNetwork ? await askBackend(isNewest) : null;
       if (answered) show(await networkIdentity(answered));
