@@ -1,7 +1,6 @@
-import { Animated, ScrollView, StyleSheet, useWindowDimensions } from 'react-native';
+import { ScrollView, StyleSheet } from 'react-native';
 
-import { colors, Overlay, Screen, ScreenHeader, space, Text } from '@/ui';
-import { usePresence } from '@/ui/overlay/OverlayHost';
+import { colors, PageSheet, Screen, ScreenHeader, space, Text } from '@/ui';
 
 interface AgreementViewerProps {
   title: string;
@@ -10,33 +9,17 @@ interface AgreementViewerProps {
 }
 
 /** An agreement to read, over the whole screen. */
-export function AgreementViewer(props: AgreementViewerProps) {
+export function AgreementViewer({ title, text, onClose }: AgreementViewerProps) {
   return (
-    <Overlay onBack={props.onClose}>
-      <Page {...props} />
-    </Overlay>
-  );
-}
-
-function Page({ title, text, onClose }: AgreementViewerProps) {
-  const { opacity } = usePresence();
-  const { width } = useWindowDimensions();
-  const translateX = opacity.interpolate({ inputRange: [0, 1], outputRange: [width, 0] });
-  return (
-    <Animated.View
-      role="dialog"
-      aria-modal
-      aria-label={title}
-      style={[styles.page, { transform: [{ translateX }] }]}
-    >
+    <PageSheet label={title} onClose={onClose}>
       <Screen backgroundColor={colors.surface}>
         <ScreenHeader title={title} onBack={onClose} />
         <ScrollView contentContainerStyle={styles.text}>
           <Text color={colors.textSecondary}>{text}</Text>
         </ScrollView>
       </Screen>
-    </Animated.View>
+    </PageSheet>
   );
 }
 
-const styles = StyleSheet.create({ page: { flex: 1 }, text: { padding: space.l } });
+const styles = StyleSheet.create({ text: { padding: space.l } });

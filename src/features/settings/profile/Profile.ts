@@ -41,10 +41,15 @@ export class Profile extends Watched<ProfileState> {
   async load(): Promise<void> {
     const isNewest = this.loads.start();
     try {
-      const [flag, edition, netUser] = await Promise.all([olderOfflineFlag.readStrict(), getAppMode(), getNetUser()]);
+      const [flag, edition, netUser] = await Promise.all([
+        olderOfflineFlag.readStrict(),
+        getAppMode(),
+        getNetUser(),
+      ]);
       const isNetwork = edition === 'network';
       const show = (identity: Identity) =>
-        isNewest() && this.change({ ...identity, isNetwork, isSignedInOffline: flag === 'true', isLoading: false });
+        isNewest() &&
+        this.change({ ...identity, isNetwork, isSignedInOffline: flag === 'true', isLoading: false });
       const stored = isNetwork ? netUser : null;
       if (stored) show(await networkIdentity(stored));
       const answered = isNetwork ? await askBackend(isNewest) : null;
