@@ -21,7 +21,7 @@ const customers = many(5000, (index) => ({
 
 /** 400 are to come, the others are completed. */
 const reminders = many(1000, (index) => ({
-  ...reminderIn(index < 400 ? 2 + (index % 60) : -(index % 60), index < 400 ? {} : { status: 'completed' }),
+  ...reminderIn(index < 400 ? 2 + (index % 60) : -(index % 60), index < 400 ? {} : { status: 'completed', effective_status: 'completed' }),
   id: `r${index}`,
   customer_id: customer(index).id,
   customer_name: `客户门头 ${index}`,
@@ -71,11 +71,10 @@ it('reminders and messages', { timeout: 600_000 }, async () => {
   await app.rest();
 
   const openReminders = () => page.getByRole('article', { name: '预约提醒' }).tap();
-  const hasCards = `[...document.querySelectorAll('[role=article]')].some((card) => card.textContent.includes('10:00') && card.textContent.includes('已处理'))`;
-  await measure('reminders, from the tap to the first cards', undefined, hasCards, openReminders);
+  await measure('reminders, from the tap to the first cards', undefined, shows('送合同'), openReminders);
   await button('返回').last().tap();
   await page.waitForTimeout(4000);
-  await measure('… from the last read', 1000, hasCards, openReminders, FROM_LAST_READ);
+  await measure('… from the last read', 1000, shows('送合同'), openReminders, FROM_LAST_READ);
   const isPressed = (name: string) => `document.querySelector('[aria-label=${name}][aria-pressed=true]')`;
   for (const chip of ['本月', '全部时间'])
     await measure(`chip ${chip}`, 300, isPressed(chip), () => button(chip).tap());
