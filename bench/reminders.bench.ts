@@ -21,7 +21,10 @@ const customers = many(5000, (index) => ({
 
 /** 400 are to come, the others are completed. */
 const reminders = many(1000, (index) => ({
-  ...reminderIn(index < 400 ? 2 + (index % 60) : -(index % 60), index < 400 ? {} : { status: 'completed', effective_status: 'completed' }),
+  ...reminderIn(
+    index < 400 ? 2 + (index % 60) : -(index % 60),
+    index < 400 ? {} : { status: 'completed', effective_status: 'completed' },
+  ),
   id: `r${index}`,
   customer_id: customer(index).id,
   customer_name: `客户门头 ${index}`,

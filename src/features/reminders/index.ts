@@ -1,6 +1,6 @@
 /** Reminders, the calendar and messages: what other features may use. */
-export { isNativePlatform, requestPermissionWithFallback } from './calendarEvents';
-export { removeFollowUpEvent, syncFollowUpEvent } from './followUpEvents';
+export { isNativePlatform, requestPermissionWithFallback } from './calendar/calendarEvents';
+export { removeFollowUpEvent, syncFollowUpEvent } from './calendar/followUpEvents';
 export {
   addLocalMessage,
   getLocalMessages,

@@ -2,8 +2,8 @@ import { Watched } from '@/core/lib/Watched';
 import { type Reminder, updateLocalReminderStatus } from '@/records/reminders';
 import { showAlert, showConfirm } from '@/ui/dialogs';
 
-import { requestPermissionWithFallback } from '../../calendarEvents';
-import { syncFollowUpEvent } from '../../followUpEvents';
+import { requestPermissionWithFallback } from '../../calendar/calendarEvents';
+import { syncFollowUpEvent } from '../../calendar/followUpEvents';
 import { cancelReminderNotification } from '../../notifications/reminderNotifications';
 import { isDerivedId } from '../list/agenda';
 import type { ReminderList } from '../list/ReminderList';

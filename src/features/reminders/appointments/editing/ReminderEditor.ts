@@ -5,7 +5,7 @@ import { type CustomerPickHandover, takePickedCustomer } from '@/records/custome
 import { type Reminder, updateLocalReminder } from '@/records/reminders';
 import { showAlert } from '@/ui/dialogs';
 
-import { type CalendarEventInput, requestPermissionWithFallback } from '../../calendarEvents';
+import { type CalendarEventInput, requestPermissionWithFallback } from '../../calendar/calendarEvents';
 import { attempt } from '../../notifications/attempt';
 import {
   getNotificationPermissionStatus,

@@ -14,8 +14,8 @@ import {
   type CalendarOpResult,
   deleteCalendarEvent,
   syncCalendarEvent,
-} from '../../calendarEvents';
-import { removeFollowUpEvent } from '../../followUpEvents';
+} from '../../calendar/calendarEvents';
+import { removeFollowUpEvent } from '../../calendar/followUpEvents';
 import { cancelReminderNotification } from '../../notifications/reminderNotifications';
 
 /** Changes of one reminder that take several steps in the store, the calendar and the schedule. They show nothing. */
