@@ -8,7 +8,6 @@ import { Text } from '../basics/Text';
 import { colors, hues, inputText, MAX_FONT_SCALE, radius, shadow, space, TOUCH } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 import { IconButton } from './Button';
-import { Chip } from './chips';
 
 export type SearchBoxProps = {
   value: string;
@@ -29,7 +28,6 @@ export type SearchBoxProps = {
   verbatim?: boolean;
   history?: {
     entries: string[];
-    look?: 'list' | 'chips';
     onClear?: () => void;
     /** In place of `onSubmit`, for an entry of the history. */
     onChoose?: (entry: string) => unknown;
@@ -147,14 +145,7 @@ export function SearchBox({
           </Touchable>
         )}
       </View>
-      {history?.look === 'chips' && !!entries.length && (
-        <View style={styles.chips}>
-          {entries.map((entry) => (
-            <Chip key={entry} label={entry} onPress={() => choose(entry)} />
-          ))}
-        </View>
-      )}
-      {history && history.look !== 'chips' && focused && !!entries.length && (
+      {history && focused && !!entries.length && (
         <HistoryList entries={entries} onChoose={choose} onClear={history.onClear} />
       )}
     </View>
@@ -222,7 +213,6 @@ const styles = StyleSheet.create({
     borderLeftColor: colors.border,
   },
   away: { opacity: 0 },
-  chips: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.s },
   list: {
     position: 'absolute',
     top: TOUCH + space.xs,

@@ -53,10 +53,12 @@ export function cellDay(cell: Cell | undefined): string | null {
   return toLocalDateKey(new Date(Number(year), Number(month) - 1, Number(day))) === key ? key : null;
 }
 
-const TIME = /^(?:\d{4}-\d{2}-\d{2} )?([01]?\d|2[0-3])[:：]([0-5]\d)(?::[0-5]\d)?$/;
+const TIME = /^(?:\d{4}-\d{2}-\d{2} )?([01]?\d|2[0-3])[:：]([0-5]\d)(?::[0-5]\d)?(?: ([AP])M)?$/;
 
-/** "09:30" for a time cell and for "9:30" or "9:30:00"; null for anything else. */
+/** "09:30" for a time cell and for "9:30", "9:30:00" or "09:30:00 AM"; null for anything else. */
 export function cellTime(cell: Cell | undefined): string | null {
-  const [, hour, minutes] = TIME.exec(cellDigits(cell)) ?? [];
-  return hour ? `${twoDigits(Number(hour))}:${minutes}` : null;
+  const [, written, minutes, half] = TIME.exec(cellDigits(cell)) ?? [];
+  if (!written) return null;
+  const hour = half ? (Number(written) % 12) + (half === 'P' ? 12 : 0) : Number(written);
+  return `${twoDigits(hour)}:${minutes}`;
 }

@@ -85,6 +85,7 @@ describe('reading', () => {
     ['2026-2-30', null, null],
     ['2026-3-311', null, null],
     ['9:30:00', null, '09:30'],
+    ['02:30:00 PM', null, '14:30'],
     ['25:00', null, null],
   ])('reads the text %s as day and as time', (text, day, time) =>
     expect([cellDay(textCell(text)), cellTime(textCell(text))]).toEqual([day, time]),

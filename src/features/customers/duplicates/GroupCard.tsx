@@ -2,7 +2,6 @@ import { StyleSheet, View } from 'react-native';
 
 import type { Customer } from '@/records/base/types';
 import type { DuplicateGroup } from '@/records/duplicates/merge';
-import { getCustomerStatusColor } from '@/records/vocabulary/statusColors';
 import {
   Badge,
   Button,
@@ -60,7 +59,6 @@ export function GroupCard({
 }
 
 function Member({ customer }: { customer: Customer }) {
-  const status = getCustomerStatus(customer);
   const remark = storedRemark(customer);
   return (
     <View style={styles.member}>
@@ -68,7 +66,7 @@ function Member({ customer }: { customer: Customer }) {
         <Text strong numberOfLines={2} style={styles.grow}>
           {getCustomerDisplayName(customer)}
         </Text>
-        <Badge label={status} {...getCustomerStatusColor(status)} />
+        <Badge label={getCustomerStatus(customer)} />
       </View>
       <View style={styles.facts}>
         <Fact icon="phone" text={getCustomerPhone(customer)} />

@@ -44,7 +44,9 @@ export function MergeSheet({ pair, isBusy, onSwap, onConfirm, onClose }: MergeSh
         </View>
       }
     >
-      <Text color={colors.textSecondary}>将以下客户合并到主客户中，被合并客户的拜访记录将转移到主客户。</Text>
+      <Text variant="small" color={colors.textSecondary}>
+        将以下客户合并到主客户中，被合并客户的拜访记录将转移到主客户。
+      </Text>
       <Party customer={pair.primary} isKept />
       <Party customer={pair.secondary} />
       <View style={[styles.box, styles.effects]}>
@@ -93,5 +95,5 @@ const styles = StyleSheet.create({
   box: { gap: space.xs, padding: space.m, borderRadius: radius.field },
   kept: { borderWidth: 1, borderColor: hues.primary.bright, backgroundColor: hues.primary.tint },
   going: { backgroundColor: hues.neutral.tint },
-  effects: { backgroundColor: hues.success.tint },
+  effects: { gap: 0, paddingVertical: space.s, backgroundColor: hues.success.tint },
 });

@@ -6,10 +6,10 @@ import { type ExpiringEntry, getStatusText, nearerDays, pickWorseLevel, shortDat
 
 export function ExpiringCard({ entry, onPress }: { entry: ExpiringEntry; onPress: (id: string) => void }) {
   const { daysUntilRenewal: renewal, daysUntilContract: contract } = entry;
-  const nearer = expiryColors(nearerDays(entry));
+  const nearer = nearerDays(entry);
   const tag = tagOf(pickWorseLevel(renewal, contract));
   return (
-    <ListCard stripe={nearer.text} onPress={() => onPress(entry.id)}>
+    <ListCard stripe={expiryColors(nearer).text} onPress={() => onPress(entry.id)}>
       <View style={styles.head}>
         <View style={styles.texts}>
           <Text variant="emphasis" numberOfLines={2}>
@@ -20,13 +20,9 @@ export function ExpiringCard({ entry, onPress }: { entry: ExpiringEntry; onPress
           </Text>
         </View>
         <View style={styles.badges}>
-          {renewal !== undefined && (
-            <Badge label={`续约 ${getStatusText(renewal)}`} {...expiryColors(renewal)} />
-          )}
-          {contract !== undefined && (
-            <Badge label={`合同 ${getStatusText(contract)}`} {...expiryColors(contract)} />
-          )}
-          {!!tag && <Badge label={tag} {...nearer} />}
+          {renewal !== undefined && <DaysBadge label={`续约 ${getStatusText(renewal)}`} days={renewal} />}
+          {contract !== undefined && <DaysBadge label={`合同 ${getStatusText(contract)}`} days={contract} />}
+          {!!tag && <DaysBadge label={tag} days={nearer} />}
         </View>
       </View>
       {renewal !== undefined && (
@@ -51,6 +47,15 @@ export function ExpiringCard({ entry, onPress }: { entry: ExpiringEntry; onPress
         <Icon name="chevron-right" size={12} color={colors.disabled} />
       </View>
     </ListCard>
+  );
+}
+
+/** In a view of its own, since a badge keeps to the left. */
+function DaysBadge({ label, days }: { label: string; days: number }) {
+  return (
+    <View>
+      <Badge label={label} {...expiryColors(days)} />
+    </View>
   );
 }
 

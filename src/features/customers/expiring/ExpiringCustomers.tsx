@@ -98,7 +98,7 @@ export function ExpiringCustomers() {
         renderItem={({ item }) => <ExpiringCard entry={item} onPress={openCustomer} />}
         initialNumToRender={5}
         maxToRenderPerBatch={5}
-        windowSize={5}
+        windowSize={3}
         refreshControl={<RefreshControl refreshing={isRefreshing} onRefresh={refresh} />}
         contentContainerStyle={styles.rows}
         ListHeaderComponent={
@@ -171,7 +171,7 @@ const styles = StyleSheet.create({
     borderRadius: radius.field,
     backgroundColor: hues.warning.tint,
   },
-  warningText: { flex: 1 },
+  warningText: { flex: 1, marginLeft: space.xs },
   counters: {
     flexDirection: 'row',
     borderRadius: radius.card,

@@ -33,7 +33,7 @@ export function SmartPasteCard() {
         <TextField
           aria-label="粘贴客户信息"
           placeholder={EXAMPLE}
-          lines={3}
+          lines={4}
           value={text}
           onChangeText={setText}
           wrapperStyle={styles.box}
