@@ -5,6 +5,7 @@ import path from 'node:path';
 import { expect, type Locator, type Page, test as base } from '@playwright/test';
 
 import { serveWebBuild } from '../scripts/lib/webServer.mjs';
+import { PAGE_SETTINGS } from '../server/outside/mapPlatform';
 import { startCompany, startOutside, type TestCompany } from '../server/testing';
 import { type AppState, pdf, picture, storedFor } from './stage';
 
@@ -28,7 +29,7 @@ async function storeOnPhone(page: Page, stored: { entries: object; secrets: obje
 
 export const test = base.extend<Fixtures>({
   company: async ({}, provide) => {
-    const company = await startCompany();
+    const company = await startCompany({ env: PAGE_SETTINGS });
     // Else every start begins behind the lock; its own tests switch it on.
     company.setSetting('app_lock_enabled', false);
     await provide(company);

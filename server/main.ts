@@ -2,6 +2,7 @@ import path from 'node:path';
 
 import { createCompany } from './company';
 import { createOutside } from './outside';
+import { PAGE_SETTINGS } from './outside/mapPlatform';
 
 /**
  * The services the app talks to, for development and demonstration: `npx tsx server/main.ts`. Data stay in `.data`
@@ -14,6 +15,7 @@ async function main(): Promise<void> {
     databaseFile: path.join(folder, 'company.sqlite'),
     uploadFolder: path.join(folder, 'uploads'),
     seed: true,
+    env: { ...PAGE_SETTINGS, ...process.env },
   });
   const outside = createOutside();
   const stop = () => void Promise.all([company.stop(), outside.stop()]).then(() => process.exit(0));

@@ -11,6 +11,7 @@ import { uploads } from './files/routes';
 import type { Family } from './http/family';
 import { leads } from './leads/routes';
 import { messages } from './messages/routes';
+import { maps } from './maps/routes';
 import { photos } from './photos/routes';
 import { forgetReminders } from './reminders/forgetRoutes';
 import { companySearch } from './registry/routes';
@@ -43,5 +44,6 @@ export const families: readonly Family[] = [
   contractWarnings,
   messages,
   drivingCosts,
+  maps,
   photos,
 ];

@@ -6,7 +6,8 @@ import { type OutsideAnswer, type OutsideService } from './index';
 
 /** A key of the map pages: the web service refuses it with a code of its own. */
 export const PAGE_KEY = 'b'.repeat(32);
-export const SECURITY_CODE = 'c'.repeat(32);
+/** For the company's backend, which hands them to the app. */
+export const PAGE_SETTINGS = { AMAP_WEB_KEY: PAGE_KEY, AMAP_SECURITY_CODE: 'c'.repeat(32) };
 
 /** From west to east, over and over. */
 export const STREETS = ['人民路', '解放路', '团结路', '友谊路', '文化路'];

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('今日路线');
+export { TodayRouteScreen as default } from '@/features/maps/today/TodayRouteScreen';

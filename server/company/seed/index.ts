@@ -2,7 +2,7 @@ import type { Company } from '../base/company';
 import { seedCustomers, seedSignedCompanies } from './customers';
 import { seedCustomerFiles, seedPhotos } from './files';
 import { seedGroupHistory, seedJoinRequests, seedOfflineSignIns, seedVersions } from './history';
-import { seedDrivingCosts, seedReminders } from './journeys';
+import { seedAdHocRoute, seedDrivingCosts, seedReminders } from './journeys';
 import { seedLeads } from './leads';
 import { seedForgetReminders, seedMessages } from './messages';
 import { seedPeople } from './people';
@@ -23,6 +23,7 @@ const parts: ((company: Company) => void)[] = [
   seedForgetReminders,
   seedMessages,
   seedDrivingCosts,
+  seedAdHocRoute,
   seedPhotos,
   seedCustomerFiles,
 ];

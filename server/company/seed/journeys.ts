@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 
 import type { Company } from '../base/company';
 import { addDrivingRecord } from '../driving/routes';
+import { addRouteEntry, resolveRouteEntry } from '../maps/routes';
 import { customerId } from './customers';
 import { ago, at } from './moments';
 import { people } from './people';
@@ -62,5 +63,18 @@ export function seedDrivingCosts(company: Company): void {
       ...(trips[n] && { businessTrip: true, ...trips[n] }),
     };
     addDrivingRecord(company, n % 5 === 3 ? people.liNa : people.wangLei, record, written);
+  }
+}
+
+/** 王磊's list for a drive; the last of it cannot be found. */
+export function seedAdHocRoute(company: Company): void {
+  const rows = [
+    ['喀什昆仑纺织有限公司', ''],
+    ['疏勒县丰收冷库', '疏勒县胜利南路 18 号'],
+    ['喀什市人民法院', ''],
+    ['老马修理厂', '加油站对面'],
+  ] as const;
+  for (const [name, address] of rows) {
+    resolveRouteEntry(company, addRouteEntry(company, people.wangLei, name, address));
   }
 }

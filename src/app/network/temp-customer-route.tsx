@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('临时客户路线');
+export { TempCustomerRouteScreen as default } from '@/features/maps/adHoc/TempCustomerRouteScreen';

@@ -9,6 +9,7 @@ interface Props {
   children: ReactNode;
   /** Shown in place of the error card. */
   fallback?: ReactNode;
+  onError?: (error: Error) => void;
 }
 
 interface State {
@@ -27,6 +28,7 @@ export class ErrorBoundary extends Component<Props, State> {
   override componentDidCatch(error: Error, info: ErrorInfo): void {
     console.error('[ErrorBoundary] 捕获到错误:', error);
     console.error('[ErrorBoundary] 错误信息:', info.componentStack);
+    this.props.onError?.(error);
   }
 
   handleReset = () => this.setState({ hasError: false, error: null });

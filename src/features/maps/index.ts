@@ -13,6 +13,7 @@ export { openAmapNavigation, openAmapSearch } from './mapLinks';
 export { type PageMessage, type SendToPage, textIn } from './page/bridge';
 export { mapPage } from './page/frame';
 export { nameTagStyle } from './page/toolkit';
+export type { PickedLocation } from './picker/pickedLocation';
 export { loadMapGroups, loadMemberGroups, loadTeams, type MemberGroups } from './scope/directory';
 export { allowedMapScopesFor, type MapScopeChoice } from './scope/levels';
 export { EVERYTHING, type ScopeSelection, storedScopeSelection } from './scope/selection';

@@ -2,5 +2,6 @@
 export { BELOW_SEARCH_BAR, MapSearchBar } from './page/MapSearchBar';
 export { MapView } from './page/MapView';
 export { useWebKey } from './page/useWebKey';
+export { MapPicker } from './picker/MapPicker';
 export { FilterSheet } from './scope/FilterSheet';
 export { FilterGroup, ScopeControls } from './scope/ScopeControls';

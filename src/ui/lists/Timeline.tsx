@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { Icon, type IconName } from '../basics/Icon';
+import { Text } from '../basics/Text';
 import { colors, hues, space } from '../basics/theme';
 
 export type TimelineEntry = {
@@ -9,6 +10,8 @@ export type TimelineEntry = {
   /** Of the dot. */
   color?: string;
   icon?: IconName;
+  /** In the dot: the place in an order. */
+  number?: number;
   /** A card, or texts. */
   content: ReactNode;
 };
@@ -27,12 +30,13 @@ export function Timeline({ entries }: { entries: readonly TimelineEntry[] }) {
 export type TimelineItemProps = Omit<TimelineEntry, 'key'> & { /** Its line ends here. */ last?: boolean };
 
 /** One event, for lists that are drawn piece by piece. */
-export function TimelineItem({ color = hues.primary.bright, icon, content, last }: TimelineItemProps) {
+export function TimelineItem({ color = hues.primary.bright, icon, number, content, last }: TimelineItemProps) {
   return (
     <View style={styles.item}>
       <View style={styles.rail}>
-        <View style={[styles.dot, icon && styles.iconDot, { backgroundColor: color }]}>
+        <View style={[styles.dot, (icon || number !== undefined) && styles.iconDot, { backgroundColor: color }]}>
           {icon && <Icon name={icon} size={12} color={colors.onStrong} />}
+{number !== undefined && <Text variant="caption" strong color={colors.onStrong} maxFontSizeMultiplier={1}>{number}</Text>}
         </View>
         {!last && <View style={styles.line} />}
       </View>

@@ -14,6 +14,8 @@ import { usePresence } from './OverlayHost';
 
 export type BottomSheetProps = {
   title?: string;
+  /** The sheet of one record: a bar in its colour in place of the grip, and two lines for its name. */
+  stripe?: string;
   /** Between the title and the cross. */
   right?: ReactNode;
   onClose: () => void;
@@ -43,6 +45,7 @@ export function BottomSheet({ onClose, locked, ...props }: BottomSheetProps) {
 
 function Sheet({
   title,
+  stripe,
   right,
   onClose,
   footer,
@@ -69,9 +72,9 @@ function Sheet({
           { transform: [{ translateY }] },
         ]}
       >
-        <View style={styles.grip} />
+        <View style={[styles.grip, !!stripe && [styles.stripe, { backgroundColor: stripe }]]} />
         <View style={styles.header}>
-          <Text variant="title" numberOfLines={1} style={styles.title} role="heading">
+          <Text variant="title" numberOfLines={stripe ? 2 : 1} style={styles.title} role="heading">
             {title}
           </Text>
           {right}
@@ -105,6 +108,7 @@ const styles = StyleSheet.create({
     borderRadius: radius.pill,
     backgroundColor: colors.border,
   },
+  stripe: { alignSelf: 'stretch', width: 'auto', marginHorizontal: space.l, marginVertical: space.s },
   header: { flexDirection: 'row', alignItems: 'center', paddingLeft: space.l, paddingRight: space.xs },
   title: { flex: 1 },
   shrink: { flexShrink: 1 },

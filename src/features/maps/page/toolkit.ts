@@ -1,4 +1,4 @@
-import { colors, hues, shadow, space, TOUCH } from '@/ui/basics/theme';
+import { colors, fixed, hues, shadow, space, TOUCH } from '@/ui/basics/theme';
 
 /**
  * What the script of every map page can call.
@@ -8,7 +8,7 @@ import { colors, hues, shadow, space, TOUCH } from '@/ui/basics/theme';
  * - `nameTag(name, color, isSelected)`: content of a marker; its sizes are the page's `nameTagStyle`.
  * - `userDot(map, size, color)` answers `show(position or null)`.
  * - `slicedDrawing()` answers `draw(items, drawOne)`, which first stops what it was still drawing.
- * - `fitView(map, places, padding)`.
+ * - `fitView(map, places, padding)`; `routeLine(places, width, lineCap)` answers a line with arrows.
  * - `addButtons([[label, title, onTap(button)], …])`, a column at the lower right; `zoomButtons(map)` and
  *   `satelliteButton(map)` answer such entries.
  */
@@ -87,6 +87,17 @@ function fitView(map, places, padding) {
   const points = places.filter(hasPosition).map(pointOf);
   if (points.length > 0) map.setFitView(points, false, [padding, padding, padding, padding]);
 }
+
+const routeLine = (places, strokeWeight, lineCap) =>
+  new AMap.Polyline({
+    path: places.map(pointOf),
+    strokeColor: '${fixed.route}',
+    strokeWeight,
+    strokeOpacity: 0.8,
+    lineJoin: 'round',
+    lineCap,
+    showDir: true,
+  });
 
 function addButtons(buttons) {
   const column = document.body.appendChild(document.createElement('div'));

@@ -2,15 +2,15 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { RegionPicker } from '@/core/fields/RegionPicker';
+import { MapPicker } from '@/features/maps/views';
 import { BUSINESS_TYPE_OPTIONS } from '@/records/vocabulary/vocabularies';
 import { Button, colors, PickerField, space, Text, useAlert } from '@/ui';
 
-import { CUSTOM_REGION } from '../customerFormState';
+import { CUSTOM_REGION, type CustomerForm } from '../customerFormState';
 import { useField, useFormFields, useProblem } from '../FormContext';
 import { regionFromPicker, typedAddress } from '../formRules';
 import { FieldPlace, FormChoice, FormSection, FormText } from './formParts';
-import { MapPicker } from './MapPicker';
-import { locate } from './placeAndPhotos';
+import { locate, takePickedPlace } from './placeAndPhotos';
 import { SitePhotosField } from './SitePhotosField';
 
 export function BasicSection({ photoFallback }: { photoFallback?: string }) {
@@ -79,7 +79,7 @@ function RegionField() {
 function AddressField() {
   const fields = useFormFields();
   const alert = useAlert();
-  const [isMapOpen, setMapOpen] = useState(false);
+  const [pickerStart, setPickerStart] = useState<CustomerForm | null>(null);
   return (
     <View style={styles.address}>
       <FormText
@@ -106,13 +106,13 @@ function AddressField() {
           kind="soft"
           small
           grow
-          onPress={() => setMapOpen(true)}
+          onPress={() => setPickerStart(fields.current())}
         />
       </View>
       <Text variant="small" color={colors.textMuted}>
         绿色按钮：获取当前位置 | 蓝色按钮：地图选点
       </Text>
-      {isMapOpen && <MapPicker onClose={() => setMapOpen(false)} />}
+      {pickerStart && <MapPicker start={pickerStart} onPick={(place) => takePickedPlace(fields, place)} onClose={() => setPickerStart(null)} />}
     </View>
   );
 }

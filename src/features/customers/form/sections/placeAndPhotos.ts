@@ -1,5 +1,5 @@
 import { getUserLocation } from '@/core/location/location';
-import { cleanAddress, reverseGeocode } from '@/features/maps';
+import { cleanAddress, type PickedLocation, reverseGeocode } from '@/features/maps';
 import {
   addWatermarkToPhoto,
   formatCoords,
@@ -36,6 +36,11 @@ export async function locate(fields: FormFields, alert: AlertOperations): Promis
   fields.change({ latitude, longitude });
   const address = await addressAt(latitude, longitude);
   if (address) fields.change({ address, latitude, longitude, ...detectRegionFromAddress(address) });
+}
+
+/** From the map picker. A place without an address leaves the one that is typed. */
+export function takePickedPlace(fields: FormFields, { latitude, longitude, address }: PickedLocation): void {
+  fields.change({ latitude, longitude, ...(address ? { address, ...detectRegionFromAddress(address) } : {}) });
 }
 
 /** Where a photo was taken; fills in what the form did not know yet. */

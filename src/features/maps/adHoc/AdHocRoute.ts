@@ -1,0 +1,202 @@
+import { apiFetch } from '@/core/backend/apiClient';
+import { readSpreadsheet, SpreadsheetRefusal, XLSX_TYPE } from '@/core/exchange/spreadsheet';
+import { newestLoad } from '@/core/lib/async';
+import { Watched } from '@/core/lib/Watched';
+import { getAppModeSafely } from '@/core/session/connectionMode';
+import { pickDocuments } from '@/platform/documentPicker';
+import { readBytes } from '@/platform/fileSystem';
+import { trimmedText } from '@/records/base/fields';
+import { sent, wholeEnvelope } from '@/records/base/requests';
+import { showAlert, showConfirm } from '@/ui/dialogs';
+import { showToast } from '@/ui/feedback/toast';
+
+import { openAmapRoute } from '../mapLinks';
+import { tellReadFailure } from '../readFailure';
+import {
+  entriesInTable,
+  entriesInText,
+  isLocated,
+  isResolved,
+  type NewEntry,
+  routeOrder,
+  type RouteSegment,
+  type TempRouteEntry,
+} from './entries';
+
+interface Drive {
+  /** In the order of the route. */
+  entries: readonly TempRouteEntry[];
+  segments: readonly RouteSegment[];
+  /** Who sees the list. */
+  scope: string;
+  webKey: string;
+  securityCode: string;
+  isLoading: boolean;
+  isBusy: boolean;
+  isOffline: boolean;
+  /** What is typed in the entry sheet; it stays when that is closed. */
+  text: string;
+  sheet: 'entry' | 'list' | null;
+}
+
+const API = '/api/v1/temp-route';
+const TABLE_TYPES = [XLSX_TYPE, 'application/vnd.ms-excel', '*/*'];
+
+type Answer<Data> = { data: Partial<Data>; failure?: undefined } | { data?: undefined; failure: string };
+
+async function ask<Data>(path: string, method = 'GET', body?: unknown): Promise<Answer<Data>> {
+  try {
+    const { code, msg, data } = await wholeEnvelope<Data>(await apiFetch(path, sent(method, body)));
+    return code === 200 ? { data: data ?? {} } : { failure: msg || '请稍后重试' };
+  } catch {
+    return { failure: '网络异常' };
+  }
+}
+
+/** What distances were measured for. */
+const wayOf = (entries: readonly TempRouteEntry[]) =>
+  entries.filter(isLocated).map(({ id, latitude, longitude }) => [id, latitude, longitude]).join('|');
+
+/** A drive through companies that need not be customers. The backend keeps the list and finds the places. */
+export class AdHocRoute extends Watched<Drive> {
+  private readonly loads = newestLoad();
+
+  constructor() {
+    super({
+      entries: [],
+      segments: [],
+      scope: 'own_group',
+      webKey: '',
+      securityCode: '',
+      isLoading: true,
+      isBusy: false,
+      isOffline: false,
+      text: '',
+      sheet: null,
+    });
+  }
+
+  open(sheet: Drive['sheet']): void {
+    this.change({ sheet });
+  }
+
+  type(text: string): void {
+    this.change({ text });
+  }
+
+  async load(): Promise<void> {
+    const isNewest = this.loads.start();
+    this.change({ isLoading: true });
+    if ((await getAppModeSafely()) !== 'network') return this.change({ isOffline: true, isLoading: false });
+    const [list, config] = await Promise.all([
+      ask<{ rows: TempRouteEntry[]; scope: string }>(`${API}/list`),
+      ask<{ amapWebKey: string; amapSecurityCode: string }>('/api/v1/map/config'),
+    ]);
+    if (!isNewest()) return;
+    if (list.data) this.show(list.data.rows, list.data.scope || 'own_group');
+    else tellReadFailure(list.failure);
+    if (config.data) {
+      const { amapWebKey, amapSecurityCode } = config.data;
+      this.change({ webKey: trimmedText(amapWebKey), securityCode: trimmedText(amapSecurityCode) });
+    }
+    this.change({ isLoading: false });
+  }
+
+  private show(rows: TempRouteEntry[] | undefined, scope: string): void {
+    const before = this.current();
+    const entries = routeOrder(Array.isArray(rows) ? rows : []);
+    // On another way the distances would stand under the wrong legs.
+    this.change({ entries, scope, segments: wayOf(entries) === wayOf(before.entries) ? before.segments : [] });
+  }
+
+  private async whileBusy(work: () => Promise<void>): Promise<void> {
+    this.change({ isBusy: true });
+    await work().finally(() => this.change({ isBusy: false }));
+  }
+
+  /** `isQuiet`: says nothing unless something was not found. */
+  async resolve(isQuiet = false): Promise<void> {
+    const ids = this.current().entries.flatMap((entry) => (isResolved(entry) ? [] : [entry.id]));
+    if (ids.length === 0) {
+      if (!isQuiet) showToast({ kind: 'info', title: '所有客户都已定位' });
+      return;
+    }
+    await this.whileBusy(async () => {
+      const { data, failure } = await ask<{ ok: number; failed: number }>(`${API}/resolve`, 'POST', { ids });
+      if (!data) return showAlert('解析失败', failure);
+      await this.load();
+      const { ok = 0, failed = 0 } = data;
+      if (failed) {
+        const title = `${ok} 条已定位，${failed} 条未找到`;
+        showToast({ kind: 'error', title, text: '点「名单列表」查看未定位原因' });
+      } else if (!isQuiet) showToast({ kind: 'success', title: '解析完成', text: `已定位 ${ok} 条` });
+    });
+  }
+
+  async save(): Promise<void> {
+    const rows = entriesInText(this.current().text);
+    if (rows.length === 0) return showAlert('提示', '请按「公司名,地址」每行一条填写（地址可不填）');
+    await this.whileBusy(() => this.add(rows, '保存', () => this.change({ text: '', sheet: null })));
+  }
+
+  async importTable(): Promise<void> {
+    let rows: NewEntry[];
+    try {
+      const [file] = await pickDocuments({ types: TABLE_TYPES });
+      if (!file) return;
+      const [sheet] = await readSpreadsheet(await readBytes(file.uri));
+      rows = entriesInTable(sheet.rows.map((row) => row.map(({ text }) => text)));
+    } catch (error) {
+      return showAlert('导入失败', error instanceof SpreadsheetRefusal ? error.message : '文件无法读取');
+    }
+    if (rows.length === 0) showAlert('提示', '表格里没有读到公司名');
+    else await this.add(rows, '导入');
+  }
+
+  private async add(rows: NewEntry[], deed: '保存' | '导入', onKept?: () => void): Promise<void> {
+    const { data, failure } = await ask<{ inserted: number; skipped: number }>(`${API}/batch`, 'POST', { rows });
+    if (!data) return showAlert(`${deed}失败`, failure);
+    const { inserted = 0, skipped = 0 } = data;
+    showToast({ kind: 'success', title: `${deed}完成`, text: `新增 ${inserted} 条，跳过重复 ${skipped} 条` });
+    onKept?.();
+    await this.load();
+    await this.resolve(true);
+  }
+
+  async measure(): Promise<void> {
+    const located = this.current().entries.filter(isLocated);
+    if (located.length < 2) return showAlert('提示', '至少需要两个已解析位置的客户');
+    const points = located.map(({ latitude, longitude, companyName }) => ({ latitude, longitude, name: companyName }));
+    await this.whileBusy(async () => {
+      const { data, failure } = await ask<{ segments: RouteSegment[] }>(`${API}/distance`, 'POST', { points });
+      if (!data) showAlert('距离计算失败', failure);
+      else if (wayOf(located) === wayOf(this.current().entries)) this.change({ segments: data.segments ?? [] });
+    });
+  }
+
+  async navigate(): Promise<void> {
+    const located = this.current().entries.filter(isLocated);
+    if (located.length === 0) return showAlert('提示', '没有可导航的坐标，先解析位置');
+    await openAmapRoute(
+      located.map(({ latitude, longitude, companyName }, index) => ({
+        lat: latitude,
+        lng: longitude,
+        name: `${index + 1}. ${companyName}`,
+      })),
+    );
+  }
+
+  askToDelete({ id, companyName }: TempRouteEntry): void {
+    showConfirm('删除确认', `确定删除「${companyName}」吗？`, () => void this.delete(id), {
+      confirmText: '删除',
+      danger: true,
+    });
+  }
+
+  private async delete(id: string): Promise<void> {
+    const { data, failure } = await ask(`${API}/${encodeURIComponent(id)}`, 'DELETE');
+    if (!data) return showAlert('删除失败', failure);
+    showToast({ kind: 'success', title: '已删除' });
+    await this.load();
+  }
+}

@@ -1,0 +1,58 @@
+import { Watched } from '@/core/lib/Watched';
+import type { Coordinates } from '@/core/location/gcj02';
+import { getUserLocation, type UserLocation } from '@/core/location/location';
+
+import { cleanAddress } from '../geocoding';
+import { addressAt, DEFAULT_START, type PickedLocation, UNKNOWN_PLACE } from './pickedLocation';
+
+/** The position that a form holds, if it holds one. */
+export type PickerStart = Readonly<Record<keyof Coordinates, number | null>>;
+
+interface Picking {
+  /** Where the map opens; null until that is known. */
+  centre: Coordinates | null;
+  isLocating: boolean;
+  /** The address of the centre. */
+  currentText: string;
+  selected: PickedLocation | null;
+}
+
+const NO_FIX = '定位失败，默认显示喀什地区，可手动拖动地图选择位置';
+
+const known = (address: string) => (address === UNKNOWN_PLACE ? '' : address);
+
+async function centreFor({ latitude, longitude }: PickerStart): Promise<UserLocation> {
+  if (latitude !== null && longitude !== null && (latitude || longitude)) return { latitude, longitude };
+  return getUserLocation(false).catch(() => ({ ...DEFAULT_START, isFallback: true }));
+}
+
+/** One opening of the map picker. */
+export class PlacePicking extends Watched<Picking> {
+  constructor() {
+    super({ centre: null, isLocating: true, currentText: '', selected: null });
+  }
+
+  async open(start: PickerStart): Promise<void> {
+    const { latitude, longitude, isFallback } = await centreFor(start);
+    const centre = { latitude, longitude };
+    this.change({ centre });
+    const currentText = isFallback ? NO_FIX : await addressAt(centre);
+    this.change({ currentText, isLocating: false });
+  }
+
+  select(location: PickedLocation): void {
+    this.change({ selected: { ...location, address: cleanAddress(location.address) } });
+  }
+
+  /** The place to hand over, with the empty address when none can be had; null when there is no place. */
+  async outcome(lastPick: PickedLocation | null = null): Promise<PickedLocation | null> {
+    const { selected, centre } = this.current();
+    const place =
+      lastPick ?? selected ?? (centre?.latitude && centre.longitude ? { ...centre, address: '' } : null);
+    if (!place) return null;
+    const given = known(cleanAddress(place.address));
+    if (given) return { ...place, address: given };
+    const asked = await addressAt(place);
+    return { ...place, address: known(asked) };
+  }
+}
