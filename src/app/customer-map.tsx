@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('客户分布');
+export { CustomerMapScreen as default } from '@/features/maps/customerMap/CustomerMapScreen';

@@ -38,6 +38,7 @@ export {
 } from './store/writing';
 export { denormNetCustomer, newTimelineBody } from './customerMapping';
 export * from './customerPick';
+export * from './listFilter';
 export * from './networkCustomers';
 export {
   flushPendingCustomerOps,

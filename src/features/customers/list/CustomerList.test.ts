@@ -12,13 +12,13 @@ import {
   deleteLocalCustomer,
   readCustomerOutlines,
   updateLocalCustomer,
+  readSavedFilter,
 } from '@/records/customers';
 import { addLocalVisit } from '@/records/customers/visits';
 import { emptyFilter, writeCreatorFilter } from '@/records/people/filter';
 import { registerToastListener } from '@/ui/feedback/toast';
 
 import { CustomerList } from './CustomerList';
-import { readSavedFilter } from './filters/savedFilter';
 import { readSearchHistory, saveSearchHistory } from './filters/searchHistory';
 
 const company = await companyForTests({ seed: true });

@@ -1,6 +1,7 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import type { Customer } from '@/records/base/types';
+import { readSavedFilter, saveFilter } from '@/records/customers';
 import { type CreatorFilter, defaultScopeForRole, readCreatorFilter } from '@/records/people/filter';
 import { showToast } from '@/ui/feedback/toast';
 
@@ -8,13 +9,7 @@ import { cardItemFrom, type CustomerCardItem, keepEqualRows } from './cards/card
 import { backendFilter } from './filters/backendFilter';
 import { type CustomerFilter, NO_FILTER } from './filters/filter';
 import { filterCustomers, needsPersonalData, needsVisits } from './filters/filterCustomers';
-import {
-  readSavedFilter,
-  readSavedPage,
-  saveFilter,
-  savePage,
-  takeHandedFilter,
-} from './filters/savedFilter';
+import { readSavedPage, savePage, takeHandedFilter } from './filters/savedFilter';
 import { dropSearchesOfOthers } from './filters/searcher';
 import { askViewer, isSameViewer, readViewer } from './filters/viewer';
 import type { Viewer } from './filters/viewScope';

@@ -23,6 +23,8 @@ export const getUnsyncedCheckins = async (): Promise<OfflineCheckin[]> =>
 export const clearOfflineCheckins = checkins.clear;
 
 export const getOfflineCustomers = customers.read;
+/** Without decrypting anything. */
+export const getSealedOfflineCustomers = customers.readSealed;
 export const saveOfflineCustomer = customers.add;
 export const removeOfflineCustomer = (id: string): Promise<void> =>
   customers.removeWhere((customer) => customer.id === id);

@@ -2,8 +2,8 @@ import { sharedRun } from '@/core/lib/async';
 import { getAppMode } from '@/core/session/connectionMode';
 import { userPhone } from '@/core/session/signedIn';
 import { textEntry } from '@/core/storage/textEntry';
+import { dropSavedKeyword } from '@/records/customers';
 
-import { dropSavedKeyword } from './savedFilter';
 import { saveSearchHistory } from './searchHistory';
 
 /** Who searched last, in which edition. */

@@ -1,0 +1,248 @@
+import { newestLoad, withTimeout } from '@/core/lib/async';
+import { lastResult } from '@/core/lib/lastResult';
+import { Watched } from '@/core/lib/Watched';
+import type { Coordinates } from '@/core/location/gcj02';
+import { getUserLocation } from '@/core/location/location';
+import { makePhoneCall } from '@/core/navigation/phoneCall';
+import type { LastFollowupSnapshot } from '@/records/activity/followupSnapshot';
+import { buildLastFollowupSnapshot } from '@/records/activity/lastFollowup';
+import { lookUp } from '@/records/base/fields';
+import type { MapLegendProps } from '@/ui/controls/mapControls';
+import { showAlert } from '@/ui/dialogs';
+
+import { positionOf } from '../distances';
+import type { MapPosition } from '../geocoding';
+import { openAmapNavigation, openAmapSearch } from '../mapLinks';
+import { type PageMessage, textIn } from '../page/bridge';
+import type { MemberGroups } from '../scope/directory';
+import type { ScopeSelection } from '../scope/selection';
+import { writeBackStatus } from './card/lastStatus';
+import { type ColorBy, coloursOf, legendOf, themeOf } from './drawing/colouring';
+import { type MapMarker, transformCustomerForMap } from './drawing/markers';
+import { DEFAULT_MAP_CENTER } from './drawing/page';
+import { PageLink } from './drawing/PageLink';
+import { byDistance, type Conditions, filterRows, FIRST_CONDITIONS } from './filters/conditions';
+import { MapRows } from './rows/MapRows';
+import { idOf, type MapCustomer } from './rows/pickers';
+
+/** What the user and the phone have said. */
+interface Choices {
+  location: MapPosition | null;
+  /** The first try to find the user has ended, either way. */
+  isLocated: boolean;
+  conditions: Conditions;
+  colorBy: ColorBy;
+  selectedIds: readonly string[];
+  /** Whose card is open. */
+  cardId: string | null;
+  snapshot: LastFollowupSnapshot;
+}
+
+/** What follows from that and from the rows. */
+interface Shown {
+  /** Of all rows, for the search. */
+  markers: readonly MapMarker[];
+  /** Of those that pass the conditions. */
+  plotted: readonly MapMarker[];
+  legend: MapLegendProps;
+  card: MapCustomer | undefined;
+}
+
+const LOCATE_MS = 8_000;
+const NEARBY_M = 5_000;
+
+const markersOf = (rows: readonly MapCustomer[], members: MemberGroups) =>
+  new Map(rows.map((row) => [row, transformCustomerForMap(row, members)]));
+
+/** A selected customer stays on the map whatever the conditions say. */
+function withSelected(plotted: readonly MapMarker[], all: readonly MapMarker[], selectedIds: readonly string[]) {
+  const hidden = new Set(selectedIds);
+  for (const { id } of plotted) hidden.delete(id);
+  return hidden.size === 0 ? plotted : [...plotted, ...all.filter(({ id }) => hidden.has(id))];
+}
+
+const positionAt = ({ latitude, longitude }: Coordinates): MapPosition => ({ lat: latitude, lng: longitude });
+
+/** One opening of the customer map: what it shows of the loaded rows, and what the user does with it. */
+export class CustomerMap extends Watched<Choices & Shown> {
+  readonly rows = new MapRows();
+  readonly page = new PageLink();
+  private readonly snapshots = newestLoad();
+  private isSnapshotDue = false;
+  /** The user has asked for one place: the view stays there until they ask for other customers. */
+  private isViewHeld = false;
+
+  private readonly derive = {
+    markerOfRow: lastResult(markersOf),
+    markers: lastResult((ofRow: Map<MapCustomer, MapMarker>) => [...ofRow.values()]),
+    filtered: lastResult(filterRows),
+    plotted: lastResult((rows: MapCustomer[], ofRow: Map<MapCustomer, MapMarker>) => rows.map((row) => ofRow.get(row)!)),
+    drawn: lastResult(withSelected),
+    colours: lastResult(coloursOf),
+    theme: lastResult(themeOf),
+    legend: lastResult(legendOf),
+  };
+
+  constructor() {
+    super({
+      location: null,
+      isLocated: false,
+      conditions: FIRST_CONDITIONS,
+      colorBy: 'group',
+      selectedIds: [],
+      cardId: null,
+      snapshot: {},
+      markers: [],
+      plotted: [],
+      legend: { title: '', rows: [] },
+      card: undefined,
+    });
+    this.rows.subscribe(() => {
+      this.update(this.rows.current().isOffline ? { colorBy: 'status' } : {});
+      void this.loadSnapshotWhenDue();
+    });
+    this.update({});
+  }
+
+  private update(changes: Partial<Choices>): void {
+    const { derive } = this;
+    const { mapCustomers, memberGroups, groups, groupNames } = this.rows.current();
+    const { location, conditions, colorBy, selectedIds, cardId } = { ...this.current(), ...changes };
+    const markerOfRow = derive.markerOfRow(mapCustomers, memberGroups);
+    const markers = derive.markers(markerOfRow);
+    const plotted = derive.plotted(derive.filtered(mapCustomers, conditions, location), markerOfRow);
+    const colours = derive.colours(mapCustomers, groups, groupNames, memberGroups);
+    const card = cardId === null ? undefined : this.rowWithId(cardId);
+    const legend = derive.legend(colorBy, colours, plotted);
+    // A card whose customer has left the map does not open again when it returns.
+    this.change({ ...changes, markers, plotted, legend, card, cardId: card ? cardId : null });
+    const theme = derive.theme(colorBy, colours, memberGroups);
+    this.page.show(
+      { markers: derive.drawn(plotted, markers, selectedIds), selectedIds, location, theme },
+      this.isViewHeld || 'selectedIds' in changes,
+    );
+  }
+
+  private rowWithId(id: string): MapCustomer | undefined {
+    return this.rows.current().mapCustomers.find((row) => idOf(row) === id);
+  }
+
+  async start(): Promise<void> {
+    await Promise.all([this.rows.loadMapContext(), this.locateFirst()]);
+  }
+
+  /** A fix that comes after the time is up still moves the user. */
+  private async locateFirst(): Promise<void> {
+    const locating = getUserLocation(false, (spot) => this.moveUser(positionAt(spot)));
+    const spot = await withTimeout(locating, LOCATE_MS, 'no fix').catch(() => null);
+    this.moveUser(spot ? positionAt(spot) : DEFAULT_MAP_CENTER);
+    this.update({ isLocated: true });
+  }
+
+  private moveUser(location: MapPosition): void {
+    const before = this.current().location;
+    if (location.lat !== before?.lat || location.lng !== before.lng) this.update({ location });
+  }
+
+  setFocus(hasFocus: boolean): void {
+    this.isSnapshotDue = hasFocus;
+    this.snapshots.stop();
+    this.rows.setFocus(hasFocus);
+    void this.loadSnapshotWhenDue();
+  }
+
+  /** After the rows: it reads every visit, and the tags are not to wait for that. */
+  private async loadSnapshotWhenDue(): Promise<void> {
+    if (!this.isSnapshotDue || this.rows.current().isLoading) return;
+    this.isSnapshotDue = false;
+    const isNewest = this.snapshots.start();
+    const snapshot = await buildLastFollowupSnapshot().catch(() => null);
+    if (!snapshot || !isNewest()) return;
+    this.update({ snapshot });
+    await this.catchUpStatus();
+  }
+
+  private async catchUpStatus(): Promise<void> {
+    const { card, snapshot } = this.current();
+    if (card) await writeBackStatus(card, lookUp(snapshot, idOf(card)), this.rows.current());
+  }
+
+  narrow(changes: Partial<Conditions>): void {
+    this.isViewHeld = false;
+    this.update({ conditions: { ...this.current().conditions, ...changes } });
+  }
+
+  chooseScope(selection: ScopeSelection): void {
+    this.isViewHeld = false;
+    this.rows.chooseScope(selection);
+  }
+
+  colourBy(colorBy: ColorBy): void {
+    this.update({ colorBy });
+  }
+
+  async locate(): Promise<void> {
+    const spot = await getUserLocation(false).catch(() => null);
+    this.isViewHeld = true;
+    if (!spot) return this.page.send({ type: 'centerOnUser' });
+    this.moveUser(positionAt(spot));
+    this.page.send({ type: 'centerOnCoords', ...positionAt(spot), zoom: 15 });
+  }
+
+  /** Among all rows, whatever the conditions. */
+  handleFindNearby(): void {
+    const { location } = this.current();
+    if (!location) return showAlert('提示', '无法获取您的位置');
+    const nearby = byDistance(this.rows.current().mapCustomers, location, NEARBY_M);
+    if (nearby.length === 0) return showAlert('提示', '附近5公里内没有客户');
+    this.update({ selectedIds: nearby.map(idOf) });
+    showAlert('附近客户', `找到 ${nearby.length} 个附近客户（5公里内）`);
+  }
+
+  handleClearSelection(): void {
+    this.update({ selectedIds: [] });
+  }
+
+  /** A result of the search. */
+  pick({ id, lat, lng }: MapMarker): void {
+    this.isViewHeld = true;
+    this.update({ selectedIds: [id] });
+    void this.openCard(id);
+    this.page.send({ type: 'centerOnCoords', lat, lng, zoom: 16, customerId: id });
+    this.page.send({ type: 'centerOnMarker', customerId: id });
+  }
+
+  /** Ends when a newer status has been written. */
+  async openCard(cardId: string): Promise<void> {
+    if (!this.rowWithId(cardId)) return;
+    this.update({ cardId });
+    await this.catchUpStatus();
+  }
+
+  closeCard(): void {
+    this.update({ cardId: null });
+  }
+
+  hear(message: PageMessage, openDetail: (id: string) => void): void {
+    const id = textIn(message.customerId);
+    switch (message.type) {
+      case 'markerClick':
+        return void this.openCard(id);
+      case 'mapClick':
+        return this.closeCard();
+      case 'navigate':
+        return void navigateAsAsked(message);
+      case 'viewDetail':
+        if (this.current().plotted.some((marker) => marker.id === id)) openDetail(id);
+        return;
+      case 'call':
+        return void makePhoneCall(textIn(message.phone));
+    }
+  }
+}
+
+async function navigateAsAsked({ lat, lng, name, address }: PageMessage): Promise<void> {
+  const position = positionOf(lat, lng);
+  if (position) await openAmapNavigation({ ...position, name: textIn(name) || '客户' });
+  else if (textIn(address)) await openAmapSearch(textIn(address));
+}

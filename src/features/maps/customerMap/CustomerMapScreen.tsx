@@ -1,0 +1,107 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { useWatched } from '@/core/lib/Watched';
+import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
+import { lookUp } from '@/records/base/fields';
+import { MapButton, MapLegend, MapPill, Screen, SoftCover, space, useScreenFocus } from '@/ui';
+
+import { BELOW_SEARCH_BAR, MapSearchBar } from '../page/MapSearchBar';
+import { MapView } from '../page/MapView';
+import { useWebKey } from '../page/useWebKey';
+import { CustomerMapCard } from './card/CustomerMapCard';
+import { CustomerMap } from './CustomerMap';
+import { generateAmapHtml } from './drawing/page';
+import { activeCount } from './filters/conditions';
+import { CustomerFilterSheet } from './filters/CustomerFilterSheet';
+import { scopePillText } from './filters/scopes';
+import { NoAddressDialog } from './NoAddressDialog';
+import { idOf } from './rows/pickers';
+
+export function CustomerMapScreen() {
+  const router = useSafeRouter();
+  const goBack = useNetBack('/');
+  const hasFocus = useScreenFocus();
+  const webKey = useWebKey();
+  const [map] = useState(() => new CustomerMap());
+  const data = useWatched(map.rows);
+  const { markers, plotted, legend, conditions, selectedIds, card, snapshot, location, isLocated } = useWatched(map);
+  const [isSearching, setSearching] = useState(false);
+  const [sheet, setSheet] = useState<'filter' | 'noAddress' | null>(null);
+
+  useEffect(() => void map.start(), [map]);
+  useEffect(() => {
+    if (!hasFocus) return;
+    map.setFocus(true);
+    return () => map.setFocus(false);
+  }, [map, hasFocus]);
+
+  const openDetail = (id: string) => router.push('/customer-detail', { id });
+  const closeSheet = () => setSheet(null);
+  const hasSelection = selectedIds.length > 0;
+  const scopeText = scopePillText(data);
+
+  return (
+    <Screen still>
+      <MapView
+        title="客户分布"
+        html={webKey === null ? null : generateAmapHtml(webKey)}
+        onReady={(send) => map.page.attach(send)}
+        onMessage={(message) => map.hear(message, openDetail)}
+      />
+      <View style={styles.counts} pointerEvents="box-none">
+        <MapPill text={`地图共 ${plotted.length} 个客户`} />
+        {data.noAddrRows.length > 0 && (
+          <MapPill
+            text={`${data.noAddrRows.length} 个客户未填地址 · 查看`}
+            tone="warning"
+            onPress={() => setSheet('noAddress')}
+          />
+        )}
+      </View>
+      <View style={styles.buttons} pointerEvents="box-none">
+        <MapButton icon="location-crosshairs" label="定位" onPress={() => map.locate()} />
+        <MapButton icon="street-view" label="附近" active={hasSelection} onPress={() => map.handleFindNearby()} />
+        <MapButton icon="sliders" label="筛选" count={activeCount(conditions)} onPress={() => setSheet('filter')} />
+        {scopeText !== '' && <MapPill text={scopeText} tone="primary" />}
+        {hasSelection && <MapButton icon="xmark" label="清除" onPress={() => map.handleClearSelection()} />}
+      </View>
+      <View style={styles.bottom} pointerEvents="box-none">
+        {!isSearching && <MapLegend {...legend} />}
+        {hasSelection && <MapPill text={`已选择 ${selectedIds.length} 个客户`} tone="primary" icon="circle-check" />}
+      </View>
+      {(data.isLoading || !isLocated) && <SoftCover text={isLocated ? '加载地图中...' : '正在获取当前位置...'} />}
+      <MapSearchBar items={markers} onPick={(marker) => map.pick(marker)} onBack={goBack} onOpenChange={setSearching} />
+
+      {card && (
+        <CustomerMapCard
+          row={card}
+          followup={lookUp(snapshot, idOf(card))}
+          onlooker={data}
+          location={location}
+          onClose={() => map.closeCard()}
+        />
+      )}
+      {sheet === 'filter' && <CustomerFilterSheet map={map} onClose={closeSheet} />}
+      {sheet === 'noAddress' && <NoAddressDialog rows={data.noAddrRows} onOpen={openDetail} onClose={closeSheet} />}
+    </Screen>
+  );
+}
+
+/** The column of buttons and the room beside it. */
+const BUTTON_COLUMN = 72;
+
+const styles = StyleSheet.create({
+  counts: {
+    position: 'absolute',
+    top: BELOW_SEARCH_BAR,
+    left: space.m,
+    right: BUTTON_COLUMN,
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    gap: space.s,
+  },
+  buttons: { position: 'absolute', top: BELOW_SEARCH_BAR, right: space.m, maxWidth: '40%', alignItems: 'flex-end', gap: space.s },
+  // Clear of the page's scale and of its own buttons.
+  bottom: { position: 'absolute', bottom: space.xxl, left: space.m, right: BUTTON_COLUMN, alignItems: 'flex-start', gap: space.s },
+});

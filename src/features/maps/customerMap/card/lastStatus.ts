@@ -1,0 +1,39 @@
+import type { LastFollowup } from '@/records/activity/followupSnapshot';
+import type { Fields } from '@/records/base/fields';
+import { dayOf } from '@/records/base/times';
+import type { Customer } from '@/records/base/types';
+import { getLocalCustomer, isDraftLike, updateLocalCustomer } from '@/records/customers';
+
+import { idOf, isRestrictedRow, statusOf } from '../rows/pickers';
+import { canFollowCustomer, type Onlooker } from './rights';
+
+/**
+ * The status of the last follow-up, where it is news: from a later day than the customer's last change. Else the empty
+ * text, so that an old visit never turns a signed customer back.
+ */
+export function newerStatus(row: Fields, followup: LastFollowup | undefined, onlooker: Onlooker): string {
+  // A change that waits for the network is later than the time that the record tells.
+  if (!followup || row._pendingSync || isDraftLike(row as Customer) || isRestrictedRow(row)) return '';
+  const changed = [dayOf(row.updated_at), dayOf(row.updatedAt)].sort()[1];
+  return changed && followup.date > changed && canFollowCustomer(row, onlooker) ? followup.status : '';
+}
+
+/** Gives the customer that status. The map's row may be minutes old: the customer is read and judged again. */
+export async function writeBackStatus(
+  row: Fields,
+  followup: LastFollowup | undefined,
+  onlooker: Onlooker,
+): Promise<void> {
+  const dueStatus = (customer: Fields) => {
+    const [own, newer] = [statusOf(customer), newerStatus(customer, followup, onlooker)];
+    return own && own !== newer ? newer : '';
+  };
+  if (!dueStatus(row)) return;
+  try {
+    const present = await getLocalCustomer(idOf(row), { map: '1' });
+    const status = present && dueStatus(present);
+    if (status) await updateLocalCustomer(idOf(row), { status });
+  } catch (error) {
+    console.warn('[customer-map] 末次状态写回失败:', error);
+  }
+}

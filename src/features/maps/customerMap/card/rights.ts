@@ -1,0 +1,37 @@
+import { isAdministrator } from '@/core/session/roles';
+import { type Fields, firstPresent, lookUp, trimmedText } from '@/records/base/fields';
+
+import { textOf } from '../../fields';
+import type { MapData } from '../rows/MapRows';
+import { groupOf, isRestrictedRow, ownerOf } from '../rows/pickers';
+
+/** Who looks at a card, and what is known of the groups. */
+export type Onlooker = Pick<MapData, 'isOffline' | 'viewer' | 'memberGroups'>;
+
+const OWNER_IDS = ['ownerUserId', 'owner_user_id', 'ownerId', 'owner_id', 'createdBy', 'created_by'];
+const TEAM_MANAGERS = ['team_owner', 'team_admin'];
+
+export const ownerNameOf = (row: Fields): string =>
+  textOf(row, 'ownerName', 'owner_name', 'ownerUserName', 'owner_user_name').trim();
+
+const areSame = (one: string, other: string) => one !== '' && one === other;
+
+export function isMyCustomer(row: Fields, { viewer }: Onlooker): boolean {
+  const owner = trimmedText(firstPresent(row, ...OWNER_IDS)).toLowerCase();
+  return areSame(owner, viewer.id.toLowerCase()) || areSame(ownerNameOf(row), viewer.name);
+}
+
+/** Whether the card offers its actions. The offline edition has one user, and every customer is theirs. */
+export function canFollowCustomer(row: Fields, onlooker: Onlooker): boolean {
+  const { isOffline, viewer, memberGroups } = onlooker;
+  if (isOffline) return true;
+  if (!viewer.id) return false;
+  if (isMyCustomer(row, onlooker) || isAdministrator(viewer.role) || TEAM_MANAGERS.includes(viewer.role)) return true;
+  const owner = ownerOf(row);
+  if (isRestrictedRow(row) || !owner || !viewer.groupId) return false;
+  return [groupOf(row), lookUp(memberGroups, owner)].includes(viewer.groupId);
+}
+
+export const showsLockNote = (row: Fields, onlooker: Onlooker): boolean =>
+  !onlooker.isOffline &&
+  (isRestrictedRow(row) || !(canFollowCustomer(row, onlooker) || isMyCustomer(row, onlooker)));

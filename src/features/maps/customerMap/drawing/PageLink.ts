@@ -1,0 +1,43 @@
+import type { MapPosition } from '../../geocoding';
+import type { SendToPage } from '../../page/bridge';
+import type { MapTheme } from './colouring';
+import { haveSameSignature, type MapMarker } from './markers';
+
+/** What the page is to show. */
+export interface Drawing {
+  markers: readonly MapMarker[];
+  selectedIds: readonly string[];
+  location: MapPosition | null;
+  theme: MapTheme;
+}
+
+/** A map library may not draw what it is given in its first moments. */
+const SETTLE_MS = 400;
+
+/** Keeps the page up to date: a new page is told everything, later only what has changed. */
+export class PageLink {
+  send: SendToPage = () => undefined;
+  private shown: Drawing | null = null;
+
+  attach(send: SendToPage): void {
+    this.send = send;
+    const tellAll = () => this.shown && this.tell(this.shown, null, false);
+    tellAll();
+    setTimeout(tellAll, SETTLE_MS);
+  }
+
+  /** `keepsView`: other markers don't make the page fit its view to them. */
+  show(drawing: Drawing, keepsView: boolean): void {
+    this.tell(drawing, this.shown, keepsView);
+    this.shown = drawing;
+  }
+
+  private tell({ markers, selectedIds, location, theme }: Drawing, before: Drawing | null, keepsView: boolean): void {
+    if (theme !== before?.theme) this.send({ type: 'updateTheme', theme });
+    // Before the markers: the view is fitted to the user as well.
+    if (location && location !== before?.location) this.send({ type: 'updateUserLocation', location });
+    if (!before || !haveSameSignature(markers, before.markers)) {
+      this.send({ type: 'updateMarkers', customers: markers, selectedIds, keepsView });
+    } else if (selectedIds !== before.selectedIds) this.send({ type: 'updateSelection', selectedIds });
+  }
+}

@@ -1,0 +1,44 @@
+import { lookUp } from '@/records/base/fields';
+
+import { phoneOf, signNameOf, textOf } from '../../fields';
+import type { MapPosition } from '../../geocoding';
+import type { MemberGroups } from '../../scope/directory';
+import { groupOf, idOf, type MapCustomer, ownerOf, pickAddress, teamOf } from '../rows/pickers';
+
+/** A customer as the page gets it. The page looks up the address of one whose coordinates are 0. */
+export interface MapMarker extends MapPosition {
+  id: string;
+  name: string;
+  status: string;
+  teamId: string;
+  groupId: string;
+  ownerUserId: string;
+  address: string;
+  contact: string;
+  phone: string;
+}
+
+export function transformCustomerForMap(row: MapCustomer, members: MemberGroups): MapMarker {
+  const ownerUserId = ownerOf(row);
+  return {
+    id: idOf(row),
+    name: signNameOf(row) || '未命名',
+    // Not the backend's `lat` and `lng`, which a row keeps beside them: the tag stands where the card measures to.
+    lat: row.latitude,
+    lng: row.longitude,
+    status: textOf(row, 'status', 'customer_status') || '待跟进',
+    teamId: teamOf(row),
+    groupId: groupOf(row) || (lookUp(members, ownerUserId) ?? ''),
+    ownerUserId,
+    address: pickAddress(row),
+    contact: textOf(row, 'contact_person', 'contact_name'),
+    phone: phoneOf(row),
+  };
+}
+
+const SIGNATURE = ['id', 'lat', 'lng', 'groupId', 'teamId', 'status', 'name'] as const;
+
+/** Whether the page would draw the two lists alike. */
+export const haveSameSignature = (one: readonly MapMarker[], other: readonly MapMarker[]): boolean =>
+  one.length === other.length &&
+  one.every((marker, at) => marker === other[at] || SIGNATURE.every((field) => marker[field] === other[at]![field]));

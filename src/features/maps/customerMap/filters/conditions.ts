@@ -1,0 +1,81 @@
+import { diffDays, todayKey } from '@/core/lib/dateKeys';
+import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
+import { dayOf } from '@/records/base/times';
+
+import { calculateDistance } from '../../distances';
+import type { MapPosition } from '../../geocoding';
+import type { MapCustomer } from '../rows/pickers';
+import { ALL, EXPIRED, FORMAL_STATUS_VALUES, OTHER_STATUS } from './options';
+
+/** What the filter sheet narrows the loaded customers to; the values are those of its options. */
+export interface Conditions {
+  status: string;
+  businessType: string;
+  distance: string;
+  expiry: string;
+  renewal: string;
+  sortsByDistance: boolean;
+}
+
+export const NO_CONDITIONS: Conditions = {
+  status: ALL,
+  businessType: ALL,
+  distance: ALL,
+  expiry: ALL,
+  renewal: ALL,
+  sortsByDistance: false,
+};
+
+export const FIRST_CONDITIONS: Conditions = { ...NO_CONDITIONS, distance: '5' };
+
+export const activeCount = ({ status, businessType, distance, expiry, renewal }: Conditions): number =>
+  [status, businessType, distance, expiry, renewal].filter((value) => value !== ALL).length;
+
+/** Days of the calendar from today, negative for a date that is past; null for what is no date. */
+export function daysUntil(date: unknown, today = todayKey()): number | null {
+  const day = date ? dayOf(date) : '';
+  return day ? diffDays(today, day) : null;
+}
+
+export const metresTo = ({ latitude, longitude }: MapCustomer, from: MapPosition): number =>
+  calculateDistance(from, { lat: latitude, lng: longitude });
+
+/** Equally near ones stay in their order. */
+export const byDistance = (rows: readonly MapCustomer[], from: MapPosition, within = Infinity): MapCustomer[] =>
+  rows
+    .map((row) => ({ row, metres: metresTo(row, from) }))
+    .filter(({ metres }) => metres <= within)
+    .sort((one, other) => one.metres - other.metres)
+    .map(({ row }) => row);
+
+function hasStatus(row: Fields, wanted: string): boolean {
+  const status = trimmedText(row.status);
+  return wanted === OTHER_STATUS ? status !== '' && !FORMAL_STATUS_VALUES.includes(status) : status === wanted;
+}
+
+/** Today is both past and within any number of days. */
+function isDue(days: number | null, wanted: string): boolean {
+  if (days === null) return false;
+  return wanted === EXPIRED ? days <= 0 : days >= 0 && days <= Number(wanted);
+}
+
+const CONTRACT_END = ['contract_end_date', 'contract_expiry', 'contract_expiry_date', 'contractExpiryDate'];
+const RENEWAL = ['renewal_date', 'renewalDate'];
+
+/** Without a location the distance narrows nothing. */
+export function filterRows(
+  rows: readonly MapCustomer[],
+  { status, businessType, distance, expiry, renewal, sortsByDistance }: Conditions,
+  location: MapPosition | null,
+): MapCustomer[] {
+  const today = todayKey();
+  const kept = rows.filter(
+    (row) =>
+      (status === ALL || hasStatus(row, status)) &&
+      (businessType === ALL || row.business_type === businessType) &&
+      (distance === ALL || !location || metresTo(row, location) <= Number(distance) * 1000) &&
+      (expiry === ALL || isDue(daysUntil(firstFilled(row, ...CONTRACT_END), today), expiry)) &&
+      (renewal === ALL || isDue(daysUntil(firstFilled(row, ...RENEWAL), today), renewal)),
+  );
+  return sortsByDistance && location ? byDistance(kept, location) : kept;
+}

@@ -1,0 +1,187 @@
+import { apiFetch } from '@/core/backend/apiClient';
+import { getServerMapPerm } from '@/core/backend/serverSettings';
+import { Watched } from '@/core/lib/Watched';
+import { getAppModeSafely } from '@/core/session/connectionMode';
+import { lookUp } from '@/records/base/fields';
+import { clearNetCustomersCache, netListCacheEpoch } from '@/records/base/networkListCache';
+import { sent } from '@/records/base/requests';
+import type { Customer } from '@/records/base/types';
+import { readSavedFilter } from '@/records/customers';
+import type { PickOption } from '@/records/people/choices';
+import { readMemberMaps } from '@/records/people/memberMaps';
+
+import { tellReadFailure } from '../../readFailure';
+import { loadGroupNames, loadMapGroups, loadMemberGroups, loadTeams, type MemberGroups } from '../../scope/directory';
+import { allowedMapScopesFor, isWithinCap } from '../../scope/levels';
+import { EVERYTHING, type ScopeSelection, storedScopeSelection } from '../../scope/selection';
+import { type MapViewer, NO_VIEWER, readMapViewer } from '../../scope/viewer';
+import { gatherRows, readSources } from './gathering';
+import { capTest, listFilterTest, scopeTest } from './narrowing';
+import { keepNoAddrRow, type NoAddrRow } from './noAddress';
+import { groupOf, type MapCustomer, ownerOf } from './pickers';
+
+export interface MapData {
+  isOffline: boolean;
+  viewer: MapViewer;
+  /** The backend's cap on this map. */
+  cap: string;
+  selection: ScopeSelection;
+  teams: readonly PickOption[];
+  groups: readonly PickOption[];
+  groupNames: Readonly<Record<string, string>>;
+  memberGroups: MemberGroups;
+  mapCustomers: readonly MapCustomer[];
+  noAddrRows: readonly NoAddrRow[];
+  isLoading: boolean;
+}
+
+/** A return to the map loads nothing for so long, unless something was written. */
+const MAP_REFETCH_INTERVAL_MS = 60_000;
+const BACKFILL = { limit: 200, apartMs: 45_000, reloadAfterMs: 12_000 };
+
+const storedSelection = storedScopeSelection('customer_map_filter');
+
+/** The groups of owners that only their customers tell; the very same table when they tell nothing new. */
+function withLearnedGroups(members: MemberGroups, rows: readonly MapCustomer[]): MemberGroups {
+  const learned = new Map<string, string>();
+  for (const row of rows) {
+    const [owner, group] = [ownerOf(row), groupOf(row)];
+    if (owner && group && !lookUp(members, owner) && !learned.has(owner)) learned.set(owner, group);
+  }
+  return learned.size > 0 ? { ...members, ...Object.fromEntries(learned) } : members;
+}
+
+/** The customers of one opening of the map, within its scope, and when they are loaded again. */
+export class MapRows extends Watched<MapData> {
+  private isReady = false;
+  private hasFocus = false;
+  private isRunning = false;
+  /** Null while the next check has to load. */
+  private lastLoad: { at: number; epoch: number } | null = null;
+  /** A check found a load running, which may have read the list before what the check was about. */
+  private isCheckOwed = false;
+  private isBackfilled = false;
+  private backfillAt = 0;
+  private listed: readonly Customer[] = [];
+
+  constructor() {
+    super({
+      isOffline: false,
+      viewer: NO_VIEWER,
+      cap: 'all',
+      selection: EVERYTHING,
+      teams: [],
+      groups: [],
+      groupNames: {},
+      memberGroups: {},
+      mapCustomers: [],
+      noAddrRows: [],
+      isLoading: true,
+    });
+  }
+
+  /** Once, at the opening. The first load begins as soon as the scope is known. */
+  async loadMapContext(): Promise<void> {
+    const [mode, stored, viewer] = await Promise.all([getAppModeSafely(), storedSelection.read(), readMapViewer()]);
+    const isOffline = mode === 'offline';
+    const { customer: cap } = await getServerMapPerm();
+    let selection = stored ?? EVERYTHING;
+    if (!isWithinCap(selection.scope, cap)) {
+      selection = { ...selection, scope: cap === 'team' ? 'team' : 'group' };
+      await storedSelection.write(selection);
+    }
+    const allowed = allowedMapScopesFor(viewer, cap);
+    if ((viewer.id || viewer.role) && !allowed.some((scope) => scope === selection.scope)) {
+      selection = { ...selection, scope: allowed.at(-1)! };
+    }
+    this.change({ isOffline, viewer, cap, selection });
+    this.isReady = true;
+    this.check();
+    // A list that cannot be had stays empty, and its place in the filter sheet says so.
+    if (!isOffline) await this.loadDirectory().catch(() => undefined);
+  }
+
+  private async loadDirectory(): Promise<void> {
+    const kept = await readMemberMaps();
+    this.change({ memberGroups: { ...kept.groups, ...this.current().memberGroups } });
+    const [teams = [], groups = []] = await Promise.all([loadTeams(), loadMapGroups('1')]);
+    this.change({ teams, groups });
+    const groupNames = await loadGroupNames().catch(() => undefined);
+    if (groupNames) this.change({ groupNames });
+    const memberGroups = await loadMemberGroups();
+    if (memberGroups) this.change({ memberGroups });
+  }
+
+  setFocus(hasFocus: boolean): void {
+    this.hasFocus = hasFocus;
+    this.check();
+  }
+
+  chooseScope(selection: ScopeSelection): void {
+    this.change({ selection });
+    void storedSelection.write(selection);
+    void this.loadMapCustomers();
+  }
+
+  private check(): void {
+    if (!this.isReady || !this.hasFocus) return;
+    this.isCheckOwed = this.isRunning;
+    const { lastLoad } = this;
+    const isFresh =
+      lastLoad?.epoch === netListCacheEpoch() && Date.now() - lastLoad.at < MAP_REFETCH_INTERVAL_MS;
+    if (!isFresh || this.isBackfilled) void this.loadMapCustomers();
+  }
+
+  /** Does nothing while a load runs: that one takes the scope as it is at its end. */
+  async loadMapCustomers(): Promise<void> {
+    if (this.isRunning) return;
+    this.isRunning = true;
+    // The list that is held for a moment is from before the back-fill.
+    if (this.isBackfilled) clearNetCustomersCache();
+    this.isBackfilled = false;
+    this.lastLoad = { at: Date.now(), epoch: netListCacheEpoch() };
+    this.change({ isLoading: true });
+    const loaded = await this.load().catch((error: unknown) => {
+      console.error('Fetch customers error:', error);
+      tellReadFailure();
+      return {};
+    });
+    this.isRunning = false;
+    this.change({ ...loaded, isLoading: false });
+    if (this.isCheckOwed) this.check();
+  }
+
+  private async load(): Promise<Partial<MapData>> {
+    const { isOffline, viewer, cap } = this.current();
+    const sources = await readSources(isOffline, this.listed);
+    this.listed = sources.listed;
+    if (!sources.isWhole) {
+      this.lastLoad = null;
+      tellReadFailure();
+    }
+    const { rows, withoutAddress, unplacedCount } = await gatherRows(sources, isOffline, viewer);
+    if (unplacedCount > 0) void this.askForBackfill();
+    const listFilter = await readSavedFilter();
+
+    const { selection, memberGroups } = this.current();
+    const tests = [listFilterTest(listFilter)];
+    if (!isOffline) tests.push(scopeTest(selection, viewer, memberGroups), capTest(cap, viewer, memberGroups));
+    const mapCustomers = rows.filter((row) => tests.every((test) => test(row)));
+    return {
+      mapCustomers,
+      noAddrRows: withoutAddress.filter((row) => keepNoAddrRow(row, viewer, memberGroups)),
+      memberGroups: withLearnedGroups(memberGroups, mapCustomers),
+    };
+  }
+
+  /** The backend finds the positions that are missing; they are loaded a little later. */
+  private async askForBackfill(): Promise<void> {
+    if (Date.now() - this.backfillAt <= BACKFILL.apartMs) return;
+    this.backfillAt = Date.now();
+    await apiFetch('/api/v1/map/geocode-backfill', sent('POST', { limit: BACKFILL.limit })).catch(() => undefined);
+    setTimeout(() => {
+      this.isBackfilled = true;
+      this.check();
+    }, BACKFILL.reloadAfterMs);
+  }
+}

@@ -1,0 +1,65 @@
+import { jsonEntry } from '@/core/storage/jsonEntry';
+import { type Fields, trimmedText } from '@/records/base/fields';
+
+const SAVED = [
+  'status',
+  'route',
+  'businessType',
+  'visitType',
+  'time',
+  'keyword',
+  'customStartDate',
+  'customEndDate',
+] as const;
+
+/** The empty text is no narrowing. */
+type Narrowing = Record<(typeof SAVED)[number], string>;
+
+/** The list's filter as the customer map and the statistics read it, too. */
+export type CustomerListFilter = Narrowing & {
+  creator: string | null;
+  /** ISO time. */
+  updatedAt: string;
+};
+
+const savedFilter = jsonEntry<Partial<CustomerListFilter>>('filter_global', {
+  empty: () => ({}),
+  accepts: (value) => value !== null && typeof value === 'object' && !Array.isArray(value),
+  unreadableIsEmpty: true,
+});
+
+const isKept = (stored: Fields, next: Fields) =>
+  Object.entries(next).every(([field, value]) => stored[field] === value);
+
+/** Stored when something in it has changed. */
+export async function saveFilter(filter: Narrowing, creator: string | null): Promise<void> {
+  const next = { ...Object.fromEntries(SAVED.map((field) => [field, filter[field]])), creator };
+  try {
+    await savedFilter.change((stored) =>
+      isKept(stored, next) ? stored : { ...next, updatedAt: new Date().toISOString() },
+    );
+  } catch (error) {
+    console.error('保存全局筛选状态失败:', error);
+  }
+}
+
+export async function dropSavedKeyword(): Promise<void> {
+  await savedFilter.change((stored) => (stored.keyword ? { ...stored, keyword: '' } : stored));
+}
+
+/** Only what narrows: an empty value clears nothing that is chosen on the screen. */
+export async function readSavedFilter(): Promise<Partial<Narrowing>> {
+  // In its turn after a change that is still being stored.
+  const stored = await savedFilter.change((present) => present).catch(() => ({}) as Fields);
+  return givenTexts(Object.fromEntries(SAVED.map((field) => [field, stored[field]])));
+}
+
+/** The values that say something, trimmed. */
+export function givenTexts(values: Fields): Record<string, string> {
+  return Object.fromEntries(
+    Object.entries(values)
+      .map(([field, value]) => [field, trimmedText(value)])
+      .filter(([, value]) => value),
+  ) as Record<string, string>;
+}
+
