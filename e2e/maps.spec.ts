@@ -22,30 +22,42 @@ const customer = (id: number, name: string, north: number, more = {}) => ({
 });
 
 const tap = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: typeof name === 'string' }).last().tap();
+  page
+    .getByRole('button', { name, exact: typeof name === 'string' })
+    .last()
+    .tap();
 const mapOf = (page: Page) => page.frameLocator('iframe');
 const sheetOf = (page: Page) => page.getByRole('dialog').last();
-const links = (page: Page) => page.evaluate<string[]>('[...__device.linking.refused, ...__device.linking.opened]');
+const links = (page: Page) =>
+  page.evaluate<string[]>('[...__device.linking.refused, ...__device.linking.opened]');
 
 /** As the stand-in of the library tells it. */
 const centreOf = (page: Page) =>
   mapOf(page)
     .locator('#container')
-    .evaluate((element) => ({ ...(element as unknown as { map: { getCenter(): typeof HERE } }).map.getCenter() }));
+    .evaluate((element) => ({
+      ...(element as unknown as { map: { getCenter(): typeof HERE } }).map.getCenter(),
+    }));
 
 async function drag(page: Page, from: { x: number; y: number }, xDistance: number, yDistance: number) {
   const devtools = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', share: number) =>
     devtools.send('Input.dispatchTouchEvent', {
       type,
-      touchPoints: type === 'touchEnd' ? [] : [{ x: from.x + xDistance * share, y: from.y + yDistance * share }],
+      touchPoints:
+        type === 'touchEnd' ? [] : [{ x: from.x + xDistance * share, y: from.y + yDistance * share }],
     });
   await touch('touchStart', 0);
   for (const share of [0.25, 0.5, 0.75, 1]) await touch('touchMove', share);
   await touch('touchEnd', 1);
 }
 
-test('a place is picked by drag and by search, and the customer has its tag there', async ({ page, openApp, outside, shot }) => {
+test('a place is picked by drag and by search, and the customer has its tag there', async ({
+  page,
+  openApp,
+  outside,
+  shot,
+}) => {
   await openApp({ ...OFFLINE, at: '/customer-create' });
   await fillInCustomer(page, '昆仑饭店');
   outside.faults.refuse(/GET \/maps$/);
@@ -74,7 +86,9 @@ test('a place is picked by drag and by search, and the customer has its tag ther
   await mapOf(page).getByRole('button', { name: '搜索' }).tap();
   await expect(line).toHaveText('共 1 条结果，点击选择');
   await shot('maps-picker-search');
-  await mapOf(page).getByRole('button', { name: /超市对面/ }).tap();
+  await mapOf(page)
+    .getByRole('button', { name: /超市对面/ })
+    .tap();
   await expect(page.getByText('喀什市解放路超市对面')).toBeVisible();
   const picked = await centreOf(page);
   await tap(page, '使用地图选中的位置');
@@ -86,10 +100,16 @@ test('a place is picked by drag and by search, and the customer has its tag ther
   await expect(mapOf(page).locator('.tag')).toHaveText(['昆仑饭店']);
   await page.getByRole('searchbox').fill('昆仑');
   await tap(page, '昆仑饭店');
-  await expect.poll(() => centreOf(page)).toEqual({ lat: expect.closeTo(picked.lat, 5), lng: expect.closeTo(picked.lng, 5) });
+  await expect
+    .poll(() => centreOf(page))
+    .toEqual({ lat: expect.closeTo(picked.lat, 5), lng: expect.closeTo(picked.lng, 5) });
 });
 
-test('the customer map draws names as text, touches only what changes, and rests where it is sent', async ({ page, openApp, shot }) => {
+test('the customer map draws names as text, touches only what changes, and rests where it is sent', async ({
+  page,
+  openApp,
+  shot,
+}) => {
   const customers = [
     customer(1, NASTY, 0.004),
     customer(2, '喀什古城大酒店', -0.004, { status: '我方已签约' }),
@@ -128,7 +148,11 @@ test('the customer map draws names as text, touches only what changes, and rests
   await expect(tags).toHaveCount(2);
 });
 
-test("today's route numbers its stops as the list does, and a bubble navigates", async ({ page, openApp, shot }) => {
+test("today's route numbers its stops as the list does, and a bubble navigates", async ({
+  page,
+  openApp,
+  shot,
+}) => {
   const customers = [
     customer(1, '远的', 0.02),
     customer(2, '没位置', 0, { latitude: null, longitude: null }),

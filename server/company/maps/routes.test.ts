@@ -23,7 +23,8 @@ it('shows the ad-hoc list within its scope, and lets nobody beyond it resolve or
 
 it('fills in positions without changing anything else of a customer', async () => {
   const admin = company.as(people.admin);
-  const list = async (): Promise<{ lat?: number }[]> => (await admin.get('/api/v1/customers?pageSize=200')).data.list;
+  const list = async (): Promise<{ lat?: number }[]> =>
+    (await admin.get('/api/v1/customers?pageSize=200')).data.list;
   const before = await list();
   company.clock.advance(60_000);
 

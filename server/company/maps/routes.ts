@@ -69,13 +69,20 @@ function pointOf({ latitude, longitude }: Fields): Point {
 function fillPositions(company: Company, user: User, limit: number) {
   const { db } = company;
   const counts = { filled: 0, failed: 0 };
-  const lacking = where("NOT coalesce(c.fields ->> 'lat' AND c.fields ->> 'lng', 0) AND c.fields ->> 'address' <> ''");
-  for (const { id, address, region } of findCustomers(company, allOf(customersInScope(company, user), lacking))) {
+  const lacking = where(
+    "NOT coalesce(c.fields ->> 'lat' AND c.fields ->> 'lng', 0) AND c.fields ->> 'address' <> ''",
+  );
+  for (const { id, address, region } of findCustomers(
+    company,
+    allOf(customersInScope(company, user), lacking),
+  )) {
     if (counts.filled >= limit) break;
     const found = locate(String(address)) ?? locate(`${textOf(region) ?? ''}${address}`);
     counts[found ? 'filled' : 'failed'] += 1;
     if (!found) continue;
-    db.update('customers', id, { fields: changedFields(db, 'customers', id, { lat: found.lat, lng: found.lng }) });
+    db.update('customers', id, {
+      fields: changedFields(db, 'customers', id, { lat: found.lat, lng: found.lng }),
+    });
   }
   return counts;
 }
@@ -129,7 +136,9 @@ export const maps: Family = {
 
     signedIn.post('/api/v1/temp-route/resolve', ({ company, user, body }) => {
       const entries = entriesOf(company, user, oneOf('id', textsOf(body.ids)));
-      const ok = company.db.transaction(() => entries.filter((entry) => resolveRouteEntry(company, entry)).length);
+      const ok = company.db.transaction(
+        () => entries.filter((entry) => resolveRouteEntry(company, entry)).length,
+      );
       return { ok, failed: entries.length - ok };
     }),
 

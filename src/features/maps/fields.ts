@@ -1,7 +1,8 @@
 import type { Fields } from '@/records/base/fields';
 
 /** A personal field as it is stored: it reaches a map when it could not be decrypted, or was never meant to be. */
-export const looksEncrypted = (value: unknown): boolean => typeof value === 'string' && /^\s*enc:v\d+:/.test(value);
+export const looksEncrypted = (value: unknown): boolean =>
+  typeof value === 'string' && /^\s*enc:v\d+:/.test(value);
 
 /** The first of the fields that says something, as text; else the empty text. */
 export function textOf(row: Fields, ...fields: string[]): string {

@@ -62,4 +62,3 @@ export function givenTexts(values: Fields): Record<string, string> {
       .filter(([, value]) => value),
   ) as Record<string, string>;
 }
-

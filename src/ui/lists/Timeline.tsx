@@ -30,13 +30,25 @@ export function Timeline({ entries }: { entries: readonly TimelineEntry[] }) {
 export type TimelineItemProps = Omit<TimelineEntry, 'key'> & { /** Its line ends here. */ last?: boolean };
 
 /** One event, for lists that are drawn piece by piece. */
-export function TimelineItem({ color = hues.primary.bright, icon, number, content, last }: TimelineItemProps) {
+export function TimelineItem({
+  color = hues.primary.bright,
+  icon,
+  number,
+  content,
+  last,
+}: TimelineItemProps) {
   return (
     <View style={styles.item}>
       <View style={styles.rail}>
-        <View style={[styles.dot, (icon || number !== undefined) && styles.iconDot, { backgroundColor: color }]}>
+        <View
+          style={[styles.dot, (icon || number !== undefined) && styles.iconDot, { backgroundColor: color }]}
+        >
           {icon && <Icon name={icon} size={12} color={colors.onStrong} />}
-{number !== undefined && <Text variant="caption" strong color={colors.onStrong} maxFontSizeMultiplier={1}>{number}</Text>}
+          {number !== undefined && (
+            <Text variant="caption" strong color={colors.onStrong} maxFontSizeMultiplier={1}>
+              {number}
+            </Text>
+          )}
         </View>
         {!last && <View style={styles.line} />}
       </View>

@@ -55,7 +55,10 @@ async function ask<Data>(path: string, method = 'GET', body?: unknown): Promise<
 
 /** What distances were measured for. */
 const wayOf = (entries: readonly TempRouteEntry[]) =>
-  entries.filter(isLocated).map(({ id, latitude, longitude }) => [id, latitude, longitude]).join('|');
+  entries
+    .filter(isLocated)
+    .map(({ id, latitude, longitude }) => [id, latitude, longitude])
+    .join('|');
 
 /** A drive through companies that need not be customers. The backend keeps the list and finds the places. */
 export class AdHocRoute extends Watched<Drive> {
@@ -106,7 +109,11 @@ export class AdHocRoute extends Watched<Drive> {
     const before = this.current();
     const entries = routeOrder(Array.isArray(rows) ? rows : []);
     // On another way the distances would stand under the wrong legs.
-    this.change({ entries, scope, segments: wayOf(entries) === wayOf(before.entries) ? before.segments : [] });
+    this.change({
+      entries,
+      scope,
+      segments: wayOf(entries) === wayOf(before.entries) ? before.segments : [],
+    });
   }
 
   private async whileBusy(work: () => Promise<void>): Promise<void> {
@@ -154,7 +161,9 @@ export class AdHocRoute extends Watched<Drive> {
   }
 
   private async add(rows: NewEntry[], deed: '保存' | '导入', onKept?: () => void): Promise<void> {
-    const { data, failure } = await ask<{ inserted: number; skipped: number }>(`${API}/batch`, 'POST', { rows });
+    const { data, failure } = await ask<{ inserted: number; skipped: number }>(`${API}/batch`, 'POST', {
+      rows,
+    });
     if (!data) return showAlert(`${deed}失败`, failure);
     const { inserted = 0, skipped = 0 } = data;
     showToast({ kind: 'success', title: `${deed}完成`, text: `新增 ${inserted} 条，跳过重复 ${skipped} 条` });
@@ -166,11 +175,18 @@ export class AdHocRoute extends Watched<Drive> {
   async measure(): Promise<void> {
     const located = this.current().entries.filter(isLocated);
     if (located.length < 2) return showAlert('提示', '至少需要两个已解析位置的客户');
-    const points = located.map(({ latitude, longitude, companyName }) => ({ latitude, longitude, name: companyName }));
+    const points = located.map(({ latitude, longitude, companyName }) => ({
+      latitude,
+      longitude,
+      name: companyName,
+    }));
     await this.whileBusy(async () => {
-      const { data, failure } = await ask<{ segments: RouteSegment[] }>(`${API}/distance`, 'POST', { points });
+      const { data, failure } = await ask<{ segments: RouteSegment[] }>(`${API}/distance`, 'POST', {
+        points,
+      });
       if (!data) showAlert('距离计算失败', failure);
-      else if (wayOf(located) === wayOf(this.current().entries)) this.change({ segments: data.segments ?? [] });
+      else if (wayOf(located) === wayOf(this.current().entries))
+        this.change({ segments: data.segments ?? [] });
     });
   }
 

@@ -4,7 +4,17 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { lookUp } from '@/records/base/fields';
-import { Button, type ButtonProps, colors, EmptyState, Loading, MapPill, Screen, ScreenHeader, space } from '@/ui';
+import {
+  Button,
+  type ButtonProps,
+  colors,
+  EmptyState,
+  Loading,
+  MapPill,
+  Screen,
+  ScreenHeader,
+  space,
+} from '@/ui';
 
 import { MapView } from '../page/MapView';
 import { AdHocRoute } from './AdHocRoute';
@@ -41,7 +51,11 @@ export function TempCustomerRouteScreen() {
   ];
   return (
     <Screen still safeAreaEdges={['left', 'right', 'bottom']}>
-      <ScreenHeader title="客户路线图" subtitle={lookUp(SCOPE_LABELS, scope) ?? '自定义范围'} onBack={goBack} />
+      <ScreenHeader
+        title="客户路线图"
+        subtitle={lookUp(SCOPE_LABELS, scope) ?? '自定义范围'}
+        onBack={goBack}
+      />
       <Actions route={route} />
       <View style={styles.middle}>
         {isLoading ? (
@@ -89,5 +103,11 @@ const styles = StyleSheet.create({
   strip: { flexGrow: 0, backgroundColor: colors.surface },
   actions: { gap: space.s, paddingHorizontal: space.m, paddingVertical: space.s },
   // Above the map's scale.
-  counts: { position: 'absolute', left: space.m, right: space.m, bottom: space.xxl, alignItems: 'flex-start' },
+  counts: {
+    position: 'absolute',
+    left: space.m,
+    right: space.m,
+    bottom: space.xxl,
+    alignItems: 'flex-start',
+  },
 });

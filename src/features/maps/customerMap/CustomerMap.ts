@@ -55,7 +55,11 @@ const markersOf = (rows: readonly MapCustomer[], members: MemberGroups) =>
   new Map(rows.map((row) => [row, transformCustomerForMap(row, members)]));
 
 /** A selected customer stays on the map whatever the conditions say. */
-function withSelected(plotted: readonly MapMarker[], all: readonly MapMarker[], selectedIds: readonly string[]) {
+function withSelected(
+  plotted: readonly MapMarker[],
+  all: readonly MapMarker[],
+  selectedIds: readonly string[],
+) {
   const hidden = new Set(selectedIds);
   for (const { id } of plotted) hidden.delete(id);
   return hidden.size === 0 ? plotted : [...plotted, ...all.filter(({ id }) => hidden.has(id))];
@@ -76,7 +80,9 @@ export class CustomerMap extends Watched<Choices & Shown> {
     markerOfRow: lastResult(markersOf),
     markers: lastResult((ofRow: Map<MapCustomer, MapMarker>) => [...ofRow.values()]),
     filtered: lastResult(filterRows),
-    plotted: lastResult((rows: MapCustomer[], ofRow: Map<MapCustomer, MapMarker>) => rows.map((row) => ofRow.get(row)!)),
+    plotted: lastResult((rows: MapCustomer[], ofRow: Map<MapCustomer, MapMarker>) =>
+      rows.map((row) => ofRow.get(row)!),
+    ),
     drawn: lastResult(withSelected),
     colours: lastResult(coloursOf),
     theme: lastResult(themeOf),

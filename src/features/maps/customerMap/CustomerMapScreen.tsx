@@ -25,7 +25,8 @@ export function CustomerMapScreen() {
   const webKey = useWebKey();
   const [map] = useState(() => new CustomerMap());
   const data = useWatched(map.rows);
-  const { markers, plotted, legend, conditions, selectedIds, card, snapshot, location, isLocated } = useWatched(map);
+  const { markers, plotted, legend, conditions, selectedIds, card, snapshot, location, isLocated } =
+    useWatched(map);
   const [isSearching, setSearching] = useState(false);
   const [sheet, setSheet] = useState<'filter' | 'noAddress' | null>(null);
 
@@ -61,17 +62,36 @@ export function CustomerMapScreen() {
       </View>
       <View style={styles.buttons} pointerEvents="box-none">
         <MapButton icon="location-crosshairs" label="定位" onPress={() => map.locate()} />
-        <MapButton icon="street-view" label="附近" active={hasSelection} onPress={() => map.handleFindNearby()} />
-        <MapButton icon="sliders" label="筛选" count={activeCount(conditions)} onPress={() => setSheet('filter')} />
+        <MapButton
+          icon="street-view"
+          label="附近"
+          active={hasSelection}
+          onPress={() => map.handleFindNearby()}
+        />
+        <MapButton
+          icon="sliders"
+          label="筛选"
+          count={activeCount(conditions)}
+          onPress={() => setSheet('filter')}
+        />
         {scopeText !== '' && <MapPill text={scopeText} tone="primary" />}
         {hasSelection && <MapButton icon="xmark" label="清除" onPress={() => map.handleClearSelection()} />}
       </View>
       <View style={styles.bottom} pointerEvents="box-none">
         {!isSearching && <MapLegend {...legend} />}
-        {hasSelection && <MapPill text={`已选择 ${selectedIds.length} 个客户`} tone="primary" icon="circle-check" />}
+        {hasSelection && (
+          <MapPill text={`已选择 ${selectedIds.length} 个客户`} tone="primary" icon="circle-check" />
+        )}
       </View>
-      {(data.isLoading || !isLocated) && <SoftCover text={isLocated ? '加载地图中...' : '正在获取当前位置...'} />}
-      <MapSearchBar items={markers} onPick={(marker) => map.pick(marker)} onBack={goBack} onOpenChange={setSearching} />
+      {(data.isLoading || !isLocated) && (
+        <SoftCover text={isLocated ? '加载地图中...' : '正在获取当前位置...'} />
+      )}
+      <MapSearchBar
+        items={markers}
+        onPick={(marker) => map.pick(marker)}
+        onBack={goBack}
+        onOpenChange={setSearching}
+      />
 
       {card && (
         <CustomerMapCard
@@ -83,7 +103,9 @@ export function CustomerMapScreen() {
         />
       )}
       {sheet === 'filter' && <CustomerFilterSheet map={map} onClose={closeSheet} />}
-      {sheet === 'noAddress' && <NoAddressDialog rows={data.noAddrRows} onOpen={openDetail} onClose={closeSheet} />}
+      {sheet === 'noAddress' && (
+        <NoAddressDialog rows={data.noAddrRows} onOpen={openDetail} onClose={closeSheet} />
+      )}
     </Screen>
   );
 }
@@ -101,7 +123,21 @@ const styles = StyleSheet.create({
     flexWrap: 'wrap',
     gap: space.s,
   },
-  buttons: { position: 'absolute', top: BELOW_SEARCH_BAR, right: space.m, maxWidth: '40%', alignItems: 'flex-end', gap: space.s },
+  buttons: {
+    position: 'absolute',
+    top: BELOW_SEARCH_BAR,
+    right: space.m,
+    maxWidth: '40%',
+    alignItems: 'flex-end',
+    gap: space.s,
+  },
   // Clear of the page's scale and of its own buttons.
-  bottom: { position: 'absolute', bottom: space.xxl, left: space.m, right: BUTTON_COLUMN, alignItems: 'flex-start', gap: space.s },
+  bottom: {
+    position: 'absolute',
+    bottom: space.xxl,
+    left: space.m,
+    right: BUTTON_COLUMN,
+    alignItems: 'flex-start',
+    gap: space.s,
+  },
 });

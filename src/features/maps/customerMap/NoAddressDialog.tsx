@@ -43,5 +43,10 @@ export function NoAddressDialog({ rows, onOpen, onClose }: NoAddressDialogProps)
 
 const styles = StyleSheet.create({
   hint: { paddingHorizontal: space.l, paddingBottom: space.s },
-  row: { marginHorizontal: space.l, paddingVertical: space.s, borderTopWidth: 1, borderTopColor: colors.border },
+  row: {
+    marginHorizontal: space.l,
+    paddingVertical: space.s,
+    borderTopWidth: 1,
+    borderTopColor: colors.border,
+  },
 });

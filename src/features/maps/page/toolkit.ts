@@ -135,12 +135,20 @@ function satelliteButton(map) {
   return ['🛰', '切换卫星图', toggleLayer];
 }`;
 
+/** Drawn over the button's sign, which a system without emoji shows as an empty box. */
+const SATELLITE = encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="-10 -10 44 44" fill="none" stroke="#000" stroke-width="1.7" stroke-linecap="round"><path transform="rotate(45 12 12)" d="M9.5 6h5v10h-5zM0 8h6.5v6H0zM17.5 8H24v6h-6.5zM6.5 11h3m5 0h3M9 19.5q3 2 6 0M7 22q5 3.5 10 0"/></svg>',
+);
+
 export const TOOLKIT_STYLE = `
 .user { box-sizing: border-box; width: var(--size); height: var(--size); border: 3px solid ${colors.surface};
   border-radius: 50%; background: var(--color); box-shadow: 0 0 8px var(--color); }
 .buttons { position: absolute; right: ${space.l}px; bottom: ${space.xl}px; display: grid; gap: ${space.s}px; }
 .buttons button { width: ${TOUCH}px; height: ${TOUCH}px; border-radius: 50%; background: ${colors.surface};
   color: ${colors.text}; font-size: 20px; box-shadow: ${shadow.float.boxShadow}; }
+.buttons [title='切换卫星图'] { font-size: 0; }
+.buttons [title='切换卫星图']::before { content: ''; display: block; height: 100%; background: currentColor;
+  -webkit-mask: url("data:image/svg+xml,${SATELLITE}"); }
 .buttons .on { background: ${hues.primary.strong}; color: ${colors.onStrong}; }`;
 
 /** In pixels. */

@@ -46,7 +46,10 @@ export class FallbackForm extends Watched<Texts> {
   }
 
   async confirm(): Promise<void> {
-    const [latitude, longitude] = [typedNumber(this.current().latitude), typedNumber(this.current().longitude)];
+    const [latitude, longitude] = [
+      typedNumber(this.current().latitude),
+      typedNumber(this.current().longitude),
+    ];
     if (isOnEarth(latitude, longitude)) await this.pick({ latitude, longitude });
     else this.change({ result: '请输入有效的经纬度' });
   }

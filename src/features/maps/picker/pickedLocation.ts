@@ -23,6 +23,7 @@ export const addressAt = async ({ latitude, longitude }: Coordinates): Promise<s
 /** What the picker's page reports: a point as soon as the pin rests on it, and again with its address. */
 export function pickIn({ type, latitude, longitude, address = '' }: PageMessage): PickedLocation | null {
   if (type !== 'pinMoved' && type !== 'locationSelected') return null;
-  if (typeof latitude !== 'number' || typeof longitude !== 'number' || typeof address !== 'string') return null;
+  if (typeof latitude !== 'number' || typeof longitude !== 'number' || typeof address !== 'string')
+    return null;
   return isOnEarth(latitude, longitude) ? { latitude, longitude, address } : null;
 }

@@ -23,4 +23,5 @@ export async function loadGroupNames(): Promise<Record<string, string> | undefin
 }
 
 /** Never fails. */
-export const loadMemberGroups = async (): Promise<MemberGroups | undefined> => (await fetchMemberMaps())?.groups;
+export const loadMemberGroups = async (): Promise<MemberGroups | undefined> =>
+  (await fetchMemberMaps())?.groups;

@@ -1,7 +1,18 @@
 import { FlatList, StyleSheet, useWindowDimensions, View } from 'react-native';
 
 import { makePhoneCall } from '@/core/navigation/phoneCall';
-import { Button, colors, fixed, hues, IconButton, space, Text, TimelineItem, Touchable, useBarStyle } from '@/ui';
+import {
+  Button,
+  colors,
+  fixed,
+  hues,
+  IconButton,
+  space,
+  Text,
+  TimelineItem,
+  Touchable,
+  useBarStyle,
+} from '@/ui';
 
 import { formatDistanceKm } from '../distances';
 import { openAmapNavigation } from '../mapLinks';
@@ -58,7 +69,13 @@ function Stop({ stop, isFirst, onPress }: { stop: RouteStop; isFirst: boolean; o
         )}
       </Touchable>
       {phone !== '' && (
-        <IconButton icon="phone" label="拨打电话" kind="soft" tone="primary" onPress={() => makePhoneCall(phone)} />
+        <IconButton
+          icon="phone"
+          label="拨打电话"
+          kind="soft"
+          tone="primary"
+          onPress={() => makePhoneCall(phone)}
+        />
       )}
       {isLocated(stop) && (
         <IconButton

@@ -3,7 +3,19 @@ import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
-import { Button, colors, EmptyState, hues, IconButton, Loading, radius, Screen, shadow, space, Text } from '@/ui';
+import {
+  Button,
+  colors,
+  EmptyState,
+  hues,
+  IconButton,
+  Loading,
+  radius,
+  Screen,
+  shadow,
+  space,
+  Text,
+} from '@/ui';
 
 import { formatDistanceKm } from '../distances';
 import { MapView } from '../page/MapView';
@@ -62,7 +74,9 @@ function Summary({ route }: { route: TodayRoute }) {
     <View style={styles.summary}>
       <View style={styles.figures}>
         <Text variant="badge">{`${stops.length} 个站点`}</Text>
-        {length > 0 && <Text variant="badge" color={hues.primary.strong}>{`约 ${formatDistanceKm(length)}`}</Text>}
+        {length > 0 && (
+          <Text variant="badge" color={hues.primary.strong}>{`约 ${formatDistanceKm(length)}`}</Text>
+        )}
         {unlocated > 0 && (
           <Text variant="small" color={hues.warning.strong}>{`${unlocated} 个无坐标，无法规划`}</Text>
         )}
@@ -74,7 +88,14 @@ function Summary({ route }: { route: TodayRoute }) {
 
 const styles = StyleSheet.create({
   empty: { flex: 1, justifyContent: 'center', gap: space.m, paddingHorizontal: space.xxl },
-  top: { position: 'absolute', top: space.s, left: space.m, right: space.m, flexDirection: 'row', gap: space.s },
+  top: {
+    position: 'absolute',
+    top: space.s,
+    left: space.m,
+    right: space.m,
+    flexDirection: 'row',
+    gap: space.s,
+  },
   summary: {
     flex: 1,
     flexDirection: 'row',

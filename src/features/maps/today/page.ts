@@ -60,10 +60,20 @@ onAppMessages({
 });`;
 
 /** The stops that have a position, under the numbers that they have in the list. */
-export function generateAmapHtml(stops: readonly RouteStop[], position: MapPosition | null, webKey: string): string {
+export function generateAmapHtml(
+  stops: readonly RouteStop[],
+  position: MapPosition | null,
+  webKey: string,
+): string {
   const drawn = stops.flatMap((stop, index) => {
     const { id, name, lat, lng, address, phone } = stop;
     return isLocated(stop) ? [{ id, name, lat, lng, address, phone, order: index + 1 }] : [];
   });
-  return mapPage({ title: '今日路线', webKey, style: STYLE, initial: { stops: drawn, position }, script: SCRIPT });
+  return mapPage({
+    title: '今日路线',
+    webKey,
+    style: STYLE,
+    initial: { stops: drawn, position },
+    script: SCRIPT,
+  });
 }

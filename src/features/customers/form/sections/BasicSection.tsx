@@ -112,7 +112,13 @@ function AddressField() {
       <Text variant="small" color={colors.textMuted}>
         绿色按钮：获取当前位置 | 蓝色按钮：地图选点
       </Text>
-      {pickerStart && <MapPicker start={pickerStart} onPick={(place) => takePickedPlace(fields, place)} onClose={() => setPickerStart(null)} />}
+      {pickerStart && (
+        <MapPicker
+          start={pickerStart}
+          onPick={(place) => takePickedPlace(fields, place)}
+          onClose={() => setPickerStart(null)}
+        />
+      )}
     </View>
   );
 }

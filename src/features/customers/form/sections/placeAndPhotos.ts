@@ -40,7 +40,11 @@ export async function locate(fields: FormFields, alert: AlertOperations): Promis
 
 /** From the map picker. A place without an address leaves the one that is typed. */
 export function takePickedPlace(fields: FormFields, { latitude, longitude, address }: PickedLocation): void {
-  fields.change({ latitude, longitude, ...(address ? { address, ...detectRegionFromAddress(address) } : {}) });
+  fields.change({
+    latitude,
+    longitude,
+    ...(address ? { address, ...detectRegionFromAddress(address) } : {}),
+  });
 }
 
 /** Where a photo was taken; fills in what the form did not know yet. */

@@ -90,14 +90,28 @@ export function CustomerMapCard({ row, followup, onlooker, location, onClose }: 
         <Fact label="备注" value={facts.note} lines={3} />
         <Fact label="创建日期" value={facts.created} />
         <Fact label="最后拜访日期" value={facts.lastVisit} />
-        <Fact label="下次跟进" value={facts.next.text} color={facts.next.isUrgent ? hues.danger.strong : undefined} />
+        <Fact
+          label="下次跟进"
+          value={facts.next.text}
+          color={facts.next.isUrgent ? hues.danger.strong : undefined}
+        />
         <Fact label="所属路线" value={facts.routeName} />
       </Group>
     </BottomSheet>
   );
 }
 
-function Fact({ label, value, color, lines }: { label: string; value: string; color?: string; lines?: number }) {
+function Fact({
+  label,
+  value,
+  color,
+  lines,
+}: {
+  label: string;
+  value: string;
+  color?: string;
+  lines?: number;
+}) {
   if (value === '') return null;
   return (
     <View style={styles.fact}>
@@ -146,7 +160,14 @@ function Actions({ row }: { row: MapCustomer }) {
     <>
       <View style={styles.row}>
         <Button label="拨打电话" icon="phone" kind="soft" grow disabled={!phone} onPress={handleCall} />
-        <Button label="导航前往" icon="diamond-turn-right" kind="soft" tone="success" grow onPress={handleNavigate} />
+        <Button
+          label="导航前往"
+          icon="diamond-turn-right"
+          kind="soft"
+          tone="success"
+          grow
+          onPress={handleNavigate}
+        />
       </View>
       <View style={styles.row}>
         <Button label="查看详情" kind="outline" grow onPress={openDetail} />

@@ -26,7 +26,8 @@ export function canFollowCustomer(row: Fields, onlooker: Onlooker): boolean {
   const { isOffline, viewer, memberGroups } = onlooker;
   if (isOffline) return true;
   if (!viewer.id) return false;
-  if (isMyCustomer(row, onlooker) || isAdministrator(viewer.role) || TEAM_MANAGERS.includes(viewer.role)) return true;
+  if (isMyCustomer(row, onlooker) || isAdministrator(viewer.role) || TEAM_MANAGERS.includes(viewer.role))
+    return true;
   const owner = ownerOf(row);
   if (isRestrictedRow(row) || !owner || !viewer.groupId) return false;
   return [groupOf(row), lookUp(memberGroups, owner)].includes(viewer.groupId);

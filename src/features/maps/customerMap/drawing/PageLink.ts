@@ -32,7 +32,11 @@ export class PageLink {
     this.shown = drawing;
   }
 
-  private tell({ markers, selectedIds, location, theme }: Drawing, before: Drawing | null, keepsView: boolean): void {
+  private tell(
+    { markers, selectedIds, location, theme }: Drawing,
+    before: Drawing | null,
+    keepsView: boolean,
+  ): void {
     if (theme !== before?.theme) this.send({ type: 'updateTheme', theme });
     // Before the markers: the view is fitted to the user as well.
     if (location && location !== before?.location) this.send({ type: 'updateUserLocation', location });

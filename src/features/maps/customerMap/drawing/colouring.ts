@@ -21,8 +21,32 @@ export interface MapTheme {
   ownerGroupMap: MemberGroups;
 }
 
-export const TEAM_COLOR_PALETTE = ['#2563eb', '#dc2626', '#16a34a', '#d97706', '#7c3aed', '#0891b2', '#db2777', '#65a30d', '#ea580c', '#4f46e5'];
-export const GROUP_COLOR_PALETTE = ['#2563eb', '#16a34a', '#d97706', '#7c3aed', '#0891b2', '#db2777', '#65a30d', '#ea580c', '#0d9488', '#9333ea', '#c026d3', '#ca8a04'];
+export const TEAM_COLOR_PALETTE = [
+  '#2563eb',
+  '#dc2626',
+  '#16a34a',
+  '#d97706',
+  '#7c3aed',
+  '#0891b2',
+  '#db2777',
+  '#65a30d',
+  '#ea580c',
+  '#4f46e5',
+];
+export const GROUP_COLOR_PALETTE = [
+  '#2563eb',
+  '#16a34a',
+  '#d97706',
+  '#7c3aed',
+  '#0891b2',
+  '#db2777',
+  '#65a30d',
+  '#ea580c',
+  '#0d9488',
+  '#9333ea',
+  '#c026d3',
+  '#ca8a04',
+];
 
 /** A team or a group. */
 interface Coloured {
@@ -53,7 +77,10 @@ export function coloursOf(
     meetGroup(lookUp(members, ownerOf(row)));
     const team = teamOf(row);
     if (team) {
-      teamsMet.set(team, textOf(row, 'team_name', 'teamName') || teamsMet.get(team) || `团队${team.slice(0, 4)}`);
+      teamsMet.set(
+        team,
+        textOf(row, 'team_name', 'teamName') || teamsMet.get(team) || `团队${team.slice(0, 4)}`,
+      );
     }
   }
   return { team: coloured(teamsMet, TEAM_COLOR_PALETTE), group: coloured(groupsMet, GROUP_COLOR_PALETTE) };

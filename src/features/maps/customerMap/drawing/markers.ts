@@ -41,4 +41,6 @@ const SIGNATURE = ['id', 'lat', 'lng', 'groupId', 'teamId', 'status', 'name'] as
 /** Whether the page would draw the two lists alike. */
 export const haveSameSignature = (one: readonly MapMarker[], other: readonly MapMarker[]): boolean =>
   one.length === other.length &&
-  one.every((marker, at) => marker === other[at] || SIGNATURE.every((field) => marker[field] === other[at]![field]));
+  one.every(
+    (marker, at) => marker === other[at] || SIGNATURE.every((field) => marker[field] === other[at]![field]),
+  );

@@ -25,23 +25,31 @@ const SCOPE_TEXTS = {
 const TEAM_CAP_NOTE =
   '后台已配置「仅本团队」：地图内只显示本团队客户（如需查看全部，请联系管理员在「团队与权限 → 地图权限」中调整）';
 
-const COLOURINGS: ChipOption<ColorBy>[] = [
-  { value: 'status', label: '按状态', dot: colors.textMuted },
-  { value: 'group', label: '按小组', dot: GROUP_COLOR_PALETTE[0] },
-  { value: 'team', label: '按团队', dot: TEAM_COLOR_PALETTE[0] },
-];
-
-const STATUS_CHIPS = STATUS_FILTER_OPTIONS.map(({ color, ...option }) => ({
-  ...option,
+/** A chip with a dot, tinted in its colour while it is chosen. */
+const dotted = <Value extends string>(value: Value, label: string, color: string): ChipOption<Value> => ({
+  value,
+  label,
   dot: color,
   colors: { bg: `${color}20`, text: color },
-}));
+});
+
+const COLOURINGS = [
+  dotted<ColorBy>('status', '按状态', colors.textMuted),
+  dotted<ColorBy>('group', '按小组', GROUP_COLOR_PALETTE[0]!),
+  dotted<ColorBy>('team', '按团队', TEAM_COLOR_PALETTE[0]!),
+];
+
+const STATUS_CHIPS = STATUS_FILTER_OPTIONS.map(({ value, label, color }) => dotted(value, label, color));
 
 export function CustomerFilterSheet({ map, onClose }: { map: CustomerMap; onClose: () => void }) {
   const { isOffline } = useWatched(map.rows);
   const { conditions, colorBy, plotted } = useWatched(map);
   const chips = (field: Exclude<keyof Conditions, 'sortsByDistance'>, options: ChipOption<string>[]) => (
-    <ChipRow options={options} value={conditions[field]} onChange={(value) => map.narrow({ [field]: value })} />
+    <ChipRow
+      options={options}
+      value={conditions[field]}
+      onChange={(value) => map.narrow({ [field]: value })}
+    />
   );
   return (
     <FilterSheet

@@ -41,7 +41,11 @@ export const metresTo = ({ latitude, longitude }: MapCustomer, from: MapPosition
   calculateDistance(from, { lat: latitude, lng: longitude });
 
 /** Equally near ones stay in their order. */
-export const byDistance = (rows: readonly MapCustomer[], from: MapPosition, within = Infinity): MapCustomer[] =>
+export const byDistance = (
+  rows: readonly MapCustomer[],
+  from: MapPosition,
+  within = Infinity,
+): MapCustomer[] =>
   rows
     .map((row) => ({ row, metres: metresTo(row, from) }))
     .filter(({ metres }) => metres <= within)
@@ -50,7 +54,9 @@ export const byDistance = (rows: readonly MapCustomer[], from: MapPosition, with
 
 function hasStatus(row: Fields, wanted: string): boolean {
   const status = trimmedText(row.status);
-  return wanted === OTHER_STATUS ? status !== '' && !FORMAL_STATUS_VALUES.includes(status) : status === wanted;
+  return wanted === OTHER_STATUS
+    ? status !== '' && !FORMAL_STATUS_VALUES.includes(status)
+    : status === wanted;
 }
 
 /** Today is both past and within any number of days. */

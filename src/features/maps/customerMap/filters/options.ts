@@ -7,7 +7,9 @@ export const ALL = 'all';
 export const OTHER_STATUS = '__other__';
 export const EXPIRED = 'expired';
 
-export const FORMAL_STATUS_VALUES: readonly string[] = FORMAL_CUSTOMER_STATUS_OPTIONS.map(({ value }) => value);
+export const FORMAL_STATUS_VALUES: readonly string[] = FORMAL_CUSTOMER_STATUS_OPTIONS.map(
+  ({ value }) => value,
+);
 
 export const STATUS_FILTER_OPTIONS = [
   { label: '全部', value: ALL },

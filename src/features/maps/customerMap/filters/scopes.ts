@@ -11,7 +11,8 @@ export function offeredScopes({ viewer, cap }: MapData): MapScopeChoice[] {
   return CHIP_ORDER.filter((scope) => isWithinCap(scope, cap) && allowed.includes(scope));
 }
 
-export const widestScope = ({ viewer, cap }: MapData): MapScopeChoice => allowedMapScopesFor(viewer, cap).at(-1)!;
+export const widestScope = ({ viewer, cap }: MapData): MapScopeChoice =>
+  allowedMapScopesFor(viewer, cap).at(-1)!;
 
 function tickedText(kind: string, ticked: readonly string[], options: readonly PickOption[]): string {
   if (ticked.length === 0) return `选${kind}·未选`;

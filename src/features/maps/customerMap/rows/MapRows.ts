@@ -11,7 +11,13 @@ import type { PickOption } from '@/records/people/choices';
 import { readMemberMaps } from '@/records/people/memberMaps';
 
 import { tellReadFailure } from '../../readFailure';
-import { loadGroupNames, loadMapGroups, loadMemberGroups, loadTeams, type MemberGroups } from '../../scope/directory';
+import {
+  loadGroupNames,
+  loadMapGroups,
+  loadMemberGroups,
+  loadTeams,
+  type MemberGroups,
+} from '../../scope/directory';
 import { allowedMapScopesFor, isWithinCap } from '../../scope/levels';
 import { EVERYTHING, type ScopeSelection, storedScopeSelection } from '../../scope/selection';
 import { type MapViewer, NO_VIEWER, readMapViewer } from '../../scope/viewer';
@@ -82,7 +88,11 @@ export class MapRows extends Watched<MapData> {
 
   /** Once, at the opening. The first load begins as soon as the scope is known. */
   async loadMapContext(): Promise<void> {
-    const [mode, stored, viewer] = await Promise.all([getAppModeSafely(), storedSelection.read(), readMapViewer()]);
+    const [mode, stored, viewer] = await Promise.all([
+      getAppModeSafely(),
+      storedSelection.read(),
+      readMapViewer(),
+    ]);
     const isOffline = mode === 'offline';
     const { customer: cap } = await getServerMapPerm();
     let selection = stored ?? EVERYTHING;
@@ -165,7 +175,8 @@ export class MapRows extends Watched<MapData> {
 
     const { selection, memberGroups } = this.current();
     const tests = [listFilterTest(listFilter)];
-    if (!isOffline) tests.push(scopeTest(selection, viewer, memberGroups), capTest(cap, viewer, memberGroups));
+    if (!isOffline)
+      tests.push(scopeTest(selection, viewer, memberGroups), capTest(cap, viewer, memberGroups));
     const mapCustomers = rows.filter((row) => tests.every((test) => test(row)));
     return {
       mapCustomers,
@@ -178,7 +189,9 @@ export class MapRows extends Watched<MapData> {
   private async askForBackfill(): Promise<void> {
     if (Date.now() - this.backfillAt <= BACKFILL.apartMs) return;
     this.backfillAt = Date.now();
-    await apiFetch('/api/v1/map/geocode-backfill', sent('POST', { limit: BACKFILL.limit })).catch(() => undefined);
+    await apiFetch('/api/v1/map/geocode-backfill', sent('POST', { limit: BACKFILL.limit })).catch(
+      () => undefined,
+    );
     setTimeout(() => {
       this.isBackfilled = true;
       this.check();

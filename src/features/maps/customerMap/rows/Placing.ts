@@ -73,7 +73,15 @@ export class Placing {
 
   private resolveOne(row: Fields, isOffline: boolean): MapCustomer | null {
     const position = ownPosition(row) ?? this.positionAt(queryOf(row));
-    return position && { ...row, latitude: position.lat, longitude: position.lng, customerType: 'regular', isOffline };
+    return (
+      position && {
+        ...row,
+        latitude: position.lat,
+        longitude: position.lng,
+        customerType: 'regular',
+        isOffline,
+      }
+    );
   }
 
   private positionAt(query: string): MapPosition | null {

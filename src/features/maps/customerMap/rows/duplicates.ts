@@ -19,15 +19,37 @@ export function createDedupRegistry() {
     add(row: Fields): void {
       const [id, name] = [idOf(row), pickCustomerName(row)];
       if (id) ids.add(id);
-      if (name) phonesByName.set(name, (phonesByName.get(name) ?? new Set<string>()).add(pickCustomerPhone(row)));
+      if (name)
+        phonesByName.set(name, (phonesByName.get(name) ?? new Set<string>()).add(pickCustomerPhone(row)));
     },
   };
 }
 
-const NAMES = ['shop_sign_name', 'shopSignName', 'shop_name', 'name', 'customer_name', 'customerName', 'company_name', 'companyName'];
+const NAMES = [
+  'shop_sign_name',
+  'shopSignName',
+  'shop_name',
+  'name',
+  'customer_name',
+  'customerName',
+  'company_name',
+  'companyName',
+];
 const TIMES = ['updated_at', 'updatedAt', 'last_visit_at', 'lastVisitAt', 'created_at', 'createdAt'];
 /** A later record that leaves one of these blank does not take it away. */
-const KEPT_WHEN_BLANK = ['status', 'customer_status', 'customerStatus', 'contact_phone', 'contactPhone', 'phone', 'shop_sign_name', 'name', 'company_name', 'owner_user_id', 'ownerUserId'];
+const KEPT_WHEN_BLANK = [
+  'status',
+  'customer_status',
+  'customerStatus',
+  'contact_phone',
+  'contactPhone',
+  'phone',
+  'shop_sign_name',
+  'name',
+  'company_name',
+  'owner_user_id',
+  'ownerUserId',
+];
 
 const norm = (name: string) => name && name.replace(/[\s（）()·、,，.。\-—_]/g, '').toLowerCase();
 const ts = (row: Fields) => timeOf(firstPresent(row, ...TIMES)) || 0;

@@ -60,7 +60,8 @@ export async function gatherRows(sources: Sources, isOffline: boolean, viewer: M
   const registry = createDedupRegistry();
   const candidatesOf = (rows: readonly Fields[]) =>
     rows.filter((row) => {
-      if (registry.isDuplicate(row) || !(pickAddress(row) || pickRegion(row)) || isGhostRow(row)) return false;
+      if (registry.isDuplicate(row) || !(pickAddress(row) || pickRegion(row)) || isGhostRow(row))
+        return false;
       registry.add(row);
       return true;
     });
@@ -80,7 +81,10 @@ export async function gatherRows(sources: Sources, isOffline: boolean, viewer: M
     rows: dedupeKeepLatest([...placed, ...staged]),
     withoutAddress: collectNoAddr(
       isOffline
-        ? [{ source: '本地库', rows: listed }, { source: '本机', rows: mirror }]
+        ? [
+            { source: '本地库', rows: listed },
+            { source: '本机', rows: mirror },
+          ]
         : [{ source: '服务端', rows: listed }],
     ),
     unplacedCount: isNetwork ? countAddressed(candidates) - countAddressed(placed) : 0,

@@ -40,7 +40,11 @@ const teamIdOf = (row: Fields) => textOf(row, 'teamId', 'team_id');
 const isOwnedBy = (row: Fields, viewer: MapViewer) => viewer.id !== '' && ownerOf(row) === viewer.id;
 
 /** The scope that the user has chosen. One with nothing ticked narrows nothing. */
-export function scopeTest({ scope, groupIds, teamIds }: ScopeSelection, viewer: MapViewer, members: MemberGroups): Test {
+export function scopeTest(
+  { scope, groupIds, teamIds }: ScopeSelection,
+  viewer: MapViewer,
+  members: MemberGroups,
+): Test {
   const ownersGroup = (row: Fields) => lookUp(members, ownerOf(row)) ?? '';
   if (scope === 'mygroup' && viewer.groupId) {
     return (row) =>

@@ -53,7 +53,11 @@ export function collectNoAddr(sources: readonly NoAddrSource[]): NoAddrRow[] {
 }
 
 /** Whether it is the viewer's to complete: their own, their group's, or nobody's. */
-export function keepNoAddrRow({ ownerUserId, groupId }: NoAddrRow, viewer: MapViewer, members: MemberGroups): boolean {
+export function keepNoAddrRow(
+  { ownerUserId, groupId }: NoAddrRow,
+  viewer: MapViewer,
+  members: MemberGroups,
+): boolean {
   if (!viewer.id || ownerUserId === viewer.id) return true;
   if (!ownerUserId) return !groupId;
   return viewer.groupId !== '' && (lookUp(members, ownerUserId) || groupId) === viewer.groupId;

@@ -13,8 +13,25 @@ export type MapCustomer = Fields & {
   isOffline: boolean;
 };
 
-const CUSTOMER_MAP_ADDRESS_FIELDS = ['address', 'shop_address', 'shopAddress', 'detailed_address', 'detailedAddress', 'addressText'];
-const CUSTOMER_MAP_NAME_FIELDS = ['shop_sign_name', 'shopSignName', 'shop_name', 'shopName', 'customer_name', 'customerName', 'name', 'company_name', 'companyName'];
+const CUSTOMER_MAP_ADDRESS_FIELDS = [
+  'address',
+  'shop_address',
+  'shopAddress',
+  'detailed_address',
+  'detailedAddress',
+  'addressText',
+];
+const CUSTOMER_MAP_NAME_FIELDS = [
+  'shop_sign_name',
+  'shopSignName',
+  'shop_name',
+  'shopName',
+  'customer_name',
+  'customerName',
+  'name',
+  'company_name',
+  'companyName',
+];
 const CUSTOMER_MAP_PHONE_FIELDS = ['contact_phone', 'contactPhone', 'phone', 'mobile', 'tel'];
 
 type Row = Fields | null | undefined;
@@ -36,7 +53,8 @@ export const pickCustomerName = (row: Row): string => pick(row, CUSTOMER_MAP_NAM
 export const pickCustomerPhone = (row: Row): string => pick(row, CUSTOMER_MAP_PHONE_FIELDS, withoutBlanks);
 
 /** An empty `region` hides the other two. */
-export const pickRegion = (row: Row): string => withSingleBlanks(firstPresent(row ?? {}, 'region', 'route', 'area'));
+export const pickRegion = (row: Row): string =>
+  withSingleBlanks(firstPresent(row ?? {}, 'region', 'route', 'area'));
 
 export function formatAddressForDisplay(row: Row): string {
   const region = pickRegion(row);
@@ -47,7 +65,8 @@ export const idOf = (row: Fields): string => textOf(row, 'id');
 export const ownerOf = (row: Fields): string => textOf(row, 'ownerUserId', 'owner_user_id');
 export const groupOf = (row: Fields): string => textOf(row, 'groupId', 'group_id');
 export const teamOf = (row: Fields): string => textOf(row, 'teamId', 'team_id', 'owner_team_id');
-export const statusOf = (row: Fields): string => textOf(row, 'status', 'customer_status', 'customerStatus').trim();
+export const statusOf = (row: Fields): string =>
+  textOf(row, 'status', 'customer_status', 'customerStatus').trim();
 
 export const isAnySignedCustomer = (row: Fields): boolean =>
   ['我方已签约', '已签约', '已成交', '竞品已签约'].includes(statusOf(row));
@@ -56,4 +75,5 @@ export const isAnySignedCustomer = (row: Fields): boolean =>
 export const isRestrictedRow = (row: Fields): boolean =>
   ['restricted', 'is_restricted', '__crossGroup', '__cross_group'].some((mark) => row[mark] === true);
 
-export const looksServerUuid = (id: string): boolean => /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i.test(id);
+export const looksServerUuid = (id: string): boolean =>
+  /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i.test(id);

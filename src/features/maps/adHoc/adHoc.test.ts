@@ -1,0 +1,48 @@
+import { people } from '~server/company/seed/people';
+import { expect, it } from 'vitest';
+
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { registerDialogListener } from '@/ui/dialogs';
+
+import { AdHocRoute } from './AdHocRoute';
+import { entriesInTable, entriesInText, routeOrder } from './entries';
+
+const company = await companyForTests();
+
+it('drives from the first located entry to the nearest, and lists the others last', () => {
+  const entries = Object.entries({ A: 39, B: null, C: 41, D: 40 }).map(([id, latitude]) => ({
+    id,
+    companyName: id,
+    latitude,
+    longitude: 76,
+  }));
+  expect(routeOrder(entries).map(({ id }) => id)).toEqual(['A', 'D', 'C', 'B']);
+});
+
+it('reads typed lines and tables', () => {
+  expect(entriesInText('甲公司|喀什市某路|1号\r\n\n，没有名字\n 乙 ')).toEqual([
+    { companyName: '甲公司', address: '喀什市某路 1号' },
+    { companyName: '乙', address: '' },
+  ]);
+  expect(entriesInTable([['客户地址', '客户名称'], [' 某路 ', '甲'], ['', '示例公司'], []])).toEqual([
+    { companyName: '甲', address: '某路' },
+  ]);
+  expect(entriesInTable([['单位'], ['乙', '其他']])).toEqual([{ companyName: '乙', address: '' }]);
+});
+
+it('keeps what was typed when it cannot be saved, and the distances while the way is the same', async () => {
+  const dialogs: string[] = [];
+  registerDialogListener(({ title, message }) => void dialogs.push(`${title} ${message}`));
+  await signInOnPhone(company, people.wangLei);
+  const route = new AdHocRoute();
+  await route.load();
+  await route.measure();
+  route.type('无处可寻的公司');
+  company.faults.refuse('POST /api/v1/temp-route/batch', 1);
+  await route.save();
+  expect(dialogs).toEqual(['保存失败 网络异常']);
+  expect(route.current()).toMatchObject({ text: '无处可寻的公司', isBusy: false });
+
+  await route.save();
+  expect(route.current()).toMatchObject({ text: '', entries: { length: 5 }, segments: { length: 2 } });
+});

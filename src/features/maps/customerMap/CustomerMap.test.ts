@@ -1,0 +1,139 @@
+import { people } from '~server/company/seed/people';
+import { afterEach, expect, it, vi } from 'vitest';
+
+import { todayKeyPlus } from '@/core/lib/dateKeys';
+import { setAppMode } from '@/core/session/connectionMode';
+import { getNetUser } from '@/core/session/netToken';
+import { type StoredUser, currentUser } from '@/core/session/signedIn';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
+import { keyValue } from '@/platform/keyValue';
+import { clearCustomersCache, saveLocalCustomers, updateLocalCustomer } from '@/records/customers';
+import { registerToastListener } from '@/ui/feedback/toast';
+
+import type { PageMessage } from '../page/bridge';
+import { CustomerMap } from './CustomerMap';
+import { NO_CONDITIONS } from './filters/conditions';
+import { offeredScopes } from './filters/scopes';
+
+const company = await companyForTests();
+afterEach(() => {
+  vi.useRealTimers();
+  company.setSetting('map_customer', 'all');
+});
+
+const loaded = (map: CustomerMap) => eventually(() => expect(map.rows.current().isLoading).toBe(false));
+
+async function open(phone?: string): Promise<CustomerMap> {
+  if (phone) {
+    await signInOnPhone(company, phone);
+    await currentUser.write({ ...(await getNetUser()) } as StoredUser);
+  }
+  const map = new CustomerMap();
+  map.setFocus(true);
+  await map.start();
+  await loaded(map);
+  return map;
+}
+
+async function openOffline(...customers: object[]): Promise<CustomerMap> {
+  await setAppMode('offline');
+  const near = { address: '人民路', latitude: 39.47, longitude: 75.99 };
+  await saveLocalCustomers(
+    customers.map((more, at) => ({ id: `local_${at}`, name: `客户${at}`, ...near, ...more })),
+  );
+  return open();
+}
+
+const comeBack = (map: CustomerMap) => [false, true].forEach((hasFocus) => map.setFocus(hasFocus));
+
+it.each([
+  [{}, '0 1 2'],
+  [{ distance: 'all', sortsByDistance: true }, '0 2 1 3'],
+  [{ status: '__other__' }, '1'],
+  [{ status: '待跟进' }, ''],
+  [{ expiry: 'expired' }, '0 1'],
+  [{ expiry: '7' }, '0'],
+  [{ renewal: '90' }, '2'],
+])('the conditions %o keep %s', async (conditions, kept) => {
+  const map = await openOffline(
+    { contract_expiry_date: todayKeyPlus(0), renewal_date: '明年' },
+    { contract_expiry_date: todayKeyPlus(-1), status: '跟进中', latitude: 39.49 },
+    { contract_expiry_date: todayKeyPlus(8), renewalDate: todayKeyPlus(90) },
+    { latitude: 39.6 },
+  );
+  map.narrow(conditions);
+  expect(
+    map
+      .current()
+      .plotted.map(({ id }) => id.at(-1))
+      .join(' '),
+  ).toBe(kept);
+});
+
+it('sends the page only what changes, and shows on return what was written meanwhile', async () => {
+  const map = await openOffline({}, {});
+  const sent: PageMessage[] = [];
+  map.page.send = (message) => sent.push(message);
+  map.handleFindNearby();
+  map.narrow(NO_CONDITIONS);
+  await map.openCard('local_1');
+  comeBack(map);
+  expect(map.rows.current().isLoading).toBe(false);
+  expect(sent.map(({ type }) => type)).toEqual(['updateSelection']);
+
+  await updateLocalCustomer('local_1', { name: '新名字' });
+  comeBack(map);
+  await loaded(map);
+  expect(map.current().card?.name).toBe('新名字');
+  expect(sent.at(-1)).toMatchObject({ type: 'updateMarkers', customers: [{}, { name: '新名字' }] });
+});
+
+it.each([
+  [people.wangLei, 'all', 'all', 'all mygroup group team', 4],
+  [people.kashgarOwner, 'team', 'team', 'mygroup group team', 2],
+  [people.wangLei, 'own_group', 'group', 'mygroup group', 1],
+] as const)('%s under the cap %s opens on %s', async (phone, cap, scope, offered, groupCount) => {
+  company.setSetting('map_customer', cap);
+  const map = await open(phone);
+  expect(map.rows.current().selection.scope).toBe(scope);
+  expect(offeredScopes(map.rows.current()).join(' ')).toBe(offered);
+  expect(
+    new Set(
+      map
+        .current()
+        .markers.map(({ groupId }) => groupId)
+        .filter(Boolean),
+    ).size,
+  ).toBe(groupCount);
+  expect(await keyValue.get('customer_map_filter')).toEqual(
+    cap === 'all' ? null : expect.stringContaining(scope),
+  );
+});
+
+it.each([
+  ['is not reached', () => company.faults.refuse('GET /api/v1/customers')],
+  ['fails', () => company.faults.answer('GET /api/v1/customers', 500)],
+])('keeps its rows and says so when the backend %s', async (_, breakDown) => {
+  const toasts: unknown[] = [];
+  registerToastListener(({ title }) => toasts.push(title));
+  const map = await open(people.wangLei);
+  const { markers } = map.current();
+  breakDown();
+  clearCustomersCache();
+  comeBack(map);
+  await loaded(map);
+  expect(map.current().markers).toEqual(markers);
+  expect(toasts).toEqual(['读取失败']);
+});
+
+it('has the backend find a missing position, and then shows the customer', async () => {
+  await company.as(people.wangLei).post('/api/v1/customers', { shopSignName: '新店', address: '喀什市某路' });
+  vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true });
+  const map = await open(people.wangLei);
+  const names = () => map.current().markers.map(({ name }) => name);
+  expect(names()).not.toContain('新店');
+  await eventually(() => {
+    vi.advanceTimersByTime(1000);
+    expect(names()).toContain('新店');
+  });
+});

@@ -1,0 +1,44 @@
+import { expect, it } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import { openedLinks } from '@/platform/linking/index.node';
+import { installNativeLocation } from '@/platform/nativeLocation/index.node';
+import { saveLocalCustomers } from '@/records/customers';
+
+import { formatDistanceKm } from '../distances';
+import { routeLength, sortByNearestNeighbor, stopsOf } from './stops';
+import { TodayRoute } from './TodayRoute';
+
+const at = (id: string, latitude: number) => ({ id, name: id, latitude, longitude: 76 });
+
+it('goes to the nearest stop next, the earlier of two as near, and leaves those without a place to the end', () => {
+  const stops = stopsOf(
+    [at('none', 0), at('far', 42), at('one', 40), at('two', 40)],
+    [at('far', 39)],
+    () => true,
+  );
+  const start = { lat: 39, lng: 76 };
+  const ordered = sortByNearestNeighbor(stops, start);
+  expect(ordered.map(({ id, distance }) => [id, distance && formatDistanceKm(distance)])).toEqual([
+    ['one', '111.2km'],
+    ['two', 0],
+    ['far', '222.4km'],
+    ['none', undefined],
+  ]);
+  expect(routeLength(ordered, start)).toBeCloseTo(333.6, 1);
+});
+
+it('starts no drive from a made-up position', async () => {
+  await setAppMode('offline');
+  await saveLocalCustomers([at('甲', 39.9), at('乙', 39.5), at('丙', 39.7)]);
+  installNativeLocation(false);
+  const route = new TodayRoute();
+  await Promise.all([route.locateOnce(), route.load('丙,乙,,甲')]);
+  await route.handleNavigateAll();
+  expect(decodeURIComponent(openedLinks.at(-1)!)).toMatch(/sname=甲.*dname=丙/);
+
+  installNativeLocation(true);
+  await route.locateAgain();
+  await route.handleNavigateAll();
+  expect(decodeURIComponent(openedLinks.at(-1)!)).toMatch(/sname=我的位置.*dname=甲/);
+});
