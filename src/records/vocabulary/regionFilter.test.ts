@@ -22,6 +22,14 @@ it.each([
   ['其他地区', { route: '库尔勒市' }, true],
   ['喀什市', { route: '喀什地区喀什市' }, true],
   ['喀什地区', { route: '喀什地区喀什市' }, true],
+  ['其他地区', {}, true],
+  ['其他地区', { route: '北京' }, true],
+  ['其他地区', { route: '疏勒县' }, false],
+  ['未知区域', { address: '人民路 3 号' }, true],
+  ['未知区域', { address: '喀什市人民路' }, false],
+  ['人民路市', { address: '人民路市场' }, true],
+  ['巴音郭楞蒙古自治州', { address: '轮台县解放路' }, true],
+  ['克州', { route: '阿克' }, true],
   ['constructor', { route: '喀什市' }, false],
 ])('region %s, customer %o: %s', (region, customer, isIn) => {
   expect(regionTest(region)(customer)).toBe(isIn);

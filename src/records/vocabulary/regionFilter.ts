@@ -1,5 +1,7 @@
 import { guessSubRegion, guessTopRegion, subRegionsOf } from '@/core/fields/regions';
-import { type Fields, lookUp, trimmedText } from '@/records/base/fields';
+import { type Fields, firstFilled, lookUp, trimmedText } from '@/records/base/fields';
+
+import { getRegionFromRoute, placeOf } from './places';
 
 /**
  * Which customers belong to a region that lists and maps are narrowed to. Records name a county, a region or nothing;
@@ -57,11 +59,24 @@ export function regionTest(region: string): (customer: Fields) => boolean {
     const filed = filedRegion(route);
     return filed === wanted || regionOfCounty.get(filed) === wanted || inPicker.includes(filed);
   };
-  return ({ route, address }) => {
-    const filed = trimmedText(route);
+  const isCounted = countedTest(region);
+  return (customer) => {
+    const filed = trimmedText(customer.route);
     if (!judged.has(filed)) judged.set(filed, isFiledThere(filed));
-    if (judged.get(filed)) return true;
-    const text = inAddress.length > 0 ? trimmedText(address) : '';
+    if (judged.get(filed) || isCounted(customer)) return true;
+    const text = inAddress.length > 0 ? trimmedText(customer.address) : '';
     return text !== '' && inAddress.some((county) => text.includes(county));
+  };
+}
+
+/** A figure of the statistics opens all that it has counted under its region or place. */
+function countedTest(name: string): (customer: Fields) => boolean {
+  return (customer) => {
+    const counted = placeOf(customer);
+    return (
+      counted?.region === name ||
+      counted?.place.trim() === name ||
+      getRegionFromRoute(String(firstFilled(customer, 'route', '地区') ?? '')) === name
+    );
   };
 }

@@ -3,6 +3,8 @@ import { Watched } from '@/core/lib/Watched';
 import type { Customer } from '@/records/base/types';
 import { readSavedFilter, saveFilter } from '@/records/customers';
 import { type CreatorFilter, defaultScopeForRole, readCreatorFilter } from '@/records/people/filter';
+import { askViewer, isSameViewer, readViewer } from '@/records/people/viewer';
+import type { Viewer } from '@/records/people/viewScope';
 import { showToast } from '@/ui/feedback/toast';
 
 import { cardItemFrom, type CustomerCardItem, keepEqualRows } from './cards/cardItem';
@@ -11,8 +13,6 @@ import { type CustomerFilter, NO_FILTER } from './filters/filter';
 import { filterCustomers, needsPersonalData, needsVisits } from './filters/filterCustomers';
 import { readSavedPage, savePage, takeHandedFilter } from './filters/savedFilter';
 import { dropSearchesOfOthers } from './filters/searcher';
-import { askViewer, isSameViewer, readViewer } from './filters/viewer';
-import type { Viewer } from './filters/viewScope';
 import {
   forgetCustomers,
   isPresent,
@@ -110,7 +110,8 @@ export class CustomerList extends Watched<CustomerListState> {
       ]);
       void this.followViewer(this.asker);
       if (handed) {
-        this.setValues({ ...saved, ...handed });
+        // A figure stands for all its customers, whatever the list was narrowed to before.
+        this.setValues({ ...NO_FILTER, ...handed });
         onHanded?.(handed);
         await this.loadCustomerPage(1, 'filter');
       } else if (isNewest()) {

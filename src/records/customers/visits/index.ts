@@ -18,7 +18,7 @@ import {
   replaceVisitsOnPhone,
   updateVisitOnPhone,
 } from './onPhone';
-import { readVisitList, readVisitRows } from './stores';
+import { countRowImages, readVisitList, readVisitRows } from './stores';
 
 /** Contacts with customers (visits on site, calls, recorded changes), in both editions. */
 
@@ -80,6 +80,10 @@ export async function getAllLocalVisitsCached({ force = false }: { force?: boole
     return [...waiting, ...visitsReadLast().filter(({ _pendingSync }) => !_pendingSync)];
   }
 }
+
+/** By visit id, the number of pictures that `getAllLocalVisitsCached` has left out. */
+export const countVisitImages = async (ids: readonly string[]): Promise<ReadonlyMap<string, number>> =>
+  (await isOffline()) ? countRowImages(ids) : new Map();
 
 /** Replaces the whole table of the phone, in either edition; customers' own lists stay. */
 export const saveLocalVisits = (visits: readonly Visit[]): Promise<void> => replaceVisitsOnPhone(visits);

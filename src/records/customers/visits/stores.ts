@@ -65,6 +65,18 @@ export async function readVisitRows({ withImages }: { withImages: boolean }): Pr
   return rows as Visit[];
 }
 
+/** How many pictures each of these has; the pictures themselves stay in the table. */
+export async function countRowImages(ids: readonly string[]): Promise<Map<string, number>> {
+  const rows = await (
+    await openVisits()
+  ).all<{ id: string; count: number }>(
+    `SELECT id, json_array_length(images) AS count FROM visits
+     WHERE id IN (SELECT value FROM json_each(?)) AND json_valid(images)`,
+    [JSON.stringify(ids)],
+  );
+  return new Map(rows.map(({ id, count }) => [id, count]));
+}
+
 export async function findVisitRow(id: string): Promise<VisitRow | null> {
   return (await (await openVisits()).all<VisitRow>('SELECT * FROM visits WHERE id = ?', [id]))[0] ?? null;
 }

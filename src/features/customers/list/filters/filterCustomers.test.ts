@@ -6,7 +6,7 @@ import { type CreatorFilter, emptyFilter } from '@/records/people/filter';
 import { backendFilter } from './backendFilter';
 import { type CustomerFilter, NO_FILTER } from './filter';
 import { filterCustomers } from './filterCustomers';
-import type { Viewer } from './viewScope';
+import type { Viewer } from '@/records/people/viewScope';
 
 /** A Sunday. */
 const TODAY = '2026-03-15';

@@ -1,11 +1,11 @@
 import { type Fields, firstFilled } from '@/records/base/fields';
 import type { Customer, Visit } from '@/records/base/types';
 import type { CreatorFilter } from '@/records/people/filter';
+import { creatorTest, inViewScope, type Viewer } from '@/records/people/viewScope';
 import { regionTest } from '@/records/vocabulary/regionFilter';
 
 import { dateIsIn, expiryWindow, inVisitTimeWindow, renewalWindow } from './dateWindows';
 import { type CustomerFilter, NOT_RENEWED, NOT_SIGNED, UNCLASSIFIED } from './filter';
-import { creatorTest, inViewScope, type Viewer } from './viewScope';
 
 type Test = (customer: Customer) => boolean;
 

@@ -23,6 +23,19 @@ const HANDED = {
 /** What a figure of the statistics stands for: its screen stores the values under these keys and opens the customers. */
 export type StatsFilterHandover = Partial<Record<keyof typeof HANDED, string>>;
 
+/** In place of one that was never taken. The customer list shows it when it next gains focus. */
+export async function handOverFilter(handover: StatsFilterHandover): Promise<void> {
+  await keyValue.removeMany(Object.keys(HANDED));
+  await keyValue.set(HANDED_FLAG, 'true');
+  try {
+    for (const [key, value] of Object.entries(handover)) await keyValue.set(key, value);
+  } catch (error) {
+    // Alone it would clear the list's filters.
+    await keyValue.remove(HANDED_FLAG);
+    throw error;
+  }
+}
+
 /** Taken once; null when nothing was handed over. */
 export async function takeHandedFilter(): Promise<Partial<CustomerFilter> | null> {
   if ((await keyValue.get(HANDED_FLAG)) !== 'true') return null;

@@ -6,7 +6,15 @@ import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
 
 import type { Viewer } from './viewScope';
 
-const NOBODY: Viewer = { isNetwork: false, role: '', id: '', groupId: '', teamId: '', name: '', phone: '' };
+export const NOBODY: Viewer = {
+  isNetwork: false,
+  role: '',
+  id: '',
+  groupId: '',
+  teamId: '',
+  name: '',
+  phone: '',
+};
 
 function viewerFrom(user: Fields): Viewer {
   const text = (...fields: string[]) => trimmedText(firstFilled(user, ...fields));

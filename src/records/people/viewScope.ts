@@ -2,9 +2,9 @@ import { isAdministrator } from '@/core/session/roles';
 import { firstFilled } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
 import { isUnsentId } from '@/records/customers';
-import type { CreatorFilter } from '@/records/people/filter';
+import type { CreatorFilter } from './filter';
 
-/** The signed-in user as far as it decides which customers the list shows; what is missing is the empty text. */
+/** The signed-in user as far as it decides which customers are listed and counted; what is missing is the empty text. */
 export interface Viewer {
   /** Only the network edition has scopes. */
   isNetwork: boolean;
@@ -60,7 +60,7 @@ function scopeTest(people: CreatorFilter, viewer: Viewer): Test | null {
     case 'self':
       return (customer) => isOwn(customer, viewer);
     case 'group':
-      return isOneOf([viewer.groupId], 'groupId');
+      return isOneOf([viewer.groupId], 'groupId', 'group_id');
     case 'team_view':
       return isOneOf(
         people.selectedTeamIds.length > 0 ? people.selectedTeamIds : [viewer.teamId],

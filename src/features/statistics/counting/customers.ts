@@ -1,0 +1,38 @@
+import { registerMemoryCache } from '@/core/storage/memoryCaches';
+import { knownCustomers } from '@/features/customers';
+import type { Customer } from '@/records/base/types';
+import { readCustomerList } from '@/records/customers';
+import { getOfflineCustomers } from '@/records/older/offlineCache';
+
+/** Of several with one id the first; those without an id all stay. */
+export function eachOnce<Item extends { id?: unknown }>(records: readonly Item[]): Item[] {
+  const ids = new Set<string>();
+  return records.filter(({ id }) => !id || (!ids.has(String(id)) && ids.add(String(id))));
+}
+
+let readLast: { customers: readonly Customer[]; loadedAt: number } | null = null;
+registerMemoryCache(() => void (readLast = null));
+
+export interface CountedCustomers {
+  customers: readonly Customer[];
+  /** False without network: the backend's customers are those that were read last, here or by the customer list. */
+  isWhole: boolean;
+}
+
+/** The customers of the edition, each id once. */
+export async function readCountedCustomers(): Promise<CountedCustomers> {
+  const listed = knownCustomers(null);
+  const known = listed && listed.loadedAt > (readLast?.loadedAt ?? 0) ? listed : readLast;
+  const loadedAt = Date.now();
+  const { customers, isWhole } = await readCustomerList(undefined, known?.customers);
+  if (isWhole) readLast = { customers, loadedAt };
+  return { customers: eachOnce(customers), isWhole };
+}
+
+/** Those that an older version kept apart, unless they are among the customers. */
+export async function readCustomersKeptApart(customers: readonly Customer[]): Promise<Customer[]> {
+  const kept = await getOfflineCustomers();
+  if (kept.length === 0) return [];
+  const ids = new Set(customers.map(({ id }) => id));
+  return eachOnce(kept).filter(({ id }) => !id || !ids.has(id));
+}
