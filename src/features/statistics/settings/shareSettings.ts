@@ -1,0 +1,87 @@
+import { overDefaults, storedRecord, type SwitchOf } from './storedRecord';
+
+/** What shapes the text that the statistics tab shares. It belongs to the phone, not to a user. */
+
+export const SHARE_SCHEMA_VERSION = 2;
+
+export const DEFAULT_SHARE_SETTINGS = {
+  title: '工作统计',
+  /** "today", "short" or "full"; readers also know "none". */
+  dateFormat: 'full',
+  showVisitCount: true,
+  showDate: true,
+  showSummary: true,
+  showCustomerName: true,
+  showContactName: true,
+  showPhone: true,
+  showAddress: false,
+  showCustomerStatus: true,
+  showVisitType: true,
+  showVisitContent: true,
+  showVisitTime: true,
+  showNotes: false,
+  showPhotos: true,
+  showContractInfo: true,
+  showCompetitorInfo: true,
+  showPricingInfo: true,
+  showStatusSummary: true,
+  showVisitTypeSummary: true,
+  showStatusLabel: true,
+  showVisitLabel: true,
+  showContentLabel: true,
+  /** These two shape the preview of the settings screen only. */
+  maxWidth: 400,
+  fontSize: 14,
+  /** The compact summary takes the place of the classic text and of the template. */
+  compactMode: false,
+  businessManagers: '',
+  showBlankLine: true,
+  /** These three are reserved: always written, never read. */
+  compactCompanies: '',
+  compactNotes: '',
+  tomorrowPlan: '',
+  compactShowTotalVisit: true,
+  compactShowRemark: true,
+  compactShowSigningWhenZero: true,
+  showFooter: true,
+  footerText: 'Kelvane · 客户管理',
+  schemaVersion: SHARE_SCHEMA_VERSION,
+};
+
+export type ShareSettings = typeof DEFAULT_SHARE_SETTINGS;
+export type ShareSwitch = SwitchOf<ShareSettings>;
+
+/** What the tab shares with while no record is stored. */
+export const TAB_SHARE_SETTINGS: ShareSettings = {
+  ...DEFAULT_SHARE_SETTINGS,
+  showCompetitorInfo: false,
+  showPricingInfo: false,
+};
+
+/** Once there is a record, the tab takes these for on unless they are stored as off, like the other switches. */
+const ON_WITH_A_RECORD = { showAddress: true, showNotes: true, showCompetitorInfo: true };
+
+const entry = storedRecord('@share_settings');
+
+export const writeShareSettings = (settings: ShareSettings): Promise<void> => entry.write(settings);
+
+/** As the settings screen edits them. Fails when the record cannot be read. */
+export async function readShareSettings(): Promise<ShareSettings> {
+  const stored = await entry.readStrict();
+  const settings = overDefaults(DEFAULT_SHARE_SETTINGS, stored);
+  if (stored?.schemaVersion === SHARE_SCHEMA_VERSION) return settings;
+  const { compactShowRemark, compactShowTotalVisit, schemaVersion } = DEFAULT_SHARE_SETTINGS;
+  return { ...settings, compactShowRemark, compactShowTotalVisit, schemaVersion };
+}
+
+/** As the tab shares with them: title and footer are never empty. Fails when the record cannot be read. */
+export async function readTabShareSettings(): Promise<ShareSettings> {
+  const stored = await entry.readStrict();
+  if (!stored) return TAB_SHARE_SETTINGS;
+  const settings = overDefaults({ ...TAB_SHARE_SETTINGS, ...ON_WITH_A_RECORD }, stored);
+  return {
+    ...settings,
+    title: settings.title || TAB_SHARE_SETTINGS.title,
+    footerText: settings.footerText || TAB_SHARE_SETTINGS.footerText,
+  };
+}

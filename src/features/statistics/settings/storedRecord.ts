@@ -1,0 +1,23 @@
+import { jsonEntry, type JsonEntry } from '@/core/storage/jsonEntry';
+import type { Fields } from '@/records/base/fields';
+
+/** A stored JSON object of settings; null while none is stored. */
+export const storedRecord = (key: string): JsonEntry<Fields | null> =>
+  jsonEntry<Fields | null>(key, {
+    empty: () => null,
+    accepts: (value) => typeof value === 'object' && value !== null && !Array.isArray(value),
+  });
+
+/** A stored field wins unless it is of another type than its default; fields that the defaults lack stay. */
+export function overDefaults<Settings extends object>(defaults: Settings, stored: Fields | null): Settings {
+  const merged: Record<string, unknown> = { ...defaults, ...stored };
+  for (const [field, value] of Object.entries(defaults)) {
+    if (typeof merged[field] !== typeof value) merged[field] = value;
+  }
+  return merged as Settings;
+}
+
+/** The fields of a record that are switches. */
+export type SwitchOf<Settings> = {
+  [Field in keyof Settings]: Settings[Field] extends boolean ? Field : never;
+}[keyof Settings];
