@@ -28,7 +28,8 @@ const RATES: Readonly<
   ev: { consumption: 'ev_consumption', price: 'ev_price', unit: 'kWh' },
 };
 
-const toNumber = (value: Amount): number => {
+/** 0 for what is no number. */
+export const toNumber = (value: unknown): number => {
   const number = Number(value ?? 0);
   return Number.isFinite(number) ? number : 0;
 };
@@ -36,7 +37,8 @@ const toNumber = (value: Amount): number => {
 /** Unlike the other settings, a missing number of people means one. */
 const personsOf = (settings: Partial<FuelSettings>): number => Math.max(1, toNumber(settings.split_count));
 
-const round = (value: number, decimals: number): number =>
+/** Halves go upward. */
+export const round = (value: number, decimals: number): number =>
   Math.round(value * 10 ** decimals) / 10 ** decimals;
 
 /**
@@ -86,7 +88,7 @@ export interface FuelSummary extends FuelSum {
   fuel: FuelSum;
 }
 
-const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);
+export const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);
 
 /** A trip saved without its cost is priced anew. */
 export function summarizeFuel(records: readonly FuelRecord[], settings: Partial<FuelSettings>): FuelSummary {

@@ -37,6 +37,7 @@ export {
   updateFuelDriver,
 } from './store/drivers';
 export {
+  findFuelSettings,
   getFuelSettings,
   getFuelSettingsForMonth,
   resetFuelSettingsOnPhone,
@@ -45,6 +46,7 @@ export {
 } from './store/settings';
 export * from './fuelTypes';
 export { clearDeletedOnPhone } from './store/deleted';
+export { DeletionHeldError } from './store/onBackend';
 export { putDriversOnPhone } from './store/drivers';
 export { putRecordsOnPhone } from './store/onPhone';
 

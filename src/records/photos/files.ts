@@ -1,6 +1,6 @@
 import { getServerUploadSwitches } from '@/core/backend/serverSettings';
 import { mapInPool } from '@/core/lib/async';
-import { cacheFolder, copyFile, documentFolder, removeFile } from '@/platform/fileSystem';
+import { cacheFolder, copyFile, documentFolder, fileInfo, removeFile } from '@/platform/fileSystem';
 import { pathOf } from '@/platform/shared/fileAddress';
 import { compressImage } from '@/records/files/imageCompression';
 import { recordsWithFiles } from '@/records/files/keptFiles';
@@ -11,9 +11,19 @@ const FOLDER = `${documentFolder}photos/`;
 /** Only pictures in these folders are the app's to delete; the second one is that of an older version. */
 const OWN_FOLDERS = [FOLDER, `${documentFolder}crm_photos/`, cacheFolder];
 
+/** Ids come from backups too: none may lead into another folder. */
+const fileOf = (id: string): string => `${FOLDER}photo_${id.replace(/[^\w-]/g, '_')}.jpg`;
+
+/** The first of the ids, counted from 0, under which no picture is kept. */
+export async function unusedPhotoId(idAt: (attempt: number) => string): Promise<string> {
+  let attempt = 0;
+  while ((await fileInfo(fileOf(idAt(attempt)))).exists) attempt++;
+  return idAt(attempt);
+}
+
 /** Keeps a smaller copy of a picture; answers the picture itself when it could not be copied. */
 export async function savePhotoFile(uri: string, id: string): Promise<string> {
-  const copy = `${FOLDER}photo_${id}.jpg`;
+  const copy = fileOf(id);
   try {
     await copyFile(await compressImage(uri), copy);
     return copy;
@@ -25,7 +35,7 @@ export async function savePhotoFile(uri: string, id: string): Promise<string> {
 
 /** Keeps the picture with its watermark as it is; fails when it could not be copied. */
 export async function saveMarkedPhotoFile(uri: string, id: string): Promise<string> {
-  const copy = `${FOLDER}photo_${id}_wm.jpg`;
+  const copy = fileOf(`${id}_wm`);
   await copyFile(uri, copy);
   return copy;
 }

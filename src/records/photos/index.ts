@@ -18,7 +18,7 @@ import { inPhotoTurn, reportPhoto, uploadPicture } from './uploads';
  * backend as far as that takes pictures.
  */
 export { bindCustomerToPhoto } from './binding';
-export { deletePhotoFile, saveMarkedPhotoFile, savePhotoFile } from './files';
+export { deletePhotoFile, saveMarkedPhotoFile, savePhotoFile, unusedPhotoId } from './files';
 export {
   arePhotosUploaded,
   getPhotoAutoClean,

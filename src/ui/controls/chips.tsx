@@ -10,6 +10,7 @@ export type ChipProps = {
   label: string;
   selected?: boolean;
   onPress?: () => void;
+  onLongPress?: () => void;
   /** A cross that takes the chip away; such a chip has no press of its own. */
   onRemove?: () => void;
   /** While chosen, in place of blue: the colours of the value. */
@@ -27,6 +28,7 @@ export function Chip({
   label,
   selected,
   onPress,
+  onLongPress,
   onRemove,
   colors: own,
   dot,
@@ -55,6 +57,7 @@ export function Chip({
     return (
       <Touchable
         onPress={onPress}
+        onLongPress={onLongPress}
         repeat
         disabled={disabled}
         aria-pressed={selected}

@@ -16,6 +16,7 @@ const RISE = -16;
 const looks: Record<ToastKind, { icon: IconName; hue: Hue }> = {
   success: { icon: 'circle-check', hue: hues.success },
   error: { icon: 'circle-xmark', hue: hues.danger },
+  warning: { icon: 'triangle-exclamation', hue: hues.warning },
   info: { icon: 'circle-info', hue: hues.primary },
 };
 

@@ -109,10 +109,17 @@ export async function updateNetRecord(id: string, changes: Partial<FuelRecord>):
   await acceptedData(await apiFetch(recordPath(id), sent('PUT', body)), '修改油费记录失败');
 }
 
+/** The trip stays until an administrator has agreed. */
+export class DeletionHeldError extends Error {
+  constructor() {
+    super('删除申请已提交，等待管理员审批');
+  }
+}
+
 export async function deleteNetRecord(id: string): Promise<void> {
   const answer = await apiFetch(recordPath(id), sent('DELETE'));
   const data = await acceptedData<{ pendingApproval?: unknown }>(answer, '删除油费记录失败', 'status');
-  if (data?.pendingApproval) throw new Error('删除申请已提交，等待管理员审批');
+  if (data?.pendingApproval) throw new DeletionHeldError();
 }
 
 export async function readNetHistory(): Promise<(FuelChangeEntry & { recordId: string })[]> {

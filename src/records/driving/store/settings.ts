@@ -28,17 +28,22 @@ function fromNet(data: Fields): FuelSettings {
   return settings;
 }
 
-export async function getFuelSettings(): Promise<FuelSettings> {
-  if (await isNetworkMode()) {
+/** `isStandIn`: the backend did not give its own; these are the defaults or the phone's, and good for display only. */
+export async function findFuelSettings(): Promise<{ settings: FuelSettings; isStandIn: boolean }> {
+  const isNetwork = await isNetworkMode();
+  if (isNetwork) {
     try {
       const { code, data } = await (await apiFetch(SETTINGS)).json<ApiEnvelope<Fields>>();
-      return fromNet(code === 200 && data ? data : {});
+      const given = code === 200 ? data : null;
+      return { settings: fromNet(given ?? {}), isStandIn: !given };
     } catch (error) {
       console.warn('[getFuelSettings] network fallback error:', error);
     }
   }
-  return readOnPhone();
+  return { settings: await readOnPhone(), isStandIn: isNetwork };
 }
+
+export const getFuelSettings = async (): Promise<FuelSettings> => (await findFuelSettings()).settings;
 
 /** Settings without a value stay as they are. */
 export async function updateFuelSettings(changes: Partial<FuelSettings>): Promise<void> {
