@@ -63,7 +63,7 @@ async function peakMemory({ page }: App): Promise<string> {
   return peaks.length > 0 ? `${Math.round(Math.max(...peaks) / 1024)} MB` : 'unknown';
 }
 
-it('import and export', async () => {
+async function measureFiles(): Promise<void> {
   const app = await fullPhone();
   const { page } = app;
   const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -98,9 +98,9 @@ it('import and export', async () => {
     await button('确定').tap();
   }
   printFigures(`${COUNT} customers, ${COUNT * 4} visits and ${COUNT} leads, at full speed`, figures);
-});
+}
 
-it('screens over all customers', async () => {
+async function measureScreens(): Promise<void> {
   const app = await fullPhone();
   const { page } = app;
   const figures: Figure[] = [];
@@ -154,4 +154,10 @@ it('screens over all customers', async () => {
     300,
   );
   printFigures(`${COUNT} customers, processor ${SLOWER} times slower`, figures);
+}
+
+// In one test: the next one would begin without the key with which Node.js goes on sealing the telephone numbers.
+it('customers in and out', async () => {
+  await measureFiles();
+  await measureScreens();
 });
