@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('用车修改记录');
+export { FuelCostHistoryPage as default } from '@/features/driving/history/FuelCostHistoryPage';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('用车记录详情');
+export { FuelCostRecordDetailPage as default } from '@/features/driving/detail/FuelCostRecordDetailPage';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('用车费用');
+export { FuelCostPage as default } from '@/features/driving/list/FuelCostPage';

@@ -45,7 +45,9 @@ export function sqlite(engine: Engine) {
   const databases = new Map<string, Database.Database>();
 
   function database(fileName: string): Database.Database {
-    if (!databases.has(fileName)) databases.set(fileName, new Database(':memory:'));
+    // The phone's SQLite enforces no foreign keys; this one would unless told.
+    if (!databases.has(fileName))
+      databases.set(fileName, new Database(':memory:').exec('PRAGMA foreign_keys = OFF'));
     return databases.get(fileName)!;
   }
 

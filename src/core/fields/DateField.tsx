@@ -6,7 +6,7 @@ import { BottomSheetDatePicker, PickerField, type PickerFieldProps } from '@/ui/
 
 type FieldProps = Pick<
   PickerFieldProps,
-  'label' | 'required' | 'placeholder' | 'locked' | 'tight' | 'error'
+  'label' | 'required' | 'text' | 'placeholder' | 'locked' | 'tight' | 'error'
 > & {
   /** "2026-03-05" or "09:07"; the empty text for none. */
   value: string;
@@ -38,7 +38,7 @@ export function DateField({ minimum, maximum, short, plain, ...field }: DateFiel
       {...field}
       mode="date"
       moment={dateKeyToLocal(value)}
-      text={short ? value : plain ? formatDateDisplay(value) : chineseDateWithWeekday(value)}
+      text={field.text ?? (short ? value : plain ? formatDateDisplay(value) : chineseDateWithWeekday(value))}
       write={toLocalDateKey}
       minimumDate={dateKeyToLocal(minimum) ?? undefined}
       maximumDate={dateKeyToLocal(maximum) ?? undefined}
@@ -49,7 +49,13 @@ export function DateField({ minimum, maximum, short, plain, ...field }: DateFiel
 /** A time of day in a form. */
 export function TimeField(field: FieldProps) {
   return (
-    <MomentField {...field} mode="time" moment={timeToday(field.value)} text={field.value} write={timeText} />
+    <MomentField
+      {...field}
+      mode="time"
+      moment={timeToday(field.value)}
+      text={field.text ?? field.value}
+      write={timeText}
+    />
   );
 }
 

@@ -88,7 +88,7 @@ export interface FuelSummary extends FuelSum {
   fuel: FuelSum;
 }
 
-export const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);
+const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);
 
 /** A trip saved without its cost is priced anew. */
 export function summarizeFuel(records: readonly FuelRecord[], settings: Partial<FuelSettings>): FuelSummary {

@@ -54,6 +54,12 @@ export function normalizeFilter(stored: unknown): CreatorFilter {
 
 export const emptyFilter = (): CreatorFilter => normalizeFilter(null);
 
+/** Who was picked before another scope was chosen is still stored, but no longer meant. */
+export function pickedCreators({ scope, selectedCreator, selectedCreators }: CreatorFilter): string[] {
+  if (scope && scope !== 'team') return [];
+  return selectedCreators.length > 0 ? selectedCreators : selectedCreator ? [selectedCreator] : [];
+}
+
 /** A choice of the network edition, where people are phone numbers: offline it would show nobody. */
 export const isFromNetwork = ({ selectedCreator }: CreatorFilter, displayId: string): boolean =>
   selectedCreator !== null && selectedCreator !== displayId && /^1\d{10}$/.test(selectedCreator);

@@ -2,7 +2,7 @@ import { isAdministrator } from '@/core/session/roles';
 import { firstFilled } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
 import { isUnsentId } from '@/records/customers';
-import type { CreatorFilter } from './filter';
+import { type CreatorFilter, pickedCreators } from './filter';
 
 /** The signed-in user as far as it decides which customers are listed and counted; what is missing is the empty text. */
 export interface Viewer {
@@ -22,16 +22,10 @@ const MOBILE = /^1\d{10}$/;
 
 const text = (value: unknown) => (value == null ? '' : String(value));
 
-/**
- * Customers that one of the picked people made or owns; null when nobody is picked. Who was picked before another
- * scope was chosen is still stored, but no longer meant.
- */
-export function creatorTest(
-  { scope, selectedCreator, selectedCreators }: CreatorFilter,
-  viewer: Viewer,
-): Test | null {
-  const creators = selectedCreators.length > 0 ? selectedCreators : selectedCreator ? [selectedCreator] : [];
-  if (creators.length === 0 || (scope && scope !== 'team')) return null;
+/** Customers that one of the picked people made or owns; null when nobody is picked. */
+export function creatorTest(people: CreatorFilter, viewer: Viewer): Test | null {
+  const creators = pickedCreators(people);
+  if (creators.length === 0) return null;
   const wanted = new Set(creators);
   // The backend tells creators by their telephone number, which a chosen name cannot be compared with.
   const hasName = creators.some((creator) => !MOBILE.test(creator));

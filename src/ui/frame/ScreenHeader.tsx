@@ -172,7 +172,7 @@ const styles = StyleSheet.create({
   title: { flexShrink: 1 },
   beside: { flexDirection: 'row', alignItems: 'center', alignSelf: 'center', gap: space.xs },
   actions: { flexDirection: 'row', justifyContent: 'flex-end' },
-  note: { paddingRight: space.m },
+  note: { alignSelf: 'center', paddingRight: space.m },
   away: { opacity: 0 },
   textAction: {
     minHeight: TOUCH,

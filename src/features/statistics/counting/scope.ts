@@ -3,7 +3,7 @@ import { type Fields, trimmedText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
 import { isUnsentId } from '@/records/customers';
 import { askList } from '@/records/people/choices';
-import type { CreatorFilter } from '@/records/people/filter';
+import { type CreatorFilter, pickedCreators } from '@/records/people/filter';
 import { NOBODY, readViewer } from '@/records/people/viewer';
 import { creatorTest, inViewScope, type Viewer } from '@/records/people/viewScope';
 
@@ -48,10 +48,6 @@ export function memberTest({ people, viewer }: Selection, members: ReadonlySet<s
   };
 }
 
-/** Who was picked before another scope was chosen is still stored, but no longer meant. */
-export const pickedPeople = ({ scope, selectedCreators }: CreatorFilter): readonly string[] =>
-  scope && scope !== 'team' ? [] : selectedCreators;
-
 const AUTHORS = ['created_by', 'created_by_name', 'createdByName', 'user_name', 'userName', 'operator'];
 
 /** Records that one of these has made; null for nobody. */
@@ -64,7 +60,7 @@ export function authorTest(people: readonly string[]): Test | null {
 
 /** The customers that the customer list shows for the picked people; null when nobody is picked. */
 export function customerTest({ people, viewer }: Selection, userName: string): Test | null {
-  const picked = pickedPeople(people);
+  const picked = pickedCreators(people);
   const isByPicked = authorTest(picked);
   const isListed = creatorTest(people, viewer);
   if (!isByPicked || !isListed) return null;

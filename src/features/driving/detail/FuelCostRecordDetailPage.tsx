@@ -1,0 +1,101 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { ScrollView, StyleSheet } from 'react-native';
+
+import { useWatched } from '@/core/lib/Watched';
+import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
+import {
+  colors,
+  EmptyState,
+  type HeaderAction,
+  Loading,
+  PlainViewer,
+  SaveBar,
+  Screen,
+  ScreenHeader,
+  space,
+  useScreenFocus,
+} from '@/ui';
+
+import { textOf } from '../values';
+import { TripAccount, TripFacts } from './cards';
+import { TripDetail } from './TripDetail';
+import { TripEditor } from './TripEditor';
+
+const TITLE = '行车记录详情';
+/** So long a deleted trip is still seen. */
+const LEAVE_AFTER_MS = 1000;
+
+export function FuelCostRecordDetailPage() {
+  const { id, editMode } = useSafeSearchParams();
+  return <Trip key={textOf(id)} id={textOf(id)} opensEditing={editMode === 'true'} />;
+}
+
+function Trip({ id, opensEditing }: { id: string; opensEditing: boolean }) {
+  const back = useNetBack('/fuel-cost');
+  const [detail] = useState(() => new TripDetail(id, opensEditing));
+  const { record, form, settings, drivers, isLoading, isEditing, isSaving, deletion } = useWatched(detail);
+  const [viewed, setViewed] = useState<string | null>(null);
+
+  const isFocused = useScreenFocus();
+  useEffect(() => {
+    if (!isFocused) return;
+    void detail.load();
+    void detail.loadDrivers();
+    return detail.loads.stop;
+  }, [isFocused, detail]);
+
+  const leave = useEffectEvent(back);
+  useEffect(() => {
+    if (deletion !== 'done' || !isFocused) return;
+    const timer = setTimeout(() => leave(), LEAVE_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [deletion, isFocused]);
+
+  if (!record) {
+    return (
+      <Screen>
+        <ScreenHeader title={TITLE} onBack={back} />
+        {isLoading ? <Loading /> : <EmptyState icon="car-side" title="记录不存在" />}
+      </Screen>
+    );
+  }
+
+  const actions: HeaderAction[] = isEditing
+    ? [
+        { label: '取消', color: colors.textSecondary, onPress: detail.handleCancelEdit },
+        { label: '保存', busy: isSaving, onPress: detail.handleSave },
+      ]
+    : [{ label: '编辑', disabled: deletion !== null, onPress: detail.handleEnterEdit }];
+  const note = !isEditing && record.updated_by ? '已编辑' : undefined;
+  return (
+    <Screen>
+      <ScreenHeader title={TITLE} onBack={back} note={note} actions={actions} />
+      <ScrollView contentContainerStyle={styles.cards}>
+        {isEditing ? (
+          <TripEditor detail={detail} form={form} drivers={drivers} />
+        ) : (
+          <TripFacts trip={record} onView={setViewed} />
+        )}
+        <TripAccount trip={record} settings={settings} />
+      </ScrollView>
+      {!isEditing && (
+        <SaveBar
+          buttons={[
+            {
+              label: '删除记录',
+              icon: 'trash-can',
+              kind: 'outline',
+              tone: 'danger',
+              busy: deletion === 'running',
+              disabled: deletion === 'done',
+              onPress: detail.handleDelete,
+            },
+          ]}
+        />
+      )}
+      {viewed !== null && <PlainViewer uri={viewed} onClose={() => setViewed(null)} />}
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({ cards: { gap: space.m, padding: space.l } });

@@ -1,0 +1,212 @@
+import { newestLoad } from '@/core/lib/async';
+import { Watched } from '@/core/lib/Watched';
+import { userIn, userInfo } from '@/core/session/signedIn';
+import { saveToGallery, shareDocument } from '@/features/photos';
+import { firstFilled } from '@/records/base/fields';
+import { isPlaceholderOperatorName, resolveOperatorName } from '@/records/base/operatorNames';
+import {
+  deleteFuelRecord,
+  type FuelDriver,
+  type FuelRecord,
+  type FuelSettings,
+  getFuelDrivers,
+  getFuelSettings,
+  updateFuelRecord,
+} from '@/records/driving';
+import { showAlert, showConfirm } from '@/ui/dialogs';
+import { showToast } from '@/ui/feedback/toast';
+
+import { deletionFailure, sayFailed, sayLoadFailed, sayPhotosStayed } from '../messages';
+import {
+  type ChangeForm,
+  emptyForm,
+  formOf,
+  hasMileage,
+  INVALID_MILEAGE,
+  type TripForm,
+  tripOf,
+} from '../trip/tripForm';
+import { keepPhotos, photograph, pickFromLibrary } from '../trip/tripPhotos';
+import { findTrip, noteTrip, readLog, recallTrip } from '../tripLog';
+import { photoOf, textOf } from '../values';
+
+export interface TripDetailState {
+  record: FuelRecord | null;
+  form: TripForm;
+  /** Null until they are read. */
+  settings: FuelSettings | null;
+  drivers: readonly FuelDriver[];
+  isLoading: boolean;
+  isEditing: boolean;
+  isSaving: boolean;
+  deletion: 'running' | 'done' | null;
+}
+
+/** Empty for an account that stands for no person: the store then signs by its own rule. */
+async function signature(given?: unknown): Promise<string> {
+  const name = await resolveOperatorName(given);
+  return isPlaceholderOperatorName(name) ? '' : name;
+}
+
+const editorName = async (): Promise<string> => {
+  const user = userIn(await userInfo.read());
+  return user ? signature(firstFilled(user, 'display_name', 'username')) : '';
+};
+
+const sayNoLibrary = (note: string, error: unknown) =>
+  sayFailed(note, error, '无法打开相册，请检查系统权限后重试', '选择失败');
+
+/** One trip, shown from the last read of the log at once and from a fresh one when that comes. */
+export class TripDetail extends Watched<TripDetailState> {
+  readonly loads = newestLoad();
+  /** The form as the trip filled it: while it is still this one, nothing is lost by filling it anew. */
+  private filled: TripForm;
+
+  constructor(
+    private readonly id: string,
+    isEditing: boolean,
+  ) {
+    const form = emptyForm();
+    const idle = { isSaving: false, deletion: null };
+    super({ record: null, form, settings: null, drivers: [], isLoading: id !== '', isEditing, ...idle });
+    this.filled = form;
+  }
+
+  async load(): Promise<void> {
+    if (!this.id || this.current().deletion === 'done') return;
+    const isNewest = this.loads.start();
+    try {
+      const known = this.current().record ? undefined : await recallTrip(this.id);
+      if (known && isNewest()) this.show(known);
+      const settings = await getFuelSettings();
+      if (!isNewest()) return;
+      this.change({ settings });
+      const record = findTrip(await readLog(), this.id);
+      if (record && isNewest()) this.show(record);
+    } catch (error) {
+      if (isNewest()) sayLoadFailed('加载记录失败:', error);
+    }
+    if (isNewest()) this.change({ isLoading: false });
+  }
+
+  async loadDrivers(): Promise<void> {
+    try {
+      this.change({ drivers: await getFuelDrivers() });
+    } catch (error) {
+      console.error('加载驾驶员列表失败:', error);
+    }
+  }
+
+  private show(record: FuelRecord, isEditing = this.current().isEditing): void {
+    if (isEditing && this.current().form !== this.filled) return this.change({ record });
+    this.filled = formOf(record);
+    this.change({ record, form: this.filled, isEditing });
+  }
+
+  readonly edit: ChangeForm = (changes) => this.change({ form: { ...this.current().form, ...changes } });
+
+  readonly handleEnterEdit = (): void => this.change({ isEditing: true });
+
+  readonly handleCancelEdit = (): void => {
+    const { record } = this.current();
+    if (record) this.show(record, false);
+  };
+
+  readonly handleSave = async (): Promise<void> => {
+    const { record, form, isSaving } = this.current();
+    if (!record || isSaving) return;
+    if (!hasMileage(form)) return showToast({ kind: 'warning', title: INVALID_MILEAGE });
+    const hasNewDriver =
+      form.driver !== this.filled.driver || form.driver_user_id !== this.filled.driver_user_id;
+    this.change({ isSaving: true });
+    try {
+      const { photos, hasUnsent } = await keepPhotos(form, record);
+      const settings = this.current().settings ?? (await getFuelSettings());
+      const { driver_id, driver_name, ...trip } = tripOf(form, settings).trip;
+      const driver = hasNewDriver ? { driver_id, driver_name } : {};
+      const changes = { ...trip, ...driver, ...photos, note: form.note.trim() };
+      await updateFuelRecord(record.id, { ...changes, updated_by: await editorName() });
+
+      const saved = { ...record, ...changes };
+      noteTrip(record.id, saved);
+      this.show(saved, false);
+      if (hasUnsent) sayPhotosStayed();
+      else showToast({ kind: 'success', title: '保存成功' });
+      void this.load();
+    } catch (error) {
+      console.error('更新记录失败:', error);
+      showToast({ kind: 'error', title: '保存失败，请重试' });
+    }
+    this.change({ isSaving: false });
+  };
+
+  readonly handleDelete = (): void => {
+    const { record, deletion } = this.current();
+    if (!record || deletion) return;
+    const question = `确定要删除 ${textOf(record.record_date)} 的行车记录吗？\n此操作不可撤销。`;
+    showConfirm('确认删除', question, () => void this.remove(record.id), {
+      confirmText: '删除',
+      danger: true,
+    });
+  };
+
+  private async remove(id: string): Promise<void> {
+    this.change({ deletion: 'running' });
+    try {
+      await deleteFuelRecord(id, await signature());
+      this.loads.stop();
+      noteTrip(id, null);
+      showToast({ kind: 'success', title: '删除成功' });
+      this.change({ deletion: 'done' });
+    } catch (error) {
+      console.error('删除记录失败:', error);
+      showToast({ kind: 'error', title: deletionFailure(error, '删除失败，请重试') });
+      this.change({ deletion: null });
+    }
+  }
+
+  readonly handleTakePhoto = async (): Promise<void> => {
+    try {
+      const photoUri = await photograph('请允许访问相机');
+      if (photoUri) this.edit({ photoUri });
+    } catch (error) {
+      console.error('拍照失败:', error);
+    }
+  };
+
+  readonly handlePickFromLibrary = async (): Promise<void> => {
+    try {
+      const [photoUri] = await pickFromLibrary(1);
+      if (photoUri) this.edit({ photoUri });
+    } catch (error) {
+      sayNoLibrary('选择照片失败:', error);
+    }
+  };
+
+  readonly handlePickTollImage = async (): Promise<void> => {
+    try {
+      const picked = await pickFromLibrary();
+      this.edit({ tollPhotoUris: [...this.current().form.tollPhotoUris, ...picked] });
+    } catch (error) {
+      sayNoLibrary('选择高速费照片失败:', error);
+    }
+  };
+}
+
+export async function handleSharePhoto(trip: FuelRecord): Promise<void> {
+  try {
+    const isShared = await shareDocument({ uri: photoOf(trip), type: 'image' }, '分享行车记录照片');
+    if (!isShared) showAlert('提示', '当前设备不支持分享功能');
+  } catch (error) {
+    sayFailed('分享失败:', error, '请稍后重试', '分享失败');
+  }
+}
+
+export async function handleSavePhotoToLocal(trip: FuelRecord): Promise<void> {
+  try {
+    if (await saveToGallery(photoOf(trip))) showToast({ kind: 'success', title: '图片已保存到相册' });
+    else showAlert('权限不足', '请允许访问相册以保存图片');
+  } catch (error) {
+    sayFailed('保存失败:', error, '请稍后重试', '保存失败');
+  }
+}

@@ -1,0 +1,99 @@
+import { Watched } from '@/core/lib/Watched';
+import { addFuelRecord, type FuelDriver } from '@/records/driving';
+import { showAlert } from '@/ui/dialogs';
+
+import type { TripList } from '../list/TripList';
+import { sayFailed, sayPhotosStayed } from '../messages';
+import {
+  type ChangeForm,
+  emptyForm,
+  hasMileage,
+  INVALID_MILEAGE,
+  type TripForm,
+  tripOf,
+} from '../trip/tripForm';
+import { keepPhotos, photograph, pickFromLibrary } from '../trip/tripPhotos';
+import { noteTrip } from '../tripLog';
+
+interface TripEntryState {
+  isOpen: boolean;
+  /** Outlives the sheet; only a save empties it. */
+  form: TripForm;
+  isSaving: boolean;
+}
+
+/** The sheet in which a trip is written down. */
+export class TripEntry extends Watched<TripEntryState> {
+  constructor(private readonly list: TripList) {
+    super({ isOpen: false, form: emptyForm(), isSaving: false });
+  }
+
+  readonly edit: ChangeForm = (changes) => this.change({ form: { ...this.current().form, ...changes } });
+
+  /** Null for none. */
+  chooseDriver(driver: FuelDriver | null): void {
+    this.edit({ driver: driver?.name ?? '', driver_user_id: driver?.id ?? '' });
+  }
+
+  presetFirstDriver(): void {
+    const [first] = this.list.current().drivers;
+    if (first && !this.current().form.driver) this.chooseDriver(first);
+  }
+
+  readonly open = (): void => {
+    const { drivers, currentUserId } = this.list.current();
+    const self = drivers.find(({ id }) => id === currentUserId);
+    if (currentUserId && self) this.chooseDriver(self);
+    this.change({ isOpen: true });
+  };
+
+  readonly close = (): void => this.change({ isOpen: false });
+
+  readonly handleTakePhoto = async (): Promise<void> => {
+    try {
+      const photoUri = await photograph('需要相机权限才能拍照');
+      if (photoUri) this.edit({ photoUri });
+    } catch (error) {
+      sayFailed('Failed to take photo:', error, '拍照失败');
+    }
+  };
+
+  readonly handlePickImage = async (): Promise<void> => {
+    try {
+      const [photoUri] = await pickFromLibrary(1);
+      if (photoUri) this.edit({ photoUri });
+    } catch (error) {
+      sayFailed('Failed to pick image:', error, '选择图片失败');
+    }
+  };
+
+  readonly handlePickTollImage = async (): Promise<void> => {
+    try {
+      const picked = await pickFromLibrary();
+      this.edit({ tollPhotoUris: [...this.current().form.tollPhotoUris, ...picked] });
+    } catch (error) {
+      sayFailed('Failed to pick toll image:', error, '选择图片失败');
+    }
+  };
+
+  readonly handleAddRecord = async (): Promise<void> => {
+    const { form, isSaving } = this.current();
+    if (isSaving) return;
+    if (!form.driver) return showAlert('错误', '请选择驾驶员');
+    if (!hasMileage(form)) return showAlert('错误', INVALID_MILEAGE);
+    this.change({ isSaving: true });
+    try {
+      const { photos, hasUnsent } = await keepPhotos(form);
+      const { trip } = tripOf(form, this.list.current().settings);
+      const added = await addFuelRecord({ ...trip, ...photos, created_by: await this.list.operator });
+      noteTrip(added.id, added);
+      if (hasUnsent) sayPhotosStayed();
+      else showAlert('成功', '记录已保存');
+      this.change({ isOpen: false, form: emptyForm() });
+      void this.list.loadRecords();
+    } catch (error) {
+      sayFailed('Failed to add record:', error, '保存记录失败');
+    }
+    this.change({ isSaving: false });
+  };
+}

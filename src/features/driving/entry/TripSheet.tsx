@@ -1,0 +1,86 @@
+import { useWatched } from '@/core/lib/Watched';
+import { BottomSheet, Button, hues, Text, TextField } from '@/ui';
+
+import { driversInView } from '../list/rows';
+import type { TripList } from '../list/TripList';
+import { SmartDateInput } from '../trip/SmartDateInput';
+import { BusinessTripFields, Labelled, SideBySide, VehicleField, WidePhoto } from '../trip/tripFields';
+import { digitsOnly, tripOf } from '../trip/tripForm';
+import { yuan } from '../values';
+import type { DriverEditor } from './DriverEditor';
+import { DriverChips, DriverSheet } from './drivers';
+import type { TripEntry } from './TripEntry';
+
+interface TripSheetProps {
+  list: TripList;
+  entry: TripEntry;
+  driverEditor: DriverEditor;
+}
+
+export function TripSheet({ list, entry, driverEditor }: TripSheetProps) {
+  const { isOpen, isSaving } = useWatched(entry);
+  if (!isOpen) return null;
+  return (
+    <>
+      <BottomSheet
+        title="添加行车记录"
+        backdrop="keyboard"
+        onClose={entry.close}
+        footer={[{ label: '添加记录', busy: isSaving, onPress: entry.handleAddRecord }]}
+      >
+        <Fields list={list} entry={entry} driverEditor={driverEditor} />
+      </BottomSheet>
+      <DriverSheet editor={driverEditor} />
+    </>
+  );
+}
+
+function Fields({ list, entry, driverEditor }: TripSheetProps) {
+  const state = useWatched(list);
+  const { form } = useWatched(entry);
+  const { edit } = entry;
+  const { cost, perPerson, desc } = tripOf(form, state.settings).estimate;
+  return (
+    <>
+      <SmartDateInput
+        label="日期"
+        placeholder="请选择日期"
+        value={form.record_date}
+        onChange={(record_date) => edit({ record_date })}
+      />
+      <DriverChips
+        drivers={driversInView(state)}
+        chosen={form.driver}
+        onChoose={(driver) => entry.chooseDriver(driver)}
+        editor={driverEditor}
+      />
+      <VehicleField value={form.vehicle_type} change={edit} />
+      <TextField
+        label="行驶里程 (km)"
+        placeholder="请输入里程数"
+        keypad="decimal"
+        value={form.mileage}
+        onChangeText={(text) => edit({ mileage: digitsOnly(text) })}
+      />
+      {form.mileage !== '' && (
+        <Text variant="small" color={hues.primary.strong}>
+          {`预估：${yuan(cost)} · 人均 ${yuan(perPerson)}（${desc}）`}
+        </Text>
+      )}
+      <TextField
+        label="备注 (可选)"
+        placeholder="如：出差、送货等"
+        value={form.note}
+        onChangeText={(note) => edit({ note })}
+      />
+      <BusinessTripFields form={form} change={edit} onAddReceipts={entry.handlePickTollImage} />
+      <Labelled label="拍照记录公路表 (可选)">
+        <SideBySide>
+          <Button label="拍照" icon="camera" kind="soft" grow onPress={entry.handleTakePhoto} />
+          <Button label="相册" icon="image" kind="soft" grow onPress={entry.handlePickImage} />
+        </SideBySide>
+        {form.photoUri !== '' && <WidePhoto uri={form.photoUri} onRemove={() => edit({ photoUri: '' })} />}
+      </Labelled>
+    </>
+  );
+}

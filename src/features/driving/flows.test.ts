@@ -1,0 +1,194 @@
+import { people } from '~server/company/seed/people';
+import { png } from '~server/shared/png';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
+import { storedEntries } from '@/platform/keyValue/index.node';
+import { cacheFolder, documentFolder, readText, writeBytes, writeText } from '@/platform/fileSystem';
+import { addFuelRecord, getFuelSettings, readFuelRecords, saveFuelRecords } from '@/records/driving';
+
+import { TripDetail } from './detail/TripDetail';
+import { DriverEditor } from './entry/DriverEditor';
+import { TripEntry } from './entry/TripEntry';
+import { TripList } from './list/TripList';
+import { SettingsEditor } from './settings/SettingsEditor';
+import { messagesForTests, trip } from './testing';
+
+const company = await companyForTests();
+const said = messagesForTests();
+
+async function openList() {
+  const list = new TripList();
+  await list.load();
+  return list;
+}
+
+async function openTrip(id: string) {
+  const detail = new TripDetail(id, true);
+  await detail.load();
+  return detail;
+}
+
+// A save ends with a load that nobody waits for; a later one lets it end within its own test.
+afterEach(async () => void (await openList()));
+
+const stored = async () => (await readFuelRecords())[0]!;
+
+describe('offline', () => {
+  beforeEach(() => setAppMode('offline'));
+
+  async function picked(content: string) {
+    await writeText(cacheFolder + content, content);
+    return cacheFolder + content;
+  }
+
+  it('a double tap adds one driver and one trip, and the form follows its driver', async () => {
+    const list = await openList();
+    const entry = new TripEntry(list);
+    const editor = new DriverEditor(list, entry);
+    editor.type(' 艾力 ');
+    await Promise.all([editor.handleAddDriver(), editor.handleAddDriver()]);
+    const [driver, ...others] = list.current().drivers;
+    expect(others).toEqual([]);
+    editor.type('艾力');
+    await editor.handleAddDriver();
+    expect(editor.current().error).toBe('已存在同名驾驶员');
+
+    editor.open(driver!);
+    editor.type('艾力江');
+    await editor.handleEditDriver();
+    entry.edit({ mileage: '100' });
+    await Promise.all([entry.handleAddRecord(), entry.handleAddRecord()]);
+    expect(await readFuelRecords()).toMatchObject([
+      { driver_id: driver!.id, driver_name: '艾力江', fuel_cost: 60 },
+    ]);
+
+    entry.presetFirstDriver();
+    editor.handleDeleteDriver(driver!.id);
+    await eventually(() => expect(entry.current().form).toMatchObject({ driver: '', mileage: '' }));
+  });
+
+  it('a new receipt never overwrites a kept one, and an id leads into no other folder', async () => {
+    await saveFuelRecords([trip({ id: '../x', business_trip: true })]);
+    const detail = await openTrip('../x');
+    detail.edit({ tollPhotoUris: [await picked('one'), await picked('two')] });
+    await detail.handleSave();
+    detail.handleEnterEdit();
+    detail.edit({ tollPhotoUris: [detail.current().form.tollPhotoUris[1]!, await picked('three')] });
+    await detail.handleSave();
+
+    const receipts = (await stored()).toll_photos!;
+    expect(await Promise.all(receipts.map(readText))).toEqual(['two', 'three']);
+    expect(receipts[1]).toBe(`${documentFolder}photos/photo_fuel_toll____x_2.jpg`);
+  });
+
+  it('an edit keeps the driver unless one is picked or cleared, and a load leaves what is typed', async () => {
+    await saveFuelRecords([trip({ driver_id: 'gone' })]);
+    const detail = await openTrip('a');
+    detail.edit({ note: ' 下乡 ' });
+    await detail.load();
+    await detail.handleSave();
+    expect(await stored()).toMatchObject({ note: '下乡', driver_id: 'gone', driver_name: '艾力' });
+
+    detail.handleEnterEdit();
+    detail.edit({ driver: '', driver_user_id: '' });
+    await detail.handleSave();
+    expect(await stored()).toMatchObject({ driver_id: 'default', driver_name: '' });
+    expect(detail.current().form.driver).toBe('');
+  });
+});
+
+describe('with the backend', () => {
+  beforeEach(async () => {
+    company.db.run('DELETE FROM driving_records');
+    await setAppMode('network');
+    await signInOnPhone(company, people.wangLei);
+  });
+
+  it('the last read stands in for a failed one, for its own account only', async () => {
+    await company.as(people.admin).put('/api/v1/fuel-cost/settings', { ev_price: 0.9 });
+    await addFuelRecord(trip());
+    await openList();
+    await eventually(() => expect(storedEntries.has('api_cache_fuel_cost_records')).toBe(true));
+    resetMemoryCaches();
+    company.faults.refuse(/fuel-cost/);
+    expect((await openList()).current()).toMatchObject({
+      records: [{ mileage: 100 }],
+      settings: { ev_price: 0.9 },
+    });
+    expect(said).toEqual(['加载失败']);
+
+    await signInOnPhone(company, people.sunTao);
+    expect((await openList()).current().records).toEqual([]);
+  });
+
+  it('a trip opens from the last read without waiting for the next', async () => {
+    const { id } = await addFuelRecord(trip());
+    await openList();
+    const release = company.faults.hold(/fuel-cost/);
+    const detail = new TripDetail(id, false);
+    const loading = detail.load();
+    await eventually(() => expect(detail.current().form.mileage).toBe('100'));
+    release();
+    await loading;
+  });
+
+  it("stand-in settings are not saved over the company's, nor anybody's but an administrator's", async () => {
+    await company.as(people.admin).put('/api/v1/fuel-cost/settings', { fuel_price: 9 });
+    const refused = new SettingsEditor(await openList());
+    refused.open();
+    await refused.handleSaveSettings();
+    expect(refused.current().isOpen).toBe(true);
+
+    await signInOnPhone(company, people.admin);
+    company.faults.answer('GET /api/v1/fuel-cost/settings', 500, { code: 500 });
+    const editor = new SettingsEditor(await openList());
+    company.faults.clear();
+    await editor.handleSaveSettings();
+    editor.type('split_count', '3');
+    await editor.handleSaveSettings();
+    expect(said).toEqual(['错误 / 保存设置失败', '错误 / 保存设置失败', '成功 / 设置已保存']);
+    expect(await getFuelSettings()).toMatchObject({ fuel_price: 9, split_count: 3 });
+  });
+
+  it('a trip outlives a failed save, and its photo a failed upload; the next save sends that, once', async () => {
+    const photoUri = `${cacheFolder}meter.png`;
+    await writeBytes(
+      photoUri,
+      png(4, 4, () => [0, 0, 0, 255]),
+    );
+    const entry = new TripEntry(await openList());
+    entry.edit({ driver: '艾力', mileage: '12', photoUri });
+    company.faults.refuse(/upload/);
+    company.faults.answer('POST /api/v1/fuel-cost/records', 500, {}, 1);
+    await entry.handleAddRecord();
+    await entry.handleAddRecord();
+    expect(said).toEqual(['错误 / 保存记录失败', expect.stringMatching(/^照片上传失败 \/ 记录已保存/)]);
+    company.faults.clear();
+
+    const { id, photo_local_uri } = await stored();
+    await (await openTrip(id)).handleSave();
+    const { photo_uri } = await stored();
+    expect(photo_uri).toMatch(/^\/uploads/);
+    await (await openTrip(id)).handleSave();
+    expect(await stored()).toMatchObject({ photo_uri, photo_local_uri });
+
+    await signInOnPhone(company, people.kashgarOwner);
+    expect((await openList()).current().records).toMatchObject([{ photo_uri }]);
+  });
+
+  it('a deletion that waits for approval is said, and the trip stays', async () => {
+    company.setSetting('fuel_delete_approval', true);
+    const { id } = await addFuelRecord(trip());
+    const list = await openList();
+    list.handleDeleteRecord(id);
+    await list.confirmDelete();
+    expect(list.current()).toMatchObject({ pendingDelete: id, records: [{ id }] });
+    const detail = await openTrip(id);
+    detail.handleDelete();
+    await eventually(() => expect(detail.current().deletion).toBeNull());
+    expect(said).toEqual(['错误 / 删除申请已提交，等待管理员审批', '删除申请已提交，等待管理员审批']);
+  });
+});

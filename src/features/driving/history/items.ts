@@ -1,0 +1,132 @@
+import { isInWindow } from '@/core/lib/dayWindows';
+import { firstFilled, lookUp } from '@/records/base/fields';
+import { normalizeOperatorName } from '@/records/base/operatorNames';
+import { dayOf, timeOf } from '@/records/base/times';
+import {
+  type DeletedFuelRecord,
+  type FuelRecord,
+  getDeletedRecords,
+  readFuelRecords,
+} from '@/records/driving';
+import { getOfflineUsers } from '@/records/older/offlineUsers';
+
+import { sayLoadFailed } from '../messages';
+import { listWindow, type Period, type Range } from '../ranges';
+import { changesOf, textOf, tripDay } from '../values';
+
+/** One thing that happened to a trip. */
+export interface FuelHistoryItem {
+  id: string;
+  /** "create", "edit", "delete", or whatever else a backup calls it. */
+  action: string;
+  /** What changed: in words, or the name of the one field. */
+  field_name: string | null;
+  /** A single value, or the JSON text of several; of a deleted trip its details. */
+  old_value: string | null;
+  new_value: string | null;
+  changed_by: string;
+  /** In milliseconds; NaN when it cannot be read. */
+  changed_at: number;
+  /** The trip's day, by which the ranges go. */
+  record_date: string;
+}
+
+type Names = ReadonlyMap<string, string>;
+
+const ACTIONS = { 创建: 'create', 编辑: 'edit', 修改: 'edit', 删除: 'delete' };
+
+async function loadUserMapping(): Promise<Names> {
+  try {
+    const users = await getOfflineUsers();
+    const named = users.map(({ id, display_name, username }) => [id, display_name || username] as const);
+    return new Map([...named, ['offline_guest', '离线用户']]);
+  } catch (error) {
+    console.error('Failed to load user mapping:', error);
+    return new Map();
+  }
+}
+
+/** Older trips were signed with an id. */
+function getUserIdToName(operator: unknown, names: Names): string {
+  const text = textOf(operator);
+  return (/^(user|offline)_/.test(text) && names.get(text)) || text || '管理员';
+}
+
+const timeOrNow = (time: unknown): number => (time ? timeOf(time) : Date.now());
+
+const valueText = (single: unknown, several: unknown): string | null =>
+  single !== undefined ? textOf(single) : several == null ? null : JSON.stringify(several);
+
+const NO_VALUES = { field_name: null, old_value: null, new_value: null };
+
+function itemsOfTrip(trip: FuelRecord, names: Names): FuelHistoryItem[] {
+  const record_date = tripDay(trip);
+  const changes = changesOf(trip);
+  if (!changes) {
+    const changed_by = getUserIdToName(trip.created_by, names);
+    const changed_at = timeOrNow(trip.created_at || trip.record_date);
+    return [
+      { id: `h_${trip.id}_create`, action: 'create', ...NO_VALUES, changed_by, changed_at, record_date },
+    ];
+  }
+  return changes.map((entry, at) => ({
+    id: `h_${trip.id}_${at}`,
+    action: lookUp(ACTIONS, textOf(entry.action)) ?? textOf(entry.action),
+    field_name: textOf(firstFilled(entry, 'changes', 'field_name', 'fieldName')) || null,
+    old_value: valueText(entry.oldValue, entry.before),
+    new_value: valueText(entry.newValue, entry.after),
+    changed_by: normalizeOperatorName(getUserIdToName(entry.user || trip.created_by, names)),
+    changed_at: timeOrNow(entry.timestamp || trip.created_at),
+    record_date,
+  }));
+}
+
+function deletionItem(trip: DeletedFuelRecord & { driver?: unknown }, names: Names): FuelHistoryItem {
+  const { record_date, mileage, note, fuel_cost } = trip;
+  const driver = trip.driver_name || trip.driver || '未知';
+  return {
+    id: `h_${trip.id}_delete`,
+    action: 'delete',
+    ...NO_VALUES,
+    old_value: JSON.stringify({ record_date, driver, mileage, note: note ?? '', fuel_cost }),
+    changed_by: getUserIdToName(trip.deleted_by, names),
+    changed_at: timeOrNow(trip.deleted_at),
+    record_date: tripDay(trip),
+  };
+}
+
+/** The newest first, a time that cannot be read last. None when the log cannot be read, which is said. */
+export async function loadHistory(): Promise<FuelHistoryItem[]> {
+  try {
+    const [names, trips, deleted] = await Promise.all([
+      loadUserMapping(),
+      readFuelRecords(),
+      getDeletedRecords(),
+    ]);
+    const rank = ({ changed_at }: FuelHistoryItem) =>
+      Number.isNaN(changed_at) ? Number.MIN_SAFE_INTEGER : changed_at;
+    return [
+      ...trips.flatMap((trip) => itemsOfTrip(trip, names)),
+      ...deleted.map((trip) => deletionItem(trip, names)),
+    ].sort((a, b) => rank(b) - rank(a));
+  } catch (error) {
+    sayLoadFailed('Load history error:', error);
+    return [];
+  }
+}
+
+/** The empty text stands for all. */
+export interface HistoryFilter extends Omit<Period, 'range'> {
+  action: '' | 'edit' | 'delete';
+  range: '' | Range;
+}
+
+export function filterHistory(items: readonly FuelHistoryItem[], filter: HistoryFilter): FuelHistoryItem[] {
+  const { action, range, start, end } = filter;
+  const days = range === '' || (range === 'custom' && !end) ? null : listWindow({ range, start, end });
+  return items.filter(
+    (item) =>
+      (action === '' || item.action === action) &&
+      (!days || isInWindow(item.record_date || dayOf(item.changed_at), days)),
+  );
+}

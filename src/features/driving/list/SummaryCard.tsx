@@ -1,0 +1,77 @@
+import { StyleSheet, View } from 'react-native';
+
+import { VEHICLE_LABELS, type VehicleType } from '@/records/driving';
+import { colors, hues, Section, space, Text } from '@/ui';
+
+import { vehicleHue } from '../trip/tripFields';
+import { yuan } from '../values';
+import type { FuelSummary } from './summary';
+
+const km = (distance: number) => `${distance.toFixed(1)}km`;
+
+export function SummaryCard({ title, summary }: { title: string; summary: FuelSummary }) {
+  return (
+    <Section title={title}>
+      <View style={styles.line}>
+        <Figure label="记录数" value={String(summary.records_count)} />
+        <Figure label="总里程" value={km(summary.total_mileage)} />
+        <Figure label="总费用" value={yuan(summary.total_cost)} color={hues.primary.strong} />
+        <Figure label="每人" value={yuan(summary.per_person_cost)} color={hues.primary.strong} />
+      </View>
+      <View style={[styles.line, styles.ruled]}>
+        {Object.entries(VEHICLE_LABELS).map(([kind, label]) => {
+          const { count, mileage, cost } = summary.by_vehicle[kind as VehicleType];
+          return (
+            <View key={kind} style={styles.vehicle}>
+              <Text variant="badge" color={vehicleHue(kind).strong}>{`${label} ${count} 次`}</Text>
+              <Text variant="caption" color={colors.textSecondary} align="center">
+                {`${km(mileage)} · ${yuan(cost)}`}
+              </Text>
+            </View>
+          );
+        })}
+      </View>
+      <View style={[styles.line, styles.ruled]}>
+        <Figure label="高速里程" value={km(summary.total_highway_mileage)} minor />
+        <Figure label="普通行驶" value={km(summary.total_self_mileage)} minor />
+        <Figure label="高速报销费" value={yuan(summary.total_highway_reimburse)} minor />
+        <Figure label="收费站合计" value={yuan(summary.total_toll_fee)} minor />
+      </View>
+      <Text variant="caption" color={colors.textMuted} numberOfLines={2} style={styles.note}>
+        {`口径备注：总里程 = 高速里程 + 普通行驶（国道等）里程；高速报销费 = 高速里程 × ¥${summary.rates.highway_rate}/km（单价后台参数可改）；收费站合计为行程记录里填写的高速过路费总额。`}
+      </Text>
+    </Section>
+  );
+}
+
+/** As wide as its amount, which is never cut: where four don't fit, the last goes to the next line. */
+function Figure({
+  label,
+  value,
+  color,
+  minor,
+}: {
+  label: string;
+  value: string;
+  color?: string;
+  minor?: boolean;
+}) {
+  return (
+    <View style={styles.figure}>
+      <Text variant={minor ? 'badge' : 'emphasis'} color={color}>
+        {value}
+      </Text>
+      <Text variant="small" color={colors.textMuted}>
+        {label}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  line: { flexDirection: 'row', flexWrap: 'wrap', gap: space.s, paddingVertical: space.s },
+  ruled: { borderTopWidth: 1, borderTopColor: colors.border },
+  figure: { flexGrow: 1, alignItems: 'center' },
+  vehicle: { flex: 1, paddingHorizontal: space.xs, alignItems: 'center' },
+  note: { marginBottom: space.s },
+});

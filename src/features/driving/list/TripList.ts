@@ -1,0 +1,186 @@
+import { newestLoad } from '@/core/lib/async';
+import type { DayWindow } from '@/core/lib/dayWindows';
+import { Watched } from '@/core/lib/Watched';
+import { currentUserText, olderUserInfo, userIn, userInfo, userName } from '@/core/session/signedIn';
+import { firstFilled } from '@/records/base/fields';
+import {
+  DEFAULT_FUEL_SETTINGS,
+  deleteFuelRecord,
+  findFuelSettings,
+  type FuelDriver,
+  type FuelRecord,
+  type FuelSettings,
+  getFuelDrivers,
+} from '@/records/driving';
+import { type CreatorFilter, emptyFilter, readCreatorFilter } from '@/records/people/filter';
+import { showAlert } from '@/ui/dialogs';
+
+import { deletionFailure, sayFailed, sayLoadFailed } from '../messages';
+import { listWindow, type Period } from '../ranges';
+import { handleExport } from '../spreadsheets/exporting';
+import { handleImport } from '../spreadsheets/importing';
+import { cacheLog, noteTrip, readLog, recallLog } from '../tripLog';
+import { textOf } from '../values';
+import type { PeopleChoice } from './rows';
+
+export interface TripListState extends PeopleChoice {
+  period: Period;
+  days: DayWindow | null;
+  /** The whole log; null until the first load has ended. */
+  records: readonly FuelRecord[] | null;
+  settings: FuelSettings;
+  /** They came from the store itself, and don't just stand in for them. */
+  areSettingsOwn: boolean;
+  currentUserId: string;
+  /** The row whose actions show. */
+  openRow: string | null;
+  pendingDelete: string | null;
+  isExporting: boolean;
+  isImporting: boolean;
+}
+
+const FIRST_SETTINGS: FuelSettings = { ...DEFAULT_FUEL_SETTINGS, id: 0 };
+const FIRST_PERIOD: Period = { range: 'month', start: '', end: '' };
+
+async function loadUserName(): Promise<string> {
+  const user = userIn((await currentUserText.read()) || (await olderUserInfo.read())) ?? {};
+  return (
+    (await userName.read()) || textOf(firstFilled(user, 'display_name', 'nickname', 'username')) || '管理员'
+  );
+}
+
+/** The log with what it is shown and summed by. Another range or filter reads nothing again. */
+export class TripList extends Watched<TripListState> {
+  /** Under which trips are added and deleted here. */
+  readonly operator = loadUserName();
+  private readonly loads = { records: newestLoad(), settings: newestLoad(), drivers: newestLoad() };
+
+  constructor() {
+    super({
+      period: FIRST_PERIOD,
+      days: listWindow(FIRST_PERIOD),
+      records: null,
+      settings: FIRST_SETTINGS,
+      areSettingsOwn: false,
+      drivers: [],
+      filter: emptyFilter(),
+      ownGroupId: '',
+      currentUserId: '',
+      openRow: null,
+      pendingDelete: null,
+      isExporting: false,
+      isImporting: false,
+    });
+  }
+
+  /** First all that the trips are filtered and summed with, then the trips. */
+  async load(onDrivers?: () => void): Promise<void> {
+    await Promise.all([this.loadViewer(), this.loadSettings(), this.loadDrivers().then(onDrivers)]);
+    await this.loadRecords();
+  }
+
+  private async loadViewer(): Promise<void> {
+    const older = await userInfo.read();
+    const user = userIn((await currentUserText.read()) || older) ?? {};
+    this.change({
+      currentUserId: textOf(userIn(older)?.id),
+      ownGroupId: textOf(firstFilled(user, 'group_id', 'groupId')),
+      filter: await readCreatorFilter(),
+    });
+  }
+
+  async loadSettings(): Promise<void> {
+    const isNewest = this.loads.settings.start();
+    try {
+      const { settings, isStandIn } = await findFuelSettings();
+      // What was read before is nearer the truth than a stand-in.
+      if (!isNewest() || (isStandIn && this.current().settings !== FIRST_SETTINGS)) return;
+      this.change({ settings, areSettingsOwn: !isStandIn });
+    } catch (error) {
+      console.error('Failed to load settings:', error);
+    }
+  }
+
+  async loadDrivers(): Promise<readonly FuelDriver[]> {
+    const isNewest = this.loads.drivers.start();
+    const found = await getFuelDrivers().catch((error: unknown) => {
+      console.error('Failed to load drivers:', error);
+      return [];
+    });
+    const drivers = found
+      .filter((driver, at) => found.findIndex(({ id }) => id === driver.id) === at)
+      .map(({ id, name, groupId }) => ({ id: String(id), name: textOf(name), groupId }));
+    if (isNewest()) this.change({ drivers });
+    return drivers;
+  }
+
+  async loadRecords(): Promise<void> {
+    const isNewest = this.loads.records.start();
+    try {
+      const log = await readLog();
+      if (!isNewest()) return;
+      const { settings, areSettingsOwn } = this.current();
+      this.show(log.records);
+      void cacheLog({ ...log, settings: areSettingsOwn ? settings : undefined });
+    } catch (error) {
+      const log = await recallLog();
+      if (!isNewest()) return;
+      if (log?.settings && !this.current().areSettingsOwn) this.change({ settings: log.settings });
+      this.show(log?.records ?? this.current().records ?? []);
+      sayLoadFailed('Failed to load records:', error);
+    }
+  }
+
+  /** The days anew as well: the screen may have stood open overnight. */
+  private show(records: readonly FuelRecord[]): void {
+    this.change({ records, days: listWindow(this.current().period) });
+  }
+
+  readonly choosePeriod = (changes: Partial<Period>): void => {
+    const period = { ...this.current().period, ...changes };
+    this.change({ period, days: listWindow(period) });
+  };
+
+  readonly takeFilter = (filter: CreatorFilter): void => this.change({ filter });
+
+  takeSavedSettings(settings: FuelSettings): void {
+    this.loads.settings.stop();
+    this.change({ settings, areSettingsOwn: true });
+  }
+
+  readonly showActions = (openRow: string | null): void => this.change({ openRow });
+
+  readonly handleDeleteRecord = (pendingDelete: string | null): void =>
+    this.change({ openRow: null, pendingDelete });
+
+  readonly confirmDelete = async (): Promise<void> => {
+    const id = this.current().pendingDelete;
+    if (id === null) return;
+    try {
+      await deleteFuelRecord(id, await this.operator);
+    } catch (error) {
+      return sayFailed('Delete error:', error, deletionFailure(error, '删除记录失败'));
+    }
+    noteTrip(id, null);
+    showAlert('成功', '记录已删除');
+    this.change({ pendingDelete: null, records: this.current().records?.filter((trip) => trip.id !== id) });
+    void this.loadRecords();
+  };
+
+  async exportTrips(): Promise<void> {
+    const { isExporting, period, settings } = this.current();
+    if (isExporting) return;
+    this.change({ isExporting: true });
+    await handleExport(period, settings);
+    this.change({ isExporting: false });
+  }
+
+  async importTrips(): Promise<void> {
+    await handleImport({
+      operator: await this.operator,
+      isRunning: () => this.current().isImporting,
+      setRunning: (isImporting) => this.change({ isImporting }),
+      reload: () => void this.loadRecords(),
+    });
+  }
+}

@@ -1,0 +1,85 @@
+import { type DayWindow, isInWindow } from '@/core/lib/dayWindows';
+import { trimmedText } from '@/records/base/fields';
+import {
+  type FuelDriver,
+  type FuelRecord,
+  toNumber,
+  toVehicleType,
+  type VehicleType,
+} from '@/records/driving';
+import { type CreatorFilter, pickedCreators } from '@/records/people/filter';
+
+import { amountOrNone, receiptsOf, textOf, tripDay } from '../values';
+
+/** Older trips name their driver and their maker otherwise. */
+type AnyTrip = FuelRecord & { driver?: unknown; createdBy?: unknown };
+
+export interface PeopleChoice {
+  filter: CreatorFilter;
+  ownGroupId: string;
+  drivers: readonly FuelDriver[];
+}
+
+/** Without those of other groups; a driver of no group belongs to all. */
+export function driversInView({ filter, ownGroupId, drivers }: PeopleChoice): readonly FuelDriver[] {
+  const groups =
+    filter.scope === 'group' && ownGroupId
+      ? [ownGroupId]
+      : filter.scope === 'group_view'
+        ? filter.selectedGroupIds
+        : [];
+  if (groups.length === 0) return drivers;
+  return drivers.filter(({ groupId }) => !groupId || groups.includes(String(groupId)));
+}
+
+/** A shared car's log: only picked people and groups narrow it, and a trip of an unknown driver always stays. */
+export function tripsInView(
+  trips: readonly AnyTrip[],
+  days: DayWindow | null,
+  people: PeopleChoice,
+): FuelRecord[] {
+  const creators = pickedCreators(people.filter);
+  const seen = new Set(driversInView(people));
+  const hidden = new Set(people.drivers.filter((driver) => !seen.has(driver)).map(({ id }) => String(id)));
+  return trips.filter(
+    (trip) =>
+      (!days || isInWindow(tripDay(trip), days)) &&
+      (creators.length === 0 || creators.includes(trimmedText(trip.created_by || trip.createdBy))) &&
+      !hidden.has(String(trip.driver_id)),
+  );
+}
+
+export interface FuelListRow {
+  id: string;
+  record_date: string;
+  driver_name: string;
+  vehicle_type: VehicleType;
+  mileage: number;
+  note: string;
+  photo_uri: string;
+  /** As it was reckoned when the trip was saved. */
+  record_per_person_cost: number | null;
+  business_trip: boolean;
+  highway_mileage: number | null;
+  destination: string;
+  toll_fee: number | null;
+  toll_photos: string[];
+}
+
+export const rowOf = (trip: AnyTrip, drivers: readonly FuelDriver[]): FuelListRow => ({
+  id: trip.id,
+  record_date: tripDay(trip),
+  driver_name: textOf(
+    trip.driver_name || trip.driver || drivers.find(({ id }) => String(id) === String(trip.driver_id))?.name,
+  ),
+  vehicle_type: toVehicleType(trip.vehicle_type),
+  mileage: toNumber(trip.mileage),
+  note: textOf(trip.note),
+  photo_uri: textOf(trip.photo_uri),
+  record_per_person_cost: amountOrNone(trip.per_person_cost),
+  business_trip: Boolean(trip.business_trip),
+  highway_mileage: amountOrNone(trip.highway_mileage),
+  destination: textOf(trip.destination),
+  toll_fee: amountOrNone(trip.toll_fee),
+  toll_photos: receiptsOf(trip),
+});

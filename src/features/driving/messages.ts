@@ -1,0 +1,23 @@
+import { DeletionHeldError } from '@/records/driving';
+import { showAlert } from '@/ui/dialogs';
+import { showToast } from '@/ui/feedback/toast';
+
+/** What several screens of the driving costs say alike. */
+
+export function sayLoadFailed(note: string, error: unknown): void {
+  console.error(note, error);
+  showToast({ kind: 'error', title: '加载失败' });
+}
+
+export function sayFailed(note: string, error: unknown, message: string, title = '错误'): void {
+  console.error(note, error);
+  showAlert(title, message);
+}
+
+export const sayPhotosStayed = (): void =>
+  showAlert('照片上传失败', '记录已保存，照片未能上传，已保留在本机，再次保存这条记录时会重新上传');
+
+export const reasonOf = (error: unknown): string => (error as Error | null)?.message || '未知错误';
+
+export const deletionFailure = (error: unknown, otherwise: string): string =>
+  error instanceof DeletionHeldError ? error.message : otherwise;

@@ -1,0 +1,64 @@
+import { todayKey, todayKeyPlus, toLocalDateKey } from '@/core/lib/dateKeys';
+import { type DayWindow, monthWindow, weekWindow } from '@/core/lib/dayWindows';
+import { dayOf } from '@/records/base/times';
+
+export const RANGE_LABELS = {
+  today: '今日',
+  yesterday: '昨日',
+  week: '本周',
+  month: '本月',
+  year: '本年',
+  custom: '自定义',
+} as const;
+export type Range = keyof typeof RANGE_LABELS;
+
+export interface Period {
+  range: Range;
+  /** Of the custom range, as they were typed. */
+  start: string;
+  end: string;
+}
+
+const newYear = () => `${new Date().getFullYear()}-01-01`;
+
+/** The days that the list and the history show: calendar periods up to today. Null is every trip. */
+export function listWindow({ range, start, end }: Period): DayWindow | null {
+  const today = todayKey();
+  switch (range) {
+    case 'today':
+      return [today, today];
+    case 'yesterday':
+      return [todayKeyPlus(-1), todayKeyPlus(-1)];
+    case 'week':
+      return [weekWindow(0)[0], today];
+    case 'month':
+      return [monthWindow(0)[0], today];
+    case 'year':
+      return [newYear(), today];
+    case 'custom':
+      return start ? [start, end] : null;
+  }
+}
+
+/** No day lies in it. */
+const NO_DAYS: DayWindow = ['', ''];
+
+/** The days that are exported: on purpose a whole week or month back from today, and without an end. */
+export function exportWindow(period: Period): DayWindow | null {
+  const now = new Date();
+  switch (period.range) {
+    case 'week':
+      return [todayKeyPlus(-7), null];
+    case 'month':
+      return [toLocalDateKey(new Date(now.getFullYear(), now.getMonth() - 1, now.getDate())), null];
+    case 'year':
+      return [newYear(), null];
+    case 'custom': {
+      if (!period.start || !period.end) return null;
+      const [start, end] = [dayOf(period.start), dayOf(period.end)];
+      return start && end ? [start, end] : NO_DAYS;
+    }
+    default:
+      return listWindow(period);
+  }
+}

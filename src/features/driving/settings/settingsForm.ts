@@ -1,0 +1,40 @@
+import { DEFAULT_FUEL_SETTINGS, type FuelSettings } from '@/records/driving';
+import { leadingNumber } from '@/records/vocabulary/typedNumbers';
+
+import { yuan } from '../values';
+
+export type SettingName = Exclude<keyof FuelSettings, 'id'>;
+export type SettingsForm = Record<SettingName, string>;
+
+const NAMES = Object.keys(DEFAULT_FUEL_SETTINGS).filter((name) => name !== 'id') as SettingName[];
+
+const eachSetting = <Value>(valueOf: (name: SettingName) => Value) =>
+  Object.fromEntries(NAMES.map((name) => [name, valueOf(name)])) as Record<SettingName, Value>;
+
+export const settingsFormOf = (settings: FuelSettings): SettingsForm =>
+  eachSetting((name) => String(settings[name] ?? DEFAULT_FUEL_SETTINGS[name]));
+
+/** A text that gives no number, or 0, takes its default. */
+export const settingsOf = (form: SettingsForm): FuelSettings => ({
+  id: 1,
+  ...eachSetting((name) => {
+    const typed = leadingNumber(form[name]) ?? 0;
+    return (name === 'split_count' ? Math.trunc(typed) : typed) || DEFAULT_FUEL_SETTINGS[name];
+  }),
+});
+
+/** What a hundred kilometres and one kilometre cost with each kind of vehicle. */
+export function conversionLines(form: SettingsForm): string[] {
+  const settings = settingsOf(form);
+  const typed = (name: SettingName) => form[name] || DEFAULT_FUEL_SETTINGS[name];
+  const line = (vehicle: string, consumption: SettingName, unit: string, price: SettingName) => {
+    const cost = settings[consumption] * settings[price];
+    const product = `百公里 ${typed(consumption)}${unit} × ¥${typed(price)}`;
+    return `· ${vehicle}：${product} = ${yuan(cost)}/百公里 ≈ ${yuan(cost / 100)}/公里`;
+  };
+  return [
+    line('油车', 'fuel_consumption', 'L', 'fuel_price'),
+    line('插混', 'hybrid_consumption', 'L', 'fuel_price'),
+    line('电车', 'ev_consumption', 'kWh', 'ev_price'),
+  ];
+}

@@ -1,0 +1,130 @@
+import { logDataExit } from '@/core/exchange/dataExitAudit';
+import { shareNewFile } from '@/core/exchange/newFile';
+import { type NewSheet, writeSpreadsheet, type WrittenValue } from '@/core/exchange/spreadsheet';
+import { todayKey } from '@/core/lib/dateKeys';
+import { slashedMomentText } from '@/core/lib/dateText';
+import { isInWindow } from '@/core/lib/dayWindows';
+import { documentFolder } from '@/platform/fileSystem';
+import { lookUp } from '@/records/base/fields';
+import { normalizeOperatorName } from '@/records/base/operatorNames';
+import { dayOf, timeOf } from '@/records/base/times';
+import {
+  DEFAULT_FUEL_SETTINGS,
+  type DeletedFuelRecord,
+  type FuelRecord,
+  type FuelSettings,
+  getDeletedRecords,
+  readFuelRecords,
+  round,
+  toNumber,
+  vehicleLabel,
+} from '@/records/driving';
+import { showAlert } from '@/ui/dialogs';
+
+import { sayFailed } from '../messages';
+import { exportWindow, type Period } from '../ranges';
+import { amountOrNone, changesOf, textOf, tripDay } from '../values';
+
+type Line = Record<string, WrittenValue>;
+
+const NAME = '行驶里程记录';
+const ACTIONS = { create: '创建', edit: '编辑', delete: '删除' };
+
+/** With the costs that the trip was saved with. */
+function tripLine(trip: FuelRecord, highwayRate: number): Line {
+  const highway = amountOrNone(trip.highway_mileage);
+  const changes = changesOf(trip)?.length;
+  return {
+    日期: textOf(trip.record_date),
+    驾驶员: textOf(trip.driver_name),
+    车辆类型: vehicleLabel(trip.vehicle_type),
+    '里程(km)': toNumber(trip.mileage),
+    '油费(元)': toNumber(trip.fuel_cost),
+    '人均费用(元)': toNumber(trip.per_person_cost),
+    备注: textOf(trip.note),
+    是否出差: trip.business_trip ? '是' : '否',
+    '高速里程(km)': highway,
+    '高速里程费用(元)': highway !== null && highway > 0 ? round(highway * highwayRate, 2) : null,
+    出差目的地: textOf(trip.destination),
+    '收费站费用(元)': amountOrNone(trip.toll_fee),
+    变更记录: changes ? `共${changes}次变更` : '',
+  };
+}
+
+/** The earliest month first; each is rounded once, at its end. */
+function monthLines(trips: readonly FuelRecord[], highwayRate: number): Line[] {
+  const months = new Map<string, { highway: number; cost: number }>();
+  for (const trip of trips) {
+    const month = tripDay(trip).slice(0, 7);
+    const { highway, cost } = months.get(month) ?? { highway: 0, cost: 0 };
+    const more = toNumber(trip.highway_mileage);
+    if (month) months.set(month, { highway: highway + more, cost: cost + Math.max(0, more) * highwayRate });
+  }
+  return [...months]
+    .sort(([a], [b]) => (a < b ? -1 : 1))
+    .map(([month, { highway, cost }]) => ({
+      日期: month,
+      备注: '— 月合计 —',
+      '高速里程(km)': round(highway, 1),
+      '高速里程费用(元)': round(cost, 2),
+    }));
+}
+
+function changeLine(trip: Partial<FuelRecord>, change: Readonly<Record<string, unknown>>): Line {
+  const action = textOf(change.action);
+  return {
+    记录日期: textOf(trip.record_date),
+    驾驶员: textOf(trip.driver_name),
+    变更时间: slashedMomentText(timeOf(change.timestamp)),
+    操作类型: lookUp(ACTIONS, action) ?? action,
+    操作人: normalizeOperatorName(change.user),
+    变更内容: textOf(change.changes),
+  };
+}
+
+const deletionLine = (trip: DeletedFuelRecord): Line =>
+  changeLine(trip, {
+    timestamp: trip.deleted_at,
+    action: 'delete',
+    user: trip.deleted_by,
+    changes: `删除记录：里程${toNumber(trip.mileage)}km，油费${toNumber(trip.fuel_cost)}元`,
+  });
+
+function sheetsOf(
+  trips: readonly FuelRecord[],
+  deleted: readonly DeletedFuelRecord[],
+  rate: number,
+): NewSheet[] {
+  const lines = [...trips.map((trip) => tripLine(trip, rate)), {}, ...monthLines(trips, rate)];
+  const changes = [
+    ...trips.flatMap((trip) => (changesOf(trip) ?? []).map((change) => changeLine(trip, change))),
+    ...deleted.map(deletionLine),
+  ];
+  const first = { name: '行驶里程', records: lines };
+  return changes.length > 0 ? [first, { name: '变更记录', records: changes }] : [first];
+}
+
+/** Everybody's trips of the period, read afresh, as one spreadsheet for the share sheet. Never fails. */
+export async function handleExport(period: Period, settings: Partial<FuelSettings>): Promise<void> {
+  try {
+    const days = exportWindow(period);
+    const isMeant = (trip: Partial<FuelRecord>) => !days || isInWindow(dayOf(tripDay(trip)), days);
+    const trips = (await readFuelRecords()).filter(isMeant);
+    const deleted = (await getDeletedRecords()).filter(isMeant);
+    const rate = settings.highway_rate ?? DEFAULT_FUEL_SETTINGS.highway_rate;
+    const content = await writeSpreadsheet(sheetsOf(trips, deleted, rate));
+
+    const fileName = `${NAME}_${todayKey()}.xlsx`;
+    void logDataExit({
+      module: NAME,
+      kind: 'export',
+      count: trips.length,
+      fileName,
+      entity: 'fuel_cost_export',
+    });
+    const { uri, isShared } = await shareNewFile({ name: fileName, content, folder: documentFolder });
+    if (!isShared) showAlert('导出成功', `文件已保存到: ${uri}`);
+  } catch (error) {
+    sayFailed('Export error:', error, '导出失败，请稍后重试', '导出失败');
+  }
+}

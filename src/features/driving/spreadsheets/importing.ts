@@ -1,0 +1,89 @@
+import { NO_SHARE_SHEET, shareNewFile } from '@/core/exchange/newFile';
+import { encodingAdvice, readSpreadsheet, writeSpreadsheet, XLSX_TYPE } from '@/core/exchange/spreadsheet';
+import { pickDocuments } from '@/platform/documentPicker';
+import { readBytes } from '@/platform/fileSystem';
+import { addFuelRecord } from '@/records/driving';
+import { showAlert } from '@/ui/dialogs';
+
+import { reasonOf, sayFailed } from '../messages';
+import { importRows, TEMPLATE_ROWS } from './importRows';
+
+export interface ImportScreen {
+  operator: string;
+  isRunning(): boolean;
+  setRunning(isRunning: boolean): void;
+  reload(): void;
+}
+
+const FILE_TYPES = [
+  'text/csv',
+  'text/comma-separated-values',
+  'application/vnd.ms-excel',
+  XLSX_TYPE,
+  '.csv',
+  '.xlsx',
+  '.xls',
+];
+const MOST_LISTED = 5;
+
+const addedText = (count: number) => `成功导入 ${count} 条记录`;
+
+function report(count: number, skipped: readonly number[]): string {
+  if (skipped.length === 0) return addedText(count);
+  const lines = skipped
+    .slice(0, MOST_LISTED)
+    .map((row) => `第 ${row} 行: 数据不完整（缺少日期或驾驶员），已跳过`);
+  if (skipped.length > MOST_LISTED) lines.push(`...还有 ${skipped.length - MOST_LISTED} 行`);
+  return [addedText(count), '', '以下行已跳过:', ...lines].join('\n');
+}
+
+/** Ends at the first row that the store refuses, and says where: who imported the whole file again would double trips. */
+async function addRows(rows: ReturnType<typeof importRows>, operator: string): Promise<void> {
+  let count = 0;
+  const skipped: number[] = [];
+  for (const { number, trip } of rows) {
+    if (!trip) {
+      skipped.push(number);
+      continue;
+    }
+    try {
+      await addFuelRecord({ ...trip, created_by: operator });
+      count++;
+    } catch (error) {
+      const message = `${addedText(count)}\n第 ${number} 行起未导入：${reasonOf(error)}`;
+      return sayFailed('Import error:', error, message, '导入失败');
+    }
+  }
+  showAlert('导入完成', report(count, skipped));
+}
+
+const sayUnreadable = (error: unknown) =>
+  sayFailed('Import error:', error, `请检查文件格式是否为 Excel 或 CSV${encodingAdvice(error)}`, '导入失败');
+
+/** Adds the trips of a file that the user picks; nothing is matched against those that are stored. Never fails. */
+export async function handleImport(screen: ImportScreen): Promise<void> {
+  if (screen.isRunning()) return;
+  const picked = await pickDocuments({ types: FILE_TYPES }).catch(sayUnreadable);
+  if (!picked?.[0] || screen.isRunning()) return;
+  screen.setRunning(true);
+  try {
+    const [sheet] = await readSpreadsheet(await readBytes(picked[0].uri));
+    await addRows(importRows(sheet), screen.operator);
+    screen.reload();
+  } catch (error) {
+    sayUnreadable(error);
+  }
+  screen.setRunning(false);
+}
+
+/** No control offers it yet. */
+export async function handleDownloadTemplate(): Promise<void> {
+  const title = '油费记录导入模板';
+  try {
+    const content = await writeSpreadsheet([{ name: '油费记录', rows: TEMPLATE_ROWS }]);
+    const { isShared } = await shareNewFile({ name: `${title}.xlsx`, content, type: XLSX_TYPE, title });
+    if (!isShared) showAlert('提示', NO_SHARE_SHEET);
+  } catch (error) {
+    showAlert('错误', `下载模板失败: ${reasonOf(error)}`);
+  }
+}
