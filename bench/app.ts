@@ -19,6 +19,10 @@ const REST_MS = 1000;
 /** For `until`: counts from the last answer of the SQLite worker, where a screen waits for a table last. */
 export const FROM_LAST_READ = 'answeredAt';
 
+/** Node.js goes on sealing with its first key, though every test begins on an empty phone. */
+const FIELD_KEY = 'pii_key_v1';
+let fieldKey = {};
+
 /** Says in the page when the SQLite worker has answered last. */
 const noteAnswers = () => {
   const Plain = Worker;
@@ -70,6 +74,7 @@ export async function openApp(addresses: { apiBase?: string; outsideBase?: strin
     viewport: { width: 412, height: 915 },
     hasTouch: true,
   });
+  if (secureEntries.has(FIELD_KEY)) fieldKey = { [FIELD_KEY]: secureEntries.get(FIELD_KEY)! };
   await page.addInitScript(noteAnswers);
   await page.goto('/nowhere');
   await page.waitForFunction(() => globalThis.__device?.session);
@@ -80,7 +85,7 @@ export async function openApp(addresses: { apiBase?: string; outsideBase?: strin
       camera_auto_open: 'false',
       ...Object.fromEntries(storedEntries),
     },
-    secrets: Object.fromEntries(secureEntries),
+    secrets: { ...fieldKey, ...Object.fromEntries(secureEntries) },
   });
 
   const devtools = await page.context().newCDPSession(page);
