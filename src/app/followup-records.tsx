@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('跟进记录');
+export { FollowupRecordsPage as default } from '@/features/leads/records/FollowupRecordsPage';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('预约管理');
+export { OutcallAppointmentScreen as default } from '@/features/leads/appointments/OutcallAppointmentScreen';

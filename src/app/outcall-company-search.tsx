@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('企业查询');
+export { OutcallCompanySearchPage as default } from '@/features/leads/registry/OutcallCompanySearchPage';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('线索详情');
+export { OutcallCustomerDetailPage as default } from '@/features/leads/detail/OutcallCustomerDetailPage';

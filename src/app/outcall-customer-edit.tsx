@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('编辑线索');
+export { OutcallCustomerEditPage as default } from '@/features/leads/detail/OutcallCustomerEditPage';

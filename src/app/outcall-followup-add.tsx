@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('添加跟进');
+export { OutcallFollowupAddPage as default } from '@/features/leads/followups/OutcallFollowupAddPage';

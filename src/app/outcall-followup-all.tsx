@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('全部跟进');
+export { OutcallFollowupAllPage as default } from '@/features/leads/followups/OutcallFollowupAllPage';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('跟进列表');
+export { OutcallFollowupListScreen as default } from '@/features/leads/followups/OutcallFollowupListScreen';

@@ -23,7 +23,8 @@ function pack(params: object): string {
 function unpack(packed: unknown): RouteParams | null {
   if (typeof packed !== 'string' || packed === '') return null;
   try {
-    const params: unknown = JSON.parse(base64ToText(packed));
+    // A link from outside is decoded twice, which turns a plus into a blank.
+    const params: unknown = JSON.parse(base64ToText(packed.replaceAll(' ', '+')));
     return typeof params === 'object' && !Array.isArray(params) ? (params as RouteParams | null) : null;
   } catch (error) {
     report('deserialize failed:', error);

@@ -11,11 +11,14 @@ interface LoadState<Data> {
   hasFailed: boolean;
 }
 
+/** It is given what the screen shows so far. */
+type Load<Data> = (shown: Data | null) => Promise<Data>;
+
 class Loader<Data> extends Watched<LoadState<Data>> {
   readonly loads = newestLoad();
 
   constructor(
-    private readonly load: () => Promise<Data>,
+    private readonly load: Load<Data>,
     private readonly onFailure: (error: unknown) => void,
   ) {
     super({ data: null, running: 'load', hasFailed: false });
@@ -25,7 +28,7 @@ class Loader<Data> extends Watched<LoadState<Data>> {
     const isNewest = this.loads.start();
     if (this.current().running !== running) this.change({ running });
     try {
-      const data = await this.load();
+      const data = await this.load(this.current().data);
       if (isNewest()) this.change({ data, running: null, hasFailed: false });
     } catch (error) {
       if (!isNewest()) return;
@@ -39,7 +42,7 @@ class Loader<Data> extends Watched<LoadState<Data>> {
  * What a screen shows, loaded each time it gains focus; only the load started last counts. The functions given first
  * serve for as long as the screen lives.
  */
-export function useFocusLoad<Data>(load: () => Promise<Data>, onFailure: (error: unknown) => void) {
+export function useFocusLoad<Data>(load: Load<Data>, onFailure: (error: unknown) => void) {
   const isFocused = useScreenFocus();
   const [loader] = useState(() => new Loader(load, onFailure));
   const state = useWatched(loader);

@@ -6,6 +6,7 @@ export {
   type BatchLookupResult,
   fetchCompanyCandidates,
   fetchCompanyInfo,
+  messageOf,
 } from './companyLookup';
 export { saveSearchRecord } from './history/searchRecords';
 export { type LeadFill, leadFillFrom, showFilled, showFillFailed, showNothingToFill } from './leadFill';

@@ -88,11 +88,11 @@ export async function getCachedFollowups(leadId: string | number): Promise<LeadF
     .sort((a, b) => timeOf(b.created_at) - timeOf(a.created_at) || 0);
 }
 
-/** Replaces the follow-up with this id whole, or adds it. */
-export const saveCachedFollowup = (followup: LeadFollowup): Promise<void> =>
-  failWithNote('Failed to save cached followup:', save(followup));
+/** Replaces the follow-up with this id whole, or adds it: as made now, unless it `keepsTime`. */
+export const saveCachedFollowup = (followup: LeadFollowup, { keepsTime = false } = {}): Promise<void> =>
+  failWithNote('Failed to save cached followup:', save(followup, keepsTime));
 
-async function save(followup: LeadFollowup): Promise<void> {
+async function save(followup: LeadFollowup, keepsTime: boolean): Promise<void> {
   const leadId = String(followup.customer_id);
   if (isPendingId(presentId(leadId))) await followCreate(leadId);
   await followups.change((list) => {
@@ -102,7 +102,7 @@ async function save(followup: LeadFollowup): Promise<void> {
     if (isPendingId(leadId)) saved.customer_id = presentId(leadId);
     return list.some(({ id }) => id === followup.id)
       ? list.map((other) => (other.id === followup.id ? saved : other))
-      : [...list, { ...saved, created_at: now }];
+      : [...list, keepsTime ? saved : { ...saved, created_at: now }];
   });
 }
 

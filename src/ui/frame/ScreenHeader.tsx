@@ -13,6 +13,8 @@ export type HeaderAction = {
   /** Shown as a text action unless there is an icon; read out in any case. */
   label: string;
   icon?: IconName;
+  /** The label stands beside the icon. */
+  withLabel?: boolean;
   onPress: () => unknown;
   /** Grey, until there is something to do. */
   disabled?: boolean;
@@ -30,6 +32,8 @@ export type ScreenHeaderProps = {
   /** After the title: badges. */
   beside?: ReactNode;
   onBack?: () => void;
+  /** While rows are being chosen: a cross that ends it stands in the arrow's place. */
+  onCancel?: () => void;
   /** Icons, or a text such as "保存"; more than four stand in a row of their own, with their labels. */
   actions?: HeaderAction[];
   /** Small and grey in the place of actions: "只读". */
@@ -48,6 +52,7 @@ export function ScreenHeader({
   count,
   beside,
   onBack,
+  onCancel,
   actions = [],
   note,
   tone = 'white',
@@ -61,7 +66,11 @@ export function ScreenHeader({
     <View style={[styles.bar, blue && styles.blue, barStyle]}>
       <View style={styles.row}>
         <View style={centred && styles.side}>
-          {onBack && <IconButton icon="chevron-left" label="返回" onPress={onBack} color={text} />}
+          {onCancel ? (
+            <IconButton icon="xmark" label="取消选择" onPress={onCancel} color={text} />
+          ) : (
+            onBack && <IconButton icon="chevron-left" label="返回" onPress={onBack} color={text} />
+          )}
         </View>
         <View style={[styles.middle, centred ? styles.centred : !onBack && styles.first]}>
           <View style={styles.titleRow}>
@@ -107,17 +116,21 @@ export function ScreenHeader({
 function HeaderButton({ action, color }: { action: HeaderAction; color?: string }) {
   const { label, icon, onPress, disabled, busy, count } = action;
   const tint = action.color ?? color;
-  if (!icon) {
+  if (!icon || action.withLabel) {
+    const ink = disabled ? colors.disabled : (tint ?? hues.primary.strong);
     return (
-      <Touchable onPress={onPress} disabled={disabled || busy} aria-busy={busy} style={styles.textAction}>
-        <Text
-          variant="emphasis"
-          color={disabled ? colors.disabled : (tint ?? hues.primary.strong)}
-          style={busy && styles.away}
-        >
+      <Touchable
+        onPress={onPress}
+        disabled={disabled || busy}
+        aria-busy={busy}
+        aria-label={label}
+        style={styles.textAction}
+      >
+        {icon && <Icon name={icon} color={ink} />}
+        <Text variant="emphasis" color={ink} style={busy && styles.away}>
           {label}
         </Text>
-        {busy && <ActivityIndicator color={tint ?? hues.primary.strong} style={StyleSheet.absoluteFill} />}
+        {busy && <ActivityIndicator color={ink} style={StyleSheet.absoluteFill} />}
       </Touchable>
     );
   }
@@ -175,6 +188,8 @@ const styles = StyleSheet.create({
   note: { alignSelf: 'center', paddingRight: space.m },
   away: { opacity: 0 },
   textAction: {
+    flexDirection: 'row',
+    gap: space.xs,
     minHeight: TOUCH,
     minWidth: TOUCH,
     paddingHorizontal: space.s,

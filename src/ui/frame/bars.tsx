@@ -42,7 +42,7 @@ export function SelectionBar({ marks, count, actions, hint, edge = 'top', square
       {count}
     </Text>
   );
-  const isOneRow = marks.length + actions.length + (count ? 1 : 0) <= 2;
+  const isOneRow = marks.length === 0 || marks.length + actions.length + (count ? 1 : 0) <= 2;
   return (
     <View
       style={[

@@ -1,0 +1,162 @@
+import { useDeferredValue, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { useFirstRead } from '@/core/lib/useFirstRead';
+import type { Lead } from '@/records/base/leadTypes';
+import {
+  CardDialog,
+  Loading,
+  PickerField,
+  PickList,
+  SearchBox,
+  showAlert,
+  showToast,
+  space,
+  TextField,
+} from '@/ui';
+
+import { leadName } from '../rules/leadFields';
+import { bookAppointment, loadPickerLeads, offeredLeads } from './agenda';
+import { DatePickerModal } from './DatePickerModal';
+
+export type FormStart = { lead: Lead | null; day: string };
+
+type AppointmentFormProps = { start: FormStart; onSaved: () => void; onClose: () => void };
+
+/** A new appointment. While its lead is being chosen, the list takes the place of the other fields. */
+export function AppointmentForm({ start, onSaved, onClose }: AppointmentFormProps) {
+  const leads = useFirstRead(loadPickerLeads, null);
+  const [lead, setLead] = useState(start.lead);
+  const [day, setDay] = useState(start.day);
+  const [time, setTime] = useState('10:00');
+  const [notes, setNotes] = useState('');
+  const [choosing, setChoosing] = useState<'lead' | 'day' | null>(null);
+  const isPicking = choosing === 'lead';
+
+  const save = () => {
+    if (!lead) return showAlert('提示', '请先选择要预约的客户');
+    if (!day) return showAlert('提示', '请选择预约日期');
+    return bookAppointment(lead, day, time, notes).then(
+      () => {
+        onClose();
+        showToast({ kind: 'success', title: '预约已创建' });
+        onSaved();
+      },
+      (error: unknown) => {
+        console.error('[appointment] create failed:', error);
+        showAlert('创建失败', '保存预约时出错，请重试');
+      },
+    );
+  };
+
+  const leadField = (
+    <PickerField
+      label="客户"
+      icon={isPicking ? 'chevron-up' : 'chevron-down'}
+      text={lead ? leadName(lead, '未命名客户') : ''}
+      placeholder="点击选择客户"
+      onPress={() => setChoosing(isPicking ? null : 'lead')}
+    />
+  );
+
+  return (
+    <>
+      <CardDialog
+        title="新建预约"
+        onClose={onClose}
+        ownScroll={isPicking}
+        height={isPicking ? PICKING_HEIGHT : undefined}
+        buttons={[
+          { label: '取消', onPress: onClose },
+          { label: '保存预约', onPress: save },
+        ]}
+      >
+        {isPicking ? (
+          <>
+            <View style={styles.above}>{leadField}</View>
+            <LeadPicker
+              leads={leads}
+              chosen={lead}
+              onChoose={(chosen) => {
+                setLead(chosen);
+                setChoosing(null);
+              }}
+            />
+          </>
+        ) : (
+          <>
+            {leadField}
+            <PickerField
+              label="预约日期"
+              icon="calendar-days"
+              text={day}
+              onPress={() => setChoosing('day')}
+            />
+            <TextField
+              label="预约时间"
+              placeholder="例如 14:30，可留空"
+              value={time}
+              onChangeText={setTime}
+            />
+            <TextField
+              label="备注"
+              placeholder="见面地点、要谈的事…"
+              lines={3}
+              value={notes}
+              onChangeText={setNotes}
+            />
+          </>
+        )}
+      </CardDialog>
+      <DatePickerModal
+        visible={choosing === 'day'}
+        title="选择预约日期"
+        value={day}
+        onConfirm={(chosen) => {
+          setDay(chosen);
+          setChoosing(null);
+        }}
+        onCancel={() => setChoosing(null)}
+      />
+    </>
+  );
+}
+
+/** The dialog stays as high while a search leaves fewer rows. */
+const PICKING_HEIGHT = 600;
+
+type LeadPickerProps = {
+  leads: readonly Lead[] | null;
+  chosen: Lead | null;
+  onChoose: (lead: Lead | null) => void;
+};
+
+function LeadPicker({ leads, chosen, onChoose }: LeadPickerProps) {
+  const [search, setSearch] = useState('');
+  const offered = offeredLeads(leads ?? [], useDeferredValue(search));
+  return (
+    <>
+      <View style={styles.above}>
+        <SearchBox placeholder="搜索客户名称" value={search} onChange={setSearch} />
+      </View>
+      {leads ? (
+        <PickList
+          items={offered.map((lead) => ({
+            value: String(lead.id),
+            label: leadName(lead, '未命名客户'),
+            detail: lead.phone,
+          }))}
+          selected={chosen ? [String(chosen.id)] : []}
+          emptyText="没有匹配的客户"
+          onChange={([id]) => onChoose(offered.find((lead) => String(lead.id) === id) ?? null)}
+        />
+      ) : (
+        <Loading size="small" />
+      )}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  above: { paddingHorizontal: space.l, paddingBottom: space.s },
+});

@@ -1,0 +1,68 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { todayKey } from '@/core/lib/dateKeys';
+import { CardDialog, space, TextField } from '@/ui';
+
+import { typedDayKey } from './agenda';
+
+type DatePickerModalProps = {
+  visible: boolean;
+  title: string;
+  /** A day's key; today when empty. */
+  value: string;
+  onConfirm: (day: string) => void;
+  onCancel: () => void;
+};
+
+/** A day, typed as year, month and day. */
+export function DatePickerModal({ visible, ...dialog }: DatePickerModalProps) {
+  return visible && <DayDialog {...dialog} />;
+}
+
+const PARTS = [
+  { name: '年', length: 4 },
+  { name: '月', length: 2 },
+  { name: '日', length: 2 },
+];
+
+function DayDialog({ title, value, onConfirm, onCancel }: Omit<DatePickerModalProps, 'visible'>) {
+  const [parts, setParts] = useState(() => (value || todayKey()).split('-'));
+  const confirm = () => {
+    const [year = '', month = '', day = ''] = parts;
+    const key = typedDayKey(year, month, day);
+    if (key) onConfirm(key);
+  };
+  return (
+    <CardDialog
+      title={title}
+      onClose={onCancel}
+      buttons={[
+        { label: '取消', onPress: onCancel },
+        { label: '确定', onPress: confirm },
+      ]}
+    >
+      <View style={styles.row}>
+        {PARTS.map(({ name, length }, at) => (
+          <TextField
+            key={name}
+            keypad="integer"
+            placeholder={name}
+            unit={parts[at] ? name : ''}
+            maxLength={length}
+            selectTextOnFocus
+            value={parts[at]}
+            onChangeText={(text) => setParts(parts.with(at, text))}
+            wrapperStyle={at === 0 ? styles.year : styles.part}
+          />
+        ))}
+      </View>
+    </CardDialog>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', gap: space.s },
+  year: { flex: 5, minWidth: 0 },
+  part: { flex: 4, minWidth: 0 },
+});

@@ -1,0 +1,174 @@
+import { useEffect, useState } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
+
+import { todayKey } from '@/core/lib/dateKeys';
+import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
+import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
+import { useFocusLoad } from '@/core/navigation/useFocusLoad';
+import { presentId } from '@/records/queue';
+import {
+  Button,
+  ChipRow,
+  colors,
+  EmptyState,
+  Fab,
+  fabClearance,
+  fieldBox,
+  FieldLabel,
+  hues,
+  Icon,
+  ListCard,
+  Loading,
+  Screen,
+  ScreenHeader,
+  space,
+  Text,
+  Touchable,
+  useScreenFocus,
+} from '@/ui';
+
+import {
+  type AgendaFilter,
+  type AgendaItem,
+  filterAgenda,
+  isReminderItem,
+  loadAgenda,
+  loadPickerLeads,
+} from './agenda';
+import { AppointmentCard } from './AppointmentCard';
+import { AppointmentForm, type FormStart } from './AppointmentForm';
+import { DatePickerModal } from './DatePickerModal';
+
+const SCOPES = [
+  { value: 'all', label: '全部' },
+  { value: 'self', label: '本人' },
+] as const;
+
+const STATUSES = [
+  { value: 'all', label: '全部' },
+  { value: 'pending', label: '待跟进' },
+  { value: 'done', label: '已完成' },
+] as const;
+
+/** The form's state. For a lead that the route names it opens by itself, once, as soon as that lead is found. */
+function useForm() {
+  const leadId = String(useSafeSearchParams<{ customerId: string }>().customerId ?? '');
+  const [form, setForm] = useState<FormStart | null>(null);
+  const [hasOpened, setOpened] = useState(false);
+  const isFocused = useScreenFocus();
+  useEffect(() => {
+    if (!leadId || hasOpened || !isFocused) return;
+    let isPast = false;
+    void loadPickerLeads().then((leads) => {
+      const lead = leads.find(({ id }) => String(id) === presentId(leadId));
+      if (!lead || isPast) return;
+      setForm((open) => open ?? { lead, day: todayKey() });
+      setOpened(true);
+    });
+    return () => void (isPast = true);
+  }, [leadId, hasOpened, isFocused]);
+  return [form, setForm] as const;
+}
+
+/** Appointments with leads, and the reminders that have a day. */
+export function OutcallAppointmentScreen() {
+  const router = useSafeRouter();
+  const back = useBackOrCustomerList();
+  const { data, running, reload } = useFocusLoad(loadAgenda, (error) =>
+    console.error('[appointment] load failed:', error),
+  );
+  const [filter, setFilter] = useState<AgendaFilter>({ day: '', status: 'all', scope: 'all' });
+  const [opened, setOpened] = useState<'menu' | 'day' | null>(null);
+  const [form, setForm] = useForm();
+  const items = filterAgenda(data ?? [], filter);
+  const { day } = filter;
+
+  const narrow = (changes: Partial<AgendaFilter>) => {
+    setFilter({ ...filter, ...changes });
+    setOpened(null);
+    reload();
+  };
+  const open = (item: AgendaItem) => {
+    if (!isReminderItem(item)) router.push('/outcall-customer-detail', { id: item.customerId });
+    else if (item.customerId) router.push('/customer-detail', { id: item.customerId });
+  };
+
+  const header = (
+    <View style={styles.filters}>
+      <View style={styles.line}>
+        <Touchable
+          onPress={() => setOpened('day')}
+          aria-label={day || '全部日期'}
+          style={[fieldBox, styles.day]}
+        >
+          <Icon name="calendar-days" color={hues.primary.bright} />
+          <Text numberOfLines={1} style={styles.grow}>
+            {day || '全部日期'}
+          </Text>
+          <Icon name={day ? 'circle-xmark' : 'chevron-down'} size={14} color={colors.disabled} />
+        </Touchable>
+        {!!day && <Button label="清除日期" kind="text" small onPress={() => narrow({ day: '' })} />}
+        <Button
+          label="筛选"
+          icon={day ? undefined : 'sliders'}
+          kind={filter.status === 'all' && filter.scope === 'all' ? 'outline' : 'filled'}
+          small
+          repeat
+          onPress={() => setOpened(opened === 'menu' ? null : 'menu')}
+        />
+      </View>
+      {opened === 'menu' && (
+        <ListCard>
+          <View>
+            <FieldLabel label="查看范围" />
+            <ChipRow options={SCOPES} value={filter.scope} onChange={(scope) => narrow({ scope })} />
+          </View>
+          <View>
+            <FieldLabel label="预约状态" />
+            <ChipRow options={STATUSES} value={filter.status} onChange={(status) => narrow({ status })} />
+          </View>
+        </ListCard>
+      )}
+      <Text color={colors.textSecondary}>
+        {`${day === todayKey() ? '今日' : day}共 `}
+        <Text strong color={hues.primary.strong}>
+          {items.length}
+        </Text>
+        {' 个预约'}
+      </Text>
+    </View>
+  );
+
+  return (
+    <Screen>
+      <ScreenHeader title="预约管理" onBack={back} />
+      <FlatList
+        data={items}
+        initialNumToRender={5}
+        contentContainerStyle={styles.page}
+        ListHeaderComponent={header}
+        renderItem={({ item }) => <AppointmentCard item={item} onOpen={open} onChanged={reload} />}
+        ListEmptyComponent={
+          !data && running ? <Loading /> : <EmptyState icon="calendar-xmark" title="暂无预约记录" />
+        }
+      />
+      <Fab icon="plus" label="新建预约" onPress={() => setForm({ lead: null, day: day || todayKey() })} />
+      {form && <AppointmentForm start={form} onSaved={reload} onClose={() => setForm(null)} />}
+      <DatePickerModal
+        visible={opened === 'day'}
+        title="选择预约日期"
+        value={day}
+        onConfirm={(chosen) => narrow({ day: chosen })}
+        onCancel={() => setOpened(null)}
+      />
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flexGrow: 1, gap: space.m, padding: space.l, paddingBottom: fabClearance(1) },
+  filters: { gap: space.s },
+  line: { flexDirection: 'row', alignItems: 'center', gap: space.s },
+  day: { flex: 1, gap: space.s, paddingHorizontal: space.m },
+  grow: { flex: 1 },
+});

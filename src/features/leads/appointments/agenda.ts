@@ -1,0 +1,109 @@
+import { currentUser, userName, userPhone } from '@/core/session/signedIn';
+import { trimmedText } from '@/records/base/fields';
+import type { Lead } from '@/records/base/leadTypes';
+import {
+  addLocalAppointment,
+  getCachedCustomers,
+  getLocalAppointments,
+  getLocalOutcallCustomers,
+  inAppointmentOrder,
+  type LocalAppointment,
+} from '@/records/leads';
+import { getLocalReminders, isCompleted, type Reminder } from '@/records/reminders';
+
+import { leadName } from '../rules/leadFields';
+
+/** Appointments with leads, and beside them the reminders of customers, which can only be read here. */
+export interface AgendaItem extends LocalAppointment {
+  /** A reminder that somebody else has made. */
+  isOthers?: boolean;
+}
+
+const REMINDER = 'reminder_';
+const NAMELESS = '未命名客户';
+
+export const isReminderItem = ({ id }: AgendaItem): boolean => id.startsWith(REMINDER);
+
+const itemOf = (reminder: Reminder, me: readonly string[]): AgendaItem => ({
+  id: `${REMINDER}${reminder.id}`,
+  customerId: String(reminder.customer_id || ''),
+  customerName: reminder.customer_name || reminder.contact_name || NAMELESS,
+  phone: reminder.phone || '',
+  region: '',
+  address: reminder.address || '',
+  appointmentDate: reminder.appointment_date,
+  appointmentTime: reminder.appointment_time || '',
+  notes: reminder.content || reminder.note || '',
+  status: isCompleted(reminder) ? 'done' : 'pending',
+  created_at: reminder.created_at || '',
+  isOthers: !!reminder.created_by && !me.includes(String(reminder.created_by)),
+});
+
+/** Reminders name their maker by id, number or name. */
+async function readOwnNames(): Promise<string[]> {
+  const [user, phone, name] = await Promise.all([currentUser.read(), userPhone.read(), userName.read()]);
+  return [user?.id, user?.phone, user?.display_name, phone, name].map(trimmedText);
+}
+
+export async function loadAgenda(): Promise<AgendaItem[]> {
+  const [own, reminders, me] = await Promise.all([
+    getLocalAppointments(),
+    getLocalReminders(),
+    readOwnNames(),
+  ]);
+  const dated = reminders.filter(({ appointment_date }) => appointment_date);
+  return inAppointmentOrder([...own, ...dated.map((reminder) => itemOf(reminder, me))]);
+}
+
+export interface AgendaFilter {
+  /** Empty for all days. */
+  day: string;
+  status: 'all' | 'pending' | 'done';
+  scope: 'all' | 'self';
+}
+
+export const filterAgenda = (
+  items: readonly AgendaItem[],
+  { day, status, scope }: AgendaFilter,
+): AgendaItem[] =>
+  items.filter(
+    (item) =>
+      (!day || item.appointmentDate === day) &&
+      (status === 'all' ? item.status !== 'cancelled' : item.status === status) &&
+      (scope === 'all' || !item.isOthers),
+  );
+
+/** The store's leads, then the cached copies of those it lacks. */
+export async function loadPickerLeads(): Promise<Lead[]> {
+  const [leads, copies] = await Promise.all([
+    getLocalOutcallCustomers().catch(() => []),
+    getCachedCustomers(),
+  ]);
+  const known = new Set(leads.map(({ id }) => String(id)));
+  return [...leads, ...copies.filter(({ id }) => !known.has(String(id)))];
+}
+
+const MOST_OFFERED = 80;
+
+export function offeredLeads(leads: readonly Lead[], search: string): Lead[] {
+  const wanted = search.trim();
+  return leads.filter((lead) => leadName(lead).includes(wanted)).slice(0, MOST_OFFERED);
+}
+
+export const bookAppointment = (lead: Lead, day: string, time: string, notes: string): Promise<unknown> =>
+  addLocalAppointment({
+    customerId: String(lead.id),
+    customerName: leadName(lead, NAMELESS),
+    phone: lead.phone || '',
+    region: lead.region || '',
+    address: lead.address || '',
+    appointmentDate: day,
+    appointmentTime: time,
+    notes: notes.trim(),
+  });
+
+/** The key of a day as it was typed; null when it has not that shape. */
+export function typedDayKey(year: string, month: string, day: string): string | null {
+  const key = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
+  return /^\d{4}-\d{2}-\d{2}$/.test(key) ? key : null;
+}

@@ -1,0 +1,147 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { makePhoneCall } from '@/core/navigation/phoneCall';
+import { trimmedText } from '@/records/base/fields';
+import type { Lead } from '@/records/base/leadTypes';
+import { getEntryStatusColor, LEAD_PAGE_STATUS_COLOR } from '@/records/vocabulary/statusColors';
+import {
+  Badge,
+  colors,
+  hues,
+  Icon,
+  IconButton,
+  type IconName,
+  ListCard,
+  Row,
+  Section,
+  showAlert,
+  space,
+  Text,
+  TOUCH,
+  Touchable,
+  useAddressDialog,
+} from '@/ui';
+
+import { leadEntryStatus, leadName } from '../rules/leadFields';
+import { copyAndSay } from './copyAndSay';
+import { navigateTo, priceText, usageText } from './leadDetail';
+
+type Props = { lead: Lead };
+
+export function NameCard({ lead }: Props) {
+  const name = leadName(lead);
+  const entryStatus = leadEntryStatus(lead);
+  return (
+    <ListCard>
+      <View style={styles.name}>
+        <Text variant="heading" style={styles.grow} selectable>
+          {name || '未命名'}
+        </Text>
+        {!!name && (
+          <View style={styles.corner}>
+            <IconButton
+              icon="copy"
+              label="复制客户名"
+              tone="primary"
+              size={16}
+              onPress={() => copyAndSay(name, '客户名已复制')}
+            />
+          </View>
+        )}
+      </View>
+      <View style={styles.badges}>
+        <Badge label={entryStatus} {...getEntryStatusColor(entryStatus)} />
+        {!!lead.customer_status && <Badge label={lead.customer_status} {...LEAD_PAGE_STATUS_COLOR} />}
+      </View>
+    </ListCard>
+  );
+}
+
+export function ContactSection({ lead }: Props) {
+  const showAddress = useAddressDialog();
+  const address = trimmedText(lead.address);
+  const pressAddress = () => {
+    if (!address) return showAlert('提示', '该客户暂无地址');
+    const onNavigate = () => navigateTo(lead, address);
+    showAddress({ title: '客户地址', address, copyLabel: '复制', copiedText: '地址已复制', onNavigate });
+  };
+  return (
+    <Section title="联系信息" icon="address-card">
+      <Row icon="id-card" label="法人" value={lead.legal_person} />
+      <Row icon="user" label="联系人" value={lead.contact_person} />
+      <PressedRow
+        icon="phone"
+        label="电话"
+        onPress={lead.phone ? () => makePhoneCall(lead.phone) : undefined}
+      >
+        <Text color={lead.phone ? hues.primary.strong : colors.textMuted} style={styles.grow}>
+          {lead.phone || '暂无（可点下方工商信息补充）'}
+        </Text>
+      </PressedRow>
+      <PressedRow icon="location-dot" label="地址" onPress={pressAddress}>
+        <Text
+          color={lead.address ? hues.primary.strong : colors.textMuted}
+          style={[styles.grow, !!lead.address && styles.link]}
+        >
+          {lead.address || lead.region || '暂无地址'}
+        </Text>
+      </PressedRow>
+    </Section>
+  );
+}
+
+export function BusinessSection({ lead }: Props) {
+  const meter = lead.meter_number;
+  return (
+    <Section title="业务信息" icon="briefcase">
+      <Row icon="map-location-dot" label="地区" value={lead.region} />
+      <Row icon="building" label="供电所" value={lead.power_station} />
+      <Row icon="industry" label="行业类别" value={lead.industry_type} />
+      <Row icon="bolt" label="用电量" value={usageText(lead)} />
+      <Row icon="coins" label="签约价" value={priceText(lead)} />
+      {!!meter && (
+        <PressedRow icon="gauge" label="电表号" onPress={() => copyAndSay(String(meter), '电表号已复制')}>
+          <Text style={styles.shrink}>{meter}</Text>
+          <Icon name="copy" size={14} color={hues.primary.strong} />
+        </PressedRow>
+      )}
+      <Row icon="note-sticky" label="备注" value={lead.last_note} />
+    </Section>
+  );
+}
+
+type PressedRowProps = { icon: IconName; label: string; onPress?: () => unknown; children: ReactNode };
+
+/** In line with the kit's rows, but pressed as a whole. */
+function PressedRow({ icon, label, onPress, children }: PressedRowProps) {
+  return (
+    <Touchable onPress={onPress} disabled={!onPress} style={styles.row}>
+      <View style={styles.icon}>
+        <Icon name={icon} size={14} color={colors.disabled} />
+      </View>
+      <Text variant="small" color={colors.textMuted} style={styles.label}>
+        {label}
+      </Text>
+      {children}
+    </Touchable>
+  );
+}
+
+const styles = StyleSheet.create({
+  name: { flexDirection: 'row', alignItems: 'flex-start', gap: space.s },
+  corner: { marginVertical: -space.s, marginRight: -space.m },
+  badges: { flexDirection: 'row', flexWrap: 'wrap', gap: space.s },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.s,
+    minHeight: TOUCH,
+    paddingVertical: space.xs,
+  },
+  icon: { width: 20, alignItems: 'center' },
+  label: { width: 80 },
+  grow: { flex: 1 },
+  shrink: { flexShrink: 1 },
+  link: { textDecorationLine: 'underline' },
+});

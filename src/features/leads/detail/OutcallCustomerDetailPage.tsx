@@ -1,0 +1,220 @@
+import { useEffect, useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+
+import { momentText } from '@/core/lib/dateText';
+import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
+import { makePhoneCall } from '@/core/navigation/phoneCall';
+import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
+import { useFocusLoad } from '@/core/navigation/useFocusLoad';
+import type { Lead } from '@/records/base/leadTypes';
+import { deleteLocalOutcallCustomer } from '@/records/leads';
+import {
+  BusyCover,
+  Button,
+  colors,
+  EmptyState,
+  hues,
+  Icon,
+  Loading,
+  RefreshControl,
+  SaveBar,
+  Screen,
+  ScreenHeader,
+  Section,
+  showAlert,
+  showConfirm,
+  space,
+  Text,
+  Timeline,
+  TOUCH,
+  Touchable,
+} from '@/ui';
+
+import { type FollowupView, followupViews, readVisibleFollowups } from '../history/visibleFollowups';
+import { leadName } from '../rules/leadFields';
+import { copyAndSay } from './copyAndSay';
+import { findLead, leadCopyText, navigateTo } from './leadDetail';
+import { BusinessSection, ContactSection, NameCard } from './LeadFacts';
+
+const TITLE = '客户详情';
+
+/** One lead: who it is, how to reach it, and what has been done. */
+export function OutcallCustomerDetailPage() {
+  const id = String(useSafeSearchParams<{ id: string }>().id ?? '');
+  return <LeadDetail key={id} id={id} />;
+}
+
+function LeadDetail({ id }: { id: string }) {
+  const router = useSafeRouter();
+  const back = useBackOrCustomerList();
+  const [isDeleting, setDeleting] = useState(false);
+  const {
+    data: lead,
+    running,
+    refresh,
+  } = useFocusLoad<Lead | null>(
+    (shown) => findLead(id, shown),
+    (error) => console.error('Failed to fetch outcall customer:', error),
+  );
+
+  if (!lead) {
+    return running ? (
+      <Screen>
+        <ScreenHeader title={TITLE} onBack={back} />
+        <Loading />
+      </Screen>
+    ) : (
+      <Screen style={styles.middle}>
+        <EmptyState
+          icon="triangle-exclamation"
+          title="未找到该客户"
+          hint={`客户 ID：${id || '（空）'}\n可能该记录已被删除，或数据尚未同步到本地。`}
+          action={{ label: '返回列表', onPress: back }}
+        />
+      </Screen>
+    );
+  }
+
+  const leadId = String(lead.id);
+  const copyAll = () => copyAndSay(leadCopyText(lead), '客户信息已复制到剪贴板');
+  const call = () => (lead.phone ? makePhoneCall(lead.phone) : showAlert('提示', '该客户暂无手机号'));
+  const remove = () => {
+    setDeleting(true);
+    deleteLocalOutcallCustomer(leadId).then(
+      () => {
+        setDeleting(false);
+        showAlert('已删除', '客户已删除');
+        back();
+      },
+      (error: unknown) => {
+        setDeleting(false);
+        console.error('[OutcallDetail] delete error:', error);
+        showAlert('删除失败', '请稍后重试');
+      },
+    );
+  };
+  const askToRemove = () =>
+    showConfirm(
+      '删除客户',
+      `确定要删除「${leadName(lead, '该客户')}」吗？\n删除后无法恢复，该客户的跟进记录也会一并清除。`,
+      remove,
+      { confirmText: '删除', danger: true },
+    );
+
+  return (
+    <Screen>
+      <ScreenHeader
+        title={TITLE}
+        onBack={back}
+        actions={[
+          { label: '复制全部', icon: 'copy', color: hues.primary.strong, onPress: copyAll },
+          { label: '删除客户', icon: 'trash-can', color: hues.danger.strong, onPress: askToRemove },
+          {
+            label: '编辑',
+            icon: 'pen',
+            color: hues.primary.strong,
+            onPress: () => router.push('/outcall-customer-edit', { id: leadId }),
+          },
+        ]}
+      />
+      <ScrollView
+        contentContainerStyle={styles.page}
+        refreshControl={<RefreshControl refreshing={running === 'refresh'} onRefresh={refresh} />}
+      >
+        <NameCard lead={lead} />
+        <ContactSection lead={lead} />
+        <BusinessSection lead={lead} />
+        <History
+          lead={lead}
+          onOpen={() => router.push('/outcall-followup-list', { customerId: leadId })}
+          onAdd={() => router.push('/outcall-followup-add', { customerId: leadId })}
+        />
+      </ScrollView>
+      <SaveBar
+        buttons={[
+          {
+            label: '拨打电话',
+            icon: 'phone',
+            kind: 'filled',
+            tone: lead.phone ? 'primary' : 'neutral',
+            onPress: call,
+          },
+          { label: '导航前往', icon: 'diamond-turn-right', tone: 'success', onPress: () => navigateTo(lead) },
+        ]}
+      />
+      {isDeleting && <BusyCover text="正在删除…" />}
+    </Screen>
+  );
+}
+
+/** Read anew with every load of the lead. */
+function History({ lead, onOpen, onAdd }: { lead: Lead; onOpen: () => void; onAdd: () => void }) {
+  const [entries, setEntries] = useState<FollowupView[]>([]);
+  useEffect(() => {
+    let isPast = false;
+    void readVisibleFollowups(String(lead.id))
+      .then(followupViews)
+      .catch(() => [])
+      .then((found) => isPast || setEntries(found));
+    return () => void (isPast = true);
+  }, [lead]);
+
+  return (
+    <Section>
+      <Touchable onPress={onOpen} aria-label="跟进记录" style={styles.heading}>
+        <Icon name="clock-rotate-left" color={hues.primary.bright} />
+        <Text variant="emphasis" style={styles.grow}>
+          跟进记录
+        </Text>
+        <Text color={hues.primary.strong}>{entries.length} 条</Text>
+        <Icon name="chevron-right" size={14} color={hues.primary.strong} />
+      </Touchable>
+      <View style={styles.history}>
+        {entries.length === 0 ? (
+          <EmptyState icon="clipboard-list" title="暂无跟进记录" />
+        ) : (
+          <Timeline
+            entries={entries.map((entry, at) => ({
+              key: `${entry.id} ${at}`,
+              content: <Entry entry={entry} />,
+            }))}
+          />
+        )}
+        <Button label="添加跟进记录" icon="plus" kind="soft" onPress={onAdd} />
+      </View>
+    </Section>
+  );
+}
+
+function Entry({ entry: { type, time, content, by } }: { entry: FollowupView }) {
+  return (
+    <View style={styles.entry}>
+      <View style={styles.line}>
+        <Text strong>{type}</Text>
+        <Text variant="small" color={colors.textMuted}>
+          {momentText(time) || time}
+        </Text>
+      </View>
+      {!!content && (
+        <Text color={colors.textSecondary} selectable>
+          {content}
+        </Text>
+      )}
+      {!!by && (
+        <Text variant="small" color={colors.textMuted}>
+          {by}
+        </Text>
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  middle: { justifyContent: 'center' },
+  page: { padding: space.l, gap: space.m },
+  heading: { flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: TOUCH },
+  grow: { flex: 1 },
+  history: { gap: space.m, paddingTop: space.xs, paddingBottom: space.s },
+  entry: { gap: space.xs },
+  line: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: space.s },
+});

@@ -1,0 +1,146 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+
+import { useWatched } from '@/core/lib/Watched';
+import { goCustomerList } from '@/core/navigation/customerListRoute';
+import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
+import { onBackButton } from '@/platform/backButton';
+import { Loading, Screen, ScreenHeader, Section, space, TextField, useScreenFocus } from '@/ui';
+
+import {
+  LeadPhoneField,
+  LeadRegionField,
+  PriceFields,
+  StatusChips,
+  UsageBucketField,
+} from '../form/leadControls';
+import { leadCustomerStatus, leadEntryStatus } from '../rules/leadFields';
+import { LeadEdit, type LeadForm } from './LeadEdit';
+import { useSavedMessage } from './useSavedMessage';
+
+export function OutcallCustomerEditPage() {
+  const id = String(useSafeSearchParams<{ id: string }>().id ?? '');
+  return <EditPage key={id} id={id} />;
+}
+
+function EditPage({ id }: { id: string }) {
+  const router = useSafeRouter();
+  const [edit] = useState(() => new LeadEdit(id));
+  const { form, isLoading, isSaving } = useWatched(edit);
+
+  const back = () => {
+    if (router.canGoBack()) router.back();
+    else if (id) router.replace('/outcall-customer-detail', { id });
+    else void goCustomerList(router);
+  };
+  const goBack = useEffectEvent(back);
+  const isFocused = useScreenFocus();
+  useEffect(() => {
+    if (!isFocused) return;
+    void edit.load();
+    return onBackButton(() => {
+      goBack();
+      return true;
+    });
+  }, [edit, isFocused]);
+
+  const saySaved = useSavedMessage(back);
+  const save = async () => {
+    if (await edit.handleSave()) saySaved('客户信息已更新');
+  };
+
+  return (
+    <Screen>
+      <ScreenHeader
+        title="编辑线索客户"
+        onBack={back}
+        actions={[{ label: '保存', onPress: save, disabled: isLoading, busy: isSaving }]}
+      />
+      <ScrollView contentContainerStyle={styles.page}>
+        {isLoading ? <Loading /> : <Fields form={form} onChange={edit.edit} />}
+      </ScrollView>
+    </Screen>
+  );
+}
+
+function Fields({ form, onChange }: { form: LeadForm; onChange: (changes: LeadForm) => void }) {
+  const text = (field: string) => String(form[field] ?? '');
+  const typed = (field: string) => ({
+    value: text(field),
+    onChangeText: (value: string) => onChange({ [field]: value }),
+  });
+  return (
+    <Section>
+      <View style={styles.fields}>
+        <TextField label="客户名称" required placeholder="请输入客户名称" {...typed('name')} />
+        <LeadRegionField
+          label="所属地区"
+          value={text('region')}
+          onChange={(region) => onChange({ region })}
+        />
+        <TextField label="详细地址" placeholder="请输入详细地址" lines={3} {...typed('address')} />
+        <View style={styles.pair}>
+          <LeadPhoneField wrapperStyle={styles.half} {...typed('phone')} />
+          <TextField
+            label="法人"
+            placeholder="法人姓名"
+            wrapperStyle={styles.half}
+            {...typed('legal_person')}
+          />
+        </View>
+        <View style={styles.pair}>
+          <TextField
+            label="电表户号"
+            placeholder="电表户号"
+            wrapperStyle={styles.half}
+            {...typed('meter_number')}
+          />
+          <View style={styles.usage}>
+            <UsageBucketField
+              none="请选择电量"
+              value={text('electricity_usage')}
+              onChange={(electricity_usage) => onChange({ electricity_usage })}
+            />
+          </View>
+        </View>
+        <TextField label="所属供电所" placeholder="请输入所属供电所" {...typed('power_station')} />
+        <TextField
+          label="行业类别"
+          placeholder="如：加油站 / 纺织服装 / 酒店（选填）"
+          {...typed('industry_type')}
+        />
+        <PriceFields
+          prices={{
+            price_mode: text('price_mode'),
+            fixed_price: text('fixed_price'),
+            peak_price: text('peak_price'),
+            flat_price: text('flat_price'),
+            valley_price: text('valley_price'),
+          }}
+          onChange={onChange}
+        />
+        <StatusChips
+          kind="customer"
+          label="客户状态"
+          value={leadCustomerStatus(form)}
+          onChange={(customer_status) => onChange({ customer_status })}
+        />
+        <StatusChips
+          kind="entry"
+          label="入市状态"
+          value={leadEntryStatus(form, '')}
+          onChange={(status) => onChange({ entry_status: status, market_status: status })}
+        />
+      </View>
+    </Section>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flexGrow: 1, padding: space.l },
+  fields: { gap: space.m, paddingVertical: space.s },
+  pair: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.s, rowGap: space.m },
+  half: { flexGrow: 1, flexBasis: 120, minWidth: 0 },
+  /** On a narrow phone it takes a line of its own, so that its bucket can be read. */
+  usage: { flexGrow: 1, flexBasis: 190 },
+});

@@ -1,0 +1,53 @@
+import { people } from '~server/company/seed/people';
+import { beforeEach, expect, it, vi } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import { companyForTests, outsideForTests, signInOnPhone } from '@/core/testing';
+import { shownAlerts } from '@/platform/systemAlert/index.node';
+import { addLocalOutcallCustomer, getLocalOutcallCustomer, updateLocalOutcallCustomer } from '@/records/leads';
+
+import { findLead, leadCopyText } from './leadDetail';
+import { LeadEdit, type LeadForm } from './LeadEdit';
+
+const company = await companyForTests();
+await outsideForTests();
+
+beforeEach(() => {
+  for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+});
+
+async function save(id: string, changes: LeadForm) {
+  const edit = new LeadEdit(id);
+  await edit.load();
+  edit.edit(changes);
+  return edit.handleSave();
+}
+
+it('a lead is found by its name too, and copied without what it lacks', async () => {
+  await setAppMode('offline');
+  await addLocalOutcallCustomer({ name: '甲', price_mode: '峰平谷', peak_price: '0.45', meter_number: '7' });
+  expect(leadCopyText((await findLead('甲'))!)).toBe('公司：甲\n签约价格：峰 0.45 / 平 - / 谷 -\n入市状态：未入市');
+});
+
+it('an edit places a lead that has no position, and leaves one that has', async () => {
+  await setAppMode('offline');
+  await addLocalOutcallCustomer({ id: 'a', name: '甲', electricity_usage: 25_000, region: '喀什市' });
+  expect(await save('a', { name: ' ' })).toBe(false);
+  await save('a', { address: '喀什地区喀什市人民东路12号', region: '' });
+  const { latitude, ...placed } = (await getLocalOutcallCustomer('a'))!;
+  expect(latitude).toBeCloseTo(39.5, 0);
+  expect(placed).toMatchObject({ electricity_usage: '1-2万度电', region: '' });
+  await save('a', { address: '阿克苏地区阿克苏市东大街1号' });
+  expect(await getLocalOutcallCustomer('a')).toMatchObject({ latitude });
+});
+
+it('without the backend the lead shown stays with its changes, and one never read is not written over', async () => {
+  await signInOnPhone(company, people.wangLei);
+  const { id } = (await company.as(people.wangLei).post('/api/v1/leads', { name: '甲', industry_type: '酒店' })).data;
+  const shown = await findLead(id);
+  company.faults.refuse(/leads/);
+  await updateLocalOutcallCustomer(id, { phone: '139' });
+  expect(await save(id, { name: '乙' })).toBe(false);
+  expect(shownAlerts.at(-1)).toMatchObject({ title: '错误', message: '保存失败' });
+  expect(await findLead(id, shown)).toMatchObject({ name: '甲', phone: '139', industry_type: '酒店' });
+});

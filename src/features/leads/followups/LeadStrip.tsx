@@ -1,0 +1,45 @@
+import { StyleSheet, View } from 'react-native';
+
+import { useSafeSearchParams } from '@/core/navigation/safeRouter';
+import { firstFilled } from '@/records/base/fields';
+import { Avatar, colors, ListCard, space, Text } from '@/ui';
+
+/** What the route says of the lead whose follow-ups a screen is about; the empty text for what it does not say. */
+export function useFollowupRoute() {
+  const params = useSafeSearchParams();
+  const text = (...names: string[]) => String(firstFilled(params, ...names) ?? '');
+  return {
+    leadId: text('customerId', 'id'),
+    name: text('customerName', 'name'),
+    phone: text('customerPhone', 'phone'),
+    editId: text('editId'),
+  };
+}
+
+export type FollowupRoute = ReturnType<typeof useFollowupRoute>;
+
+/** Whose follow-ups these are. */
+export function LeadStrip({ name, detail }: { name: string; detail: string }) {
+  return (
+    <ListCard>
+      <View style={styles.row}>
+        <Avatar name={name} />
+        <View style={styles.grow}>
+          <Text variant="emphasis" numberOfLines={1}>
+            {name || '未知客户'}
+          </Text>
+          {!!detail && (
+            <Text variant="small" color={colors.textMuted} numberOfLines={1}>
+              {detail}
+            </Text>
+          )}
+        </View>
+      </View>
+    </ListCard>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: space.m, marginVertical: -space.xs },
+  grow: { flex: 1 },
+});

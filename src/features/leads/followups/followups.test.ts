@@ -1,0 +1,182 @@
+import { people } from '~server/company/seed/people';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
+import { keyValueFaults } from '@/platform/keyValue/index.node';
+import { shownAlerts } from '@/platform/systemAlert/index.node';
+import {
+  addLocalOutcallCustomer,
+  addNetLeadFollowup,
+  fetchNetLeadFollowups,
+  flushPendingLeadOps,
+  getCachedCustomers,
+  getCachedFollowups,
+  getLocalFollowupRecords,
+  getLocalOutcallCustomer,
+  saveCachedCustomers,
+  saveCachedFollowup,
+  saveOutcallFollowups,
+} from '@/records/leads';
+
+import { dayHeading, inRange, loadDatedFollowups, selectionCopyLines, singleCopyText } from './followupDays';
+import { FollowupEntry, type FollowupForm, parseTags } from './FollowupEntry';
+import { deleteLeadFollowup, loadLeadFollowups } from './leadFollowups';
+
+const company = await companyForTests();
+const LEAD = { name: '甲', phone: '138', customer_status: '待跟进', follow_up_tag: '高价客户、已报价' };
+let id: string;
+
+async function entryWith(form: Partial<FollowupForm>, editId = '') {
+  const entry = new FollowupEntry(id, editId);
+  await entry.open();
+  entry.edit(form);
+  return entry;
+}
+const submit = async (form: Partial<FollowupForm>, editId = '') => (await entryWith(form, editId)).handleSubmit();
+const lead = () => getLocalOutcallCustomer(id);
+
+beforeEach(() => {
+  for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+});
+afterEach(() => void vi.useRealTimers());
+
+it.each([
+  ['["a b", " c ", ""]', ['a b', 'c']],
+  ['a、b，c, d', ['a', 'b', 'c', 'd']],
+  ['[a', ['[a']],
+  [null, []],
+])('the tags in %s', (stored, tags) => expect(parseTags(stored)).toEqual(tags));
+
+describe('on the phone', () => {
+  beforeEach(async () => {
+    await setAppMode('offline');
+    await addLocalOutcallCustomer({ ...LEAD, id: (id = 'a') });
+  });
+
+  it('a follow-up writes its note, time and choices into the lead; an edit only its own last note', async () => {
+    await saveCachedCustomers([{ ...LEAD, id, customer_name: '甲' }]);
+    expect(await submit({ note: '  ' })).toBe(false);
+    await submit({ note: ' 第一次 ', customerStatus: '', entryStatus: '已入市', nextAction: '明天' });
+    const [first] = await getCachedFollowups(id);
+    expect(first).toMatchObject({ content: '第一次', type: '电话', call_status: '未联系', next_action: '明天' });
+    expect(await lead()).toMatchObject({
+      customer_status: '待跟进',
+      market_status: '已入市',
+      follow_up_tag: '["高价客户","已报价"]',
+      last_contact_time: first!.created_at,
+    });
+
+    await submit({ note: '长'.repeat(60), nextAction: '' }, first!.id);
+    expect(await lead()).toMatchObject({ last_note: '长'.repeat(60) });
+    expect(await getCachedCustomers()).toMatchObject([{ last_followup_note: '长'.repeat(50) }]);
+    await submit({ note: '第二次', tags: [] });
+    await submit({ note: '改过' }, first!.id);
+    expect(await lead()).toMatchObject({ last_note: '第二次', follow_up_tag: '[]' });
+    expect(await getCachedCustomers()).toMatchObject([{ last_followup_note: '第二次' }]);
+    const edited = (await getCachedFollowups(id)).find((one) => one.id === first!.id);
+    expect(edited).toMatchObject({ content: '改过', created_at: first!.created_at });
+    expect(edited).not.toHaveProperty('next_action');
+  });
+
+  it('an edited row moves to the list with its time and author, and stays while that fails', async () => {
+    const time = '2026-01-02T03:04:05.000Z';
+    const row = { id: 'r', customer_id: id, contact_type: 'wechat', contact_time: time, created_at: '' };
+    await saveOutcallFollowups([{ ...row, notes: '旧', created_by: '李娜' }]);
+    const entry = await entryWith({}, 'r');
+    expect(entry.current().form).toMatchObject({ note: '旧', channel: '微信' });
+    entry.edit({ note: '新' });
+    keyValueFaults.fail = (operation) => operation === 'set';
+    expect(await entry.handleSubmit()).toBe(false);
+    expect(await getLocalFollowupRecords(id)).toHaveLength(1);
+    keyValueFaults.fail = null;
+    await entry.handleSubmit();
+    expect(await loadLeadFollowups(id)).toMatchObject([
+      { id: 'r', content: '新', created_at: time, created_by: '李娜' },
+    ]);
+  });
+
+  it('a follow-up that is not found cannot be saved', async () => {
+    expect(await submit({ note: '新' }, 'gone')).toBe(false);
+    expect(shownAlerts.at(-1)).toMatchObject({ title: '错误', message: '加载跟进记录失败' });
+  });
+
+  it('all follow-ups: local days, a week from Sunday, and their copies', async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 2, 12) });
+    const at = (day: number, hour: number) => new Date(2026, 2, day, hour, 7).toISOString();
+    const made = { customer_id: id, type: '电话' };
+    for (const followup of [
+      { ...made, id: 'saturday', created_at: at(0, 23), content: '周六' },
+      { ...made, id: 'monday', created_at: at(2, 0), customer_name: '甲', created_by: '王磊' },
+      { ...made, id: 'sunday', created_at: at(1, 0) },
+      { ...made, id: 'deleted', created_at: at(2, 1), _deleted: true },
+    ]) {
+      await saveCachedFollowup(followup, { keepsTime: true });
+    }
+    const list = await loadDatedFollowups();
+    expect(inRange(list, 'week').map(({ day }) => dayHeading(day))).toEqual(['2026/3/2', '2026/3/1']);
+    expect(inRange(list, 'yesterday')).toMatchObject([{ followup: { id: 'sunday' } }]);
+    expect(singleCopyText(list[0]!.followup)).toBe('客户: 甲\n类型: 电话\n时间: 3月2日 00:07\n操作人: 王磊');
+    expect(selectionCopyLines(list, new Set(['saturday', 'monday']))).toEqual([
+      '客户: 甲 | 时间: 3月2日 00:07',
+      '内容: 周六 | 时间: 2月28日 23:07',
+    ]);
+  });
+});
+
+describe('with the backend', () => {
+  beforeEach(async () => {
+    await signInOnPhone(company, people.wangLei);
+    id = (await company.as(people.wangLei).post('/api/v1/leads', LEAD)).data.id;
+  });
+
+  it.each(['answered', 'unanswered'])('a second save goes on with the copy that was sent %s', async (sent) => {
+    if (sent === 'unanswered') company.faults.dropAnswer(/POST .*followups/, 1);
+    company.faults.answer(/PUT .*leads\/[^/]+$/, 403, { code: 403, msg: '不行' }, 1);
+    const entry = await entryWith({ note: '一', result: '无法接通' });
+    expect(await entry.handleSubmit()).toBe(false);
+    expect(shownAlerts.at(-1)).toMatchObject({ title: '错误', message: '操作失败，请重试' });
+    entry.edit({ note: '二' });
+    expect(await entry.handleSubmit()).toBe(true);
+    expect(await fetchNetLeadFollowups(id)).toMatchObject([{ content: '二', call_status: '无法接通' }]);
+    expect(await loadLeadFollowups(id)).toMatchObject([{ content: '二' }]);
+  });
+
+  it('a save waits for the lead, whose late answer leaves what was tapped', async () => {
+    const release = company.faults.hold(/GET .*leads/);
+    const entry = new FollowupEntry(id, '');
+    void entry.open();
+    entry.edit({ note: '快', customerStatus: '有意向' });
+    const saved = entry.handleSubmit();
+    await eventually(() => expect(entry.current().isSaving).toBe(true));
+    release();
+    await saved;
+    expect(await lead()).toMatchObject({ customer_status: '有意向', follow_up_tag: '["高价客户","已报价"]' });
+  });
+
+  it('without network the note and tapped statuses travel later, and the unread tags stay', async () => {
+    await company.offline();
+    expect(await submit({ note: '断网', entryStatus: '已入市' })).toBe(true);
+    await company.online();
+    await flushPendingLeadOps();
+    expect(await lead()).toMatchObject({ ...LEAD, last_note: '断网', entry_status: '已入市' });
+    expect(await loadLeadFollowups(id)).toHaveLength(1);
+  });
+
+  it('one that only the backend holds is edited in place, and stays deleted when the backend keeps it', async () => {
+    await addNetLeadFollowup(id, { type: '微信', content: '旧' });
+    const [theirs] = await loadLeadFollowups(id);
+    // Written in UTC a moment later, which as a text sorts before the backend's "+08:00".
+    const created_at = new Date(Date.now() + 5000).toISOString();
+    await saveCachedFollowup({ id: 'later', customer_id: id, created_at }, { keepsTime: true });
+    await submit({ note: '新' }, theirs!.id);
+    expect(await fetchNetLeadFollowups(id)).toMatchObject([{ content: '新', type: '微信' }]);
+    const [later, edited] = await loadLeadFollowups(id);
+    const { server_id, created_by } = theirs!;
+    expect(edited).toMatchObject({ content: '新', server_id, created_by, created_at: theirs!.created_at });
+
+    company.faults.refuse('DELETE');
+    await deleteLeadFollowup(edited!, id);
+    expect(await loadLeadFollowups(id)).toEqual([later]);
+  });
+});

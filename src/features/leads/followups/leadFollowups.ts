@@ -1,0 +1,81 @@
+import { isNetworkMode } from '@/core/session/connectionMode';
+import { trimmedText } from '@/records/base/fields';
+import type { LeadFollowup, LeadFollowupRow } from '@/records/base/leadTypes';
+import { timeOf } from '@/records/base/times';
+import { deleteNetLeadFollowup, fetchNetLeadFollowups, saveCachedFollowup } from '@/records/leads';
+
+import { readVisibleFollowups } from '../history/visibleFollowups';
+
+/** One lead's follow-ups over the three places that hold them: the phone's list, its older table, the backend. */
+
+export const serverIdOf = (followup: LeadFollowup | undefined): string => trimmedText(followup?.server_id);
+
+/** Some of the oldest have no id. */
+function identified(record: LeadFollowup): LeadFollowup {
+  const { id, customer_id, created_at, content, notes } = record;
+  return { ...record, id: String(id || [customer_id, created_at, content ?? notes].join('_')) };
+}
+
+const momentOf = ({ created_at, follow_up_date }: LeadFollowup) => timeOf(created_at || follow_up_date) || 0;
+
+/** Each once, newest first. Without an answer of the backend, those of the phone. */
+export async function loadLeadFollowups(leadId: string): Promise<LeadFollowup[]> {
+  const { cached, rows, marks } = await readVisibleFollowups(leadId);
+  const found = new Map<string, LeadFollowup>();
+  for (const record of [...rows, ...cached].map(identified)) {
+    const first = found.get(record.id);
+    // The row is shown, but its deletion must reach the backend's copy that the other one names.
+    found.set(record.id, first ? { ...first, server_id: first.server_id || record.server_id } : record);
+  }
+  if (await isNetworkMode()) {
+    const onPhone = new Set([...cached, ...marks].map(serverIdOf));
+    for (const copy of await fetchNetLeadFollowups(leadId).catch(() => [])) {
+      if (serverIdOf(copy) && !onPhone.has(serverIdOf(copy))) found.set(copy.id, copy);
+    }
+  }
+  for (const { id } of marks.map(identified)) found.delete(id);
+  return [...found.values()].sort((a, b) => momentOf(b) - momentOf(a));
+}
+
+/** The mark on the phone hides it, also where the backend keeps its copy. Fails when the mark cannot be stored. */
+export async function deleteLeadFollowup(followup: LeadFollowup, leadId: string): Promise<void> {
+  const customer_id = String(followup.customer_id || leadId);
+  if (serverIdOf(followup) && (await isNetworkMode())) {
+    await deleteNetLeadFollowup(customer_id, serverIdOf(followup)).catch((error: unknown) =>
+      console.warn('[outcall-followup-list]', error),
+    );
+  }
+  await saveCachedFollowup({ ...followup, customer_id, _deleted: true });
+}
+
+/** A row has two texts; both come along. */
+function fromRow({
+  id,
+  customer_id,
+  content,
+  notes,
+  next_action,
+  next_contact_time,
+  ...row
+}: LeadFollowupRow): LeadFollowup {
+  return {
+    id,
+    customer_id,
+    content: [...new Set([content, notes].filter(Boolean))].join('\n'),
+    visit_type: row.followup_type || row.contact_type,
+    call_status: row.contact_status,
+    next_action,
+    next_contact_time,
+    created_at: row.contact_time || row.created_at,
+    created_by: row.created_by,
+  };
+}
+
+/** In the form of the phone's list, wherever it stands; nothing for one that is deleted. */
+export async function findLeadFollowup(leadId: string, id: string): Promise<LeadFollowup | undefined> {
+  const { cached, rows, marks } = await readVisibleFollowups(leadId);
+  const isIt = (record: { id: string }) => String(record.id) === id;
+  const onPhone = cached.map(identified).find(isIt) ?? rows.filter(isIt).map(fromRow)[0];
+  if (onPhone || marks.some(isIt) || !(await isNetworkMode())) return onPhone;
+  return (await fetchNetLeadFollowups(leadId)).find(isIt);
+}

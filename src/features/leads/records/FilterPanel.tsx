@@ -1,0 +1,91 @@
+import { StyleSheet, View } from 'react-native';
+
+import type { UsageCounts } from '@/core/storage/usageCounts';
+import type { Lead } from '@/records/base/leadTypes';
+import {
+  ELECTRICITY_USAGE_OPTIONS,
+  FOLLOW_UP_TAGS,
+  LEAD_CUSTOMER_STATUSES,
+  LEAD_ENTRY_STATUSES,
+} from '@/records/vocabulary/vocabularies';
+import { colors, CustomDropdown, type DropdownOption, space, Text, TextField, textStyles } from '@/ui';
+
+import { type RecordFilter, regionOptions, stationOptions, type TimeRange } from './followupRecords';
+
+const TIMES: readonly { value: TimeRange; label: string }[] = [
+  { value: 'all', label: '全部时间' },
+  { value: 'today', label: '今天' },
+  { value: 'yesterday', label: '昨天' },
+  { value: 'week', label: '本周' },
+  { value: 'month', label: '本月' },
+  { value: 'quarter', label: '近三个月' },
+];
+
+const optionsOf = (none: string, values: readonly string[]): DropdownOption[] => [
+  { value: '', label: none },
+  ...values.map((value) => ({ value, label: value })),
+];
+
+type FilterPanelProps = {
+  filter: RecordFilter;
+  leads: readonly Lead[];
+  regionUses: UsageCounts;
+  onChange: (changes: Partial<RecordFilter>) => void;
+};
+
+export function FilterPanel({ filter, leads, regionUses, onChange }: FilterPanelProps) {
+  const regions = regionOptions(leads, regionUses);
+  const stations = stationOptions(leads);
+  const choice = (name: Exclude<keyof RecordFilter, 'people'>, options: readonly DropdownOption[]) => (
+    <CustomDropdown
+      compact
+      options={options}
+      value={filter[name]}
+      onValueChange={(value) => onChange({ [name]: value })}
+      containerStyle={styles.share}
+    />
+  );
+  const bound = (name: 'quoteLow' | 'quoteHigh', placeholder: string) => (
+    <TextField
+      keypad="decimal"
+      placeholder={placeholder}
+      value={filter[name]}
+      onChangeText={(text) => onChange({ [name]: text })}
+      wrapperStyle={styles.share}
+      style={styles.bound}
+    />
+  );
+  return (
+    <>
+      <View style={styles.row}>
+        {choice('tag', optionsOf('全部跟进标签', FOLLOW_UP_TAGS))}
+        {choice('status', optionsOf('全部状态', LEAD_CUSTOMER_STATUSES))}
+      </View>
+      <View style={styles.row}>
+        {choice('entry', optionsOf('全部入市状态', LEAD_ENTRY_STATUSES))}
+        {choice('time', TIMES)}
+      </View>
+      <View style={styles.row}>
+        {choice('region', optionsOf('全部地区状态', regions))}
+        {choice('usage', optionsOf('月电量', ELECTRICITY_USAGE_OPTIONS))}
+      </View>
+      <View style={styles.row}>
+        {choice('station', optionsOf('全部供电所', stations))}
+        <View style={[styles.share, styles.range]}>
+          {bound('quoteLow', '报价最低')}
+          <Text variant="small" color={colors.textMuted}>
+            —
+          </Text>
+          {bound('quoteHigh', '报价最高')}
+        </View>
+      </View>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: space.s },
+  share: { flex: 1, minWidth: 0, marginBottom: 0 },
+  range: { flexDirection: 'row', alignItems: 'center', gap: 2 },
+  bound: { fontSize: textStyles.small.fontSize, paddingHorizontal: space.xs, textAlign: 'center' },
+});

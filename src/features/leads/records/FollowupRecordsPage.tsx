@@ -1,0 +1,251 @@
+import { useDeferredValue, useEffect, useRef, useState } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
+
+import { getRegionUsageCounts, recordRegionUsage } from '@/core/fields/regionUsage';
+import { useFirstRead } from '@/core/lib/useFirstRead';
+import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
+import { useSafeRouter } from '@/core/navigation/safeRouter';
+import { useFocusLoad } from '@/core/navigation/useFocusLoad';
+import type { UsageCounts } from '@/core/storage/usageCounts';
+import { getShowFilterButton } from '@/features/photos';
+import { readCreatorFilter } from '@/records/people/filter';
+import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
+import {
+  ActionSheet,
+  Button,
+  colors,
+  EmptyState,
+  fabClearance,
+  Loading,
+  RefreshControl,
+  Screen,
+  ScreenHeader,
+  SearchBox,
+  space,
+  Text,
+  useScreenFocus,
+} from '@/ui';
+
+import { copyAndSay } from '../detail/copyAndSay';
+import { FilterPanel } from './FilterPanel';
+import {
+  buildCopyText,
+  type CopyKind,
+  filterRecords,
+  groupByLead,
+  isFilterActive,
+  type LeadGroup,
+  loadRecordSources,
+  NO_FILTER,
+  NO_SOURCES,
+  type RecordFilter,
+  type RecordSources,
+  topRegionOf,
+  typeCountText,
+} from './followupRecords';
+import { GroupCard } from './GroupCard';
+
+const PAGE_SIZE = 20;
+const FILTER_BUTTON_BOTTOM = 60;
+
+/** The filter with the page, which every choice sets back, and the regions' order, which follows the choices. */
+function useRecordFilter() {
+  const [filter, setFilter] = useState(NO_FILTER);
+  const [page, setPage] = useState(1);
+  const [regionUses, setRegionUses] = useState<UsageCounts>({});
+  useEffect(() => void getRegionUsageCounts().then(setRegionUses, () => undefined), []);
+
+  const isFocused = useScreenFocus();
+  useEffect(() => {
+    if (isFocused) void readCreatorFilter().then((people) => setFilter((before) => ({ ...before, people })));
+  }, [isFocused]);
+
+  const narrow = (changes: Partial<RecordFilter>) => {
+    setFilter((before) => ({ ...before, ...changes }));
+    setPage(1);
+    if (!changes.region) return;
+    const top = topRegionOf(changes.region);
+    void recordRegionUsage(top);
+    setRegionUses((uses) => ({ ...uses, [top]: (Number(uses[top]) || 0) + 1 }));
+  };
+  return { filter, narrow, page, setPage, regionUses };
+}
+
+function useFound(sources: RecordSources, filter: RecordFilter) {
+  // A typed letter shows at once; the cards follow.
+  const records = filterRecords(sources, useDeferredValue(filter));
+  return { records, groups: groupByLead(records) };
+}
+
+/** The review of all work on leads: one card for each lead that has follow-ups. */
+export function FollowupRecordsPage() {
+  const router = useSafeRouter();
+  const back = useBackOrCustomerList();
+  const { data, running, refresh } = useFocusLoad(loadRecordSources, (error) =>
+    console.error('[FollowupRecords] load error:', error),
+  );
+  const sources = data ?? NO_SOURCES;
+  const { filter, narrow, page, setPage, regionUses } = useRecordFilter();
+  const { records, groups } = useFound(sources, filter);
+  const showsFilterButton = useFirstRead(getShowFilterButton, true);
+  const [isPanelOpen, setPanelOpen] = useState(false);
+  /** The user has filtered here: a people filter brought along from other screens makes no summary. */
+  const [isTouched, setTouched] = useState(false);
+  const [copyKey, setCopyKey] = useState<string | null>(null);
+  const list = useRef<FlatList<LeadGroup>>(null);
+
+  const shown = groups.slice(0, page * PAGE_SIZE);
+  const copyGroup = copyKey === null ? undefined : groups.find(({ key }) => key === copyKey);
+  const isActive = isFilterActive(filter);
+  const mayClear = isActive && isTouched;
+
+  const togglePanel = () => {
+    setPanelOpen(!isPanelOpen);
+    setTouched(true);
+    list.current?.scrollToOffset({ offset: 0, animated: false });
+  };
+  const clear = () => {
+    narrow(NO_FILTER);
+    setPanelOpen(false);
+    setTouched(false);
+  };
+  const open = (id: string) => router.push('/outcall-customer-detail', { id });
+
+  return (
+    <Screen>
+      <ScreenHeader
+        title="跟进记录"
+        subtitle={`${groups.length} 家 · ${records.length} 条`}
+        onBack={back}
+        actions={[
+          {
+            label: isPanelOpen ? '收起筛选' : '筛选',
+            icon: isPanelOpen ? 'chevron-up' : 'sliders',
+            withLabel: true,
+            onPress: togglePanel,
+          },
+        ]}
+      />
+      <View style={styles.search}>
+        <SearchBox
+          placeholder="搜索客户名称或跟进内容"
+          value={filter.search}
+          onChange={(search) => {
+            narrow({ search });
+            setTouched(search !== '');
+          }}
+          onClear={() => narrow({ search: '' })}
+        />
+      </View>
+      <FlatList
+        ref={list}
+        data={shown}
+        initialNumToRender={5}
+        maxToRenderPerBatch={3}
+        windowSize={5}
+        contentContainerStyle={styles.page}
+        refreshControl={<RefreshControl refreshing={running === 'refresh'} onRefresh={refresh} />}
+        ListHeaderComponent={
+          isPanelOpen || mayClear ? (
+            <View style={styles.filters}>
+              {isPanelOpen && (
+                <FilterPanel
+                  leads={sources.leads}
+                  regionUses={regionUses}
+                  filter={filter}
+                  onChange={narrow}
+                />
+              )}
+              <View style={styles.summary}>
+                <Text variant="small" color={colors.textSecondary} numberOfLines={2} style={styles.grow}>
+                  {typeCountText(records)}
+                </Text>
+                {mayClear && <Button label="清空筛选" kind="text" small onPress={clear} />}
+              </View>
+            </View>
+          ) : null
+        }
+        renderItem={({ item }) => (
+          <GroupCard
+            groupKey={item.key}
+            name={item.customerName}
+            count={item.count}
+            last={item.lastRecord}
+            onOpen={open}
+            onCopy={setCopyKey}
+          />
+        )}
+        ListEmptyComponent={
+          !data && running === 'load' ? (
+            <Loading />
+          ) : (
+            <EmptyState
+              icon="clipboard-list"
+              title="暂无跟进记录"
+              hint="在线索客户名单里给客户打标签、写备注或修改状态，都会生成跟进记录"
+              action={isActive ? { label: '清空筛选条件', onPress: clear } : undefined}
+            />
+          )
+        }
+        ListFooterComponent={
+          shown.length < groups.length ? (
+            <Button
+              label={`加载更多（已显示 ${shown.length} / ${groups.length} 家）`}
+              kind="outline"
+              repeat
+              onPress={() => setPage(page + 1)}
+            />
+          ) : null
+        }
+      />
+      {showsFilterButton && (
+        <FloatingFilterButton
+          pageType="followup-records"
+          bottomOffset={FILTER_BUTTON_BOTTOM}
+          rightOffset={space.l}
+          onFilterChange={(people) => narrow({ people })}
+        />
+      )}
+      {copyGroup && <CopySheet group={copyGroup} onClose={() => setCopyKey(null)} />}
+    </Screen>
+  );
+}
+
+const COPIED: Readonly<Record<CopyKind, string>> = {
+  all: '全部跟进记录',
+  nameNote: '客户名称+备注',
+  last: '最后一条跟进记录',
+};
+
+function CopySheet({ group, onClose }: { group: LeadGroup; onClose: () => void }) {
+  const { customerName, count } = group;
+  const doCopy = (kind: CopyKind) =>
+    copyAndSay(buildCopyText(kind, group), `${customerName} 的${COPIED[kind]}已复制到剪贴板`);
+  return (
+    <ActionSheet
+      visible
+      title="复制跟进记录"
+      subtitle={`${customerName} · 共 ${count} 条`}
+      items={[
+        { key: 'all', label: '全部跟进记录', icon: 'list-ul', hint: `含 ${count} 条` },
+        { key: 'nameNote', label: '客户名称 + 备注', icon: 'address-card', hint: '含联系方式' },
+        { key: 'last', label: '最后一条跟进记录', icon: 'clock-rotate-left', hint: '仅最近一次' },
+      ]}
+      onSelect={doCopy}
+      onClose={onClose}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  search: { paddingHorizontal: space.l, paddingVertical: space.s },
+  page: {
+    flexGrow: 1,
+    gap: space.m,
+    paddingHorizontal: space.l,
+    paddingBottom: fabClearance(1, FILTER_BUTTON_BOTTOM),
+  },
+  filters: { gap: space.s },
+  summary: { flexDirection: 'row', alignItems: 'center', gap: space.s },
+  grow: { flex: 1 },
+});

@@ -1,0 +1,239 @@
+import { guessTopRegion } from '@/core/fields/regions';
+import { addDaysLocal } from '@/core/lib/dateKeys';
+import { momentText } from '@/core/lib/dateText';
+import { periodWindow } from '@/core/lib/dayWindows';
+import { isNetworkMode } from '@/core/session/connectionMode';
+import type { UsageCounts } from '@/core/storage/usageCounts';
+import { firstFilled, trimmedText } from '@/records/base/fields';
+import type { Lead } from '@/records/base/leadTypes';
+import { timeOf } from '@/records/base/times';
+import { readLeadList } from '@/records/leads';
+import { type CreatorFilter, emptyFilter } from '@/records/people/filter';
+import { presentId } from '@/records/queue';
+import { FOLLOWUP_TYPES, followupTypeLabel } from '@/records/vocabulary/followupTypes';
+import { quoteRangeTest } from '@/records/vocabulary/quotes';
+import { leadUsageBucket } from '@/records/vocabulary/usage';
+
+import { labelled } from '../detail/copyAndSay';
+import { type FollowupView, followupViews, readVisibleFollowups } from '../history/visibleFollowups';
+import { leadCustomerStatus, leadEntryStatus, leadName } from '../rules/leadFields';
+import { type Person, pickedPeople, readSignedInPerson, withOwner } from '../rules/ownership';
+import { parseTags } from '../tags/tagText';
+
+/** The review of all follow-ups: read once, then narrowed and grouped by lead in memory. */
+
+export interface FollowupRecord extends FollowupView {
+  /** Missing for a follow-up of a lead that is gone. */
+  lead?: Lead;
+}
+
+export interface RecordSources {
+  /** Newest first. */
+  records: readonly FollowupRecord[];
+  leads: readonly Lead[];
+  /** The signed-in user in the network edition. */
+  me: Person | null;
+}
+
+export const NO_SOURCES: RecordSources = { records: [], leads: [], me: null };
+
+/** While the leads cannot be read, those of `shown` stay. */
+export async function loadRecordSources(shown: RecordSources | null): Promise<RecordSources> {
+  const [followups, { leads }, me] = await Promise.all([
+    readVisibleFollowups(),
+    readLeadList({}, shown?.leads),
+    isNetworkMode().then((isNetwork) => (isNetwork ? readSignedInPerson() : null)),
+  ]);
+  const byId = new Map(leads.map((lead) => [String(lead.id), me ? withOwner(lead, me) : lead]));
+  const records: FollowupRecord[] = followupViews(followups);
+  for (const record of records) {
+    record.leadId = presentId(record.leadId);
+    record.lead = record.leadId ? byId.get(record.leadId) : undefined;
+    record.leadName ||= leadName(record.lead);
+  }
+  return { records, leads, me };
+}
+
+export type TimeRange = 'all' | 'today' | 'yesterday' | 'week' | 'month' | 'quarter';
+
+/** The empty text narrows nothing. */
+export interface RecordFilter {
+  search: string;
+  tag: string;
+  status: string;
+  entry: string;
+  time: TimeRange;
+  region: string;
+  usage: string;
+  station: string;
+  quoteLow: string;
+  quoteHigh: string;
+  people: CreatorFilter;
+}
+
+export const NO_FILTER: RecordFilter = {
+  search: '',
+  tag: '',
+  status: '',
+  entry: '',
+  time: 'all',
+  region: '',
+  usage: '',
+  station: '',
+  quoteLow: '',
+  quoteHigh: '',
+  people: emptyFilter(),
+};
+
+export function isFilterActive({ time, quoteLow, quoteHigh, people, ...texts }: RecordFilter): boolean {
+  const { scope, selectedCreators, selectedGroupIds, selectedTeamIds } = people;
+  const chosen = [...Object.values(texts), quoteLow.trim(), quoteHigh.trim(), scope];
+  return (
+    time !== 'all' || [...chosen, ...selectedCreators, ...selectedGroupIds, ...selectedTeamIds].some(Boolean)
+  );
+}
+
+type LeadTest = (lead: Partial<Lead>) => boolean;
+
+function leadTests(filter: RecordFilter, me: Person | null): LeadTest[] {
+  const { tag, status, entry, region, usage, station } = filter;
+  const { scope, selectedCreators, selectedGroupIds, selectedTeamIds } = filter.people;
+  const among = (chosen: Iterable<string>, ...fields: string[]): LeadTest | null => {
+    const wanted = new Set(chosen);
+    return wanted.size > 0 ? (lead) => wanted.has(String(firstFilled(lead, ...fields) ?? '')) : null;
+  };
+  const tests: (LeadTest | '' | false | null)[] = [
+    tag && ((lead) => parseTags(lead.follow_up_tag).includes(tag)),
+    status && ((lead) => leadCustomerStatus(lead) === status),
+    entry && ((lead) => leadEntryStatus(lead) === entry),
+    region && ((lead) => String(lead.region ?? '').includes(region)),
+    usage && ((lead) => leadUsageBucket(lead) === usage),
+    station && ((lead) => String(lead.power_station ?? '') === station),
+    quoteRangeTest(filter.quoteLow, filter.quoteHigh),
+    among(pickedPeople(selectedCreators, me ? [me] : []), 'created_by'),
+    among(selectedGroupIds, 'group_id', 'groupId'),
+    among(selectedTeamIds, 'team_id', 'teamId'),
+    scope === 'self' && ((lead) => !!lead.created_by),
+  ];
+  return tests.filter((test) => !!test);
+}
+
+function timeTest(range: TimeRange): (moment: number) => boolean {
+  if (range === 'all') return () => true;
+  const [first, last] = periodWindow(range);
+  const [from, until] = [timeOf(first), addDaysLocal(last, 1).getTime()];
+  return (moment) => moment >= from && moment < until;
+}
+
+export function filterRecords({ records, me }: RecordSources, filter: RecordFilter): FollowupRecord[] {
+  const wanted = filter.search.trim().toLowerCase();
+  const isInTime = timeTest(filter.time);
+  const tests = leadTests(filter, me);
+  // A lead has many follow-ups and is judged once.
+  const verdicts = new Map<Lead | undefined, boolean>();
+  const passes = (lead: Lead | undefined) => {
+    if (!verdicts.has(lead))
+      verdicts.set(
+        lead,
+        tests.every((test) => test(lead ?? {})),
+      );
+    return verdicts.get(lead);
+  };
+  return records.filter(
+    ({ moment, leadName: name, content, lead }) =>
+      isInTime(moment) &&
+      (!wanted || name.toLowerCase().includes(wanted) || content.toLowerCase().includes(wanted)) &&
+      (tests.length === 0 || passes(lead)),
+  );
+}
+
+export interface LeadGroup {
+  key: string;
+  customerId: string;
+  customerName: string;
+  /** Newest first. */
+  records: FollowupRecord[];
+  count: number;
+  lastRecord: FollowupRecord;
+}
+
+/** Of records that stand newest first; so do the groups. */
+export function groupByLead(records: readonly FollowupRecord[]): LeadGroup[] {
+  const groups = new Map<string, LeadGroup>();
+  for (const record of records) {
+    const customerName = record.leadName || '未知客户';
+    const key = record.leadId || `name:${customerName}`;
+    const group = groups.get(key);
+    if (group) group.count = group.records.push(record);
+    else
+      groups.set(key, {
+        key,
+        customerId: record.leadId,
+        customerName,
+        records: [record],
+        count: 1,
+        lastRecord: record,
+      });
+  }
+  return [...groups.values()];
+}
+
+/** "电话 3 · 标签 5" */
+export function typeCountText(records: readonly FollowupRecord[]): string {
+  const counts = new Map<string, number>();
+  for (const { type } of records) counts.set(type, (counts.get(type) ?? 0) + 1);
+  const present = FOLLOWUP_TYPES.filter((type) => counts.has(type));
+  return present.map((type) => `${type} ${counts.get(type)}`).join(' · ') || '暂无记录';
+}
+
+const valuesOf = (leads: readonly Lead[], field: string): string[] =>
+  [...new Set(leads.map((lead) => trimmedText(lead[field])))].filter(Boolean);
+
+export const stationOptions = (leads: readonly Lead[]): string[] => valuesOf(leads, 'power_station').sort();
+
+/** What a choice of this region is counted for. */
+export const topRegionOf = (region: string): string => guessTopRegion(region) || region;
+
+/** Those whose top region was chosen most come first. */
+export function regionOptions(leads: readonly Lead[], counts: UsageCounts): string[] {
+  const { compare } = new Intl.Collator('zh-CN');
+  return valuesOf(leads, 'region')
+    .map((region) => ({ region, uses: Number(counts[topRegionOf(region)]) || 0 }))
+    .sort((a, b) => b.uses - a.uses || compare(a.region, b.region))
+    .map(({ region }) => region);
+}
+
+/** "03-05 09:07" */
+export const formatDate = (time: string): string => momentText(time).slice('2026-'.length) || '-';
+
+export const tagsText = (lead: Lead | undefined): string => parseTags(lead?.follow_up_tag).join('、');
+
+export type CopyKind = 'all' | 'nameNote' | 'last';
+
+export function buildCopyText(
+  kind: CopyKind,
+  { customerName, records, count, lastRecord }: LeadGroup,
+): string {
+  const heading = `客户名称：${customerName}`;
+  const textOf = ({ content }: FollowupRecord) => content || '（无内容）';
+  const { lead, time, type } = lastRecord;
+  if (kind === 'last') {
+    const facts = [`跟进时间：${formatDate(time)}`, `跟进方式：${followupTypeLabel(type)}`];
+    return [heading, ...facts, `跟进内容：${textOf(lastRecord)}`].join('\n');
+  }
+  if (kind === 'nameNote') {
+    const facts = labelled([
+      ['手机号：', lead?.phone],
+      ['地址：', lead?.address],
+      ['跟进标签：', tagsText(lead)],
+      ['客户状态：', lead?.customer_status],
+      ['备注：', lead?.last_note || records.find((record) => record.type === '备注')?.content || '（无）'],
+    ]);
+    return [heading, ...facts].join('\n');
+  }
+  const entries = records.map(
+    (record, at) =>
+      `${at + 1}. ${formatDate(record.time)} · ${followupTypeLabel(record.type)}\n   ${textOf(record)}`,
+  );
+  return [`${heading}（共 ${count} 条跟进记录）`, '', ...entries].join('\n');
+}

@@ -1,0 +1,207 @@
+import { Watched } from '@/core/lib/Watched';
+import {
+  batchFetchCompanyInfo,
+  type CompanyInfo,
+  fetchCompanyCandidates,
+  leadFillFrom,
+  messageOf,
+  saveSearchRecord,
+  showFillFailed,
+  showNothingToFill,
+} from '@/features/lookup';
+import type { Lead } from '@/records/base/leadTypes';
+import { getLocalOutcallCustomers, updateLocalOutcallCustomer } from '@/records/leads';
+import { showAlert } from '@/ui/dialogs';
+
+import { leadName } from '../rules/leadFields';
+
+/** Of entries, ticked or not, and of leads chosen for one lookup. */
+export const MOST_LOOKUPS = 5;
+
+export interface LookupEntry {
+  key: string;
+  /** What was asked for. */
+  name: string;
+  /** Only on entries made from leads. */
+  customerId?: string;
+  loading: boolean;
+  checked: boolean;
+  info?: CompanyInfo;
+  error?: string;
+}
+
+type FoundEntry = LookupEntry & { info: CompanyInfo };
+
+interface LookupState {
+  /** Null until they are read. */
+  leads: readonly Lead[] | null;
+  selected: readonly string[];
+  entries: readonly LookupEntry[];
+  isBusy: boolean;
+  isFilling: boolean;
+  /** The user is asked which of several companies a name meant. */
+  choice: { entry: LookupEntry; candidates: readonly CompanyInfo[] } | null;
+  /** The user is asked which lead this entry fills. */
+  waiting: FoundEntry | null;
+}
+
+export const tickedEntries = (entries: readonly LookupEntry[]): FoundEntry[] =>
+  entries.filter((entry): entry is FoundEntry => entry.checked && !!entry.info);
+
+export function leadsNamed(leads: readonly Lead[], search: string): readonly Lead[] {
+  const wanted = search.trim().toLowerCase();
+  return wanted ? leads.filter((lead) => leadName(lead).toLowerCase().includes(wanted)) : leads;
+}
+
+const remember = (name: string, info: CompanyInfo) => saveSearchRecord(name, info).catch(() => undefined);
+
+/** Tells whether the record had anything to give. */
+async function fillLead(leadId: string, info: CompanyInfo): Promise<boolean> {
+  const { changes, filled } = leadFillFrom(info);
+  if (filled.length > 0) await updateLocalOutcallCustomer(leadId, changes);
+  return filled.length > 0;
+}
+
+/** A few companies looked up by name or by their leads, and their facts written into leads. */
+export class LeadLookup extends Watched<LookupState> {
+  private made = 0;
+
+  constructor() {
+    super({
+      leads: null,
+      selected: [],
+      entries: [],
+      isBusy: false,
+      isFilling: false,
+      choice: null,
+      waiting: null,
+    });
+  }
+
+  async loadLeads(): Promise<void> {
+    this.change({ leads: await getLocalOutcallCustomers().catch(() => []) });
+  }
+
+  readonly select = (selected: readonly string[]): void => {
+    if (selected.length > MOST_LOOKUPS) showAlert('提示', `最多选择 ${MOST_LOOKUPS} 个客户`);
+    else this.change({ selected });
+  };
+
+  readonly toggle = ({ key, checked }: LookupEntry): void => this.update(key, { checked: !checked });
+
+  readonly remove = ({ key }: LookupEntry): void =>
+    this.change({ entries: this.current().entries.filter((entry) => entry.key !== key) });
+
+  readonly clear = (): void => this.change({ entries: [] });
+
+  readonly closeSheets = (): void => this.change({ choice: null, waiting: null });
+
+  /** `onTaken` hears at once that the name has got its entry. */
+  async lookUpName(text: string, onTaken?: () => void): Promise<void> {
+    const name = text.trim();
+    const { entries } = this.current();
+    if (!name) return showAlert('提示', '请输入公司名称');
+    if (entries.length >= MOST_LOOKUPS) {
+      return showAlert('提示', `最多同时查询 ${MOST_LOOKUPS} 条，请先移除或取消勾选`);
+    }
+    const entry = this.newEntry(name);
+    this.change({ entries: [...entries, entry], isBusy: true });
+    onTaken?.();
+    try {
+      const { candidates } = await fetchCompanyCandidates(name);
+      const [first] = candidates;
+      this.update(entry.key, { loading: false, error: first ? undefined : '未查询到结果，请确认企业名称' });
+      if (first && candidates.length === 1) await this.take(entry, first);
+      else if (first && this.holds(entry)) this.change({ choice: { entry, candidates } });
+    } catch (error) {
+      this.update(entry.key, { loading: false, error: messageOf(error, '查询失败') });
+    }
+    this.change({ isBusy: false });
+  }
+
+  readonly chooseCandidate = async (info: CompanyInfo): Promise<void> => {
+    const { choice } = this.current();
+    this.change({ choice: null });
+    if (choice) await this.take(choice.entry, info);
+  };
+
+  /** Their entries take the place of all others. */
+  readonly lookUpLeads = async (): Promise<void> => {
+    const { leads, selected } = this.current();
+    if (selected.length === 0) return showAlert('提示', '请先选择客户');
+    const entries = (leads ?? [])
+      .filter(({ id }) => selected.includes(String(id)))
+      .map((lead) => ({ ...this.newEntry(leadName(lead).trim()), customerId: String(lead.id) }));
+    this.change({ entries, isBusy: true });
+    try {
+      const results = await batchFetchCompanyInfo(entries.map(({ name }) => name));
+      entries.forEach(({ key }, at) => {
+        const { info, error } = results[at] ?? {};
+        this.update(key, { loading: false, info, error: info ? undefined : error || '未查询到工商信息' });
+      });
+      for (const { name, info } of results) if (info) await remember(name, info);
+    } catch (error) {
+      for (const { key } of entries)
+        this.update(key, { loading: false, error: messageOf(error, '查询失败') });
+    }
+    this.change({ isBusy: false });
+  };
+
+  /** Entries made by name come first: for each of them the user is asked for its lead. */
+  readonly fillTicked = async (): Promise<void> => {
+    const ticked = tickedEntries(this.current().entries);
+    if (ticked.length === 0) return showAlert('提示', '请至少勾选一条查询成功的记录');
+    if (this.askForNextLead()) return;
+    await this.filling(async () => {
+      let count = 0;
+      for (const { customerId = '', info } of ticked) if (await fillLead(customerId, info)) count++;
+      showAlert('填写完成', `已更新 ${count} 位客户（地址 / 法人 / 手机号，其余业务信息保持原样）`);
+      this.change({ entries: this.current().entries.map((entry) => ({ ...entry, checked: false })) });
+    });
+  };
+
+  readonly chooseLead = async (leadId: string): Promise<void> => {
+    const { waiting } = this.current();
+    if (!waiting) return;
+    this.change({ waiting: null });
+    await this.filling(async () => {
+      if (await fillLead(leadId, waiting.info)) showAlert('填写成功', '已更新地址 / 法人 / 手机号');
+      else showNothingToFill();
+      this.update(waiting.key, { checked: false });
+      this.askForNextLead();
+    });
+  };
+
+  private askForNextLead(): boolean {
+    const waiting = tickedEntries(this.current().entries).find(({ customerId }) => !customerId);
+    if (waiting) this.change({ waiting });
+    return !!waiting;
+  }
+
+  private async filling(work: () => Promise<void>): Promise<void> {
+    this.change({ isFilling: true });
+    await work().catch(showFillFailed);
+    this.change({ isFilling: false });
+  }
+
+  private newEntry(name: string): LookupEntry {
+    return { key: String(++this.made), name, loading: true, checked: true };
+  }
+
+  private holds({ key }: LookupEntry): boolean {
+    return this.current().entries.some((entry) => entry.key === key);
+  }
+
+  private take({ key, name }: LookupEntry, info: CompanyInfo): Promise<unknown> {
+    this.update(key, { info });
+    return remember(name, info);
+  }
+
+  /** An entry that was removed meanwhile gets nothing. */
+  private update(key: string, changes: Partial<LookupEntry>): void {
+    const entries = this.current().entries.map((entry) =>
+      entry.key === key ? { ...entry, ...changes } : entry,
+    );
+    this.change({ entries });
+  }
+}

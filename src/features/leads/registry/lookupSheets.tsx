@@ -1,0 +1,127 @@
+import { type ReactNode, useDeferredValue, useState } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
+
+import type { CompanyInfo } from '@/features/lookup';
+import type { Lead } from '@/records/base/leadTypes';
+import {
+  colors,
+  ListCard,
+  Loading,
+  PageSheet,
+  PickList,
+  type PickListProps,
+  Screen,
+  ScreenHeader,
+  SearchBox,
+  space,
+  Text,
+} from '@/ui';
+
+import { leadName } from '../rules/leadFields';
+import { leadsNamed } from './LeadLookup';
+
+type LeadChooserProps = Pick<PickListProps, 'selected' | 'onChange' | 'multi' | 'opens'> & {
+  leads: readonly Lead[] | null;
+  placeholder: string;
+  /** What stands beside the region in a row's second line. */
+  detail: 'address' | 'phone';
+  /** Between the search field and the rows. */
+  children?: ReactNode;
+};
+
+/** All leads, narrowed by their name. */
+export function LeadChooser({ leads, placeholder, detail, children, ...choice }: LeadChooserProps) {
+  const [search, setSearch] = useState('');
+  const items = leadsNamed(leads ?? [], useDeferredValue(search)).map((lead) => ({
+    value: String(lead.id),
+    label: leadName(lead, '未命名'),
+    detail: `${lead.region ?? ''} ${lead[detail] ?? ''}`.trim(),
+  }));
+  return (
+    <View style={styles.grow}>
+      <View style={styles.above}>
+        <SearchBox placeholder={placeholder} value={search} onChange={setSearch} />
+        {children}
+      </View>
+      <View style={styles.rows}>
+        {leads ? <PickList items={items} emptyText="暂无线索客户" {...choice} /> : <Loading />}
+      </View>
+    </View>
+  );
+}
+
+function Sheet({ title, onCancel, children }: { title: string; onCancel: () => void; children: ReactNode }) {
+  return (
+    <PageSheet label={title} onClose={onCancel}>
+      <Screen still>
+        <ScreenHeader title={title} actions={[{ label: '取消', onPress: onCancel }]} />
+        {children}
+      </Screen>
+    </PageSheet>
+  );
+}
+
+type TargetSheetProps = {
+  leads: readonly Lead[] | null;
+  /** The name that was looked up. */
+  source: string;
+  onChoose: (leadId: string) => unknown;
+  onCancel: () => void;
+};
+
+export function TargetSheet({ leads, source, onChoose, onCancel }: TargetSheetProps) {
+  return (
+    <Sheet title="填写到哪个客户" onCancel={onCancel}>
+      <LeadChooser
+        leads={leads}
+        placeholder="搜索客户"
+        detail="phone"
+        opens
+        selected={[]}
+        onChange={([id]) => id && onChoose(id)}
+      >
+        <Text variant="small" color={colors.textSecondary} numberOfLines={2}>
+          {`来源：${source}`}
+        </Text>
+      </LeadChooser>
+    </Sheet>
+  );
+}
+
+type CandidateSheetProps = {
+  candidates: readonly CompanyInfo[];
+  onChoose: (info: CompanyInfo) => unknown;
+  onCancel: () => void;
+};
+
+const shown = (value: string) => value || '—';
+
+export function CandidateSheet({ candidates, onChoose, onCancel }: CandidateSheetProps) {
+  return (
+    <Sheet title={`选择企业（共 ${candidates.length} 家）`} onCancel={onCancel}>
+      <FlatList
+        data={candidates}
+        keyExtractor={(_, index) => String(index)}
+        contentContainerStyle={styles.cards}
+        renderItem={({ item }) => (
+          <ListCard label={item.companyName || '未命名'} onPress={() => onChoose(item)}>
+            <Text variant="emphasis">{item.companyName || '未命名'}</Text>
+            <Text variant="small" color={colors.textSecondary}>
+              {`信用代码：${shown(item.unifiedSocialCreditCode)}\u3000法人：${shown(item.legalRepresentative)}`}
+            </Text>
+            <Text variant="small" color={colors.textSecondary}>
+              {`注册资本：${shown(item.registeredCapital)}\u3000经营状态：${shown(item.registrationStatus)}`}
+            </Text>
+          </ListCard>
+        )}
+      />
+    </Sheet>
+  );
+}
+
+const styles = StyleSheet.create({
+  grow: { flex: 1 },
+  above: { gap: space.s, paddingHorizontal: space.l, paddingVertical: space.s },
+  rows: { flex: 1, backgroundColor: colors.surface },
+  cards: { gap: space.m, padding: space.l },
+});
