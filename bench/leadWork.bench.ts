@@ -35,7 +35,8 @@ const followup = (index: number) => ({
 });
 
 const shows = (text: string) => `document.body.textContent.includes('${text}')`;
-const holds = (text: string) => `[...document.querySelectorAll('input')].some((field) => field.value === '${text}')`;
+const holds = (text: string) =>
+  `[...document.querySelectorAll('input')].some((field) => field.value === '${text}')`;
 
 it('the work on a lead', async () => {
   await signInOffline();
@@ -70,7 +71,12 @@ it('the work on a lead', async () => {
   await tap('筛选')();
   await tap(/^全部状态/)();
   await app.rest();
-  await measure('records: a filter', shows('1667 家'), () => page.getByRole('radio', { name: '有意向' }).tap(), 200);
+  await measure(
+    'records: a filter',
+    shows('1667 家'),
+    () => page.getByRole('radio', { name: '有意向' }).tap(),
+    200,
+  );
   await tap('清空筛选')();
   await app.rest();
   await search('records');
@@ -87,6 +93,10 @@ it('the work on a lead', async () => {
   await search('registry');
 
   await app.start('/outcall-followup-all', page.getByText('未知客户').first());
-  figures.push({ what: 'all follow-ups: longest task while scrolling', ms: await app.longestTaskWhileScrolling(), limit: 50 });
+  figures.push({
+    what: 'all follow-ups: longest task while scrolling',
+    ms: await app.longestTaskWhileScrolling(),
+    limit: 50,
+  });
   printFigures(`Work on a lead, ${LEADS} leads, ${FOLLOWUPS} follow-ups, ${SLOWER} times slower`, figures);
 });

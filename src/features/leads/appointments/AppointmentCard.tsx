@@ -113,6 +113,13 @@ function Action({
 const styles = StyleSheet.create({
   line: { flexDirection: 'row', alignItems: 'center', gap: space.s },
   grow: { flex: 1 },
-  footer: { flexDirection: 'row', marginBottom: -space.l, borderTopWidth: 1, borderTopColor: colors.border },
+  /** Clear of the floating button at the right. */
+  footer: {
+    flexDirection: 'row',
+    paddingRight: space.xxl,
+    marginBottom: -space.l,
+    borderTopWidth: 1,
+    borderTopColor: colors.border,
+  },
   action: { flexGrow: 1, minHeight: TOUCH, alignItems: 'center', justifyContent: 'center' },
 });

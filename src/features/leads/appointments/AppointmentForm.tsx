@@ -133,7 +133,8 @@ type LeadPickerProps = {
 
 function LeadPicker({ leads, chosen, onChoose }: LeadPickerProps) {
   const [search, setSearch] = useState('');
-  const offered = offeredLeads(leads ?? [], useDeferredValue(search));
+  const wanted = useDeferredValue(search);
+  const offered = offeredLeads(leads ?? [], wanted);
   return (
     <>
       <View style={styles.above}>

@@ -5,7 +5,14 @@ import { userPhone } from '@/core/session/signedIn';
 import { addLocalOutcallCustomer, saveCachedCustomers } from '@/records/leads';
 import { type Reminder, saveReminders } from '@/records/reminders';
 
-import { type AgendaFilter, bookAppointment, filterAgenda, loadAgenda, loadPickerLeads, offeredLeads } from './agenda';
+import {
+  type AgendaFilter,
+  bookAppointment,
+  filterAgenda,
+  loadAgenda,
+  loadPickerLeads,
+  offeredLeads,
+} from './agenda';
 
 const lead = (id: string, name: string) => ({ id, name, customer_name: name, phone: '' });
 

@@ -4,7 +4,11 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { setAppMode } from '@/core/session/connectionMode';
 import { companyForTests, outsideForTests, signInOnPhone } from '@/core/testing';
 import { shownAlerts } from '@/platform/systemAlert/index.node';
-import { addLocalOutcallCustomer, getLocalOutcallCustomer, updateLocalOutcallCustomer } from '@/records/leads';
+import {
+  addLocalOutcallCustomer,
+  getLocalOutcallCustomer,
+  updateLocalOutcallCustomer,
+} from '@/records/leads';
 
 import { findLead, leadCopyText } from './leadDetail';
 import { LeadEdit, type LeadForm } from './LeadEdit';
@@ -26,7 +30,9 @@ async function save(id: string, changes: LeadForm) {
 it('a lead is found by its name too, and copied without what it lacks', async () => {
   await setAppMode('offline');
   await addLocalOutcallCustomer({ name: '甲', price_mode: '峰平谷', peak_price: '0.45', meter_number: '7' });
-  expect(leadCopyText((await findLead('甲'))!)).toBe('公司：甲\n签约价格：峰 0.45 / 平 - / 谷 -\n入市状态：未入市');
+  expect(leadCopyText((await findLead('甲'))!)).toBe(
+    '公司：甲\n签约价格：峰 0.45 / 平 - / 谷 -\n入市状态：未入市',
+  );
 });
 
 it('an edit places a lead that has no position, and leaves one that has', async () => {
@@ -43,7 +49,9 @@ it('an edit places a lead that has no position, and leaves one that has', async 
 
 it('without the backend the lead shown stays with its changes, and one never read is not written over', async () => {
   await signInOnPhone(company, people.wangLei);
-  const { id } = (await company.as(people.wangLei).post('/api/v1/leads', { name: '甲', industry_type: '酒店' })).data;
+  const { id } = (
+    await company.as(people.wangLei).post('/api/v1/leads', { name: '甲', industry_type: '酒店' })
+  ).data;
   const shown = await findLead(id);
   company.faults.refuse(/leads/);
   await updateLocalOutcallCustomer(id, { phone: '139' });

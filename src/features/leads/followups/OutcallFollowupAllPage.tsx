@@ -174,7 +174,11 @@ function FollowupRow({ followup, heading, isChosen, onToggle }: FollowupRowProps
               {`${followupTime(followup)} · ${followup.created_by || '未知'}`}
             </Text>
           </Touchable>
-          {!!type && <View><Badge label={type} bg={bg} text={text} /></View>}
+          {!!type && (
+            <View>
+              <Badge label={type} bg={bg} text={text} />
+            </View>
+          )}
           {isChosen === undefined && (
             <View style={styles.corner}>
               <IconButton

@@ -33,7 +33,8 @@ async function entryWith(form: Partial<FollowupForm>, editId = '') {
   entry.edit(form);
   return entry;
 }
-const submit = async (form: Partial<FollowupForm>, editId = '') => (await entryWith(form, editId)).handleSubmit();
+const submit = async (form: Partial<FollowupForm>, editId = '') =>
+  (await entryWith(form, editId)).handleSubmit();
 const lead = () => getLocalOutcallCustomer(id);
 
 beforeEach(() => {
@@ -59,7 +60,12 @@ describe('on the phone', () => {
     expect(await submit({ note: '  ' })).toBe(false);
     await submit({ note: ' 第一次 ', customerStatus: '', entryStatus: '已入市', nextAction: '明天' });
     const [first] = await getCachedFollowups(id);
-    expect(first).toMatchObject({ content: '第一次', type: '电话', call_status: '未联系', next_action: '明天' });
+    expect(first).toMatchObject({
+      content: '第一次',
+      type: '电话',
+      call_status: '未联系',
+      next_action: '明天',
+    });
     expect(await lead()).toMatchObject({
       customer_status: '待跟进',
       market_status: '已入市',
@@ -130,17 +136,20 @@ describe('with the backend', () => {
     id = (await company.as(people.wangLei).post('/api/v1/leads', LEAD)).data.id;
   });
 
-  it.each(['answered', 'unanswered'])('a second save goes on with the copy that was sent %s', async (sent) => {
-    if (sent === 'unanswered') company.faults.dropAnswer(/POST .*followups/, 1);
-    company.faults.answer(/PUT .*leads\/[^/]+$/, 403, { code: 403, msg: '不行' }, 1);
-    const entry = await entryWith({ note: '一', result: '无法接通' });
-    expect(await entry.handleSubmit()).toBe(false);
-    expect(shownAlerts.at(-1)).toMatchObject({ title: '错误', message: '操作失败，请重试' });
-    entry.edit({ note: '二' });
-    expect(await entry.handleSubmit()).toBe(true);
-    expect(await fetchNetLeadFollowups(id)).toMatchObject([{ content: '二', call_status: '无法接通' }]);
-    expect(await loadLeadFollowups(id)).toMatchObject([{ content: '二' }]);
-  });
+  it.each(['answered', 'unanswered'])(
+    'a second save goes on with the copy that was sent %s',
+    async (sent) => {
+      if (sent === 'unanswered') company.faults.dropAnswer(/POST .*followups/, 1);
+      company.faults.answer(/PUT .*leads\/[^/]+$/, 403, { code: 403, msg: '不行' }, 1);
+      const entry = await entryWith({ note: '一', result: '无法接通' });
+      expect(await entry.handleSubmit()).toBe(false);
+      expect(shownAlerts.at(-1)).toMatchObject({ title: '错误', message: '操作失败，请重试' });
+      entry.edit({ note: '二' });
+      expect(await entry.handleSubmit()).toBe(true);
+      expect(await fetchNetLeadFollowups(id)).toMatchObject([{ content: '二', call_status: '无法接通' }]);
+      expect(await loadLeadFollowups(id)).toMatchObject([{ content: '二' }]);
+    },
+  );
 
   it('a save waits for the lead, whose late answer leaves what was tapped', async () => {
     const release = company.faults.hold(/GET .*leads/);

@@ -36,8 +36,22 @@ describe('on a Sunday', () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 4, 31, 12) });
     await setAppMode('offline');
     await addLocalOutcallCustomers([
-      { id: 'a', name: 'ABC', phone: '138', region: '喀什市', follow_up_tag: '["已报价","重点跟进"]', fixed_price: '0.5' },
-      { id: 'b', name: '乙', region: '阿克苏市', customer_status: '有意向', electricity_usage: '150000', created_by: '李娜' },
+      {
+        id: 'a',
+        name: 'ABC',
+        phone: '138',
+        region: '喀什市',
+        follow_up_tag: '["已报价","重点跟进"]',
+        fixed_price: '0.5',
+      },
+      {
+        id: 'b',
+        name: '乙',
+        region: '阿克苏市',
+        customer_status: '有意向',
+        electricity_usage: '150000',
+        created_by: '李娜',
+      },
     ]);
     const at = (month: number, day: number) => new Date(2026, month - 1, day, 0, 0).toISOString();
     for (const followup of [
@@ -68,12 +82,20 @@ describe('on a Sunday', () => {
     [{ time: 'quarter' }, 'a2 a1 b1'],
     [{ people: normalizeFilter({ selectedCreators: ['李娜'] }) }, 'b1'],
   ])('%j leaves %s', (filter, ids) => {
-    expect(found(sources, filter).map(({ id }) => id).join(' ')).toBe(ids);
+    expect(
+      found(sources, filter)
+        .map(({ id }) => id)
+        .join(' '),
+    ).toBe(ids);
   });
 
   it('groups, counts and copies', () => {
     const groups = groupByLead(found(sources));
-    expect(groups.map(({ customerName, count }) => `${customerName} ${count}`)).toEqual(['ABC 2', '乙 1', '未知客户 1']);
+    expect(groups.map(({ customerName, count }) => `${customerName} ${count}`)).toEqual([
+      'ABC 2',
+      '乙 1',
+      '未知客户 1',
+    ]);
     expect(typeCountText(found(sources))).toBe('电话 2 · 微信 1 · 备注 1');
     expect((['all', 'last', 'nameNote'] as const).map((kind) => buildCopyText(kind, groups[0]!))).toEqual([
       '客户名称：ABC（共 2 条跟进记录）\n\n1. 05-31 00:00 · 电话沟通\n   （无内容）\n2. 05-25 00:00 · 操作 · 写备注\n   年底到期',

@@ -19,7 +19,10 @@ beforeEach(async () => {
   await signInOnPhone(company, people.wangLei);
   ids = [];
   for (const name of ['喀什昆仑纺织有限公司', '叶城县核桃油脂有限公司']) {
-    ids.push((await company.as(people.wangLei).post('/api/v1/leads', { name, address: '原址', phone: '138' })).data.id);
+    ids.push(
+      (await company.as(people.wangLei).post('/api/v1/leads', { name, address: '原址', phone: '138' })).data
+        .id,
+    );
   }
   lookup = new LeadLookup();
   await lookup.loadLeads();
@@ -50,7 +53,11 @@ it('results reach their own leads; entries by name are placed first, and only wh
 
   await lookup.fillTicked();
   await lookup.chooseLead(ids[1]!);
-  expect(await getLocalOutcallCustomer(ids[1]!)).toMatchObject({ legal_person: '张三', address: '原址', phone: '138' });
+  expect(await getLocalOutcallCustomer(ids[1]!)).toMatchObject({
+    legal_person: '张三',
+    address: '原址',
+    phone: '138',
+  });
 
   company.faults.answer('PUT', 403, { code: 403 }, 1);
   await lookup.fillTicked();

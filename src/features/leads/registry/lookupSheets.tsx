@@ -32,7 +32,8 @@ type LeadChooserProps = Pick<PickListProps, 'selected' | 'onChange' | 'multi' | 
 /** All leads, narrowed by their name. */
 export function LeadChooser({ leads, placeholder, detail, children, ...choice }: LeadChooserProps) {
   const [search, setSearch] = useState('');
-  const items = leadsNamed(leads ?? [], useDeferredValue(search)).map((lead) => ({
+  const wanted = useDeferredValue(search);
+  const items = leadsNamed(leads ?? [], wanted).map((lead) => ({
     value: String(lead.id),
     label: leadName(lead, '未命名'),
     detail: `${lead.region ?? ''} ${lead[detail] ?? ''}`.trim(),
