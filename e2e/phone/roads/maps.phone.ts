@@ -8,7 +8,7 @@ const address = (beginning: string, message: object) =>
 
 /** Waits for a page, whose script must have come through the bundle whole, and says for it that its map stands. */
 async function pageComes(phone: Phone, title: string) {
-  await phone.until(() => phone.views('RNCWebView').length > 0);
+  await phone.until(() => phone.views(title).some(({ name }) => name === 'RNCWebView'));
   const { html = '' } = phone.webView.source();
   expect(html).toContain(`<title>${title}</title>`);
   new Script(/<script>(\n[^]*)<\/script>/.exec(html)![1]!);

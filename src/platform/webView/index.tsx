@@ -38,7 +38,7 @@ export function WebView({
     <NativeWebView
       ref={view}
       source={{ html }}
-      aria-label={title}
+      accessibilityLabel={title}
       style={styles.fill}
       originWhitelist={ANY_ORIGIN}
       javaScriptEnabled

@@ -14,6 +14,9 @@ interface Texts {
   result: string;
 }
 
+/** Six places are a hand's breadth. */
+const textOfDegrees = (degrees: number) => String(Number(degrees.toFixed(6)) || '');
+
 const typedNumber = (text: string) => (text.trim() === '' ? Number.NaN : Number(text));
 
 /** Picking a place without a map: by its name, by the phone's position, or by its coordinates. */
@@ -24,7 +27,7 @@ export class FallbackForm extends Watched<Texts> {
     { latitude, longitude }: Coordinates,
     private readonly report: (location: PickedLocation) => void,
   ) {
-    super({ latitude: String(latitude || ''), longitude: String(longitude || ''), search: '', result: '' });
+    super({ latitude: textOfDegrees(latitude), longitude: textOfDegrees(longitude), search: '', result: '' });
   }
 
   type(texts: Partial<Texts>): void {
@@ -56,7 +59,7 @@ export class FallbackForm extends Watched<Texts> {
 
   private async pick({ latitude, longitude }: Coordinates): Promise<void> {
     const isNewest = this.picks.start();
-    this.change({ latitude: String(latitude), longitude: String(longitude) });
+    this.change({ latitude: textOfDegrees(latitude), longitude: textOfDegrees(longitude) });
     this.report({ latitude, longitude, address: '' });
     const address = (await addressAt({ latitude, longitude })) || UNKNOWN_PLACE;
     if (!isNewest()) return;
