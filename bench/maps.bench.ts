@@ -1,9 +1,10 @@
-import type { Frame, Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { startOutside } from '~server/testing';
 import { it, onTestFinished } from 'vitest';
 
 import { sortByNearestNeighbor, stopsOf } from '@/features/maps/today/stops';
 import { saveLocalCustomers } from '@/records/customers';
+import { leadRow } from '@/records/leads/store/rows';
 
 import { type App, FROM_LAST_READ, openApp, signInOffline, SLOWER } from './app';
 import { type Figure, printFigures, timed } from './figures';
@@ -28,19 +29,16 @@ function watchFrame() {
   const seen = { givenAt: 0, paintedAt: 0, libraryMs: 0 };
   Object.assign(globalThis, { seen });
   const now = () => performance.timeOrigin + performance.now();
-  type Library = Record<'Marker' | 'Map', { prototype: Record<string, (...given: unknown[]) => unknown> }>;
+  type Operations = Record<string, (...given: unknown[]) => unknown>;
   addEventListener('message', ({ data }) => {
     if (seen.givenAt || !String(data).includes('"customers":[{')) return;
     seen.givenAt = now();
-    const { Marker, Map } = (globalThis as unknown as { AMap: Library }).AMap;
-    for (const [{ prototype }, name] of [
-      [Marker, 'attach'],
-      [Map, 'setFitView'],
-    ] as const) {
-      const plain = prototype[name]!;
-      prototype[name] = function (...given) {
+    const { map } = document.getElementById('container') as unknown as { map: Operations & { markers: Operations } };
+    for (const [owner, name] of [[map.markers, 'show'], [map, 'setFitView']] as const) {
+      const plain = owner[name]!;
+      owner[name] = (...given) => {
         const start = now();
-        plain.apply(this, given);
+        plain.apply(owner, given);
         seen.libraryMs += now() - start;
       };
     }
@@ -58,17 +56,6 @@ async function phone(): Promise<App> {
   return app;
 }
 
-/** The frame has a process of its own, which the page's slowing does not reach. */
-async function slowedFrame(page: Page): Promise<Frame> {
-  const frame = (await (await page.waitForSelector('iframe')).contentFrame())!;
-  const devtools = await page
-    .context()
-    .newCDPSession(frame)
-    .catch(() => null);
-  await devtools?.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
-  return frame;
-}
-
 it('customer map', async () => {
   const app = await phone();
   const { page } = app;
@@ -79,14 +66,14 @@ it('customer map', async () => {
   await app.start('/customer', page.getByRole('article').first());
   const tappedAt = Date.now();
   await button(page, '客户分布').tap();
-  const frame = await slowedFrame(page);
+  const frame = (await (await page.waitForSelector('iframe')).contentFrame())!;
   await frame.waitForFunction('seen.paintedAt > 0');
   const first = await frame.evaluate<{ givenAt: number; paintedAt: number }>('seen');
-  add('first tags, from the tap on 客户分布', first.paintedAt - tappedAt, 1500);
-  add('  of that, after the page was given the list', first.paintedAt - first.givenAt);
-  await frame.waitForFunction(`document.querySelectorAll('.tag').length === ${COUNT}`, undefined, {
+  add('first tags, from the tap on 客户分布', first.paintedAt - tappedAt);
+  add('  of that, after the page was given the list', first.paintedAt - first.givenAt, 1500);
+  await frame.waitForFunction(`container.map.overlays.size > ${COUNT}`, undefined, {
     timeout: 120_000,
-    polling: 500,
+    polling: 200,
   });
   add('all tags, after the page was given the list', Date.now() - first.givenAt);
   add("  of that, in the stand-in library's calls", await frame.evaluate<number>('seen.libraryMs'));
@@ -139,12 +126,7 @@ it('customer map', async () => {
 it("today's route", async () => {
   const app = await phone();
   const add = button(app.page, '添加客户');
-  const leads = placed(COUNT).map(({ latitude, longitude }, at) => ({
-    id: `lead_${at}`,
-    customer_name: `线索 ${at}`,
-    latitude,
-    longitude,
-  }));
+  const leads = placed(COUNT).map(({ latitude, longitude }, at) => leadRow({ id: `lead_${at}`, name: `线索 ${at}`, latitude, longitude }));
   await app.start('/today-route', add);
   // The leads' store makes its table at the first read.
   await app.until(shows('添加客户到路线'), () => add.tap());

@@ -1,5 +1,6 @@
 import { test as base } from 'vitest';
 
+import { PAGE_SETTINGS } from '../../server/outside/mapPlatform';
 import { startCompany, startOutside, type TestCompany } from '../../server/testing';
 import { type AppState, storedFor } from '../stage';
 import { Driver } from './Driver';
@@ -25,7 +26,7 @@ interface Fixtures {
 
 export const test = base.extend<Fixtures>({
   company: async ({}, provide) => {
-    const company = await startCompany({ now: new Date().toISOString() });
+    const company = await startCompany({ now: new Date().toISOString(), env: PAGE_SETTINGS });
     // Else every start begins behind the lock.
     company.setSetting('app_lock_enabled', false);
     await provide(company);

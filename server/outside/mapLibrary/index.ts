@@ -25,7 +25,7 @@ function assemble(): string {
   return [
     leaflet('leaflet.js').replace(/\/\/# sourceMappingURL=.*/, ''),
     `(() => { const L = window.L.noConflict(); const world = ${JSON.stringify(world)};`,
-    ...['ground.js', 'overlays.js', 'services.js', 'map.js'].map(own),
+    ...['ground.js', 'overlays.js', 'markerLayer.js', 'services.js', 'map.js'].map(own),
     '})();',
   ].join('\n');
 }

@@ -22,9 +22,13 @@ function makeRoom(): Promise<void> {
   return making;
 }
 
-export async function openSqlite(fileName: string): Promise<SqliteDatabase> {
-  await makeRoom();
-  return open(fileName);
+let lastOpening: Promise<unknown> = Promise.resolve();
+
+/** One after the other: two first openings would start two engines, and one's database would lose its tables. */
+export function openSqlite(fileName: string): Promise<SqliteDatabase> {
+  const opening = lastOpening.then(makeRoom).then(() => open(fileName));
+  lastOpening = opening.catch(() => undefined);
+  return opening;
 }
 
 /** `__device.sqlite`: rows with which a test or measurement begins. */

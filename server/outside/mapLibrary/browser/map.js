@@ -25,11 +25,11 @@ class MapOfPage extends Speaker {
     ground('street', 1).addTo(leaflet);
     L.control.scale({ imperial: false }).addTo(leaflet);
 
-    leaflet.on('zoom viewreset', () => this.overlays.forEach((overlay) => overlay.place?.()));
+    this.markers = new MarkerLayer(leaflet);
     leaflet.on('moveend zoomend', ({ type }) => setTimeout(() => this.emit(type)));
     leaflet.on('click', (event) => this.#tapped(event));
     setTimeout(() => this.emit('complete'));
-    // For tests and the console: where the view rests.
+    // For tests and the console: where the view rests, and how many `overlays` there are.
     leaflet.getContainer().map = this;
   }
 

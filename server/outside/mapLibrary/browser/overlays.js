@@ -54,31 +54,32 @@ class Overlay extends Speaker {
 const ANCHORS = { center: '-50%, -50%', 'bottom-center': '-50%, -100%', 'top-center': '-50%, 0' };
 const markerOfElement = new WeakMap();
 
-/** A plain element: Leaflet's own markers are a layer of the browser each, and thousands of them stall a page. */
+/** Shown by the map's `MarkerLayer`. */
 class Marker extends Overlay {
-  constructor({ position, content, offset = new Pixel(0, 0), zIndex = 12, extData, anchor, title, label }) {
+  #element = null;
+
+  constructor({ position, offset = new Pixel(0, 0), zIndex = 12, extData, ...look }) {
     super();
-    Object.assign(this, { position: inward(position), offset, extData });
-    const element = (this.element = L.DomUtil.create('div', 'amap-marker'));
+    Object.assign(this, { position: inward(position), offset, zIndex, extData, look });
+  }
+  /** Made when it is first shown. */
+  get element() {
+    if (this.#element) return this.#element;
+    const { content, anchor = content ? 'top-left' : 'bottom-center', title, label } = this.look;
+    const element = (this.#element = L.DomUtil.create('div', 'amap-marker'));
     element.innerHTML = content ?? '<div class="amap-pin"></div>';
     if (label) L.DomUtil.create('div', 'amap-marker-label', element).innerHTML = label.content;
     if (title) element.title = title;
-    const shift = ANCHORS[anchor ?? (content ? 'top-left' : 'bottom-center')];
-    if (shift) element.style.transform = `translate(${shift})`;
-    element.style.zIndex = zIndex;
+    if (ANCHORS[anchor]) element.style.transform = `translate(${ANCHORS[anchor]})`;
+    element.style.zIndex = this.zIndex;
     markerOfElement.set(element, this);
+    return element;
   }
   attach(map) {
-    this.place();
-    map.leaflet.getPane('markerPane').append(this.element);
+    map.markers.put(this);
   }
   detach() {
-    this.element.remove();
-  }
-  place() {
-    const { x, y } = this.map.leaflet.latLngToLayerPoint(this.position);
-    this.element.style.left = `${x + this.offset.x}px`;
-    this.element.style.top = `${y + this.offset.y}px`;
+    this.map.markers.drop(this);
   }
   points() {
     return [this.position];
@@ -88,7 +89,7 @@ class Marker extends Overlay {
   }
   setPosition(position) {
     this.position = inward(position);
-    if (this.map) this.place();
+    this.map?.markers.put(this);
   }
   getExtData() {
     return this.extData;
