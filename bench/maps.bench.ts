@@ -2,6 +2,10 @@ import type { Page } from '@playwright/test';
 import { startOutside } from '~server/testing';
 import { it, onTestFinished } from 'vitest';
 
+import { DEFAULT_MAP_CENTER } from '@/features/maps/customerMap/drawing/page';
+import { filterRows, FIRST_CONDITIONS } from '@/features/maps/customerMap/filters/conditions';
+import { gatherRows } from '@/features/maps/customerMap/rows/gathering';
+import { NO_VIEWER } from '@/features/maps/scope/viewer';
 import { sortByNearestNeighbor, stopsOf } from '@/features/maps/today/stops';
 import { saveLocalCustomers } from '@/records/customers';
 import { leadRow } from '@/records/leads/store/rows';
@@ -33,8 +37,13 @@ function watchFrame() {
   addEventListener('message', ({ data }) => {
     if (seen.givenAt || !String(data).includes('"customers":[{')) return;
     seen.givenAt = now();
-    const { map } = document.getElementById('container') as unknown as { map: Operations & { markers: Operations } };
-    for (const [owner, name] of [[map.markers, 'show'], [map, 'setFitView']] as const) {
+    const { map } = document.getElementById('container') as unknown as {
+      map: Operations & { markers: Operations };
+    };
+    for (const [owner, name] of [
+      [map.markers, 'show'],
+      [map, 'setFitView'],
+    ] as const) {
       const plain = owner[name]!;
       owner[name] = (...given) => {
         const start = now();
@@ -123,10 +132,26 @@ it('customer map', async () => {
   printFigures(`Customer map, ${COUNT} customers, processor ${SLOWER} times slower`, figures);
 });
 
+it('rows of the customer map', async () => {
+  await signInOffline();
+  const figures: Figure[] = [];
+  for (const count of [COUNT, 2 * COUNT, 4 * COUNT]) {
+    const sources = { listed: placed(count), mirror: placed(count), isWhole: true };
+    const ms = await timed(async () => {
+      const { rows } = await gatherRows(sources, true, NO_VIEWER);
+      filterRows(rows, { ...FIRST_CONDITIONS, expiry: '30' }, DEFAULT_MAP_CENTER);
+    });
+    figures.push({ what: `${count} customers placed, merged and filtered`, ms });
+  }
+  printFigures('Customer map, in Node.js', figures);
+});
+
 it("today's route", async () => {
   const app = await phone();
   const add = button(app.page, '添加客户');
-  const leads = placed(COUNT).map(({ latitude, longitude }, at) => leadRow({ id: `lead_${at}`, name: `线索 ${at}`, latitude, longitude }));
+  const leads = placed(COUNT).map(({ latitude, longitude }, at) =>
+    leadRow({ id: `lead_${at}`, name: `线索 ${at}`, latitude, longitude }),
+  );
   await app.start('/today-route', add);
   // The leads' store makes its table at the first read.
   await app.until(shows('添加客户到路线'), () => add.tap());

@@ -35,7 +35,9 @@ class MarkerLayer {
 
   #visible() {
     if (this.#pixels.size <= CROWD) return new Set(this.#pixels.keys());
-    const corners = [[0, 0], this.leaflet.getSize()].map((corner) => this.leaflet.containerPointToLayerPoint(corner));
+    const corners = [[0, 0], this.leaflet.getSize()].map((corner) =>
+      this.leaflet.containerPointToLayerPoint(corner),
+    );
     const view = L.bounds(corners).pad(AROUND_VIEW);
     const near = [];
     const topmost = new Map();

@@ -123,10 +123,9 @@ export class CustomerMap extends Watched<Choices & Shown> {
     // A card whose customer has left the map does not open again when it returns.
     this.change({ ...changes, markers, plotted, legend, card, cardId: card ? cardId : null });
     const theme = derive.theme(colorBy, colours, memberGroups);
-    this.page.show(
-      { markers: derive.drawn(plotted, markers, selectedIds), selectedIds, location, theme },
-      this.isViewHeld || 'selectedIds' in changes,
-    );
+    const drawing = { markers: derive.drawn(plotted, markers, selectedIds), selectedIds, location, theme };
+    if (changes.conditions) this.page.showSoon(drawing);
+    else this.page.show(drawing, this.isViewHeld || changes.selectedIds !== undefined);
   }
 
   private rowWithId(id: string): MapCustomer | undefined {

@@ -13,11 +13,14 @@ export interface Drawing {
 
 /** A map library may not draw what it is given in its first moments. */
 const SETTLE_MS = 400;
+/** Long enough for the screen to be drawn first. */
+const SOON_MS = 100;
 
 /** Keeps the page up to date: a new page is told everything, later only what has changed. */
 export class PageLink {
   send: SendToPage = () => undefined;
   private shown: Drawing | null = null;
+  private waiting?: ReturnType<typeof setTimeout>;
 
   attach(send: SendToPage): void {
     this.send = send;
@@ -28,8 +31,15 @@ export class PageLink {
 
   /** `keepsView`: other markers don't make the page fit its view to them. */
   show(drawing: Drawing, keepsView: boolean): void {
+    clearTimeout(this.waiting);
     this.tell(drawing, this.shown, keepsView);
     this.shown = drawing;
+  }
+
+  /** While the filter sheet covers the map: its chips and its count are not to wait for thousands of tags. */
+  showSoon(drawing: Drawing): void {
+    clearTimeout(this.waiting);
+    this.waiting = setTimeout(() => this.show(drawing, false), SOON_MS);
   }
 
   private tell(
