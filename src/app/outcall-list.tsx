@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('电话线索');
+export { OutcallListPage as default } from '@/features/leads/list/OutcallListPage';

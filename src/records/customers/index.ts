@@ -16,6 +16,7 @@ export {
   getLocalCustomer,
   getLocalCustomerById,
   getLocalCustomers,
+  isCustomerGone,
   readAllCustomers,
   readCustomerList,
   searchLocalCustomers,

@@ -103,6 +103,14 @@ export async function getNetCustomer(id: string, options: { map?: string } = {})
   return dataOf(answer);
 }
 
+/** Any refusal but "not found" is an error. */
+export async function isNetCustomerGone(id: string): Promise<boolean> {
+  const answer = await apiFetch(customerPath(id));
+  if (answer.status === 404) return true;
+  await refuseFailure(answer, '客户详情加载失败');
+  return false;
+}
+
 export async function createNetCustomer(body: NetCustomerBody): Promise<NetCustomer> {
   const answer = await apiFetch(CUSTOMERS, sent('POST', body));
   await refuseFailure(answer, '创建客户失败');

@@ -22,6 +22,7 @@ export type ChipProps = {
 };
 
 const HEIGHT = 36;
+const LONG_PRESS_MS = 350;
 
 /** 36 high in a row of 44. */
 export function Chip({
@@ -53,11 +54,12 @@ export function Chip({
     </>
   );
   const ground = selected && { backgroundColor: chosen.bg, borderColor: own ? own.text : chosen.bg };
-  if (onPress) {
+  if (onPress || onLongPress) {
     return (
       <Touchable
         onPress={onPress}
         onLongPress={onLongPress}
+        delayLongPress={LONG_PRESS_MS}
         repeat
         disabled={disabled}
         aria-pressed={selected}

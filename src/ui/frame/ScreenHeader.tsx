@@ -34,6 +34,8 @@ export type ScreenHeaderProps = {
   onBack?: () => void;
   /** While rows are being chosen: a cross that ends it stands in the arrow's place. */
   onCancel?: () => void;
+  /** A word in place of the arrow: "取消". */
+  backLabel?: string;
   /** Icons, or a text such as "保存"; more than four stand in a row of their own, with their labels. */
   actions?: HeaderAction[];
   /** Small and grey in the place of actions: "只读". */
@@ -53,6 +55,7 @@ export function ScreenHeader({
   beside,
   onBack,
   onCancel,
+  backLabel,
   actions = [],
   note,
   tone = 'white',
@@ -68,6 +71,8 @@ export function ScreenHeader({
         <View style={centred && styles.side}>
           {onCancel ? (
             <IconButton icon="xmark" label="取消选择" onPress={onCancel} color={text} />
+          ) : onBack && backLabel ? (
+            <HeaderButton action={{ label: backLabel, onPress: onBack }} />
           ) : (
             onBack && <IconButton icon="chevron-left" label="返回" onPress={onBack} color={text} />
           )}
@@ -102,13 +107,18 @@ export function ScreenHeader({
             ))}
         </View>
       </View>
-      {below && (
-        <View style={styles.row}>
-          {actions.map((action) => (
-            <LabelledButton key={action.label} action={action} color={blue ? text : colors.textSecondary} />
-          ))}
-        </View>
-      )}
+      {below && <ToolRow actions={actions} color={blue ? text : undefined} />}
+    </View>
+  );
+}
+
+/** Equal buttons in one row, each an icon over its label. */
+export function ToolRow({ actions, color = colors.textSecondary }: { actions: HeaderAction[]; color?: string }) {
+  return (
+    <View style={styles.row}>
+      {actions.map((action) => (
+        <LabelledButton key={action.label} action={action} color={color} />
+      ))}
     </View>
   );
 }

@@ -19,7 +19,7 @@ export type PagerProps = {
   /** Arrows to the first and the last page. */
   ends?: boolean;
   /** A box for the number of a page. `onWrong` is told anything else, which stays in the box. */
-  jump?: { placeholder: string; label: string; onWrong?: (typed: string) => void };
+  jump?: { placeholder: string; label: string; onWrong?: (typed: string, by: 'key' | 'button') => void };
   busy?: boolean;
 };
 
@@ -101,9 +101,9 @@ type JumpProps = NonNullable<PagerProps['jump']> & Pick<PagerProps, 'pages' | 'o
 
 function Jump({ placeholder, label, onWrong, pages, onGo }: JumpProps) {
   const [typed, setTyped] = useState('');
-  const go = () => {
+  const go = (by: 'key' | 'button') => {
     const page = /^\d+$/.test(typed.trim()) ? Number(typed) : 0;
-    if (page < 1 || page > pages) return onWrong?.(typed.trim());
+    if (page < 1 || page > pages) return onWrong?.(typed.trim(), by);
     setTyped('');
     dismissKeyboard();
     onGo(page);
@@ -113,7 +113,7 @@ function Jump({ placeholder, label, onWrong, pages, onGo }: JumpProps) {
       <TextInput
         value={typed}
         onChangeText={setTyped}
-        onSubmitEditing={go}
+        onSubmitEditing={() => go('key')}
         placeholder={placeholder}
         placeholderTextColor={colors.textMuted}
         aria-label={placeholder}
@@ -121,7 +121,7 @@ function Jump({ placeholder, label, onWrong, pages, onGo }: JumpProps) {
         maxFontSizeMultiplier={MAX_FONT_SCALE}
         style={styles.box}
       />
-      <Touchable onPress={go} style={styles.button}>
+      <Touchable onPress={() => go('button')} style={styles.button}>
         <Text color={hues.primary.strong}>{label}</Text>
       </Touchable>
     </View>

@@ -19,6 +19,9 @@ export type CardDialogProps = {
   /** Only the dialog's own buttons close it. */
   locked?: boolean;
   onClose: () => void;
+  /** What the back button and a tap beside the card do instead. */
+  onBack?: () => void;
+  onOutside?: () => void;
   /** Side by side, the main one last. */
   buttons?: ButtonProps[];
   /** Up to 400 unless given. */
@@ -37,6 +40,8 @@ export function CardDialog({
   title,
   locked,
   onClose,
+  onBack,
+  onOutside,
   buttons,
   maxWidth = 400,
   height,
@@ -46,8 +51,8 @@ export function CardDialog({
   const { height: windowHeight } = useWindowDimensions();
   const leave = locked ? () => {} : onClose;
   return (
-    <Overlay onBack={leave}>
-      <CardFrame label={title} onOutside={leave} maxWidth={maxWidth}>
+    <Overlay onBack={onBack ?? leave}>
+      <CardFrame label={title} onOutside={onOutside ?? leave} maxWidth={maxWidth}>
         <View style={{ height, maxHeight: windowHeight * MAX_HEIGHT, flexShrink: 1 }}>
           {(title || !locked) && (
             <View style={styles.header}>

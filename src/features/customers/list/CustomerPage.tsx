@@ -22,6 +22,7 @@ import {
   space,
   Text,
   useAlert,
+  useRowsByAndBy,
   useScreenFocus,
 } from '@/ui';
 
@@ -41,7 +42,6 @@ import { FilterRows } from './filters/FilterRows';
 import { clearanceOf, ListButtons, useListButtons } from './ListButtons';
 import { ListHeader } from './ListHeader';
 import { usePageSwipe } from './usePageSwipe';
-import { useRowsByAndBy } from './useRowsByAndBy';
 
 /** How far each list was scrolled, by its path: a screen that is built anew begins where the one before it was left. */
 const scrolled = new Map<string, number>();

@@ -15,3 +15,9 @@ export const leadEntryStatus = (lead: Given, otherwise = '未入市'): string =>
 
 export const LEAD_PRICE_MODES = ['固定价', '峰平谷'] as const;
 export type LeadPriceMode = (typeof LEAD_PRICE_MODES)[number];
+
+/** For comparing typed names: blanks, brackets and the case of letters make no difference. */
+export const bareName = (name: unknown): string =>
+  String(name ?? '')
+    .replace(/[\s（）()]/g, '')
+    .toLowerCase();

@@ -11,9 +11,10 @@ import {
   Badge,
   colors,
   copyWithToast,
+  Fact,
+  type FactProps,
   hues,
   Icon,
-  type IconName,
   ListCard,
   space,
   Text,
@@ -125,19 +126,6 @@ export const CustomerCard = memo(function CustomerCard({
     </ListCard>
   );
 });
-
-type FactProps = { icon: IconName; text: string; small?: boolean; color?: string; iconColor?: string };
-
-function Fact({ icon, text, small, color = colors.textSecondary, iconColor = colors.disabled }: FactProps) {
-  return (
-    <View style={styles.fact}>
-      <Icon name={icon} size={12} color={iconColor} aligned />
-      <Text variant={small ? 'small' : 'body'} color={color} numberOfLines={1} style={styles.shrink}>
-        {text}
-      </Text>
-    </View>
-  );
-}
 
 type LinkProps = {
   isOn: boolean;

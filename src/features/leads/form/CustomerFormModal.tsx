@@ -1,0 +1,167 @@
+import { useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+
+import { dismissKeyboard } from '@/platform/keyboard';
+import type { Lead } from '@/records/base/leadTypes';
+import { FOLLOW_UP_TAGS } from '@/records/vocabulary/vocabularies';
+import {
+  ChipRow,
+  FieldLabel,
+  hues,
+  ListCard,
+  PageSheet,
+  Screen,
+  ScreenHeader,
+  Segmented,
+  space,
+  Text,
+  TextField,
+} from '@/ui';
+
+import { getTagColor } from '../tags/tagText';
+import { LeadPhoneField, LeadRegionField, PriceFields, StatusChips, UsageBucketField } from './leadControls';
+import {
+  applyUsageNum,
+  formOf,
+  type LeadForm,
+  type LeadFormRecord,
+  recordOf,
+  usageSummary,
+} from './leadForm';
+
+interface CustomerFormModalProps {
+  /** Null for a new lead. */
+  customer: Lead | null;
+  onClose: () => void;
+  /** Closes the form when it has saved. */
+  onSave: (record: LeadFormRecord) => Promise<void>;
+}
+
+const PERIODS = [
+  { value: '月', label: '月体量' },
+  { value: '年', label: '年体量' },
+] as const;
+
+const TAGS = FOLLOW_UP_TAGS.map((tag) => ({ value: tag, label: tag, colors: getTagColor(tag) }));
+
+/** Creates or edits a lead over the list. It is open for as long as it is mounted. */
+export function CustomerFormModal({ customer, onClose, onSave }: CustomerFormModalProps) {
+  const title = customer ? '编辑线索客户' : '新建线索客户';
+  const close = () => {
+    dismissKeyboard();
+    onClose();
+  };
+  return (
+    <PageSheet label={title} onClose={close}>
+      <FormPage title={title} customer={customer} onClose={close} onSave={onSave} />
+    </PageSheet>
+  );
+}
+
+type TextName = Exclude<keyof LeadForm, 'tags'>;
+
+function FormPage({ title, customer, onClose, onSave }: CustomerFormModalProps & { title: string }) {
+  const [form, setForm] = useState(() => formOf(customer));
+  const [isSaving, setSaving] = useState(false);
+  const change = (changes: Partial<LeadForm>) => setForm((before) => ({ ...before, ...changes }));
+  const chosen = (name: TextName) => ({
+    value: form[name],
+    onChange: (value: string) => change({ [name]: value }),
+  });
+  const typed = (name: TextName) => ({ value: form[name], onChangeText: chosen(name).onChange });
+  const summary = usageSummary(form);
+
+  const handleSave = async () => {
+    dismissKeyboard();
+    setSaving(true);
+    await onSave(recordOf(form));
+    setSaving(false);
+  };
+  return (
+    <Screen>
+      <ScreenHeader
+        title={title}
+        onBack={onClose}
+        backLabel="取消"
+        actions={[{ label: '保存', onPress: handleSave, busy: isSaving }]}
+      />
+      <ScrollView contentContainerStyle={styles.page}>
+        <ListCard>
+          <View style={styles.fields}>
+            <TextField label="客户名称" required placeholder="请输入客户名称" {...typed('name')} />
+            <LeadRegionField {...chosen('region')} />
+            <TextField label="详细地址" placeholder="请输入详细地址" {...typed('address')} />
+            <View style={styles.pair}>
+              <LeadPhoneField wrapperStyle={styles.half} {...typed('phone')} />
+              <TextField
+                label="法人"
+                placeholder="法人姓名"
+                wrapperStyle={styles.half}
+                {...typed('legal_person')}
+              />
+            </View>
+          </View>
+        </ListCard>
+        <ListCard>
+          <View style={styles.fields}>
+            <View style={styles.pair}>
+              <TextField
+                label="电表户号"
+                placeholder="电表户号"
+                wrapperStyle={styles.narrow}
+                {...typed('meter_number')}
+              />
+              <View style={styles.wide}>
+                <UsageBucketField none="用电量（月体量）" {...chosen('electricity_usage')} />
+              </View>
+            </View>
+            <View style={styles.usage}>
+              <TextField
+                label="按数值录入电量（选填，单位万度）"
+                placeholder="如 180"
+                keypad="decimal"
+                value={form.usageNumber}
+                onChangeText={(usageNumber) => change(applyUsageNum(form, { usageNumber }))}
+              />
+              <Segmented
+                options={PERIODS}
+                value={form.usagePeriod}
+                onChange={(usagePeriod) => change(applyUsageNum(form, { usagePeriod }))}
+              />
+              {!!summary && (
+                <Text variant="small" color={hues.primary.strong}>
+                  {summary}
+                </Text>
+              )}
+            </View>
+            <TextField label="所属供电所" placeholder="请输入所属供电所" {...typed('power_station')} />
+            <TextField
+              label="行业类别"
+              placeholder="如：加油站 / 纺织服装 / 酒店（选填）"
+              {...typed('industry_type')}
+            />
+            <PriceFields prices={form} onChange={change} />
+          </View>
+        </ListCard>
+        <ListCard>
+          <StatusChips kind="customer" {...chosen('customer_status')} />
+          <StatusChips kind="entry" {...chosen('entry_status')} />
+          <View>
+            <FieldLabel label="跟进标签（如高价客户）" />
+            <ChipRow multi options={TAGS} value={form.tags} onChange={(tags) => change({ tags })} />
+          </View>
+        </ListCard>
+      </ScrollView>
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { gap: space.m, padding: space.l },
+  fields: { gap: space.l },
+  pair: { flexDirection: 'row', gap: space.s },
+  half: { flex: 1 },
+  narrow: { flex: 4 },
+  wide: { flex: 5 },
+  usage: { gap: space.s },
+});

@@ -1,0 +1,112 @@
+import type { Lead } from '@/records/base/leadTypes';
+import { leadMonthlyKwh, normalizeElectricityUsage, readPositive } from '@/records/vocabulary/usage';
+
+import { leadCustomerStatus, leadEntryStatus, leadName } from '../rules/leadFields';
+import { parseTags, serializeTags } from '../tags/tagText';
+
+const WAN = 10_000;
+
+export type FormPeriod = '月' | '年';
+
+const rounded = (figure: number, decimals: number) => String(Number(figure.toFixed(decimals)));
+
+/** The form knows no quarters: such a lead, and one with a monthly figure alone, opens with its month. */
+function usageOf(lead: Lead | null): { usageNumber: string; usagePeriod: FormPeriod } {
+  if (!lead) return { usageNumber: '', usagePeriod: '年' };
+  const raw = lead.usage_period === '季度' ? 0 : readPositive(lead.usage_raw_kwh);
+  const kwh = raw || leadMonthlyKwh(lead);
+  return {
+    usageNumber: kwh ? rounded(kwh / WAN, 4) : '',
+    usagePeriod: lead.usage_period === '年' && (raw || !kwh) ? '年' : '月',
+  };
+}
+
+/** The fields of the form, for a lead or for a new one. */
+export function formOf(lead: Lead | null) {
+  const text = (field: keyof Lead) => String(lead?.[field] ?? '');
+  return {
+    name: leadName(lead),
+    region: text('region'),
+    address: text('address'),
+    phone: text('phone'),
+    legal_person: text('legal_person'),
+    meter_number: text('meter_number'),
+    electricity_usage: text('electricity_usage'),
+    ...usageOf(lead),
+    power_station: text('power_station'),
+    industry_type: text('industry_type'),
+    price_mode: lead?.price_mode || '固定价',
+    fixed_price: text('fixed_price'),
+    peak_price: text('peak_price'),
+    flat_price: text('flat_price'),
+    valley_price: text('valley_price'),
+    customer_status: leadCustomerStatus(lead),
+    entry_status: leadEntryStatus(lead),
+    tags: parseTags(lead?.follow_up_tag),
+  };
+}
+
+export type LeadForm = ReturnType<typeof formOf>;
+type TypedUsage = Pick<LeadForm, 'usageNumber' | 'usagePeriod'>;
+
+/** In kWh; null as long as the number is none above 0. */
+function figuresOf({ usageNumber, usagePeriod }: TypedUsage): { raw: number; monthly: number } | null {
+  // Without the crumbs that 1.1 × 10000 leaves.
+  const raw = Number((readPositive(usageNumber) * WAN).toPrecision(15));
+  return raw ? { raw, monthly: usagePeriod === '年' ? raw / 12 : raw } : null;
+}
+
+/** A typed number or a chosen period, with the bucket that follows from them. */
+export function applyUsageNum(form: LeadForm, changes: Partial<TypedUsage>): Partial<LeadForm> {
+  const figures = figuresOf({ ...form, ...changes });
+  return figures ? { ...changes, electricity_usage: normalizeElectricityUsage(figures.monthly) } : changes;
+}
+
+/** Empty without a valid number. */
+export function usageSummary(form: TypedUsage): string {
+  const monthly = (figuresOf(form)?.monthly ?? 0) / WAN;
+  return monthly ? `年体量 ${rounded(monthly * 12, 2)} 万度 · 月均 ${rounded(monthly, 2)} 万度` : '';
+}
+
+/** What the form hands over to be saved. */
+export function recordOf(form: LeadForm) {
+  const figures = figuresOf(form);
+  return {
+    name: form.name.trim(),
+    region: form.region,
+    address: form.address.trim(),
+    phone: form.phone.trim(),
+    legal_person: form.legal_person.trim(),
+    meter_number: form.meter_number.trim(),
+    electricity_usage: form.electricity_usage,
+    power_station: form.power_station.trim(),
+    industry_type: form.industry_type.trim(),
+    price_mode: form.price_mode,
+    fixed_price: form.fixed_price.trim(),
+    peak_price: form.peak_price.trim(),
+    valley_price: form.valley_price.trim(),
+    flat_price: form.flat_price.trim(),
+    customer_status: form.customer_status,
+    entry_status: form.entry_status,
+    usage_period: figures ? form.usagePeriod : '',
+    usage_raw_kwh: figures?.raw ?? null,
+    usage_monthly_kwh: figures?.monthly ?? null,
+    follow_up_tag: serializeTags(form.tags),
+  } satisfies Partial<Lead>;
+}
+
+export type LeadFormRecord = ReturnType<typeof recordOf>;
+
+/** What a save changes of statuses and tags, for the lead's history; empty when it is none of them. */
+export function changeLines(lead: Lead, record: LeadFormRecord): string {
+  const compared: [string, string[], string[]][] = [
+    ['客户状态', [leadCustomerStatus(lead, '')], [record.customer_status]],
+    ['入市状态', [leadEntryStatus(lead, '')], [record.entry_status]],
+    ['跟进标签', parseTags(lead.follow_up_tag), parseTags(record.follow_up_tag)],
+  ];
+  const told = (values: string[]) => values.join('、') || '(空)';
+  return compared
+    .filter(([, before, after]) => JSON.stringify(before) !== JSON.stringify(after))
+    .map(([label, before, after]) => `${label}: ${told(before)} → ${told(after)}`)
+    .join('；');
+}

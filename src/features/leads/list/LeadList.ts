@@ -1,0 +1,252 @@
+import { inTurn, newestLoad } from '@/core/lib/async';
+import { Watched } from '@/core/lib/Watched';
+import { getAppMode, getAppModeSafely } from '@/core/session/connectionMode';
+import { sortOutcallCustomersByActivity } from '@/records/activity/activityOrder';
+import type { Lead } from '@/records/base/leadTypes';
+import { clearNetLeadsCache } from '@/records/base/networkListCache';
+import { dayOf } from '@/records/base/times';
+import { consumeOutcallDirty, readLeadList, updateLocalOutcallCustomer } from '@/records/leads';
+import { type CreatorFilter, emptyFilter } from '@/records/people/filter';
+import { presentId } from '@/records/queue';
+import { showAlert } from '@/ui/dialogs';
+
+import { type ChangeNote, recordChange } from '../history/autoFollowup';
+import { readVisibleFollowups } from '../history/visibleFollowups';
+import { takeHandedLeadFilter } from '../rules/handOff';
+import { fetchTeamMembers, readSignedInPerson } from '../rules/ownership';
+import {
+  filterLeads,
+  type LeadFilter,
+  NO_FILTER,
+  type PeopleScope,
+  withinOptions,
+} from './filters/leadFilter';
+import {
+  type FollowupSummary,
+  type LastFollowup,
+  NO_SUMMARY,
+  summarise,
+  withFollowup,
+} from './lastFollowups';
+import { migrateLegacyTags } from './legacyTags';
+import { isSameLead, RunningChanges } from './RunningChanges';
+
+export const PAGE_SIZE = 20;
+
+export interface LeadListState {
+  /** As the store answered them. */
+  leads: readonly Lead[];
+  /** Those that pass search and filters, newest activity first, and of them the page. */
+  matches: readonly Lead[];
+  rows: readonly Lead[];
+  page: number;
+  pages: number;
+  /** How often other rows were asked for. */
+  turns: number;
+  filter: LeadFilter;
+  /** Only the network edition has it. */
+  people: PeopleScope | null;
+  summary: FollowupSummary;
+  isSummaryReady: boolean;
+  savingLeadIds: ReadonlySet<string>;
+  isLoading: boolean;
+  isRefreshing: boolean;
+  /** False when the last load did not get through: the leads are then those of before. */
+  isWhole: boolean;
+}
+
+const backendFilterOf = ({ status, entry }: LeadFilter) => ({ status, entryStatus: entry });
+
+/** The lead list behind its screen: all leads in memory, narrowed and paged there. */
+export class LeadList extends Watched<LeadListState> {
+  private readonly loads = newestLoad();
+  private readonly rebuilds = newestLoad();
+  private readonly running = new RunningChanges();
+  /** The places of the leads by activity. Only a load changes it: a card stays where it is while it is worked on. */
+  private order: number[] = [];
+  /** Follow-ups stored since the summary began to be read. */
+  private recorded: [string, LastFollowup][] = [];
+  private loadedFor: string | null = null;
+  private opening: Promise<void> | null = null;
+
+  constructor() {
+    super({
+      leads: [],
+      matches: [],
+      rows: [],
+      page: 1,
+      pages: 1,
+      turns: 0,
+      filter: NO_FILTER,
+      people: null,
+      summary: NO_SUMMARY,
+      isSummaryReady: false,
+      savingLeadIds: new Set(),
+      isLoading: true,
+      isRefreshing: false,
+      isWhole: true,
+    });
+  }
+
+  /** Loads when the screen is seen for the first time, or something has changed since. */
+  readonly handleFocus = async (): Promise<void> => {
+    await (this.opening ??= this.open());
+    const isDirty = consumeOutcallDirty();
+    if (isDirty || this.isOtherFilter() || !this.current().isWhole) await this.loadData();
+  };
+
+  readonly leave = (): void => {
+    this.loads.stop();
+    this.rebuilds.stop();
+  };
+
+  private async open(): Promise<void> {
+    void this.loadPeople();
+    try {
+      const handed = await takeHandedLeadFilter();
+      if (handed) this.show({ filter: { ...this.current().filter, ...handed } });
+    } catch (error) {
+      console.error('[OutcallList] apply stats filter failed:', error);
+    }
+  }
+
+  private async loadPeople(): Promise<void> {
+    if ((await getAppModeSafely()) !== 'network') return;
+    const people = { choice: emptyFilter(), me: await readSignedInPerson(), members: [] };
+    this.change({ people });
+    const members = await fetchTeamMembers();
+    this.show({ people: { ...(this.current().people ?? people), members } });
+  }
+
+  private isOtherFilter(): boolean {
+    return this.loadedFor !== JSON.stringify(backendFilterOf(this.current().filter));
+  }
+
+  /** Never fails. Only the first load shows the spinner. */
+  readonly loadData = async (): Promise<void> => {
+    const isNewest = this.loads.start();
+    const wanted = backendFilterOf(this.current().filter);
+    this.loadedFor = JSON.stringify(wanted);
+    this.running.forgetSaved();
+    consumeOutcallDirty();
+    try {
+      const isNetwork = (await getAppMode()) === 'network';
+      const answer = await readLeadList(wanted, this.current().leads);
+      if (!isNewest()) return;
+      const leads = this.running.layOver(answer.leads);
+      this.showLeads(leads, { isWhole: answer.isWhole, isLoading: false, isSummaryReady: false });
+      void this.migrate(leads, answer.isWhole && !(isNetwork && (wanted.status || wanted.entryStatus)));
+      void this.rebuildSummary(isNetwork ? leads : []);
+    } catch (error) {
+      console.error('[OutcallList] loadData error:', error);
+      if (isNewest()) this.change({ isLoading: false, isWhole: false });
+    }
+  };
+
+  readonly refresh = async (): Promise<void> => {
+    this.change({ isRefreshing: true });
+    clearNetLeadsCache();
+    await this.loadData();
+    this.change({ isRefreshing: false });
+  };
+
+  private async migrate(leads: readonly Lead[], areAll: boolean): Promise<void> {
+    const written = await inTurn('legacy lead tags', () => migrateLegacyTags(leads, areAll, this.find));
+    if (written.size > 0) this.merge(written);
+  }
+
+  private async rebuildSummary(contacted: readonly Lead[]): Promise<void> {
+    const isNewest = this.rebuilds.start();
+    this.recorded = [];
+    const read = await readVisibleFollowups()
+      .then((followups) => summarise(followups, contacted))
+      .catch(() => this.current().summary);
+    if (isNewest()) this.show({ summary: this.recorded.reduce(withFollowup, read), isSummaryReady: true });
+  }
+
+  readonly narrow = (changes: Partial<LeadFilter>): void => {
+    const { filter, turns } = this.current();
+    this.show({ filter: { ...filter, ...changes }, page: 1, turns: turns + 1 });
+    if (this.loadedFor !== null && this.isOtherFilter()) void this.loadData();
+  };
+
+  readonly resetFilters = (): void => this.narrow(NO_FILTER);
+
+  readonly choosePeople = (choice: CreatorFilter): void => {
+    const { people, turns } = this.current();
+    if (people) this.show({ people: { ...people, choice }, page: 1, turns: turns + 1 });
+  };
+
+  readonly goTo = (page: number): void => this.show({ page, turns: this.current().turns + 1 });
+
+  readonly find = (id: string): Lead | undefined =>
+    this.current().leads.find((lead) => isSameLead(lead.id, id));
+
+  /** Shows what was written, by lead id: a reload may be slow, or not get through. */
+  merge(patches: ReadonlyMap<string, Partial<Lead>>): void {
+    const byId = new Map([...patches].map(([id, patch]) => [presentId(id), patch]));
+    const leads = this.current().leads.map((lead) => {
+      const patch = byId.get(presentId(lead.id));
+      return patch ? { ...lead, ...patch } : lead;
+    });
+    this.show({ leads });
+  }
+
+  /** The same for leads that were deleted. */
+  forget(ids: readonly string[]): void {
+    const gone = new Set(ids.map(presentId));
+    this.showLeads(this.current().leads.filter(({ id }) => !gone.has(presentId(id))));
+  }
+
+  /** Shows the change at once and saves it; when the lead cannot be written, the old values come back. */
+  async optimisticPatch(given: Lead, patch: Partial<Lead>, note?: ChangeNote): Promise<void> {
+    const lead = this.find(given.id) ?? given;
+    const change = this.running.begin(lead, patch);
+    this.merge(new Map([[lead.id, patch]]));
+    this.change({ savingLeadIds: new Set(this.current().savingLeadIds).add(lead.id) });
+    try {
+      await inTurn(`quick change ${lead.id}`, () => updateLocalOutcallCustomer(lead.id, patch));
+      change.isSaved = true;
+      if (note) await this.record(lead, note);
+    } catch (error) {
+      console.error('[OutcallList] optimisticPatch failed:', error);
+      this.merge(new Map([[lead.id, this.running.fail(change)]]));
+      showAlert('保存失败', '已恢复原来的值，请检查网络后重试');
+    }
+    this.change({ savingLeadIds: new Set([...this.current().savingLeadIds].filter((id) => id !== lead.id)) });
+  }
+
+  /** Never fails: the change itself is saved. */
+  async record(lead: Lead, note: ChangeNote): Promise<void> {
+    try {
+      const { created_at } = await recordChange(lead, note);
+      const last: [string, LastFollowup] = [
+        this.find(lead.id)?.id ?? lead.id,
+        { date: dayOf(created_at), note: note.content.trim() },
+      ];
+      this.recorded.push(last);
+      this.show({ summary: withFollowup(this.current().summary, last) });
+    } catch (error) {
+      console.error('[OutcallList] follow-up record not stored:', error);
+    }
+  }
+
+  private showLeads(leads: Lead[], changes: Partial<LeadListState> = {}): void {
+    const places = new Map(leads.map((lead, place) => [lead, place]));
+    this.order = sortOutcallCustomersByActivity(leads).map((lead) => places.get(lead)!);
+    this.show({ ...changes, leads });
+  }
+
+  /** With all that follows from the changes. */
+  private show(changes: Partial<LeadListState>): void {
+    const state = { ...this.current(), ...changes };
+    const { leads, summary, isSummaryReady, people } = state;
+    const filter = state.isLoading || !state.isWhole ? state.filter : withinOptions(state.filter, leads);
+    const sorted = this.order.map((place) => leads[place]!);
+    const matches = filterLeads(sorted, filter, isSummaryReady ? summary : null, people);
+    const pages = Math.max(1, Math.ceil(matches.length / PAGE_SIZE));
+    const page = Math.min(state.page, pages);
+    const rows = matches.slice((page - 1) * PAGE_SIZE, page * PAGE_SIZE);
+    this.change({ ...changes, filter, matches, pages, page, rows });
+  }
+}

@@ -1,0 +1,147 @@
+import { Watched } from '@/core/lib/Watched';
+import type { Lead } from '@/records/base/leadTypes';
+import {
+  deleteLocalOutcallCustomer,
+  deleteLocalOutcallCustomers,
+  updateLocalOutcallCustomer,
+} from '@/records/leads';
+import { presentId } from '@/records/queue';
+import { LEAD_CUSTOMER_STATUSES, LEAD_ENTRY_STATUSES } from '@/records/vocabulary/vocabularies';
+import { showAlert, showConfirm } from '@/ui/dialogs';
+
+import { leadName } from '../../rules/leadFields';
+import type { LeadList } from '../LeadList';
+
+export type BatchField = 'customer_status' | 'entry_status' | 'power_station' | 'industry_type' | 'region';
+
+const ONLY: Partial<Record<BatchField, readonly string[]>> = {
+  customer_status: LEAD_CUSTOMER_STATUSES,
+  entry_status: LEAD_ENTRY_STATUSES,
+};
+
+interface BatchState {
+  batchMode: boolean;
+  /** In the order in which they were marked, also on other pages. */
+  selected: ReadonlySet<string>;
+  isDeleting: boolean;
+}
+
+export const areAllIn = (selected: ReadonlySet<string>, leads: readonly Lead[]): boolean =>
+  leads.length > 0 && leads.every(({ id }) => selected.has(id));
+
+const askToDelete = (title: string, message: string, work: () => Promise<void>) =>
+  showConfirm(title, message, () => void work(), { confirmText: '删除', danger: true });
+
+/** The marked leads of the list and what is done with many at once; also the deletion of one, which shares its turn. */
+export class LeadBatch extends Watched<BatchState> {
+  constructor(private readonly list: LeadList) {
+    super({ batchMode: false, selected: new Set(), isDeleting: false });
+    list.subscribe(() => this.followSentLeads());
+  }
+
+  /** A lead made without network stays marked when the list gets it under the backend's id. */
+  private followSentLeads(): void {
+    const ids = [...this.current().selected];
+    const present = ids.map((id) => (presentId(id) === id ? id : (this.list.find(id)?.id ?? id)));
+    if (present.some((id, place) => id !== ids[place])) this.change({ selected: new Set(present) });
+  }
+
+  readonly setMode = (batchMode: boolean): void => this.change({ batchMode, selected: new Set() });
+
+  readonly toggle = ({ id }: Lead): void => {
+    const selected = new Set(this.current().selected);
+    if (!selected.delete(id)) selected.add(id);
+    this.change({ selected });
+  };
+
+  readonly toggleAllPages = (): void => {
+    const { matches } = this.list.current();
+    const wanted = areAllIn(this.current().selected, matches) ? [] : matches;
+    this.change({ selected: new Set(wanted.map(({ id }) => id)) });
+  };
+
+  readonly togglePage = (): void => {
+    const { rows } = this.list.current();
+    const selected = new Set(this.current().selected);
+    const isOff = areAllIn(selected, rows);
+    for (const { id } of rows) {
+      if (isOff) selected.delete(id);
+      else selected.add(id);
+    }
+    this.change({ selected });
+  };
+
+  /** In the order in which they were loaded. */
+  selectedLeads(): Lead[] {
+    const { selected } = this.current();
+    return this.list.current().leads.filter(({ id }) => selected.has(id));
+  }
+
+  /** Writes one field of the marked leads, or of all that match when none is marked. Answers whether all are written. */
+  async handleBatchEditLeads(field: BatchField | null, typed: string): Promise<boolean> {
+    const value = typed.trim();
+    if (!field || !value || ONLY[field]?.includes(value) === false) {
+      showAlert('提示', '请选择字段并输入值');
+      return false;
+    }
+    const targets = this.current().selected.size > 0 ? this.selectedLeads() : this.list.current().matches;
+    const patch = { [field]: value };
+    const written = new Map<string, Partial<Lead>>();
+    try {
+      for (const { id } of targets) {
+        await updateLocalOutcallCustomer(id, patch);
+        written.set(id, patch);
+      }
+      this.setMode(false);
+    } catch (error) {
+      console.error('[OutcallList] batch edit error:', error);
+    }
+    this.list.merge(written);
+    void this.list.loadData();
+    const isDone = written.size === targets.length;
+    showAlert(isDone ? '批量编辑成功' : '批量编辑失败', `已更新 ${written.size} 条记录`);
+    return isDone;
+  }
+
+  readonly handleDeleteLead = (lead: Lead): void => {
+    const name = `「${leadName(lead, '该客户')}」`;
+    const remove = async () => {
+      await deleteLocalOutcallCustomer(lead.id);
+      return { deleted: [lead.id], message: `${name}已删除` };
+    };
+    askToDelete('删除客户', `确定要删除${name}吗？\n删除后无法恢复，该客户的跟进记录也会一并清除。`, () =>
+      this.runDelete(remove, () => ''),
+    );
+  };
+
+  readonly handleBatchDeleteLeads = (): void => {
+    const ids = [...this.current().selected];
+    if (ids.length === 0) return showAlert('提示', '请先勾选要删除的客户');
+    const remove = async () => {
+      const { deleted, skipped } = await deleteLocalOutcallCustomers(ids);
+      this.change({ selected: new Set() });
+      const rest = skipped > 0 ? `，${skipped} 个无权限或已删除` : '';
+      return { deleted, message: `成功删除 ${deleted.length} 个客户${rest}` };
+    };
+    const question = `确定要删除选中的 ${ids.length} 个客户吗？\n删除后无法恢复，这些客户的跟进记录也会一并清除。`;
+    askToDelete('批量删除', question, () => this.runDelete(remove, (error) => error.message));
+  };
+
+  private async runDelete(
+    remove: () => Promise<{ deleted: string[]; message: string }>,
+    reasonOf: (error: Error) => string,
+  ): Promise<void> {
+    if (this.current().isDeleting) return;
+    this.change({ isDeleting: true });
+    try {
+      const { deleted, message } = await remove();
+      this.list.forget(deleted);
+      void this.list.loadData();
+      showAlert('已删除', message);
+    } catch (error) {
+      console.error('[OutcallList] delete error:', error);
+      showAlert('删除失败', reasonOf(error as Error) || '请稍后重试');
+    }
+    this.change({ isDeleting: false });
+  }
+}

@@ -1,0 +1,50 @@
+import { makePhoneCall } from '@/core/navigation/phoneCall';
+import { copyText } from '@/platform/clipboard';
+import type { Lead } from '@/records/base/leadTypes';
+import { isCustomerGone } from '@/records/customers';
+import { showAlert, showConfirm } from '@/ui/dialogs';
+
+import { leadName } from '../../rules/leadFields';
+import { leadCopyText } from './cardTexts';
+
+export async function callLead({ phone }: Lead): Promise<void> {
+  if (!phone) return showAlert('提示', '该客户暂无手机号');
+  await makePhoneCall(phone).catch((error: unknown) => console.warn('[OutcallList] call failed:', error));
+}
+
+export const handleCopyLead = (lead: Lead): Promise<void> =>
+  copyText(leadCopyText(lead)).then(
+    () => showAlert('已复制', '客户信息已复制到剪贴板'),
+    () => showAlert('复制失败', '请稍后重试'),
+  );
+
+type OpenForm = (params: { convertFrom: string } | { editId: string }) => void;
+
+/** Asks, and opens the customer form: with the lead, or with the customer that it has become. */
+export async function handleConvertToFormal(lead: Lead, openForm: OpenForm): Promise<void> {
+  const name = `「${leadName(lead, '该客户')}」`;
+  const offerNew = (message: string) =>
+    showConfirm('转为正式客户', message, () => openForm({ convertFrom: lead.id }), {
+      confirmText: '转为正式',
+    });
+  const editId = lead.converted_to;
+  if (!editId) {
+    return offerNew(
+      `确定将${name}转为正式客户吗？\n线索数据会带入新建客户页，转换后本卡片会标记为「已转正式」。`,
+    );
+  }
+  const offerEdit = (message: string) =>
+    showConfirm('已转为正式客户', message, () => openForm({ editId }), { confirmText: '去编辑' });
+  try {
+    if (await isCustomerGone(editId)) {
+      offerNew(`${name}之前转入的正式客户已被删除，将重新根据线索数据创建正式客户。`);
+    } else {
+      offerEdit(
+        `${name}已转入正式客户。\n现在将打开该正式客户的编辑页，您可以在此查看或修改当时转入的信息。`,
+      );
+    }
+  } catch (error) {
+    console.error('[ConvertToFormal]', error);
+    offerEdit(`${name}已转入正式客户，将打开该正式客户的编辑页。`);
+  }
+}

@@ -1,0 +1,161 @@
+import { todayKey } from '@/core/lib/dateKeys';
+import { isInWindow, periodWindow } from '@/core/lib/dayWindows';
+import { trimmedText } from '@/records/base/fields';
+import type { Lead } from '@/records/base/leadTypes';
+import { dayOf } from '@/records/base/times';
+import type { CreatorFilter } from '@/records/people/filter';
+import { quoteRangeTest } from '@/records/vocabulary/quotes';
+import { leadUsageBucket } from '@/records/vocabulary/usage';
+
+import { bareName, leadEntryStatus } from '../../rules/leadFields';
+import { type Person, pickedPeople, withOwner } from '../../rules/ownership';
+import { parseTags } from '../../tags/tagText';
+import { type FollowupSummary, lastContactDay } from '../lastFollowups';
+
+export type FollowupWindow = 'today' | 'week' | 'month' | 'lastMonth' | 'none';
+
+/** What the panel sets. Never stored. */
+export const NO_PANEL_FILTER = {
+  region: '',
+  status: '',
+  entry: '',
+  tag: '',
+  usage: '',
+  followup: '' as FollowupWindow | '',
+  /** Only the lead statistics set it. */
+  overdue: false,
+  power: '',
+  industry: '',
+  lowestPrice: '',
+  highestPrice: '',
+};
+
+export const NO_FILTER = { keyword: '', ...NO_PANEL_FILTER };
+export type LeadFilter = typeof NO_FILTER;
+
+export const isPanelSet = ({ keyword: _, ...values }: LeadFilter): boolean =>
+  Object.values(values).some(Boolean);
+
+const text = (value: unknown) => (value == null ? '' : String(value));
+
+const SEARCHED_AS_STORED = [
+  'phone',
+  'meter_number',
+  'fixed_price',
+  'flat_price',
+  'peak_price',
+  'valley_price',
+  'price_mode',
+] as const;
+
+const hasKeyword = (lead: Lead, keyword: string) =>
+  text(lead.name).toLowerCase().includes(keyword) ||
+  text(lead.region).toLowerCase().includes(keyword) ||
+  SEARCHED_AS_STORED.some((field) => text(lead[field]).includes(keyword));
+
+const isInRegion = (lead: Lead, region: string) => text(lead.region).includes(region);
+
+function isOfIndustry(lead: Lead, wanted: string): boolean {
+  const industry = bareName(lead.industry_type);
+  return industry === wanted || (wanted.length > 1 && industry.includes(wanted));
+}
+
+function isOverdue(lead: Lead, today: string): boolean {
+  const day = dayOf(lead.next_contact_time);
+  return day !== '' && day < today;
+}
+
+type Test = (lead: Lead) => boolean;
+
+function followupTest(chosen: FollowupWindow, summary: FollowupSummary): Test {
+  const followKey = (lead: Lead) => {
+    const [recorded, own] = [summary.leadLastFollowups.get(lead.id)?.date ?? '', lastContactDay(lead)];
+    return recorded > own ? recorded : own;
+  };
+  if (chosen === 'none') return (lead) => !followKey(lead) && !summary.leadFollowupKinds.has(lead.id);
+  const window = periodWindow(chosen);
+  return (lead) => isInWindow(followKey(lead), window);
+}
+
+/** The people filter of the network edition, with those it speaks of. */
+export interface PeopleScope {
+  choice: CreatorFilter;
+  me: Person;
+  members: readonly Person[];
+}
+
+/** Whose leads show; none is everybody's. */
+export function allowedOwners({ choice, me, members }: PeopleScope): Set<string> {
+  const among = (unit: 'groupId' | 'teamId', ids: readonly string[]) =>
+    members.filter((member) => member[unit] && ids.includes(member[unit])).map(({ id }) => id);
+  const myOwn = (unit: 'groupId' | 'teamId') => {
+    const mine = members.find(({ id }) => id === me.id)?.[unit];
+    return mine ? among(unit, [mine]) : [me.id];
+  };
+  const { scope } = choice;
+  const owners = [
+    ...pickedPeople(choice.selectedCreators, [me, ...members]),
+    ...(scope === 'self' ? [me.id] : []),
+    ...(scope === 'group' || scope === 'group_view' ? myOwn('groupId') : []),
+    ...(scope === 'team' || scope === 'team_view' ? myOwn('teamId') : []),
+    ...among('groupId', choice.selectedGroupIds),
+    ...among('teamId', choice.selectedTeamIds),
+  ];
+  return new Set(owners.filter(Boolean));
+}
+
+function ownerTest(people: PeopleScope): Test | false {
+  const allowed = allowedOwners(people);
+  return (
+    allowed.size > 0 &&
+    ((lead) => {
+      const { owner_user_id, created_by } = withOwner(lead, people.me);
+      return allowed.has(text(owner_user_id || created_by));
+    })
+  );
+}
+
+/** In the order given. As long as there is no `summary`, the follow-up window narrows nothing. */
+export function filterLeads(
+  leads: readonly Lead[],
+  filter: LeadFilter,
+  summary: FollowupSummary | null,
+  people: PeopleScope | null,
+): Lead[] {
+  const { region, power, status, entry, tag, usage, overdue, followup } = filter;
+  const [keyword, industry, today] = [filter.keyword.toLowerCase(), bareName(filter.industry), todayKey()];
+  const wanted: (Test | '' | false | null)[] = [
+    people && ownerTest(people),
+    !!keyword.trim() && ((lead) => hasKeyword(lead, keyword)),
+    !!region && ((lead) => isInRegion(lead, region)),
+    !!power && ((lead) => lead.power_station === power),
+    !!filter.industry && ((lead) => isOfIndustry(lead, industry)),
+    !!status && ((lead) => lead.customer_status === status),
+    !!entry && ((lead) => leadEntryStatus(lead, '') === entry),
+    !!tag && ((lead) => parseTags(lead.follow_up_tag).includes(tag)),
+    !!usage && ((lead) => leadUsageBucket(lead) === usage),
+    quoteRangeTest(filter.lowestPrice, filter.highestPrice),
+    overdue && ((lead) => isOverdue(lead, today)),
+    followup && summary && followupTest(followup, summary),
+  ];
+  const tests = wanted.filter((test) => typeof test === 'function');
+  return leads.filter((lead) => tests.every((test) => test(lead)));
+}
+
+/** The power stations and industries that the leads of a region have, sorted. */
+export function optionsIn(leads: readonly Lead[], region: string): Record<'power' | 'industry', string[]> {
+  const here = leads.filter((lead) => isInRegion(lead, region));
+  const distinct = (values: string[]) => [...new Set(values)].filter(Boolean).sort();
+  return {
+    power: distinct(here.map((lead) => text(lead.power_station))),
+    industry: distinct(here.map((lead) => trimmedText(lead.industry_type))),
+  };
+}
+
+/** Without a station or an industry that is no longer offered. */
+export function withinOptions(filter: LeadFilter, leads: readonly Lead[]): LeadFilter {
+  if (!filter.power && !filter.industry) return filter;
+  const options = optionsIn(leads, filter.region);
+  const offered = (name: 'power' | 'industry') => (options[name].includes(filter[name]) ? filter[name] : '');
+  return { ...filter, power: offered('power'), industry: offered('industry') };
+}

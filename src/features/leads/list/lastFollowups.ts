@@ -1,0 +1,69 @@
+import { firstFilled, trimmedText } from '@/records/base/fields';
+import type { Lead } from '@/records/base/leadTypes';
+import { dayOf, timeOf } from '@/records/base/times';
+
+import type { VisibleFollowups } from '../history/visibleFollowups';
+
+/** A lead's newest follow-up, as its card shows it. */
+export interface LastFollowup {
+  /** A day key. */
+  date: string;
+  note: string;
+}
+
+/** What the list knows of each lead's follow-ups, by the lead's id. */
+export interface FollowupSummary {
+  leadLastFollowups: ReadonlyMap<string, LastFollowup>;
+  /** In the order of their first appearance. */
+  leadFollowupKinds: ReadonlyMap<string, readonly string[]>;
+}
+
+export const NO_SUMMARY: FollowupSummary = { leadLastFollowups: new Map(), leadFollowupKinds: new Map() };
+
+export const lastContactDay = (lead: Lead): string =>
+  dayOf(firstFilled(lead, 'last_contact_time', 'lastContactTime'));
+
+/** `contacted` are leads whose own last contact counts too: colleagues' follow-ups are not on this phone. */
+export function summarise({ cached, rows }: VisibleFollowups, contacted: readonly Lead[]): FollowupSummary {
+  const newest = new Map<string, { time: unknown; moment: number; note: string }>();
+  const considerLast = (leadId: string, time: unknown, text: unknown) => {
+    if (!leadId || !time) return;
+    const candidate = { time, moment: timeOf(time) || 0, note: trimmedText(text) };
+    const { moment = -1 } = newest.get(leadId) ?? {};
+    if (candidate.moment > moment || (candidate.moment === moment && candidate.note))
+      newest.set(leadId, candidate);
+  };
+
+  const leadFollowupKinds = new Map<string, string[]>();
+  for (const followup of cached) {
+    const leadId = trimmedText(followup.customer_id);
+    const kind = trimmedText(firstFilled(followup, 'type', 'contact_type', 'followup_type'));
+    const kinds = leadFollowupKinds.get(leadId) ?? [];
+    if (leadId && kind && !kinds.includes(kind)) leadFollowupKinds.set(leadId, [...kinds, kind]);
+    const note = firstFilled(followup, 'content', 'notes', 'followup_notes');
+    considerLast(leadId, followup.created_at || followup.updated_at, note);
+  }
+  for (const row of rows) {
+    considerLast(trimmedText(row.customer_id), row.contact_time || row.created_at, row.content || row.notes);
+  }
+
+  const leadLastFollowups = new Map<string, LastFollowup>();
+  for (const [leadId, { time, moment, note }] of newest) {
+    leadLastFollowups.set(leadId, { date: moment ? dayOf(moment) : String(time).slice(0, 10), note });
+  }
+  for (const lead of contacted) {
+    const date = lastContactDay(lead);
+    if (date > (leadLastFollowups.get(lead.id)?.date ?? ''))
+      leadLastFollowups.set(lead.id, { date, note: '' });
+  }
+  return { leadLastFollowups, leadFollowupKinds };
+}
+
+/** With a follow-up that was just stored, unless the lead has one of a later day. */
+export function withFollowup(
+  summary: FollowupSummary,
+  [leadId, last]: [string, LastFollowup],
+): FollowupSummary {
+  if ((summary.leadLastFollowups.get(leadId)?.date ?? '') > last.date) return summary;
+  return { ...summary, leadLastFollowups: new Map(summary.leadLastFollowups).set(leadId, last) };
+}

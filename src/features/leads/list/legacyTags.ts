@@ -1,0 +1,46 @@
+import { textEntry } from '@/core/storage/textEntry';
+import { trimmedText } from '@/records/base/fields';
+import type { Lead } from '@/records/base/leadTypes';
+import { updateLocalOutcallCustomer } from '@/records/leads';
+import { LEGACY_TAG_AS_STATUS } from '@/records/vocabulary/vocabularies';
+
+import { parseTags, serializeTags } from '../tags/tagText';
+
+const marker = textEntry('outcall_migrated_tag_status_v1');
+
+const isStatus = (word: string) => LEGACY_TAG_AS_STATUS.includes(word);
+
+/** Null for a lead without a status among its tags. */
+function patchOf(lead: Lead | undefined): Partial<Lead> | null {
+  const tags = parseTags(lead?.follow_up_tag);
+  const tagged = tags.find(isStatus);
+  if (!tagged) return null;
+  const status = trimmedText(lead?.customer_status);
+  const follow_up_tag = serializeTags(tags.filter((tag) => !isStatus(tag)));
+  return !status || isStatus(status) ? { follow_up_tag, customer_status: tagged } : { follow_up_tag };
+}
+
+/**
+ * Older versions kept a lead's status among its tags; this moves it, once. Only `areAll` the leads can end it for good.
+ * `present` finds a lead as the user may have changed it meanwhile. Answers what was written, by id; never fails.
+ */
+export async function migrateLegacyTags(
+  leads: readonly Lead[],
+  areAll: boolean,
+  present: (id: string) => Lead | undefined,
+): Promise<Map<string, Partial<Lead>>> {
+  const written = new Map<string, Partial<Lead>>();
+  try {
+    if ((await marker.readStrict()) === '1') return written;
+    for (const { id } of leads.filter(patchOf)) {
+      const patch = patchOf(present(id));
+      if (!patch) continue;
+      await updateLocalOutcallCustomer(id, patch);
+      written.set(id, patch);
+    }
+    if (areAll) await marker.write('1');
+  } catch (error) {
+    console.warn('[OutcallList] migrateLegacyTags skip:', error);
+  }
+  return written;
+}

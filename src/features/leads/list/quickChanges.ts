@@ -1,0 +1,23 @@
+import type { Lead } from '@/records/base/leadTypes';
+
+import { serializeTags } from '../tags/tagText';
+import type { LeadList } from './LeadList';
+
+/** What a card's dialogs change, each with the record that it leaves. */
+export const quickChanges = (list: LeadList, lead: Lead) => ({
+  tags(tags: readonly string[]) {
+    const tag = tags.join('、');
+    const content = `设置标签: ${tag || '（清空）'}`;
+    return list.optimisticPatch(lead, { follow_up_tag: serializeTags(tags) }, { type: '标签', content, tag });
+  },
+  note: (note: string) =>
+    list.optimisticPatch(lead, { last_note: note, remark: note }, { type: '备注', content: note }),
+  customerStatus: (status: string) =>
+    list.optimisticPatch(lead, { customer_status: status }, { type: '状态', content: `客户状态: ${status}` }),
+  entryStatus: (status: string) =>
+    list.optimisticPatch(
+      lead,
+      { entry_status: status, market_status: status },
+      { type: '状态', content: `入市状态: ${status}` },
+    ),
+});

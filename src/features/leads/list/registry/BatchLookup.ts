@@ -1,0 +1,106 @@
+import { newestLoad } from '@/core/lib/async';
+import { Watched } from '@/core/lib/Watched';
+import { type CompanyInfo, fetchCompanyInfo, showFillFailed } from '@/features/lookup';
+import type { Lead } from '@/records/base/leadTypes';
+import { updateLocalOutcallCustomer } from '@/records/leads';
+import { showAlert } from '@/ui/dialogs';
+import { showToast } from '@/ui/feedback/toast';
+
+import { leadName } from '../../rules/leadFields';
+import type { LeadList } from '../LeadList';
+import { fillOf } from './LeadLookup';
+
+export interface BatchLookupRow {
+  customer: Lead;
+  info: CompanyInfo | null;
+  error?: string;
+  checked: boolean;
+}
+
+interface BatchLookupState {
+  /** The dialog is open as long as there are any. */
+  rows: readonly BatchLookupRow[];
+  /** How many were asked for. */
+  total: number;
+  work: 'lookup' | 'fill' | null;
+}
+
+async function lookUp(customer: Lead): Promise<BatchLookupRow> {
+  const query = leadName(customer).trim();
+  if (!query) return { customer, info: null, error: '客户无名称，无法查询', checked: false };
+  try {
+    const info = await fetchCompanyInfo(query);
+    const checked = Boolean(info.registeredAddress || info.legalRepresentative || info.contactPhone);
+    return { customer, info, checked, error: checked ? undefined : '未查到可用信息' };
+  } catch (error) {
+    return { customer, info: null, error: (error as Error).message || '查询失败', checked: false };
+  }
+}
+
+export const tickedOf = (rows: readonly BatchLookupRow[]) =>
+  rows.flatMap(({ customer, info, checked }) => (checked && info ? [{ id: customer.id, info }] : []));
+
+/** The companies of many leads, asked for one after the other; the user ticks the answers to write. */
+export class BatchLookup extends Watched<BatchLookupState> {
+  private readonly runs = newestLoad();
+
+  constructor(private readonly list: LeadList) {
+    super({ rows: [], total: 0, work: null });
+  }
+
+  async handleBatchCompanyLookup(targets: readonly Lead[]): Promise<void> {
+    if (targets.length === 0) return showAlert('提示', '请先勾选要查询的客户');
+    const isNewest = this.runs.start();
+    const waiting = targets.map((customer) => ({ customer, info: null, checked: true }));
+    this.change({ rows: waiting, total: targets.length, work: 'lookup' });
+    for (const [place, target] of targets.entries()) {
+      const row = await lookUp(target);
+      if (!isNewest()) return;
+      // Those before may have been ticked meanwhile.
+      this.change({ rows: [...(place === 0 ? [] : this.current().rows), row] });
+    }
+    this.change({ work: null });
+  }
+
+  readonly toggle = (row: BatchLookupRow): void => {
+    if (!row.info) return;
+    this.change({
+      rows: this.current().rows.map((one) => (one === row ? { ...row, checked: !row.checked } : one)),
+    });
+  };
+
+  readonly close = (): void => {
+    this.runs.stop();
+    this.change({ rows: [], work: null });
+  };
+
+  readonly handleBatchFill = async (): Promise<void> => {
+    const ticked = tickedOf(this.current().rows);
+    if (ticked.length === 0)
+      return showToast({ kind: 'info', title: '无可填信息', text: '没有勾选到可用的查询结果' });
+    this.change({ work: 'fill' });
+    const written = new Map<string, Partial<Lead>>();
+    const failed = new Set<string>();
+    for (const { id, info } of ticked) {
+      const { changes, filled } = fillOf(info);
+      if (filled.length === 0) continue;
+      try {
+        await updateLocalOutcallCustomer(id, changes);
+        written.set(id, changes);
+      } catch (error) {
+        console.error('[OutcallList] batch fill error:', error);
+        failed.add(id);
+      }
+    }
+    this.list.merge(written);
+    void this.list.loadData();
+    if (failed.size > 0) {
+      const rows = this.current().rows.map((row) => ({ ...row, checked: failed.has(row.customer.id) }));
+      this.change({ rows, work: null });
+      return showFillFailed();
+    }
+    this.close();
+    const text = `成功更新 ${written.size} 家客户（仅补地址/法人/手机号）`;
+    showToast({ kind: 'success', title: '填写完成', text });
+  };
+}

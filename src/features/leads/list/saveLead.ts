@@ -1,0 +1,49 @@
+import { makeId } from '@/core/lib/ids';
+import type { Lead } from '@/records/base/leadTypes';
+import { resolveOperatorName } from '@/records/base/operatorNames';
+import { addLocalOutcallCustomer, updateLocalOutcallCustomer } from '@/records/leads';
+import { showAlert } from '@/ui/dialogs';
+
+import { changeLines, type LeadFormRecord } from '../form/leadForm';
+import type { LeadList } from './LeadList';
+
+async function update(list: LeadList, lead: Lead, record: LeadFormRecord): Promise<void> {
+  await updateLocalOutcallCustomer(lead.id, record);
+  list.merge(new Map([[lead.id, record]]));
+  const content = changeLines(lead, record);
+  if (content) await list.record({ ...lead, name: record.name }, { type: '状态', content });
+}
+
+async function create(record: LeadFormRecord): Promise<void> {
+  const now = new Date().toISOString();
+  await addLocalOutcallCustomer({
+    id: makeId('outcall', 7),
+    customer_name: record.name,
+    ...record,
+    created_by: await resolveOperatorName(),
+    created_at: now,
+    updated_at: now,
+  });
+}
+
+/** Saves the lead form: `edited` is the lead as it was when the form opened. Never fails; answers whether it is saved. */
+export async function saveLead(
+  list: LeadList,
+  edited: Lead | null,
+  record: LeadFormRecord,
+): Promise<boolean> {
+  if (!record.name) {
+    showAlert('提示', '请输入客户名称');
+    return false;
+  }
+  try {
+    await (edited ? update(list, edited, record) : create(record));
+  } catch (error) {
+    console.error('[OutcallList] save error:', error);
+    showAlert('保存失败', (error as Error).message || '请检查填写内容后重试');
+    return false;
+  }
+  void list.loadData();
+  showAlert('成功', edited ? '已保存修改' : '线索客户已创建');
+  return true;
+}

@@ -1,0 +1,137 @@
+import {
+  cellDigits,
+  encodingAdvice,
+  readSpreadsheet,
+  type Sheet,
+  XLSX_TYPE,
+} from '@/core/exchange/spreadsheet';
+import { pickDocuments } from '@/platform/documentPicker';
+import { readBytes } from '@/platform/fileSystem';
+import { normalizeLeadUsageClient } from '@/records/vocabulary/usage';
+import { LEAD_ENTRY_STATUSES } from '@/records/vocabulary/vocabularies';
+
+import { type Header, keyOf, normalizeHeader, normalizePriceModeClient } from './columns';
+import { BLANK_SHEET } from './workbooks';
+
+function recordOf(pick: (header: Header) => string, now: string) {
+  const usage = normalizeLeadUsageClient({ monthKwh: pick('月电量(度)'), yearKwh: pick('年电量(度)') });
+  const degrees = (text: string) => (text && Number.isFinite(Number(text)) ? Number(text) : null);
+  const [status, entry] = [pick('客户状态'), pick('入市状态') || '未入市'];
+  return {
+    customer_name: pick('客户名称') || pick('工商全称'),
+    company_name: pick('工商全称'),
+    region: pick('地区'),
+    address: pick('详细地址'),
+    phone: pick('联系电话'),
+    legal_person: pick('法人'),
+    contact_person: pick('联系人'),
+    meter_number: pick('电表户号'),
+    power_station: pick('供电所'),
+    industry_type: pick('行业类别'),
+    electricity_usage: usage?.tier ?? '',
+    usage_raw_kwh: usage?.rawKwh ?? null,
+    usage_monthly_kwh: usage?.monthlyKwh ?? null,
+    usage_period: usage?.period ?? '',
+    price_mode: normalizePriceModeClient(pick('计价方式')),
+    fixed_price: pick('固定价'),
+    peak_price: pick('峰价'),
+    flat_price: pick('平价'),
+    valley_price: pick('谷价'),
+    // An entry status there stands in the wrong column.
+    customer_status: !status || LEAD_ENTRY_STATUSES.includes(status) ? '待跟进' : status,
+    market_status: entry,
+    entry_status: entry,
+    visit_type: pick('拜访方式') || '电话拜访',
+    follow_up_tag: pick('跟进标签'),
+    last_note: pick('备注'),
+    source: pick('来源'),
+    owner_user_id: pick('用户ID(选填)'),
+    owner_name: pick('用户名(选填)'),
+    latitude: degrees(pick('纬度')),
+    longitude: degrees(pick('经度')),
+    created_at: now,
+    updated_at: now,
+  };
+}
+
+export type LeadImportRecord = ReturnType<typeof recordOf>;
+
+export interface LeadImportResult {
+  customers: LeadImportRecord[];
+  /** In the order of the rows. */
+  errors: string[];
+  /** The skipped ones included. */
+  totalRows: number;
+  detectedHeaders: string[];
+}
+
+const nothingRead = (...errors: string[]): LeadImportResult => ({
+  customers: [],
+  errors,
+  totalRows: 0,
+  detectedHeaders: [],
+});
+
+const filledRows = ({ rows }: Sheet): string[][] =>
+  rows.map((row) => row.map(cellDigits)).filter((row) => row.some(Boolean));
+
+/** Whoever has filled in the template's blank sheet does not mean its examples. */
+const sheetToRead = (sheets: readonly [Sheet, ...Sheet[]]): Sheet =>
+  sheets.find((sheet) => sheet.name === BLANK_SHEET && filledRows(sheet).length > 1) ??
+  sheets.find(({ name }) => /客户|名单|数据|模板|sheet1/i.test(name)) ??
+  sheets[0];
+
+/** Titles may stand above the header row. */
+const HEADER_WITHIN = 10;
+
+function readRows(rows: readonly string[][]): LeadImportResult {
+  const at = rows.slice(0, HEADER_WITHIN).findIndex((row) => row.map(normalizeHeader).includes('客户名称'));
+  const keys = rows[at]?.map(normalizeHeader);
+  if (!keys) {
+    const first = rows[0]?.join('、') || '(空)';
+    return nothingRead(`没找到表头行，请先下载「导入模板」按格式填写。\n文件第一行读到的内容是：${first}`);
+  }
+  const data = rows.slice(at + 1);
+  const result = {
+    ...nothingRead(),
+    totalRows: data.length,
+    detectedHeaders: [...new Set(keys)].filter(Boolean),
+  };
+  if (data.length === 0) result.errors.push('表头下面没有数据行，请至少填写 1 行客户信息');
+
+  const now = new Date().toISOString();
+  const seen = new Set<string>();
+  data.forEach((row, place) => {
+    const skip = (reason: string) => result.errors.push(`第 ${at + place + 2} 行：${reason}，已跳过`);
+    const record = recordOf((header) => row[keys.indexOf(keyOf(header))] ?? '', now);
+    const key = `${record.customer_name}_${record.phone}`;
+    if (!record.customer_name) skip('客户名称为空');
+    else if (seen.has(key)) skip(`重复数据（${record.customer_name}）`);
+    else result.customers.push(record);
+    seen.add(key);
+  });
+  return result;
+}
+
+const FILE_TYPES = [
+  XLSX_TYPE,
+  'application/vnd.ms-excel',
+  'text/csv',
+  'text/comma-separated-values',
+  'application/octet-stream',
+  '*/*',
+];
+
+/** Lets the user pick a file and reads it. Only the picker's own failure is thrown: all else is among the errors. */
+export async function importCustomersFrontend(): Promise<LeadImportResult> {
+  const [file] = await pickDocuments({ types: FILE_TYPES });
+  if (!file) return nothingRead();
+  try {
+    return readRows(filledRows(sheetToRead(await readSpreadsheet(await readBytes(file.uri)))));
+  } catch (error) {
+    console.error('导入失败:', error);
+    const reason = (error as Error).message.replace(encodingAdvice(error), '') || '未知错误';
+    const advice = /\.csv$/i.test(file.name) ? '（CSV 请用 UTF-8 编码另存）' : '';
+    return nothingRead(`文件解析失败: ${reason}${advice}`);
+  }
+}

@@ -1,0 +1,80 @@
+import { makeId } from '@/core/lib/ids';
+import { trimmedText } from '@/records/base/fields';
+import type { Lead } from '@/records/base/leadTypes';
+import { resolveOperatorName } from '@/records/base/operatorNames';
+import {
+  addLocalOutcallCustomers,
+  readLocalOutcallCustomers,
+  updateLocalOutcallCustomer,
+} from '@/records/leads';
+
+import { bareName, leadName } from '../rules/leadFields';
+import type { LeadImportRecord } from './reader';
+
+export type Visibility = 'self' | 'group';
+
+/** What an import may add to a lead of the same name. Notes, tags and statuses are the salesperson's own work. */
+const FILLED_FIELDS = [
+  'phone',
+  'address',
+  'contact_person',
+  'legal_person',
+  'region',
+  'owner_name',
+  'meter_number',
+  'electricity_usage',
+  'usage_raw_kwh',
+  'usage_monthly_kwh',
+  'usage_period',
+  'power_station',
+  'industry_type',
+  'fixed_price',
+  'peak_price',
+  'flat_price',
+  'valley_price',
+  'latitude',
+  'longitude',
+] as const;
+
+const gapsFilled = (lead: Lead, record: LeadImportRecord): Partial<Lead> =>
+  Object.fromEntries(
+    FILLED_FIELDS.filter((field) => trimmedText(record[field]) && !trimmedText(lead[field])).map((field) => [
+      field,
+      record[field],
+    ]),
+  );
+
+function newLead({
+  company_name: _name,
+  source: _source,
+  owner_user_id: _owner,
+  ...record
+}: LeadImportRecord) {
+  return { ...record, id: makeId('outcall', 7), name: record.customer_name };
+}
+
+/** Makes the leads that are new by name and fills the gaps of the others. Fails before any write when those cannot be read. */
+export async function storeRecords(records: readonly LeadImportRecord[], visibility: Visibility) {
+  const created_by = await resolveOperatorName();
+  const existing = new Map<string, Lead>();
+  for (const lead of await readLocalOutcallCustomers()) {
+    const key = bareName(leadName(lead));
+    if (key && !existing.has(key)) existing.set(key, lead);
+  }
+
+  const added: Partial<Lead>[] = [];
+  const fills: [string, Partial<Lead>][] = [];
+  for (const record of records) {
+    const lead = existing.get(bareName(record.customer_name));
+    const patch = lead ? gapsFilled(lead, record) : {};
+    if (!lead) added.push({ ...newLead(record), created_by, visibility });
+    else if (Object.keys(patch).length > 0) fills.push([lead.id, patch]);
+  }
+  await addLocalOutcallCustomers(added);
+  for (const [id, patch] of fills) await updateLocalOutcallCustomer(id, patch);
+  return {
+    added: added.length,
+    filled: fills.length,
+    unchanged: records.length - added.length - fills.length,
+  };
+}

@@ -1,0 +1,186 @@
+import { useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+
+import { dismissKeyboard } from '@/platform/keyboard';
+import type { Lead } from '@/records/base/leadTypes';
+import {
+  Button,
+  CardDialog,
+  Chip,
+  colors,
+  FieldLabel,
+  Icon,
+  showAlert,
+  space,
+  Text,
+  TextField,
+  TOUCH,
+  Touchable,
+} from '@/ui';
+
+import { leadName } from '../rules/leadFields';
+import { addFollowUpTag, removeFollowUpTag, renameFollowUpTag } from './tagLibrary';
+import { getTagColor, parseTags } from './tagText';
+
+interface TagSheetModalProps {
+  customer: Lead;
+  library: readonly string[];
+  /** Changes of the library are stored at once, whether the sheet is saved or not. */
+  onLibraryChange: (library: string[]) => void;
+  onSave: (tags: string[]) => void;
+  onClose: () => void;
+}
+
+const filled = (tag: string) => ({ bg: getTagColor(tag).text, text: colors.onStrong });
+
+/** Chooses a lead's tags, and keeps the library that they are chosen from. */
+export function TagSheetModal({ customer, library, onLibraryChange, onSave, onClose }: TagSheetModalProps) {
+  const [chosen, setChosen] = useState(() => [...new Set(parseTags(customer.follow_up_tag))]);
+  const [newTag, setNewTag] = useState('');
+  const [renamed, setRenamed] = useState<{ tag: string; text: string } | null>(null);
+
+  const choose = (tag: string) => setChosen((tags) => [...new Set([...tags, tag])]);
+  const drop = (tag: string) => setChosen((tags) => tags.filter((other) => other !== tag));
+  const startRename = (tag: string) => setRenamed({ tag, text: tag });
+
+  const askAbout = (tag: string) =>
+    showAlert('标签操作', `「${tag}」`, [
+      { text: '取消', style: 'cancel' },
+      { text: '改名', onPress: () => startRename(tag) },
+      { text: '移除', style: 'destructive', onPress: () => drop(tag) },
+    ]);
+  const remove = (tag: string) => {
+    drop(tag);
+    return removeFollowUpTag(tag, library).then(onLibraryChange);
+  };
+  const rename = () => {
+    const name = renamed?.text.trim();
+    if (!renamed || !name) return showAlert('提示', '请输入新的标签名称');
+    setChosen((tags) => [...new Set(tags.map((tag) => (tag === renamed.tag ? name : tag)))]);
+    setRenamed(null);
+    void renameFollowUpTag(renamed.tag, name, library).then(onLibraryChange);
+  };
+  const add = () => {
+    const tag = newTag.trim();
+    if (!tag) return showAlert('提示', '请输入自定义标签内容');
+    choose(tag);
+    setNewTag('');
+    void addFollowUpTag(tag, library).then(onLibraryChange);
+  };
+  const save = () => {
+    onSave(chosen);
+    onClose();
+  };
+
+  return (
+    <CardDialog
+      title="设置跟进标签"
+      locked
+      onClose={onClose}
+      onOutside={dismissKeyboard}
+      buttons={[
+        { label: '取消', onPress: onClose },
+        { label: '保存', onPress: save },
+      ]}
+    >
+      <Text color={colors.textMuted} numberOfLines={1}>
+        {leadName(customer)}
+      </Text>
+      <View>
+        <FieldLabel label="已选（长按可编辑 / 移除）" />
+        <ScrollView {...chipArea}>
+          {chosen.map((tag) => (
+            <Chip key={tag} label={tag} selected colors={filled(tag)} onLongPress={() => askAbout(tag)} />
+          ))}
+          {chosen.length === 0 && (
+            <Text color={colors.textMuted} style={styles.none}>
+              尚未选择标签
+            </Text>
+          )}
+        </ScrollView>
+      </View>
+      <View>
+        <FieldLabel label="候选标签（长按改名，点 × 删除）" />
+        <ScrollView {...chipArea}>
+          {library.map((tag) => (
+            <View key={tag} style={styles.candidate}>
+              <View style={styles.shrink}>
+                <Chip
+                  label={tag}
+                  selected={chosen.includes(tag)}
+                  colors={filled(tag)}
+                  onPress={() => (chosen.includes(tag) ? drop(tag) : choose(tag))}
+                  onLongPress={() => startRename(tag)}
+                />
+              </View>
+              <Touchable aria-label={`删除${tag}`} onPress={() => remove(tag)} style={styles.cross}>
+                <Icon name="xmark" size={12} color={colors.textMuted} />
+              </Touchable>
+            </View>
+          ))}
+        </ScrollView>
+      </View>
+      {renamed && (
+        <EntryRow
+          key={renamed.tag}
+          autoFocus
+          placeholder={`给「${renamed.tag}」改名`}
+          button="改名"
+          value={renamed.text}
+          onChange={(text) => setRenamed({ ...renamed, text })}
+          onSubmit={rename}
+        />
+      )}
+      <EntryRow
+        placeholder="新增标签，如：已发合同"
+        button="添加"
+        value={newTag}
+        onChange={setNewTag}
+        onSubmit={add}
+      />
+    </CardDialog>
+  );
+}
+
+interface EntryRowProps {
+  placeholder: string;
+  button: string;
+  value: string;
+  onChange: (text: string) => void;
+  onSubmit: () => void;
+  autoFocus?: boolean;
+}
+
+function EntryRow({ button, onChange, onSubmit, ...field }: EntryRowProps) {
+  return (
+    <View style={styles.entry}>
+      <TextField
+        {...field}
+        returnKeyType="done"
+        onChangeText={onChange}
+        onSubmitEditing={onSubmit}
+        wrapperStyle={styles.grow}
+      />
+      <Button label={button} kind="soft" small onPress={onSubmit} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  // Half a row shows that there are more.
+  area: { maxHeight: 2.5 * TOUCH },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.s },
+  none: { lineHeight: TOUCH },
+  candidate: { flexDirection: 'row', maxWidth: '100%' },
+  shrink: { flexShrink: 1 },
+  cross: { width: space.xl + space.xs, alignItems: 'center', justifyContent: 'center' },
+  entry: { flexDirection: 'row', alignItems: 'center', gap: space.s },
+  grow: { flex: 1 },
+});
+
+const chipArea = {
+  style: styles.area,
+  contentContainerStyle: styles.chips,
+  nestedScrollEnabled: true,
+  keyboardShouldPersistTaps: 'handled',
+} as const;
