@@ -113,7 +113,13 @@ export function ScreenHeader({
 }
 
 /** Equal buttons in one row, each an icon over its label. */
-export function ToolRow({ actions, color = colors.textSecondary }: { actions: HeaderAction[]; color?: string }) {
+export function ToolRow({
+  actions,
+  color = colors.textSecondary,
+}: {
+  actions: HeaderAction[];
+  color?: string;
+}) {
   return (
     <View style={styles.row}>
       {actions.map((action) => (

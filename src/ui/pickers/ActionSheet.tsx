@@ -92,14 +92,16 @@ function ActionRow({ item, onPress }: { item: ActionItem; onPress: () => void })
       <View style={[styles.badge, { backgroundColor: danger ? hues.danger.tint : colors.page }]}>
         <Icon name={icon} color={ink} />
       </View>
-      <Text numberOfLines={1} color={ink} style={styles.label}>
-        {label}
-      </Text>
-      {!!hint && (
-        <Text variant="small" color={colors.textMuted} numberOfLines={1} style={styles.hint}>
-          {hint}
+      <View style={styles.texts}>
+        <Text numberOfLines={1} color={ink}>
+          {label}
         </Text>
-      )}
+        {!!hint && (
+          <Text variant="small" color={colors.textMuted} numberOfLines={1}>
+            {hint}
+          </Text>
+        )}
+      </View>
       <Icon name="chevron-right" size={12} color={colors.disabled} />
     </Touchable>
   );
@@ -126,7 +128,6 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
-  label: { flex: 1 },
-  hint: { flexShrink: 0, maxWidth: 130 },
+  texts: { flex: 1 },
   footer: { padding: space.l, paddingTop: space.s },
 });

@@ -25,10 +25,10 @@ const ACTIONS: readonly ActionItem<Action>[] = [
     label: '转为正式客户',
     hint: '数据带入新建客户页',
     icon: 'arrow-right-to-bracket',
-    color: hues.success.bright,
+    color: hues.success.strong,
   },
-  { key: 'copy', label: '复制客户资料', hint: '复制到剪贴板', icon: 'copy', color: hues.purple.bright },
-  { key: 'edit', label: '编辑客户', icon: 'pen-to-square', color: hues.primary.bright },
+  { key: 'copy', label: '复制客户资料', hint: '复制到剪贴板', icon: 'copy', color: hues.purple.strong },
+  { key: 'edit', label: '编辑客户', icon: 'pen-to-square', color: hues.primary.strong },
   { key: 'delete', label: '删除客户', icon: 'trash', danger: true },
 ];
 

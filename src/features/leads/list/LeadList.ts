@@ -68,6 +68,8 @@ export class LeadList extends Watched<LeadListState> {
   private recorded: [string, LastFollowup][] = [];
   private loadedFor: string | null = null;
   private opening: Promise<void> | null = null;
+  /** The migrations of the loads so far, one after the other. */
+  migrating = Promise.resolve();
 
   constructor() {
     super({
@@ -135,7 +137,8 @@ export class LeadList extends Watched<LeadListState> {
       if (!isNewest()) return;
       const leads = this.running.layOver(answer.leads);
       this.showLeads(leads, { isWhole: answer.isWhole, isLoading: false, isSummaryReady: false });
-      void this.migrate(leads, answer.isWhole && !(isNetwork && (wanted.status || wanted.entryStatus)));
+      const areAll = answer.isWhole && !(isNetwork && (wanted.status || wanted.entryStatus));
+      this.migrating = this.migrating.then(() => this.migrate(leads, areAll));
       void this.rebuildSummary(isNetwork ? leads : []);
     } catch (error) {
       console.error('[OutcallList] loadData error:', error);
@@ -151,7 +154,7 @@ export class LeadList extends Watched<LeadListState> {
   };
 
   private async migrate(leads: readonly Lead[], areAll: boolean): Promise<void> {
-    const written = await inTurn('legacy lead tags', () => migrateLegacyTags(leads, areAll, this.find));
+    const written = await migrateLegacyTags(leads, areAll, this.find);
     if (written.size > 0) this.merge(written);
   }
 

@@ -106,23 +106,15 @@ export const CustomerCard = memo(function CustomerCard(props: CustomerCardProps)
               <Fact icon="user" text={contact} />
             </View>
           )}
-          <View style={styles.pills}>
-            {parseTags(lead.follow_up_tag).map((tag, place) => (
-              <Pill
-                key={place}
-                label={tag}
-                pair={getTagColor(tag)}
-                onPress={openTags}
-                onLongPress={openTags}
-              />
-            ))}
-            <Pill
-              label={status}
-              pair={getCustomerStatusColor(status)}
-              onPress={() => onCustomerStatusChange(lead)}
-            />
-            <Pill label={entry} pair={getEntryStatusColor(entry)} onPress={() => onEntryStatusChange(lead)} />
-          </View>
+          {parseTags(lead.follow_up_tag).map((tag, place) => (
+            <Pill key={place} label={tag} pair={getTagColor(tag)} onPress={openTags} onLongPress={openTags} />
+          ))}
+          <Pill
+            label={status}
+            pair={getCustomerStatusColor(status)}
+            onPress={() => onCustomerStatusChange(lead)}
+          />
+          <Pill label={entry} pair={getEntryStatusColor(entry)} onPress={() => onEntryStatusChange(lead)} />
         </View>
 
         {!!lead.phone && (
@@ -272,9 +264,8 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
-  standing: { flexDirection: 'row', alignItems: 'flex-start', gap: space.s },
-  contact: { maxWidth: '35%' },
-  pills: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', gap: 6 },
+  standing: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', gap: 6 },
+  contact: { flexGrow: 1, maxWidth: '100%' },
   pill: {
     maxWidth: '100%',
     paddingHorizontal: space.s,

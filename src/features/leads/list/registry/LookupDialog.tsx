@@ -1,9 +1,10 @@
 import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { type CompanyRow, CompanyRows } from '@/features/lookup/views';
 import type { Lead } from '@/records/base/leadTypes';
-import { Banner, CardDialog, colors, Loading, SearchBox, Text } from '@/ui';
+import { CardDialog, colors, hues, Icon, iconSize, Loading, SearchBox, space, Text } from '@/ui';
 
 import { leadName } from '../../rules/leadFields';
 import type { LeadLookup } from './LeadLookup';
@@ -50,7 +51,10 @@ function OpenDialog({ lookup, lead }: { lookup: LeadLookup; lead: Lead }) {
       {isBusy ? (
         <Loading size="small" text="正在查询工商信息…" />
       ) : message ? (
-        <Banner tone="warning" text={message} />
+        <View style={styles.message} role="alert">
+          <Icon name="triangle-exclamation" color={hues.warning.bright} size={iconSize.tab} />
+          <Text color={colors.textSecondary}>{message}</Text>
+        </View>
       ) : info ? (
         <>
           <CompanyRows info={{ ...info, contactPhone: pickPrimaryPhone(info.contactPhone) }} rows={ROWS} />
@@ -66,3 +70,7 @@ function OpenDialog({ lookup, lead }: { lookup: LeadLookup; lead: Lead }) {
     </CardDialog>
   );
 }
+
+const styles = StyleSheet.create({
+  message: { alignItems: 'center', gap: space.s, paddingVertical: space.s },
+});

@@ -1,0 +1,58 @@
+import { choose, expect, expectMessage, field, press, pressLong, test } from './fixtures';
+
+for (const edition of ['network', 'offline'] as const) {
+  test(`${edition}: a lead is made, worked on from its card, found by its filters, converted and deleted`, async ({
+    page,
+    openApp,
+  }) => {
+    const name = '天山雪面粉厂';
+    const card = page.getByRole('article', { name });
+    const onCard = (label: string) => card.getByRole('button', { name: label, exact: true }).first().tap();
+    await openApp({ edition, signedInAs: '13900000001', at: '/outcall-list' });
+
+    await press(page, '新建');
+    await field(page, '客户名称').fill(name);
+    await field(page, '手机号').fill('0998-2822222');
+    await page.getByPlaceholder('如 180').fill('180');
+    await press(page, '保存');
+    await expectMessage(page, '线索客户已创建');
+    await expect(card).toContainText('0998-2822222');
+    await expect(card).toContainText('年体量 180 万度 · 月均 15 万度');
+
+    await onCard('状态');
+    await press(page, '有意向');
+    await press(page, '关闭');
+    await onCard('跟进标签');
+    await page.getByPlaceholder('新增标签，如：已发合同').fill('已发合同');
+    await press(page, '添加');
+    await press(page, '保存');
+    await onCard('备注');
+    await press(page, '有意向，需报价');
+    await press(page, '保存');
+    await expect(card).toContainText(/最后跟进：[\d-]+有意向，需报价/);
+    await expect(page.getByText('保存中')).toHaveCount(0);
+
+    await page.reload();
+    await press(page, '筛选');
+    await choose(page, '客户状态', '有意向');
+    await choose(page, '跟进时间', '今天跟进');
+    await choose(page, '月电量', '11-15万度电');
+    await expect(page.getByRole('article')).toHaveCount(1);
+    await expect(card).toContainText('已发合同');
+    await press(page, '收起筛选');
+
+    await pressLong(card);
+    await press(page, '转为正式客户');
+    await press(page, '转为正式');
+    await expect(field(page, '门头对外名称')).toHaveValue(name);
+    await page.goto('/outcall-list');
+
+    await page.getByRole('searchbox').fill('天山雪');
+    await press(page, '批量编辑');
+    await page.getByRole('checkbox', { name }).tap();
+    await press(page, '删除');
+    await page.getByRole('dialog').getByRole('button', { name: '删除' }).tap();
+    await expectMessage(page, '成功删除 1 个客户');
+    await expect(page.getByText('没有符合当前筛选条件的客户')).toBeVisible();
+  });
+}

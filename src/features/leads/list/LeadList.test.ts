@@ -1,0 +1,201 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import { currentUser } from '@/core/session/signedIn';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
+import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
+import { shownAlerts } from '@/platform/systemAlert/index.node';
+import { addLocalCustomer, getLocalCustomers } from '@/records/customers';
+import {
+  flushPendingLeadOps,
+  getAllCachedFollowups,
+  readLead,
+  readLocalOutcallCustomers,
+  updateLocalOutcallCustomer,
+} from '@/records/leads';
+import { normalizeFilter } from '@/records/people/filter';
+
+import { formOf, recordOf } from '../form/leadForm';
+import { handLeadFilter } from '../rules/handOff';
+import { LeadBatch } from './batch/LeadBatch';
+import { handleConvertToFormal } from './cards/leadActions';
+import { quickChanges } from './quickChanges';
+import { saveLead } from './saveLead';
+import { agree, lastAlert, listWith, named, namesIn } from './testing';
+
+const company = await companyForTests();
+const SALESMAN = '13900000006';
+const MARKER = 'outcall_migrated_tag_status_v1';
+const LEADS = /\/leads/;
+const isPut = ({ method }: { method: string }) => method === 'PUT';
+const recorded = async () => (await getAllCachedFollowups()).map(({ content }) => content);
+
+describe('offline', () => {
+  beforeEach(() => setAppMode('offline'));
+
+  it('takes a handed filter once, and drops a station that no lead of the region has', async () => {
+    await handLeadFilter({ region: '喀什', power: '乙所', overdue: true, entry: '' });
+    const overdue = { next_contact_time: '2020-01-01' };
+    const list = await listWith(
+      { name: '甲', region: '喀什市', power_station: '甲所', ...overdue },
+      { name: '乙', region: '和田', power_station: '乙所', ...overdue },
+      { name: '丙', region: '喀什市' },
+    );
+    expect(namesIn(list)).toEqual(['甲']);
+    expect([...storedEntries.keys()].filter((key) => key.startsWith('outcall_filter'))).toEqual([]);
+  });
+
+  it('reloads on return only after a write', async () => {
+    const list = await listWith({ name: '甲' });
+    const { leads } = list.current();
+    await list.handleFocus();
+    expect(list.current().leads).toBe(leads);
+    await updateLocalOutcallCustomer(leads[0]!.id, { name: '乙' });
+    await list.handleFocus();
+    expect(namesIn(list)).toEqual(['乙']);
+  });
+
+  it('moves old statuses out of the tags', async () => {
+    const list = await listWith(
+      { name: '甲', follow_up_tag: '["重点跟进","有意向"]' },
+      { name: '乙', follow_up_tag: '无意向', customer_status: '跟进中' },
+    );
+    await eventually(() =>
+      expect(named(list, '甲')).toMatchObject({ follow_up_tag: '["重点跟进"]', customer_status: '有意向' }),
+    );
+    expect(named(list, '乙')).toMatchObject({ follow_up_tag: '[]', customer_status: '跟进中' });
+    expect(storedEntries.get(MARKER)).toBe('1');
+  });
+
+  it('shows the page before when the last lead of the last page is deleted', async () => {
+    const list = await listWith(...Array.from({ length: 21 }, (_, at) => ({ name: `线索${at}` })));
+    list.goTo(2);
+    new LeadBatch(list).handleDeleteLead(list.current().rows[0]!);
+    agree();
+    await eventually(() => expect(lastAlert()).toMatch(/^已删除/));
+    expect(list.current()).toMatchObject({ page: 1, pages: 1, rows: { length: 20 } });
+  });
+
+  it('keeps a quick change whose record cannot be stored, and leaves the other leads as they are', async () => {
+    const list = await listWith({ name: '甲' }, { name: '乙' });
+    const other = named(list, '乙');
+    keyValueFaults.fail = (operation, key) => operation === 'set' && key === 'outcall_followups_cache';
+    await quickChanges(list, named(list, '甲')).note('再联系');
+    expect(named(list, '甲').last_note).toBe('再联系');
+    expect(named(list, '乙')).toBe(other);
+    expect(shownAlerts).toEqual([]);
+  });
+
+  it('records a form edit only where a status or the tags have changed', async () => {
+    const list = await listWith({ name: '甲', customer_status: '待跟进' });
+    const lead = named(list, '甲');
+    await saveLead(list, lead, recordOf({ ...formOf(lead), phone: '0998-2822222' }));
+    await saveLead(list, lead, recordOf({ ...formOf(lead), customer_status: '有意向', tags: ['重点跟进'] }));
+    expect(await recorded()).toEqual(['客户状态: 待跟进 → 有意向；跟进标签: (空) → 重点跟进']);
+    expect(await saveLead(list, null, recordOf({ ...formOf(null), name: ' ' }))).toBe(false);
+  });
+
+  it('a batch edit without marks writes all that match, and takes no free text as a status', async () => {
+    const list = await listWith({ name: '甲一' }, { name: '甲二' }, { name: '乙' });
+    const batch = new LeadBatch(list);
+    list.narrow({ keyword: '甲' });
+    await batch.handleBatchEditLeads('customer_status', '城东供电所');
+    expect(lastAlert()).toBe('提示 / 请选择字段并输入值');
+    await batch.handleBatchEditLeads('power_station', ' 城东 ');
+    expect(lastAlert()).toBe('批量编辑成功 / 已更新 2 条记录');
+    expect((await readLocalOutcallCustomers()).filter((lead) => lead.power_station === '城东')).toHaveLength(
+      2,
+    );
+  });
+});
+
+describe('in the network edition', () => {
+  beforeEach(async () => {
+    company.db.run('DELETE FROM leads');
+    await signInOnPhone(company, SALESMAN);
+    await currentUser.write({ id: SALESMAN });
+  });
+
+  it('keeps its leads without network, shows the new one as the user’s own, and sends everything once', async () => {
+    const list = await listWith({ name: '甲' });
+    list.choosePeople(normalizeFilter({ scope: 'group' }));
+    company.faults.refuse(LEADS);
+    await quickChanges(list, named(list, '甲')).tags(['已报价']);
+    await saveLead(list, null, recordOf({ ...formOf(null), name: '乙' }));
+    await list.refresh();
+    expect(namesIn(list)).toEqual(['乙', '甲']);
+    expect(list.current().isWhole).toBe(false);
+    const { id } = named(list, '甲');
+    expect(await readLead(id, named(list, '甲'))).toMatchObject({
+      isReached: false,
+      lead: { follow_up_tag: '["已报价"]' },
+    });
+
+    const batch = new LeadBatch(list);
+    batch.toggle(named(list, '乙'));
+    company.faults.clear();
+    await flushPendingLeadOps();
+    await list.handleFocus();
+    expect(namesIn(list)).toEqual(['乙', '甲']);
+    expect(named(list, '甲').follow_up_tag).toBe('["已报价"]');
+    expect(batch.selectedLeads()).toEqual([named(list, '乙')]);
+    expect(await readLead('nobody')).toEqual({ lead: null, isReached: true });
+  });
+
+  it.each([
+    { refused: 1, stays: '无意向', records: ['客户状态: 无意向'] },
+    { refused: 2, stays: '待跟进', records: [] },
+  ])('of two overlapping changes $refused refused leave $stays', async ({ refused, stays, records }) => {
+    const list = await listWith({ name: '甲' });
+    company.faults.answer(isPut, 403, { code: 403 }, refused);
+    const change = quickChanges(list, named(list, '甲'));
+    await Promise.all([change.customerStatus('有意向'), change.customerStatus('无意向')]);
+    expect(named(list, '甲').customer_status).toBe(stays);
+    expect(lastAlert()).toBe('保存失败 / 已恢复原来的值，请检查网络后重试');
+    expect(await recorded()).toEqual(records);
+    expect(list.current().savingLeadIds.size).toBe(0);
+  });
+
+  it('a reload does not undo a change that is on its way', async () => {
+    const list = await listWith({ name: '甲' });
+    const release = company.faults.hold(isPut);
+    const saving = quickChanges(list, named(list, '甲')).entryStatus('已入市');
+    await list.refresh();
+    expect(named(list, '甲').entry_status).toBe('已入市');
+    release();
+    await saving;
+  });
+
+  it('ends the migration only after a load of all leads', async () => {
+    await handLeadFilter({ status: '无意向' });
+    const list = await listWith({ name: '甲', follow_up_tag: '["有意向"]' });
+    expect(list.current().leads).toEqual([]);
+    list.resetFilters();
+    await eventually(() => expect(named(list, '甲').customer_status).toBe('有意向'));
+  });
+
+  it('tells how far a batch edit got', async () => {
+    const list = await listWith({ name: '甲' }, { name: '乙' });
+    company.faults.answer(new RegExp(list.current().matches[1]!.id), 403, { code: 403 });
+    expect(await new LeadBatch(list).handleBatchEditLeads('region', '和田')).toBe(false);
+    expect(lastAlert()).toBe('批量编辑失败 / 已更新 1 条记录');
+  });
+
+  it('offers a second conversion only when the customer is surely gone', async () => {
+    await addLocalCustomer({ shop_sign_name: '甲的正式客户' });
+    const { id } = (await getLocalCustomers()).find(
+      ({ shop_sign_name }) => shop_sign_name === '甲的正式客户',
+    )!;
+    const lead = named(await listWith({ name: '甲' }), '甲');
+    const opened: object[] = [];
+    const convert = async (converted_to: string) => {
+      await handleConvertToFormal({ ...lead, converted_to }, (params) => opened.push(params));
+      agree();
+    };
+    await convert(id);
+    await convert('gone');
+    company.faults.answer(/\/customers/, 500);
+    await convert('gone');
+    expect(opened).toEqual([{ editId: id }, { convertFrom: lead.id }, { editId: 'gone' }]);
+  });
+});

@@ -1,0 +1,54 @@
+import { beforeEach, expect, it } from 'vitest';
+
+import { companyForTests, eventually, outsideForTests, signInOnPhone } from '@/core/testing';
+import { offlineWithModel } from '@/features/lookup/testing';
+import { setAppMode } from '@/core/session/connectionMode';
+
+import { lastAlert, listWith, named } from '../testing';
+import { BatchLookup } from './BatchLookup';
+import { LeadLookup } from './LeadLookup';
+import { extractMobiles } from './phoneExtraction';
+
+const company = await companyForTests();
+const outside = await outsideForTests();
+beforeEach(() => offlineWithModel());
+
+it.each([
+  ['09982822222；138-0013-8000、13900139000/13800138000', ['13800138000', '13900139000']],
+  ['138 0013 8000', ['13800138000']],
+  ['0998-2822222', []],
+  [null, []],
+])('%j holds the mobile numbers %j', (text, numbers) => expect(extractMobiles(text)).toEqual(numbers));
+
+it('the late answer for one lead never fills another', async () => {
+  const list = await listWith({ name: '昆仑' }, { name: '古城', power_station: '城东' });
+  const lookup = new LeadLookup(list);
+  const release = outside.faults.hold(({ body }) => !JSON.stringify(body).includes('古城'));
+  lookup.handleCompanySearch(named(list, '昆仑'));
+  const late = lookup.runCompanyLookup('昆仑');
+  lookup.handleCompanySearch(named(list, '古城'));
+  await eventually(() => expect(lookup.current().info).not.toBeNull());
+  release();
+  await late;
+  await lookup.handleFillCompanyInfo();
+  expect(named(list, '古城')).toMatchObject({ legal_person: '马燕', power_station: '城东' });
+});
+
+it('a batch fill stays open with the rows that were not written', async () => {
+  await setAppMode('network');
+  company.db.run('DELETE FROM leads');
+  await signInOnPhone(company, '13900000006');
+  const list = await listWith({ name: '昆仑' }, { name: '古城' });
+  const lookup = new BatchLookup(list);
+  const nameless = { id: 'x', name: '', customer_name: '', phone: '' };
+  await lookup.handleBatchCompanyLookup([named(list, '昆仑'), named(list, '古城'), nameless]);
+  company.faults.answer(new RegExp(named(list, '古城').id), 403, { code: 403 });
+  await lookup.handleBatchFill();
+  expect(lastAlert()).toBe('填写失败 / 请稍后重试');
+  expect(lookup.current().rows).toMatchObject([
+    { checked: false },
+    { checked: true },
+    { error: '客户无名称，无法查询' },
+  ]);
+  expect(named(list, '昆仑').legal_person).toBeTruthy();
+});
