@@ -111,7 +111,9 @@ describe('with the backend', () => {
     await company.as(people.admin).put('/api/v1/fuel-cost/settings', { ev_price: 0.9 });
     await addFuelRecord(trip());
     await openList();
-    await eventually(() => expect(storedEntries.has('api_cache_fuel_cost_records')).toBe(true));
+    await eventually(() =>
+      expect(storedEntries.get('api_cache_fuel_cost_records')).toContain('"ev_price":0.9'),
+    );
     resetMemoryCaches();
     company.faults.refuse(/fuel-cost/);
     expect((await openList()).current()).toMatchObject({

@@ -18,6 +18,7 @@ export interface TripLog {
 }
 
 const CACHE = 'fuel_cost_records';
+const DRAWN_AFTER_MS = 300;
 
 let last: TripLog | null = null;
 const reads = newestLoad();
@@ -40,8 +41,13 @@ export async function readLog(): Promise<TripLog> {
 
 /** After the screen is drawn, and without the trips' changes, which are most of a log's size. */
 export async function cacheLog({ records, ...log }: TripLog): Promise<void> {
-  await delay(0);
-  await cacheApiResponse(CACHE, { ...log, records: records.map(({ change_history, ...trip }) => trip) });
+  await delay(DRAWN_AFTER_MS);
+  // Signed out or wiped meanwhile.
+  if (!last) return;
+  await cacheApiResponse(CACHE, {
+    ...log,
+    records: records.map((trip) => ({ ...trip, change_history: undefined })),
+  });
 }
 
 export async function recallLog(): Promise<TripLog | null> {

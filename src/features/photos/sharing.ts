@@ -1,7 +1,7 @@
 import { harmlessFileName } from '@/core/exchange/newFile';
 import { makeId } from '@/core/lib/ids';
 import { decodeBase64 } from '@/platform/base64';
-import { cacheFolder, copyFile, removeFile, writeBytes } from '@/platform/fileSystem';
+import { cacheFolder, copyFile, makeFolder, removeFile, writeBytes } from '@/platform/fileSystem';
 import { canShareFiles, shareFile } from '@/platform/share';
 import { downloadFile } from '@/platform/transfer';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
@@ -50,6 +50,8 @@ async function withFile(document: Shareable, work: (file: string) => Promise<unk
   const folder = `${cacheFolder}${makeId('shared')}/`;
   try {
     const file = folder + fileNameFrom(document);
+    // The phone downloads only into a folder that is there.
+    await makeFolder(folder);
     await bring(uri, file);
     await work(file);
   } finally {

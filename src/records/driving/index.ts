@@ -11,6 +11,7 @@ import {
 } from './store/onBackend';
 import {
   addRecordOnPhone,
+  addRecordsOnPhone,
   deleteRecordOnPhone,
   putRecordsOnPhone,
   readRecordsOnPhone,
@@ -69,6 +70,23 @@ export async function getFuelRecords(start?: string, end?: string): Promise<Fuel
 export async function addFuelRecord(record: Omit<FuelRecord, 'id'>): Promise<FuelRecord> {
   if (!(await isNetworkMode())) return addRecordOnPhone(record);
   return (await createNetRecord(record)) ?? { ...record, id: '' };
+}
+
+/** The phone waits for its disk with each write, however little is written. */
+const ADDED_AT_ONCE = 200;
+
+/** In their order, up to the first failure. `onAdded` hears each time how many are stored so far. */
+export async function addFuelRecords(
+  records: readonly Omit<FuelRecord, 'id'>[],
+  onAdded: (count: number) => void,
+): Promise<void> {
+  const isNetwork = await isNetworkMode();
+  for (let count = 0; count < records.length;) {
+    const next = records.slice(count, count + (isNetwork ? 1 : ADDED_AT_ONCE));
+    await (isNetwork ? createNetRecord(next[0]!) : addRecordsOnPhone(next));
+    count += next.length;
+    onAdded(count);
+  }
 }
 
 export const updateFuelRecord = async (id: string, changes: Partial<FuelRecord>): Promise<void> =>

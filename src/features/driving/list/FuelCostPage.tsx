@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useDeferredValue, useEffect, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 
 import { useFirstRead } from '@/core/lib/useFirstRead';
@@ -42,6 +42,7 @@ import { TripList } from './TripList';
 const PAGE = 'fuel-cost';
 /** Where the people filter rests. */
 const FILTER_BOTTOM = 80;
+const FIRST_ROWS = 4;
 const RANGES = Object.entries(RANGE_LABELS).map(([value, label]) => ({ value: value as Range, label }));
 
 function newDesk() {
@@ -68,6 +69,8 @@ export function FuelCostPage() {
 
   const trips = tripsInView(records ?? [], days, { filter, ownGroupId, drivers });
   const summary = summaryOf(trips, settings);
+  // Of another period the rows in sight are drawn first.
+  const rows = useDeferredValue(period) === period ? trips : trips.slice(0, FIRST_ROWS);
   const openTrip = (params: object) => router.push('/fuel-cost-record-detail', params);
   const hasFilter = isPageEnabled(useFloatingFilterConfig(), PAGE);
   const column = hasFilter ? { place: 1, bottom: FILTER_BOTTOM } : { place: 0, bottom: space.xl };
@@ -76,7 +79,7 @@ export function FuelCostPage() {
     <Screen>
       <Header list={list} onSettings={settingsEditor.open} />
       <FlatList
-        data={trips}
+        data={rows}
         keyExtractor={({ id }) => String(id)}
         renderItem={({ item }) => (
           <TripCard
@@ -101,8 +104,9 @@ export function FuelCostPage() {
           styles.content,
           { paddingBottom: fabClearance(column.place + 1, column.bottom) },
         ]}
-        initialNumToRender={4}
-        maxToRenderPerBatch={2}
+        initialNumToRender={FIRST_ROWS}
+        maxToRenderPerBatch={1}
+        updateCellsBatchingPeriod={16}
         windowSize={5}
       />
       <Fab icon="plus" label="添加行车记录" onPress={entry.open} {...column} />

@@ -13,10 +13,14 @@ export function SummaryCard({ title, summary }: { title: string; summary: FuelSu
   return (
     <Section title={title}>
       <View style={styles.line}>
-        <Figure label="记录数" value={String(summary.records_count)} />
-        <Figure label="总里程" value={km(summary.total_mileage)} />
-        <Figure label="总费用" value={yuan(summary.total_cost)} color={hues.primary.strong} />
-        <Figure label="每人" value={yuan(summary.per_person_cost)} color={hues.primary.strong} />
+        <View style={styles.pair}>
+          <Figure label="记录数" value={String(summary.records_count)} />
+          <Figure label="总里程" value={km(summary.total_mileage)} />
+        </View>
+        <View style={styles.pair}>
+          <Figure label="总费用" value={yuan(summary.total_cost)} color={hues.primary.strong} />
+          <Figure label="每人" value={yuan(summary.per_person_cost)} color={hues.primary.strong} />
+        </View>
       </View>
       <View style={[styles.line, styles.ruled]}>
         {Object.entries(VEHICLE_LABELS).map(([kind, label]) => {
@@ -32,10 +36,14 @@ export function SummaryCard({ title, summary }: { title: string; summary: FuelSu
         })}
       </View>
       <View style={[styles.line, styles.ruled]}>
-        <Figure label="高速里程" value={km(summary.total_highway_mileage)} minor />
-        <Figure label="普通行驶" value={km(summary.total_self_mileage)} minor />
-        <Figure label="高速报销费" value={yuan(summary.total_highway_reimburse)} minor />
-        <Figure label="收费站合计" value={yuan(summary.total_toll_fee)} minor />
+        <View style={styles.pair}>
+          <Figure label="高速里程" value={km(summary.total_highway_mileage)} minor />
+          <Figure label="普通行驶" value={km(summary.total_self_mileage)} minor />
+        </View>
+        <View style={styles.pair}>
+          <Figure label="高速报销费" value={yuan(summary.total_highway_reimburse)} minor />
+          <Figure label="收费站合计" value={yuan(summary.total_toll_fee)} minor />
+        </View>
       </View>
       <Text variant="caption" color={colors.textMuted} numberOfLines={2} style={styles.note}>
         {`口径备注：总里程 = 高速里程 + 普通行驶（国道等）里程；高速报销费 = 高速里程 × ¥${summary.rates.highway_rate}/km（单价后台参数可改）；收费站合计为行程记录里填写的高速过路费总额。`}
@@ -44,7 +52,7 @@ export function SummaryCard({ title, summary }: { title: string; summary: FuelSu
   );
 }
 
-/** As wide as its amount, which is never cut: where four don't fit, the last goes to the next line. */
+/** As wide as its amount, which is never cut: where four don't fit, they stand two by two. */
 function Figure({
   label,
   value,
@@ -71,6 +79,7 @@ function Figure({
 const styles = StyleSheet.create({
   line: { flexDirection: 'row', flexWrap: 'wrap', gap: space.s, paddingVertical: space.s },
   ruled: { borderTopWidth: 1, borderTopColor: colors.border },
+  pair: { flexDirection: 'row', flexGrow: 1, gap: space.s },
   figure: { flexGrow: 1, alignItems: 'center' },
   vehicle: { flex: 1, paddingHorizontal: space.xs, alignItems: 'center' },
   note: { marginBottom: space.s },

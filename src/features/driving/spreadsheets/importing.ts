@@ -2,7 +2,7 @@ import { NO_SHARE_SHEET, shareNewFile } from '@/core/exchange/newFile';
 import { encodingAdvice, readSpreadsheet, writeSpreadsheet, XLSX_TYPE } from '@/core/exchange/spreadsheet';
 import { pickDocuments } from '@/platform/documentPicker';
 import { readBytes } from '@/platform/fileSystem';
-import { addFuelRecord } from '@/records/driving';
+import { addFuelRecords } from '@/records/driving';
 import { showAlert } from '@/ui/dialogs';
 
 import { reasonOf, sayFailed } from '../messages';
@@ -39,22 +39,17 @@ function report(count: number, skipped: readonly number[]): string {
 
 /** Ends at the first row that the store refuses, and says where: who imported the whole file again would double trips. */
 async function addRows(rows: ReturnType<typeof importRows>, operator: string): Promise<void> {
+  const complete = rows.filter(({ trip }) => trip);
+  const skipped = rows.filter(({ trip }) => !trip).map(({ number }) => number);
+  const trips = complete.map(({ trip }) => ({ ...trip!, created_by: operator }));
   let count = 0;
-  const skipped: number[] = [];
-  for (const { number, trip } of rows) {
-    if (!trip) {
-      skipped.push(number);
-      continue;
-    }
-    try {
-      await addFuelRecord({ ...trip, created_by: operator });
-      count++;
-    } catch (error) {
-      const message = `${addedText(count)}\n第 ${number} 行起未导入：${reasonOf(error)}`;
-      return sayFailed('Import error:', error, message, '导入失败');
-    }
+  try {
+    await addFuelRecords(trips, (added) => (count = added));
+    showAlert('导入完成', report(count, skipped));
+  } catch (error) {
+    const message = `${addedText(count)}\n第 ${complete[count]?.number} 行起未导入：${reasonOf(error)}`;
+    sayFailed('Import error:', error, message, '导入失败');
   }
-  showAlert('导入完成', report(count, skipped));
 }
 
 const sayUnreadable = (error: unknown) =>

@@ -38,11 +38,11 @@ const rowOf = (record: FuelRecord, now = new Date().toISOString()) => ({
 });
 
 /** A history that cannot be read costs the record only that. */
-const fromRow = ({ change_history, toll_photos, ...row }: Row): FuelRecord =>
+const fromRow = (row: Row): FuelRecord =>
   ({
     ...row,
-    change_history: parseList<FuelChangeEntry>(change_history as string | null) ?? undefined,
-    toll_photos: parseList<string>(toll_photos as string | null) ?? [],
+    change_history: parseList<FuelChangeEntry>(row.change_history as string | null) ?? undefined,
+    toll_photos: parseList<string>(row.toll_photos as string | null) ?? [],
   }) as unknown as FuelRecord;
 
 /** Latest day first. Only both days together narrow the list. */
@@ -58,18 +58,28 @@ export async function readRecordsOnPhone(start?: string, end?: string): Promise<
   return rows.map(fromRow);
 }
 
-export async function addRecordOnPhone(record: Omit<FuelRecord, 'id'>): Promise<FuelRecord> {
+async function newRecord(record: Omit<FuelRecord, 'id'>): Promise<FuelRecord> {
   const user = await resolveOperatorName(record.created_by);
   const created = changeEntry('create', user, '创建记录');
-  const added: FuelRecord = {
+  return {
     ...record,
     id: makeId('record', 9),
     created_at: created.timestamp,
     created_by: user,
     change_history: record.change_history ?? [created],
   };
+}
+
+export async function addRecordOnPhone(record: Omit<FuelRecord, 'id'>): Promise<FuelRecord> {
+  const added = await newRecord(record);
   await insertRows(await openFuel(), 'fuel_records', [rowOf(added)]);
   return added;
+}
+
+/** All or none. */
+export async function addRecordsOnPhone(records: readonly Omit<FuelRecord, 'id'>[]): Promise<void> {
+  const rows = (await Promise.all(records.map(newRecord))).map((record) => rowOf(record));
+  await (await openFuel()).transaction((runner) => insertRows(runner, 'fuel_records', rows));
 }
 
 /** Fields without a value stay as they are, except those of the business trip, which are emptied by that. */
