@@ -13,6 +13,7 @@ import { leads } from './leads/routes';
 import { messages } from './messages/routes';
 import { maps } from './maps/routes';
 import { photos } from './photos/routes';
+import { rankings } from './ranking/routes';
 import { forgetReminders } from './reminders/forgetRoutes';
 import { companySearch } from './registry/routes';
 import { reminders } from './reminders/routes';
@@ -46,4 +47,5 @@ export const families: readonly Family[] = [
   drivingCosts,
   maps,
   photos,
+  rankings,
 ];

@@ -40,7 +40,7 @@ export const nameOf = (user: Pick<User, 'realName' | 'displayName' | 'phone'>): 
 export const nameSql = (alias: string) => `coalesce(${alias}.real_name, ${alias}.display_name, ${alias}.id)`;
 
 /** Chinese names by their pronunciation, as a phone book has them. */
-const { compare } = new Intl.Collator('zh-CN');
+export const { compare: compareNames } = new Intl.Collator('zh-CN');
 
 /** Users that match, by name. Conditions name the table `u`. */
 export function findUsers(company: Company, condition: Condition): User[] {
@@ -60,7 +60,7 @@ export function findUsers(company: Company, condition: Condition): User[] {
       canDelete: !!row.canDelete,
       mustChangePassword: !!row.mustChangePassword,
     }))
-    .sort((a, b) => compare(nameOf(a), nameOf(b)));
+    .sort((a, b) => compareNames(nameOf(a), nameOf(b)));
 }
 
 export const findUser = (company: Company, id: string): User | null =>
