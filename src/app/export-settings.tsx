@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('导出图片设置');
+export { ExportSettingsPage as default } from '@/features/statistics/settings/image/ExportSettingsPage';

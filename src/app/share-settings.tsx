@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('分享设置');
+export { ShareSettingsPage as default } from '@/features/statistics/settings/share/ShareSettingsPage';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('编辑分享文案');
+export { ShareTextEditPage as default } from '@/features/statistics/settings/share/ShareTextEditPage';

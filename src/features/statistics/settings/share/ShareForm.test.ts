@@ -1,0 +1,64 @@
+import { afterEach, expect, it, vi } from 'vitest';
+
+import { keyValue } from '@/platform/keyValue';
+
+import { readShareSettings } from '../shareSettings';
+import { customShareText } from '../shareTemplate';
+import { markedRuns, withVariable } from './editorText';
+import { ShareForm, sizeIn } from './ShareForm';
+
+afterEach(() => vi.restoreAllMocks());
+
+it.each<[string, string, (form: ShareForm) => void, string]>([
+  ['a mere tap stores no sample', '', (form) => form.beginTemplate(), ''],
+  ['a variable begins a template', '', (form) => form.insertVariable('@序号'), '@序号'],
+  ['or is appended', '甲', (form) => form.insertVariable('@序号'), '甲@序号'],
+  ['an erased template goes', '甲', (form) => form.editTemplate(''), ''],
+])('%s', async (_, before, act, after) => {
+  for (const end of ['leave', 'saveSettings'] as const) {
+    await customShareText.write(before);
+    const form = new ShareForm();
+    await form.loadTemplate();
+    act(form);
+    await form[end]();
+    expect(await customShareText.read()).toBe(after);
+  }
+});
+
+it('removes no template that it could not read', async () => {
+  await customShareText.write('甲');
+  vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  vi.spyOn(keyValue, 'get').mockRejectedValueOnce(new Error('busy'));
+  const form = new ShareForm();
+  await form.loadTemplate();
+  await form.saveSettings();
+  await form.leave();
+  expect(await customShareText.read()).toBe('甲');
+});
+
+it('stores a field at once, and the defaults only when they are saved', async () => {
+  const form = new ShareForm();
+  form.updateSetting('title', '日报');
+  form.reset();
+  await vi.waitFor(async () => expect((await readShareSettings()).title).toBe('日报'));
+  await form.saveSettings();
+  expect((await readShareSettings()).title).toBe('工作统计');
+});
+
+it('keeps sizes within their limits', () => {
+  expect(['1000', '', '0', 'x', '3', '350px'].map((text) => sizeIn(text, 'maxWidth'))).toEqual([
+    800, 400, 400, 400, 200, 350,
+  ]);
+});
+
+it('puts a variable of the editor on a line of its own, and marks whatever looks like one', () => {
+  expect(['', '甲', '甲\n'].map((text) => withVariable(text, '@序号'))).toEqual([
+    '@序号\n',
+    '甲\n@序号\n',
+    '甲\n@序号\n',
+  ]);
+  const marked = markedRuns('@甲 个 @ @@乙，').map(({ text, isVariable }) =>
+    isVariable ? `[${text}]` : text,
+  );
+  expect(marked.join('')).toBe('[@甲] 个 @ @[@乙，]');
+});

@@ -1,0 +1,106 @@
+import { Watched } from '@/core/lib/Watched';
+import { showAlert } from '@/ui/dialogs';
+
+import {
+  DEFAULT_SHARE_SETTINGS,
+  readShareSettings,
+  type ShareSettings,
+  writeShareSettings,
+} from '../shareSettings';
+import { customShareText, storeShareTemplate } from '../shareTemplate';
+import { generatePreviewText } from './sampleText';
+
+const LIMITS = { maxWidth: [200, 800], fontSize: [10, 24] } as const;
+
+export type SizeField = keyof typeof LIMITS;
+
+/** The size that a typed text stands for. */
+export function sizeIn(text: string, field: SizeField): number {
+  const [least, most] = LIMITS[field];
+  return Math.min(most, Math.max(least, Number.parseInt(text, 10) || DEFAULT_SHARE_SETTINGS[field]));
+}
+
+export interface ShareFormState {
+  settings: ShareSettings;
+  /** Empty while none is in use. */
+  template: string;
+  isChanged: boolean;
+}
+
+const unheard = () => undefined;
+
+/** The share settings screen. A field is stored at once, the template by saving or by the header's way back. */
+export class ShareForm extends Watched<ShareFormState> {
+  /** Only then may the stored template be touched: the box may hold the sample, or lack what could not be read. */
+  private isTemplateEdited = false;
+
+  constructor() {
+    super({ settings: DEFAULT_SHARE_SETTINGS, template: '', isChanged: false });
+  }
+
+  async loadSettings(): Promise<void> {
+    try {
+      this.change({ settings: await readShareSettings() });
+    } catch (error) {
+      console.error('Failed to load share settings:', error);
+    }
+  }
+
+  async loadTemplate(): Promise<void> {
+    try {
+      this.change({ template: await customShareText.readStrict() });
+      this.isTemplateEdited = false;
+    } catch (error) {
+      console.error('Failed to load custom share text:', error);
+    }
+  }
+
+  readonly updateSetting = <Field extends keyof ShareSettings>(
+    field: Field,
+    value: ShareSettings[Field],
+  ): void => {
+    const settings = { ...this.current().settings, [field]: value };
+    this.change({ settings, isChanged: true });
+    writeShareSettings(settings).catch(unheard);
+  };
+
+  /** A tap into the box makes the sample the text to work on. */
+  readonly beginTemplate = (): void => {
+    const { template, settings } = this.current();
+    if (!template) this.change({ template: generatePreviewText(settings) });
+  };
+
+  readonly editTemplate = (template: string): void => {
+    this.isTemplateEdited = true;
+    this.change({ template, isChanged: true });
+  };
+
+  readonly insertVariable = (variable: string): void => this.editTemplate(this.current().template + variable);
+
+  readonly removeTemplate = (): void => {
+    this.editTemplate('');
+    customShareText.remove().catch(unheard);
+  };
+
+  readonly reset = (): void => {
+    this.change({ settings: DEFAULT_SHARE_SETTINGS });
+    this.removeTemplate();
+  };
+
+  readonly saveSettings = async (): Promise<void> => {
+    try {
+      await writeShareSettings(this.current().settings);
+      await this.storeTemplate();
+      this.change({ isChanged: false });
+      showAlert('成功', '分享设置已保存');
+    } catch {
+      showAlert('错误', '保存设置失败');
+    }
+  };
+
+  readonly leave = (): Promise<void> => this.storeTemplate().catch(unheard);
+
+  private async storeTemplate(): Promise<void> {
+    if (this.isTemplateEdited) await storeShareTemplate(this.current().template);
+  }
+}
