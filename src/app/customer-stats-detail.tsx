@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('客户统计明细');
+export { CustomerStatsDetailScreen as default } from '@/features/statistics/details/CustomerStatsDetailScreen';

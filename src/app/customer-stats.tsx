@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('客户统计');
+export { CustomerStatsScreen as default } from '@/features/statistics/details/counters/CustomerStatsScreen';

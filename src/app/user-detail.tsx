@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('用户详情');
+export { UserDetailScreen as default } from '@/features/statistics/people/UserDetailScreen';

@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('用户查询');
+export { UserQueryScreen as default } from '@/features/statistics/people/UserQueryScreen';

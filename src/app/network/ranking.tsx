@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('排行榜');
+export { NetworkRankingScreen as default } from '@/features/statistics/ranking/NetworkRankingScreen';

@@ -1,0 +1,103 @@
+import { useEffect, useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+
+import { useWatched } from '@/core/lib/Watched';
+import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
+import { useSafeRouter } from '@/core/navigation/safeRouter';
+import { handOverFilter, type StatsFilterHandover } from '@/features/customers';
+import {
+  Badge,
+  Banner,
+  CardDialog,
+  Chip,
+  EmptyState,
+  hues,
+  Loading,
+  PickList,
+  Screen,
+  ScreenHeader,
+  Segmented,
+  space,
+  useScreenFocus,
+} from '@/ui';
+
+import { type DetailRange, RANGE_LABELS } from './detailRanges';
+import { DetailStats } from './DetailStats';
+import { StatCard } from './StatCard';
+import type { StatsMode } from './statCards';
+
+const MODES = [
+  { value: 'formal', label: '正式客户' },
+  { value: 'outcall', label: '线索客户' },
+] as const;
+
+const RANGES = Object.entries(RANGE_LABELS).map(([value, label]) => ({ value, label }));
+
+const DEGRADED_NOTICE =
+  '离线 / 未登录：统计范围按本机账号已有归属信息收敛（普通用户仅本小组）；归属信息缺失时维持原全量，不会合并范围外数据。';
+
+export function CustomerStatsDetailScreen() {
+  const router = useSafeRouter();
+  const back = useBackOrCustomerList();
+  const isFocused = useScreenFocus();
+  const [stats] = useState(() => new DetailStats());
+  const { counted, isDegraded, isCounting } = useWatched(stats);
+  const [mode, setMode] = useState<StatsMode>('formal');
+  const [range, setRange] = useState<DetailRange>('all');
+  const [isPicking, setPicking] = useState(false);
+
+  useEffect(() => {
+    if (isFocused) void stats.load(mode, range);
+  }, [isFocused, stats, mode, range]);
+
+  const openCustomers = (handover: StatsFilterHandover) =>
+    handOverFilter(handover).then(
+      () => router.push('/customer'),
+      (error: unknown) => console.error('Failed to set filter params:', error),
+    );
+
+  return (
+    <Screen>
+      <ScreenHeader title="客户统计详情" onBack={back} />
+      <ScrollView contentContainerStyle={styles.page}>
+        <View style={styles.range}>
+          <Chip
+            icon="calendar-days"
+            label={RANGE_LABELS[range]}
+            selected={range !== 'all'}
+            onPress={() => setPicking(true)}
+          />
+          <View>
+            {counted && (
+              <Badge label={`共 ${counted.total} 位客户`} bg={hues.primary.tint} text={hues.primary.strong} />
+            )}
+          </View>
+        </View>
+        <Segmented options={MODES} value={mode} onChange={setMode} />
+        {isCounting && <Loading size="small" text="正在统计…" />}
+        {isDegraded && <Banner tone="warning" text={DEGRADED_NOTICE} />}
+        {counted?.cards.map((card) => (
+          <StatCard key={card.title} card={card} onOpen={openCustomers} />
+        ))}
+        {!counted && !isCounting && <EmptyState title="暂无数据" />}
+      </ScrollView>
+      {isPicking && (
+        <CardDialog title="选择统计时间范围" ownScroll onClose={() => setPicking(false)}>
+          <PickList
+            items={RANGES}
+            selected={[range]}
+            onChange={([picked]) => {
+              setRange(picked as DetailRange);
+              setPicking(false);
+            }}
+          />
+        </CardDialog>
+      )}
+    </Screen>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { padding: space.l, paddingTop: space.s, gap: space.m },
+  range: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
+});

@@ -1,0 +1,218 @@
+import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
+import { monthWindow, weekWindow } from '@/core/lib/dayWindows';
+import type { StatsFilterHandover } from '@/features/customers';
+import { type Fields, lookUp } from '@/records/base/fields';
+import type { Visit } from '@/records/base/types';
+import { getRegionFromRoute, STATS_REGIONS } from '@/records/vocabulary/places';
+import {
+  BUSINESS_TYPE_OPTIONS,
+  CONTRACT_PROCESS_VALUES,
+  RENEWAL_STATUS_OPTIONS,
+  STATUS_OPTIONS,
+} from '@/records/vocabulary/vocabularies';
+import type { IconName, Tone } from '@/ui';
+
+import { localDay, textOf, type VisitView, visitView } from '../counting/visitView';
+import { countByCanonicalOptions, type StatItem, tally } from './canonicalCount';
+import { hasVisitOf, visitsByCustomer } from './visitsByCustomer';
+
+export type StatsMode = 'formal' | 'outcall';
+
+export interface StatCardData {
+  title: string;
+  icon: IconName;
+  tone: Tone;
+  items: StatItem[];
+  /** Under which the customer list takes an item; none where a tap leads nowhere. */
+  filterKey?: keyof StatsFilterHandover;
+  /** Long labels, one below the other and without their counts. */
+  isNotes?: boolean;
+}
+
+const STATS_EXCLUDED_STATUSES = [
+  '已拒绝',
+  '联系不上',
+  '已签约其他售电公司',
+  '客户暂无意向',
+  '已报价待回复',
+  '需要二次拜访',
+  '已入室',
+];
+const OTHER_NOTES = '其他';
+
+/** Where the list knows an item by another word. */
+const FILTER_VALUES: Partial<Record<keyof StatsFilterHandover, Record<string, string>>> = {
+  filter_time: { 今天: '今日' },
+  filter_visit_count: { '0次': '0', '1-2次': '1', '3-5次': '3', '5次以上': '5' },
+};
+
+export const handoverOf = (key: keyof StatsFilterHandover, label: string): StatsFilterHandover => ({
+  [key]: lookUp(FILTER_VALUES[key] ?? {}, label) ?? label,
+});
+
+export const lastChangeOf = (record: Fields): string =>
+  textOf(record, 'updated_at', 'updatedAt', 'created_at', 'createdAt');
+
+const trimmedOf = (records: readonly Fields[], ...fields: string[]) =>
+  records.map((record) => textOf(record, ...fields).trim());
+const daysOf = (records: readonly Fields[], ...fields: string[]) =>
+  trimmedOf(records, ...fields)
+    .map(localDay)
+    .filter(Boolean);
+
+/** A value counts under every label whose test it passes. */
+const countWhere = <Value>(
+  values: readonly Value[],
+  tests: Record<string, (value: Value) => boolean>,
+): StatItem[] => Object.entries(tests).map(([label, test]) => ({ label, count: values.filter(test).length }));
+
+function statuses(records: readonly Fields[]): StatItem[] {
+  const values = trimmedOf(records, 'status', 'customer_status', '客户状态').map(
+    (status) => status || '待跟进',
+  );
+  return tally(
+    STATUS_OPTIONS.map(({ label }) => label),
+    values,
+  ).filter(({ label }) => !STATS_EXCLUDED_STATUSES.includes(label));
+}
+
+function businessTypes(records: readonly Fields[]): StatItem[] {
+  const values = trimmedOf(records, 'business_type', 'businessType', '经营类型').map(
+    (type) => type || '未分类',
+  );
+  return tally(
+    BUSINESS_TYPE_OPTIONS.map(({ label }) => label),
+    values,
+  );
+}
+
+function updates(records: readonly Fields[]): StatItem[] {
+  const [today, yesterday, [monday], [firstOfMonth]] = [
+    todayKey(),
+    todayKeyPlus(-1),
+    weekWindow(0),
+    monthWindow(0),
+  ];
+  return countWhere(records.map(lastChangeOf).map(localDay), {
+    今天: (day) => day === today,
+    昨天: (day) => day === yesterday,
+    本周: (day) => day >= monday,
+    本月: (day) => day >= firstOfMonth,
+  });
+}
+
+function contractSteps(records: readonly Fields[]): StatItem[] {
+  const values = trimmedOf(records, 'contract_process', 'contractProcess', '进度状态');
+  return tally(
+    CONTRACT_PROCESS_VALUES,
+    values.filter((step) => CONTRACT_PROCESS_VALUES.includes(step)),
+  );
+}
+
+function expiries(records: readonly Fields[]): StatItem[] {
+  const [today, inAWeek, inAMonth] = [todayKey(), todayKeyPlus(7), todayKeyPlus(30)];
+  return countWhere(daysOf(records, 'contract_expiry_date', 'contract_end_date', '合同到期日'), {
+    已过期: (day) => day < today,
+    '7天内到期': (day) => day >= today && day <= inAWeek,
+    '30天内到期': (day) => day > inAWeek && day <= inAMonth,
+  });
+}
+
+function renewalDates(records: readonly Fields[]): StatItem[] {
+  const [[first, last], [, lastOfNext]] = [monthWindow(0), monthWindow(1)];
+  return countWhere(daysOf(records, 'renewal_date', 'renewalDate', '续约日期'), {
+    本月续约: (day) => day >= first && day <= last,
+    下月续约: (day) => day > last && day <= lastOfNext,
+    已续约: (day) => day < first,
+  });
+}
+
+const visitKinds = (visits: readonly VisitView[][]): StatItem[] =>
+  countWhere(visits, {
+    实地拜访: (own) => hasVisitOf('实地', own),
+    电话拜访: (own) => hasVisitOf('电话', own),
+  });
+
+const visitCounts = (visits: readonly VisitView[][]): StatItem[] =>
+  countWhere(visits, {
+    '0次': ({ length }) => length === 0,
+    '1-2次': ({ length }) => length >= 1 && length <= 2,
+    '3-5次': ({ length }) => length >= 3 && length <= 5,
+    '5次以上': ({ length }) => length > 5,
+  });
+
+function notesCard(visits: readonly Visit[], templates: readonly string[]): StatCardData {
+  const notes = visits.map((visit) => visitView(visit).note).filter(Boolean);
+  const matches = notes.map(
+    (note) => templates.find((text) => text && (note.includes(text) || text.includes(note))) ?? OTHER_NOTES,
+  );
+  const items = tally([...templates, OTHER_NOTES], matches).filter(({ count }) => count > 0);
+  return {
+    title: `拜访备注 (共${notes.length}条)`,
+    icon: 'note-sticky',
+    tone: 'warning',
+    items,
+    isNotes: true,
+  };
+}
+
+const regions = (records: readonly Fields[], field: string): StatItem[] =>
+  tally(STATS_REGIONS, trimmedOf(records, field, '地区').map(getRegionFromRoute));
+
+/** The notes are those of all visits, whoever is counted. Leads have four of the cards, and no list to open. */
+export function statCards(
+  mode: StatsMode,
+  records: readonly Fields[],
+  allVisits: readonly Visit[],
+  templates: readonly string[],
+): StatCardData[] {
+  const isFormal = mode === 'formal';
+  const card = (
+    title: string,
+    icon: IconName,
+    tone: Tone,
+    key: keyof StatsFilterHandover,
+    items: StatItem[],
+  ): StatCardData => ({
+    title,
+    icon,
+    tone,
+    items,
+    filterKey: isFormal ? key : undefined,
+  });
+  const status = card('客户状态', 'user-tag', 'primary', 'filter_status', statuses(records));
+  const updated = card('更新时间', 'clock', 'cyan', 'filter_time', updates(records));
+  const notes = notesCard(allVisits, templates);
+  const region = card(
+    '地区分布',
+    'location-dot',
+    'success',
+    'filter_region',
+    regions(records, isFormal ? 'route' : 'region'),
+  );
+  if (!isFormal) return [status, updated, notes, region];
+
+  const groups = visitsByCustomer(allVisits);
+  const visits = records.map(({ id, visits: own }) =>
+    Array.isArray(own) && own.length > 0
+      ? own.map((visit) => visitView(Object(visit) as Visit))
+      : (groups.get(String(id)) ?? []),
+  );
+  const renewals = countByCanonicalOptions(
+    trimmedOf(records, 'renewal_status', '续约状态'),
+    RENEWAL_STATUS_OPTIONS,
+  );
+  return [
+    status,
+    card('客户类型', 'store', 'purple', 'filter_business_type', businessTypes(records)),
+    updated,
+    card('拜访类型', 'person-walking', 'success', 'filter_visit_type', visitKinds(visits)),
+    card('续约状态', 'handshake', 'orange', 'filter_renewal_status', renewals),
+    card('进度状态', 'file-signature', 'primary', 'filter_contract_progress', contractSteps(records)),
+    card('合同到期', 'calendar-xmark', 'danger', 'filter_contract_expiry', expiries(records)),
+    card('续约日期', 'calendar-check', 'cyan', 'filter_renewal_date', renewalDates(records)),
+    card('拜访次数', 'clipboard-list', 'purple', 'filter_visit_count', visitCounts(visits)),
+    notes,
+    region,
+  ];
+}

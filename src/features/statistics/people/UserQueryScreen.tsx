@@ -1,0 +1,128 @@
+import { FlatList, StyleSheet, View } from 'react-native';
+
+import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
+import { useFocusLoad } from '@/core/navigation/useFocusLoad';
+import { clearAllLocalData } from '@/records/upkeep/localWipe';
+import {
+  Badge,
+  colors,
+  EmptyState,
+  hues,
+  Icon,
+  iconSize,
+  ListCard,
+  Loading,
+  Screen,
+  ScreenHeader,
+  showAlert,
+  showConfirm,
+  space,
+  Text,
+} from '@/ui';
+
+import { loadUserStats, type UserStatsRow } from './userStats';
+
+const BADGES = [
+  { field: 'customerCount', label: '正式客户', icon: 'building', hue: hues.primary },
+  { field: 'leadCount', label: '线索客户', icon: 'seedling', hue: hues.success },
+  { field: 'visitCount', label: '跟进', icon: 'clipboard-list', hue: hues.purple },
+  { field: 'fuelCount', label: '油费', icon: 'gas-pump', hue: hues.orange },
+  { field: 'photoCount', label: '照片', icon: 'camera', hue: hues.cyan },
+] as const;
+
+function tellFailure(error: unknown): void {
+  console.error('[UserQuery] Failed to load user stats:', error);
+  showAlert('加载失败', String(error));
+}
+
+export function UserQueryScreen() {
+  const back = useBackOrCustomerList();
+  const { data, running, reload } = useFocusLoad(loadUserStats, tellFailure);
+
+  const clear = () =>
+    clearAllLocalData().then(
+      () => {
+        showAlert('清除成功', '所有数据已清除');
+        reload();
+      },
+      (error: unknown) => showAlert('清除失败', String(error)),
+    );
+
+  const handleClearData = () =>
+    showConfirm(
+      '清除所有数据',
+      '此操作将清除所有客户、拜访、油费记录数据，且无法恢复。确定要清除吗？',
+      () => void clear(),
+      {
+        confirmText: '确认清除',
+        danger: true,
+      },
+    );
+
+  return (
+    <Screen>
+      <ScreenHeader
+        title="用户查询"
+        onBack={back}
+        actions={[
+          { label: '清除所有数据', icon: 'trash-can', color: hues.danger.strong, onPress: handleClearData },
+        ]}
+      />
+      {running ? (
+        <Loading text="加载中..." />
+      ) : data?.length ? (
+        <FlatList
+          data={data}
+          renderItem={({ item }) => <UserCard row={item} />}
+          ListHeaderComponent={<Text variant="emphasis">{`所有用户 (${data.length})`}</Text>}
+          windowSize={5}
+          contentContainerStyle={styles.list}
+        />
+      ) : (
+        <EmptyState icon="users-slash" title="暂无用户数据" hint="还没有任何用户录入数据" />
+      )}
+    </Screen>
+  );
+}
+
+function UserCard({ row }: { row: UserStatsRow }) {
+  return (
+    <ListCard>
+      <View style={styles.card}>
+        <Icon name="circle-user" size={iconSize.tab} color={hues.primary.bright} />
+        <View style={styles.texts}>
+          <Text variant="emphasis" numberOfLines={2}>
+            {row.userName}
+          </Text>
+          <View style={styles.badges}>
+            {BADGES.filter(({ field }) => (row[field] ?? 0) > 0).map(({ field, label, icon, hue }) => (
+              <Badge
+                key={field}
+                label={`${row[field]} ${label}`}
+                icon={icon}
+                bg={hue.tint}
+                text={hue.strong}
+              />
+            ))}
+          </View>
+        </View>
+        <View style={styles.total}>
+          <Text variant="figure" color={hues.primary.strong}>
+            {row.totalCount}
+          </Text>
+          <Text variant="caption" color={colors.textMuted}>
+            条记录
+          </Text>
+        </View>
+      </View>
+    </ListCard>
+  );
+}
+
+const styles = StyleSheet.create({
+  list: { padding: space.l, gap: space.m },
+  card: { flexDirection: 'row', alignItems: 'center', gap: space.m },
+  texts: { flex: 1, gap: space.xs },
+  badges: { flexDirection: 'row', flexWrap: 'wrap', gap: space.xs },
+  total: { alignItems: 'center' },
+});

@@ -1,0 +1,119 @@
+import { type Fields, lookUp } from '@/records/base/fields';
+import { timeOf } from '@/records/base/times';
+import { isDraftStatus } from '@/records/customers';
+import type { IconName, Tone } from '@/ui';
+
+import { textOf } from '../counting/visitView';
+import type { RecordKind } from './userRecords';
+
+/** One record in words. A line without a text is left out. */
+export interface RecordRow {
+  title: string;
+  subtitle: string;
+  lines: { text: string; most?: number; isMarked?: boolean }[];
+  isDraft?: boolean;
+  amount?: string;
+}
+
+/** "2026/3/5" on this phone; the empty text for what is no date. */
+export function shortDate(value: unknown): string {
+  const date = new Date(timeOf(value));
+  return Number.isNaN(date.getTime()) ? '' : `${date.getFullYear()}/${date.getMonth() + 1}/${date.getDate()}`;
+}
+
+const labelled = (label: string, value: string, unit = '') => ({ text: value && label + value + unit });
+const created = (record: Fields) => labelled('创建于 ', shortDate(record.created_at || record.createdAt));
+const reach = (record: Fields) => [
+  { text: textOf(record, 'phone') },
+  { text: textOf(record, 'address'), most: 1 },
+];
+
+const customerRow = (customer: Fields): RecordRow => ({
+  title: textOf(customer, 'shop_sign_name', 'name', 'company_name') || '未命名客户',
+  subtitle: textOf(customer, 'contact_name', 'contactPerson') || '无联系人',
+  isDraft: Boolean(customer.isDraft) || isDraftStatus(customer.status),
+  lines: [
+    ...reach(customer),
+    { text: textOf(customer, 'renewal_status'), isMarked: true },
+    labelled('合同到期: ', textOf(customer, 'contract_expiry_date')),
+    created(customer),
+  ],
+});
+
+const leadRow = (lead: Fields): RecordRow => ({
+  title: textOf(lead, 'customer_name', 'name') || '未命名线索',
+  subtitle: textOf(lead, 'contact_person', 'contactPerson') || '无联系人',
+  lines: [...reach(lead), { text: textOf(lead, 'market_status'), isMarked: true }, created(lead)],
+});
+
+const visitRow = (visit: Fields): RecordRow => ({
+  title: textOf(visit, 'customer_name') || '未知客户',
+  subtitle: lookUp({ onsite: '上门拜访', phone: '电话拜访' }, textOf(visit, 'visit_type')) ?? '拜访',
+  lines: [{ text: shortDate(visit.visit_date) }, { text: textOf(visit, 'content'), most: 2 }],
+});
+
+const tripRow = (trip: Fields): RecordRow => ({
+  title: `驾驶员: ${textOf(trip, 'driver_name') || '未知司机'}`,
+  subtitle: textOf(trip, 'record_date') || '无日期',
+  amount: `¥${(Number(trip.fuel_cost) || 0).toFixed(2)}`,
+  lines: [
+    labelled('创建者: ', textOf(trip, 'created_by')),
+    labelled('里程: ', textOf(trip, 'mileage'), ' km'),
+    labelled('备注: ', textOf(trip, 'note')),
+  ],
+});
+
+const followupRow = (followup: Fields): RecordRow => ({
+  title: textOf(followup, 'customer_name') || '未知客户',
+  subtitle:
+    (textOf(followup, 'contact_type', 'followup_type') || '跟进') +
+    labelled(' · ', textOf(followup, 'contact_status')).text,
+  lines: [
+    { text: shortDate(followup.contact_time) },
+    { text: textOf(followup, 'content', 'notes'), most: 3 },
+    labelled('下次: ', textOf(followup, 'next_action')),
+  ],
+});
+
+interface Kind {
+  label: string;
+  icon: IconName;
+  tone: Tone;
+  empty: string;
+  rowOf: (record: Fields) => RecordRow;
+}
+
+/** In the order in which they are shown. */
+export const KINDS: Record<RecordKind, Kind> = {
+  customers: {
+    label: '正式客户',
+    icon: 'building',
+    tone: 'primary',
+    empty: '该用户暂无客户记录',
+    rowOf: customerRow,
+  },
+  leads: {
+    label: '线索客户',
+    icon: 'user-plus',
+    tone: 'success',
+    empty: '该用户暂无线索客户',
+    rowOf: leadRow,
+  },
+  visits: {
+    label: '拜访记录',
+    icon: 'clipboard-list',
+    tone: 'purple',
+    empty: '该用户暂无拜访记录',
+    rowOf: visitRow,
+  },
+  trips: { label: '邮费记录', icon: 'gas-pump', tone: 'orange', empty: '该用户暂无油费记录', rowOf: tripRow },
+  followups: {
+    label: '跟进记录',
+    icon: 'comment',
+    tone: 'cyan',
+    empty: '该用户暂无跟进记录',
+    rowOf: followupRow,
+  },
+};
+
+export const KIND_ORDER = Object.keys(KINDS) as RecordKind[];

@@ -1,0 +1,36 @@
+import { withTimeout } from '@/core/lib/async';
+import type { Fields } from '@/records/base/fields';
+import { normalizeOperatorName } from '@/records/base/operatorNames';
+import { getAllLocalVisitsCached, getLocalCustomers } from '@/records/customers';
+import { getFuelRecords } from '@/records/driving';
+
+const WAIT_MS = 8000;
+
+type Tag = '[UserQuery]' | '[UserDetail]';
+
+/** A source that fails or is late counts as empty, so that the others still count. */
+export function readSource<Item>(
+  tag: Tag,
+  what: string,
+  late: string,
+  read: Promise<Item[]>,
+): Promise<Item[]> {
+  return withTimeout(read, WAIT_MS, late).catch((error: unknown) => {
+    console.warn(`${tag} Failed to load ${what}:`, error);
+    return [];
+  });
+}
+
+/** Customers, visits and trips. */
+export const readEntered = (tag: Tag) =>
+  Promise.all([
+    readSource(tag, 'customers', '获取客户数据超时', getLocalCustomers()),
+    readSource(tag, 'visits', '获取拜访记录超时', getAllLocalVisitsCached({ force: true })),
+    readSource(tag, 'fuel records', '获取油费记录超时', getFuelRecords()),
+  ]);
+
+/** Who entered a record; "管理员" for one that names nobody. */
+export function operatorOf(record: object): string {
+  const { created_by, createdBy } = record as Fields;
+  return normalizeOperatorName(created_by || createdBy);
+}

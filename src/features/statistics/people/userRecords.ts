@@ -1,0 +1,74 @@
+import { readVisibleFollowups } from '@/features/leads';
+import type { Fields } from '@/records/base/fields';
+import { normalizeOperatorName } from '@/records/base/operatorNames';
+import { timeOf } from '@/records/base/times';
+import { getLocalOutcallCustomers } from '@/records/leads';
+
+import { eachOnce } from '../counting/customers';
+import { operatorOf, readEntered, readSource } from './sources';
+
+export type RecordKind = 'customers' | 'leads' | 'visits' | 'trips' | 'followups';
+
+export type UserRecords = Record<RecordKind, readonly Fields[]> & {
+  /** The earliest and the latest date of the visits, in milliseconds; null without a dated one. */
+  visited: { first: number; latest: number } | null;
+};
+
+const TAG = '[UserDetail]';
+
+/** All in the form of the table's rows, newest first. */
+async function readFollowups(): Promise<Fields[]> {
+  const { cached, rows } = await readVisibleFollowups();
+  const asRows = cached.map((one) => ({
+    ...one,
+    contact_type: one.type,
+    contact_status: one.call_status,
+    contact_time: one.created_at,
+  }));
+  const made = (followup: Fields) => timeOf(followup.created_at) || 0;
+  return eachOnce<Fields>([...asRows, ...rows]).sort((a, b) => made(b) - made(a));
+}
+
+/** A follow-up that names no author or customer has those of its lead. */
+function withLeads(followups: readonly Fields[], leads: readonly Fields[]): Fields[] {
+  const leadOf = new Map(leads.map((lead) => [lead.id, lead]));
+  return followups.map((followup) => {
+    const lead = leadOf.get(followup.customer_id);
+    return {
+      ...followup,
+      created_by: followup.created_by || lead?.created_by,
+      customer_name: followup.customer_name || lead?.customer_name,
+    };
+  });
+}
+
+/** Everything that one operator has entered. A visit is named after its customer, where that is the operator's too. */
+export async function loadUserData(userName: string): Promise<UserRecords> {
+  const [[allCustomers, allVisits, trips], leads, followups] = await Promise.all([
+    readEntered(TAG),
+    readSource(TAG, 'lead customers', '获取线索客户超时', getLocalOutcallCustomers()),
+    readSource(TAG, 'followups', '获取跟进记录超时', readFollowups()),
+  ]);
+  const operator = normalizeOperatorName(userName);
+  const own = (records: readonly object[]) =>
+    records.filter((record) => operatorOf(record) === operator) as Fields[];
+
+  const customers = own(allCustomers);
+  const names = new Map(customers.map(({ id, shop_sign_name, name }) => [id, shop_sign_name || name]));
+  const visits = own(allVisits);
+  const times = visits
+    .map(({ visit_date }) => timeOf(visit_date))
+    .filter(Number.isFinite)
+    .sort((a, b) => a - b);
+  return {
+    customers,
+    leads: own(leads),
+    visits: visits.map((visit) => ({
+      ...visit,
+      customer_name: names.get(visit.customer_id) || visit.customer_name,
+    })),
+    trips: own(trips),
+    followups: own(withLeads(followups, leads)),
+    visited: times.length > 0 ? { first: times[0]!, latest: times.at(-1)! } : null,
+  };
+}

@@ -1,0 +1,81 @@
+import { apiFetch } from '@/core/backend/apiClient';
+import type { ApiEnvelope } from '@/core/backend/envelope';
+import { getAppMode } from '@/core/session/connectionMode';
+import type { Fields } from '@/records/base/fields';
+import { getPhotoRecords } from '@/records/photos';
+
+import { textOf } from '../counting/visitView';
+import { operatorOf, readEntered } from './sources';
+
+export interface UserStatsRow {
+  userName: string;
+  customerCount: number;
+  leadCount: number;
+  visitCount: number;
+  fuelCount: number;
+  /** Of the four above: photos are no part of it. */
+  totalCount: number;
+  photoCount?: number;
+}
+
+const NOTHING = { customerCount: 0, leadCount: 0, visitCount: 0, fuelCount: 0, totalCount: 0 };
+
+function rowOfBackend(person: Fields): UserStatsRow {
+  const count = (field: string) => Number(person[field]) || 0;
+  const [customerCount, leadCount, visitCount] = [
+    count('customerCount'),
+    count('leadCount'),
+    count('followupCount'),
+  ];
+  const totalCount = customerCount + leadCount + visitCount;
+  return {
+    userName: textOf(person, 'name', 'phone'),
+    customerCount,
+    leadCount,
+    visitCount,
+    fuelCount: 0,
+    totalCount,
+  };
+}
+
+async function askBackend(): Promise<UserStatsRow[]> {
+  try {
+    const answer = await apiFetch('/api/v1/user-query');
+    const { code, data } = JSON.parse(await answer.text()) as ApiEnvelope<{ list?: Fields[] } | null>;
+    return code === 200 && Array.isArray(data?.list) ? data.list.map(rowOfBackend) : [];
+  } catch (error) {
+    console.warn('[UserQuery] 网络模式加载失败', error);
+    return [];
+  }
+}
+
+async function countOnPhone(): Promise<UserStatsRow[]> {
+  const [customers, visits, trips] = await readEntered('[UserQuery]');
+  const rows = new Map<string, UserStatsRow>();
+  const add = (records: readonly object[], field: keyof typeof NOTHING) => {
+    for (const userName of records.map(operatorOf)) {
+      const row = rows.get(userName) ?? { userName, ...NOTHING };
+      row[field] += 1;
+      row.totalCount += 1;
+      rows.set(userName, row);
+    }
+  };
+  add(customers, 'customerCount');
+  add(visits, 'visitCount');
+  add(trips, 'fuelCount');
+  return [...rows.values()].sort((a, b) => b.totalCount - a.totalCount);
+}
+
+async function withPhotoCounts(rows: UserStatsRow[]): Promise<UserStatsRow[]> {
+  const counts = new Map<string, number>();
+  for (const { uploaderName } of await getPhotoRecords()) {
+    if (uploaderName) counts.set(uploaderName, (counts.get(uploaderName) ?? 0) + 1);
+  }
+  return rows.map((row) => ({ ...row, photoCount: counts.get(row.userName) ?? 0 }));
+}
+
+/** Everybody who has entered something: as the backend lists them, or offline those with the most first. */
+export async function loadUserStats(): Promise<UserStatsRow[]> {
+  const rows = await ((await getAppMode()) === 'network' ? askBackend() : countOnPhone());
+  return rows.length > 0 ? withPhotoCounts(rows).catch(() => rows) : rows;
+}
