@@ -2,6 +2,7 @@ import { delay, newestLoad } from '@/core/lib/async';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { userPhone } from '@/core/session/signedIn';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
+import { hasValue } from '@/records/base/fields';
 import { type FuelRecord, type FuelSettings, readFuelRecords } from '@/records/driving';
 import { cacheApiResponse, getCachedResponse } from '@/records/older/offlineCache';
 import { signedInAccount } from '@/records/queue';
@@ -17,14 +18,19 @@ export interface TripLog {
   settings?: FuelSettings;
 }
 
+/** Each piece is the JSON text of so many trips. */
+type CachedLog = Omit<TripLog, 'records'> & { pieces: string[] };
+const PIECE = 100;
 const CACHE = 'fuel_cost_records';
 const DRAWN_AFTER_MS = 300;
 
 let last: TripLog | null = null;
 const reads = newestLoad();
+const writes = newestLoad();
 
 registerMemoryCache(() => {
   reads.stop();
+  writes.stop();
   last = null;
 });
 
@@ -39,21 +45,38 @@ export async function readLog(): Promise<TripLog> {
   return log;
 }
 
-/** After the screen is drawn, and without the trips' changes, which are most of a log's size. */
+/** Without what is empty, and without the changes, which are most of a log's size. */
+const slimmed = (trip: FuelRecord) =>
+  Object.fromEntries(
+    Object.entries(trip).filter(([name, value]) => hasValue(value) && name !== 'change_history'),
+  );
+
+/** After the screen is drawn, and piece by piece, so that no finger waits for it. */
 export async function cacheLog({ records, ...log }: TripLog): Promise<void> {
+  const isNewest = writes.start();
   await delay(DRAWN_AFTER_MS);
-  // Signed out or wiped meanwhile.
-  if (!last) return;
-  await cacheApiResponse(CACHE, {
-    ...log,
-    records: records.map((trip) => ({ ...trip, change_history: undefined })),
-  });
+  const pieces: string[] = [];
+  for (let at = 0; at < records.length && isNewest(); at += PIECE) {
+    await delay(0);
+    pieces.push(JSON.stringify(records.slice(at, at + PIECE).map(slimmed)));
+  }
+  if (isNewest()) await cacheApiResponse(CACHE, { ...log, pieces } satisfies CachedLog);
+}
+
+async function readCache(reader: string): Promise<TripLog | null> {
+  const stored = await getCachedResponse<CachedLog>(CACHE);
+  if (stored?.reader !== reader) return null;
+  try {
+    const { pieces, ...log } = stored;
+    return { ...log, records: pieces.flatMap((piece) => JSON.parse(piece) as FuelRecord[]) };
+  } catch {
+    return null;
+  }
 }
 
 export async function recallLog(): Promise<TripLog | null> {
   const reader = await presentReader();
-  const stored = await getCachedResponse<TripLog>(CACHE);
-  const cached = stored?.reader === reader && Array.isArray(stored.records) ? stored : null;
+  const cached = await readCache(reader);
   last = last?.reader === reader ? { ...cached, ...last } : cached;
   return last;
 }
