@@ -23,7 +23,7 @@ export type FormStart = { lead: Lead | null; day: string };
 
 type AppointmentFormProps = { start: FormStart; onSaved: () => void; onClose: () => void };
 
-/** A new appointment. While its lead is being chosen, the list takes the place of the other fields. */
+/** A new appointment. While its lead is being chosen, the list takes the place of the other fields and the buttons. */
 export function AppointmentForm({ start, onSaved, onClose }: AppointmentFormProps) {
   const leads = useFirstRead(loadPickerLeads, null);
   const [lead, setLead] = useState(start.lead);
@@ -49,6 +49,10 @@ export function AppointmentForm({ start, onSaved, onClose }: AppointmentFormProp
     );
   };
 
+  const buttons = [
+    { label: '取消', onPress: onClose },
+    { label: '保存预约', onPress: save },
+  ];
   const leadField = (
     <PickerField
       label="客户"
@@ -66,10 +70,7 @@ export function AppointmentForm({ start, onSaved, onClose }: AppointmentFormProp
         onClose={onClose}
         ownScroll={isPicking}
         height={isPicking ? PICKING_HEIGHT : undefined}
-        buttons={[
-          { label: '取消', onPress: onClose },
-          { label: '保存预约', onPress: save },
-        ]}
+        buttons={isPicking ? undefined : buttons}
       >
         {isPicking ? (
           <>

@@ -93,6 +93,8 @@ export function ContactSection({ lead }: Props) {
 
 export function BusinessSection({ lead }: Props) {
   const meter = lead.meter_number;
+  const facts = [lead.region, lead.power_station, lead.industry_type, usageText(lead), priceText(lead), lead.last_note];
+  if (!meter && !facts.some(Boolean)) return null;
   return (
     <Section title="业务信息" icon="briefcase">
       <Row icon="map-location-dot" label="地区" value={lead.region} />

@@ -33,9 +33,14 @@ type FilterPanelProps = {
   onChange: (changes: Partial<RecordFilter>) => void;
 };
 
+/** Apart from the panel, so that they are gathered once and not with every choice. */
+function useLeadOptions(leads: readonly Lead[], regionUses: UsageCounts) {
+  'use memo';
+  return { regions: regionOptions(leads, regionUses), stations: stationOptions(leads) };
+}
+
 export function FilterPanel({ filter, leads, regionUses, onChange }: FilterPanelProps) {
-  const regions = regionOptions(leads, regionUses);
-  const stations = stationOptions(leads);
+  const { regions, stations } = useLeadOptions(leads, regionUses);
   const choice = (name: Exclude<keyof RecordFilter, 'people'>, options: readonly DropdownOption[]) => (
     <CustomDropdown
       compact

@@ -32,6 +32,7 @@ import {
   buildCopyText,
   type CopyKind,
   filterRecords,
+  type FollowupRecord,
   groupByLead,
   isFilterActive,
   type LeadGroup,
@@ -73,7 +74,8 @@ function useRecordFilter() {
 
 function useFound(sources: RecordSources, filter: RecordFilter) {
   // A typed letter shows at once; the cards follow.
-  const records = filterRecords(sources, useDeferredValue(filter));
+  const applied = useDeferredValue(filter);
+  const records = filterRecords(sources, applied);
   return { records, groups: groupByLead(records) };
 }
 
@@ -109,6 +111,7 @@ export function FollowupRecordsPage() {
     setPanelOpen(false);
     setTouched(false);
   };
+  const panel = isPanelOpen && <FilterPanel leads={sources.leads} regionUses={regionUses} filter={filter} onChange={narrow} />;
   const open = (id: string) => router.push('/outcall-customer-detail', { id });
 
   return (
@@ -140,26 +143,19 @@ export function FollowupRecordsPage() {
       <FlatList
         ref={list}
         data={shown}
+        // By place: the cards of the next filter take over the views that stand.
+        keyExtractor={(_, index) => String(index)}
         initialNumToRender={5}
         maxToRenderPerBatch={3}
-        windowSize={5}
+        windowSize={4}
         contentContainerStyle={styles.page}
         refreshControl={<RefreshControl refreshing={running === 'refresh'} onRefresh={refresh} />}
         ListHeaderComponent={
           isPanelOpen || mayClear ? (
             <View style={styles.filters}>
-              {isPanelOpen && (
-                <FilterPanel
-                  leads={sources.leads}
-                  regionUses={regionUses}
-                  filter={filter}
-                  onChange={narrow}
-                />
-              )}
+              {panel}
               <View style={styles.summary}>
-                <Text variant="small" color={colors.textSecondary} numberOfLines={2} style={styles.grow}>
-                  {typeCountText(records)}
-                </Text>
+                <TypeCount records={records} />
                 {mayClear && <Button label="清空筛选" kind="text" small onPress={clear} />}
               </View>
             </View>
@@ -208,6 +204,14 @@ export function FollowupRecordsPage() {
       )}
       {copyGroup && <CopySheet group={copyGroup} onClose={() => setCopyKey(null)} />}
     </Screen>
+  );
+}
+
+function TypeCount({ records }: { records: readonly FollowupRecord[] }) {
+  return (
+    <Text variant="small" color={colors.textSecondary} numberOfLines={2} style={styles.grow}>
+      {typeCountText(records)}
+    </Text>
   );
 }
 
