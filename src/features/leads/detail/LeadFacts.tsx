@@ -93,7 +93,14 @@ export function ContactSection({ lead }: Props) {
 
 export function BusinessSection({ lead }: Props) {
   const meter = lead.meter_number;
-  const facts = [lead.region, lead.power_station, lead.industry_type, usageText(lead), priceText(lead), lead.last_note];
+  const facts = [
+    lead.region,
+    lead.power_station,
+    lead.industry_type,
+    usageText(lead),
+    priceText(lead),
+    lead.last_note,
+  ];
   if (!meter && !facts.some(Boolean)) return null;
   return (
     <Section title="业务信息" icon="briefcase">

@@ -111,7 +111,9 @@ export function FollowupRecordsPage() {
     setPanelOpen(false);
     setTouched(false);
   };
-  const panel = isPanelOpen && <FilterPanel leads={sources.leads} regionUses={regionUses} filter={filter} onChange={narrow} />;
+  const panel = isPanelOpen && (
+    <FilterPanel leads={sources.leads} regionUses={regionUses} filter={filter} onChange={narrow} />
+  );
   const open = (id: string) => router.push('/outcall-customer-detail', { id });
 
   return (
