@@ -166,6 +166,8 @@ export const withoutPersonalData = <Item>(record: Item): Item => ({ ...record, .
 
 /** A phone needs seconds for thousands of records: the screen gets its turn before a finger feels the wait. */
 const LONGEST_STRETCH_MS = 25;
+/** The clock is asked after so many: a short list never waits for a timer. */
+const RECORDS_A_STEP = 10;
 
 async function turnList<Item>(list: Item[], turn: (record: Item) => Item): Promise<Item[]> {
   if (!Array.isArray(list) || !(await preparePiiKey())) return list;
@@ -173,7 +175,7 @@ async function turnList<Item>(list: Item[], turn: (record: Item) => Item): Promi
   let began = Date.now();
   for (const record of list) {
     result.push(turn(record));
-    if (Date.now() - began > LONGEST_STRETCH_MS) {
+    if (result.length % RECORDS_A_STEP === 0 && Date.now() - began > LONGEST_STRETCH_MS) {
       await delay(0);
       began = Date.now();
     }
