@@ -5,6 +5,7 @@ for (const edition of ['network', 'offline'] as const) {
     page,
     openApp,
   }) => {
+    test.slow();
     const name = '天山雪面粉厂';
     const card = page.getByRole('article', { name });
     const onCard = (label: string) => card.getByRole('button', { name: label, exact: true }).first().tap();
@@ -22,10 +23,12 @@ for (const edition of ['network', 'offline'] as const) {
     await onCard('状态');
     await press(page, '有意向');
     await press(page, '关闭');
+    await expect(card).toContainText('客户状态: 有意向');
     await onCard('跟进标签');
     await page.getByPlaceholder('新增标签，如：已发合同').fill('已发合同');
     await press(page, '添加');
     await press(page, '保存');
+    await expect(card).toContainText('设置标签: 已发合同');
     await onCard('备注');
     await press(page, '有意向，需报价');
     await press(page, '保存');

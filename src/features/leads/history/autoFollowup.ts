@@ -13,7 +13,7 @@ export interface ChangeNote {
 }
 
 /** Stores who changed what and when, on this phone only, and makes that the lead's last contact. */
-export async function recordChange(lead: Lead, note: ChangeNote): Promise<LeadFollowup> {
+export async function recordChange(lead: Lead, note: ChangeNote, onStored: (record: LeadFollowup) => void): Promise<void> {
   const record: LeadFollowup = {
     id: generateFollowupId(),
     customer_id: String(lead.id),
@@ -23,6 +23,6 @@ export async function recordChange(lead: Lead, note: ChangeNote): Promise<LeadFo
     created_by: await resolveOperatorName(),
   };
   await saveCachedFollowup(record);
+  onStored(record);
   await updateLocalOutcallCustomer(lead.id, { last_contact_time: record.created_at }).catch(() => undefined);
-  return record;
 }

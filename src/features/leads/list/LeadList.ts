@@ -2,7 +2,7 @@ import { inTurn, newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { getAppMode, getAppModeSafely } from '@/core/session/connectionMode';
 import { sortOutcallCustomersByActivity } from '@/records/activity/activityOrder';
-import type { Lead } from '@/records/base/leadTypes';
+import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
 import { clearNetLeadsCache } from '@/records/base/networkListCache';
 import { dayOf } from '@/records/base/times';
 import { consumeOutcallDirty, readLeadList, updateLocalOutcallCustomer } from '@/records/leads';
@@ -221,17 +221,17 @@ export class LeadList extends Watched<LeadListState> {
 
   /** Never fails: the change itself is saved. */
   async record(lead: Lead, note: ChangeNote): Promise<void> {
-    try {
-      const { created_at } = await recordChange(lead, note);
+    const showStored = ({ created_at }: LeadFollowup) => {
       const last: [string, LastFollowup] = [
         this.find(lead.id)?.id ?? lead.id,
         { date: dayOf(created_at), note: note.content.trim() },
       ];
       this.recorded.push(last);
       this.show({ summary: withFollowup(this.current().summary, last) });
-    } catch (error) {
-      console.error('[OutcallList] follow-up record not stored:', error);
-    }
+    };
+    await recordChange(lead, note, showStored).catch((error: unknown) =>
+      console.error('[OutcallList] follow-up record not stored:', error),
+    );
   }
 
   private showLeads(leads: Lead[], changes: Partial<LeadListState> = {}): void {
