@@ -69,9 +69,15 @@ it('lead list', async () => {
   await app.start('/profile', page.getByRole('tab', { name: '客户' }));
   const opened = await app.until(cardsHave('线索门头', 20), async () => {
     await page.keyboard.press('Shift');
-    await page.evaluate("history.pushState(null, '', '/outcall-list'); dispatchEvent(new PopStateEvent('popstate'))");
+    await page.evaluate(
+      "history.pushState(null, '', '/outcall-list'); dispatchEvent(new PopStateEvent('popstate'))",
+    );
   });
-  add('opened: 20 cards after the leads were read', 1000, await page.evaluate<number>('seen.shownAt - readAt'));
+  add(
+    'opened: 20 cards after the leads were read',
+    1000,
+    await page.evaluate<number>('seen.shownAt - readAt'),
+  );
   add('opened: 20 cards, the whole wait', undefined, opened);
 
   const box = page.getByRole('searchbox');

@@ -45,6 +45,8 @@ export type ScreenHeaderProps = {
 
 const HEIGHT = 52;
 const MOST_BESIDE = 4;
+/** More buttons than these share their row by the length of their labels. */
+const MOST_EQUAL = 6;
 const EDGE = space.xs;
 
 /** The bar above a stacked screen. */
@@ -123,7 +125,12 @@ export function ToolRow({
   return (
     <View style={styles.row}>
       {actions.map((action) => (
-        <LabelledButton key={action.label} action={action} color={color} />
+        <LabelledButton
+          key={action.label}
+          action={action}
+          color={color}
+          isCrowded={actions.length > MOST_EQUAL}
+        />
       ))}
     </View>
   );
@@ -170,7 +177,15 @@ function HeaderButton({ action, color }: { action: HeaderAction; color?: string 
   );
 }
 
-function LabelledButton({ action, color }: { action: HeaderAction; color: string }) {
+function LabelledButton({
+  action,
+  color,
+  isCrowded,
+}: {
+  action: HeaderAction;
+  color: string;
+  isCrowded: boolean;
+}) {
   const { label, icon, onPress, disabled, busy } = action;
   const tint = disabled || busy ? colors.disabled : (action.color ?? color);
   return (
@@ -179,7 +194,7 @@ function LabelledButton({ action, color }: { action: HeaderAction; color: string
       disabled={disabled || busy}
       aria-busy={busy}
       aria-label={label}
-      style={styles.labelled}
+      style={[styles.labelled, isCrowded ? styles.byLabel : styles.equal]}
     >
       {icon && <Icon name={icon} size={iconSize.button} color={tint} />}
       <Text variant="small" color={tint} numberOfLines={1}>
@@ -212,6 +227,8 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
-  labelled: { flex: 1, minHeight: HEIGHT, alignItems: 'center', justifyContent: 'center', gap: 2 },
+  equal: { flex: 1 },
+  byLabel: { flexGrow: 1 },
+  labelled: { minHeight: HEIGHT, alignItems: 'center', justifyContent: 'center', gap: 2 },
   count: { position: 'absolute', top: 2, right: 0 },
 });

@@ -13,7 +13,11 @@ export interface ChangeNote {
 }
 
 /** Stores who changed what and when, on this phone only, and makes that the lead's last contact. */
-export async function recordChange(lead: Lead, note: ChangeNote, onStored: (record: LeadFollowup) => void): Promise<void> {
+export async function recordChange(
+  lead: Lead,
+  note: ChangeNote,
+  onStored: (record: LeadFollowup) => void,
+): Promise<void> {
   const record: LeadFollowup = {
     id: generateFollowupId(),
     customer_id: String(lead.id),
