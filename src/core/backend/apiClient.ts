@@ -1,5 +1,6 @@
 import { API_BASE } from '@/config';
 import { sharedRun } from '@/core/lib/async';
+import { joinBytes } from '@/core/lib/bytes';
 import { getDeviceId, getDeviceModel, getDeviceOs, getDeviceType } from '@/core/session/deviceIdentity';
 import {
   clearNetSession,
@@ -128,24 +129,14 @@ export async function request(
       const reader = response.body?.getReader();
       const next = async () => (await reader?.read())?.value;
       for (let piece = await whileWaiting(next); piece; piece = await whileWaiting(next)) pieces.push(piece);
-      return joined(pieces);
+      return joinBytes(pieces);
     },
   };
 }
 
-function joined(pieces: readonly Uint8Array[]): Uint8Array {
-  const whole = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0));
-  let at = 0;
-  for (const piece of pieces) {
-    whole.set(piece, at);
-    at += piece.length;
-  }
-  return whole;
-}
-
 const rememberedHeaders: Record<string, string> = {};
 
-async function deviceHeaders(): Promise<Record<string, string>> {
+export async function deviceHeaders(): Promise<Record<string, string>> {
   const sources: Record<string, () => string | Promise<string>> = {
     'x-device-token': getDeviceId,
     'x-device-model': () => getDeviceModel() || `android ${deviceInfo().osApiLevel}`.trim(),

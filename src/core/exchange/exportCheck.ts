@@ -7,13 +7,15 @@ import { explainExportDenial, type ExportDenialText } from './dataioPermission';
 interface ExportCheck {
   /** The title for a backend that turns the question down. */
   refusedTitle: string;
+  /** The title for one that gives no answer. */
+  unreachedTitle?: string;
   kind?: 'jianyue';
 }
 
 type Answer = { allowed?: unknown; reason?: string; msg?: string } | null;
 
 /** What to tell the user who may not export customers; null when they may, as always offline. */
-export async function checkExport({ refusedTitle, kind }: ExportCheck): Promise<ExportDenialText | null> {
+export async function checkExport({ refusedTitle, unreachedTitle = '导出失败', kind }: ExportCheck): Promise<ExportDenialText | null> {
   try {
     if ((await getAppMode()) !== 'network') return null;
     const answer = await apiFetch('/api/v1/stats/check-export', {
@@ -24,6 +26,6 @@ export async function checkExport({ refusedTitle, kind }: ExportCheck): Promise<
     if (!answer.ok) return { title: refusedTitle, body: msg || error || '请联系管理员开通导出权限' };
     return data?.allowed === false ? explainExportDenial(data.reason ?? '', data.msg) : null;
   } catch {
-    return { title: '导出失败', body: '权限校验失败，请检查网络' };
+    return { title: unreachedTitle, body: '权限校验失败，请检查网络' };
   }
 }

@@ -79,3 +79,15 @@ export function newestLoad(): { start(): () => boolean; stop(): void } {
     stop: () => void newest++,
   };
 }
+
+const LONGEST_STRETCH_MS = 25;
+
+/** For long work: awaited between its steps, it lets the screen have its turn before a finger feels the wait. */
+export function breather(): () => Promise<void> {
+  let began = Date.now();
+  return async () => {
+    if (Date.now() - began <= LONGEST_STRETCH_MS) return;
+    await delay(0);
+    began = Date.now();
+  };
+}

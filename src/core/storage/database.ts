@@ -27,11 +27,13 @@ export function storeDatabase(
   options: {
     openTimeoutMs?: number;
     timeoutText?: string;
+    /** Hears why the database is not ready: its file did not open, or its tables were not made. */
+    noteFailure?: (step: 'file' | 'tables', error: unknown) => void;
     /** For rows of older files: runs at every opening, once the tables are ready and before anybody uses them. */
     mendRows?: (database: SqliteDatabase) => Promise<void>;
   } = {},
 ): StoreDatabase {
-  const { openTimeoutMs = 10_000, timeoutText = `数据库打开超时：${fileName}`, mendRows } = options;
+  const { openTimeoutMs = 10_000, timeoutText = `数据库打开超时：${fileName}`, noteFailure, mendRows } = options;
   let opening: Promise<SqliteDatabase> | null = null;
 
   function open(): Promise<SqliteDatabase> {
@@ -45,8 +47,14 @@ export function storeDatabase(
   }
 
   async function openAndMigrate(): Promise<SqliteDatabase> {
-    const database = await openSqlite(fileName);
-    for (const [table, definition] of Object.entries(tables)) await prepareTable(database, table, definition);
+    const noting = (step: 'file' | 'tables') => (error: unknown) => {
+      noteFailure?.(step, error);
+      throw error;
+    };
+    const database = await openSqlite(fileName).catch(noting('file'));
+    for (const [table, definition] of Object.entries(tables)) {
+      await prepareTable(database, table, definition).catch(noting('tables'));
+    }
     await mendRows?.(database);
     return database;
   }

@@ -6,6 +6,7 @@ export {
   getLocalMessages,
   getLocalUnreadCount,
   type LocalMessage,
+  readLocalMessages,
   saveLocalMessages,
 } from './messages/messageStore';
 export {

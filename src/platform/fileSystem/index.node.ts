@@ -1,7 +1,7 @@
 import { encodeBase64 } from '../base64';
 import { onNewPhone } from '../node/newPhone';
 import { pathOf } from '../shared/fileAddress';
-import type { FileInfo, FileWriter } from './types';
+import type { FileInfo, FileReader, FileWriter } from './types';
 
 export const documentFolder = 'file:///documents/';
 export const cacheFolder = 'file:///cache/';
@@ -47,6 +47,18 @@ export async function writeBytes(uri: string, bytes: Uint8Array): Promise<void> 
 
 export const writeText = (uri: string, text: string): Promise<void> =>
   writeBytes(uri, new TextEncoder().encode(text));
+
+export async function openReader(uri: string): Promise<FileReader> {
+  const bytes = await readBytes(uri);
+  return {
+    size: bytes.length,
+    async read(position, length) {
+      check('read', uri);
+      return bytes.slice(position, position + length);
+    },
+    close: async () => undefined,
+  };
+}
 
 export async function openWriter(uri: string): Promise<FileWriter> {
   await writeBytes(uri, new Uint8Array());

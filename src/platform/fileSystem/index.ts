@@ -1,7 +1,7 @@
 import { Directory, File, FileMode, Paths } from 'expo-file-system';
 
 import { escapeAddress } from '../shared/fileAddress';
-import type { FileInfo, FileWriter } from './types';
+import type { FileInfo, FileReader, FileWriter } from './types';
 
 /** Kept until the app is removed. */
 export const documentFolder = Paths.document.uri;
@@ -42,6 +42,18 @@ export async function writeText(uri: string, text: string): Promise<void> {
 
 export async function writeBytes(uri: string, bytes: Uint8Array): Promise<void> {
   writable(uri).write(bytes);
+}
+
+export async function openReader(uri: string): Promise<FileReader> {
+  const handle = fileAt(uri).open(FileMode.ReadOnly);
+  return {
+    size: handle.size ?? 0,
+    async read(position, length) {
+      handle.offset = position;
+      return handle.readBytes(length);
+    },
+    close: async () => handle.close(),
+  };
 }
 
 export async function openWriter(uri: string): Promise<FileWriter> {

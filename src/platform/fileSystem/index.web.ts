@@ -1,7 +1,7 @@
 import { encodeBase64 } from '../base64';
 import { fileNameOf, pathOf } from '../shared/fileAddress';
 import { offerDownload } from '../web/offerDownload.web';
-import type { FileInfo, FileWriter } from './types';
+import type { FileInfo, FileReader, FileWriter } from './types';
 
 export const documentFolder = 'file:///documents/';
 export const cacheFolder = 'file:///cache/';
@@ -52,6 +52,16 @@ export async function writeBlob(uri: string, content: FileSystemWriteChunkType):
 export const writeText = (uri: string, text: string): Promise<void> => writeBlob(uri, text);
 export const writeBytes = (uri: string, bytes: Uint8Array): Promise<void> =>
   writeBlob(uri, bytes as Uint8Array<ArrayBuffer>);
+
+export async function openReader(uri: string): Promise<FileReader> {
+  const file = await blobOf(uri);
+  return {
+    size: file.size,
+    read: async (position, length) =>
+      new Uint8Array(await file.slice(position, position + length).arrayBuffer()),
+    close: async () => undefined,
+  };
+}
 
 export async function openWriter(uri: string): Promise<FileWriter> {
   const stream = await (await handleOf(uri, true)).createWritable();

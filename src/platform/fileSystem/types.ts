@@ -11,3 +11,11 @@ export interface FileWriter {
   write(position: number, bytes: Uint8Array): Promise<void>;
   close(): Promise<void>;
 }
+
+/** An open file, read piece by piece. */
+export interface FileReader {
+  size: number;
+  /** Fewer bytes where the file ends before. */
+  read(position: number, length: number): Promise<Uint8Array>;
+  close(): Promise<void>;
+}

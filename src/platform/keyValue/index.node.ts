@@ -19,6 +19,16 @@ export const keyValue: KeyValueStore = {
     check(keyValueFaults, 'set', key);
     storedEntries.set(key, String(value));
   },
+  async getMany(keys) {
+    await turn();
+    for (const key of keys) check(keyValueFaults, 'get', key);
+    return keys.map((key) => storedEntries.get(key) ?? null);
+  },
+  async setMany(entries) {
+    await turn();
+    for (const [key] of entries) check(keyValueFaults, 'set', key);
+    for (const [key, value] of entries) storedEntries.set(key, value);
+  },
   async remove(key) {
     await turn();
     check(keyValueFaults, 'remove', key);

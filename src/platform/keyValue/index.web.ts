@@ -13,20 +13,25 @@ const entries = objectStore('key-value');
 /** The long text read or written last. Every write, in any tab, gives the file a new name. */
 let last: { name: string; text: string } | null = null;
 
+async function textOf(stored: string | File | undefined): Promise<string | null> {
+  if (!(stored instanceof File)) return stored ?? null;
+  if (stored.name !== last?.name) last = { name: stored.name, text: await stored.text() };
+  return last.text;
+}
+
+const storedForm = (text: string): string | File =>
+  text.length < LONG ? text : new File([text], toHex(randomBytes(16)));
+
 export const keyValue: KeyValueStore = {
-  async get(key) {
-    const stored = (await entries.get<string | File>(key)) ?? null;
-    if (!(stored instanceof File)) return stored;
-    if (stored.name !== last?.name) last = { name: stored.name, text: await stored.text() };
-    return last.text;
-  },
+  get: async (key) => textOf(await entries.get<string | File>(key)),
   async set(key, value) {
     const text = String(value);
-    if (text.length < LONG) return entries.put(key, text);
-    const name = toHex(randomBytes(16));
-    await entries.put(key, new File([text], name));
-    last = { name, text };
+    const stored = storedForm(text);
+    await entries.put(key, stored);
+    if (stored instanceof File) last = { name: stored.name, text };
   },
+  getMany: async (keys) => Promise.all((await entries.getMany<string | File>(keys)).map(textOf)),
+  setMany: (given) => entries.putMany(given.map(([key, text]) => [key, storedForm(text)])),
   remove: (key) => entries.remove([key]),
   removeMany: (keys) => entries.remove(keys),
   keys: () => entries.keys(),

@@ -2,6 +2,8 @@
 export interface ObjectStore {
   get<T>(key: string): Promise<T | undefined>;
   put(key: string, value: unknown): Promise<void>;
+  getMany<T>(keys: readonly string[]): Promise<(T | undefined)[]>;
+  putMany(entries: readonly (readonly [string, unknown])[]): Promise<void>;
   remove(keys: readonly string[]): Promise<void>;
   keys(): Promise<string[]>;
 }
@@ -45,6 +47,15 @@ export function objectStore(databaseName: string): ObjectStore {
   return {
     get: <T>(key: string) => run<T>('readonly', (store) => store.get(key) as IDBRequest<T>),
     put: async (key, value) => void (await run('readwrite', (store) => store.put(value, key))),
+    async getMany<T>(keys: readonly string[]) {
+      let requests: IDBRequest<T | undefined>[] = [];
+      await run('readonly', (store) => void (requests = keys.map((key) => store.get(key))));
+      return requests.map(({ result }) => result);
+    },
+    putMany: async (entries) =>
+      void (await run('readwrite', (store) => {
+        for (const [key, value] of entries) store.put(value, key);
+      })),
     remove: async (keys) =>
       void (await run('readwrite', (store) => {
         for (const key of keys) store.delete(key);

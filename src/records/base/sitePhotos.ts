@@ -14,18 +14,19 @@ export type SitePhotoEntry = string | { uri?: string; name?: string };
 export const sitePhotoAddress = (entry: SitePhotoEntry): string =>
   typeof entry === 'string' ? entry : (entry?.uri ?? '');
 
+/** The list with all its places, empty ones too; null for what is neither a list nor the JSON text of one. */
+export function readStoredList(stored: unknown): unknown[] | null {
+  try {
+    const list: unknown = typeof stored === 'string' ? JSON.parse(stored) : stored;
+    return Array.isArray(list) ? list : null;
+  } catch {
+    return null;
+  }
+}
+
 /** Entries without an address are left out. */
 export function readSitePhotoEntries(stored: unknown): SitePhotoEntry[] {
-  let list = stored;
-  if (typeof stored === 'string') {
-    try {
-      list = JSON.parse(stored);
-    } catch {
-      return [];
-    }
-  }
-  if (!Array.isArray(list)) return [];
-  return (list as SitePhotoEntry[]).filter((entry) => {
+  return ((readStoredList(stored) ?? []) as SitePhotoEntry[]).filter((entry) => {
     const address: unknown = sitePhotoAddress(entry);
     return typeof address === 'string' && address.trim() !== '';
   });

@@ -8,7 +8,7 @@ import { dropCustomersCopy, writeLocalCustomersRaw } from './store/storedList';
  * drafts stay on the phone, and what finds no network waits in a queue and counts as saved.
  */
 export { saveDraftCustomer } from './store/drafts';
-export { clearCustomerDraft, getCustomerDraft, saveCustomerDraft } from './store/formDraft';
+export { clearCustomerDraft, getCustomerDraft, removeCustomerDraft, saveCustomerDraft } from './store/formDraft';
 export { exportLocalCustomers, importLocalCustomers } from './store/listText';
 export { patchLocalCustomers } from './store/onPhone';
 export { isDraftLike, isDraftStatus, isUnsentId } from './store/origin';
@@ -24,8 +24,10 @@ export {
 } from './store/reading';
 export {
   changeLocalCustomers,
+  idsOfOthersDrafts,
   migrateLocalCustomersPII,
   readCustomerOutlines,
+  readCustomersText,
   readLocalCustomersRaw,
   writeLocalCustomersRaw,
 } from './store/storedList';
@@ -47,6 +49,7 @@ export {
   getPendingCreateViews,
   pendingCustomers,
   pushPendingOp,
+  readPendingCustomersText,
   SITE_PHOTOS_STEP,
 } from './pendingQueue';
 export { isDeviceOnlyId, isOffline, isPendingId } from './store/origin';

@@ -1,3 +1,4 @@
+import { keyValue } from '@/platform/keyValue';
 import { decryptRecord, encryptRecord, preparePiiKey } from '@/records/base/piiCrypto';
 import { isRemoteAddress, readSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, NetCustomerBody } from '@/records/base/types';
@@ -16,8 +17,13 @@ function createBody(payload: Body): NetCustomerBody {
   return { ...payload, sitePhotos: readSitePhotos(payload.sitePhotos).filter(isRemoteAddress) };
 }
 
+const KEY = 'pending_customer_ops';
+
+/** As it is stored, with the changes of all accounts. */
+export const readPendingCustomersText = (): Promise<string | null> => keyValue.get(KEY);
+
 export const pendingCustomers = pendingQueue<Customer>({
-  key: 'pending_customer_ops',
+  key: KEY,
   tag: 'pendingCustomerSync',
   prepare: preparePiiKey,
   seal: encryptRecord,

@@ -1,29 +1,66 @@
-import { jsonList } from '@/core/storage/jsonEntry';
-import { keyValue } from '@/platform/keyValue';
+import { listFamily } from '@/core/storage/listFamily';
 import type { CustomerFile } from '@/records/base/types';
+import { idsOfOthersDrafts } from '@/records/customers';
 
 import { recordsWithFiles, removeKeptFiles } from './keptFiles';
 
 /** The lists of bills and contracts that the phone keeps, one of each kind for a customer. */
 
-const KINDS = ['bill', 'contract'] as const;
-export type ListKind = (typeof KINDS)[number];
+const LISTS = {
+  bill: listFamily<CustomerFile>('customer_bills_'),
+  contract: listFamily<CustomerFile>('customer_contracts_'),
+};
+export type ListKind = keyof typeof LISTS;
+export const LIST_KINDS = Object.keys(LISTS) as ListKind[];
 
-const keyOf = (customerId: string, kind: ListKind) => `customer_${kind}s_${customerId}`;
+export const listOnPhone = (customerId: string, kind: ListKind) => LISTS[kind].of(customerId);
 
-export const listOnPhone = (customerId: string, kind: ListKind) =>
-  jsonList<CustomerFile>(keyOf(customerId, kind));
+export type FileList = { customerId: string; kind: ListKind; files: CustomerFile[] };
+
+/** The lists that are not empty, of the customers that pass the test. */
+export async function readFileLists(
+  isWanted: (customerId: string) => boolean,
+  { isStrict = true } = {},
+): Promise<FileList[]> {
+  const found: FileList[] = [];
+  for (const kind of LIST_KINDS) {
+    const lists = await LISTS[kind].read((await LISTS[kind].ids()).filter(isWanted), { isStrict });
+    for (const [customerId, files] of lists) if (files.length > 0) found.push({ customerId, kind, files });
+  }
+  return found;
+}
+
+/** Each takes the place of its customer's list of that kind. */
+export async function writeFileLists(lists: readonly FileList[]): Promise<void> {
+  for (const kind of LIST_KINDS) {
+    const ofKind = lists.filter((list) => list.kind === kind);
+    await LISTS[kind].write(new Map(ofKind.map(({ customerId, files }) => [customerId, files])));
+  }
+}
+
+/** No other list stays, but for those of other accounts' drafts. */
+export async function replaceFileLists(lists: readonly FileList[]): Promise<void> {
+  await writeFileLists(lists);
+  const ofOthers = await idsOfOthersDrafts();
+  for (const kind of LIST_KINDS) {
+    const written = lists.filter((list) => list.kind === kind).map(({ customerId }) => customerId);
+    await LISTS[kind].removeAll({ but: new Set([...written, ...ofOthers]) });
+  }
+}
+
+/** For wipes; the files themselves stay. */
+export async function removeAllFileLists(): Promise<void> {
+  for (const kind of LIST_KINDS) await LISTS[kind].removeAll();
+}
 
 /** With their files, but for those that another record names too, as after a merge. */
 export async function removeFileListsOf(customerIds: readonly string[]): Promise<void> {
-  const going = new Set(customerIds.flatMap((id) => KINDS.map((kind) => keyOf(id, kind))));
-  const all = (await keyValue.keys()).filter((key) => KINDS.some((kind) => key.startsWith(keyOf('', kind))));
-  const theirs = all.filter((key) => going.has(key));
-  if (theirs.length === 0) return;
-  const read = (keys: string[]) => Promise.all(keys.map((key) => keyValue.get(key)));
-  const removed = await read(theirs);
-  await keyValue.removeMany(theirs);
-  const staying = [...(await read(all.filter((key) => !going.has(key)))), ...(await recordsWithFiles())];
-  const isIn = (records: (string | null)[], name: string) => records.some((text) => text?.includes(name));
-  await removeKeptFiles((name) => isIn(removed, name) && !isIn(staying, name));
+  const going = new Set(customerIds);
+  const textOf = async (isWanted: (id: string) => boolean) =>
+    JSON.stringify(await readFileLists(isWanted, { isStrict: false }));
+  const removed = await textOf((id) => going.has(id));
+  for (const kind of LIST_KINDS) await LISTS[kind].remove(customerIds);
+  if (removed === '[]') return;
+  const staying = [await textOf(() => true), ...(await recordsWithFiles())];
+  await removeKeptFiles((name) => removed.includes(name) && !staying.some((text) => text?.includes(name)));
 }

@@ -8,10 +8,10 @@ import {
   removeFile,
   writeBytes,
 } from '@/platform/fileSystem';
-import { keyValue } from '@/platform/keyValue';
+import { readCustomersText, readPendingCustomersText } from '@/records/customers';
 
 /** Files that records refer to by their address. */
-const FOLDER = `${documentFolder}customer_files/`;
+export const KEPT_FILES_FOLDER = `${documentFolder}customer_files/`;
 
 const endingOf = (address: string) => /\.\w{1,5}$/.exec(address.split('?')[0] ?? '')?.[0] ?? '';
 
@@ -21,7 +21,7 @@ const endingOf = (address: string) => /\.\w{1,5}$/.exec(address.split('?')[0] ??
  */
 export async function keptAddress(address: string): Promise<string> {
   if (!address.startsWith(cacheFolder) && !address.startsWith('blob:')) return address;
-  const copy = `${FOLDER}${makeId('file')}${endingOf(address)}`;
+  const copy = `${KEPT_FILES_FOLDER}${makeId('file')}${endingOf(address)}`;
   await copyFile(address, copy);
   return copy;
 }
@@ -32,7 +32,7 @@ export const keptAddresses = (addresses: readonly string[]): Promise<string[]> =
 
 /** The records that may refer to files of the phone, as they are stored: a file is needed when its name is in them. */
 export const recordsWithFiles = (): Promise<(string | null)[]> =>
-  Promise.all(['local_customers', 'pending_customer_ops'].map((key) => keyValue.get(key)));
+  Promise.all([readCustomersText(), readPendingCustomersText()]);
 
 /** Removes the files that no record refers to any more. */
 export async function removeUnusedFiles(): Promise<void> {
@@ -41,7 +41,7 @@ export async function removeUnusedFiles(): Promise<void> {
 }
 
 export async function removeKeptFiles(isGoing: (name: string) => boolean): Promise<void> {
-  for (const name of await listFolder(FOLDER)) if (isGoing(name)) await removeFile(FOLDER + name);
+  for (const name of await listFolder(KEPT_FILES_FOLDER)) if (isGoing(name)) await removeFile(KEPT_FILES_FOLDER + name);
 }
 
 /** Uploads take a file: a `data:` address becomes one for as long as the work lasts. */

@@ -29,7 +29,7 @@ export type NewAppointment = Omit<LocalAppointment, 'id' | 'status' | 'created_a
 const KEY = 'local_appointments';
 /** A text that is no list counts as an empty one, and the next change takes its place. */
 const stored = jsonList<LocalAppointment>(KEY, { unreadableIsEmpty: true });
-/** The same for the reader that notes such a text. */
+/** The same for the readers to whom such a text is an error. */
 const asItStands = jsonList<LocalAppointment>(KEY);
 
 const sortText = ({ appointmentDate, appointmentTime }: LocalAppointment) =>
@@ -41,7 +41,7 @@ export const inAppointmentOrder = <Item extends LocalAppointment>(list: readonly
 
 /** Strictly: a storage that cannot be read is an error. For backups and merges. */
 export const readLocalAppointments = async (): Promise<LocalAppointment[]> =>
-  inAppointmentOrder(await stored.readStrict());
+  inAppointmentOrder(await asItStands.readStrict());
 
 /** For display: empty when they cannot be read. */
 export async function getLocalAppointments(): Promise<LocalAppointment[]> {

@@ -75,7 +75,10 @@ export const generateFollowupId = (): string => makeId('followup', 7);
 /** Strictly, in the order in which they were first saved, marks of deletion included. */
 export const readCachedFollowups = (): Promise<LeadFollowup[]> => followups.readStrict();
 
-/** The same for display. */
+/** Replaces the whole list: for restored backups. */
+export const saveCachedFollowups = (list: readonly LeadFollowup[]): Promise<void> => followups.write([...list]);
+
+/** For display: empty when they cannot be read. */
 export const getAllCachedFollowups = (): Promise<LeadFollowup[]> =>
   readCachedFollowups().catch(emptyWithNote('Failed to get all cached followups:'));
 

@@ -1,6 +1,8 @@
 import { jsonEntry, jsonList } from '@/core/storage/jsonEntry';
 import { keyValue } from '@/platform/keyValue';
 
+import * as older from './offlineCache/stores';
+
 /**
  * The people known on this phone, who of them is at work, and plain lists of customers and visits from the offline
  * edition's beginnings. Other modules keep their own view of the last two; all write in the turn of the key.
@@ -18,8 +20,6 @@ type OfflineRecord = Record<string, unknown>;
 
 const USERS_KEY = 'offline_users';
 const CURRENT_KEY = 'offline_current_user';
-const CUSTOMERS_KEY = 'offline_customers';
-const VISITS_KEY = 'offline_visits';
 
 const logAnd =
   <Answer>(text: string, answer: (error: unknown) => Answer) =>
@@ -47,8 +47,8 @@ function plainList<Item>(key: string, subject: string) {
 }
 
 const users = plainList<OfflineUser>(USERS_KEY, '离线用户');
-const customers = plainList<OfflineRecord>(CUSTOMERS_KEY, '离线客户');
-const visits = plainList<OfflineRecord>(VISITS_KEY, '离线拜访记录');
+const customers = plainList<OfflineRecord>(older.customers.key, '离线客户');
+const visits = plainList<OfflineRecord>(older.visits.key, '离线拜访记录');
 const current = jsonEntry<OfflineUser | null>(CURRENT_KEY, {
   empty: () => null,
   accepts: (value) => value === null || typeof value === 'object',
@@ -119,5 +119,5 @@ export async function initOfflineStorage(): Promise<void> {
 
 export const clearAllOfflineData = (): Promise<void> =>
   keyValue
-    .removeMany([USERS_KEY, CURRENT_KEY, CUSTOMERS_KEY, VISITS_KEY])
+    .removeMany([USERS_KEY, CURRENT_KEY, older.customers.key, older.visits.key])
     .catch(logAnd('清除离线数据失败:', rethrow));

@@ -8,8 +8,10 @@ import { recordsWithFiles } from '@/records/files/keptFiles';
 import { isLocalUri, type PhotoRecord } from './record';
 
 const FOLDER = `${documentFolder}photos/`;
-/** Only pictures in these folders are the app's to delete; the second one is that of an older version. */
-const OWN_FOLDERS = [FOLDER, `${documentFolder}crm_photos/`, cacheFolder];
+/** Where the files of a backup come to lie. */
+export const RESTORED_FOLDER = `${documentFolder}crm_photos/`;
+/** Only pictures in these folders are the app's to delete. */
+export const PICTURE_FOLDERS = [FOLDER, RESTORED_FOLDER, cacheFolder];
 
 /** Ids come from backups too: none may lead into another folder. */
 const fileOf = (id: string): string => `${FOLDER}photo_${id.replace(/[^\w-]/g, '_')}.jpg`;
@@ -44,7 +46,7 @@ export async function saveMarkedPhotoFile(uri: string, id: string): Promise<stri
 function isInOwnFolder(uri: string): boolean {
   const names = uri.startsWith('file:///') ? pathOf(uri) : [];
   if (names.includes('..') || names.includes('.')) return false;
-  return OWN_FOLDERS.some((folder) => {
+  return PICTURE_FOLDERS.some((folder) => {
     const path = pathOf(folder);
     return names.length > path.length && path.every((name, index) => name === names[index]);
   });

@@ -1,7 +1,7 @@
 import { NoAnswerError } from '@/core/backend/apiClient';
 import { type Fields, firstFilled } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
-import { timeOf } from '@/records/base/times';
+import { stampOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
 import { isOffline, readCustomerList, readLocalCustomersRaw, saveLocalCustomers } from '@/records/customers';
 import { type FuelRecord, readFuelRecords, saveFuelRecords } from '@/records/driving';
@@ -26,7 +26,8 @@ export interface DataCopy extends Partial<Lists> {
   exportTime: string;
 }
 
-async function readCustomers(): Promise<Customer[]> {
+/** All customers of the edition; fails where the phone or the backend cannot be read. */
+export async function readCustomers(): Promise<Customer[]> {
   if (await isOffline()) return readLocalCustomersRaw();
   const { customers, isWhole } = await readCustomerList();
   if (!isWhole) throw new NoAnswerError();
@@ -67,13 +68,8 @@ export async function filterDataByCreator(name: string): Promise<DataCopy> {
   };
 }
 
-/** SQLite writes the UTC time without saying so. */
-const SQLITE_TIME = /^(\d{4}-\d\d-\d\d) (\d\d:\d\d:\d\d)$/;
-
-const changedAt = (record: Fields): number => {
-  const time = firstFilled(record, 'updated_at', 'updatedAt', 'created_at', 'createdAt');
-  return timeOf(typeof time === 'string' ? time.replace(SQLITE_TIME, '$1T$2Z') : time);
-};
+const changedAt = (record: Fields): number =>
+  stampOf(firstFilled(record, 'updated_at', 'updatedAt', 'created_at', 'createdAt'));
 
 type Outcome = 'added' | 'updated' | 'unchanged' | 'skipped';
 export type ImportCounts = Record<Outcome, number>;

@@ -73,5 +73,5 @@ it.each([
   storedEntries.set('local_visits_1', '[]');
   expect(await clearAllLocalData()).toEqual({ customers: 0, visits: 0, fuelRecords: 0, drivers: 0 });
   expect(count('fuel-cost.db', 'fuel_records')).toBe(costsLeft);
-  expect(storedEntries.has('local_visits_1')).toBe(true);
+  expect(storedEntries.has('local_visits_1')).toBe(false);
 });

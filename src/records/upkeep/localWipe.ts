@@ -1,18 +1,21 @@
 import { getAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
-import { keyValue } from '@/platform/keyValue';
 import { notifications } from '@/platform/notifications';
-import { clearLocalCustomers, saveLocalVisits } from '@/records/customers';
+import { clearLocalCustomers, removeAllVisitLists, removeCustomerDraft, saveLocalVisits } from '@/records/customers';
 import {
   clearDeletedOnPhone,
   putDriversOnPhone,
   putRecordsOnPhone,
   resetFuelSettingsOnPhone,
 } from '@/records/driving';
+import { removeAllFileLists } from '@/records/files/fileLists';
 import { removeUnusedFiles } from '@/records/files/keptFiles';
 import { clearLeadsOnPhone, clearLocalAppointments } from '@/records/leads';
 import { getDB } from '@/records/older/legacyDatabase';
+import { removeOlderRecords } from '@/records/older/offlineCache';
 import { clearRemindersOnPhone } from '@/records/reminders';
+
+import { clearDeletedDrivingRecords, saveDrivingRecords } from './drivingRecords';
 
 /**
  * The one way to empty what the phone holds. Every store has its line here, in either edition alike: a wipe must also
@@ -22,21 +25,20 @@ const EMPTY = {
   /** Drafts of the network edition included. */
   customers: async () => {
     await clearLocalCustomers();
-    await removeEntries('customer_draft');
+    await removeCustomerDraft();
     await cancelNotifications('renewal_', 'contract_expiry_');
   },
   /** Bills and contracts, and photos of customers that are gone. */
   customerFiles: async () => {
-    await removeEntries('customer_bills_', 'customer_contracts_');
+    await removeAllFileLists();
     await removeUnusedFiles();
   },
   /** The table that lists and statistics read. */
   visits: () => saveLocalVisits([]),
   /** Each customer's own list, and that of an older version. */
-  customerVisits: () => removeEntries('local_visits_', 'local_all_visits'),
+  customerVisits: removeAllVisitLists,
   /** Customers, visits and check-ins of the offline edition's beginnings. */
-  olderRecords: () =>
-    removeEntries('offline_customers', 'offline_deleted_customers', 'offline_visits', 'offline_checkins'),
+  olderRecords: removeOlderRecords,
   /** With their follow-ups. */
   leads: clearLeadsOnPhone,
   appointments: clearLocalAppointments,
@@ -44,6 +46,9 @@ const EMPTY = {
   deletedDrivingCosts: clearDeletedOnPhone,
   drivers: () => putDriversOnPhone([]),
   drivingSettings: resetFuelSettingsOnPhone,
+  /** The trips that only backups bring. */
+  drivingRecords: () => saveDrivingRecords([]),
+  deletedDrivingRecords: clearDeletedDrivingRecords,
   reminders: async () => {
     await clearRemindersOnPhone();
     await cancelNotifications('reminder_');
@@ -66,7 +71,7 @@ export async function wipeLocalData(...data: LocalData[]): Promise<void> {
 /** "清除所有数据" of the backup and query screens. The network edition's costs are not on the phone. */
 export async function clearAllLocalData() {
   const isOffline = (await getAppMode()) === 'offline';
-  await wipeLocalData('customers', 'visits', ...(isOffline ? (['drivingCosts', 'drivers'] as const) : []));
+  await wipeLocalData('customers', 'visits', 'customerVisits', ...(isOffline ? (['drivingCosts', 'drivers'] as const) : []));
   return { customers: 0, visits: 0, fuelRecords: 0, drivers: 0 };
 }
 
@@ -86,12 +91,6 @@ async function emptyLegacyTables(tables: readonly string[]): Promise<void> {
   await database.transaction(async (runner) => {
     for (const table of present) await runner.run(`DELETE FROM ${table}`);
   });
-}
-
-/** Key-value entries whose names begin so. */
-async function removeEntries(...beginnings: string[]): Promise<void> {
-  const keys = (await keyValue.keys()).filter((key) => beginnings.some((text) => key.startsWith(text)));
-  if (keys.length > 0) await keyValue.removeMany(keys);
 }
 
 async function cancelNotifications(...beginnings: string[]): Promise<void> {

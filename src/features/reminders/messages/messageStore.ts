@@ -173,6 +173,10 @@ export function deleteLocalMessages(ids: readonly string[]): Promise<void> {
   return changeMessages((messages) => messages.filter(({ id }) => !going.has(id)));
 }
 
+/** Newest first, strictly: a list that cannot be read is an error. For backups and merges. */
+export const readLocalMessages = async (): Promise<LocalMessage[]> =>
+  newestFirst((await (await ownList())?.readStrict()) ?? []);
+
 /** For restores: takes the place of the whole list. */
 export const saveLocalMessages = async (messages: readonly LocalMessage[]): Promise<void> =>
   (await listToWrite()).write([...messages]);

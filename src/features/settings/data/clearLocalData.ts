@@ -32,6 +32,8 @@ export async function clearLocalData(): Promise<void> {
     'drivers',
     'drivingCosts',
     'deletedDrivingCosts',
+    'drivingRecords',
+    'deletedDrivingRecords',
     'leads',
     'appointments',
     'reminders',

@@ -28,6 +28,9 @@ export async function getCustomerDraft(): Promise<CustomerFields | null> {
   return decryptRecord(customer);
 }
 
+/** For wipes: fails when it stays. */
+export const removeCustomerDraft = entry.remove;
+
 export async function clearCustomerDraft(): Promise<void> {
   try {
     await entry.remove();

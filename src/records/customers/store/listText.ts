@@ -1,4 +1,5 @@
 import { makeId } from '@/core/lib/ids';
+import { isRecord } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
 
 import { changeLocalCustomers, readLocalCustomersRaw } from './storedList';
@@ -7,9 +8,6 @@ import { changeLocalCustomers, readLocalCustomersRaw } from './storedList';
 
 export const exportLocalCustomers = async (): Promise<string> =>
   JSON.stringify(await readLocalCustomersRaw(), null, 2);
-
-const isRecord = (value: unknown): value is object =>
-  value !== null && typeof value === 'object' && !Array.isArray(value);
 
 function readList(text: string): object[] {
   let list: unknown;

@@ -17,6 +17,7 @@ import { isStorageFull } from '@/records/base/storageFull';
 import type { Customer } from '@/records/base/types';
 
 import { invalidateVisitsCache } from '../visits/cache';
+import { olderVisits } from '../visits/stores';
 import { divideByAccount, withOthers } from './draftAccount';
 import { clearCustomerDraft } from './formDraft';
 
@@ -25,7 +26,6 @@ import { clearCustomerDraft } from './formDraft';
  * encrypted entry. Changes run one at a time, each on what is stored at that moment.
  */
 const KEY = 'local_customers';
-const OLD_VISITS_KEY = 'local_all_visits';
 const COPY_MS = 60_000;
 
 /** Nobody changes anything in it: it holds as long as the stored text is this one. */
@@ -143,7 +143,7 @@ async function writeText(text: string): Promise<void> {
     if (!isStorageFull(error)) throw error;
     console.warn('[localCustomer] 存储空间不足，尝试清理旧数据...');
     try {
-      await keyValue.remove(OLD_VISITS_KEY);
+      await olderVisits.remove();
       invalidateVisitsCache();
       await clearCustomerDraft();
       await keyValue.set(KEY, text);
@@ -215,6 +215,13 @@ async function draftsOfOthers(): Promise<Customer[]> {
     throw error;
   }
 }
+
+/** As it is stored, with everybody's drafts. */
+export const readCustomersText = (): Promise<string | null> => keyValue.get(KEY);
+
+/** For what is kept beside the customers: whose it must stay when all else is replaced. */
+export const idsOfOthersDrafts = async (): Promise<string[]> =>
+  (await inTurn(KEY, draftsOfOthers)).map(({ id }) => id);
 
 /** Replaces the whole list, whatever is stored, but for the drafts of other accounts. */
 export const writeLocalCustomersRaw = (list: readonly Customer[]): Promise<void> =>

@@ -23,6 +23,8 @@ import { countRowImages, readVisitList, readVisitRows } from './stores';
 /** Contacts with customers (visits on site, calls, recorded changes), in both editions. */
 
 export { invalidateVisitsCache } from './cache';
+export { prepareVisitLists, readVisitsOnPhone } from './restoring';
+export { removeAllVisitLists } from './stores';
 
 /** One customer's visits. Offline an unreadable list is an error; in the network edition it reads as empty. */
 export const getLocalVisits = async (customerId: string): Promise<Visit[]> =>

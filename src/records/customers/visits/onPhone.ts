@@ -292,10 +292,8 @@ export function moveVisitsOnPhone(fromId: string, toId: string): Promise<void> {
   );
 }
 
-/** Replaces the whole table; the customers' own lists stay. */
-export const replaceVisitsOnPhone = (visits: readonly Visit[]): Promise<void> =>
-  replaceVisitRows(
-    visits.map((visit) => ({
+/** A visit in either spelling as the table holds it. */
+export const storedRowOf = (visit: Visit): VisitRow => ({
       id: visit.id,
       customer_id: visit.customer_id || visit.customerId || null,
       customer_name: visit.customer_name || visit.customerName || null,
@@ -312,5 +310,8 @@ export const replaceVisitsOnPhone = (visits: readonly Visit[]): Promise<void> =>
       status: visit.status || null,
       market_status: visit.market_status || null,
       next_visit_date: visit.next_visit_date || visit.nextVisitDate || null,
-    })),
-  );
+});
+
+/** Replaces the whole table; the customers' own lists stay. */
+export const replaceVisitsOnPhone = (visits: readonly Visit[]): Promise<void> =>
+  replaceVisitRows(visits.map(storedRowOf));

@@ -1,6 +1,6 @@
 import { insertRows, storeDatabase } from '@/core/storage/database';
-import { jsonList } from '@/core/storage/jsonEntry';
-import { keyValue } from '@/platform/keyValue';
+import { listFamily } from '@/core/storage/listFamily';
+import { textEntry } from '@/core/storage/textEntry';
 import type { SqliteDatabase, SqlValue } from '@/platform/sqlite/types';
 import { decryptList, encryptList, fieldMemory } from '@/records/base/piiCrypto';
 import type { Visit } from '@/records/base/types';
@@ -123,10 +123,14 @@ export const removeVisitRowsOf = (customerIds: readonly string[]): Promise<void>
     ]),
   );
 
-const listKey = (customerId: string) => `local_visits_${customerId}`;
+/** As they are stored: personal fields are encrypted. */
+export const visitLists = listFamily<Visit>('local_visits_');
+
+/** Where an older version kept all visits. Nothing reads it. */
+export const olderVisits = textEntry('local_all_visits');
 
 export async function readVisitList(customerId: string): Promise<Visit[]> {
-  return decryptList(await jsonList<Visit>(listKey(customerId)).readStrict());
+  return decryptList(await visitLists.of(customerId).readStrict());
 }
 
 /** Answers how to take the change back. */
@@ -134,7 +138,7 @@ export async function changeVisitList(
   customerId: string,
   work: (list: Visit[]) => Visit[],
 ): Promise<() => Promise<void>> {
-  const entry = jsonList<Visit>(listKey(customerId));
+  const entry = visitLists.of(customerId);
   const memory = fieldMemory();
   let stored: Visit[] = [];
   await entry.change(async (list) => {
@@ -148,6 +152,13 @@ export async function changeVisitList(
 }
 
 export async function removeVisitListsOf(customerIds: readonly string[]): Promise<void> {
-  await keyValue.removeMany(customerIds.map(listKey));
+  await visitLists.remove(customerIds);
+  invalidateVisitsCache();
+}
+
+/** For wipes. */
+export async function removeAllVisitLists(): Promise<void> {
+  await visitLists.removeAll();
+  await olderVisits.remove();
   invalidateVisitsCache();
 }

@@ -6,4 +6,5 @@ export * from './account';
 export * from './answers';
 export * from './delivery';
 export * from './lists';
+export { removeOlderRecords } from './stores';
 export type { DeletedCustomer, OfflineCheckin, OfflineCustomer, OfflineVisit } from './stores';

@@ -1,4 +1,5 @@
 import { jsonList } from '@/core/storage/jsonEntry';
+import { removeEntries } from '@/core/storage/textEntry';
 import { decryptList, encryptList } from '@/records/base/piiCrypto';
 import type { Customer } from '@/records/base/types';
 
@@ -58,6 +59,7 @@ function storedList<Item>(key: string, name: string, encryption?: Encryption<Ite
         return [];
       });
   return {
+    key,
     readSealed,
     read: async (): Promise<Item[]> => open(await readSealed()),
     /** Fails when the store does. */
@@ -77,6 +79,10 @@ export const customers = storedList<OfflineCustomer>('offline_customers', 'offli
 });
 export const deletedCustomers = storedList<DeletedCustomer>('offline_deleted_customers', 'deleted customer');
 export const visits = storedList<OfflineVisit>('offline_visits', 'offline visit');
+
+/** For wipes: fails when they stay. */
+export const removeOlderRecords = (): Promise<void> =>
+  removeEntries(customers, deletedCustomers, visits, checkins);
 
 export const belongsTo =
   (customerId: string) =>

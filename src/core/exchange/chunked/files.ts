@@ -1,0 +1,96 @@
+import { strToU8 } from 'fflate';
+
+import { breather, inTurn } from '@/core/lib/async';
+import { joinBytes } from '@/core/lib/bytes';
+import { fileInfo, moveFile, openReader, openWriter, readBytes, removeFile } from '@/platform/fileSystem';
+import type { FileReader } from '@/platform/fileSystem/types';
+
+/** Files too large to be held whole, written and read in bounded pieces. */
+
+export const CHUNK_BYTES = 65_536;
+
+/** Takes the next piece of a file. */
+export type Sink = (bytes: Uint8Array) => void | Promise<void>;
+
+export const utf8Encode = (text: string): Uint8Array => strToU8(text);
+
+export const readFileBytes = (uri: string): Promise<Uint8Array> => readBytes(uri);
+
+/** Writes what the work hands on, small pieces gathered to a chunk. After a failure the file is gone. */
+export async function writePieces(uri: string, work: (put: Sink) => Promise<void>): Promise<void> {
+  try {
+    const writer = await openWriter(uri);
+    const breathe = breather();
+    let gathered: Uint8Array[] = [];
+    let written = 0;
+    let given = 0;
+    const flush = async () => {
+      if (given > written) await writer.write(written, joinBytes(gathered));
+      gathered = [];
+      written = given;
+      await breathe();
+    };
+    try {
+      await work((bytes) => {
+        gathered.push(bytes);
+        given += bytes.length;
+        return given - written >= CHUNK_BYTES ? flush() : undefined;
+      });
+      await flush();
+    } catch (error) {
+      // What went wrong first is what the caller hears.
+      await writer.close().catch(() => undefined);
+      throw error;
+    }
+    await writer.close();
+  } catch (error) {
+    await removeFile(uri).catch(() => undefined);
+    throw error;
+  }
+}
+
+/** The same for a file that gets its name only when it is whole: until then an earlier one of that name stays. */
+export const writeWhole = (uri: string, work: (put: Sink) => Promise<void>): Promise<void> =>
+  inTurn(uri, async () => {
+    const partial = `${uri}.part`;
+    const { exists } = await fileInfo(uri);
+    await writePieces(partial, work);
+    try {
+      await moveFile(partial, uri);
+    } catch (error) {
+      for (const left of exists ? [partial] : [partial, uri]) await removeFile(left).catch(() => undefined);
+      throw error;
+    }
+  });
+
+export const writeBytesChunked = (uri: string, bytes: Uint8Array): Promise<void> =>
+  writeWhole(uri, async (put) => {
+    for (let at = 0; at < bytes.length; at += CHUNK_BYTES) await put(bytes.subarray(at, at + CHUNK_BYTES));
+  });
+
+export async function withReader<Result>(
+  uri: string,
+  work: (file: FileReader) => Promise<Result>,
+): Promise<Result> {
+  const file = await openReader(uri);
+  try {
+    return await work(file);
+  } finally {
+    await file.close();
+  }
+}
+
+/** Larger than what is written at once: each read is a journey to the system and back. */
+const READ_BYTES = 8 * CHUNK_BYTES;
+
+/** Hands on a stretch of a file, or all of it, piece by piece. */
+export async function readPieces(file: FileReader, put: Sink, start = 0, end = file.size): Promise<void> {
+  const breathe = breather();
+  for (let at = start; at < end; ) {
+    const bytes = await file.read(at, Math.min(READ_BYTES, end - at));
+    if (bytes.length === 0) throw new Error('文件不完整');
+    at += bytes.length;
+    await put(bytes);
+    await breathe();
+  }
+}

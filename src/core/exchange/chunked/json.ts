@@ -1,0 +1,57 @@
+import { readPieces, type Sink, utf8Encode, withReader, writeWhole } from './files';
+import { JsonAssembler } from './JsonAssembler';
+
+/** JSON objects with long lists as members. Their text is never held whole: the lists go element by element. */
+
+const INDENT = '  ';
+
+/** The text of `JSON.stringify`, in pieces; a member without a JSON form is null. */
+function* piecesOf(object: object, isIndented: boolean): Generator<string> {
+  const newLine = (depth: number) => (isIndented ? `\n${INDENT.repeat(depth)}` : '');
+  const textOf = (value: unknown, depth: number) =>
+    isIndented
+      ? (JSON.stringify(value, null, INDENT) ?? 'null').replaceAll('\n', newLine(depth))
+      : (JSON.stringify(value) ?? 'null');
+
+  const members = Object.entries(object);
+  yield '{';
+  for (const [place, [key, value]] of members.entries()) {
+    yield `${place > 0 ? ',' : ''}${newLine(1)}${JSON.stringify(key)}:${isIndented ? ' ' : ''}`;
+    if (!Array.isArray(value) || value.length === 0) {
+      yield textOf(value, 1);
+      continue;
+    }
+    for (let index = 0; index < value.length; index++) {
+      yield `${index > 0 ? ',' : '['}${newLine(2)}${textOf(value[index], 2)}`;
+    }
+    yield `${newLine(1)}]`;
+  }
+  yield `${members.length > 0 ? newLine(0) : ''}}`;
+}
+
+export async function putJson(put: Sink, object: object, { isIndented = false } = {}): Promise<void> {
+  for (const piece of piecesOf(object, isIndented)) await put(utf8Encode(piece));
+}
+
+export const writeJsonChunked = (uri: string, object?: object | null): Promise<void> =>
+  writeWhole(uri, (put) => putJson(put, object ?? {}));
+
+/** The value whose UTF-8 text the source hands on. A `SyntaxError` tells that it is no JSON. */
+export async function takeJson(source: (put: Sink) => Promise<void>): Promise<unknown> {
+  // It drops a byte-order mark.
+  const decoder = new TextDecoder('utf-8', { fatal: true });
+  const assembler = new JsonAssembler();
+  const decode = (bytes?: Uint8Array) => {
+    try {
+      return decoder.decode(bytes, { stream: bytes !== undefined });
+    } catch {
+      throw new SyntaxError('JSON Parse error: not UTF-8 text');
+    }
+  };
+  await source((bytes) => assembler.push(decode(bytes)));
+  assembler.push(decode());
+  return assembler.end();
+}
+
+export const readJsonChunked = (uri: string): Promise<unknown> =>
+  withReader(uri, (file) => takeJson((put) => readPieces(file, put)));

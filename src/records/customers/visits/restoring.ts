@@ -1,0 +1,62 @@
+import { isRecord } from '@/records/base/fields';
+import { readStoredList } from '@/records/base/sitePhotos';
+import type { Visit } from '@/records/base/types';
+
+import { invalidateVisitsCache } from './cache';
+import { storedRowOf } from './onPhone';
+import { readVisitRows, visitLists, type VisitRow } from './stores';
+
+/** Backups hold the rows of the table. The customers' screens read their own lists, so those must follow. */
+
+/** The phone's own table, in either edition, strictly. */
+export const readVisitsOnPhone = (): Promise<Visit[]> => readVisitRows({ withImages: true });
+
+/** What only the list knows of a visit, such as its position, stays; its other spellings of the row's fields go. */
+function entryFrom(row: VisitRow, known: Partial<Visit> = {}): Visit {
+  const { customer_id, visit_date, visit_type, next_visit_date, created_at, updated_at, ...own } = known;
+  return {
+    ...own,
+    id: row.id,
+    customerId: String(row.customer_id),
+    visitDate: row.visit_date,
+    visitType: row.visit_type,
+    content: row.content,
+    images: (readStoredList(row.images) ?? []) as string[],
+    status: row.status,
+    market_status: row.market_status,
+    nextVisitDate: row.next_visit_date,
+    created_by: row.created_by,
+    updated_by: row.updated_by,
+    createdAt: row.created_at,
+    updatedAt: row.updated_at,
+  };
+}
+
+/**
+ * Reads the lists that these visits belong in, and answers the work that puts them there. `before` are the visits of
+ * the table, since one may have had another customer; without them the given ones are all there is to be, and a list
+ * that cannot be read is replaced too.
+ */
+export async function prepareVisitLists(
+  visits: readonly Visit[],
+  before?: readonly Visit[],
+): Promise<() => Promise<void>> {
+  const rows = new Map(visits.map((visit) => [String(visit.id), storedRowOf(visit)]));
+  const earlier = before?.filter(({ id }) => rows.has(id)) ?? [];
+  const owners = [...rows.values(), ...earlier].flatMap(({ customer_id }) => customer_id || []).map(String);
+  const stored = await visitLists.read([...new Set(owners)], { isStrict: before !== undefined });
+
+  const known = new Map([...stored.values()].flat().map((entry) => [String(entry?.id), entry]));
+  const stays = (entry: Visit) => before !== undefined && isRecord(entry) && !rows.has(String(entry.id));
+  const lists = new Map([...stored].map(([id, list]) => [id, list.filter(stays)]));
+  // The table is read newest first, a list grows at its end.
+  for (const [id, row] of [...rows].reverse()) {
+    lists.get(String(row.customer_id))?.push(entryFrom(row, known.get(id) ?? undefined));
+  }
+
+  return async () => {
+    await visitLists.write(lists);
+    if (!before) await visitLists.removeAll({ but: lists });
+    invalidateVisitsCache();
+  };
+}
