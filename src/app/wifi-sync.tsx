@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('数据管理');
+export { WifiSyncScreen as default } from '@/features/backup/screen/WifiSyncScreen';

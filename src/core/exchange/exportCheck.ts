@@ -15,7 +15,11 @@ interface ExportCheck {
 type Answer = { allowed?: unknown; reason?: string; msg?: string } | null;
 
 /** What to tell the user who may not export customers; null when they may, as always offline. */
-export async function checkExport({ refusedTitle, unreachedTitle = '导出失败', kind }: ExportCheck): Promise<ExportDenialText | null> {
+export async function checkExport({
+  refusedTitle,
+  unreachedTitle = '导出失败',
+  kind,
+}: ExportCheck): Promise<ExportDenialText | null> {
   try {
     if ((await getAppMode()) !== 'network') return null;
     const answer = await apiFetch('/api/v1/stats/check-export', {

@@ -33,7 +33,12 @@ export function storeDatabase(
     mendRows?: (database: SqliteDatabase) => Promise<void>;
   } = {},
 ): StoreDatabase {
-  const { openTimeoutMs = 10_000, timeoutText = `数据库打开超时：${fileName}`, noteFailure, mendRows } = options;
+  const {
+    openTimeoutMs = 10_000,
+    timeoutText = `数据库打开超时：${fileName}`,
+    noteFailure,
+    mendRows,
+  } = options;
   let opening: Promise<SqliteDatabase> | null = null;
 
   function open(): Promise<SqliteDatabase> {

@@ -8,7 +8,12 @@ import { dropCustomersCopy, writeLocalCustomersRaw } from './store/storedList';
  * drafts stay on the phone, and what finds no network waits in a queue and counts as saved.
  */
 export { saveDraftCustomer } from './store/drafts';
-export { clearCustomerDraft, getCustomerDraft, removeCustomerDraft, saveCustomerDraft } from './store/formDraft';
+export {
+  clearCustomerDraft,
+  getCustomerDraft,
+  removeCustomerDraft,
+  saveCustomerDraft,
+} from './store/formDraft';
 export { exportLocalCustomers, importLocalCustomers } from './store/listText';
 export { patchLocalCustomers } from './store/onPhone';
 export { isDraftLike, isDraftStatus, isUnsentId } from './store/origin';

@@ -41,7 +41,8 @@ export async function removeUnusedFiles(): Promise<void> {
 }
 
 export async function removeKeptFiles(isGoing: (name: string) => boolean): Promise<void> {
-  for (const name of await listFolder(KEPT_FILES_FOLDER)) if (isGoing(name)) await removeFile(KEPT_FILES_FOLDER + name);
+  for (const name of await listFolder(KEPT_FILES_FOLDER))
+    if (isGoing(name)) await removeFile(KEPT_FILES_FOLDER + name);
 }
 
 /** Uploads take a file: a `data:` address becomes one for as long as the work lasts. */

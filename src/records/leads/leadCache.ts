@@ -76,7 +76,8 @@ export const generateFollowupId = (): string => makeId('followup', 7);
 export const readCachedFollowups = (): Promise<LeadFollowup[]> => followups.readStrict();
 
 /** Replaces the whole list: for restored backups. */
-export const saveCachedFollowups = (list: readonly LeadFollowup[]): Promise<void> => followups.write([...list]);
+export const saveCachedFollowups = (list: readonly LeadFollowup[]): Promise<void> =>
+  followups.write([...list]);
 
 /** For display: empty when they cannot be read. */
 export const getAllCachedFollowups = (): Promise<LeadFollowup[]> =>

@@ -18,7 +18,14 @@ import { inPhotoTurn, reportPhoto, uploadPicture } from './uploads';
  * backend as far as that takes pictures.
  */
 export { bindCustomerToPhoto } from './binding';
-export { deletePhotoFile, PICTURE_FOLDERS, RESTORED_FOLDER, saveMarkedPhotoFile, savePhotoFile, unusedPhotoId } from './files';
+export {
+  deletePhotoFile,
+  PICTURE_FOLDERS,
+  RESTORED_FOLDER,
+  saveMarkedPhotoFile,
+  savePhotoFile,
+  unusedPhotoId,
+} from './files';
 export {
   arePhotosUploaded,
   getPhotoAutoClean,
@@ -27,7 +34,11 @@ export {
   isCameraUploadOnStrict,
   setPhotoStorageMode,
 } from './modes';
-export { getLocalPhotoRecordsOnly, readOnPhone as readPhotoRecordsOnPhone, savePhotoRecords } from './onPhone';
+export {
+  getLocalPhotoRecordsOnly,
+  readOnPhone as readPhotoRecordsOnPhone,
+  savePhotoRecords,
+} from './onPhone';
 export {
   boundNameOf,
   byCaptureTime,

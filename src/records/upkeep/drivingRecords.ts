@@ -130,7 +130,10 @@ export async function getDeletedRecords(): Promise<DeletedDrivingRecord[]> {
   ).all<Omit<DeletedDrivingRecord, 'record'> & { record_json: string }>(
     `SELECT * FROM ${DELETED} ORDER BY deleted_at DESC`,
   );
-  return rows.map(({ record_json, ...row }) => ({ ...row, record: JSON.parse(record_json) as DrivingRecord }));
+  return rows.map(({ record_json, ...row }) => ({
+    ...row,
+    record: JSON.parse(record_json) as DrivingRecord,
+  }));
 }
 
 /** Replaces all of them, or none. */

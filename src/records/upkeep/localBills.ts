@@ -75,7 +75,9 @@ export async function updateLocalBill(id: string, changes: Partial<LocalBill>): 
 }
 
 const removeBills = (isGoing: (bill: LocalBill) => boolean, failure: string): Promise<boolean> =>
-  stored.change((bills) => bills.filter((bill) => !isGoing(bill))).then(() => true, answering(failure, false));
+  stored
+    .change((bills) => bills.filter((bill) => !isGoing(bill)))
+    .then(() => true, answering(failure, false));
 
 export const deleteLocalBill = (id: string): Promise<boolean> =>
   removeBills((bill) => bill.id === id, '删除本地账单失败:');

@@ -1,7 +1,12 @@
 import { getAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { notifications } from '@/platform/notifications';
-import { clearLocalCustomers, removeAllVisitLists, removeCustomerDraft, saveLocalVisits } from '@/records/customers';
+import {
+  clearLocalCustomers,
+  removeAllVisitLists,
+  removeCustomerDraft,
+  saveLocalVisits,
+} from '@/records/customers';
 import {
   clearDeletedOnPhone,
   putDriversOnPhone,
@@ -71,7 +76,12 @@ export async function wipeLocalData(...data: LocalData[]): Promise<void> {
 /** "清除所有数据" of the backup and query screens. The network edition's costs are not on the phone. */
 export async function clearAllLocalData() {
   const isOffline = (await getAppMode()) === 'offline';
-  await wipeLocalData('customers', 'visits', 'customerVisits', ...(isOffline ? (['drivingCosts', 'drivers'] as const) : []));
+  await wipeLocalData(
+    'customers',
+    'visits',
+    'customerVisits',
+    ...(isOffline ? (['drivingCosts', 'drivers'] as const) : []),
+  );
   return { customers: 0, visits: 0, fuelRecords: 0, drivers: 0 };
 }
 

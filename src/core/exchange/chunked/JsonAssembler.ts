@@ -27,7 +27,7 @@ export class JsonAssembler {
   push(text: string): void {
     const signs = /["{}[\],:]/g;
     let from = 0;
-    for (let at = 0; at < text.length; ) {
+    for (let at = 0; at < text.length;) {
       if (this.isInString) {
         at = this.passString(text, at);
         continue;

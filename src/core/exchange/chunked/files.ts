@@ -86,7 +86,7 @@ const READ_BYTES = 8 * CHUNK_BYTES;
 /** Hands on a stretch of a file, or all of it, piece by piece. */
 export async function readPieces(file: FileReader, put: Sink, start = 0, end = file.size): Promise<void> {
   const breathe = breather();
-  for (let at = start; at < end; ) {
+  for (let at = start; at < end;) {
     const bytes = await file.read(at, Math.min(READ_BYTES, end - at));
     if (bytes.length === 0) throw new Error('文件不完整');
     at += bytes.length;

@@ -67,7 +67,7 @@ async function readDirectory(file: FileReader): Promise<Listed[]> {
   const view = viewOf(bytes);
   const decoder = new TextDecoder();
   const entries: Listed[] = [];
-  for (let at = 0; entries.length < count; ) {
+  for (let at = 0; entries.length < count;) {
     if (at + LISTED.bytes > bytes.length || view.getUint32(at, true) !== LISTED.signature) throw noArchive();
     const short = (offset: number) => view.getUint16(at + offset, true);
     const long = (offset: number) => view.getUint32(at + offset, true);
@@ -135,11 +135,18 @@ async function refuseHostile(file: FileReader, entries: readonly Listed[]): Prom
  * Opens an archive for the work, which gets its entries in their order, those of folders too. What is no archive, is
  * encrypted or lies about its sizes fails before the work begins.
  */
-export const readZip = <Result>(uri: string, work: (entries: ZipEntry[]) => Promise<Result>): Promise<Result> =>
+export const readZip = <Result>(
+  uri: string,
+  work: (entries: ZipEntry[]) => Promise<Result>,
+): Promise<Result> =>
   withReader(uri, async (file) => {
     const entries = await readDirectory(file);
     await refuseHostile(file, entries);
     return work(
-      entries.map((entry) => ({ name: entry.name, size: entry.size, read: (put) => readEntry(file, entry, put) })),
+      entries.map((entry) => ({
+        name: entry.name,
+        size: entry.size,
+        read: (put) => readEntry(file, entry, put),
+      })),
     );
   });

@@ -294,22 +294,21 @@ export function moveVisitsOnPhone(fromId: string, toId: string): Promise<void> {
 
 /** A visit in either spelling as the table holds it. */
 export const storedRowOf = (visit: Visit): VisitRow => ({
-      id: visit.id,
-      customer_id: visit.customer_id || visit.customerId || null,
-      customer_name: visit.customer_name || visit.customerName || null,
-      visit_date: visit.visit_date || visit.visitDate || null,
-      visit_type: visit.visit_type || visit.visitType || null,
-      content: visit.content || null,
-      images:
-        (typeof visit.images === 'string' ? visit.images : visit.images && JSON.stringify(visit.images)) ||
-        null,
-      created_by: visit.created_by || '',
-      updated_by: visit.updated_by || visit.created_by || '',
-      created_at: visit.created_at || visit.createdAt || null,
-      updated_at: visit.updated_at || visit.updatedAt || new Date().toISOString(),
-      status: visit.status || null,
-      market_status: visit.market_status || null,
-      next_visit_date: visit.next_visit_date || visit.nextVisitDate || null,
+  id: visit.id,
+  customer_id: visit.customer_id || visit.customerId || null,
+  customer_name: visit.customer_name || visit.customerName || null,
+  visit_date: visit.visit_date || visit.visitDate || null,
+  visit_type: visit.visit_type || visit.visitType || null,
+  content: visit.content || null,
+  images:
+    (typeof visit.images === 'string' ? visit.images : visit.images && JSON.stringify(visit.images)) || null,
+  created_by: visit.created_by || '',
+  updated_by: visit.updated_by || visit.created_by || '',
+  created_at: visit.created_at || visit.createdAt || null,
+  updated_at: visit.updated_at || visit.updatedAt || new Date().toISOString(),
+  status: visit.status || null,
+  market_status: visit.market_status || null,
+  next_visit_date: visit.next_visit_date || visit.nextVisitDate || null,
 });
 
 /** Replaces the whole table; the customers' own lists stay. */

@@ -1,0 +1,80 @@
+import { people } from '../../../server/company/seed/people';
+import { expect, pdf, type Phone, picture, test } from '../fixtures';
+import { DOCUMENTS, DOWNLOADS } from '../native/Disk';
+
+const offline = { edition: 'offline', signedInAs: people.wangLei } as const;
+
+function putOnPhone(phone: Phone, { name, buffer }: ReturnType<typeof picture>): string {
+  const uri = `${DOCUMENTS}customer_files/${name}`;
+  phone.disk.makeFolder(`${DOCUMENTS}customer_files`);
+  phone.disk.write(uri, buffer);
+  return uri;
+}
+
+test('a backup is written, and restored on a phone with another key', async ({ phone, openApp }) => {
+  const site = picture('site.png');
+  const contract = {
+    id: 'f',
+    file_name: '合同.pdf',
+    file_type: 'pdf',
+    file_uri: putOnPhone(phone, pdf('a.pdf')),
+  };
+  // Long enough for several pieces, with a character on every border.
+  const remark = '电价😀'.repeat(60_000);
+  await openApp({
+    ...offline,
+    customers: [
+      {
+        id: 'local_1',
+        shop_sign_name: '天山超市',
+        phone: '13800138000',
+        site_photos: [putOnPhone(phone, site)],
+      },
+      { id: 'local_2', shop_sign_name: '昆仑饭店', competitor_info: remark },
+    ],
+    entries: { customer_contracts_local_1: JSON.stringify([contract]) },
+  });
+  await phone.sees('天山超市');
+  await phone.open('/wifi-sync');
+  await phone.press('导出数据');
+  await phone.confirms('数据已导出');
+  await phone.press('导出ZIP（含照片）');
+  await phone.press('打开 / 分享');
+  await phone.until(() => phone.shared.files.length === 2);
+  const [json, archive] = phone.shared.files;
+  expect(phone.disk.list(`${DOWNLOADS}数据备份`)).toHaveLength(1);
+
+  await phone.stop();
+  phone.database('ExpoSQLiteStorage').exec('DELETE FROM storage');
+  phone.secrets.clear();
+  phone.disk.remove(`${DOCUMENTS}customer_files`);
+  await openApp({ ...offline, at: '/wifi-sync' });
+  phone.pickers.willPick(archive!);
+  await phone.press('导入ZIP（含照片）');
+  await phone.press('智能模式（推荐）');
+  await phone.confirms('新增：2 条');
+  phone.pickers.willPick({ ...json!, buffer: Buffer.concat([Buffer.from('\uFEFF'), json!.buffer]) });
+  await phone.press('导入数据');
+  await phone.press('跳过模式');
+  await phone.confirms('跳过：2 条');
+  phone.pickers.willPick(archive!);
+  await phone.press('导入数据');
+  await phone.confirms('JSON 解析失败');
+  expect(phone.entries.get('local_customers')).toContain(remark);
+
+  await phone.open('/customer-detail', { id: 'local_1' });
+  await phone.sees('13800138000');
+  await phone.sees('合同.pdf');
+  const shown = phone.images().find((uri) => uri.includes('crm_photos'));
+  expect(phone.disk.read(shown!)).toEqual(site.buffer);
+});
+
+test("network: the backend's photo archive goes down and up again", async ({ phone, openApp }) => {
+  await openApp({ edition: 'network', signedInAs: people.wangLei, at: '/wifi-sync' });
+  await phone.sees('当前可导出');
+  await phone.press('导出照片（ZIP）');
+  await phone.until(() => phone.shared.files.length === 1);
+  phone.pickers.willPick(phone.shared.files[0]!);
+  await phone.press('导入照片');
+  await phone.confirms('已上传');
+});

@@ -1,0 +1,156 @@
+import { strFromU8, unzipSync } from 'fflate';
+import { beforeEach, expect, it } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import {
+  documentFolder,
+  fileFaults,
+  listFolder,
+  readBytes,
+  readText,
+} from '@/platform/fileSystem/index.node';
+import { keyValueFaults } from '@/platform/keyValue/index.node';
+import { readSitePhotoEntries, readSitePhotos } from '@/records/base/sitePhotos';
+import { getLocalVisits, readLocalCustomersRaw, saveLocalCustomers } from '@/records/customers';
+import { readFuelRecords } from '@/records/driving';
+import { getCustomerBills, getCustomerContracts } from '@/records/files/customerFiles';
+import { readCachedFollowups, readLocalAppointments } from '@/records/leads';
+import { getPhotoRecords, RESTORED_FOLDER } from '@/records/photos';
+
+import { getOperationRecords } from '../logs/operations';
+import { archiveOf, fileOf, fillPhone, pickedFile, takeNewPhone, TIME } from '../testing';
+import { exportToZIP, writeFullBackup } from './fullExport';
+import { importFromZIP } from './fullImport';
+import { exportPhotosOnly } from './photosExport';
+import { importPhotosOnlyFromZip } from './photosImport';
+
+beforeEach(() => setAppMode('offline'));
+
+const firstCustomer = async () => (await readLocalCustomersRaw())[0]!;
+const contents = (uris: readonly unknown[]) => Promise.all(uris.map((uri) => readText(String(uri))));
+
+it('holds each file once, under the name that its records carry', async () => {
+  await fillPhone();
+  const entries = unzipSync(await readBytes(await exportToZIP()));
+  expect(Object.keys(entries)).toEqual([
+    'photos/',
+    'data.json',
+    ...['cust_c1_sign', 'cust_c1_site_2', 'cust_c1_visit_v1_0', 'fuel_3'].map((name) => `photos/${name}.jpg`),
+    ...['0.png', '1.pdf', '2.jpg'].map((name) => `files/file_${name}`),
+  ]);
+  const data = JSON.parse(strFromU8(entries['data.json']!));
+  expect(Object.keys(data).slice(-5)).toEqual([
+    'drivingRecords',
+    'leadFollowups',
+    'appointments',
+    'customerFiles',
+    'fileEntries',
+  ]);
+  expect(data.customers[0]).toMatchObject({
+    phone: '13800138000',
+    _photo_zip_name: 'cust_c1_sign.jpg',
+    _site_photos_zip_names: ['cust_c1_sign.jpg', null, 'cust_c1_site_2.jpg'],
+  });
+});
+
+it.each(['overwrite', 'merge', 'append'])(
+  '%s gives another phone all records and files, once',
+  async (mode) => {
+    await fillPhone();
+    const archive = await readBytes(await exportToZIP());
+    await takeNewPhone();
+    await importFromZIP(await pickedFile(archive), mode);
+    const again = await importFromZIP(await pickedFile(archive), mode);
+    expect(again).toMatchObject({ added: mode === 'overwrite' ? 1 : 0, updated: 0, skippedFiles: 0 });
+
+    const [customer, [trip]] = [await firstCustomer(), await readFuelRecords()];
+    const files = [...(await getCustomerBills('c1')), ...(await getCustomerContracts('c1'))];
+    expect(
+      await contents([
+        customer.shop_sign_image,
+        ...readSitePhotos(customer.site_photos),
+        ...(await getLocalVisits('c1')).flatMap(({ images }) => images),
+        ...files.map(({ file_uri }) => file_uri),
+        ...(await getPhotoRecords()).map(({ photoUri }) => photoUri),
+        trip?.photo_uri,
+        ...trip!.toll_photos!,
+      ]),
+    ).toEqual(
+      'sign.jpg sign.jpg site.jpg visit bill.png contract.pdf site.jpg odometer.jpg toll.jpg'.split(' '),
+    );
+    expect(readSitePhotoEntries(customer.site_photos)[1]).toMatchObject({ name: '门口' });
+    expect(Object.keys(customer).join()).not.toContain('zip');
+    expect([await readCachedFollowups(), await readLocalAppointments()]).toMatchObject([
+      [{ id: 'f1' }],
+      [{ id: 'a1' }],
+    ]);
+    expect(await listFolder(RESTORED_FOLDER)).toHaveLength(7);
+    expect((await getOperationRecords())[0]).toMatchObject({ status: 'success', itemCount: 2 });
+  },
+);
+
+it('counts the files that it lacks, and gives two files no one name', async () => {
+  const gone = `${documentFolder}photos/gone.jpg`;
+  await saveLocalCustomers([
+    { id: '../甲', shop_sign_image: await fileOf('1'), site_photos: ['https://a/b.jpg', gone, gone] },
+    { id: '../乙', shop_sign_image: await fileOf('2'), phone: 'enc:v1:00:00' },
+  ]);
+  const { uri, gaps } = await writeFullBackup();
+  expect(gaps).toEqual({ unread: [], lostFiles: 2, sealedRecords: 1 });
+  await importFromZIP(uri);
+  const customers = await readLocalCustomersRaw();
+  expect(await contents(customers.map(({ shop_sign_image }) => shop_sign_image))).toEqual(['1', '2']);
+  expect(readSitePhotos(customers[0]?.site_photos)).toEqual(['https://a/b.jpg', gone, gone]);
+});
+
+it('lets no name choose a path or replace a picture, and skips what is damaged or not written', async () => {
+  const restore = async (content: string) => {
+    const names = ['../../a b.jpg', 'broken.jpg', 'full.jpg'];
+    const archive = Buffer.from(
+      archiveOf({
+        'data.json': {
+          version: '1',
+          customers: [{ id: 'c', site_photos: ['x', 'y', 'z'], _site_photos_zip_names: names }],
+        },
+        'photos/../../a b.jpg': content,
+        'photos/broken.jpg': 'intact',
+        'photos/full.jpg': 'full',
+      }),
+    );
+    archive.write('broken', archive.indexOf('intact'));
+    expect(await importFromZIP(await pickedFile(archive))).toMatchObject({ skippedFiles: 2 });
+    return readSitePhotos((await firstCustomer()).site_photos);
+  };
+  fileFaults.fail = (operation, uri) => operation === 'write' && uri.endsWith('full.jpg');
+  expect(await restore('one')).toEqual([`${RESTORED_FOLDER}a_b.jpg`, 'y', 'z']);
+  for (const _ of 'twice') expect(await restore('two')).toContain(`${RESTORED_FOLDER}a_b_2.jpg`);
+  expect(await listFolder(RESTORED_FOLDER)).toEqual(['a_b.jpg', 'a_b_2.jpg']);
+});
+
+it('brings photos to their customers, and fails when they could not be bound', async () => {
+  await fillPhone();
+  const archive = await readBytes(await exportPhotosOnly());
+  await takeNewPhone();
+  await saveLocalCustomers([{ id: 'c1', name: '本机', site_photos: [{ uri: 'own' }, ''] }]);
+  for (const key of ['photo_records', 'local_customers']) {
+    keyValueFaults.fail = (operation, failing) => operation === 'set' && failing === key;
+    await expect(importPhotosOnlyFromZip(await pickedFile(archive))).rejects.toThrow();
+  }
+  keyValueFaults.fail = null;
+  expect(await importPhotosOnlyFromZip(await pickedFile(archive))).toEqual({
+    restored: 4,
+    linked: 4,
+    unbound: 1,
+    skippedFiles: 0,
+    customerNames: ['昆仑饭店'],
+    hasManifest: true,
+  });
+  const records = await getPhotoRecords();
+  expect(records).toHaveLength(4);
+  expect(records.at(-1)).toMatchObject({ id: 'p1', timestamp: TIME, latitude: 39, boundCustomerId: 'c1' });
+  expect(readSitePhotoEntries((await firstCustomer()).site_photos)).toEqual([
+    { uri: 'own' },
+    `${RESTORED_FOLDER}cust_c1_sign.jpg`,
+    `${RESTORED_FOLDER}cust_c1_site_2.jpg`,
+  ]);
+});

@@ -1,0 +1,97 @@
+import type { Fields } from '@/records/base/fields';
+import { readStoredList } from '@/records/base/sitePhotos';
+import { isDataUri } from '@/records/files/persistentUri';
+
+import { addressesOf, turnAddresses } from '../data/addresses';
+import { type BackupData, listOf, type Lists, type Member } from '../data/backupData';
+import { lastPartOf } from '../fileNames';
+import { FILES, PHOTOS } from './names';
+
+/** What ties the records of `data.json` to the archive's entries, and the way from there to this phone's files. */
+
+const SIGN_NAME = '_photo_zip_name';
+
+/** Customers and visits carry the names of their photos beside the addresses. */
+const NAMED_LISTS = {
+  customers: { list: 'site_photos', names: '_site_photos_zip_names' },
+  visits: { list: 'images', names: '_images_zip_names' },
+} as const;
+type Naming = keyof typeof NAMED_LISTS;
+
+/** The others' addresses stand in `fileEntries`. */
+const MAPPED: readonly Member[] = ['customerFiles', 'photoRecords', 'fuelRecords'];
+
+function withNames(member: Naming, record: Fields, photoNames: ReadonlyMap<string, string>): Fields {
+  const { list, names } = NAMED_LISTS[member];
+  const places = readStoredList(record[list])?.map((): string | null => null);
+  const added: Record<string, unknown> = {};
+  for (const { address, field, index = 0 } of addressesOf(member, record)) {
+    if (field === 'shop_sign_image') added[SIGN_NAME] = photoNames.get(address);
+    if (field === list && places) places[index] ??= photoNames.get(address) ?? null;
+  }
+  return { ...record, ...added, ...(places && { [names]: places }) };
+}
+
+const endingOf = (address: string) => /\.\w{1,8}$/.exec(address.split('?')[0]!)?.[0] ?? '';
+
+/** A `data:` address is its own content, and needs no entry. */
+function fileEntriesOf(data: Lists, photoNames: ReadonlyMap<string, string>): Map<string, string> {
+  const entries = new Map<string, string>();
+  let count = 0;
+  for (const member of MAPPED) {
+    for (const { address, field } of listOf(data, member).flatMap((one) => addressesOf(member, one))) {
+      if (field === 'remoteUri' || isDataUri(address) || entries.has(address)) continue;
+      const photo = photoNames.get(address);
+      entries.set(address, photo ? PHOTOS + photo : `${FILES}file_${count++}${endingOf(address)}`);
+    }
+  }
+  return entries;
+}
+
+/** The data as the archive holds them; the records themselves stay as they are. */
+export const linkedToEntries = (data: BackupData, photoNames: ReadonlyMap<string, string>): BackupData => ({
+  ...data,
+  customers: listOf(data, 'customers').map((customer) => withNames('customers', customer, photoNames)),
+  visits: listOf(data, 'visits').map((visit) => withNames('visits', visit, photoNames)),
+  fileEntries: Object.fromEntries(fileEntriesOf(data, photoNames)),
+});
+
+/** The addresses of the files of `photos/`, by their whole name there and else by its last part. */
+export function photosByName(restored: ReadonlyMap<string, string>): Map<string, string> {
+  const photos = [...restored].filter(([entry]) => entry.startsWith(PHOTOS));
+  return new Map([
+    ...photos.map(([entry, uri]) => [lastPartOf(entry), uri] as const),
+    ...photos.map(([entry, uri]) => [entry.slice(PHOTOS.length), uri] as const),
+  ]);
+}
+
+function withRestoredPhotos(member: Naming, record: Fields, photos: ReadonlyMap<unknown, string>): Fields {
+  const { list, names } = NAMED_LISTS[member];
+  const { [SIGN_NAME]: signName, [names]: given, ...own }: Record<string, unknown> = record;
+  if (photos.has(signName)) own.shop_sign_image = photos.get(signName);
+  if (!Array.isArray(given)) return own;
+  const entries = readStoredList(own[list]) ?? [];
+  // A place that the list lacks is filled by its name alone.
+  own[list] = JSON.stringify(
+    given.map((name, index) => entries[index] || (photos.get(name) ?? entries[index])),
+  );
+  return turnAddresses(member, own, (address, field, index = 0) =>
+    field === list ? (photos.get(given[index]) ?? address) : address,
+  );
+}
+
+/** The data with the addresses of the restored files. What was not restored keeps the address that it had. */
+export function remapPhotoPaths(data: BackupData, restored: ReadonlyMap<string, string>): BackupData {
+  const photos = photosByName(restored);
+  const entries = new Map(Object.entries(data.fileEntries ?? {}));
+  const mapped = (address: string) => restored.get(entries.get(address) ?? '') ?? address;
+  const remapped = {
+    ...data,
+    customers: data.customers?.map((customer) => withRestoredPhotos('customers', customer, photos)),
+    visits: data.visits?.map((visit) => withRestoredPhotos('visits', visit, photos)),
+  };
+  for (const member of MAPPED) {
+    remapped[member] = data[member]?.map((record) => turnAddresses(member, record, mapped));
+  }
+  return remapped;
+}

@@ -1,0 +1,70 @@
+import { readZip, type ZipEntry } from '@/core/exchange/zip';
+import type { Fields } from '@/records/base/fields';
+
+import { countOf } from '../data/backupData';
+import { checkedExportData } from '../data/check';
+import { addFromExport, replaceByExport } from '../data/importing';
+import { importFromFile } from '../data/jsonExport';
+import { type ImportStats, statsOf } from '../data/rules';
+import { errorText, logging } from '../failures';
+import { recordImport } from '../logs/operations';
+import { remapPhotoPaths } from './entryLinks';
+import { DATA_ENTRY } from './fullExport';
+import { FILES, PHOTOS } from './names';
+import { entryNamed, filesUnder, jsonOf, restoreFiles } from './unpacking';
+
+export interface ArchiveImport extends ImportStats {
+  /** Photos and attachments that were damaged or could not be written. */
+  skippedFiles: number;
+}
+
+async function dataOf(entries: readonly ZipEntry[], whenMissing: string): Promise<unknown> {
+  const entry = entryNamed(entries, DATA_ENTRY);
+  if (!entry) throw new Error(whenMissing);
+  return jsonOf(entry);
+}
+
+/** `data.json` as it stands; nothing is written. */
+export const readExportDataFromZip = (uri: string): Promise<Fields> =>
+  readZip(uri, async (entries) => {
+    const data = (await dataOf(
+      entries,
+      '备份文件里没有 data.json，可能不是本应用导出的备份',
+    )) as Fields | null;
+    if (!data?.customers && !data?.version) throw new Error('备份数据格式无法识别');
+    return data;
+  });
+
+/** The records, checked before the first file is written, with the addresses that their files have now. */
+const unpack = (uri: string) =>
+  readZip(uri, async (entries) => {
+    const data = checkedExportData(await dataOf(entries, 'Invalid ZIP file: missing data.json'));
+    const { addresses, skipped } = await restoreFiles(filesUnder(entries, PHOTOS, FILES), '[importFromZIP]');
+    return { data: remapPhotoPaths(data, addresses), skippedFiles: skipped };
+  });
+
+/** Any mode but "overwrite" and "merge" only adds. */
+export async function importFromZIP(uri: string, mode = 'overwrite'): Promise<ArchiveImport> {
+  try {
+    const { data, skippedFiles } = await unpack(uri);
+    const customers = countOf(data, 'customers');
+    const stats =
+      mode === 'overwrite'
+        ? await replaceByExport(data).then(() => statsOf(customers, customers))
+        : await addFromExport(data, mode === 'merge' ? mode : 'append');
+    await recordImport('ZIP', mode, countOf(data, 'customers', 'visits'), true);
+    return { ...stats, skippedFiles };
+  } catch (error) {
+    console.error('Import ZIP failed:', error);
+    await recordImport('ZIP', mode, 0, false, `导入失败: ${errorText(error)}`);
+    throw error;
+  }
+}
+
+/** Overwrites with an archive or a JSON export, as the address ends. */
+export const importFileAuto = (uri: string): Promise<void> =>
+  logging('Import failed:', async () => {
+    if (uri.endsWith('.zip')) await importFromZIP(uri);
+    else if (uri.endsWith('.json')) await importFromFile(uri);
+    else throw new Error('Unsupported file format');
+  });

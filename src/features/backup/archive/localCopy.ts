@@ -1,0 +1,58 @@
+import { copyFile, documentFolder, downloadsFolder, makeFolder } from '@/platform/fileSystem';
+import { checkPermission, requestPermission } from '@/platform/permissions';
+
+import { lastPartOf } from '../fileNames';
+import { type FullBackup, writeFullBackup } from './fullExport';
+import type { OnProgress } from './packing';
+
+/** A copy of the full backup where a file manager finds it, and where it outlives the app. */
+
+export const COPY_FOLDER = '数据备份/';
+
+export interface LocalBackup extends Omit<FullBackup, 'uri'> {
+  /** Of the copy; of the archive itself when none could be made. */
+  savedPath: string;
+  /** It lies in the download folder. */
+  external: boolean;
+  /** It does not, and is to be offered on the share sheet. */
+  fellBackToShare: boolean;
+  shareUri?: string;
+}
+
+export const checkStoragePermission = (): Promise<boolean> => checkPermission('storage').catch(() => false);
+
+export async function requestStoragePermission(): Promise<boolean> {
+  try {
+    return (await checkPermission('storage')) || (await requestPermission('storage'));
+  } catch (error) {
+    console.error('[localBackup] requestStoragePermission error:', error);
+    return false;
+  }
+}
+
+/** Answers the copy's address, null when there is none. */
+async function copyInto(parent: string, uri: string, failure: string): Promise<string | null> {
+  const folder = parent + COPY_FOLDER;
+  const copy = folder + (lastPartOf(uri) || `数据备份_${Date.now()}.zip`);
+  await makeFolder(folder).catch((error: unknown) =>
+    console.warn('[localBackup] ensureDir failed:', folder, error),
+  );
+  try {
+    await copyFile(uri, copy);
+    return copy;
+  } catch (error) {
+    console.warn(failure, error);
+    return null;
+  }
+}
+
+/** Fails only when the archive cannot be made. */
+export async function exportBackupToLocal(onProgress?: OnProgress): Promise<LocalBackup> {
+  const { uri, ...content } = await writeFullBackup(onProgress);
+  if (await requestStoragePermission()) {
+    const savedPath = await copyInto(downloadsFolder, uri, '[localBackup] 写外部存储失败，回退分享:');
+    if (savedPath) return { ...content, savedPath, external: true, fellBackToShare: false };
+  }
+  const savedPath = (await copyInto(documentFolder, uri, '[localBackup] 私有目录回退也失败:')) ?? uri;
+  return { ...content, savedPath, external: false, fellBackToShare: true, shareUri: savedPath };
+}

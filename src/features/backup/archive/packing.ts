@@ -1,0 +1,55 @@
+import { readFileBytes } from '@/core/exchange/chunked/files';
+import type { ZipWriter } from '@/core/exchange/zip';
+import { decodeBase64 } from '@/platform/base64';
+import { isRemoteAddress } from '@/records/base/sitePhotos';
+import { isDataUri } from '@/records/files/persistentUri';
+
+export interface ExportProgress {
+  /** From 0 to `total`. */
+  current: number;
+  total: 100;
+  stage: string;
+}
+
+export type OnProgress = (progress: ExportProgress) => void;
+
+export const reporting =
+  (onProgress?: OnProgress) =>
+  (current: number, stage: string): void =>
+    onProgress?.({ current, total: 100, stage });
+
+/** Nothing is downloaded. */
+async function contentOf(address: string): Promise<Uint8Array> {
+  if (isRemoteAddress(address)) throw new Error('not on this phone');
+  if (!isDataUri(address)) return readFileBytes(address);
+  const text = address.split(',', 2)[1];
+  if (!text) throw new Error('empty data address');
+  return decodeBase64(text.replace(/\s/g, ''));
+}
+
+/** Puts files into an archive one at a time, each once. One that cannot be read is left out and noted. */
+export class FilePacker {
+  /** The beginnings of their addresses. */
+  readonly lost: string[] = [];
+  private readonly outcomes = new Map<string, 'stored' | 'lost'>();
+
+  constructor(
+    private readonly zip: ZipWriter,
+    private readonly onLost?: (address: string, error: unknown) => void,
+  ) {}
+
+  /** Fails only when the archive cannot be written. */
+  async add(entry: string, address: string): Promise<'stored' | 'there' | 'lost'> {
+    const earlier = this.outcomes.get(entry);
+    if (earlier) return earlier === 'stored' ? 'there' : 'lost';
+    const content = await contentOf(address).catch((error: unknown) => {
+      const shown = `${address.slice(0, 50)}...`;
+      this.lost.push(shown);
+      this.onLost?.(shown, error);
+    });
+    if (content) await this.zip.add(entry, content);
+    const outcome = content ? 'stored' : 'lost';
+    this.outcomes.set(entry, outcome);
+    return outcome;
+  }
+}

@@ -1,0 +1,86 @@
+import { type Fields, hasValue } from '@/records/base/fields';
+
+import { addressesOf } from '../data/addresses';
+import { type BackupData, listOf, type Lists, type Member } from '../data/backupData';
+import { readLists } from '../data/collecting';
+import { nameGiver } from './names';
+
+/** The photos that both archives hold in `photos/`, and their names there. */
+
+export interface PhotoPathItem {
+  /** As the record holds it: a file, a `data:` address or one of the web. */
+  path: string;
+  customerId?: string | number;
+  field: 'shop_sign_image' | 'site_photos' | 'visit_image' | 'fuel_photo';
+  visitId?: string | number;
+  /** In its list, empty places counted. */
+  index?: number;
+}
+
+type Id = string | number | undefined;
+
+function itemsOf(
+  data: Lists,
+  member: Member,
+  fields: Readonly<Record<string, PhotoPathItem['field']>>,
+  owner: (record: Fields) => Partial<PhotoPathItem> = () => ({}),
+): PhotoPathItem[] {
+  return listOf(data, member).flatMap((record) =>
+    addressesOf(member, record).flatMap(({ address, field, index }) =>
+      fields[field] ? { path: address, field: fields[field], index, ...owner(record) } : [],
+    ),
+  );
+}
+
+export const photoItemsOf = (data: Lists): PhotoPathItem[] => [
+  ...itemsOf(
+    data,
+    'customers',
+    { shop_sign_image: 'shop_sign_image', site_photos: 'site_photos' },
+    ({ id }) => ({
+      customerId: id as Id,
+    }),
+  ),
+  ...itemsOf(data, 'visits', { images: 'visit_image' }, ({ id, customer_id }) => ({
+    customerId: customer_id as Id,
+    visitId: id as Id,
+  })),
+  ...itemsOf(data, 'fuelRecords', { photo_uri: 'fuel_photo' }),
+];
+
+/** The records that have such photos, and further ones. */
+export const readPhotoOwners = (...further: Member[]): Promise<BackupData> =>
+  readLists(['customers', 'visits', 'fuelRecords', ...further], {
+    onUnread: (member, error) => console.warn('[exportPhotosOnly]', member, error),
+  });
+
+export const collectAllPhotoPathsWithContext = async (): Promise<PhotoPathItem[]> =>
+  photoItemsOf(await readPhotoOwners());
+
+/** `number` counts the distinct paths before it. Every name ends in ".jpg", whatever the picture is. */
+export function buildZipPhotoFileName(item: PhotoPathItem, number: number): string {
+  const { field, customerId, visitId, index = 0 } = item;
+  const customer = `cust_${hasValue(customerId) ? customerId : 'unknown'}`;
+  switch (field) {
+    case 'shop_sign_image':
+      return `${customer}_sign.jpg`;
+    case 'site_photos':
+      return `${customer}_site_${index}.jpg`;
+    case 'visit_image':
+      return `${customer}_visit_${hasValue(visitId) ? visitId : 'x'}_${index}.jpg`;
+    case 'fuel_photo':
+      return `fuel_${number}.jpg`;
+    default:
+      return `photo_${number}.jpg`;
+  }
+}
+
+/** The name of each distinct path: its first item gives it. */
+export function buildPhotoPathMapping(items: readonly PhotoPathItem[]): Map<string, string> {
+  const names = new Map<string, string>();
+  const give = nameGiver();
+  for (const item of items) {
+    if (!names.has(item.path)) names.set(item.path, give(buildZipPhotoFileName(item, names.size)));
+  }
+  return names;
+}

@@ -1,0 +1,76 @@
+import { putJson } from '@/core/exchange/chunked/json';
+import { shareFile } from '@/core/exchange/fileSharing';
+import { writeZip } from '@/core/exchange/zip';
+import { todayKey } from '@/core/lib/dateKeys';
+import { documentFolder } from '@/platform/fileSystem';
+import { type Fields, firstFilled } from '@/records/base/fields';
+
+import { FORMAT_VERSION, listOf } from '../data/backupData';
+import { type Gaps, gapsOf } from '../data/gaps';
+import { logging } from '../failures';
+import { ZIP_TYPE } from '../fileNames';
+import { buildPhotoManifest, PHOTO_MANIFEST_NAME } from './manifest';
+import { PHOTOS } from './names';
+import { FilePacker, type OnProgress, reporting } from './packing';
+import { buildPhotoPathMapping, photoItemsOf, readPhotoOwners } from './photoItems';
+
+/** The photos without the records, with a manifest that tells whose they are. */
+
+export function customerNames(customers: readonly Fields[]): (id: string) => string | undefined {
+  const byId = new Map(customers.map((customer) => [String(customer.id), customer]));
+  return (id) =>
+    firstFilled(byId.get(id) ?? {}, 'shop_sign_name', 'company_name', 'name', 'contact_name') as string;
+}
+
+/** Of two with one picture the first. */
+const recordsByPicture = (records: readonly Fields[]) =>
+  new Map(
+    records
+      .flatMap((record) => [record.photoUri, record.remoteUri].map((uri) => [uri, record] as const))
+      .reverse(),
+  );
+
+async function writePhotoArchive(onProgress?: OnProgress): Promise<{ uri: string; gaps: Gaps }> {
+  const report = reporting(onProgress);
+  report(10, '正在收集照片...');
+  const data = await readPhotoOwners('photoRecords');
+  const items = photoItemsOf(data);
+  const names = buildPhotoPathMapping(items);
+  const records = recordsByPicture(listOf(data, 'photoRecords'));
+  const entries = buildPhotoManifest(items, {
+    zipNameOf: ({ path }, number) => names.get(path) ?? `photo_${number}.jpg`,
+    customerNameOf: customerNames(listOf(data, 'customers')),
+    recordOf: (path) => records.get(path),
+  });
+
+  report(20, `找到 ${items.length} 张照片，开始处理...`);
+  const uri = `${documentFolder}客户照片备份_${todayKey()}.zip`;
+  let stored = 0;
+  await writeZip(uri, async (zip) => {
+    await zip.add(PHOTOS);
+    const packer = new FilePacker(zip, (...lost) => console.warn('Failed to add photo to zip:', ...lost));
+    for (const [path, name] of names) {
+      if ((await packer.add(PHOTOS + name, path)) !== 'stored') continue;
+      stored++;
+      report(20 + Math.floor((stored / items.length) * 60), `正在处理照片 (${stored}/${items.length})...`);
+    }
+    const manifest = { version: FORMAT_VERSION, exportedAt: new Date().toISOString(), entries };
+    await zip.add(PHOTO_MANIFEST_NAME, (put) => putJson(put, manifest, { isIndented: true }));
+    report(85, '正在生成 ZIP 文件...');
+    report(95, '正在保存文件...');
+  });
+  report(100, '导出完成！');
+  return { uri, gaps: gapsOf({ unread: data.unread }, names.size - stored) };
+}
+
+/** Answers the archive's address. */
+export const exportPhotosOnly = async (onProgress?: OnProgress): Promise<string> =>
+  (await writePhotoArchive(onProgress)).uri;
+
+/** Answers what the archive lacks. */
+export const exportPhotosOnlyAndShare = (onProgress?: OnProgress): Promise<Gaps> =>
+  logging('Export photos only failed:', async () => {
+    const { uri, gaps } = await writePhotoArchive(onProgress);
+    await shareFile(uri, { mimeType: ZIP_TYPE, dialogTitle: '导出 CRM 照片' });
+    return gaps;
+  });

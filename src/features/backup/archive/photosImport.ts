@@ -1,0 +1,146 @@
+import { readZip, type ZipEntry } from '@/core/exchange/zip';
+import { withTimeout } from '@/core/lib/async';
+import { randomLetters } from '@/core/lib/ids';
+import { getAppModeSafely } from '@/core/session/connectionMode';
+import { hasValue } from '@/records/base/fields';
+import { readSitePhotoEntries, sitePhotoAddress } from '@/records/base/sitePhotos';
+import { changeLocalCustomers, getLocalCustomers } from '@/records/customers';
+import { type PhotoRecord, readPhotoRecordsOnPhone, savePhotoRecords } from '@/records/photos';
+
+import { firstCopies } from '../data/rules';
+import { LIST_MS } from '../data/stores';
+import { lastPartOf } from '../fileNames';
+import {
+  groupManifestByZipName,
+  manifestEntriesOf,
+  PHOTO_MANIFEST_NAME,
+  type PhotoManifestEntry,
+  type PhotoOwner,
+  resolvePhotoOwner,
+} from './manifest';
+import { PHOTOS } from './names';
+import { customerNames } from './photosExport';
+import { entryNamed, filesUnder, jsonOf, restoreFiles } from './unpacking';
+
+export interface PhotoImportResult {
+  /** Files. */
+  restored: number;
+  /** Entries of the manifest that were bound to a customer. */
+  linked: number;
+  /** Files that no entry lists, and entries without an owner. */
+  unbound: number;
+  /** Damaged, or not written. */
+  skippedFiles: number;
+  /** The first few that photos were bound to. */
+  customerNames: string[];
+  hasManifest: boolean;
+}
+
+export const MOST_NAMES = 5;
+const TAG = '[importPhotosOnlyFromZip]';
+
+/** A restored file with one of its owners. */
+interface Link {
+  uri: string;
+  entry: PhotoManifestEntry;
+  owner: PhotoOwner;
+  /** How many files were restored up to it. */
+  count: number;
+}
+
+const noneWithNote = (error: unknown) => {
+  console.warn(TAG, error);
+  return [];
+};
+
+/** A manifest may come from anywhere. */
+const textOf = (value: unknown) =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+const degreesOf = (value: unknown) =>
+  hasValue(value) && Number.isFinite(Number(value)) ? Number(value) : null;
+
+function recordOf({ uri, entry, owner, count }: Link): PhotoRecord {
+  const now = new Date().toISOString();
+  return {
+    id: textOf(entry.photoRecordId) || `photo_import_${Date.now()}_${count}_${randomLetters(4)}`,
+    photoUri: uri,
+    timestamp: textOf(entry.timestamp) || now,
+    latitude: degreesOf(entry.latitude),
+    longitude: degreesOf(entry.longitude),
+    address: textOf(entry.address),
+    boundCustomerId: owner.id,
+    boundCustomerName: owner.name,
+    createdAt: now,
+    uploaderName: textOf(entry.uploaderName) || undefined,
+  };
+}
+
+/** Records that are there stay as they are, those that an earlier run has made of the same files too. */
+async function addPhotoRecords(links: readonly Link[]): Promise<void> {
+  const present = await withTimeout(readPhotoRecordsOnPhone(), LIST_MS, '拍照记录读取超时');
+  const made = new Set(present.map(({ photoUri, boundCustomerId }) => `${photoUri} ${boundCustomerId}`));
+  const added = links.filter(({ uri, owner }) => !made.has(`${uri} ${owner.id}`)).map(recordOf);
+  const records = firstCopies([...present, ...added] as never) as unknown as PhotoRecord[];
+  const time = ({ timestamp }: PhotoRecord) => timestamp || '';
+  await savePhotoRecords(records.sort((a, b) => Number(time(a) < time(b)) - Number(time(a) > time(b))));
+}
+
+async function addSitePhotos(links: readonly Link[]): Promise<void> {
+  if ((await getAppModeSafely()) !== 'offline')
+    return console.log(TAG, '网络版的客户在服务器上，不回填现场照片');
+  const additions = new Map<string, Set<string>>();
+  for (const { uri, owner } of links)
+    additions.set(owner.id, (additions.get(owner.id) ?? new Set<string>()).add(uri));
+  await changeLocalCustomers((customers) =>
+    customers.map((customer) => {
+      const uris = additions.get(String(customer.id));
+      if (!uris) return customer;
+      const entries = readSitePhotoEntries(customer.site_photos);
+      const added = [...uris].filter((uri) => !entries.some((entry) => sitePhotoAddress(entry) === uri));
+      return { ...customer, site_photos: JSON.stringify([...entries, ...added]) };
+    }),
+  );
+}
+
+async function unpack(entries: readonly ZipEntry[]) {
+  const manifest = entryNamed(entries, PHOTO_MANIFEST_NAME);
+  const listed = manifest ? await jsonOf(manifest).then(manifestEntriesOf, noneWithNote) : [];
+  const files = filesUnder(entries, PHOTOS);
+  const restored =
+    files.length > 0 ? await restoreFiles(files, TAG) : { addresses: new Map<string, string>(), skipped: 0 };
+  return { ...restored, groups: groupManifestByZipName(listed), hasManifest: manifest !== undefined };
+}
+
+/**
+ * Restores the files, makes photo records of those whose owner is named, and offline adds site photos to their
+ * customers. Fails when these could not be stored.
+ */
+export async function importPhotosOnlyFromZip(archive: string): Promise<PhotoImportResult> {
+  const { addresses, skipped, groups, hasManifest } = await readZip(archive, unpack);
+  const nameOf = customerNames(addresses.size > 0 ? await getLocalCustomers().catch(noneWithNote) : []);
+  const links: Link[] = [];
+  let count = 0;
+  let unbound = 0;
+  for (const [name, uri] of addresses) {
+    count++;
+    const listed = groups.get(name.slice(PHOTOS.length)) ?? groups.get(lastPartOf(name)) ?? [];
+    if (listed.length === 0) unbound++;
+    for (const entry of listed) {
+      const owner = resolvePhotoOwner(entry, nameOf);
+      if (owner) links.push({ uri, entry, owner, count });
+      else unbound++;
+    }
+  }
+
+  if (links.length > 0) await addPhotoRecords(links);
+  const sitePhotos = links.filter(({ entry }) => entry.field === 'site_photos');
+  if (sitePhotos.length > 0) await addSitePhotos(sitePhotos);
+  return {
+    restored: count,
+    linked: links.length,
+    unbound,
+    skippedFiles: skipped,
+    customerNames: [...new Set(links.map(({ owner }) => owner.name))].slice(0, MOST_NAMES),
+    hasManifest,
+  };
+}

@@ -1,0 +1,75 @@
+import { withReader, writePieces } from '@/core/exchange/chunked/files';
+import { takeJson } from '@/core/exchange/chunked/json';
+import type { ZipEntry } from '@/core/exchange/zip';
+import { inTurn } from '@/core/lib/async';
+import { listFolder, makeFolder } from '@/platform/fileSystem';
+import { RESTORED_FOLDER } from '@/records/photos';
+
+import { lastPartOf } from '../fileNames';
+import { numberedName, safeName } from './names';
+
+export const entryNamed = (entries: readonly ZipEntry[], name: string): ZipEntry | undefined =>
+  entries.find((entry) => entry.name === name);
+
+export const jsonOf = (entry: ZipEntry): Promise<unknown> => takeJson(entry.read);
+
+export const filesUnder = (entries: readonly ZipEntry[], ...folders: string[]): ZipEntry[] =>
+  entries.filter(({ name }) => !name.endsWith('/') && folders.some((folder) => name.startsWith(folder)));
+
+function areEqual(one: Uint8Array, other: Uint8Array): boolean {
+  for (let at = 0; at < one.length; at++) if (one[at] !== other[at]) return false;
+  return true;
+}
+
+const hasSameBytes = (uri: string, entry: ZipEntry): Promise<boolean> =>
+  withReader(uri, async (file) => {
+    if (file.size !== entry.size) return false;
+    let isSame = true;
+    let at = 0;
+    await entry.read(async (bytes) => {
+      isSame &&= areEqual(bytes, await file.read(at, bytes.length));
+      at += bytes.length;
+    });
+    return isSame;
+  });
+
+/** No picture is ever replaced: one with this name and these bytes is that file, and else it gets a free name. */
+async function restoreFile(entry: ZipEntry, present: Set<string>): Promise<string> {
+  const wanted = safeName(lastPartOf(entry.name));
+  for (let attempt = 1; ; attempt++) {
+    const name = numberedName(wanted, attempt);
+    const uri = RESTORED_FOLDER + name;
+    if (!present.has(name)) {
+      await writePieces(uri, entry.read);
+      present.add(name);
+      return uri;
+    }
+    if (await hasSameBytes(uri, entry)) return uri;
+  }
+}
+
+export interface RestoredFiles {
+  /** Their addresses on this phone, by the names that the archive has for them, in its order. */
+  addresses: Map<string, string>;
+  /** Damaged, or not written. */
+  skipped: number;
+}
+
+/** Fails only when their folder cannot be made. `tag` names the caller on the console. */
+export const restoreFiles = (entries: readonly ZipEntry[], tag: string): Promise<RestoredFiles> =>
+  inTurn(RESTORED_FOLDER, async () => {
+    await makeFolder(RESTORED_FOLDER);
+    const present = new Set(await listFolder(RESTORED_FOLDER));
+    const restored: RestoredFiles = { addresses: new Map(), skipped: 0 };
+    for (const entry of entries) {
+      try {
+        if (!restored.addresses.has(entry.name)) {
+          restored.addresses.set(entry.name, await restoreFile(entry, present));
+        }
+      } catch (error) {
+        console.warn(tag, entry.name, error);
+        restored.skipped++;
+      }
+    }
+    return restored;
+  });

@@ -1,0 +1,76 @@
+import { type Fields, isRecord } from '@/records/base/fields';
+import { readStoredList } from '@/records/base/sitePhotos';
+
+import type { Member } from './backupData';
+
+/** Where records name files: the one walk for collecting, rewriting and dropping addresses. */
+
+interface Places {
+  single?: readonly string[];
+  /** A list, or the JSON text of one, of addresses or of objects that have one. */
+  lists?: readonly string[];
+}
+
+const OF_TRIPS = { single: ['photo_uri', 'photo_local_uri'], lists: ['toll_photos'] };
+
+const PLACES: Partial<Record<Member, Places>> = {
+  customers: { single: ['shop_sign_image', 'shopSignImage'], lists: ['site_photos', 'sitePhotos'] },
+  visits: { lists: ['images'] },
+  fuelRecords: OF_TRIPS,
+  fuelDeletedRecords: OF_TRIPS,
+  drivingRecords: { single: ['photo_uri'] },
+  photoRecords: { single: ['photoUri', 'remoteUri'] },
+  bills: { single: ['file_uri', 'file_path'] },
+  customerFiles: { lists: ['files'] },
+};
+
+/** Of an object in a list: a site photo, or a bill or contract in either spelling. */
+const IN_ENTRIES = ['uri', 'file_uri', 'fileUri'];
+
+/** Answers the address that is to stand there, null for none. `index` counts all places of a list, empty ones too. */
+export type Turn = (address: string, field: string, index?: number) => string | null;
+
+const isAddress = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
+
+const DROPPED = Symbol('dropped');
+
+function turnEntry(entry: unknown, turn: (address: string) => string | null): unknown {
+  if (isAddress(entry)) return turn(entry) ?? DROPPED;
+  if (!isRecord(entry)) return entry;
+  let turned = entry;
+  for (const field of IN_ENTRIES) {
+    const address = entry[field];
+    const next = isAddress(address) ? turn(address) : undefined;
+    if (next === null) return DROPPED;
+    if (next !== undefined && next !== address) turned = { ...turned, [field]: next };
+  }
+  return turned;
+}
+
+/** The very same record when no address changes. A list keeps its form, text or list. */
+export function turnAddresses(member: Member, record: Fields, turn: Turn): Fields {
+  const { single = [], lists = [] } = PLACES[member] ?? {};
+  let turned = record;
+  for (const field of single) {
+    const address = record[field];
+    const next = isAddress(address) ? (turn(address, field) ?? '') : address;
+    if (next !== address) turned = { ...turned, [field]: next };
+  }
+  for (const field of lists) {
+    const entries = readStoredList(record[field]) ?? [];
+    const next = entries.map((entry, index) => turnEntry(entry, (address) => turn(address, field, index)));
+    if (next.every((entry, index) => entry === entries[index])) continue;
+    const kept = next.filter((entry) => entry !== DROPPED);
+    turned = { ...turned, [field]: typeof record[field] === 'string' ? JSON.stringify(kept) : kept };
+  }
+  return turned;
+}
+
+export function addressesOf(member: Member, record: Fields) {
+  const found: { address: string; field: string; index?: number }[] = [];
+  turnAddresses(member, record, (address, field, index) => {
+    found.push({ address, field, index });
+    return address;
+  });
+  return found;
+}

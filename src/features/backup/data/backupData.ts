@@ -1,0 +1,73 @@
+import type { Fields } from '@/records/base/fields';
+
+/** The forms in which the records leave the phone. */
+
+/** The lists of a snapshot, in the order of its file. */
+export const SNAPSHOT_MEMBERS = [
+  'customers',
+  'visits',
+  'outcallCustomers',
+  'outcallFollowups',
+  'fuelRecords',
+  'fuelDrivers',
+  'fuelDeletedRecords',
+  'reminders',
+  'drivingRecords',
+  'deletedDrivingRecords',
+  'photoRecords',
+  'bills',
+  'messages',
+] as const;
+
+/** Those of an export, in the order of its file; in an archive `drivingRecords` follows. */
+export const EXPORT_MEMBERS = [
+  'customers',
+  'visits',
+  'outcallCustomers',
+  'outcallFollowups',
+  'fuelRecords',
+  'fuelDrivers',
+  'reminders',
+  'photoRecords',
+  'bills',
+  'messages',
+] as const;
+
+/** In every backup, last, and only when they are not empty; so is `customerFiles` in an archive. */
+export const LEAD_MEMBERS = ['leadFollowups', 'appointments'] as const;
+
+export type Member = (typeof SNAPSHOT_MEMBERS)[number] | (typeof LEAD_MEMBERS)[number] | 'customerFiles';
+
+export type Lists = { [Name in Member]?: readonly Fields[] | null };
+
+/** What any backup may hold. */
+export interface BackupData extends Lists {
+  /** The entries of an archive, by the file addresses of bills, contracts, photo records and trips. */
+  fileEntries?: Readonly<Record<string, string>> | null;
+  /** Stores that could not be read: their lists are empty and say nothing. */
+  unread?: readonly Member[] | null;
+}
+
+/** The JSON backup of the data screen. */
+export interface LocalDataSnapshot extends BackupData {
+  /** Epoch milliseconds. */
+  timestamp: number;
+}
+
+/** The JSON export, and `data.json` of the full archive. */
+export interface ExportData extends BackupData {
+  version: string;
+  /** An ISO time. */
+  exportDate: string;
+}
+
+/** Only its presence is ever tested. */
+export const FORMAT_VERSION = '1.0.0';
+
+export const listOf = (data: Lists, member: Member): readonly Fields[] => data[member] ?? [];
+
+export const countOf = (data: Lists, ...members: Member[]): number =>
+  members.reduce((sum, member) => sum + listOf(data, member).length, 0);
+
+export const checkDataChanged = (one: LocalDataSnapshot, other: LocalDataSnapshot): boolean =>
+  one.timestamp !== other.timestamp;

@@ -1,0 +1,79 @@
+import { withTimeout } from '@/core/lib/async';
+import type { Fields } from '@/records/base/fields';
+
+import {
+  type BackupData,
+  EXPORT_MEMBERS,
+  type ExportData,
+  FORMAT_VERSION,
+  LEAD_MEMBERS,
+  type Lists,
+  type LocalDataSnapshot,
+  type Member,
+  SNAPSHOT_MEMBERS,
+} from './backupData';
+import { recordsIn, STORES } from './stores';
+
+/** Without these there is no backup. */
+const ESSENTIAL: readonly Member[] = ['customers', 'visits'];
+
+interface Reading {
+  /** Whether a slow store is given up. */
+  isLimited?: boolean;
+  onUnread(member: Member, error: unknown): void;
+}
+
+/** One store after the other. Each that fails, but for the essential ones, is empty and named in `unread`. */
+export async function readLists(members: readonly Member[], { isLimited, onUnread }: Reading) {
+  const lists: Lists = {};
+  const unread: Member[] = [];
+  for (const member of members) {
+    const { read, limitMs } = STORES[member];
+    lists[member] = [];
+    try {
+      // Its file has just failed, and would keep the backup waiting.
+      if (member === 'deletedDrivingRecords' && unread.includes('drivingRecords')) throw new Error('Skipped');
+      const reading = read(lists);
+      lists[member] = recordsIn(
+        await (isLimited && limitMs ? withTimeout(reading, limitMs, 'Timeout') : reading),
+      );
+    } catch (error) {
+      if (ESSENTIAL.includes(member)) throw error;
+      unread.push(member);
+      onUnread(member, error);
+    }
+  }
+  return { ...lists, unread };
+}
+
+/** The members that stand last in a file, each only when it holds something. */
+export function lastMembers({ leadFollowups, appointments, customerFiles, fileEntries, unread }: BackupData) {
+  const members = Object.entries({ leadFollowups, appointments, customerFiles, fileEntries, unread });
+  return Object.fromEntries(members.filter(([, value]) => Object.keys(value ?? {}).length > 0)) as BackupData;
+}
+
+export const listsOf = (data: Lists, members: readonly Member[]): Record<string, readonly Fields[]> =>
+  Object.fromEntries(members.map((member) => [member, data[member] ?? []]));
+
+/** Everything that the stores of the edition hold. Fails only for the customers and the visits. */
+export async function getAllLocalData(): Promise<LocalDataSnapshot> {
+  const data = await readLists([...SNAPSHOT_MEMBERS, ...LEAD_MEMBERS], {
+    isLimited: true,
+    onUnread: (member, error) => console.error('[getAllLocalData]', member, error),
+  });
+  return { ...listsOf(data, SNAPSHOT_MEMBERS), timestamp: Date.now(), ...lastMembers(data) };
+}
+
+export const asExportData = (data: BackupData, members: readonly Member[]): ExportData => ({
+  version: FORMAT_VERSION,
+  exportDate: new Date().toISOString(),
+  ...listsOf(data, members),
+  ...lastMembers(data),
+});
+
+export async function collectExportData(): Promise<ExportData> {
+  const data = await readLists([...EXPORT_MEMBERS, ...LEAD_MEMBERS], {
+    onUnread: (member, error) => console.warn('[exportToJSON]', member, error),
+  });
+  return asExportData(data, EXPORT_MEMBERS);
+}

@@ -1,0 +1,120 @@
+import { utf8Encode, writeBytesChunked } from '@/core/exchange/chunked/files';
+import { shareFile } from '@/core/exchange/fileSharing';
+import { todayKey } from '@/core/lib/dateKeys';
+import { documentFolder } from '@/platform/fileSystem';
+import { type Fields, firstFilled } from '@/records/base/fields';
+import { getLocalOutcallCustomers } from '@/records/leads';
+import { readCustomers } from '@/records/upkeep/dataCopy';
+import { pricingModeLabel } from '@/records/vocabulary/vocabularies';
+
+import { logging } from '../failures';
+
+/** Customers and leads as tables for a spreadsheet program. */
+
+type Cell = (record: Fields) => unknown;
+type Columns = Readonly<Record<string, Cell>>;
+
+/** Zero and false give an empty cell. */
+const field =
+  (...names: string[]): Cell =>
+  (record) =>
+    firstFilled(record, ...names);
+
+const priceUnless =
+  (mode: string, name: string): Cell =>
+  (customer) =>
+    customer.pricing_mode === mode ? '' : firstFilled(customer, name);
+
+const CUSTOMER_COLUMNS: Columns = {
+  ID: field('id'),
+  门头名称: field('shop_sign_name'),
+  工商全称: field('company_name'),
+  联系人: field('contact_name'),
+  电话: field('phone'),
+  微信: field('wechat'),
+  部门: field('department'),
+  地址: field('address'),
+  经营类型: field('business_type'),
+  客户状态: field('status'),
+  拜访类型: field('visit_type'),
+  路线: field('route'),
+  用电户号: field('account_number'),
+  备注: field('notes'),
+  计价方式: (customer) => pricingModeLabel(customer.pricing_mode as string),
+  合同价格: priceUnless('tou', 'contract_price'),
+  月用量: field('monthly_volume'),
+  签约日期: field('contract_date'),
+  合同到期日期: field('contract_expiry_date'),
+  法人姓名: field('legal_person_name'),
+  法人电话: field('legal_person_phone'),
+  尖峰价: priceUnless('fixed', 'sharp_peak_price'),
+  峰价: priceUnless('fixed', 'peak_price'),
+  平价: priceUnless('fixed', 'flat_price'),
+  谷价: priceUnless('fixed', 'valley_price'),
+  深谷价: priceUnless('fixed', 'deep_valley_price'),
+  竞品价格: field('competitor_price'),
+  竞品到期日期: field('competitor_expiry_date'),
+  竞品信息: field('competitor_info'),
+  合同流程: field('contract_process'),
+  续约状态: field('renewal_status'),
+  续约日期: field('renewal_date'),
+  下次跟进日期: field('follow_up_date'),
+  预约时间: field('follow_up_time'),
+  现场拜访次数: (customer) => customer.onsite_visit_count || 0,
+  电话拜访次数: (customer) => customer.phone_visit_count || 0,
+  最后拜访时间: field('last_visit_at'),
+  创建时间: field('created_at', 'createdAt'),
+  更新时间: field('updated_at', 'updatedAt'),
+  录入人: field('created_by', 'createdBy'),
+  最后编辑人: field('last_edited_by'),
+  最后编辑时间: field('last_edited_at'),
+};
+
+const LEAD_COLUMNS: Columns = {
+  客户ID: (lead) => lead.id,
+  客户名称: field('name', 'customer_name'),
+  电话: field('phone'),
+  地址: field('address'),
+  所属地区: field('region'),
+  联系人: field('contact_person'),
+  法人: field('legal_person'),
+  电表户号: field('meter_number'),
+  用电量: (lead) => lead.electricity_usage,
+  供电所: field('power_station'),
+  价格模式: field('price_mode'),
+  固定价: field('fixed_price'),
+  峰价: field('peak_price'),
+  平价: field('flat_price'),
+  谷价: field('valley_price'),
+  客户状态: field('customer_status', 'status'),
+  入市状态: field('entry_status', 'market_status'),
+  标签: field('follow_up_tag'),
+  备注: field('last_note', 'followup_notes'),
+};
+
+const quoted = (text: string) => `"${text.replaceAll('"', '""')}"`;
+
+function tableOf(columns: Columns, records: readonly Fields[], written: (text: string) => string): string {
+  const cells = Object.values(columns);
+  const rows = records.map((record) => cells.map((cell) => written(String(cell(record) ?? ''))));
+  return [Object.keys(columns), ...rows].map((row) => row.join(',')).join('\n');
+}
+
+export const exportCustomersToCSV = (customers: readonly Fields[]): string =>
+  tableOf(CUSTOMER_COLUMNS, customers, quoted);
+
+export const exportOutcallCustomersToCSV = (leads?: readonly Fields[] | null): string =>
+  tableOf(LEAD_COLUMNS, leads ?? [], (text) => (/[",\n]/.test(text) ? quoted(text) : text));
+
+/** Both tables in one file. */
+export const exportCustomersCSVAndShare = (): Promise<void> =>
+  logging('Export CSV failed:', async () => {
+    const [customers, leads] = await Promise.all([
+      readCustomers(),
+      getLocalOutcallCustomers().catch(() => []),
+    ]);
+    const uri = `${documentFolder}客户列表_${todayKey()}.csv`;
+    const text = `${exportCustomersToCSV(customers)}\n${exportOutcallCustomersToCSV(leads)}`;
+    await writeBytesChunked(uri, utf8Encode(text));
+    await shareFile(uri, { dialogTitle: '导出客户列表' });
+  });

@@ -1,0 +1,35 @@
+import { isEncrypted } from '@/records/base/piiCrypto';
+
+import { type BackupData, listOf, type Member } from './backupData';
+import { MEMBERS, STORES } from './stores';
+
+/** What a backup lacks although it was made. */
+export interface Gaps {
+  unread: readonly Member[];
+  /** Photos and attachments that are gone, or lie on the web. */
+  lostFiles: number;
+  /** Records with values that this phone's key did not open. */
+  sealedRecords: number;
+}
+
+export const gapsOf = (data: BackupData, lostFiles = 0): Gaps => ({
+  unread: data.unread ?? [],
+  lostFiles,
+  sealedRecords: MEMBERS.flatMap((member) => listOf(data, member)).filter((record) =>
+    Object.values(record).some(isEncrypted),
+  ).length,
+});
+
+/** For the end of a message: a line for each kind of gap, or the empty text. */
+export function gapsText({ unread, lostFiles, sealedRecords }: Gaps): string {
+  const lines = [
+    unread.length > 0 && `未能备份：${unread.map((member) => STORES[member].label).join('、')}`,
+    lostFiles > 0 && `${lostFiles} 个照片或附件未能备份`,
+    sealedRecords > 0 && `${sealedRecords} 条记录的加密内容无法读取`,
+  ].filter(Boolean);
+  return lines.length > 0 ? `\n\n${lines.join('\n')}` : '';
+}
+
+/** The same for a restore. */
+export const skippedFilesText = (count: number): string =>
+  count > 0 ? `\n\n${count} 个照片或附件未能还原` : '';

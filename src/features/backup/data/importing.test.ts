@@ -1,0 +1,169 @@
+import { beforeEach, expect, it } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
+import { notifications } from '@/platform/notifications/index.node';
+import { sqliteFaults } from '@/platform/sqlite/index.node';
+import {
+  getLocalVisits,
+  readLocalCustomersRaw,
+  readLocalVisits,
+  updateLocalVisit,
+} from '@/records/customers';
+import { readReminders } from '@/records/reminders';
+
+import { fillPhone, reminder, takeNewPhone, TIME } from '../testing';
+import type { BackupData } from './backupData';
+import { getAllLocalData } from './collecting';
+import { appendLocalData, importAllLocalData, mergeLocalData } from './importing';
+import { exportToJSON, importFromJSON } from './jsonExport';
+import { isPrivateAddress } from './ownStorage';
+import { mergePhotoRecords } from './rules';
+
+beforeEach(() => setAppMode('offline'));
+
+const LATER = '2099-01-01T00:00:00.000Z';
+const MODES = [importAllLocalData, mergeLocalData, appendLocalData];
+const held = async () => ({ ...(await getAllLocalData()), timestamp: 0, fuelDrivers: [] });
+
+it.each([
+  [{ updatedAt: TIME }, { updatedAt: TIME }, 0],
+  [{ updatedAt: TIME }, { updated_at: '2020-01-01T00:00:00Z', updatedAt: LATER }, 1],
+  [{ updated_at: TIME }, { updated_at: '2026-03-01 08:00:01' }, 1],
+  [{ updated_at: TIME }, { updated_at: '2026-03-01T07:59:59' }, 0],
+  [{}, { updatedAt: LATER }, 0],
+])('merges %o with %o: %i updated', async (local, incoming, updated) => {
+  await importAllLocalData({ customers: [{ id: 'a', name: '旧', ...local }] });
+  const stats = await mergeLocalData({ customers: [{ id: 'a', name: '新', ...incoming }, { id: 'b' }] });
+  expect(stats).toEqual({ added: 1, updated, unchanged: 1 - updated, total: 2 });
+  expect(await readLocalCustomersRaw()).toMatchObject([{ name: updated ? '新' : '旧' }, { id: 'b' }]);
+});
+
+it('keeps the picture of a photo record that comes without one', () => {
+  const local = [{ id: 1, photoUri: 'here', address: '旧' }];
+  expect(mergePhotoRecords(local, [{ id: '1', photoUri: '', address: '新' }])).toEqual([
+    { id: '1', photoUri: 'here', address: '新' },
+  ]);
+  expect(mergePhotoRecords(local, [{ id: 1, remoteUri: 'there' }])).toEqual([{ id: 1, remoteUri: 'there' }]);
+});
+
+it("puts visits into their customers' lists, where they keep their position and can be edited", async () => {
+  await fillPhone();
+  const moved = { id: 'v1', customer_id: 'c2', content: '改', updated_at: LATER };
+  await mergeLocalData({ visits: [moved, { id: 7, customer_id: 'c1', content: '一' }] });
+  expect(await getLocalVisits('c2')).toMatchObject([{ id: 'v1', content: '改', latitude: 39.4 }]);
+  expect(await appendLocalData({ visits: [{ id: 7 }] })).toMatchObject({ added: 0 });
+  await updateLocalVisit('7', { content: '二' });
+  expect(await getLocalVisits('c1')).toMatchObject([{ id: '7', content: '二' }]);
+
+  storedEntries.set('local_visits_c2', '[{');
+  await importAllLocalData({ visits: [moved, { ...moved, content: '重复' }] });
+  expect(await getLocalVisits('c1')).toEqual([]);
+  for (const list of [await getLocalVisits('c2'), await readLocalVisits()])
+    expect(list).toMatchObject([{ content: '改' }]);
+});
+
+it.each(MODES)('%o finishes what a store broke off', async (importing) => {
+  await fillPhone();
+  const snapshot = await getAllLocalData();
+  await takeNewPhone();
+  await importing(snapshot);
+  const unbroken = [await held(), await getLocalVisits('c1')];
+  for (const place of [
+    'local_visits_',
+    'INTO visits',
+    'INTO reminders',
+    'photo_records',
+    'local_appointments',
+  ]) {
+    await takeNewPhone();
+    keyValueFaults.fail = (operation, key) => operation === 'set' && key.includes(place);
+    sqliteFaults.fail = (sql) => sql.includes(place);
+    await expect(importing(snapshot)).rejects.toThrow();
+    keyValueFaults.fail = sqliteFaults.fail = null;
+    await importing(snapshot);
+    expect([await held(), await getLocalVisits('c1')]).toEqual(unbroken);
+  }
+});
+
+it.each([
+  'local_visits_c1',
+  'photo_records',
+  'local_messages',
+  'local_appointments',
+  'outcall_followups_cache',
+])('adds to nothing while %s cannot be read, but overwrites it', async (key) => {
+  await fillPhone();
+  const snapshot = { ...(await getAllLocalData()), messages: [{ id: 'm' }] };
+  await takeNewPhone();
+  storedEntries.set(key, '[{');
+  for (const importing of [mergeLocalData, appendLocalData])
+    await expect(importing(snapshot)).rejects.toThrow();
+  expect([storedEntries.get(key), await readLocalCustomersRaw()]).toEqual(['[{', []]);
+  await importAllLocalData(snapshot);
+  expect(JSON.parse(storedEntries.get(key)!)).toHaveLength(1);
+});
+
+it('names a store that it could not read, and no import empties that', async () => {
+  await fillPhone();
+  sqliteFaults.fail = (sql) => sql.includes('FROM reminders');
+  const [snapshot, text] = [await getAllLocalData(), await exportToJSON()];
+  expect(Object.keys(snapshot).slice(-4)).toEqual(['timestamp', 'leadFollowups', 'appointments', 'unread']);
+  expect(snapshot).toMatchObject({ reminders: [], unread: ['reminders'] });
+  sqliteFaults.fail = (sql) => sql.includes('FROM visits');
+  await expect(getAllLocalData()).rejects.toThrow();
+  sqliteFaults.fail = null;
+  await importAllLocalData(snapshot);
+  await importFromJSON(text);
+  expect(await readReminders()).toHaveLength(1);
+});
+
+it.each([
+  { visits: {} },
+  { messages: [null] },
+  { visits: [{ content: '' }] },
+  { visits: [{ id: 'v', content: {} }] },
+  { fuelDrivers: [{ id: 'd' }] },
+  { reminders: [reminder('r', { content: null })] },
+  { customerFiles: [{ customerId: 'c', kind: '../x', files: [] }] },
+])('refuses %j before the first write', async (bad) => {
+  const data = { customers: [{ id: 'a' }], ...bad } as BackupData;
+  for (const importing of MODES) await expect(importing(data)).rejects.toThrow('Invalid data format');
+  expect(await readLocalCustomersRaw()).toEqual([]);
+});
+
+it("keeps only this phone's calendar events, and announces imported reminders", async () => {
+  await fillPhone();
+  const synced = { calendar_event_id: '42', calendar_sync_status: 'synced' };
+  await importAllLocalData({ reminders: [reminder('r1', synced), reminder('r2', synced)] });
+  expect(await readReminders()).toMatchObject([
+    synced,
+    { calendar_event_id: null, calendar_sync_status: 'not_synced' },
+  ]);
+  expect((await notifications.scheduled()).map(({ id }) => id).join()).toContain('r2');
+});
+
+it("drops addresses that lead to the app's own files", async () => {
+  const kept = [
+    'file:///documents/photos/a.jpg',
+    'file:///cache/b.jpg',
+    '/uploads/c.jpg',
+    'https://a/documents/',
+  ];
+  const hostile = [
+    'file:///documents/SQLite/app.db',
+    'FILE:/cache/%2e%2e/documents/x',
+    '/uploads/../documents/x',
+    'file:///documents/x?/../photos/a.jpg',
+  ];
+  await appendLocalData({
+    customers: [
+      { id: 'a', shop_sign_image: hostile[0], site_photos: [...hostile, { uri: hostile[1] }, ...kept] },
+    ],
+  });
+  expect(await readLocalCustomersRaw()).toEqual([{ id: 'a', shop_sign_image: '', site_photos: kept }]);
+  const onPhone = (address: string) => isPrivateAddress(address, 'file:///data/user/0/com.app/files/');
+  expect(
+    ['/data/data/com.app/shared_prefs/a', 'content://com.app.files/a', 'file:///sdcard/a'].map(onPhone),
+  ).toEqual([true, true, false]);
+});

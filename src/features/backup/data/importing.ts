@@ -1,0 +1,150 @@
+import { inTurn, withTimeout } from '@/core/lib/async';
+import { getAppMode } from '@/core/session/connectionMode';
+import { rescheduleAllNotifications } from '@/features/reminders';
+import type { Fields } from '@/records/base/fields';
+import { markListsChanged } from '@/records/base/networkListCache';
+import { markOutcallDirty } from '@/records/leads';
+import { readReminders } from '@/records/reminders';
+
+import { turnAddresses } from './addresses';
+import { type BackupData, EXPORT_MEMBERS, LEAD_MEMBERS, listOf, type Member } from './backupData';
+import { INVALID_DATA, isImportable } from './check';
+import { isPrivateAddress } from './ownStorage';
+import { addingNew, firstCopies, type ImportStats, statsOf, sumOf } from './rules';
+import { type Change, LIST_MS, MEMBERS, recordsIn, STORES } from './stores';
+
+/** The way back into the stores. Nothing is undone: an import that broke off is finished by running it again. */
+
+export type ImportMode = 'overwrite' | 'merge' | 'append';
+
+/** What is asked of one store. */
+interface Order {
+  member: Member;
+  mode: ImportMode;
+  records: readonly Fields[];
+}
+
+/** These are read in every merge, also when the file has nothing for them. */
+const MAIN: readonly Member[] = EXPORT_MEMBERS.slice(0, EXPORT_MEMBERS.indexOf('photoRecords'));
+
+export const isWrittenHere = (member: Member, isNetwork: boolean): boolean =>
+  !(isNetwork && STORES[member].isOfflineOnly);
+
+const asText = (record: Fields, field: string): Fields =>
+  typeof record[field] === 'number' ? { ...record, [field]: String(record[field]) } : record;
+
+/** On another phone the number of a calendar event is some other event. */
+async function withOwnEventsOnly(reminders: readonly Fields[]): Promise<Fields[]> {
+  const own = await readReminders().catch(() => []);
+  const events = new Map<unknown, unknown>(own.map(({ id, calendar_event_id }) => [id, calendar_event_id]));
+  return reminders.map((reminder) =>
+    reminder.calendar_event_id && reminder.calendar_event_id === events.get(reminder.id)
+      ? reminder
+      : { ...reminder, calendar_event_id: null, calendar_sync_status: 'not_synced' },
+  );
+}
+
+/** The records as this phone may hold them. */
+async function admitted({ member, records }: Order, isNetwork: boolean): Promise<Fields[]> {
+  const isTable = STORES[member].columns !== undefined;
+  const safe = records
+    .map((record) => turnAddresses(member, record, (address) => (isPrivateAddress(address) ? null : address)))
+    // A table would not find the number 7 again: it keeps ids as texts.
+    .map((record) => (isTable ? ['id', 'customer_id', 'driver_id'].reduce(asText, record) : record));
+  if (member === 'reminders') return withOwnEventsOnly(safe);
+  // The offline edition has no accounts, and would hide a draft that names one.
+  if (member === 'customers' && !isNetwork) return safe.map(({ draft_account, ...customer }) => customer);
+  return safe;
+}
+
+async function readOwn(member: Member, incoming: readonly Fields[]): Promise<Fields[]> {
+  const { read, readOwn, limitMs, label } = STORES[member];
+  const reading = readOwn ? readOwn(incoming) : read({});
+  return recordsIn(await (limitMs === LIST_MS ? withTimeout(reading, limitMs, `${label}读取超时`) : reading));
+}
+
+/** Does all reading for one store, and answers what is left to write. */
+async function prepare(order: Order, isNetwork: boolean) {
+  const { member, mode } = order;
+  const store = STORES[member];
+  const isTable = store.columns !== undefined;
+  const incoming = await admitted(order, isNetwork);
+  const writing = async (change: Change) =>
+    store.prepare ? store.prepare(change) : async () => store.save?.(change.list as never);
+
+  if (mode === 'overwrite') {
+    const list = isTable ? firstCopies(incoming) : incoming;
+    return {
+      stats: statsOf(0, 0),
+      write: await writing({ list, taken: list, applyTo: () => list, isNetwork }),
+    };
+  }
+  const rule = (mode === 'merge' ? store.merge : store.append) ?? addingNew({ isTable });
+  const before = await readOwn(member, incoming);
+  const { list, taken, stats } = rule(before, incoming);
+  if (taken.length === 0 && list.length === before.length) return { stats };
+  const applyTo = (present: readonly Fields[]) => rule(present, incoming).list;
+  return { stats, write: await writing({ before, list, taken, applyTo, isNetwork }) };
+}
+
+/** Every list that is added to is read before the first is written. */
+const carryOut = (orders: readonly Order[], uncounted: readonly Member[] = []): Promise<ImportStats> =>
+  inTurn('import of a backup', async () => {
+    const isNetwork = (await getAppMode()) === 'network';
+    const writes = [];
+    let sum = statsOf(0, 0);
+    for (const order of orders.filter(({ member }) => isWrittenHere(member, isNetwork))) {
+      const { stats, write } = await prepare(order, isNetwork);
+      if (write) writes.push(write);
+      if (!uncounted.includes(order.member)) sum = sumOf(sum, stats);
+    }
+    try {
+      for (const write of writes) await write();
+    } finally {
+      markListsChanged();
+      markOutcallDirty();
+      if (writes.length > 0) await rescheduleAllNotifications();
+    }
+    return sum;
+  });
+
+/** For those of the members that the data speak of. Fails for data that could not be imported to their end. */
+function ordersFor(data: BackupData, members: readonly Member[], mode: ImportMode): Order[] {
+  if (!isImportable(data)) throw new Error(INVALID_DATA);
+  const isAsked = (member: Member) =>
+    mode === 'overwrite'
+      ? data[member] != null
+      : STORES[member].merge &&
+        (listOf(data, member).length > 0 || (mode === 'merge' && MAIN.includes(member)));
+  return members
+    .filter((member) => !data.unread?.includes(member) && isAsked(member))
+    .map((member) => ({ member, mode, records: listOf(data, member) }));
+}
+
+/** Each list that the data hold replaces its store. */
+export async function importAllLocalData(data: BackupData): Promise<void> {
+  await carryOut(ordersFor(data, MEMBERS, 'overwrite'));
+}
+
+/** Records are matched by id, and the newer one stays. */
+export const mergeLocalData = async (data: BackupData): Promise<ImportStats> =>
+  carryOut(ordersFor(data, MEMBERS, 'merge'));
+
+/** Only records with new ids are added. */
+export const appendLocalData = async (data: BackupData): Promise<ImportStats> =>
+  carryOut(ordersFor(data, MEMBERS, 'append'));
+
+const LAST: readonly Member[] = [...LEAD_MEMBERS, 'customerFiles'];
+
+/** An export replaces its stores, also those that it has no list for; only bills are added to. */
+export async function replaceByExport(data: BackupData): Promise<void> {
+  const whole = { ...data, ...Object.fromEntries(EXPORT_MEMBERS.map((one) => [one, listOf(data, one)])) };
+  const orders = ordersFor(whole, [...EXPORT_MEMBERS, 'drivingRecords', ...LAST], 'overwrite')
+    .filter(({ member, records }) => member !== 'bills' || records.length > 0)
+    .map((order): Order => (order.member === 'bills' ? { ...order, mode: 'append' } : order));
+  await carryOut(orders);
+}
+
+/** Its bills, messages and driving records stay out, and its photo records are not counted. */
+export const addFromExport = async (data: BackupData, mode: 'merge' | 'append'): Promise<ImportStats> =>
+  carryOut(ordersFor(data, [...MAIN, 'photoRecords', ...LAST], mode), ['photoRecords']);

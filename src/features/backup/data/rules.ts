@@ -1,0 +1,130 @@
+import type { Fields } from '@/records/base/fields';
+import { stampOf } from '@/records/base/times';
+
+/** What becomes of a list when incoming records meet it. Nothing here reads or writes. */
+
+export interface ImportStats {
+  added: number;
+  updated: number;
+  /** In the skip mode: skipped. */
+  unchanged: number;
+  total: number;
+}
+
+export interface Outcome {
+  list: readonly Fields[];
+  /** The incoming records that stand in it. */
+  taken: readonly Fields[];
+  stats: ImportStats;
+}
+
+export type Rule = (local: readonly Fields[], incoming: readonly Fields[]) => Outcome;
+
+export const statsOf = (total: number, added: number, updated = 0): ImportStats => ({
+  added,
+  updated,
+  unchanged: total - added - updated,
+  total,
+});
+
+export const sumOf = (one: ImportStats, other: ImportStats): ImportStats =>
+  statsOf(one.total + other.total, one.added + other.added, one.updated + other.updated);
+
+/** A record without an id is like no other. */
+const keyOf = (record: Fields): unknown => record.id ?? record;
+
+/** Of several with one id the first. */
+export function firstCopies(records: readonly Fields[]): Fields[] {
+  const seen = new Set<unknown>();
+  return records.filter((record) => !seen.has(keyOf(record)) && seen.add(keyOf(record)));
+}
+
+/** Adds the records whose id the list lacks. `isTable`: it holds each id once. */
+export const addingNew =
+  ({ isTable = false }): Rule =>
+  (local, incoming) => {
+    const known = new Set(local.map(keyOf));
+    const taken = (isTable ? firstCopies(incoming) : incoming).filter((one) => !known.has(keyOf(one)));
+    return { list: [...local, ...taken], taken, stats: statsOf(incoming.length, taken.length) };
+  };
+
+/** The later of its two spellings; where it has neither, what its store tells its time by. */
+function changedAt(record: Fields, otherwise: (record: Fields) => unknown): number {
+  const given = [record.updated_at, record.updatedAt].filter(Boolean);
+  if (given.length === 0) return stampOf(otherwise(record));
+  const times = given.map(stampOf).filter((time) => !Number.isNaN(time));
+  return times.length > 0 ? Math.max(...times) : Number.NaN;
+}
+
+/** An incoming record wins only when it is strictly newer; a time that cannot be read never is. */
+export const newerWins =
+  (otherwise: (record: Fields) => unknown = () => undefined): Rule =>
+  (local, incoming) => {
+    const records = new Map(local.map((record) => [keyOf(record), record]));
+    const taken = new Map<unknown, Fields>();
+    let added = 0;
+    let updated = 0;
+    for (const record of incoming) {
+      const present = records.get(keyOf(record));
+      if (!present) added++;
+      else if (changedAt(record, otherwise) > changedAt(present, otherwise)) updated++;
+      else continue;
+      records.set(keyOf(record), record);
+      taken.set(keyOf(record), record);
+    }
+    const stats = statsOf(incoming.length, added, updated);
+    return { list: [...records.values()], taken: [...taken.values()], stats };
+  };
+
+/** By the ids as texts; records without one are left out. */
+function mergeWith(
+  local: readonly Fields[],
+  incoming: readonly Fields[] | null | undefined,
+  join: (present: Fields, record: Fields) => Fields,
+): readonly Fields[] {
+  if (!incoming?.length) return local;
+  const hasId = (record: Fields) => record.id != null;
+  const records = new Map(local.filter(hasId).map((record) => [String(record.id), record]));
+  for (const record of incoming.filter(hasId)) {
+    const present = records.get(String(record.id));
+    records.set(String(record.id), present ? join(present, record) : record);
+  }
+  return [...records.values()];
+}
+
+/** The incoming record always wins. */
+export const mergeById = (local: readonly Fields[], incoming?: readonly Fields[] | null) =>
+  mergeWith(local, incoming, (_, record) => record);
+
+const hasPicture = ({ photoUri, remoteUri }: Fields) => Boolean(photoUri || remoteUri);
+
+/** The same, but a record that comes without a picture keeps the one that it has on this phone. */
+export const mergePhotoRecords = (local: readonly Fields[], incoming?: readonly Fields[] | null) =>
+  mergeWith(local, incoming, (present, record) =>
+    hasPicture(record) || !hasPicture(present)
+      ? record
+      : { ...present, ...record, photoUri: present.photoUri, remoteUri: present.remoteUri },
+  );
+
+/** Where all that comes counts as added. */
+export const incomingWins =
+  (merge: typeof mergeById): Rule =>
+  (local, incoming) => ({
+    list: merge(local, incoming),
+    taken: incoming,
+    stats: statsOf(incoming.length, incoming.length),
+  });
+
+/** For lists of bills and contracts: each gains the files whose id is new. They are not counted. */
+export const addingNewFiles: Rule = (local, incoming) => {
+  const nameOf = ({ kind, customerId }: Fields) => `${kind} ${customerId}`;
+  const lists = new Map(local.map((list) => [nameOf(list), list]));
+  const grown = new Map<string, Fields>();
+  for (const list of incoming) {
+    const present = (lists.get(nameOf(list))?.files ?? []) as Fields[];
+    const { list: files, taken } = addingNew({})(present, list.files as Fields[]);
+    if (taken.length === 0) continue;
+    for (const target of [lists, grown]) target.set(nameOf(list), { ...list, files });
+  }
+  return { list: [...lists.values()], taken: [...grown.values()], stats: statsOf(0, 0) };
+};

@@ -1,0 +1,233 @@
+import { readLocalMessages, saveLocalMessages } from '@/features/reminders';
+import { type Fields, isRecord } from '@/records/base/fields';
+import {
+  changeLocalCustomers,
+  prepareVisitLists,
+  readLocalCustomersRaw,
+  readLocalVisits,
+  readVisitsOnPhone,
+  saveLocalCustomers,
+  saveLocalVisits,
+} from '@/records/customers';
+import {
+  getDeletedFuelRecords,
+  readFuelDrivers,
+  readFuelRecords,
+  saveDeletedFuelRecords,
+  saveFuelDrivers,
+  saveFuelRecords,
+} from '@/records/driving';
+import { readFileLists, replaceFileLists, writeFileLists } from '@/records/files/fileLists';
+import {
+  addLocalOutcallCustomers,
+  getAllOutcallFollowups,
+  readCachedFollowups,
+  readLocalAppointments,
+  readLocalOutcallCustomers,
+  saveCachedFollowups,
+  saveLocalAppointments,
+  saveLocalOutcallCustomers,
+  saveOutcallFollowups,
+} from '@/records/leads';
+import { readPhotoRecords, readPhotoRecordsOnPhone, savePhotoRecords } from '@/records/photos';
+import { readReminders, saveReminders } from '@/records/reminders';
+import { readCustomers } from '@/records/upkeep/dataCopy';
+import { getDeletedRecords, getDrivingRecords, saveDrivingRecords } from '@/records/upkeep/drivingRecords';
+import { readLocalBills, saveLocalBills } from '@/records/upkeep/localBills';
+
+import type { Lists, Member } from './backupData';
+import {
+  addingNewFiles,
+  incomingWins,
+  mergeById,
+  mergePhotoRecords,
+  newerWins,
+  type Outcome,
+  type Rule,
+} from './rules';
+
+type Write = () => Promise<void>;
+
+/** What an import is about to do to a store. */
+export interface Change extends Pick<Outcome, 'list' | 'taken'> {
+  /** The list that the records were added to; none when it is replaced. */
+  before?: readonly Fields[];
+  /** The same change once more, on the list as it is by then. */
+  applyTo(list: readonly Fields[]): readonly Fields[];
+  isNetwork: boolean;
+}
+
+/** One store as backups see it. Each has its own type of record; here they are all plain fields. */
+export interface Store {
+  /** For the user. */
+  label: string;
+  /** The records of the edition, strictly. `earlier` are the lists of the backup that were read before. */
+  read(earlier: Lists): Promise<readonly unknown[]>;
+  /** What an import adds to, where that is something else. */
+  readOwn?(incoming: readonly Fields[]): Promise<readonly unknown[]>;
+  /** How long a snapshot waits for it. */
+  limitMs?: number;
+  /** Replaces the list. Without it no import writes the store. */
+  save?(list: never): Promise<void>;
+  /** In place of `save`: reads what else is needed, and answers the work that writes. */
+  prepare?(change: Change): Promise<Write> | Write;
+  /** Of the smart merge. Without it only overwriting writes the store. */
+  merge?: Rule;
+  /** Of the skip mode, where that is not the adding of new ids. */
+  append?: Rule;
+  /** Its records are rows, one for each id. The columns that take a plain value; "!" marks those that need one. */
+  columns?: string;
+  /** In the network edition its save does nothing. */
+  isOfflineOnly?: boolean;
+}
+
+const TABLE_MS = 5000;
+export const LIST_MS = 8000;
+
+const newerByCreation = newerWins((record) => record.created_at);
+
+export const STORES: Readonly<Record<Member, Store>> = {
+  customers: {
+    label: '客户',
+    read: readCustomers,
+    readOwn: readLocalCustomersRaw,
+    merge: newerWins(),
+    prepare: ({ before, list, applyTo }) =>
+      before
+        ? () => changeLocalCustomers((present) => applyTo(present) as never)
+        : () => saveLocalCustomers(list as never),
+  },
+  visits: {
+    label: '拜访记录',
+    read: readLocalVisits,
+    readOwn: readVisitsOnPhone,
+    merge: newerByCreation,
+    columns: `customer_id customerId customer_name customerName visit_date visitDate visit_type visitType content status
+      market_status next_visit_date nextVisitDate created_by updated_by created_at createdAt updated_at updatedAt`,
+    async prepare({ before, list, taken }) {
+      const writeLists = await prepareVisitLists(taken as never, before as never);
+      // The table last: by it an import that is run again tells what is still to do.
+      return () => writeLists().then(() => saveLocalVisits(list as never));
+    },
+  },
+  outcallCustomers: {
+    label: '线索客户',
+    read: readLocalOutcallCustomers,
+    limitMs: TABLE_MS,
+    merge: newerWins(),
+    columns: '',
+    prepare: ({ isNetwork, list, taken }) =>
+      isNetwork ? () => addLocalOutcallCustomers(taken) : () => saveLocalOutcallCustomers(list),
+  },
+  outcallFollowups: {
+    label: '线索通话记录',
+    read: getAllOutcallFollowups,
+    limitMs: TABLE_MS,
+    save: saveOutcallFollowups,
+    merge: newerByCreation,
+    columns: `customer_id! contact_type! contact_time! followup_type contact_status content notes next_action
+      next_contact_time created_at created_by`,
+  },
+  fuelRecords: {
+    label: '油费记录',
+    read: readFuelRecords,
+    limitMs: TABLE_MS,
+    save: saveFuelRecords,
+    merge: newerByCreation,
+    columns: `record_date! driver_id! mileage! driver_name note photo_uri photo_local_uri fuel_cost per_person_cost
+      destination created_at created_by updated_at updated_by`,
+    isOfflineOnly: true,
+  },
+  fuelDrivers: {
+    label: '司机',
+    read: readFuelDrivers,
+    limitMs: TABLE_MS,
+    save: saveFuelDrivers,
+    merge: newerByCreation,
+    columns: 'name!',
+    isOfflineOnly: true,
+  },
+  fuelDeletedRecords: {
+    label: '已删除的油费记录',
+    read: getDeletedFuelRecords,
+    save: saveDeletedFuelRecords,
+    columns: 'deleted_at deleted_by',
+    isOfflineOnly: true,
+  },
+  reminders: {
+    label: '提醒',
+    read: readReminders,
+    limitMs: TABLE_MS,
+    save: saveReminders,
+    merge: newerByCreation,
+    columns: `reminder_time! appointment_date! appointment_time! content! created_at! customer_id customer_name
+      contact_name phone address note status effective_status updated_at created_by`,
+    isOfflineOnly: true,
+  },
+  drivingRecords: {
+    label: '行车记录',
+    read: getDrivingRecords,
+    limitMs: TABLE_MS,
+    save: saveDrivingRecords,
+    merge: newerWins((record) => record.date || 0),
+    columns: `start_time! end_time distance duration purpose status start_latitude start_longitude photo_uri created_at
+      created_by updated_at updated_by`,
+  },
+  deletedDrivingRecords: { label: '已删除的行车记录', read: getDeletedRecords },
+  photoRecords: {
+    label: '拍照记录',
+    read: readPhotoRecords,
+    readOwn: readPhotoRecordsOnPhone,
+    limitMs: LIST_MS,
+    save: savePhotoRecords,
+    merge: incomingWins(mergePhotoRecords),
+  },
+  bills: {
+    label: '账单',
+    read: readLocalBills,
+    limitMs: LIST_MS,
+    save: saveLocalBills,
+    merge: incomingWins(mergeById),
+  },
+  messages: {
+    label: '消息',
+    read: readLocalMessages,
+    limitMs: LIST_MS,
+    save: saveLocalMessages,
+    merge: incomingWins(mergeById),
+  },
+  leadFollowups: {
+    label: '线索跟进记录',
+    read: readCachedFollowups,
+    limitMs: LIST_MS,
+    save: saveCachedFollowups,
+    merge: newerByCreation,
+  },
+  appointments: {
+    label: '线索预约',
+    read: readLocalAppointments,
+    limitMs: LIST_MS,
+    save: saveLocalAppointments,
+    merge: newerByCreation,
+  },
+  customerFiles: {
+    label: '电费账单和合同',
+    read: ({ customers }) => readFileLists(isAmong(customers, 'id')),
+    readOwn: (incoming) => readFileLists(isAmong(incoming, 'customerId')),
+    limitMs: LIST_MS,
+    merge: addingNewFiles,
+    append: addingNewFiles,
+    prepare: ({ before, taken }) =>
+      before ? () => writeFileLists(taken as never) : () => replaceFileLists(taken as never),
+  },
+};
+
+export const MEMBERS = Object.keys(STORES) as Member[];
+
+function isAmong(records: Lists[Member], field: string): (customerId: string) => boolean {
+  const ids = new Set(records?.map((record) => String(record[field])));
+  return (id) => ids.has(id);
+}
+
+/** A damaged list may hold other things. */
+export const recordsIn = (list: readonly unknown[]): Fields[] => list.filter(isRecord);

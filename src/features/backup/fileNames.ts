@@ -1,0 +1,11 @@
+import { todayKey } from '@/core/lib/dateKeys';
+import { timeText } from '@/core/lib/dateText';
+
+/** This minute as the names of backups carry it: "20250307_0905". */
+export const minuteStamp = (): string =>
+  `${todayKey().replaceAll('-', '')}_${timeText(Date.now()).replace(':', '')}`;
+
+export const lastPartOf = (path: string): string => path.slice(path.lastIndexOf('/') + 1);
+
+export const ZIP_TYPE = 'application/zip';
+export const JSON_TYPE = 'application/json';

@@ -1,0 +1,83 @@
+import { Watched } from '@/core/lib/Watched';
+import { getAppModeSafely } from '@/core/session/connectionMode';
+import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
+
+import { countServerPhotos } from '../archive/onServer';
+import type { ExportProgress } from '../archive/packing';
+import { addBackupRecord, type BackupRecord, getBackupHistory, type NewBackupRecord } from '../logs/history';
+
+/** The groups of buttons; each does one thing at a time. */
+export type Group = 'export' | 'import' | 'photoExport' | 'photoImport';
+
+interface State {
+  busy: Partial<Record<Group, boolean>>;
+  progress: ExportProgress | null;
+  history: readonly BackupRecord[];
+  /** Of the newest record, whatever its kind. */
+  lastBackupTime: string | null;
+  /** Known in the network edition only. */
+  serverPhotoCount: number | null;
+}
+
+const DONE_SHOWN_MS = 1500;
+
+/** What the data screen shows. The flows behind its buttons work on it, and go on when the screen is left. */
+export class DataScreen extends Watched<State> {
+  constructor(readonly alerts: Pick<AlertOperations, 'showWarning' | 'showConfirm'>) {
+    super({ busy: {}, progress: null, history: [], lastBackupTime: null, serverPhotoCount: null });
+  }
+
+  async load(): Promise<void> {
+    const count = async () => {
+      if ((await getAppModeSafely()) === 'network')
+        this.change({ serverPhotoCount: await countServerPhotos() });
+    };
+    await Promise.all([this.reloadHistory(), count()]);
+  }
+
+  async reloadHistory(): Promise<void> {
+    const history = await getBackupHistory();
+    this.change({ history, lastBackupTime: history[0]?.timestamp ?? this.current().lastBackupTime });
+  }
+
+  async addToHistory(record: Omit<NewBackupRecord, 'timestamp'>): Promise<void> {
+    await addBackupRecord({ ...record, timestamp: new Date().toISOString() });
+    await this.reloadHistory();
+  }
+
+  forgetLastBackup(): void {
+    this.change({ lastBackupTime: null });
+  }
+
+  /** The group's buttons wait for the work, however it ends; while they do, no other work of theirs begins. */
+  async whileBusy(
+    group: Group,
+    work: () => Promise<void>,
+    onFailure: (error: unknown) => void,
+  ): Promise<void> {
+    if (this.current().busy[group]) return;
+    const mark = (isBusy: boolean) => this.change({ busy: { ...this.current().busy, [group]: isBusy } });
+    mark(true);
+    try {
+      await work();
+    } catch (error) {
+      if (group === 'export') this.showProgress(null);
+      onFailure(error);
+    } finally {
+      mark(false);
+    }
+  }
+
+  readonly showProgress = (progress: ExportProgress | null): void => this.change({ progress });
+
+  report(current: number, stage: string): void {
+    this.showProgress({ current, total: 100, stage });
+  }
+
+  /** The full bar stays for a moment, unless the next export has begun. */
+  reportDone(): void {
+    this.report(100, '导出完成！');
+    const { progress } = this.current();
+    setTimeout(() => this.current().progress === progress && this.showProgress(null), DONE_SHOWN_MS);
+  }
+}

@@ -1,0 +1,178 @@
+import { people } from '~server/company/seed/people';
+import { beforeEach, describe, expect, it } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { getLocalMessages } from '@/features/reminders';
+import { documentDialog } from '@/platform/documentPicker/index.node';
+import {
+  documentFolder,
+  fileFaults,
+  listFolder,
+  readBytes,
+  removeFile,
+} from '@/platform/fileSystem/index.node';
+import { storedEntries } from '@/platform/keyValue/index.node';
+import { permissionStates } from '@/platform/permissions/index.node';
+import { shareSheet } from '@/platform/share/index.node';
+import { sqliteFaults } from '@/platform/sqlite/index.node';
+import { getLocalCustomers, readLocalCustomersRaw } from '@/records/customers';
+import { readLocalOutcallCustomers } from '@/records/leads';
+import { type DialogRequest, registerDialogListener } from '@/ui/dialogs';
+
+import { archiveOf, fillPhone, pickedFile, reminder } from '../../testing';
+import { DataScreen } from '../DataScreen';
+import { handleReshareRecord } from './historyFlows';
+import { handleExport, handleImport } from './jsonFlows';
+import { handleExportPhotosOnly, handleImportPhotosOnly } from './photoFlows';
+import { handleExportZIP, handleImportZIP } from './zipFlows';
+
+const company = await companyForTests();
+
+let screen: DataScreen;
+let dialog: DialogRequest;
+const said = () => `${dialog.title}: ${dialog.message}`;
+const press = async (text: string) => dialog.buttons!.find((button) => button.text === text)!.onPress!();
+
+async function willPick(content: Uint8Array | string, name = 'picked.zip') {
+  documentDialog.picks = [{ uri: await pickedFile(content), name, type: 'application/zip', size: 0 }];
+}
+
+beforeEach(() => {
+  dialog = {};
+  registerDialogListener((request) => (dialog = request));
+  screen = new DataScreen({
+    showWarning: async (title, message) => Boolean((dialog = { title, message })),
+    showConfirm: async () => true,
+  });
+});
+
+describe('offline', () => {
+  beforeEach(fillPhone);
+
+  it('records a backup once however often it is asked for, and shares it again while it is there', async () => {
+    await Promise.all([handleExport(screen), handleExport(screen)]);
+    const { history } = screen.current();
+    expect(history).toMatchObject([{ totalRecords: 9, recordCount: { sitePhotos: 3, electricityBills: 1 } }]);
+    expect(storedEntries.has('@last_backup_time')).toBe(true);
+    await handleReshareRecord(history[0]!);
+    expect(shareSheet.shared.map(({ title }) => title)).toEqual(['导出数据', '分享备份文件']);
+    await removeFile(history[0]!.localFilePath!);
+    await handleReshareRecord(history[0]!);
+    expect(dialog.title).toBe('文件不存在');
+  });
+
+  it('tells what a backup lacks, and shares it where the download folder is refused', async () => {
+    permissionStates.set('storage', 'denied');
+    sqliteFaults.fail = (sql) => sql.includes('FROM reminders');
+    await removeFile(`${documentFolder}photos/toll.jpg`);
+    await handleExportZIP(screen);
+    expect(said()).toMatch(/^导出成功: .*\n\n未能备份：提醒\n1 个照片或附件未能备份$/);
+    expect(storedEntries.has('@last_backup_time')).toBe(false);
+    expect((await getLocalMessages())[0]?.content).toBe('已导出客户 1 条');
+    await expect
+      .poll(() => shareSheet.shared[0]?.uri)
+      .toContain(`${documentFolder}数据备份/数据备份（含照片）_`);
+  });
+
+  it.each([handleExport, handleExportZIP, handleExportPhotosOnly])(
+    '%o leaves nothing on a full disk',
+    async (flow) => {
+      let writes = 0;
+      fileFaults.fail = (operation) => operation === 'write' && ++writes > 1;
+      await flow(screen);
+      expect(dialog.title).toBe('导出失败');
+      expect(screen.current()).toMatchObject({ progress: null, history: [] });
+      expect(await listFolder(documentFolder)).toEqual(['photos']);
+    },
+  );
+
+  const archive = archiveOf({ 'data.json': { version: '1', customers: [{}] }, 'other.txt': '' });
+  const damaged = Buffer.from(archiveOf({ 'data.json': { version: '1', customers: [], a: 'intact' } }));
+  damaged.write('broken', damaged.indexOf('intact'));
+
+  it.each([
+    ['nothing', ''],
+    ['cut-off JSON', '{"customers":[{"id":"a"}'],
+    ["another program's JSON", '{"name":"x"}'],
+    ["another program's archive", archiveOf({ 'a.txt': 'a' })],
+    ['a cut-off archive', archive.subarray(0, 90)],
+    ['a customer without an id', archive],
+    ['damaged data', damaged],
+  ])('changes nothing for %s', async (_, content) => {
+    const before = await readLocalCustomersRaw();
+    await willPick(content);
+    const overwrite = () => handleImportZIP(screen).then(() => press('全覆盖模式'));
+    for (const flow of [handleImport, handleImportPhotosOnly, overwrite]) {
+      dialog = {};
+      await flow(screen);
+      expect(dialog.title).toBe('导入失败');
+    }
+    expect(await readLocalCustomersRaw()).toEqual(before);
+    expect(await listFolder(documentFolder)).toEqual(['photos']);
+    expect(Object.values(screen.current().busy)).not.toContain(true);
+  });
+});
+
+describe('in the network edition', () => {
+  const signIn = (phone: string) => setAppMode('network').then(() => signInOnPhone(company, phone));
+
+  it('exports nothing that is refused or not whole', async () => {
+    await signIn(people.liNa);
+    await handleExportZIP(screen);
+    expect(dialog.title).toBe('这个账号没开通导出权限');
+    await handleExportPhotosOnly(screen);
+    expect(said()).toBe('导出失败: 该账号没有导出权限');
+
+    await signIn(people.wangLei);
+    company.faults.refuse('POST /api/v1/stats/check-export', 1);
+    await handleExport(screen);
+    expect(said()).toBe('导出已关闭: 权限校验失败，请检查网络');
+    company.faults.refuse('GET /api/v1/customers');
+    await handleExport(screen);
+    expect(said()).toBe('导出失败: 请重试');
+    expect(await listFolder(documentFolder)).toEqual([]);
+  });
+
+  it('takes its own backup back, and sends only the leads that are new', async () => {
+    await signIn(people.wangLei);
+    await handleExport(screen);
+    expect(said()).toMatch(/^导出成功: .*设备$/);
+    const data = JSON.parse(Buffer.from(await readBytes(shareSheet.shared[0]!.uri)).toString());
+    data.outcallCustomers.push({ id: 'outcall_new', name: '新线索', phone: '13712345678' });
+    data.reminders.push(reminder('r'));
+    await willPick(`\uFEFF${JSON.stringify(data)}`);
+    company.requests.length = 0;
+    await handleImport(screen);
+    await press('智能模式（推荐）');
+    const added = data.customers.length + data.visits.length + data.photoRecords.length + 1;
+    expect(said()).toMatch(new RegExp(`新增：${added} 条\n更新：0 条.*未上传服务器$`, 's'));
+    expect(
+      company.requests.filter(({ method, path }) => method === 'POST' && path.includes('leads')),
+    ).toHaveLength(1);
+    expect(await readLocalOutcallCustomers()).toHaveLength(data.outcallCustomers.length);
+    expect(await readLocalCustomersRaw()).toHaveLength(data.customers.length);
+  });
+
+  it("sends an archive's customers to the backend, where they show at once", async () => {
+    await signIn(people.wangLei);
+    const { length } = await getLocalCustomers();
+    await willPick(archiveOf({ 'data.json': { customers: [{ shop_sign_name: '新月面粉厂' }] } }));
+    await handleImportZIP(screen);
+    await press('跳过（只补新）');
+    expect(said()).toBe('导入完成: 共 1 条客户\n\n• 新增：1\n• 更新：0\n• 跳过：0\n• 失败：0');
+    expect(await getLocalCustomers()).toHaveLength(length + 1);
+  });
+
+  it('fetches the photo archive with a session that had run out, and sends it up again', async () => {
+    await signIn(people.wangLei);
+    await screen.load();
+    company.faults.answer('GET /api/v1/sync/photos/export', 401, {}, 2);
+    await handleExportPhotosOnly(screen);
+    const { serverPhotoCount, history } = screen.current();
+    expect(serverPhotoCount).toBeGreaterThan(0);
+    await willPick(await readBytes(history[0]!.localFilePath!));
+    await handleImportPhotosOnly(screen);
+    expect(said()).toMatch(/^导入成功: 已上传 \d+ 个文件/);
+  });
+});

@@ -1,0 +1,66 @@
+import { getNetUser } from '@/core/session/netToken';
+import { isAdministrator } from '@/core/session/roles';
+import { firstGiven } from '@/records/base/fields';
+import {
+  clearCustomersCache,
+  importNetCustomers,
+  type ImportOptions,
+  type ImportOwner,
+} from '@/records/customers';
+import { showAlert } from '@/ui/dialogs';
+
+import { readExportDataFromZip } from '../../archive/fullImport';
+import type { DataScreen } from '../DataScreen';
+import { CANCEL, guardServerDataSwitch, leaveMessage, showingFailure } from './steps';
+
+/** In the network edition an archive's customers go to the backend. */
+
+const MOST_EXAMPLES = 3;
+
+async function send(customers: readonly unknown[], owner: ImportOwner, mode: ImportOptions['mode']) {
+  const sending = importNetCustomers(customers, owner, { mode }).finally(clearCustomersCache);
+  const { imported, updated = 0, skipped, failed = [] } = await sending;
+  const counts = `• 新增：${imported}\n• 更新：${updated}\n• 跳过：${skipped}\n• 失败：${failed.length}`;
+  const examples = failed.length > 0 ? `\n\n失败示例：\n${failed.slice(0, MOST_EXAMPLES).join('\n')}` : '';
+  showAlert('导入完成', `共 ${customers.length} 条客户\n\n${counts}${examples}`);
+  await leaveMessage('数据导入服务器成功', `导入模式 ${mode}：新增 ${imported}，更新 ${updated}`);
+}
+
+function offerModes(screen: DataScreen, customers: readonly unknown[], owner: ImportOwner): void {
+  const start = (mode: ImportOptions['mode']) => () =>
+    screen.whileBusy('import', () => send(customers, owner, mode), showingFailure('导入失败'));
+  showAlert('选择导入模式', `将导入 ${customers.length} 条客户到服务器：`, [
+    CANCEL,
+    { text: '合并（同名更新）', onPress: start('merge') },
+    { text: '只留最新', onPress: start('latest') },
+    { text: '跳过（只补新）', onPress: start('skip') },
+    { text: '覆盖（清空后导入）', style: 'destructive', onPress: start('overwrite') },
+  ]);
+}
+
+/** Null for all but an administrator who has one. */
+async function teamToOffer(): Promise<string | null> {
+  const user = await getNetUser().catch(() => null);
+  if (!isAdministrator(user?.role)) return null;
+  const team = firstGiven({ ...user }, 'team_id', 'teamId');
+  return team === undefined ? null : String(team);
+}
+
+/** Done when the first question is on the screen. */
+export async function importZipToServer(screen: DataScreen, fileUri: string): Promise<void> {
+  if (!(await guardServerDataSwitch(screen, 'import'))) return;
+  try {
+    const { customers } = await readExportDataFromZip(fileUri);
+    if (!Array.isArray(customers) || customers.length === 0) {
+      return showAlert('无可导入数据', '该备份里没有客户数据（网络版当前按客户数据导入）。');
+    }
+    const teamId = await teamToOffer();
+    if (teamId === null) return offerModes(screen, customers, { type: 'self' });
+    showAlert('导入到哪', '管理员导入：请选择归属', [
+      { text: '归我名下', onPress: () => offerModes(screen, customers, { type: 'self' }) },
+      { text: '归团队', onPress: () => offerModes(screen, customers, { type: 'team', teamId }) },
+    ]);
+  } catch (error) {
+    showingFailure('导入失败')(error);
+  }
+}
