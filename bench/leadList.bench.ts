@@ -42,12 +42,12 @@ const CARDS = `[...document.querySelectorAll('[role=article]')]`;
 const cardsHave = (text: string, count = 3) =>
   `${CARDS}.slice(0, ${count}).filter((card) => card.textContent.includes('${text}')).length === ${count}`;
 
-/** Says in the page when the SQLite worker has answered the leads. */
+/** Says in the page when the SQLite worker has answered the leads; the first row comes apart. */
 const NOTE_READ = `globalThis.Worker = class extends Worker {
   constructor(...given) {
     super(...given);
     this.addEventListener('message', ({ data }) => {
-      if (data.result?.length === ${LEADS}) globalThis.readAt = performance.now();
+      if (data.result?.length >= ${LEADS - 1}) globalThis.readAt = performance.now();
     });
   }
 }`;
