@@ -83,6 +83,14 @@ it('makes no lead from a list it could not read, nor two from a second tap', asy
   expect(titles()).toEqual(['填写失败', '已新建线索客户']);
 });
 
+it('makes one lead when the screen is opened again while its fill still runs', async () => {
+  await offlineWithModel();
+  const screens = [new CompanySearch(), new CompanySearch()];
+  for (const screen of screens) await screen.search('核桃');
+  await Promise.all(screens.map((screen) => screen.fill()));
+  expect(titles()).toEqual(['已新建线索客户', '填写成功']);
+});
+
 it('dials the first of several numbers, and falls back to the second map', async () => {
   await callFirstNumber('0998-2550112、13800138000/110');
   linkTakers.takes = (link) => link.includes('/geocoder');

@@ -1,4 +1,4 @@
-import { newestLoad } from '@/core/lib/async';
+import { inTurn, newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { showAlert } from '@/ui/dialogs';
 
@@ -67,7 +67,8 @@ export class CompanySearch extends Watched<SearchState> {
     const { result, isFilling } = this.current();
     if (!result || isFilling) return;
     this.change({ isFilling: true });
-    await fillIntoLeads(result);
+    // A fill goes on after its screen was left, so the next screen's waits for it.
+    await inTurn('company fill', () => fillIntoLeads(result));
     this.change({ isFilling: false });
   };
 
