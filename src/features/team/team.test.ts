@@ -165,6 +165,19 @@ it('drops a customer whom somebody else has claimed first', async () => {
   expect([toasts, sea.current().customers]).toEqual([['领取失败', '领取成功'], rest]);
 });
 
+it('keeps a claimed customer out of a list that was asked for before the claim', async () => {
+  const sea = new PublicSea({ showAlert: async () => true });
+  await sea.load();
+  const { customers } = sea.current();
+  const release = company.faults.hold('GET /api/v1/customers');
+  company.faults.answer('GET /api/v1/customers', 200, { code: 200, data: { customers } });
+  const pull = sea.load();
+  await sea.claim(customers[0]!);
+  release();
+  await pull;
+  expect(sea.current().customers).toEqual(customers.slice(1));
+});
+
 it('words a sign-in of which little is known', () => {
   expect(logLines({ id: 1, username: '', location: '机房', device: 'A7', osVersion: '13' })).toEqual([
     '时间：-',

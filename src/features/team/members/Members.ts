@@ -58,11 +58,13 @@ export class MemberPicker extends Loaded<PickerState> {
   }
 
   readonly openPicker = (): Promise<void> => {
-    const { candidatesPath, texts } = this.members.place;
+    const { candidatesPath, hasPagedCandidates, texts } = this.members.place;
     this.change({ isOpen: true });
     return this.loading(async (show) => {
       const answer = await ask(candidatesPath);
-      if (checked(answer, texts.noCandidates)) show({ candidates: listOf(answer.data) });
+      if (!checked(answer, texts.noCandidates)) return;
+      if (hasPagedCandidates && !answer.data) throw new Error(texts.noCandidates);
+      show({ candidates: listOf(answer.data) });
     });
   };
 
@@ -79,16 +81,8 @@ export class MemberPicker extends Loaded<PickerState> {
     const { membersPath, texts } = this.members.place;
     const userIds = this.current().picked;
     if (!membersPath || userIds.length === 0) return sayMissing(texts.nonePicked);
-    if (
-      !(await send({
-        method: 'POST',
-        path: membersPath,
-        body: { userIds },
-        done: texts.added,
-        failure: '添加失败',
-      }))
-    )
-      return;
+    const addition = { path: membersPath, body: { userIds }, done: texts.added, failure: '添加失败' };
+    if (!(await send({ method: 'POST', ...addition }))) return;
     this.close();
     await this.members.load();
   };

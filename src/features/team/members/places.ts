@@ -22,6 +22,8 @@ export interface Place {
   /** The list that has its name. */
   siblingsPath: string;
   candidatesPath: string;
+  /** Without `data` a plain list is empty, but a page of one is no answer. */
+  hasPagedCandidates: boolean;
   /** The caller's role is asked for after the members have been shown, instead of together with them. */
   asksRoleLast: boolean;
   nameOf(person: Candidate): string;
@@ -38,6 +40,7 @@ export const teamPlace = (id: string): Place => ({
   membersPath: id ? `${teamPath(id)}/members` : null,
   siblingsPath: TEAMS,
   candidatesPath: `${USERS}?pageSize=100`,
+  hasPagedCandidates: true,
   asksRoleLast: false,
   nameOf: (person) => nicknameOf(person) || person.phone,
   candidateLine(person) {
@@ -61,6 +64,7 @@ export const groupPlace = (teamId: string, id: string): Place => ({
   membersPath: teamId && id ? `${groupPath(teamId, id)}/members` : null,
   siblingsPath: groupsPath(teamId),
   candidatesPath: `${teamPath(teamId)}/members`,
+  hasPagedCandidates: false,
   asksRoleLast: true,
   nameOf,
   candidateLine: memberLine,

@@ -27,6 +27,8 @@ interface SeaState {
 /** The customers that nobody owns, of whom anybody may claim one. */
 export class PublicSea extends Watched<SeaState> {
   private readonly loads = newestLoad();
+  /** Claimed since the last load began, whose answer may still list them. */
+  private readonly claimed = new Set<string>();
 
   constructor(private readonly alert: Pick<AlertOperations, 'showAlert'>) {
     super({ customers: [], search: '', isLoading: true, claimingId: null });
@@ -37,15 +39,20 @@ export class PublicSea extends Watched<SeaState> {
   /** With what stands in the search box. */
   readonly load = async (): Promise<void> => {
     const isNewest = this.loads.start();
+    this.claimed.clear();
     try {
       const page = await listNetPublicSea({ keyword: this.current().search, pageSize: PAGE_SIZE });
       if (!page) throw new Error('客户列表加载失败');
-      if (isNewest()) this.change({ customers: page.customers ?? [] });
+      if (isNewest()) this.show(page.customers ?? []);
     } catch (error) {
       if (isNewest()) sayFailed('加载失败', error);
     }
     if (isNewest()) this.change({ isLoading: false });
   };
+
+  private show(customers: NetCustomer[]): void {
+    this.change({ customers: customers.filter(({ id }) => !this.claimed.has(id)) });
+  }
 
   readonly claim = async (customer: NetCustomer): Promise<void> => {
     const { id } = customer;
@@ -62,7 +69,8 @@ export class PublicSea extends Watched<SeaState> {
     try {
       await claimNetCustomer(id);
       showToast({ kind: 'success', title: '领取成功', text: '客户已归属到你的名下' });
-      this.change({ customers: this.current().customers.filter((other) => other.id !== id) });
+      this.claimed.add(id);
+      this.show(this.current().customers);
     } catch (error) {
       sayFailed('领取失败', error);
       await this.load();
