@@ -1,5 +1,6 @@
 import { ScrollView, StyleSheet } from 'react-native';
 
+import { useFirstRead } from '@/core/lib/useFirstRead';
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { getAppMode } from '@/core/session/connectionMode';
 import { Screen, ScreenHeader, space } from '@/ui';
@@ -13,7 +14,6 @@ import { SyncSection } from './data/SyncSection';
 import { ToolSection } from './data/ToolSection';
 import { ButtonSection } from './switches/ButtonSection';
 import { PhotoSection } from './switches/PhotoSection';
-import { useFirstRead } from '@/core/lib/useFirstRead';
 
 /** Every switch writes its setting at the moment it is flipped. */
 export function SettingsScreen() {

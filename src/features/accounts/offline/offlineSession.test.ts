@@ -28,6 +28,15 @@ it('signs a phone number in under the name last used, else under the one known f
   expect(await restoreOfflineUser()).toEqual(user('王磊'));
 });
 
+it.each([
+  [PHONE, true],
+  ['13800000002', false],
+])('keeps a display record of %s only for its own number', async (phone, isKept) => {
+  store({ offline_username: '王磊', currentUser: JSON.stringify({ phone, real_name: '王磊' }) });
+  await signInOffline(PHONE);
+  expect(storedEntries.has('currentUser')).toBe(isKept);
+});
+
 it('lets nobody in without a name', async () => {
   store({ isLoggedIn: 'true', userPhone: PHONE, offline_username: PHONE });
   expect(await restoreOfflineUser()).toBeNull();

@@ -1,5 +1,5 @@
 import { getAppMode, olderOfflineFlag } from '@/core/session/connectionMode';
-import { offlineSignIn, userName, userPhone, userRole } from '@/core/session/signedIn';
+import { currentUser, offlineSignIn, userInfo, userName, userPhone, userRole } from '@/core/session/signedIn';
 import { removeEntries } from '@/core/storage/textEntry';
 import { getOfflineUsers } from '@/records/older/offlineUsers';
 
@@ -54,6 +54,12 @@ export async function restoreOfflineUser(): Promise<AuthUser | null> {
   return null;
 }
 
+/** The wipe leaves the last user's records, and screens would take them for those of whoever signs in. */
+async function forgetOtherThan(phone: string): Promise<void> {
+  const owner = (await currentUser.readStrict())?.phone;
+  if (owner && owner !== phone) await removeEntries(currentUser, userInfo);
+}
+
 /** Null when no name is recorded for the phone number. */
 export async function signInOffline(phone: string): Promise<AuthUser | null> {
   const name = await nameFor(phone);
@@ -61,6 +67,7 @@ export async function signInOffline(phone: string): Promise<AuthUser | null> {
     await removeEntries(offlineSignIn, userPhone);
     return null;
   }
+  await forgetOtherThan(phone);
   const user = await store(phone, name);
   await userPhone.write(phone);
   await olderOfflineFlag.write('true');

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { useFirstRead } from '@/core/lib/useFirstRead';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { getDeviceId } from '@/core/session/deviceIdentity';
 import {
@@ -24,7 +25,6 @@ import {
 } from '@/ui';
 
 import { useStoredSwitch } from '../switches/useStoredSwitch';
-import { useFirstRead } from '@/core/lib/useFirstRead';
 import { accountName, accountPhone } from './accountDetails';
 import { PhoneDialog } from './PhoneDialog';
 

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { FlatList, StyleSheet, useWindowDimensions, View } from 'react-native';
 
+import { useFirstRead } from '@/core/lib/useFirstRead';
 import { useWatched } from '@/core/lib/Watched';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { olderOfflineFlag } from '@/core/session/connectionMode';
@@ -8,7 +9,6 @@ import { getPhotoStorageMode } from '@/records/photos';
 import { Badge, CardDialog, colors, EmptyState, hues, Loading, Row, Section, space, Text } from '@/ui';
 
 import { useEachFocus } from '../useEachFocus';
-import { useFirstRead } from '@/core/lib/useFirstRead';
 import { type PendingItem, pendingItems, SyncTools } from './SyncTools';
 
 export function SyncSection({ isNetwork }: { isNetwork: boolean }) {

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { useFirstRead } from '@/core/lib/useFirstRead';
 import {
   APP_LOCK_TIMEOUTS,
   type AppLockTimeout,
@@ -19,7 +20,6 @@ import { Chip, hues, Row, Section, showToast, space, SwitchRow } from '@/ui';
 import { InfoRow } from '../InfoRow';
 import { useUnsavedAlert } from '../switches/useStoredSwitch';
 import { useEachFocus } from '../useEachFocus';
-import { useFirstRead } from '@/core/lib/useFirstRead';
 
 function lockLine({ forced, active, adminOff }: EffectiveLock): string {
   if (forced) return '管理员已强制开启，不可关闭';

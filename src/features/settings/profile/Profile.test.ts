@@ -54,6 +54,17 @@ it('shows the stored user before the backend answers, then drops a team that was
   expect(await currentUser.read()).toMatchObject({ group_id: null });
 });
 
+it('shows nobody under the name of who was signed in before', async () => {
+  await signInOnPhone(company, people.wangLei);
+  await loaded();
+  await setAppMode('offline');
+  const nameOf = async (phone: string) => {
+    await currentUser.write({ phone });
+    return (await loaded()).current().record?.nickname;
+  };
+  expect([await nameOf(people.wangLei), await nameOf(PHONE)]).toEqual(['王磊', '未设置用户名']);
+});
+
 it('changes the name only when the backend has taken it', async () => {
   await signInOnPhone(company, people.admin);
   const profile = await loaded();

@@ -20,6 +20,18 @@ const NO_NAME = '未设置用户名';
 
 /** The last name that the network edition knew of its user. */
 const lastName = textEntry('display_name_cache');
+/** Whose it is: it outlasts the sign-out, and the next to sign in must not be shown under it. */
+const lastNamePhone = textEntry('display_name_cache_phone');
+
+async function keepName(name: string, phone: string): Promise<void> {
+  await lastName.write(name);
+  await lastNamePhone.write(phone);
+}
+
+async function keptNameOf(phone: unknown): Promise<string> {
+  const owner = await lastNamePhone.read();
+  return !owner || owner === phone ? lastName.read() : '';
+}
 
 /** "离线用户" and the phone number only stand in for a name. */
 export const isOwnName = (name: unknown, phone: unknown): name is string =>
@@ -48,8 +60,8 @@ const accountOf = (user: Partial<CurrentUser>): Partial<CurrentUser> => ({
 
 export async function networkIdentity(user: NetUser): Promise<Identity> {
   const own = user.nickname || user.realName || '';
-  if (own) void lastName.write(own).catch(() => undefined);
-  const name = own || (await lastName.read()) || user.phone || NO_NAME;
+  if (own) void keepName(own, user.phone).catch(() => undefined);
+  const name = own || (await keptNameOf(user.phone)) || user.phone || NO_NAME;
   const account = accountOf({ ...user, real_name: user.realName, avatar_url: null });
   return { record: recordOf(name, user.role, account), needsName: !own };
 }
@@ -65,7 +77,7 @@ export async function storedIdentity(): Promise<Identity> {
   const needsName = !isOwnName(name, user ? user.phone : phone);
   if (user) {
     const older = user.display_name === user.phone ? '' : user.display_name;
-    const shown = needsName ? older || (await lastName.read()) || NO_NAME : name;
+    const shown = needsName ? older || (await keptNameOf(user.phone)) || NO_NAME : name;
     return { record: recordOf(shown, role || user.role || 'user', accountOf(user)), needsName };
   }
   if (!name && !phone) return { record: null, needsName: false };
