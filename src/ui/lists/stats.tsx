@@ -67,7 +67,7 @@ export type BarRowProps = {
   count: number | string;
   /** From 0 to 100. */
   percent: number;
-  /** Shown in place of the rounded percentage. */
+  /** Shown in place of the rounded percentage; the empty text leaves it out. */
   percentText?: string;
   color?: string;
   onPress?: () => unknown;
@@ -89,9 +89,11 @@ export function BarRow({
           {label}
         </Text>
         <Text strong>{count}</Text>
-        <Text variant="small" color={colors.textMuted} align="right" style={styles.percent}>
-          {percentText ?? `${Math.round(percent)}%`}
-        </Text>
+        {percentText !== '' && (
+          <Text variant="small" color={colors.textMuted} align="right" style={styles.percent}>
+            {percentText ?? `${Math.round(percent)}%`}
+          </Text>
+        )}
       </View>
       <ProgressBar value={percent / 100} color={color} label={label} />
     </>

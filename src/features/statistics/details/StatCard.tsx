@@ -5,13 +5,13 @@ import { colors, Dot, hues, Section, space, Text, Touchable } from '@/ui';
 
 import { handoverOf, type StatCardData } from './statCards';
 
-/** Characters that a quarter of a small screen holds beside the dot. */
+/** Characters that a quarter of a small screen holds beside the dot; two digits are as wide as one. */
 const QUARTER_LABEL = 5;
 const HALF_LABEL = 10;
 
 /** Four to a row, fewer where the labels could else not be told apart. */
 function widthFor(labels: string[]) {
-  const longest = Math.max(...labels.map(({ length }) => length));
+  const longest = Math.max(...labels.map((label) => label.replace(/\d\d/g, '十').length));
   if (longest <= QUARTER_LABEL) return styles.quarter;
   return longest <= HALF_LABEL ? styles.half : styles.whole;
 }
@@ -26,7 +26,6 @@ export function StatCard({
   const { title, icon, tone, items, filterKey, isNotes } = card;
   const { bright, strong } = hues[tone];
   const width = widthFor(items.map(({ label }) => label));
-  const isWide = width !== styles.quarter;
   return (
     <Section title={title} icon={icon} iconColor={bright}>
       {items.length === 0 && (
@@ -53,7 +52,7 @@ export function StatCard({
               onPress={filterKey && (() => onOpen(handoverOf(filterKey, label)))}
               style={[styles.item, width]}
             >
-              <View style={[styles.label, isWide && styles.shrink]}>
+              <View style={[styles.label, width === styles.whole && styles.shrink]}>
                 <Dot color={bright} size={DOT} />
                 <Text variant="small" color={colors.textSecondary} numberOfLines={1} style={styles.shrink}>
                   {label}
@@ -72,19 +71,18 @@ export function StatCard({
 
 const DOT = 6;
 
-const inLine = {
-  flexDirection: 'row',
-  justifyContent: 'space-between',
-  gap: space.s,
-  paddingHorizontal: space.s,
-} as const;
-
 const styles = StyleSheet.create({
   items: { flexDirection: 'row', flexWrap: 'wrap', marginHorizontal: -space.s },
   item: { alignItems: 'center', paddingVertical: space.s + 2 },
   quarter: { width: '25%' },
-  half: { width: '50%', ...inLine },
-  whole: { width: '100%', ...inLine },
+  half: { width: '50%' },
+  whole: {
+    width: '100%',
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    gap: space.s,
+    paddingHorizontal: space.s,
+  },
   label: { maxWidth: '100%', flexDirection: 'row', alignItems: 'center', gap: space.xs },
   note: { flexDirection: 'row', alignItems: 'center', gap: space.s, paddingVertical: space.xs },
   shrink: { flexShrink: 1 },

@@ -55,6 +55,7 @@ it("shows the backend's counts in the network edition", async () => {
       totalCount: customerCount + leadCount + followupCount,
     },
   ]);
+  expect((await loadUserData('李娜')).leads).toHaveLength(leadCount);
 });
 
 it("lists an operator's records, with the visible follow-ups of their leads", async () => {

@@ -1,3 +1,4 @@
+import { isNetSessionActive } from '@/core/session/netToken';
 import { readVisibleFollowups } from '@/features/leads';
 import type { Fields } from '@/records/base/fields';
 import { normalizeOperatorName } from '@/records/base/operatorNames';
@@ -5,6 +6,7 @@ import { timeOf } from '@/records/base/times';
 import { getLocalOutcallCustomers } from '@/records/leads';
 
 import { eachOnce } from '../counting/customers';
+import { askAuthorNames } from '../counting/scope';
 import { operatorOf, readEntered, readSource } from './sources';
 
 export type RecordKind = 'customers' | 'leads' | 'visits' | 'trips' | 'followups';
@@ -42,16 +44,24 @@ function withLeads(followups: readonly Fields[], leads: readonly Fields[]): Fiel
   });
 }
 
+/** The backend names the creator of a lead or a trip by the telephone number. */
+async function readPhonesOf(operator: string): Promise<string[]> {
+  const names = (await isNetSessionActive()) ? await askAuthorNames() : null;
+  return [...(names ?? [])].filter(([, name]) => name === operator).map(([phone]) => phone);
+}
+
 /** Everything that one operator has entered. A visit is named after its customer, where that is the operator's too. */
 export async function loadUserData(userName: string): Promise<UserRecords> {
-  const [[allCustomers, allVisits, trips], leads, followups] = await Promise.all([
+  const operator = normalizeOperatorName(userName);
+  const [[allCustomers, allVisits, trips], leads, followups, phones] = await Promise.all([
     readEntered(TAG),
     readSource(TAG, 'lead customers', '获取线索客户超时', getLocalOutcallCustomers()),
     readSource(TAG, 'followups', '获取跟进记录超时', readFollowups()),
+    readSource(TAG, 'creators', '获取录入人超时', readPhonesOf(operator)),
   ]);
-  const operator = normalizeOperatorName(userName);
+  const signatures = [operator, ...phones];
   const own = (records: readonly object[]) =>
-    records.filter((record) => operatorOf(record) === operator) as Fields[];
+    records.filter((record) => signatures.includes(operatorOf(record))) as Fields[];
 
   const customers = own(allCustomers);
   const names = new Map(customers.map(({ id, shop_sign_name, name }) => [id, shop_sign_name || name]));

@@ -28,7 +28,7 @@ const SAMPLE_PHOTOS = [
 ] as const;
 
 const LINE_HEIGHT = 1.5;
-const BOX_LINES = 12;
+const LEAST_LINES = 6;
 
 /** The template, or else the sample text, in a box where it can be edited. */
 export function TemplatePreview({
@@ -41,6 +41,7 @@ export function TemplatePreview({
   const router = useSafeRouter();
   const [isMenuOpen, setMenuOpen] = useState(false);
   const [field, focusSoon] = useLateFocus();
+  const text = template || generatePreviewText(settings);
   const fontSize = sizeIn(String(settings.fontSize), 'fontSize');
 
   const insert = (variable: string) => {
@@ -64,9 +65,9 @@ export function TemplatePreview({
       <View style={[styles.box, { maxWidth: sizeIn(String(settings.maxWidth), 'maxWidth') }]}>
         <TextField
           ref={field}
-          lines={BOX_LINES}
+          lines={Math.max(LEAST_LINES, text.split('\n').length + 1)}
           placeholder="输入 @ 可插入变量..."
-          value={template || generatePreviewText(settings)}
+          value={text}
           onFocus={form.beginTemplate}
           onChangeText={form.editTemplate}
           style={{ fontSize, lineHeight: fontSize * LINE_HEIGHT }}
