@@ -142,6 +142,13 @@ export class Driver {
       .filter((view) => isNamed(view, name));
   }
 
+  /** How many native views of this kind exist, also on screens that lie beneath others. */
+  countNative(name: string): number {
+    const count = (views: readonly View[]): number =>
+      views.reduce((sum, view) => sum + Number(view.name === name) + count(view.children), 0);
+    return count(this.engine.views.roots);
+  }
+
   /** Waits until a text on the screen holds this. */
   async sees(name: Name): Promise<void> {
     await this.until(() => this.texts().some((text) => holds(name, text)), `the text ${name}`);

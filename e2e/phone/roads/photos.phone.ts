@@ -5,8 +5,10 @@ const CAMERA_VIEW = 'ViewManagerAdapter_ExpoCamera';
 
 async function takePhoto(phone: Phone) {
   await phone.sees('详细地址: ');
+  expect(phone.countNative(CAMERA_VIEW)).toBe(1);
   await phone.press('快门');
   await phone.sees('照片预览');
+  expect(phone.countNative(CAMERA_VIEW)).toBe(0);
 }
 
 test('offline: the camera opens by itself, marks its pictures, and one is bound to a customer', async ({
@@ -24,7 +26,6 @@ test('offline: the camera opens by itself, marks its pictures, and one is bound 
   expect(phone.pictures.captured).toMatchObject([
     { text: expect.stringMatching(/所属地区.*详细地址.*时间/s) },
   ]);
-  expect(phone.views(CAMERA_VIEW)).toHaveLength(0);
   await phone.until(() => phone.shared.files.length === 1);
 
   await phone.press('继续拍照');

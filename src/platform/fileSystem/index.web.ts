@@ -100,8 +100,9 @@ export async function moveFile(from: string, to: string): Promise<void> {
 export async function removeFile(uri: string): Promise<void> {
   const names = pathOf(uri);
   const folder = await orNull(folderAt(names.slice(0, -1)));
-  if (!folder || !(await fileInfo(uri)).exists) return;
-  await folder.removeEntry(names.at(-1) ?? '', { recursive: true });
+  await folder?.removeEntry(names.at(-1) ?? '', { recursive: true }).catch((error: Error) => {
+    if (error.name !== 'NotFoundError') throw error;
+  });
   forgetShown(uri);
 }
 

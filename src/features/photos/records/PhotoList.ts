@@ -7,7 +7,7 @@ import { isAdministrator } from '@/core/session/roles';
 import { currentUser, userRole } from '@/core/session/signedIn';
 import { firstFilled, trimmedText } from '@/records/base/fields';
 import { getLocalCustomers } from '@/records/customers';
-import { emptyFilter } from '@/records/people/filter';
+import { emptyFilter, readNameOfUnsigned } from '@/records/people/filter';
 import { fetchMemberMaps, type MemberMaps, readMemberMaps } from '@/records/people/memberMaps';
 import {
   boundNameOf,
@@ -73,8 +73,12 @@ export class PhotoList extends Watched<PhotoListState> {
 
   /** Once, when the screen opens. */
   async loadPeople(): Promise<void> {
-    const [user, kept] = await Promise.all([readUser(), readMemberMaps()]);
-    this.change({ user, members: kept });
+    const [user, kept, nameOfUnsigned] = await Promise.all([
+      readUser(),
+      readMemberMaps(),
+      readNameOfUnsigned(),
+    ]);
+    this.change({ user, members: kept, filter: { ...this.current().filter, nameOfUnsigned } });
     if ((await getAppModeSafely()) === 'offline') return;
     const members = await fetchMemberMaps();
     if (members) this.change({ members });

@@ -105,7 +105,8 @@ export function PhotoRecordsScreen() {
   const shownFilter = useDeferredValue(filter);
   const filtered = filterPhotos(records, shownFilter, user, members);
   const hasMore = limit < filtered.length;
-  const failedCount = showsFailures ? records.filter(({ uploadError }) => uploadError).length : 0;
+  const hasFailed = ({ uploadError }: PhotoRecord) => showsFailures && Boolean(uploadError);
+  const failedCount = records.filter(hasFailed).length;
   const selectable = filtered.filter((record) => canDeleteRecord(record, user, members)).map(({ id }) => id);
   const areAllSelected = selectable.length > 0 && selectable.every((id) => selected?.has(id));
 
@@ -119,7 +120,7 @@ export function PhotoRecordsScreen() {
       uploaderName={item.uploaderName || lookUp(members.names, ownerOf(item))}
       customerName={item.boundCustomerName || boundNames.get(String(item.boundCustomerId))}
       isUploadOn={isUploadOn}
-      showsFailures={showsFailures}
+      hasFailed={hasFailed(item)}
       canDelete={canDeleteRecord(item, user, members)}
       selected={selected?.has(item.id)}
       actions={rowActions}

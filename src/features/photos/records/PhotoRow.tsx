@@ -39,7 +39,7 @@ type PhotoRowProps = {
   uploaderName: string | undefined;
   customerName: string | undefined;
   isUploadOn: boolean;
-  showsFailures: boolean;
+  hasFailed: boolean;
   canDelete: boolean;
   /** Given in selection mode only. */
   selected: boolean | undefined;
@@ -47,14 +47,13 @@ type PhotoRowProps = {
 };
 
 export const PhotoRow = memo(function PhotoRow(props: PhotoRowProps) {
-  const { record, uploaderName, customerName, isUploadOn, showsFailures, canDelete, selected, actions } =
-    props;
+  const { record, uploaderName, customerName, isUploadOn, hasFailed, canDelete, selected, actions } = props;
   const { address, latitude, longitude } = record;
   const isSelecting = selected !== undefined;
   const uri = shownPhotoUri(record, isUploadOn);
   const position =
     latitude && longitude ? `${Number(latitude).toFixed(4)}, ${Number(longitude).toFixed(4)}` : '';
-  const lines = [uploaderLine(record, uploaderName), uploadLine(record, uri, showsFailures)];
+  const lines = [uploaderLine(record, uploaderName), uploadLine(record, uri, hasFailed)];
   const isBound = Boolean(record.boundCustomerId);
   const button = (label: string, action: keyof RowActions, tone?: 'success') => (
     <Button label={label} kind="soft" tone={tone} small grow onPress={() => actions[action](record)} />

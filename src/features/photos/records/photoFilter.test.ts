@@ -1,9 +1,12 @@
 import { afterEach, expect, it, vi } from 'vitest';
 
-import { type CreatorFilter, emptyFilter } from '@/records/people/filter';
+import { setAppMode } from '@/core/session/connectionMode';
+import { userName } from '@/core/session/signedIn';
+import { type CreatorFilter, emptyFilter, normalizeFilter } from '@/records/people/filter';
 
 import { photoRecord } from '../testing';
 import { canDeleteRecord, filterPhotos, type PhotoFilter, type PhotoUser } from './photoFilter';
+import { PhotoList } from './PhotoList';
 import { formatTime, galleryOf } from './photoLook';
 
 afterEach(() => void vi.useRealTimers());
@@ -55,9 +58,27 @@ it.each<[Partial<CreatorFilter>, Partial<PhotoUser>, string]>([
   [{ scope: 'team_view', selectedTeamIds: ['t2'] }, {}, 'far'],
   [{ scope: 'group_view', selectedGroupIds: ['g2'] }, {}, 'next unknown'],
   [{ scope: 'team', selectedCreators: ['far', 'me'] }, {}, 'me far'],
+  [{ scope: 'group', selectedCreators: ['far'] }, {}, 'me mate unknown'],
 ])('the people filter %j shows to %j: %s', (people, user, shown) => {
   const filter = { ...ALL, people: { ...emptyFilter(), ...people } };
   expect(owners(filterPhotos(byPerson, filter, { ...ME, ...user }, MEMBERS))).toBe(shown);
+});
+
+it.each([
+  ['王磊', 'unsigned'],
+  ['李娜', 'restored'],
+])('offline, %s picked by name shows the %s photo', async (name, shown) => {
+  await setAppMode('offline');
+  await userName.write('王磊');
+  const list = new PhotoList();
+  await list.loadPeople();
+  list.narrow({ chip: 'all', people: normalizeFilter({ scope: 'team', selectedCreator: name }) });
+  const records = [
+    photoRecord({ address: 'unsigned', userId: '', uploaderName: '' }),
+    photoRecord({ address: 'restored', userId: '13900000002', uploaderName: '李娜' }),
+  ];
+  const { filter, user, members } = list.current();
+  expect(filterPhotos(records, filter, user, members)).toMatchObject([{ address: shown }]);
 });
 
 it.each<[PhotoUser | null, string]>([

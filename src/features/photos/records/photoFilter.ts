@@ -2,7 +2,7 @@ import { dateKeyToLocal, todayKey, todayKeyPlus, toLocalDateKey } from '@/core/l
 import { type DayWindow, isInWindow, monthWindow, weekWindow } from '@/core/lib/dayWindows';
 import { lookUp } from '@/records/base/fields';
 import { timeOf } from '@/records/base/times';
-import type { CreatorFilter } from '@/records/people/filter';
+import { type CreatorFilter, pickedCreators } from '@/records/people/filter';
 import type { MemberMap, MemberMaps } from '@/records/people/memberMaps';
 import { captureTime, isLocalUri, type PhotoRecord } from '@/records/photos';
 
@@ -25,6 +25,8 @@ export interface PhotoFilter {
   customStart: string;
   customEnd: string;
   people: CreatorFilter;
+  /** Whose the photos are that name nobody. */
+  nameOfUnsigned?: string;
   search: string;
 }
 
@@ -94,9 +96,14 @@ function scopeTest(people: CreatorFilter, user: PhotoUser | null, { groups, team
   }
 }
 
-function creatorTest({ selectedCreators, selectedCreator }: CreatorFilter): Test {
-  if (selectedCreators.length > 0) return (record) => selectedCreators.includes(ownerOf(record));
-  return selectedCreator ? (record) => ownerOf(record) === selectedCreator : EVERY;
+/** People are picked by their ids in the network edition, by their names in the offline one. */
+function creatorTest({ people, nameOfUnsigned = '' }: PhotoFilter): Test {
+  const picked = pickedCreators(people);
+  if (picked.length === 0) return EVERY;
+  return (record) => {
+    const owner = ownerOf(record);
+    return picked.includes(owner) || picked.includes(record.uploaderName || owner || nameOfUnsigned);
+  };
 }
 
 function addressTest(search: string): Test {
@@ -114,7 +121,7 @@ export function filterPhotos(
   const tests = [
     dateTest(filter),
     scopeTest(people, user, members),
-    creatorTest(people),
+    creatorTest(filter),
     addressTest(search),
   ];
   return records.filter((record) => tests.every((passes) => passes(record)));

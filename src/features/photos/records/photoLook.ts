@@ -26,9 +26,9 @@ export function uploaderLine({ metaSynced }: PhotoRecord, name: string | undefin
   return metaSynced ? { text: SYNCED, tone: 'success' } : null;
 }
 
-export function uploadLine(record: PhotoRecord, shownUri: string, showsFailures: boolean): Line | null {
+export function uploadLine(record: PhotoRecord, shownUri: string, hasFailed: boolean): Line | null {
   if (record.uploaded && shownUri && !isLocalUri(shownUri)) return { text: '● 已上传云端', tone: 'success' };
-  if (showsFailures && record.uploadError) return { text: '● 上传失败', tone: 'danger' };
+  if (hasFailed) return { text: '● 上传失败', tone: 'danger' };
   return shownUri ? null : { text: '● 照片未同步', tone: 'neutral' };
 }
 
