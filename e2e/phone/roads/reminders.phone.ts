@@ -31,6 +31,8 @@ for (const edition of ['offline', 'network'] as const) {
     }
     await phone.press('同步到系统日历');
     await phone.press('点击选择客户');
+    await phone.back();
+    await phone.press('点击选择客户');
     await phone.type(/^搜索名称/, SHOP, { submit: true });
     await phone.sees('找到 1 条');
     await phone.press(COMPANY);

@@ -17,6 +17,7 @@ export {
 export { exportLocalCustomers, importLocalCustomers } from './store/listText';
 export { patchLocalCustomers } from './store/onPhone';
 export { isDraftLike, isDraftStatus, isUnsentId } from './store/origin';
+export { patchCustomerFields } from './store/patchCustomerFields';
 export {
   getLocalCustomer,
   getLocalCustomerById,

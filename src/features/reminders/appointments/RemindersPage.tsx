@@ -3,6 +3,7 @@ import { FlatList, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
+import { pickedCreators } from '@/records/people/filter';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
 import {
   BusyCover,
@@ -120,7 +121,7 @@ export function RemindersPage() {
       <FloatingFilterButton
         pageType="reminders"
         bottomOffset={FILTER_ABOVE_BAR}
-        onFilterChange={({ selectedCreators }) => list.narrow({ creators: selectedCreators })}
+        onFilterChange={(people) => list.narrow({ creators: pickedCreators(people) })}
       />
       {target && <ReminderSheet reminder={target.reminder} desk={desk} onClose={() => setTarget(null)} />}
       <ReminderDialog editor={editor} />

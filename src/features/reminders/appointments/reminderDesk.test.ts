@@ -3,6 +3,7 @@ import { describe, expect, it } from 'vitest';
 
 import { todayKeyPlus } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
+import { userName } from '@/core/session/signedIn';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { calendarBook } from '@/platform/calendar/index.node';
 import { keyValueFaults } from '@/platform/keyValue/index.node';
@@ -13,6 +14,7 @@ import {
   getLocalCustomer,
   startCustomerPick,
 } from '@/records/customers';
+import { normalizeFilter, writeCreatorFilter } from '@/records/people/filter';
 import { readReminders } from '@/records/reminders';
 
 import { setNotificationEnabled } from '../notifications/notificationService';
@@ -116,6 +118,29 @@ it.each<[string, () => unknown, number]>([
   await add({ date: todayKeyPlus(days) });
   expect(lastAlert()).toContain(text);
   expect(await readReminders()).toHaveLength(1);
+});
+
+it('completes a selection that holds a reminder deleted since, and one that the filter now hides', async () => {
+  const { list, actions, first, add, selectAll } = await openScreen('network');
+  await add();
+  selectAll();
+  await actions.handleDelete(first());
+  list.narrow({ period: 'today' });
+  await actions.handleBatchComplete();
+  expect(list.current().selection).toBeNull();
+  expect(await readReminders()).toMatchObject([{ status: 'completed', note: '已标记完成' }]);
+});
+
+it.each([
+  ['team', '王磊', 2],
+  ['team', '李娜', 0],
+  ['all', '李娜', 2],
+])('offline, the scope %s with %s picked shows %i reminders', async (scope, selectedCreator, count) => {
+  await userName.write('王磊');
+  await writeCreatorFilter(normalizeFilter({ scope, selectedCreator }));
+  const { rows, add } = await openScreen('offline');
+  await add();
+  expect(rows()).toHaveLength(count);
 });
 
 it('does not report a derived reminder as deleted when its customer could not be changed', async () => {

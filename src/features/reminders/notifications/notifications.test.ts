@@ -179,6 +179,12 @@ describe('a tap', () => {
     expect(await getLocalMessages()).toMatchObject([
       { id: `gen_remfired_r1_${todayKey()}`, type: 'reminder' },
     ]);
+
+    const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
+    tapNotification('reminder_r1', 1);
+    await delay(0);
+    later.mockRestore();
+    await eventually(() => expect(opened).toHaveLength(2));
   });
 
   it('that started the app waits for the tabs, however old it is, and keeps the camera closed', async () => {

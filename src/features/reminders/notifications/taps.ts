@@ -14,13 +14,15 @@ export interface Tap {
 /** The app needs a moment to come to the front. */
 const RUNNING_DELAY_MS = 400;
 const LAUNCH_DELAY_MS = 600;
+/** A message's notification stays in the list, and every tap on it looks the same: a later one is meant anew. */
+const SAME_TAP_MS = 10_000;
 
 /** The taps on notifications, each told once to all who listen, and the moment at which one may open its screen. */
 export class Taps {
   private readonly listeners = new Set<(tap: Tap) => void>();
   private stopHearing = () => {};
   private launch: Promise<void> | null = null;
-  private lastKey = '';
+  private last = { key: '', toldAt: 0 };
   private leaveStart = () => {};
   private readonly startLeft = new Promise<void>((resolve) => (this.leaveStart = resolve));
 
@@ -59,8 +61,8 @@ export class Taps {
   private tell({ data, date }: NotificationEvent, isLaunch: boolean): void {
     const subject = trimmedText(firstGiven(data, 'reminderId', 'messageId', 'customerId'));
     const key = `${subject}@${date}`;
-    if (!subject || key === this.lastKey) return;
-    this.lastKey = key;
+    if (!subject || (key === this.last.key && Date.now() - this.last.toldAt < SAME_TAP_MS)) return;
+    this.last = { key, toldAt: Date.now() };
     for (const listener of this.listeners) listener({ data, isLaunch });
   }
 }

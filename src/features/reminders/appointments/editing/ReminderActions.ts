@@ -32,6 +32,7 @@ export class ReminderActions extends Watched<{ busy: string | null }> {
     return this.whileBusy(WORKING, async () => {
       try {
         await this.complete(id);
+        this.list.unselect(id);
         await this.refresh();
       } catch (error) {
         console.error('Mark complete error:', error);
@@ -66,6 +67,7 @@ export class ReminderActions extends Watched<{ busy: string | null }> {
     return this.whileBusy(DELETING, async () => {
       const { deleted, cleared } = await this.deleteAll([reminder], 'Delete error:');
       if (deleted.size === 0) return showAlert('删除失败', '删除提醒时出错，请重试。');
+      this.list.unselect(reminder.id);
       await this.refresh();
       showAlert(
         '已删除',
@@ -84,7 +86,8 @@ export class ReminderActions extends Watched<{ busy: string | null }> {
   handleBatchDelete(): Promise<void> {
     return this.whileBusy(DELETING, async () => {
       const selection = new Set(this.list.current().selection);
-      const going = this.shown().filter(({ id }) => selection.has(id));
+      const shown = (this.list.current().rows ?? []).map(({ reminder }) => reminder);
+      const going = shown.filter(({ id }) => selection.has(id));
       const { deleted, cleared } = await this.deleteAll(going, 'Batch delete error:');
       const isWhole = deleted.size === going.length;
       this.list.select(isWhole ? null : [...selection].filter((id) => !deleted.has(id)));
@@ -119,10 +122,6 @@ export class ReminderActions extends Watched<{ busy: string | null }> {
     }
   }
 
-  private shown(): Reminder[] {
-    return (this.list.current().rows ?? []).map(({ reminder }) => reminder);
-  }
-
   private async complete(id: string): Promise<void> {
     if (isDerivedId(id)) await this.storeCompletedCopy(id);
     else await updateLocalReminderStatus(id, 'completed');
@@ -132,7 +131,7 @@ export class ReminderActions extends Watched<{ busy: string | null }> {
   /** A derived reminder has no record of its own: the copy stands in for it from now on. */
   private async storeCompletedCopy(id: string): Promise<void> {
     const copy = this.copies.get(id) ?? new ReminderCreation();
-    const derived = copy.made ?? this.shown().find((reminder) => reminder.id === id);
+    const derived = copy.made ?? this.list.reminderOf(id);
     if (!derived) return;
     this.copies.set(id, copy);
     const { id: _id, created_at: _created, ...fields } = derived;

@@ -1,6 +1,6 @@
 import { RefusedError } from '@/records/base/requests';
 import { isNetworkMode } from '@/core/session/connectionMode';
-import { isDeviceOnlyId, patchLocalCustomers, updateLocalCustomer } from '@/records/customers';
+import { patchCustomerFields } from '@/records/customers';
 import {
   addLocalReminder,
   deleteLocalReminder,
@@ -61,11 +61,7 @@ const NO_FOLLOW_UP = { follow_up_date: '', follow_up_time: '' };
 export async function deleteDerived({ id, customer_id }: Reminder): Promise<boolean> {
   const customerId = customer_id ?? '';
   try {
-    // An update would send a draft to the backend as a finished customer.
-    const cleared = isDeviceOnlyId(customerId)
-      ? (await patchLocalCustomers(new Map([[customerId, NO_FOLLOW_UP]])))[0]
-      : await updateLocalCustomer(customerId, NO_FOLLOW_UP);
-    if (!cleared) return false;
+    if (!(await patchCustomerFields(customerId, NO_FOLLOW_UP))) return false;
   } catch (error) {
     console.error('Clear follow_up_date failed:', error);
     return false;

@@ -1,6 +1,7 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
-import { readCreatorFilter } from '@/records/people/filter';
+import { pickedCreators, readCreatorFilter, readNameOfUnsigned } from '@/records/people/filter';
+import type { Reminder } from '@/records/reminders';
 import { showToast } from '@/ui/feedback/toast';
 
 import { getLocalUnreadCount } from '../../messages/messageStore';
@@ -33,7 +34,8 @@ export class ReminderList extends Watched<State> {
 
   /** Another screen may have picked other people. The first focus also starts the first load. */
   async loadUserAndFilter(): Promise<void> {
-    this.narrow({ creators: (await readCreatorFilter()).selectedCreators });
+    const [people, nameOfUnsigned] = await Promise.all([readCreatorFilter(), readNameOfUnsigned()]);
+    this.narrow({ creators: pickedCreators(people), nameOfUnsigned });
     if (this.isStarted) return;
     this.isStarted = true;
     await this.fetchReminders();
@@ -71,9 +73,19 @@ export class ReminderList extends Watched<State> {
     this.loads.stop();
   };
 
+  /** Also one that was selected and is hidden by the present filter. */
+  reminderOf(id: string): Reminder | undefined {
+    return this.agenda?.find(({ reminder }) => reminder.id === id)?.reminder;
+  }
+
   /** Null ends selection mode. */
   select(ids: Iterable<string> | null): void {
     this.change({ selection: ids && new Set(ids) });
+  }
+
+  /** A reminder that is gone has no card to be unticked by, and would fail every batch. */
+  unselect(id: string): void {
+    if (this.current().selection?.has(id)) this.toggleSelection(id);
   }
 
   toggleSelection(id: string): void {

@@ -48,6 +48,8 @@ export interface AgendaFilter {
   status: (typeof STATUSES)[number]['value'];
   /** None is everybody. */
   creators: readonly string[];
+  /** Whose the records are that name nobody. */
+  nameOfUnsigned?: string;
 }
 
 const DERIVED_PREFIX = 'offline_';
@@ -123,9 +125,13 @@ const CREATOR_FIELDS = [
   'owner_user_id',
 ];
 
-function isMadeBy({ reminder, customer }: Appointment, creators: readonly string[]): boolean {
+function isMadeBy(
+  { reminder, customer }: Appointment,
+  { creators, nameOfUnsigned = '' }: AgendaFilter,
+): boolean {
   const record = (customer ?? reminder) as Fields;
-  return CREATOR_FIELDS.some((field) => creators.includes(trimmedText(record[field])));
+  const names = CREATOR_FIELDS.map((field) => trimmedText(record[field])).filter(Boolean);
+  return (names.length > 0 ? names : [nameOfUnsigned]).some((name) => creators.includes(name));
 }
 
 function hasStatus({ reminder, customer }: Appointment, status: AgendaFilter['status']): boolean {
@@ -143,15 +149,13 @@ function hasStatus({ reminder, customer }: Appointment, status: AgendaFilter['st
 }
 
 /** A derived reminder gives way to a stored one of its customer and day that is shown, or that is completed. */
-export function filterAgenda(
-  agenda: readonly Appointment[],
-  { period, status, creators }: AgendaFilter,
-): Appointment[] {
+export function filterAgenda(agenda: readonly Appointment[], filter: AgendaFilter): Appointment[] {
+  const { period, status, creators } = filter;
   const window = periodWindow(period);
   const passes = (one: Appointment) =>
     (!window || (one.day >= window.from && one.day < window.until)) &&
     hasStatus(one, status) &&
-    (creators.length === 0 || isMadeBy(one, creators));
+    (creators.length === 0 || isMadeBy(one, filter));
   const slotOf = ({ reminder, day }: Appointment) => `${reminder.customer_id} ${day}`;
   const taken = new Set(
     agenda.filter((one) => !one.customer && (isCompleted(one.reminder) || passes(one))).map(slotOf),
