@@ -23,6 +23,7 @@ import {
 import { getPhotoRecords, savePhotoRecord } from '@/records/photos';
 
 import { groupDuplicates, mergeCustomers } from './merge';
+import { mergedFields } from './mergedFields';
 
 const company = await companyForTests();
 
@@ -113,7 +114,7 @@ describe('in the offline edition', () => {
     shop_sign_name: '新华超市',
     phone: '13800138000',
     notes: '甲\n[合并自另一客户] 乙',
-    remark: '老客户',
+    remark: '甲\n[合并自另一客户] 老客户',
     peak_price: 0.5,
     business_type: '店铺',
     latitude: 39.4,
@@ -241,4 +242,15 @@ it('keeps the other number in the notes, and counts each visit once after attemp
     { phone: '13800000001', remark: '老客户\n[合并自另一客户] 李经理 13800000002', onsite_visit_count: 1 },
   ]);
   expect(await getLocalVisits(kept.id)).toHaveLength(1);
+});
+
+it.each([
+  [{ remark: '手写' }, { notes: '导入' }, '手写\n[合并自另一客户] 导入'],
+  [{ notes: '导入' }, { remark: '手写' }, '导入\n[合并自另一客户] 手写'],
+  [{ phone: '1' }, { phone: '2', remark: '手写' }, '手写\n[合并自另一客户] 2'],
+])('the remark holds the notes of both, once: %o and %o', (own, other, remark) => {
+  const dropped = { id: 'b', ...other };
+  const kept = { id: 'a', ...own, ...mergedFields({ id: 'a', ...own }, dropped) };
+  expect(kept.remark).toBe(remark);
+  expect(mergedFields(kept, dropped)).toEqual({});
 });

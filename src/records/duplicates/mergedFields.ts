@@ -66,7 +66,8 @@ function joined(own: unknown, other: unknown): string | null {
   if (!own || !other || own === other) return null;
   refuseSealedText([own, other]);
   const addition = `${MARK} ${String(other)}`;
-  return String(own).includes(addition) ? null : `${String(own)}\n${addition}`;
+  const isThere = String(own).includes(addition) || String(own).startsWith(`${String(other)}\n${MARK}`);
+  return isThere ? null : `${String(own)}\n${addition}`;
 }
 
 /** The other customer's number with its contact's name, where the kept one has a number of its own. */
@@ -96,7 +97,9 @@ export function mergedFields(
     else if (!has(kept, field) && dropped[field]) changes[field] = dropped[field];
   }
   for (const field of NOTES) {
-    const both = overrides[field] ? null : joined(kept[field], dropped[field]);
+    if (overrides[field] || !(kept[field] || dropped[field])) continue;
+    // A remark hides the `notes` of an imported customer wherever they are shown, so it takes them in.
+    const both = joined(kept[field] || kept.notes, dropped[field] || dropped.notes);
     if (both) changes[field] = both;
   }
   const contact = secondContact(kept, dropped);
