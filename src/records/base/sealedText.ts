@@ -17,6 +17,11 @@ export function refuseSealedText(value: unknown): void {
   if (holdsSealed(value)) throw new SealedTextError();
 }
 
+/** For files made for people. A field that even the key does not open must not hold up all the others for good. */
+export function refuseUnopened(records: readonly Fields[]): void {
+  if (!isPiiKeyReady() && records.some(holdsSealed)) throw new SealedTextError();
+}
+
 /**
  * Fails when changes would edit a sealed field of the record. One that is written again as it is, also under its other
  * name, stays whole; one that even the key does not open may be replaced.

@@ -102,7 +102,7 @@ export async function mergeCustomers(
   keepId: string,
   dropId: string,
   overrides: CustomerFields = {},
-  onFailure?: (reason: string) => void,
+  onFailure?: (error: unknown) => void,
 ): Promise<boolean> {
   try {
     const customers = await getLocalCustomers();
@@ -113,7 +113,7 @@ export async function mergeCustomers(
     return true;
   } catch (error) {
     console.error('合并客户失败:', error);
-    onFailure?.((error as Error).message);
+    onFailure?.(error);
     return false;
   }
 }

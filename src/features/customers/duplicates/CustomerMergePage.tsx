@@ -2,14 +2,14 @@ import { useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 
 import { useNetBack } from '@/core/navigation/safeRouter';
+import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { firstFilled } from '@/records/base/fields';
-import { type DuplicateGroup, mergeCustomers } from '@/records/duplicates/merge';
+import type { DuplicateGroup } from '@/records/duplicates/merge';
 import { Banner, EmptyState, hues, Loading, radius, Screen, ScreenHeader, showAlert, space } from '@/ui';
 
-import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { GroupCard } from './GroupCard';
 import { MergeSheet } from './MergeSheet';
-import { getCustomerDisplayName, loadGroups, type MergePair, pairFor } from './mergeView';
+import { getCustomerDisplayName, loadGroups, type MergePair, mergePair, pairFor } from './mergeView';
 
 const FAILURE = '加载重复客户失败';
 
@@ -38,9 +38,9 @@ export function CustomerMergePage() {
 
   const handleMerge = async ({ primary, secondary }: MergePair) => {
     setBusy(true);
-    const isMerged = await mergeCustomers(primary.id, secondary.id);
+    const problem = await mergePair({ primary, secondary });
     setBusy(false);
-    if (!isMerged) return showAlert('合并失败', '合并过程中出现错误，请重试');
+    if (problem) return showAlert('合并失败', problem);
     const name = firstFilled(primary, 'shop_sign_name', 'name', 'phone') ?? getCustomerDisplayName(primary);
     showAlert('合并成功', `已将客户合并到「${String(name)}」`);
     setPair(null);

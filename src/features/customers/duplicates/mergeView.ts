@@ -1,7 +1,8 @@
 import { firstFilled, lookUp } from '@/records/base/fields';
+import { SealedTextError } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
 import { readAllVisitsCached } from '@/records/customers';
-import { type DuplicateGroup, findDuplicateCustomers } from '@/records/duplicates/merge';
+import { type DuplicateGroup, findDuplicateCustomers, mergeCustomers } from '@/records/duplicates/merge';
 
 import { addFigures } from '../list/cards/visitFigures';
 
@@ -16,6 +17,16 @@ export const pairFor = ({ customers }: DuplicateGroup, primary: Customer): Merge
   primary,
   secondary: customers.find((customer) => customer !== primary)!,
 });
+
+/** Null when the two are one; else what to tell the user. */
+export async function mergePair({ primary, secondary }: MergePair): Promise<string | null> {
+  let problem = '合并过程中出现错误，请重试';
+  const isMerged = await mergeCustomers(primary.id, secondary.id, {}, (error) => {
+    // Trying again would not help before the next start.
+    if (error instanceof SealedTextError) problem = error.message;
+  });
+  return isMerged ? null : problem;
+}
 
 /** With the figures of their visits; fails when customers or visits cannot be read. */
 export async function loadGroups(): Promise<DuplicateGroup[]> {

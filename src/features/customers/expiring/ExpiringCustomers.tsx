@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
+import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { DEFAULT_WARNING_CONFIG, loadWarningConfig } from '@/features/reminders';
 import { readAllCustomers } from '@/records/customers';
 import {
@@ -27,7 +28,6 @@ import {
   Touchable,
 } from '@/ui';
 
-import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { ExpiringCard } from './ExpiringCard';
 import {
   countWarnings,

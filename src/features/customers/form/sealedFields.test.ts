@@ -1,11 +1,13 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { storedEntries } from '@/platform/keyValue/index.node';
 import { secureFaults } from '@/platform/secureStore/index.node';
 import { readLocalCustomersRaw } from '@/records/customers';
-import { mergeCustomers } from '@/records/duplicates/merge';
 
+import { mergePair } from '../duplicates/mergeView';
+import { NO_FILTER } from '../list/filters/filter';
+import { exportAll, exportJianyue } from '../transfer/exporting';
 import { COMPLETE, openFormForTests, quiet } from './testing';
 
 /** A run in which the key could not be read. */
@@ -47,8 +49,16 @@ it('saves other changes and keeps the sealed fields', async () => {
 });
 
 it('joins no sealed notes in a merge', async () => {
-  const reasons: string[] = [];
-  expect(await mergeCustomers('local_1', 'local_2', {}, (reason) => reasons.push(reason))).toBe(false);
-  expect(reasons).toEqual([REFUSAL]);
+  expect(await mergePair({ primary: customers[0]!, secondary: customers[1]! })).toBe(REFUSAL);
   expect(await readLocalCustomersRaw()).toEqual(customers);
+});
+
+it('exports no sealed text in place of numbers and notes', async () => {
+  const alert = { showError: vi.fn(), showSuccess: vi.fn(), showWarning: vi.fn() };
+  await exportAll(alert, new Set(), NO_FILTER);
+  await exportJianyue(alert, new Set());
+  expect(alert.showError.mock.calls).toEqual([
+    ['导出失败', REFUSAL],
+    ['简约导出失败', REFUSAL],
+  ]);
 });

@@ -2,9 +2,8 @@ import { useState } from 'react';
 import { SectionList, StyleSheet, View } from 'react-native';
 
 import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
+import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import type { Customer } from '@/records/base/types';
-import { getLocalCustomer, readCustomerVisits } from '@/records/customers';
-import { readPhotoRecords } from '@/records/photos';
 import {
   ChipRow,
   colors,
@@ -25,8 +24,7 @@ import {
   TimelineItem,
 } from '@/ui';
 
-import { useFocusLoad } from '@/core/navigation/useFocusLoad';
-import { dayGroups, type EventKind, eventsOf, fmtTime, nameOf, type TimelineEvent } from './events';
+import { dayGroups, type EventKind, fmtTime, loadEvents, nameOf, type TimelineEvent } from './events';
 
 const KINDS: Readonly<Record<EventKind, { icon: IconName; color: string; label: string }>> = {
   create: { icon: 'user-plus', color: fixed.green, label: '录入客户' },
@@ -44,14 +42,6 @@ const FILTERS = [
 type Filter = (typeof FILTERS)[number][0];
 
 const FAILURE = { title: '加载失败', text: '读取客户历史时出错' };
-
-async function loadEvents(customerId: string, onCustomer: (customer: Customer | null) => void) {
-  if (!customerId) return [];
-  const customer = await getLocalCustomer(customerId);
-  onCustomer(customer);
-  const [visits, photos] = await Promise.all([readCustomerVisits(customerId), readPhotoRecords()]);
-  return eventsOf(customerId, customer, visits, photos);
-}
 
 function showFailure(error: unknown) {
   console.error('[customer-timeline] load error:', error);

@@ -1,10 +1,11 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 
 import { todayKeyPlus } from '@/core/lib/dateKeys';
+import { storedEntries } from '@/platform/keyValue/index.node';
 import type { Visit } from '@/records/base/types';
 import type { PhotoRecord } from '@/records/photos';
 
-import { dayGroups, eventsOf } from './events';
+import { dayGroups, eventsOf, loadEvents } from './events';
 
 const photos = [
   { id: 'byId', boundCustomerId: 'c', timestamp: '2025-03-02T00:30:00+08:00' },
@@ -39,3 +40,12 @@ it('puts the newest first under days and months: a bare day at local midnight, u
 
 it('gives a customer that is not found only the photos bound to its id', () =>
   expect(eventsOf('c', null, [], photos).map(({ key }) => key)).toEqual(['photo-byId']));
+
+it('does not take a customer that cannot be read for one without history', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  storedEntries.set('app_mode', 'offline');
+  storedEntries.set('local_customers', '[{"id":"local_1"');
+  await expect(loadEvents('local_1', () => {})).rejects.toThrow();
+  storedEntries.set('local_customers', '[]');
+  expect(await loadEvents('local_1', () => {})).toEqual([]);
+});

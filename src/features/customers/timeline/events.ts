@@ -3,7 +3,8 @@ import { momentText } from '@/core/lib/dateText';
 import { type Fields, firstFilled } from '@/records/base/fields';
 import { dayOf, timeOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
-import { photoDisplayUri, type PhotoRecord } from '@/records/photos';
+import { getLocalCustomerById, isCustomerGone, readCustomerVisits } from '@/records/customers';
+import { photoDisplayUri, type PhotoRecord, readPhotoRecords } from '@/records/photos';
 
 export type EventKind = 'create' | 'visit' | 'photo' | 'note';
 
@@ -98,6 +99,19 @@ export function eventsOf(
     .map((event) => ({ event, at: timeOf(event.time) || Number.MIN_SAFE_INTEGER }))
     .sort((one, other) => other.at - one.at)
     .map(({ event }) => event);
+}
+
+/** Fails rather than answer a part of the history; a customer that is surely gone still has its visits and photos. */
+export async function loadEvents(
+  customerId: string,
+  onCustomer: (customer: Customer | null) => void,
+): Promise<TimelineEvent[]> {
+  if (!customerId) return [];
+  const customer = await getLocalCustomerById(customerId);
+  if (!customer && !(await isCustomerGone(customerId))) throw new Error('客户详情加载失败');
+  onCustomer(customer);
+  const [visits, photos] = await Promise.all([readCustomerVisits(customerId), readPhotoRecords()]);
+  return eventsOf(customerId, customer, visits, photos);
 }
 
 /** Events that follow one another under one label. */

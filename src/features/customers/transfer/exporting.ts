@@ -6,6 +6,7 @@ import { type NewSheet, writeSpreadsheet, XLSX_TYPE } from '@/core/exchange/spre
 import { todayKey } from '@/core/lib/dateKeys';
 import { isInWindow } from '@/core/lib/dayWindows';
 import { trimmedText } from '@/records/base/fields';
+import { refuseUnopened } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
 import { isOffline, readAllCustomers, readAllVisitsCached } from '@/records/customers';
 import { readLocalOutcallCustomers } from '@/records/leads';
@@ -64,6 +65,7 @@ export async function exportAll(
   if (denial) return void alert.showError(denial.title, denial.body);
   try {
     const [all, visits] = await Promise.all([readAllCustomers(), readAllVisitsCached()]);
+    refuseUnopened(all);
     addFigures(all, visits);
     const customers = all.filter((customer) =>
       selected.size > 0 ? selected.has(customer.id) : matchesExportFilters(customer, filter),
@@ -93,6 +95,7 @@ export async function exportJianyue(alert: TransferAlerts, selected: ReadonlySet
     const customers = (await readAllCustomers()).filter(({ id }) => selected.size === 0 || selected.has(id));
     const count = customers.length;
     if (count === 0) return void alert.showError('导出失败', '没有可导出的客户');
+    refuseUnopened(customers);
 
     const content = await writeSpreadsheet([shortSheet(customers)]);
     const name = `简约导出_${todayKey()}.xlsx`;
