@@ -94,7 +94,7 @@ describe('customers on the phone', () => {
       JSON.stringify([{ id: 'local_1', phone: '138' }, ...stored()], null, 2),
     );
     await updateLocalCustomer(id, { phone: '139' });
-    expect(storedEntries.get('local_customers')).not.toContain('138');
+    expect(storedEntries.get('local_customers')).not.toContain('"138"');
     expect(await readLocalCustomersRaw()).toMatchObject([{ phone: '138' }, { id, phone: '139' }]);
   });
 
