@@ -113,6 +113,7 @@ const STATS_VISITS: Readonly<Record<string, ColorPair>> = {
   有意向: pair('#F0FDF4', '#52C41A'),
   无意向: pair('#FEF2F2', '#EF4444'),
   我方已签约: pair('#EFF6FF', '#1890FF'),
+  已签约: pair('#EFF6FF', '#1890FF'),
   待跟进: pair('#FEFCE8', '#EAB308'),
 };
 

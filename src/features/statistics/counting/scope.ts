@@ -1,9 +1,9 @@
 import { isNetSessionActive } from '@/core/session/netToken';
 import { type Fields, trimmedText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
-import { isUnsentId } from '@/records/customers';
+import { isUnsentId, readSavedCreator } from '@/records/customers';
 import { askList } from '@/records/people/choices';
-import { type CreatorFilter, pickedCreators } from '@/records/people/filter';
+import { type CreatorFilter, normalizeFilter, pickedCreators, readStoredCreatorFilter } from '@/records/people/filter';
 import { NOBODY, readViewer } from '@/records/people/viewer';
 import { creatorTest, inViewScope, type Viewer } from '@/records/people/viewScope';
 
@@ -16,6 +16,20 @@ export interface Selection {
 }
 
 export type Test = (record: Fields) => boolean;
+
+/** Fails when it cannot be read. */
+export const readPeople = async (): Promise<CreatorFilter> =>
+  (await readStoredCreatorFilter()) ?? normalizeFilter({ selectedCreator: await readSavedCreator() });
+
+/** Equal for two selections that count the same. */
+export const selectionKey = ({ people, viewer }: Selection): string =>
+  JSON.stringify([
+    people.scope,
+    people.selectedCreators,
+    people.selectedGroupIds,
+    people.selectedTeamIds,
+    viewer,
+  ]);
 
 /** A user or token that is left from the network edition counts for nothing offline. */
 export const readScopeUser = async (): Promise<Viewer> =>

@@ -1,0 +1,96 @@
+import { afterEach, expect, it, vi } from 'vitest';
+
+import { emptyFilter } from '@/records/people/filter';
+import { NOBODY } from '@/records/people/viewer';
+
+import { at, onThursday, visit } from '../tab/testing';
+import { describeVisitPeriod, type VisitPeriod } from './periods';
+import { countRegions, leadingRegions } from './regions';
+import { scopeTest } from './scope';
+import { countStatuses } from './statusStats';
+import { visitList, visitRows } from './visitRows';
+import { visitView } from './visitView';
+
+afterEach(() => vi.useRealTimers());
+
+it.each<[string, VisitPeriod, string]>([
+  ['2026-12-17', 'yesterday', '12/16 ~ 12/16'],
+  ['2026-12-20', 'week', '12/14 ~ 12/20'],
+  ['2026-12-21', 'week', '12/21 ~ 12/21'],
+  ['2027-01-05', 'last_month', '12/1 ~ 12/31'],
+  ['2028-03-31', 'last_month', '2/1 ~ 2/29'],
+])('on %s the period %s is %s', (today, period, text) => {
+  vi.useFakeTimers({ now: new Date(`${today}T12:00:00`) });
+  expect(describeVisitPeriod({ period, customStart: '', customEnd: '' })).toBe(text);
+});
+
+it('counts a status where the latest entry lies in the period, and a contract by its own date', () => {
+  onThursday();
+  const records = [
+    { id: 'twice' },
+    { id: 'never', status: '有意向' },
+    { id: 'ahead', status: '有意向' },
+    { id: 'edited', status: 'competitor' },
+    { id: 'older word', status: '已签约', contract_date: '2026-12-17' },
+    { id: 'unreadable', status: '我方已签约', contract_date: '年底' },
+  ];
+  const visits = [
+    visit('twice', '2026-11-30'),
+    visit('twice', at(1)),
+    visit('ahead', '2026-12-02'),
+    visit('ahead', '2026-12-18'),
+    visit('edited', at(17), { visit_type: '状态' }),
+  ].map(visitView);
+  expect(countStatuses(records, visits, 'month')).toMatchObject({
+    statusStats: { pending: 1, interested: 0, competitor: 1, signed: 0 },
+    signedThisPeriod: 1,
+  });
+  expect(countStatuses(records, visits, 'last_month').statusStats.pending).toBe(0);
+  expect(countStatuses(records, visits, 'all')).toMatchObject({
+    statusStats: { pending: 1, interested: 2, signed: 1 },
+    signedThisPeriod: 2,
+  });
+});
+
+it('groups the visits of a period, numbered customers first, and filters by the exact type', () => {
+  const visits = [
+    visit('12', at(17), { visit_type: '首次拜访' }),
+    visit('abc', at(17), { visit_type: '电话回访', customer_name: '已删除的店' }),
+    visit('3', at(17), { visit_type: '电话拜访' }),
+    visit('', at(17), { visit_type: null }),
+    visit('12', at(17)),
+    visit('7', at(17), { visit_type: '状态' }),
+    visit('7', ''),
+    visit('7', at(16, 23)),
+  ].map(visitView);
+  const list = (filter: 'all' | 'phone' | 'onsite') =>
+    visitList(visitRows(visits, [{ id: '3', name: '三号店' }], ['2026-12-17', '2026-12-17'], filter));
+  expect(list('all').groups.map((group) => [group.customer_id, group.shop_sign_name, group.visit_count])).toEqual([
+    ['3', '三号店', 1],
+    ['12', '未知客户', 2],
+    ['abc', '已删除的店', 1],
+    ['unknown', '未知客户', 1],
+  ]);
+  expect(list('all').totals).toEqual({ onsiteTotal: 3, phoneTotal: 2, total: 5 });
+  expect([list('phone').totals.total, list('onsite').totals.total]).toEqual([1, 1]);
+});
+
+it('shows five regions at most, equal ones in their order', () => {
+  const routes = ['北京', '和田市', '和田县', '库尔勒', '温宿县', '克州', '喀什市'];
+  const regions = countRegions([...routes.map((route) => ({ route })), {}]);
+  expect(leadingRegions(regions)).toEqual(['和田地区', '喀什地区', '克州', '阿克苏地区', '巴音郭楞蒙古自治州']);
+  expect([...regions.和田地区.children.keys()]).toEqual(['和田市', '和田县']);
+});
+
+it.each([
+  ['self', {}, { owner_user_id: 'other', created_by: '王磊' }, false],
+  ['self', {}, { created_by: '王磊' }, true],
+  ['self', {}, { id: 'pending_1', owner_user_id: 'other' }, true],
+  ['group', { groupId: '7' }, { group_id: 7 }, true],
+  ['group', {}, { groupId: '' }, false],
+  ['team_view', {}, { teamId: '2' }, true],
+  ['group', { isNetwork: false }, { groupId: '8' }, true],
+] as const)('the scope %s, for the user %o, of %o: %s', (scope, user, record, passes) => {
+  const viewer = { ...NOBODY, isNetwork: true, id: 'me', name: '王磊', ...user };
+  expect(scopeTest({ people: { ...emptyFilter(), scope }, viewer })?.(record) ?? true).toBe(passes);
+});

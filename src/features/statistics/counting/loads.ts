@@ -1,0 +1,48 @@
+import { todayKey } from '@/core/lib/dateKeys';
+
+import { describeVisitPeriod, rangeFor, type StatusPeriod, type VisitSpan } from './periods';
+import { countRegions } from './regions';
+import { passing, type Sources } from './sources';
+import { countStatuses } from './statusStats';
+import { visitList, visitRows, type VisitTypeFilter } from './visitRows';
+
+/** The four things that the tab counts, each for the picked people. */
+
+export async function loadStatusStats(sources: Sources, period: StatusPeriod) {
+  const [{ customers }, isPicked, leads, visits] = await Promise.all([
+    sources.customers(),
+    sources.byPickedForCustomers(),
+    sources.leads(),
+    period === 'all' ? [] : sources.visits().catch(() => []),
+  ]);
+  return countStatuses(
+    [...passing(customers, isPicked), ...passing(leads, sources.byPicked())],
+    visits,
+    period,
+  );
+}
+
+export async function loadVisitList(sources: Sources, span: VisitSpan, filter: VisitTypeFilter) {
+  const [{ customers, isWhole }, all, isPicked] = await Promise.all([
+    sources.customers(),
+    sources.visits(),
+    sources.byPickedForVisits(),
+  ]);
+  const visits = isPicked ? all.filter(({ visit }) => isPicked(visit)) : all;
+  return {
+    ...visitList(visitRows(visits, customers, rangeFor(span), filter)),
+    spanText: describeVisitPeriod(span),
+    isWhole,
+  };
+}
+
+export async function loadRegions(sources: Sources) {
+  const [{ all }, isPicked] = await Promise.all([sources.customers(), sources.byPickedForCustomers()]);
+  return { regions: countRegions(passing(all, isPicked)) };
+}
+
+export async function loadRemindersOfToday(sources: Sources) {
+  const pending = passing(await sources.reminders('pending'), sources.byPicked());
+  const today = todayKey();
+  return { remindersToday: pending.filter(({ appointment_date }) => appointment_date === today).length };
+}

@@ -1,0 +1,136 @@
+import { userName } from '@/core/session/signedIn';
+import type { Lead } from '@/records/base/leadTypes';
+import type { Customer } from '@/records/base/types';
+import { getAllLocalVisitsCached } from '@/records/customers';
+import { readLeadList } from '@/records/leads';
+import { pickedCreators } from '@/records/people/filter';
+import { getLocalReminders, type Reminder } from '@/records/reminders';
+
+import { type CountedCustomers, eachOnce, readCountedCustomers, readCustomersKeptApart } from './customers';
+import {
+  askAuthorNames,
+  authorTest,
+  customerTest,
+  memberTest,
+  scopeTest,
+  type Selection,
+  selectionKey,
+  type Test,
+} from './scope';
+import { textOf, type VisitView, visitView } from './visitView';
+
+/** The loads of one moment share the ids of what lies within the scope. */
+const MEMBERS_MS = 1500;
+
+export const passing = <Item extends object>(records: readonly Item[], test: Test | null): readonly Item[] =>
+  test ? records.filter((record) => test(record as Parameters<Test>[0])) : records;
+
+/** What the loads, exports and shares of the tab have in common from one full load to the next. */
+export class RunCache {
+  private customerRun: Promise<CountedCustomers> | null = null;
+  private nameRun: Promise<ReadonlyMap<string, string>> | null = null;
+  private members: { key: string; startedAt: number; ids: Promise<ReadonlySet<string>> } | null = null;
+  /** As they were answered last: they serve without network. */
+  private knownLeads: readonly Lead[] = [];
+  private knownNames: ReadonlyMap<string, string> = new Map();
+
+  empty(): void {
+    this.customerRun = this.nameRun = this.members = null;
+  }
+
+  /** An answer that failed or is not whole serves only those who have waited for it. */
+  customers(): Promise<CountedCustomers> {
+    if (this.customerRun) return this.customerRun;
+    const run = (this.customerRun = readCountedCustomers());
+    const drop = () => void (this.customerRun === run && (this.customerRun = null));
+    run.then(({ isWhole }) => isWhole || drop(), drop);
+    return run;
+  }
+
+  async leads(): Promise<readonly Lead[]> {
+    const answer = await readLeadList({}, this.knownLeads).catch(() => null);
+    if (answer?.isWhole) this.knownLeads = answer.leads;
+    return eachOnce(answer?.leads ?? []);
+  }
+
+  /** People's names by their telephone number. */
+  authorNames(): Promise<ReadonlyMap<string, string>> {
+    return (this.nameRun ??= askAuthorNames().then((names) => {
+      if (!names) this.nameRun = null;
+      return (this.knownNames = names ?? this.knownNames);
+    }));
+  }
+
+  memberIds(key: string, gather: () => Promise<ReadonlySet<string>>): Promise<ReadonlySet<string>> {
+    if (this.members?.key !== key || Date.now() - this.members.startedAt >= MEMBERS_MS) {
+      this.members = { key, startedAt: Date.now(), ids: gather() };
+    }
+    return this.members.ids;
+  }
+}
+
+/** The records within the scope of one selection. The picked people are left to the caller, with `byPicked…`. */
+export class Sources {
+  private readonly inScope: Test | null;
+
+  constructor(
+    private readonly cache: RunCache,
+    private readonly selection: Selection,
+  ) {
+    this.inScope = scopeTest(selection);
+  }
+
+  /** `all` are followed by those that an older version kept apart. */
+  async customers(): Promise<CountedCustomers & { all: readonly Customer[] }> {
+    const { customers: found, isWhole } = await this.cache.customers();
+    const customers = passing(found, this.inScope);
+    const keptApart = passing(await readCustomersKeptApart(found), this.inScope);
+    return { customers, all: keptApart.length > 0 ? [...customers, ...keptApart] : customers, isWhole };
+  }
+
+  async leads(): Promise<readonly Lead[]> {
+    return passing(await this.cache.leads(), this.inScope);
+  }
+
+  /** With the entries that are no visits. */
+  async visits(): Promise<VisitView[]> {
+    const [visits, isMember] = await Promise.all([getAllLocalVisitsCached(), this.memberTest()]);
+    return passing(visits, isMember).map(visitView);
+  }
+
+  async reminders(status?: string): Promise<readonly Reminder[]> {
+    const [reminders, isMember] = await Promise.all([
+      getLocalReminders(undefined, status),
+      this.memberTest(),
+    ]);
+    return passing(reminders, isMember);
+  }
+
+  /** For leads and reminders; null while nobody is picked, as are the next two. */
+  byPicked(): Test | null {
+    return authorTest(pickedCreators(this.selection.people));
+  }
+
+  async byPickedForCustomers(): Promise<Test | null> {
+    return customerTest(this.selection, await userName.read());
+  }
+
+  async byPickedForVisits(): Promise<Test | null> {
+    const { people, viewer } = this.selection;
+    const picked = pickedCreators(people);
+    if (picked.length === 0 || !viewer.isNetwork) return authorTest(picked);
+    const names = await this.cache.authorNames();
+    const nameOf = (phone: string) => names.get(phone) || (phone === viewer.phone && viewer.name) || phone;
+    return authorTest([...picked, ...picked.map(nameOf)]);
+  }
+
+  private async memberTest(): Promise<Test | null> {
+    if (!this.inScope) return null;
+    const ids = await this.cache.memberIds(selectionKey(this.selection), async () => {
+      const [customers, leads] = await Promise.all([this.customers().catch(() => null), this.leads()]);
+      const members = [...(customers?.all ?? []), ...leads];
+      return new Set(members.map((record) => textOf(record, 'id', 'customerId', 'customer_id')));
+    });
+    return memberTest(this.selection, ids);
+  }
+}

@@ -1,0 +1,73 @@
+import type { Fields } from '@/records/base/fields';
+
+import { type StatusPeriod, statusPeriodTest } from './periods';
+import { localDay, textOf, type VisitView } from './visitView';
+
+/** The counts with the statuses that add to them; the first is the one that the app stores. */
+export const COUNTED_STATUSES = {
+  pending: ['待跟进', 'pending'],
+  signed: ['我方已签约', 'signed'],
+  competitor: ['竞品已签约', 'competitor'],
+  interested: ['有意向', 'interested', 'following'],
+  notInterested: ['无意向', 'notInterested', 'noIntent'],
+  expired: ['到期未续约', 'expired'],
+} as const;
+
+export type StatusKey = keyof typeof COUNTED_STATUSES;
+export type StatusStats = Record<StatusKey, number>;
+
+export const STATUS_KEYS = Object.keys(COUNTED_STATUSES) as StatusKey[];
+
+export const NO_STATUS_STATS: StatusStats = {
+  pending: 0,
+  signed: 0,
+  competitor: 0,
+  interested: 0,
+  notInterested: 0,
+  expired: 0,
+};
+
+const keyOfStatus = new Map<string, StatusKey>(
+  STATUS_KEYS.flatMap((key) => COUNTED_STATUSES[key].map((status) => [status, key] as const)),
+);
+
+/** Older words for it count among the contracts of a period, but on no tile of a status. */
+const WITH_CONTRACT = [...COUNTED_STATUSES.signed, '已签约', '已成交'];
+
+export const statusOf = (record: Fields): string => textOf(record, 'status', 'customer_status');
+export const isSigned = (record: Fields): boolean => keyOfStatus.get(statusOf(record)) === 'signed';
+export const contractDateOf = (record: Fields): string => textOf(record, 'contract_date', 'contractDate');
+
+export const statusTotal = (stats: StatusStats): number =>
+  STATUS_KEYS.reduce((sum, key) => sum + stats[key], 0);
+
+function latestDays(visits: readonly VisitView[]): Map<string, string> {
+  const days = new Map<string, string>();
+  for (const { customerId, day } of visits) {
+    if (customerId && day > (days.get(customerId) ?? '')) days.set(customerId, day);
+  }
+  return days;
+}
+
+/**
+ * Customers and leads by status. Under a period those count whose latest visit lies in it, and for
+ * `signedThisPeriod` those whose contract does.
+ */
+export function countStatuses(
+  records: readonly Fields[],
+  visits: readonly VisitView[],
+  period: StatusPeriod,
+) {
+  const isInPeriod = statusPeriodTest(period);
+  const visitedLast = latestDays(visits);
+  const statusStats = { ...NO_STATUS_STATS };
+  let signedThisPeriod = 0;
+  for (const record of records) {
+    const status = statusOf(record) || '待跟进';
+    const key = keyOfStatus.get(status);
+    if (key && isInPeriod(visitedLast.get(String(record.id)) ?? '')) statusStats[key]++;
+    const contractDate = WITH_CONTRACT.includes(status) && contractDateOf(record);
+    if (contractDate && isInPeriod(localDay(contractDate))) signedThisPeriod++;
+  }
+  return { statusStats, signedThisPeriod };
+}

@@ -1,0 +1,132 @@
+import { type DayWindow, isInWindow } from '@/core/lib/dayWindows';
+import type { Fields } from '@/records/base/fields';
+import type { Customer } from '@/records/base/types';
+
+import { pictureCount, textOf, type VisitKind, visitKind, type VisitView } from './visitView';
+
+export type VisitTypeFilter = VisitKind | 'all';
+
+const UNKNOWN_CUSTOMER = '未知客户';
+
+/** A visit with its customer's facts where it lacks them. What is missing is the empty text. */
+function rowOf({ visit, ...view }: VisitView, customer: Fields, name: string) {
+  const either = (field: string) => textOf(visit, field) || textOf(customer, field);
+  const [competitor = '', competitorPrice = ''] = textOf(customer, 'competitor_info').split(',');
+  return {
+    id: visit.id,
+    customer_id: view.customerId,
+    shop_sign_name: textOf(visit, 'customerName') || name || UNKNOWN_CUSTOMER,
+    company_name: textOf(customer, 'company_name'),
+    contact_name: textOf(visit, 'contactName') || textOf(customer, 'contact_name', 'contactName'),
+    phone: either('phone'),
+    address: either('address'),
+    business_type: textOf(customer, 'business_type', 'businessType'),
+    route: textOf(customer, 'route'),
+    /** The result that was recorded with the visit. */
+    status: textOf(visit, 'status'),
+    visit_type: view.type || '实地拜访',
+    visit_date: view.date,
+    note: view.note || textOf(customer, 'notes', 'remark'),
+    customer_status: textOf(visit, 'customerStatus', 'customer_status') || textOf(customer, 'status'),
+    content: textOf(visit, 'content'),
+    contract_process: either('contract_process'),
+    contract_price: either('contract_price'),
+    competitor_name: textOf(visit, 'competitor_name') || competitor,
+    competitor_price:
+      textOf(visit, 'competitor_price') || competitorPrice || textOf(customer, 'competitor_price'),
+    contract_expiry_date: either('contract_expiry_date'),
+    renewal_status: either('renewal_status'),
+    /** Offline 0 until `withPictureCounts` has asked. */
+    pictures: pictureCount(visit),
+  };
+}
+
+export type StatsVisitRow = ReturnType<typeof rowOf>;
+
+export interface CustomerVisitGroup {
+  customer_id: string;
+  shop_sign_name: string;
+  visit_count: number;
+  onsite_count: number;
+  phone_count: number;
+  /** The first stands for the customer wherever one is needed. */
+  visits: [StatsVisitRow, ...StatsVisitRow[]];
+}
+
+export interface VisitTotals {
+  onsiteTotal: number;
+  phoneTotal: number;
+  total: number;
+}
+
+export interface VisitList {
+  groups: readonly CustomerVisitGroup[];
+  totals: VisitTotals;
+}
+
+const FILTERED_TYPES = { onsite: '实地拜访', phone: '电话拜访' };
+
+/** By id. Of a customer that is gone or has no name, the first visit that names it tells. */
+function customerFacts(customers: readonly Customer[], visits: readonly VisitView[]) {
+  const facts = new Map<string, { name: string; customer: Fields }>();
+  for (const customer of customers) {
+    if (customer.id)
+      facts.set(String(customer.id), { name: textOf(customer, 'shop_sign_name', 'name'), customer });
+  }
+  for (const { customerId, customerName, visit } of visits) {
+    if (!customerId || !customerName || facts.get(customerId)?.name) continue;
+    const known = facts.get(customerId)?.customer ?? {};
+    const customer = {
+      ...known,
+      contact_name:
+        textOf(known, 'contact_name', 'contactName') || textOf(visit, 'contactName', 'contact_name'),
+      phone: known.phone || visit.phone,
+      address: known.address || visit.address,
+    };
+    facts.set(customerId, { name: customerName, customer });
+  }
+  return facts;
+}
+
+/** The visits of these days, in their order. */
+export function visitRows(
+  visits: readonly VisitView[],
+  customers: readonly Customer[],
+  days: DayWindow,
+  filter: VisitTypeFilter,
+): StatsVisitRow[] {
+  const facts = customerFacts(customers, visits);
+  return visits
+    .filter(({ isVisit, day }) => isVisit && isInWindow(day, days))
+    .filter(({ type }) => filter === 'all' || type === FILTERED_TYPES[filter])
+    .map((view) => {
+      const { customer = {}, name = '' } = facts.get(view.customerId) ?? {};
+      return rowOf(view, customer, name);
+    });
+}
+
+const LARGEST_NUMBERED = 2 ** 32 - 2;
+
+/** Customers with a number as their id come first, by that number; the others in the order of their first visit. */
+const rankOf = ({ customer_id: id }: CustomerVisitGroup): number =>
+  /^(0|[1-9]\d*)$/.test(id) ? Math.min(Number(id), LARGEST_NUMBERED + 1) : LARGEST_NUMBERED + 1;
+
+export function visitList(rows: readonly StatsVisitRow[]): VisitList {
+  const groups = new Map<string, CustomerVisitGroup>();
+  const totals = { onsiteTotal: 0, phoneTotal: 0, total: rows.length };
+  for (const row of rows) {
+    const customer_id = row.customer_id || 'unknown';
+    let group = groups.get(customer_id);
+    if (group) group.visits.push(row);
+    else {
+      const { shop_sign_name } = row;
+      group = { customer_id, shop_sign_name, visit_count: 0, onsite_count: 0, phone_count: 0, visits: [row] };
+      groups.set(customer_id, group);
+    }
+    const kind = visitKind(row.visit_type);
+    group.visit_count++;
+    group[`${kind}_count`]++;
+    totals[`${kind}Total`]++;
+  }
+  return { groups: [...groups.values()].sort((one, other) => rankOf(one) - rankOf(other)), totals };
+}

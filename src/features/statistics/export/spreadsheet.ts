@@ -1,0 +1,38 @@
+import { logDataExit } from '@/core/exchange/dataExitAudit';
+import { NO_SHARE_SHEET, shareNewFile } from '@/core/exchange/newFile';
+import { writeSpreadsheet, XLSX_TYPE } from '@/core/exchange/spreadsheet';
+import { todayKey } from '@/core/lib/dateKeys';
+import { showAlert } from '@/ui/dialogs';
+
+import type { Figures } from '../counting/figures';
+import { customerSheet, visitSheet } from './sheets';
+
+/**
+ * Hands a spreadsheet to the share sheet: `all`, `interested` or `signed` customers of the scope, the period's
+ * `visits`, or for any other kind all customers in short.
+ */
+export async function exportSpreadsheet(kind: string, { sources, groups }: Figures): Promise<void> {
+  const { all, isWhole } = await sources.customers();
+  if (!isWhole) throw new Error('客户列表加载失败，请检查网络');
+  const { title, name, headers, rows } = kind === 'visits' ? visitSheet(groups) : customerSheet(kind, all);
+  if (rows.length === 0) return showAlert('提示', '没有数据可导出');
+
+  const content = await writeSpreadsheet([{ name, rows: [headers, ...rows] }]);
+  const fileName = `${title}_${todayKey()}.xlsx`;
+  const count = rows.length;
+  await logDataExit({
+    module: '客户拜访统计',
+    kind: 'export',
+    count,
+    fileName,
+    entity: 'visit_stats_export',
+  });
+  const { isShared } = await shareNewFile({
+    name: fileName,
+    content,
+    type: XLSX_TYPE,
+    title: '导出统计报表',
+  });
+  if (!isShared) throw new Error(NO_SHARE_SHEET);
+  showAlert('导出成功', `已导出 ${count} 条数据`);
+}

@@ -1,0 +1,69 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { PixelRatio, StyleSheet, View } from 'react-native';
+
+import { captureView } from '@/platform/viewImage';
+
+import type { Report } from './report';
+import { REPORT_WIDTH, ReportView } from './ReportView';
+import { NO_PICTURE } from './shareReportImage';
+
+/** Phones and browsers draw no higher picture. A long report is made smaller, down to a pixel for each unit. */
+const MOST_PIXELS = 30_000;
+/** More would not fit even with their names alone, and drawing them to find that out takes long. */
+const MOST_CARDS = 700;
+const FRAME_MS = 50;
+
+const TOO_LARGE = `${NO_PICTURE}：客户太多，请缩短统计区间`;
+
+export interface ReportCaptureProps {
+  report: Report;
+  /** With the address of the PNG file. */
+  onCaptured: (uri: string) => void;
+  onFailure: (error: unknown) => void;
+}
+
+/** Draws a report out of sight and captures it once, whole or not at all. */
+export function ReportCapture({ report, onCaptured, onFailure }: ReportCaptureProps) {
+  const frame = useRef<View>(null);
+  const [height, setHeight] = useState(0);
+  const isTooLarge = (report.cards?.length ?? 0) > MOST_CARDS || height > MOST_PIXELS;
+  const scale = Math.min(1, MOST_PIXELS / (height * PixelRatio.get()));
+
+  const capture = useEffectEvent(() => {
+    if (isTooLarge) onFailure(new Error(TOO_LARGE));
+    else if (!frame.current) onFailure(new Error('预览区域未找到'));
+    else captureView(frame.current, { format: 'png' }).then(onCaptured, onFailure);
+  });
+  useEffect(() => {
+    if (!isTooLarge && height === 0) return;
+    // Once the frame has taken the report's size.
+    const drawn = setTimeout(capture, FRAME_MS);
+    return () => clearTimeout(drawn);
+  }, [isTooLarge, height]);
+
+  if (isTooLarge) return null;
+  return (
+    <View nativeID="share-preview-container" style={styles.away} pointerEvents="none" aria-hidden>
+      <View
+        ref={frame}
+        collapsable={false}
+        style={{ width: REPORT_WIDTH * scale, height: height * scale }}
+      >
+        <View
+          style={[styles.report, { transform: [{ scale }] }]}
+          // Only the first: a browser measures it again as it is scaled.
+          onLayout={({ nativeEvent: { layout } }) =>
+            setHeight((known) => known || Math.max(1, layout.height))
+          }
+        >
+          <ReportView report={report} />
+        </View>
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  away: { position: 'absolute', top: -9999, left: -9999 },
+  report: { position: 'absolute', top: 0, left: 0, width: REPORT_WIDTH, transformOrigin: 'top left' },
+});

@@ -1,0 +1,27 @@
+import { countVisitImages } from '@/records/customers';
+
+import type { Figures } from '../counting/figures';
+import type { CustomerVisitGroup } from '../counting/visitRows';
+import { readTabShareSettings } from '../settings/shareSettings';
+import { customShareText } from '../settings/shareTemplate';
+import { classicText } from './classic';
+import { compactText } from './compact';
+import { customText } from './custom';
+
+/** In the form that is stored at this moment: the compact summary, else the user's template, else the classic text. */
+export async function buildShareText(figures: Figures): Promise<{ text: string; isCompact: boolean }> {
+  const stored = await readTabShareSettings().catch(() => null);
+  if (stored?.compactMode) return { text: await compactText(figures, stored), isCompact: true };
+  const template = stored ? await customShareText.read() : '';
+  const counted = { ...figures, groups: await withPictureCounts(figures.groups) };
+  return { text: template ? await customText(template, counted) : classicText(counted), isCompact: false };
+}
+
+/** Of each customer's first visit, the only one whose pictures are named. */
+async function withPictureCounts(groups: readonly CustomerVisitGroup[]): Promise<CustomerVisitGroup[]> {
+  const counts = await countVisitImages(groups.map(({ visits: [first] }) => first.id));
+  return groups.map(({ visits: [first, ...others], ...group }) => ({
+    ...group,
+    visits: [{ ...first, pictures: counts.get(first.id) ?? first.pictures }, ...others],
+  }));
+}

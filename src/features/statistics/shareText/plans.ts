@@ -1,0 +1,20 @@
+import { addDaysLocal, toLocalDateKey } from '@/core/lib/dateKeys';
+import type { Customer } from '@/records/base/types';
+
+import type { Sources } from '../counting/sources';
+import { localDay, textOf } from '../counting/visitView';
+
+/** Who is to be seen on a day. */
+
+export const dayAfter = (day: string): string => toLocalDateKey(addDaysLocal(day, 1));
+
+export async function remindedNames(sources: Sources, day: string): Promise<string[]> {
+  return (await sources.reminders('pending'))
+    .filter(({ appointment_date }) => localDay(appointment_date) === day)
+    .map(({ customer_name }) => customer_name ?? '');
+}
+
+export const followedUpNames = (customers: readonly Customer[], day: string): string[] =>
+  customers
+    .filter((customer) => textOf(customer, 'follow_up_date', 'followUpDate') === day)
+    .map((customer) => textOf(customer, 'shop_sign_name', 'name', 'shopSignName'));

@@ -1,0 +1,85 @@
+import { Watched } from '@/core/lib/Watched';
+import { copyText } from '@/platform/clipboard';
+import { showAlert } from '@/ui/dialogs';
+import { showToast } from '@/ui/feedback/toast';
+
+import type { Figures } from '../counting/figures';
+import { guardStatsExport } from '../export/guard';
+import { exportSpreadsheet } from '../export/spreadsheet';
+import { type Report, reportOf } from '../report/report';
+import type { ReportCaptureProps } from '../report/ReportCapture';
+import { shareReportImage } from '../report/shareReportImage';
+import { buildShareText } from '../shareText';
+import { dailyReport, weeklyReport } from '../shareText/workReports';
+
+interface SendingState {
+  isExporting: boolean;
+  isSharing: boolean;
+  /** The report that is to be drawn, and who waits for its file. */
+  picture: ReportCaptureProps | null;
+}
+
+/** The ways in which the tab's figures leave the phone. */
+export class Sending extends Watched<SendingState> {
+  private isPicturing = false;
+
+  constructor(private readonly figures: () => Promise<Figures>) {
+    super({ isExporting: false, isSharing: false, picture: null });
+  }
+
+  readonly handleShare = async (): Promise<void> => {
+    if (this.current().isSharing) return;
+    this.change({ isSharing: true });
+    try {
+      const { text, isCompact } = await buildShareText(await this.figures());
+      const done = isCompact ? '简约工作汇总已复制到剪贴板' : '统计已复制到剪贴板';
+      await copyText(text).then(
+        () => showToast({ kind: 'success', title: '分享成功', text: done }),
+        () => undefined,
+      );
+    } catch (error) {
+      showToast({ kind: 'error', title: (error as Error).message });
+    }
+    this.change({ isSharing: false });
+  };
+
+  readonly handleExport = async (kind: string): Promise<void> => {
+    if (this.current().isExporting) return;
+    this.change({ isExporting: true });
+    await exporting('Failed to export:', async () => exportSpreadsheet(kind, await this.figures()));
+    this.change({ isExporting: false });
+  };
+
+  readonly exportAsImage = async (): Promise<void> => {
+    if (this.isPicturing) return;
+    this.isPicturing = true;
+    await exporting('导出图片失败:', async () =>
+      shareReportImage(await this.draw(reportOf(await this.figures()))),
+    );
+    this.isPicturing = false;
+  };
+
+  private draw(report: Report): Promise<string> {
+    return new Promise<string>((onCaptured, onFailure) =>
+      this.change({ picture: { report, onCaptured, onFailure } }),
+    ).finally(() => this.change({ picture: null }));
+  }
+
+  readonly generateDailyReport = (): Promise<void> => this.copyReport('日报', dailyReport);
+  readonly generateWeeklyReport = (): Promise<void> => this.copyReport('周报', weeklyReport);
+
+  private async copyReport(name: string, build: (figures: Figures) => Promise<string>): Promise<void> {
+    await copyText(await build(await this.figures()));
+    showAlert(`${name}已复制`, `工作${name}已复制到剪贴板，可直接粘贴发送`);
+  }
+}
+
+/** Behind the guard; never fails. */
+async function exporting(logged: string, work: () => Promise<void>): Promise<void> {
+  try {
+    if (await guardStatsExport()) await work();
+  } catch (error) {
+    console.error(logged, error);
+    showAlert('导出失败', (error as Error | null)?.message || '未知错误');
+  }
+}

@@ -1,0 +1,187 @@
+import { people } from '~server/company/seed/people';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+
+import { flushDataExitAudit } from '@/core/exchange/dataExitAudit';
+import { readSpreadsheet, recordsOf, titlesOf } from '@/core/exchange/spreadsheet';
+import { todayKey } from '@/core/lib/dateKeys';
+import { setAppMode } from '@/core/session/connectionMode';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { handOverFilter } from '@/features/customers';
+import { CustomerList } from '@/features/customers/list/CustomerList';
+import { clipboard } from '@/platform/clipboard/index.node';
+import { readBytes } from '@/platform/fileSystem';
+import { shareSheet } from '@/platform/share/index.node';
+import {
+  addLocalCustomer,
+  addLocalVisit,
+  getLocalCustomers,
+  readSavedFilter,
+  saveLocalCustomers,
+  saveLocalVisits,
+} from '@/records/customers';
+import { normalizeFilter, writeCreatorFilter } from '@/records/people/filter';
+import { type DialogRequest, registerDialogListener } from '@/ui/dialogs';
+
+import { statusTotal } from '../counting/statusStats';
+import type { StatsTab } from './StatsTab';
+import { at, onThursday, openedTab, visit } from './testing';
+import { VisitActions } from './visits/VisitActions';
+
+const company = await companyForTests({ seed: true });
+
+let dialogs: DialogRequest[] = [];
+const lastDialog = () => `${dialogs.at(-1)?.title}: ${dialogs.at(-1)?.message}`;
+const visited = (tab: StatsTab) => tab.current().groups.map(({ shop_sign_name }) => shop_sign_name);
+const placed = (tab: StatsTab) => Object.values(tab.current().regions).reduce((sum, { count }) => sum + count, 0);
+const sharedSheet = async () => (await readSpreadsheet(await readBytes(shareSheet.shared.at(-1)!.uri)))[0]!;
+
+beforeEach(() => {
+  dialogs = [];
+  registerDialogListener((dialog) => void dialogs.push(dialog));
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  await Promise.all([flushDataExitAudit(), readSavedFilter()]);
+});
+
+describe('offline', () => {
+  beforeEach(async () => {
+    onThursday();
+    await setAppMode('offline');
+    await saveLocalCustomers([
+      { id: 'local_1', shop_sign_name: '=1+1', status: '有意向', route: '喀什市', created_by: '王磊', remark: '老客户', pricing_mode: 'tou' },
+      { id: 'local_2', shop_sign_name: '乙店', status: '我方已签约', address: '人民路', created_by: ' 李娜 ', createdAt: at(1) },
+    ]);
+    await saveLocalVisits([visit('local_1', at(17), { created_by: '王磊' })]);
+  });
+
+  it('shows a visit that was recorded meanwhile, and never shares yesterday as today', async () => {
+    const { tab, copied } = await openedTab();
+    await addLocalVisit('local_2', { visitDate: todayKey(), visitType: '电话拜访' });
+    await tab.handleFocus();
+    expect(visited(tab)).toEqual(['乙店', '=1+1']);
+    vi.setSystemTime(at(18));
+    expect(await copied()).toContain('今日 2026-12-18\n\n总拜访客户：0个');
+  });
+
+  it('begins with the stored people, and leaves them aside under another scope', async () => {
+    await writeCreatorFilter(normalizeFilter({ scope: 'team', selectedCreators: ['李娜'] }));
+    const { tab } = await openedTab();
+    expect([visited(tab), placed(tab)]).toEqual([[], 1]);
+    await tab.choosePeople(normalizeFilter({ scope: 'self', selectedCreators: ['李娜'] }));
+    expect([visited(tab), placed(tab)]).toEqual([['=1+1'], 2]);
+  });
+
+  it('opens all customers of a figure, whatever the list was narrowed to', async () => {
+    const list = new CustomerList();
+    await list.handleFocus();
+    await list.narrow({ status: '有意向', keyword: '1' });
+    await handOverFilter({ filter_status: '无意向' });
+    await handOverFilter({ filter_region: '未知区域' });
+    await list.handleFocus();
+    expect(list.matchingIds()).toEqual(['local_2']);
+  });
+
+  it('copies and deletes a visit', async () => {
+    const { tab } = await openedTab();
+    const actions = new VisitActions(() => void tab.loadVisits());
+    const [row] = tab.current().groups[0]!.visits;
+    actions.handleVisitLongPress(row);
+    await actions.handleCopyVisitInfo();
+    expect(clipboard.text).toBe('客户: =1+1\n联系人: \n电话: \n地址: ');
+    actions.handleVisitLongPress(row);
+    await actions.handleDeleteVisit();
+    expect([actions.current().chosen, (await tab.figures()).groups]).toEqual([null, []]);
+  });
+
+  it.each([
+    ['all', '全部客户', 29, 2, { 门头名称: '=1+1', 备注: '老客户', 计价方式: '峰平谷分时电价', 客户ID: 'local_1' }],
+    ['interested', '有意向客户', 14, 1, { 序号: 1, 备注: '老客户' }],
+    ['signed', '已签约客户', 24, 1, { 序号: 1, 门头名称: '乙店' }],
+    ['visits', '拜访记录', 8, 1, { 现场拜访次数: 1, 电话拜访次数: 0, 最后拜访时间: '2026-12-17 07:30', 客户状态: '有意向' }],
+    ['other', '导出数据', 7, 2, { 客户状态: '有意向' }],
+  ])('exports %s', async (kind, title, columns, rows, first) => {
+    await (await openedTab()).sending.handleExport(kind);
+    const sheet = await sharedSheet();
+    expect(shareSheet.shared[0]?.uri).toContain(`${title}_2026-12-17.xlsx`);
+    expect(titlesOf(sheet)).toHaveLength(columns);
+    const values = Object.entries(recordsOf(sheet)[0]!).map(([header, cell]) => [header, cell?.value]);
+    expect(Object.fromEntries(values)).toMatchObject(first);
+    expect(lastDialog()).toBe(`导出成功: 已导出 ${rows} 条数据`);
+  });
+
+  it('says when there is nothing to export', async () => {
+    await saveLocalCustomers([]);
+    await (await openedTab()).sending.handleExport('all');
+    expect([lastDialog(), shareSheet.shared]).toEqual(['提示: 没有数据可导出', []]);
+  });
+});
+
+describe('with the backend', () => {
+  const CUSTOMERS = /\/customers(\?|$)/;
+  const recordVisit = async (phone: string, shop_sign_name: string) => {
+    await signInOnPhone(company, phone);
+    const { id } = await addLocalCustomer({ shop_sign_name, route: '喀什市' });
+    await addLocalVisit(id, { visitType: '实地拜访', content: '已报价' });
+  };
+
+  it('counts for a picked colleague and for a scope what the customer list shows', async () => {
+    await recordVisit(people.wangLei, '王磊的店');
+    await recordVisit(people.admin, '管理员的店');
+    const { tab } = await openedTab();
+    const list = new CustomerList();
+    await list.handleFocus();
+    for (const [choice, own, other] of [
+      [{ scope: 'team', selectedCreators: [people.wangLei] }, '王磊的店', '管理员的店'],
+      [{ scope: 'self' }, '管理员的店', '王磊的店'],
+    ] as const) {
+      await Promise.all([tab.choosePeople(normalizeFilter(choice)), list.choosePeople(normalizeFilter(choice))]);
+      expect(visited(tab)).toContain(own);
+      expect(visited(tab)).not.toContain(other);
+      expect(placed(tab)).toBe(list.current().total);
+    }
+  });
+
+  it('without network counts what was read last, exports nothing of it, and catches up', async () => {
+    await signInOnPhone(company, people.admin);
+    const { tab, sending } = await openedTab();
+    await tab.chooseStatusPeriod('all');
+    const total = statusTotal(tab.current().statusStats);
+    expect(total).toBeGreaterThan(0);
+    company.faults.refuse(CUSTOMERS);
+    await tab.refresh();
+    expect([statusTotal(tab.current().statusStats), tab.current().isWhole]).toEqual([total, false]);
+    await sending.handleExport('all');
+    expect([lastDialog(), shareSheet.shared]).toEqual(['导出失败: 客户列表加载失败，请检查网络', []]);
+
+    company.faults.clear();
+    await sending.handleExport('all');
+    expect(lastDialog()).toBe(`导出成功: 已导出 ${(await getLocalCustomers()).length} 条数据`);
+    await flushDataExitAudit();
+    expect(JSON.stringify(company.db.all('SELECT * FROM data_exits'))).toContain('visit_stats_export');
+  });
+
+  it('is refused by the right of the account, without an answer, and by the switch; offline never', async () => {
+    company.db.run('UPDATE users SET can_export = 0 WHERE phone = ?', [people.wangLei]);
+    await signInOnPhone(company, people.wangLei);
+    const { tab, sending } = await openedTab();
+    await sending.exportAsImage();
+    expect(lastDialog()).toContain('这个账号没开通导出权限');
+    company.faults.refuse(/settings/);
+    await sending.handleExport('all');
+    expect(lastDialog()).toBe('无导出权限: 权限校验失败，请检查网络');
+    company.faults.clear();
+    company.setSetting('visit_stats_export', false);
+    await tab.handleFocus();
+    await sending.handleExport('all');
+    expect([dialogs.at(-1)?.title, tab.current().isExportOff, shareSheet.shared]).toEqual(['导出已关闭', true, []]);
+
+    await setAppMode('offline');
+    await addLocalCustomer({ shop_sign_name: '本机的店' });
+    await writeCreatorFilter(normalizeFilter({ scope: 'group' }));
+    await tab.handleFocus();
+    await sending.handleExport('all');
+    expect(tab.current()).toMatchObject({ isNetwork: false, isExportOff: false });
+    expect(lastDialog()).toBe('导出成功: 已导出 1 条数据');
+  });
+});

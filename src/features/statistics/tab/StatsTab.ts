@@ -1,0 +1,269 @@
+import { inTurn, newestLoad } from '@/core/lib/async';
+import { todayKey } from '@/core/lib/dateKeys';
+import { Watched } from '@/core/lib/Watched';
+import { getLocalUnreadCount } from '@/features/reminders';
+import {
+  clearNetCustomersCache,
+  clearNetLeadsCache,
+  netListCacheEpoch,
+} from '@/records/base/networkListCache';
+import { invalidateVisitsCache } from '@/records/customers';
+import { type CreatorFilter, emptyFilter } from '@/records/people/filter';
+import { askViewer, NOBODY } from '@/records/people/viewer';
+import type { Viewer } from '@/records/people/viewScope';
+
+import type { Figures } from '../counting/figures';
+import { loadRegions, loadRemindersOfToday, loadStatusStats, loadVisitList } from '../counting/loads';
+import { describeVisitPeriod, type StatusPeriod, type VisitSpan } from '../counting/periods';
+import { countRegions, type RegionDistribution } from '../counting/regions';
+import { readPeople, readScopeUser, type Selection, selectionKey } from '../counting/scope';
+import { RunCache, Sources } from '../counting/sources';
+import { NO_STATUS_STATS } from '../counting/statusStats';
+import { visitList, type VisitTypeFilter } from '../counting/visitRows';
+import { askExportSwitch } from '../export/guard';
+import { DEFAULT_EXPORT_SETTINGS, readExportSettings } from '../settings/exportSettings';
+import { readTabShareSettings, TAB_SHARE_SETTINGS } from '../settings/shareSettings';
+
+/** A reload that ends sooner shows nothing. */
+const BUSY_BAR_DELAY_MS = 400;
+
+export const NOT_LOADED = '客户列表加载失败';
+
+export interface StatsState extends Omit<Figures, 'sources'> {
+  statusPeriod: StatusPeriod;
+  /** The days whose visits are shown. */
+  spanText: string;
+  visitType: VisitTypeFilter;
+  signedThisPeriod: number;
+  regions: RegionDistribution;
+  remindersToday: number;
+  unreadCount: number;
+  /** Signed in to the network edition. */
+  isNetwork: boolean;
+  isExportOff: boolean;
+  /** False while the figures are only what the phone knows without the backend. */
+  isWhole: boolean;
+  isFirstLoad: boolean;
+  isRefreshing: boolean;
+  hasBusyBar: boolean;
+}
+
+const LOADS = ['stats', 'visits', 'region data', 'reminders'] as const;
+type Load = (typeof LOADS)[number];
+
+/** What the statistics tab shows, and when it is loaded. Of two loads of one kind only the later one shows. */
+export class StatsTab extends Watched<StatsState> {
+  private readonly cache = new RunCache();
+  private selection: Selection = { people: emptyFilter(), viewer: NOBODY };
+  /** The user as the backend tells. */
+  private told: Viewer | null = null;
+  /** For which selection, records and day the last full load was asked. */
+  private loadedFor: string | null = null;
+  private readonly loads = new Map(LOADS.map((kind) => [kind, newestLoad()]));
+  private readonly failed = new Set<Load>();
+  private readonly running = new Set<Promise<unknown>>();
+  private readonly focuses = newestLoad();
+  private readonly peopleReads = newestLoad();
+  private busyReloads = 0;
+  private busyTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor() {
+    const span: VisitSpan = { period: 'today', customStart: todayKey(), customEnd: todayKey() };
+    super({
+      statusPeriod: 'month',
+      span,
+      spanText: describeVisitPeriod(span),
+      visitType: 'all',
+      statusStats: NO_STATUS_STATS,
+      signedThisPeriod: 0,
+      ...visitList([]),
+      regions: countRegions([]),
+      remindersToday: 0,
+      unreadCount: 0,
+      isNetwork: false,
+      isExportOff: false,
+      shareSettings: TAB_SHARE_SETTINGS,
+      exportSettings: DEFAULT_EXPORT_SETTINGS,
+      isWhole: true,
+      isFirstLoad: true,
+      isRefreshing: false,
+      hasBusyBar: false,
+    });
+  }
+
+  /** The tab is seen, for the first time or again: what was chosen, set and written meanwhile shows. */
+  readonly handleFocus = async (): Promise<void> => {
+    const isFocused = this.focuses.start();
+    const show = (changes: Partial<StatsState>) => isFocused() && this.change(changes);
+    getLocalUnreadCount().then(
+      (unreadCount) => show({ unreadCount }),
+      () => undefined,
+    );
+    await this.track(Promise.all([this.readSelection(), this.readSettings()]));
+    const { isNetwork } = this.selection.viewer;
+    show(isNetwork ? { isNetwork } : { isNetwork, isExportOff: false });
+    const loading = this.catchUp();
+    if (isNetwork) {
+      const [isOn] = await Promise.all([askExportSwitch(), this.followViewer()]);
+      if (isOn !== null) show({ isExportOff: !isOn });
+    }
+    await loading;
+  };
+
+  readonly handleBlur = (): void => this.focuses.stop();
+
+  private async readSelection(): Promise<void> {
+    const isNewest = this.peopleReads.start();
+    const [people, stored] = await Promise.all([readPeople().catch(() => null), readScopeUser()]);
+    const viewer = stored.isNetwork && this.told?.id === stored.id ? this.told : stored;
+    this.selection = { people: (isNewest() && people) || this.selection.people, viewer };
+  }
+
+  /** What the phone knows of the user may be old: another group counts as soon as the backend tells of it. */
+  private async followViewer(): Promise<void> {
+    const told = await askViewer();
+    if (!told || !this.selection.viewer.isNetwork) return;
+    const before = selectionKey(this.selection);
+    this.told = told;
+    this.selection = { ...this.selection, viewer: told };
+    if (selectionKey(this.selection) !== before) await this.catchUp();
+  }
+
+  private async readSettings(): Promise<void> {
+    await Promise.all([
+      readTabShareSettings().then(
+        (stored) => this.change({ shareSettings: { ...this.current().shareSettings, ...stored } }),
+        (error: unknown) => console.error('Failed to load share settings:', error),
+      ),
+      readExportSettings().then(
+        (exportSettings) => this.change({ exportSettings }),
+        (error: unknown) => console.error('Failed to load export template:', error),
+      ),
+    ]);
+  }
+
+  /** For as long as the tab lives; nothing is stored. */
+  readonly toggleShareContent = (key: string): void => {
+    const { shareSettings } = this.current();
+    this.change({ shareSettings: { ...shareSettings, [key]: !Reflect.get(shareSettings, key) } });
+  };
+
+  readonly choosePeople = async (people: CreatorFilter): Promise<void> => {
+    this.peopleReads.stop();
+    this.selection = { ...this.selection, people };
+    // The first load waits for the stored user.
+    if (this.loadedFor !== null) await this.catchUp();
+  };
+
+  readonly chooseStatusPeriod = async (statusPeriod: StatusPeriod): Promise<void> => {
+    if (statusPeriod === this.current().statusPeriod) return;
+    this.change({ statusPeriod });
+    await this.underBusyBar(this.loadStatuses);
+  };
+
+  /** A start after the end takes the end along. */
+  readonly chooseSpan = async (changes: Partial<VisitSpan>): Promise<void> => {
+    const before = this.current().span;
+    const span = { ...before, ...changes };
+    if (span.customEnd < span.customStart) span.customEnd = span.customStart;
+    if (JSON.stringify(span) === JSON.stringify(before)) return;
+    this.change({ span });
+    await this.underBusyBar(this.loadVisits);
+  };
+
+  /** The chosen type a second time shows all again. */
+  readonly toggleVisitType = async (pressed: VisitTypeFilter): Promise<void> => {
+    const before = this.current().visitType;
+    if (pressed === 'all' && before === 'all') return;
+    this.change({ visitType: pressed === before ? 'all' : pressed });
+    await this.underBusyBar(this.loadVisits);
+  };
+
+  /** The user asks for it: what the stores remember of the backend is left aside. */
+  readonly refresh = async (): Promise<void> => {
+    this.change({ isRefreshing: true });
+    if (this.selection.viewer.isNetwork) {
+      clearNetCustomersCache();
+      clearNetLeadsCache();
+      invalidateVisitsCache();
+    }
+    await this.loadAll();
+    this.change({ isRefreshing: false });
+  };
+
+  /** Loads everything unless the figures still hold. */
+  readonly catchUp = async (): Promise<void> => {
+    if (this.loadedFor === null) return this.loadAll();
+    if (this.loadedFor !== this.present() || !this.current().isWhole) await this.underBusyBar(this.loadAll);
+  };
+
+  /** For whatever leaves the phone: as they are once all that is under way has come. Fails when they are not known. */
+  readonly figures = async (): Promise<Figures> => {
+    await this.settled();
+    await this.catchUp();
+    await this.settled();
+    if (this.failed.has('stats') || this.failed.has('visits')) throw new Error(NOT_LOADED);
+    return { ...this.current(), sources: this.sources() };
+  };
+
+  private async settled(): Promise<void> {
+    while (this.running.size > 0) await Promise.allSettled(this.running);
+  }
+
+  private track<Result>(work: Promise<Result>): Promise<Result> {
+    const tracked = work.finally(() => this.running.delete(tracked));
+    this.running.add(tracked);
+    return tracked;
+  }
+
+  private readonly present = () => `${selectionKey(this.selection)} ${netListCacheEpoch()} ${todayKey()}`;
+  private readonly sources = () => new Sources(this.cache, this.selection);
+
+  private readonly loadAll = (): Promise<void> => {
+    this.loadedFor = this.present();
+    return this.track(
+      inTurn('statistics tab', async () => {
+        this.cache.empty();
+        const statuses = this.loadStatuses();
+        const others = [this.loadVisits(), this.load('region data', loadRegions)];
+        await statuses;
+        this.change({ isFirstLoad: false });
+        await Promise.all([...others, this.load('reminders', loadRemindersOfToday)]);
+      }),
+    );
+  };
+
+  private readonly loadStatuses = () =>
+    this.load('stats', (sources) => loadStatusStats(sources, this.current().statusPeriod));
+
+  readonly loadVisits = (): Promise<void> =>
+    this.load('visits', (sources) => loadVisitList(sources, this.current().span, this.current().visitType));
+
+  /** Never fails: what cannot be loaded stays as it was. */
+  private load(kind: Load, count: (sources: Sources) => Promise<Partial<StatsState>>): Promise<void> {
+    const isNewest = this.loads.get(kind)!.start();
+    const show = (counted: Partial<StatsState>) => {
+      if (!isNewest()) return;
+      this.failed.delete(kind);
+      this.change(this.failed.has('stats') ? { ...counted, isWhole: false } : counted);
+    };
+    const fail = (error: unknown) => {
+      console.error(`Failed to fetch ${kind}:`, error);
+      if (!isNewest()) return;
+      this.failed.add(kind);
+      if (kind === 'stats' || kind === 'visits') this.change({ isWhole: false });
+    };
+    return this.track(count(this.sources()).then(show, fail));
+  }
+
+  /** Reloads that overlap show one bar, until the last has ended. */
+  private async underBusyBar(reload: () => Promise<void>): Promise<void> {
+    if (++this.busyReloads === 1) {
+      this.busyTimer = setTimeout(() => this.change({ hasBusyBar: true }), BUSY_BAR_DELAY_MS);
+    }
+    await reload();
+    if (--this.busyReloads > 0) return;
+    clearTimeout(this.busyTimer);
+    if (this.current().hasBusyBar) this.change({ hasBusyBar: false });
+  }
+}

@@ -1,0 +1,124 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+
+import { getStatsTileColor } from '@/records/vocabulary/statusColors';
+import {
+  CardDialog,
+  Chip,
+  colors,
+  hues,
+  IconButton,
+  type IconName,
+  PickList,
+  Section,
+  space,
+  StatTile,
+  Text,
+} from '@/ui';
+
+import { STATUS_PERIODS, type StatusPeriod } from '../../counting/periods';
+import {
+  COUNTED_STATUSES,
+  STATUS_KEYS,
+  type StatusKey,
+  type StatusStats,
+  statusTotal,
+} from '../../counting/statusStats';
+
+const ICONS: Record<StatusKey, IconName> = {
+  pending: 'clock',
+  signed: 'handshake',
+  competitor: 'file-signature',
+  interested: 'lightbulb',
+  notInterested: 'circle-xmark',
+  expired: 'calendar-xmark',
+};
+
+const ROWS = [STATUS_KEYS.slice(0, 3), STATUS_KEYS.slice(3)];
+const PERIOD_ITEMS = Object.entries(STATUS_PERIODS).map(([value, label]) => ({ value, label }));
+
+interface StatusCardProps {
+  stats: StatusStats;
+  signedThisPeriod: number;
+  period: StatusPeriod;
+  onPeriod: (period: StatusPeriod) => void;
+  isRefreshing: boolean;
+  onRefresh: () => void;
+  onStatus: (key: StatusKey) => unknown;
+}
+
+/** How many customers stand in each status. */
+export function StatusCard({
+  stats,
+  signedThisPeriod,
+  period,
+  onPeriod,
+  onStatus,
+  ...refresh
+}: StatusCardProps) {
+  const [isChoosing, setChoosing] = useState(false);
+  const signedLabel = `${period === 'all' ? '累计' : STATUS_PERIODS[period]}签约`;
+  const tile = (key: StatusKey) => {
+    const [status] = COUNTED_STATUSES[key];
+    return (
+      <StatTile
+        key={key}
+        icon={ICONS[key]}
+        color={getStatsTileColor(status)}
+        label={key === 'signed' ? signedLabel : status}
+        value={key === 'signed' ? signedThisPeriod : stats[key]}
+        onPress={() => onStatus(key)}
+      />
+    );
+  };
+  return (
+    <Section>
+      <View style={styles.head}>
+        <View style={styles.title}>
+          <Text variant="emphasis" role="heading">
+            客户状态分布
+          </Text>
+          <Text variant="small" color={colors.textMuted}>{`共 ${statusTotal(stats)} 个客户`}</Text>
+        </View>
+        <Chip
+          label={STATUS_PERIODS[period]}
+          icon="calendar-days"
+          selected={period !== 'all'}
+          colors={{ bg: hues.primary.tint, text: hues.primary.strong }}
+          onPress={() => setChoosing(true)}
+        />
+        <IconButton
+          icon="rotate"
+          label="刷新"
+          tone="primary"
+          busy={refresh.isRefreshing}
+          onPress={refresh.onRefresh}
+        />
+      </View>
+      {ROWS.map((keys) => (
+        <View key={keys[0]} style={styles.tiles}>
+          {keys.map(tile)}
+        </View>
+      ))}
+      {isChoosing && (
+        <CardDialog title="选择统计时间范围" onClose={() => setChoosing(false)}>
+          <PickList
+            inline
+            items={PERIOD_ITEMS}
+            selected={[period]}
+            onChange={([chosen]) => {
+              setChoosing(false);
+              onPeriod(chosen as StatusPeriod);
+            }}
+          />
+        </CardDialog>
+      )}
+    </Section>
+  );
+}
+
+const styles = StyleSheet.create({
+  head: { flexDirection: 'row', alignItems: 'center', gap: space.xs, marginRight: -space.s },
+  title: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: space.s },
+  tiles: { flexDirection: 'row', marginHorizontal: -space.m },
+});

@@ -1,0 +1,45 @@
+import { Watched } from '@/core/lib/Watched';
+import { copyText } from '@/platform/clipboard';
+import { deleteLocalVisit } from '@/records/customers';
+
+import type { StatsVisitRow } from '../../counting/visitRows';
+
+/** What a long press on a visit offers; its dialog is open while a visit is chosen. */
+export class VisitActions extends Watched<{ chosen: StatsVisitRow | null }> {
+  private isWorking = false;
+
+  constructor(private readonly onDeleted: () => void) {
+    super({ chosen: null });
+  }
+
+  readonly handleVisitLongPress = (chosen: StatsVisitRow): void => this.change({ chosen });
+
+  /** An action that is under way closes the dialog by itself. */
+  readonly close = (): void => {
+    if (!this.isWorking) this.change({ chosen: null });
+  };
+
+  /** When it cannot be copied, the dialog stays. */
+  readonly handleCopyVisitInfo = (): Promise<void> =>
+    this.withChosen(async ({ shop_sign_name, contact_name, phone, address }) => {
+      await copyText(`客户: ${shop_sign_name}\n联系人: ${contact_name}\n电话: ${phone}\n地址: ${address}`);
+    });
+
+  readonly handleDeleteVisit = (): Promise<void> =>
+    this.withChosen(({ customer_id, id }) =>
+      deleteLocalVisit(customer_id, id).then(this.onDeleted, (error: unknown) =>
+        console.error('Failed to delete visit:', error),
+      ),
+    );
+
+  private async withChosen(work: (row: StatsVisitRow) => Promise<void>): Promise<void> {
+    const { chosen } = this.current();
+    if (!chosen || this.isWorking) return;
+    this.isWorking = true;
+    await work(chosen).then(
+      () => this.change({ chosen: null }),
+      () => undefined,
+    );
+    this.isWorking = false;
+  }
+}
