@@ -1,7 +1,8 @@
+import { customerId } from '../../../server/company/seed/customers';
 import { people } from '../../../server/company/seed/people';
 import { expect, test } from '../fixtures';
 
-const SHOP = '南湖超市';
+const SHOP = '昆仑商贸行';
 
 for (const edition of ['offline', 'network'] as const) {
   test(`${edition}: a visit shows in the figures, the text and the picture; a figure opens its customers`, async ({
@@ -9,18 +10,31 @@ for (const edition of ['offline', 'network'] as const) {
     openApp,
     company,
   }) => {
-    company.db.run('UPDATE users SET can_export = 1');
-    company.db.run('DELETE FROM timelines');
-    const customer = { id: 'local_1', shop_sign_name: SHOP, status: '待跟进', route: '喀什市' };
-    await openApp({ edition, signedInAs: people.wangLei, customers: edition === 'offline' ? [customer] : undefined });
+    company.db.run('DELETE FROM customer_timeline');
+    const customer = {
+      id: 'local_1',
+      shop_sign_name: SHOP,
+      status: '待跟进',
+      route: '喀什市',
+      address: '人民东路 12 号',
+      monthly_volume: 12,
+      latitude: 39.47,
+      longitude: 75.99,
+    };
+    await openApp({
+      edition,
+      signedInAs: people.wangLei,
+      customers: edition === 'offline' ? [customer] : undefined,
+    });
     await phone.sees('客户列表');
     await phone.press('统计');
     await phone.sees('共 0 个客户');
     await phone.seesNo('正在加载…');
 
-    const [onBackend] = company.db.all<{ id: string }>('SELECT id FROM customers WHERE shop_sign_name = ?', [SHOP]);
-    await phone.open('/customer-followup', { id: edition === 'offline' ? customer.id : onBackend!.id });
-    RECORD
+    await phone.open('/customer-followup', { id: edition === 'offline' ? customer.id : customerId(3) });
+    await phone.press('明天');
+    await phone.type(/^请输入拜访内容/, '看了配电房');
+    await phone.press('保存');
     await phone.sees('共 1 个客户');
 
     await phone.press('分享统计');
@@ -32,7 +46,7 @@ for (const edition of ['offline', 'network'] as const) {
     expect(phone.pictures.captured.at(-1)?.text).toContain(SHOP);
     await phone.press('导出数据');
     await phone.confirms('已导出');
-    expect(phone.shared.files.map(({ uri }) => decodeURI(uri))).toEqual([
+    expect(phone.shared.files.map(({ name }) => name)).toEqual([
       expect.stringMatching(/统计图表_\d+\.png$/),
       expect.stringMatching(/全部客户_[\d-]+\.xlsx$/),
     ]);
@@ -43,7 +57,7 @@ for (const edition of ['offline', 'network'] as const) {
     await phone.until(() => phone.views('总拜访 0').length === 1);
 
     await phone.press(/^喀什地区 \d/);
-    await phone.press(/^喀什市 \d/);
+    await phone.press(/喀什市 \d/);
     await phone.sees('客户列表');
   });
 }

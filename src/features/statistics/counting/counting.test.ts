@@ -65,7 +65,9 @@ it('groups the visits of a period, numbered customers first, and filters by the 
   ].map(visitView);
   const list = (filter: 'all' | 'phone' | 'onsite') =>
     visitList(visitRows(visits, [{ id: '3', name: '三号店' }], ['2026-12-17', '2026-12-17'], filter));
-  expect(list('all').groups.map((group) => [group.customer_id, group.shop_sign_name, group.visit_count])).toEqual([
+  expect(
+    list('all').groups.map((group) => [group.customer_id, group.shop_sign_name, group.visit_count]),
+  ).toEqual([
     ['3', '三号店', 1],
     ['12', '未知客户', 2],
     ['abc', '已删除的店', 1],
@@ -78,7 +80,13 @@ it('groups the visits of a period, numbered customers first, and filters by the 
 it('shows five regions at most, equal ones in their order', () => {
   const routes = ['北京', '和田市', '和田县', '库尔勒', '温宿县', '克州', '喀什市'];
   const regions = countRegions([...routes.map((route) => ({ route })), {}]);
-  expect(leadingRegions(regions)).toEqual(['和田地区', '喀什地区', '克州', '阿克苏地区', '巴音郭楞蒙古自治州']);
+  expect(leadingRegions(regions)).toEqual([
+    '和田地区',
+    '喀什地区',
+    '克州',
+    '阿克苏地区',
+    '巴音郭楞蒙古自治州',
+  ]);
   expect([...regions.和田地区.children.keys()]).toEqual(['和田市', '和田县']);
 });
 

@@ -3,7 +3,12 @@ import { type Fields, trimmedText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
 import { isUnsentId, readSavedCreator } from '@/records/customers';
 import { askList } from '@/records/people/choices';
-import { type CreatorFilter, normalizeFilter, pickedCreators, readStoredCreatorFilter } from '@/records/people/filter';
+import {
+  type CreatorFilter,
+  normalizeFilter,
+  pickedCreators,
+  readStoredCreatorFilter,
+} from '@/records/people/filter';
 import { NOBODY, readViewer } from '@/records/people/viewer';
 import { creatorTest, inViewScope, type Viewer } from '@/records/people/viewScope';
 

@@ -44,11 +44,7 @@ export function ReportCapture({ report, onCaptured, onFailure }: ReportCapturePr
   if (isTooLarge) return null;
   return (
     <View nativeID="share-preview-container" style={styles.away} pointerEvents="none" aria-hidden>
-      <View
-        ref={frame}
-        collapsable={false}
-        style={{ width: REPORT_WIDTH * scale, height: height * scale }}
-      >
+      <View ref={frame} collapsable={false} style={{ width: REPORT_WIDTH * scale, height: height * scale }}>
         <View
           style={[styles.report, { transform: [{ scale }] }]}
           // Only the first: a browser measures it again as it is scaled.

@@ -128,7 +128,11 @@ it('writes the compact summary in place of a template', async () => {
 2、昆仑$&饭店
 `);
 
-  await store('@share_settings', { compactMode: true, showBlankLine: false, compactShowSigningWhenZero: false });
+  await store('@share_settings', {
+    compactMode: true,
+    showBlankLine: false,
+    compactShowSigningWhenZero: false,
+  });
   await tab.chooseSpan({ period: 'custom', customStart: '2026-12-14', customEnd: '2026-12-15' });
   expect(await copied()).toBe(
     '2026年12月14日至2026年12月15日工作汇总\n该区间总拜访客户：1家\n一、该区间拜访明细：1家。\n1、绿洲面粉厂\n三、明日工作规划：\n',

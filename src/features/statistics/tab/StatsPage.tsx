@@ -3,7 +3,7 @@ import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
 
 import { useNetwork } from '@/core/backend/useNetwork';
 import { useWatched } from '@/core/lib/Watched';
-import { goCustomerList } from '@/core/navigation/customerListRoute';
+import { resolveCustomerListRoute } from '@/core/navigation/customerListRoute';
 import { type SafeRouter, useSafeRouter } from '@/core/navigation/safeRouter';
 import { handOverFilter, type StatsFilterHandover } from '@/features/customers';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
@@ -43,7 +43,8 @@ const LOADING = '正在加载…';
 async function openCustomers(router: SafeRouter, filter: StatsFilterHandover): Promise<void> {
   try {
     await handOverFilter(filter);
-    await goCustomerList(router);
+    // The list is a tab of the same frame: there is no screen to close.
+    router.navigate(await resolveCustomerListRoute());
   } catch (error) {
     console.error('Failed to navigate to customer list:', error);
   }

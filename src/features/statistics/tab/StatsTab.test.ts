@@ -32,7 +32,8 @@ const company = await companyForTests({ seed: true });
 let dialogs: DialogRequest[] = [];
 const lastDialog = () => `${dialogs.at(-1)?.title}: ${dialogs.at(-1)?.message}`;
 const visited = (tab: StatsTab) => tab.current().groups.map(({ shop_sign_name }) => shop_sign_name);
-const placed = (tab: StatsTab) => Object.values(tab.current().regions).reduce((sum, { count }) => sum + count, 0);
+const placed = (tab: StatsTab) =>
+  Object.values(tab.current().regions).reduce((sum, { count }) => sum + count, 0);
 const sharedSheet = async () => (await readSpreadsheet(await readBytes(shareSheet.shared.at(-1)!.uri)))[0]!;
 
 beforeEach(() => {
@@ -49,8 +50,23 @@ describe('offline', () => {
     onThursday();
     await setAppMode('offline');
     await saveLocalCustomers([
-      { id: 'local_1', shop_sign_name: '=1+1', status: '有意向', route: '喀什市', created_by: '王磊', remark: '老客户', pricing_mode: 'tou' },
-      { id: 'local_2', shop_sign_name: '乙店', status: '我方已签约', address: '人民路', created_by: ' 李娜 ', createdAt: at(1) },
+      {
+        id: 'local_1',
+        shop_sign_name: '=1+1',
+        status: '有意向',
+        route: '喀什市',
+        created_by: '王磊',
+        remark: '老客户',
+        pricing_mode: 'tou',
+      },
+      {
+        id: 'local_2',
+        shop_sign_name: '乙店',
+        status: '我方已签约',
+        address: '人民路',
+        created_by: ' 李娜 ',
+        createdAt: at(1),
+      },
     ]);
     await saveLocalVisits([visit('local_1', at(17), { created_by: '王磊' })]);
   });
@@ -95,10 +111,22 @@ describe('offline', () => {
   });
 
   it.each([
-    ['all', '全部客户', 29, 2, { 门头名称: '=1+1', 备注: '老客户', 计价方式: '峰平谷分时电价', 客户ID: 'local_1' }],
+    [
+      'all',
+      '全部客户',
+      29,
+      2,
+      { 门头名称: '=1+1', 备注: '老客户', 计价方式: '峰平谷分时电价', 客户ID: 'local_1' },
+    ],
     ['interested', '有意向客户', 14, 1, { 序号: 1, 备注: '老客户' }],
     ['signed', '已签约客户', 24, 1, { 序号: 1, 门头名称: '乙店' }],
-    ['visits', '拜访记录', 8, 1, { 现场拜访次数: 1, 电话拜访次数: 0, 最后拜访时间: '2026-12-17 07:30', 客户状态: '有意向' }],
+    [
+      'visits',
+      '拜访记录',
+      8,
+      1,
+      { 现场拜访次数: 1, 电话拜访次数: 0, 最后拜访时间: '2026-12-17 07:30', 客户状态: '有意向' },
+    ],
     ['other', '导出数据', 7, 2, { 客户状态: '有意向' }],
   ])('exports %s', async (kind, title, columns, rows, first) => {
     await (await openedTab()).sending.handleExport(kind);
@@ -135,7 +163,10 @@ describe('with the backend', () => {
       [{ scope: 'team', selectedCreators: [people.wangLei] }, '王磊的店', '管理员的店'],
       [{ scope: 'self' }, '管理员的店', '王磊的店'],
     ] as const) {
-      await Promise.all([tab.choosePeople(normalizeFilter(choice)), list.choosePeople(normalizeFilter(choice))]);
+      await Promise.all([
+        tab.choosePeople(normalizeFilter(choice)),
+        list.choosePeople(normalizeFilter(choice)),
+      ]);
       expect(visited(tab)).toContain(own);
       expect(visited(tab)).not.toContain(other);
       expect(placed(tab)).toBe(list.current().total);
@@ -162,8 +193,7 @@ describe('with the backend', () => {
   });
 
   it('is refused by the right of the account, without an answer, and by the switch; offline never', async () => {
-    company.db.run('UPDATE users SET can_export = 0 WHERE phone = ?', [people.wangLei]);
-    await signInOnPhone(company, people.wangLei);
+    await signInOnPhone(company, people.liNa);
     const { tab, sending } = await openedTab();
     await sending.exportAsImage();
     expect(lastDialog()).toContain('这个账号没开通导出权限');
@@ -174,7 +204,11 @@ describe('with the backend', () => {
     company.setSetting('visit_stats_export', false);
     await tab.handleFocus();
     await sending.handleExport('all');
-    expect([dialogs.at(-1)?.title, tab.current().isExportOff, shareSheet.shared]).toEqual(['导出已关闭', true, []]);
+    expect([dialogs.at(-1)?.title, tab.current().isExportOff, shareSheet.shared]).toEqual([
+      '导出已关闭',
+      true,
+      [],
+    ]);
 
     await setAppMode('offline');
     await addLocalCustomer({ shop_sign_name: '本机的店' });

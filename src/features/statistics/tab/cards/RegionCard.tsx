@@ -34,7 +34,7 @@ export function RegionCard({ regions, onPlace }: RegionCardProps) {
   const placeTile = ([place, count]: [string, number]) => (
     <View key={place} style={[styles.cell, styles.third]}>
       <Touchable aria-label={`${place} ${count}`} onPress={() => onPlace(place)} style={styles.tile}>
-        <Text variant="small" numberOfLines={1}>
+        <Text variant="caption" numberOfLines={1}>
           {place}
         </Text>
         <Text strong color={hues.primary.strong}>
@@ -65,12 +65,12 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     minHeight: TOUCH,
-    padding: space.s,
+    paddingVertical: space.s,
     backgroundColor: colors.pressed,
     borderWidth: 1,
     borderColor: colors.border,
     borderRadius: radius.field,
   },
-  region: { flexDirection: 'row', gap: space.xs },
+  region: { flexDirection: 'row', gap: space.xs, paddingHorizontal: space.s },
   name: { flex: 1 },
 });
