@@ -1,6 +1,7 @@
 import { userName } from '@/core/session/signedIn';
 import type { Lead } from '@/records/base/leadTypes';
-import type { Customer } from '@/records/base/types';
+import { netListCacheEpoch } from '@/records/base/networkListCache';
+import type { Customer, Visit } from '@/records/base/types';
 import { getAllLocalVisitsCached } from '@/records/customers';
 import { readLeadList } from '@/records/leads';
 import { pickedCreators } from '@/records/people/filter';
@@ -28,6 +29,7 @@ export const passing = <Item extends object>(records: readonly Item[], test: Tes
 /** What the loads, exports and shares of the tab have in common from one full load to the next. */
 export class RunCache {
   private customerRun: Promise<CountedCustomers> | null = null;
+  private visitRun: { epoch: number; visits: Promise<Visit[]> } | null = null;
   private nameRun: Promise<ReadonlyMap<string, string>> | null = null;
   private members: { key: string; startedAt: number; ids: Promise<ReadonlySet<string>> } | null = null;
   /** As they were answered last: they serve without network. */
@@ -35,7 +37,7 @@ export class RunCache {
   private knownNames: ReadonlyMap<string, string> = new Map();
 
   empty(): void {
-    this.customerRun = this.nameRun = this.members = null;
+    this.customerRun = this.visitRun = this.nameRun = this.members = null;
   }
 
   /** An answer that failed or is not whole serves only those who have waited for it. */
@@ -45,6 +47,18 @@ export class RunCache {
     const drop = () => void (this.customerRun === run && (this.customerRun = null));
     run.then(({ isWhole }) => isWhole || drop(), drop);
     return run;
+  }
+
+  /** The phone's own serve until one is written; the backend's only those who ask at the same time. */
+  visits(isNetwork: boolean): Promise<Visit[]> {
+    const epoch = netListCacheEpoch();
+    if (this.visitRun?.epoch === epoch) return this.visitRun.visits;
+    const run = (this.visitRun = { epoch, visits: getAllLocalVisitsCached() });
+    void run.visits.then(({ length }) => {
+      // Those that could not be read are none.
+      if (this.visitRun === run && (isNetwork || length === 0)) this.visitRun = null;
+    });
+    return run.visits;
   }
 
   async leads(): Promise<readonly Lead[]> {
@@ -94,7 +108,10 @@ export class Sources {
 
   /** With the entries that are no visits. */
   async visits(): Promise<VisitView[]> {
-    const [visits, isMember] = await Promise.all([getAllLocalVisitsCached(), this.memberTest()]);
+    const [visits, isMember] = await Promise.all([
+      this.cache.visits(this.selection.viewer.isNetwork),
+      this.memberTest(),
+    ]);
     return passing(visits, isMember).map(visitView);
   }
 
