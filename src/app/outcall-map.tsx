@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('线索地图');
+export { OutcallMapScreen as default } from '@/features/leads/map/OutcallMapScreen';

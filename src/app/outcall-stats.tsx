@@ -1,2 +1,1 @@
-import { plainPage } from '@/core/navigation/PlainPage';
-export default plainPage('线索统计');
+export { OutcallStatsScreen as default } from '@/features/leads/statistics/OutcallStatsScreen';

@@ -9,11 +9,13 @@ export {
   reverseGeocode,
   reverseGeocodeDetailed,
 } from './geocoding';
-export { openAmapNavigation, openAmapSearch } from './mapLinks';
+export { openAmapMarker, openAmapNavigation, openAmapSearch } from './mapLinks';
 export { type PageMessage, type SendToPage, textIn } from './page/bridge';
 export { mapPage } from './page/frame';
+export { navigateAsAsked } from './page/navigating';
 export { nameTagStyle } from './page/toolkit';
 export type { PickedLocation } from './picker/pickedLocation';
+export { tellReadFailure } from './readFailure';
 export { loadMapGroups, loadMemberGroups, loadTeams, type MemberGroups } from './scope/directory';
 export { allowedMapScopesFor, type MapScopeChoice } from './scope/levels';
 export { EVERYTHING, type ScopeSelection, storedScopeSelection } from './scope/selection';

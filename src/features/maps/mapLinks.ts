@@ -1,5 +1,6 @@
 import { AMAP } from '@/config';
 import { openFirstLink } from '@/core/navigation/firstLink';
+import { openInAppBrowser } from '@/platform/inAppBrowser';
 import { openLink } from '@/platform/linking';
 import { showAlert } from '@/ui/dialogs';
 
@@ -71,6 +72,17 @@ export async function openAmapSearch(text: string | null | undefined, place?: st
     link('amapuri://search', { sourceApplication, keywords: keyword, city, dev: 0 }),
     link(`${AMAP.linkBase}/search`, { keyword, city, src: 'crm' }),
   ]);
+}
+
+/** One place on the platform's web map, in the in-app browser; where that does not open, the platform's home page. */
+export async function openAmapMarker({ lat, lng, name }: Place): Promise<void> {
+  const query = { position: `${lng},${lat}`, name: escaped(name), callnative: 1 };
+  try {
+    await openInAppBrowser(link(`${AMAP.linkBase}/marker`, query));
+  } catch (error) {
+    console.error('Failed to open map in external browser:', error);
+    await openLink(AMAP.homePage).catch(() => undefined);
+  }
 }
 
 /** From the first point with coordinates to the last, through those between. */

@@ -3,5 +3,5 @@ export { BELOW_SEARCH_BAR, MapSearchBar } from './page/MapSearchBar';
 export { MapView } from './page/MapView';
 export { useWebKey } from './page/useWebKey';
 export { MapPicker } from './picker/MapPicker';
-export { FilterSheet } from './scope/FilterSheet';
+export { dottedChip, FilterSheet } from './scope/FilterSheet';
 export { FilterGroup, ScopeControls } from './scope/ScopeControls';

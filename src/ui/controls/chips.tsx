@@ -165,6 +165,7 @@ const styles = StyleSheet.create({
   chip: {
     flexDirection: 'row',
     alignItems: 'center',
+    justifyContent: 'center',
     gap: 6,
     minHeight: HEIGHT,
     paddingHorizontal: 14,

@@ -69,6 +69,8 @@ export type RowProps = {
   iconColor?: string;
   /** A row without one is left out, unless it can be pressed. */
   value?: string | number | null;
+  /** After so many the value is cut. */
+  lines?: number;
   /** Of a value that is a state: on, off. */
   tone?: Tone;
   /** Copies the value; a text replaces "已复制". */
@@ -138,6 +140,7 @@ function ValueRow({
   icon,
   iconColor = colors.disabled,
   value,
+  lines,
   tone,
   copy,
   onValuePress,
@@ -146,7 +149,7 @@ function ValueRow({
   if ((value == null || value === '') && !right) return null;
   const ink = onValuePress ? 'primary' : tone;
   const text = (
-    <Text selectable={!onValuePress} color={ink ? hues[ink].strong : colors.text}>
+    <Text selectable={!onValuePress} numberOfLines={lines} color={ink ? hues[ink].strong : colors.text}>
       {value}
     </Text>
   );

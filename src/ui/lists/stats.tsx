@@ -15,8 +15,8 @@ export type StatTileProps = {
   /** Small after the figure: "公里". */
   unit?: string;
   onPress?: () => unknown;
-  /** *edge*: a white card with a coloured left edge. */
-  look?: 'plain' | 'edge';
+  /** *edge*: a white card with a coloured left edge. *headline*: the same with its label on top, four to a row. */
+  look?: 'plain' | 'edge' | 'headline';
 };
 
 /** Characters that fit into a third of the screen at full size. */
@@ -32,8 +32,9 @@ export function StatTile({
   onPress,
   look = 'plain',
 }: StatTileProps) {
-  const isLong = String(value).length > LONGEST_FIGURE;
-  const edge = look === 'edge' && [styles.edge, { borderLeftColor: color }];
+  const isHeadline = look === 'headline';
+  const isLong = String(value).length > LONGEST_FIGURE - (isHeadline ? 1 : 0);
+  const edge = look !== 'plain' && [styles.edge, { borderLeftColor: color }, isHeadline && styles.headline];
   const content = (
     <>
       <View style={styles.figure}>
@@ -124,6 +125,7 @@ const styles = StyleSheet.create({
     borderLeftWidth: 4,
     borderRadius: radius.card,
   },
+  headline: { flexDirection: 'column-reverse', alignItems: 'center', paddingLeft: 0, paddingRight: 0 },
   figure: { flexDirection: 'row', alignItems: 'baseline', gap: space.xs, maxWidth: '100%' },
   value: { flexShrink: 1 },
   long: { fontSize: textStyles.title.fontSize },

@@ -10,10 +10,9 @@ import { lookUp } from '@/records/base/fields';
 import type { MapLegendProps } from '@/ui/controls/mapControls';
 import { showAlert } from '@/ui/dialogs';
 
-import { positionOf } from '../distances';
 import type { MapPosition } from '../geocoding';
-import { openAmapNavigation, openAmapSearch } from '../mapLinks';
 import { type PageMessage, textIn } from '../page/bridge';
+import { navigateAsAsked } from '../page/navigating';
 import type { MemberGroups } from '../scope/directory';
 import type { ScopeSelection } from '../scope/selection';
 import { writeBackStatus } from './card/lastStatus';
@@ -244,10 +243,4 @@ export class CustomerMap extends Watched<Choices & Shown> {
         return void makePhoneCall(textIn(message.phone));
     }
   }
-}
-
-async function navigateAsAsked({ lat, lng, name, address }: PageMessage): Promise<void> {
-  const position = positionOf(lat, lng);
-  if (position) await openAmapNavigation({ ...position, name: textIn(name) || '客户' });
-  else if (textIn(address)) await openAmapSearch(textIn(address));
 }

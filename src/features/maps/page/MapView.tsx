@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { AMAP } from '@/config';
@@ -34,6 +34,8 @@ export interface MapViewProps {
   /** In place of the failure view, when the system has ended the page. */
   onProcessGone?: () => void;
   takesFocus?: boolean;
+  /** Lies on the map, and never on the failure view. */
+  over?: ReactNode;
 }
 
 const FAILURE: MapFailureTexts = { title: '地图加载失败', hint: '请检查网络连接后重试' };
@@ -51,6 +53,7 @@ export function MapView({
   failure = FAILURE,
   onProcessGone,
   takesFocus,
+  over,
 }: MapViewProps) {
   const page = useRef<WebViewHandle>(null);
   const [loaded, setLoaded] = useState<string | null>(null);
@@ -90,6 +93,7 @@ export function MapView({
           onProcessGone={onProcessGone ?? (() => fail('process gone'))}
         />
       )}
+      {over}
       {(html === null || loaded !== html) && (
         <View style={styles.cover}>
           <Loading text={loadingText} size="small" />

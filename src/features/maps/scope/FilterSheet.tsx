@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { BottomSheet, Button, colors, space, Text } from '@/ui';
+import { BottomSheet, Button, type ChipOption, colors, space, Text } from '@/ui';
 
 export interface FilterSheetProps {
   /** How many pass. */
@@ -13,6 +13,14 @@ export interface FilterSheetProps {
   maxHeight?: number;
   children: ReactNode;
 }
+
+/** A chip with a dot, tinted in its colour while it is chosen. */
+export const dottedChip = <Value extends string>(value: Value, label: string, color: string): ChipOption<Value> => ({
+  value,
+  label,
+  dot: color,
+  colors: { bg: `${color}20`, text: color },
+});
 
 /** Around the filters of a map. Every choice counts at once: "确认" only closes. */
 export function FilterSheet({ count, onReset, onClose, maxHeight, children }: FilterSheetProps) {

@@ -1,7 +1,7 @@
 import { useWatched } from '@/core/lib/Watched';
 import { Button, type ChipOption, ChipRow, colors, hues, SwitchRow, Text } from '@/ui';
 
-import { FilterSheet } from '../../scope/FilterSheet';
+import { dottedChip, FilterSheet } from '../../scope/FilterSheet';
 import { FilterGroup, ScopeControls } from '../../scope/ScopeControls';
 import { EVERYTHING } from '../../scope/selection';
 import type { CustomerMap } from '../CustomerMap';
@@ -25,21 +25,13 @@ const SCOPE_TEXTS = {
 const TEAM_CAP_NOTE =
   '后台已配置「仅本团队」：地图内只显示本团队客户（如需查看全部，请联系管理员在「团队与权限 → 地图权限」中调整）';
 
-/** A chip with a dot, tinted in its colour while it is chosen. */
-const dotted = <Value extends string>(value: Value, label: string, color: string): ChipOption<Value> => ({
-  value,
-  label,
-  dot: color,
-  colors: { bg: `${color}20`, text: color },
-});
-
 const COLOURINGS = [
-  dotted<ColorBy>('status', '按状态', colors.textMuted),
-  dotted<ColorBy>('group', '按小组', GROUP_COLOR_PALETTE[0]!),
-  dotted<ColorBy>('team', '按团队', TEAM_COLOR_PALETTE[0]!),
+  dottedChip<ColorBy>('status', '按状态', colors.textMuted),
+  dottedChip<ColorBy>('group', '按小组', GROUP_COLOR_PALETTE[0]!),
+  dottedChip<ColorBy>('team', '按团队', TEAM_COLOR_PALETTE[0]!),
 ];
 
-const STATUS_CHIPS = STATUS_FILTER_OPTIONS.map(({ value, label, color }) => dotted(value, label, color));
+const STATUS_CHIPS = STATUS_FILTER_OPTIONS.map(({ value, label, color }) => dottedChip(value, label, color));
 
 export function CustomerFilterSheet({ map, onClose }: { map: CustomerMap; onClose: () => void }) {
   const { isOffline } = useWatched(map.rows);

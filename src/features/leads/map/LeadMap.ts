@@ -1,0 +1,224 @@
+import { newestLoad } from '@/core/lib/async';
+import { lastResult } from '@/core/lib/lastResult';
+import { Watched } from '@/core/lib/Watched';
+import { getUserLocation } from '@/core/location/location';
+import { makePhoneCall } from '@/core/navigation/phoneCall';
+import {
+  EVERYTHING,
+  type MapPosition,
+  navigateAsAsked,
+  openAmapMarker,
+  openAmapSearch,
+  type PageMessage,
+  reverseGeocodeDetailed,
+  type SendToPage,
+  tellReadFailure,
+  textIn,
+} from '@/features/maps';
+import { clearNetLeadsCache } from '@/records/base/networkListCache';
+import { readLeadList } from '@/records/leads';
+import { getMapStatusColor } from '@/records/vocabulary/statusColors';
+import { LEAD_CUSTOMER_STATUSES } from '@/records/vocabulary/vocabularies';
+import type { MapLegendRow } from '@/ui/controls/mapControls';
+
+import { activeCount, type Conditions, filterLeads, FIRST_CONDITIONS, NO_CONDITIONS } from './filters/conditions';
+import { leadsInScope, ViewScope } from './filters/ViewScope';
+import { geocodeLeads, type Positions } from './geocoding/geocodingRun';
+import { type MapLead, positionOfLead, toMapLead } from './mapLead';
+import { haveSameSignature, type LeadMarker, markersOf } from './page/markers';
+
+/** What was loaded, and what the user and the phone have said. */
+interface Given {
+  leads: readonly MapLead[];
+  isLoading: boolean;
+  location: MapPosition | null;
+  conditions: Conditions;
+  /** Whose sheet is open. */
+  selectedId: string | null;
+}
+
+/** What follows from that. */
+interface Shown {
+  /** Of the leads that pass, also of those without a position. */
+  markers: readonly LeadMarker[];
+  statusCounts: readonly Required<MapLegendRow>[];
+  filterCount: number;
+  selected: MapLead | undefined;
+}
+
+/** For the web map, when neither the user nor the first lead is anywhere. */
+const KASHGAR: MapPosition = { lat: 39.467643, lng: 75.993779 };
+const SHORTEST_REGION = 2;
+
+const statusCountsOf = (leads: readonly MapLead[]) =>
+  LEAD_CUSTOMER_STATUSES.map((status) => ({
+    key: status,
+    label: status,
+    color: getMapStatusColor(status),
+    count: leads.filter(({ customer_status }) => customer_status === status).length,
+  }));
+
+/** One opening of the lead map: its leads, which of them pass, and the talk with its page. */
+export class LeadMap extends Watched<Given & Shown> {
+  readonly scope = new ViewScope();
+  private readonly loads = newestLoad();
+  private send: SendToPage = () => undefined;
+  /** By the user, or once by where the user is. */
+  private isRegionSet = false;
+  private isClosed = false;
+
+  private readonly derive = {
+    inScope: lastResult(leadsInScope),
+    passing: lastResult(filterLeads),
+    markers: lastResult(markersOf),
+    statusCounts: lastResult(statusCountsOf),
+  };
+
+  constructor() {
+    super({
+      leads: [],
+      isLoading: true,
+      location: null,
+      conditions: FIRST_CONDITIONS,
+      selectedId: null,
+      markers: [],
+      statusCounts: [],
+      filterCount: 0,
+      selected: undefined,
+    });
+    this.scope.subscribe(() => this.update({}));
+    this.update({});
+  }
+
+  private update(changes: Partial<Given>): void {
+    const { derive } = this;
+    const before = this.current();
+    const { leads, location, conditions, selectedId } = { ...before, ...changes };
+    const { selection, viewer, memberGroups } = this.scope.current();
+    const passing = derive.passing(derive.inScope(leads, selection, viewer, memberGroups), conditions, location);
+    const markers = derive.markers(passing, location);
+    this.change({
+      ...changes,
+      markers,
+      statusCounts: derive.statusCounts(passing),
+      filterCount: activeCount(conditions) + (selection.scope === 'all' ? 0 : 1),
+      selected: selectedId === null ? undefined : leads.find(({ id }) => id === selectedId),
+    });
+    if (location !== before.location) this.showUser();
+    if (!haveSameSignature(markers, before.markers)) this.send({ type: 'updateMarkers', customers: markers });
+  }
+
+  async start(): Promise<void> {
+    this.isClosed = false;
+    await Promise.all([this.scope.load(), this.loadLeads(this.loads.start()), this.locate()]);
+  }
+
+  /** Geocoding goes on, unheard. */
+  close(): void {
+    this.isClosed = true;
+    this.loads.stop();
+  }
+
+  async refresh(): Promise<void> {
+    const isNewest = this.loads.start();
+    this.update({ isLoading: true });
+    await this.locate();
+    clearNetLeadsCache();
+    await this.loadLeads(isNewest);
+  }
+
+  private async loadLeads(isNewest: () => boolean): Promise<void> {
+    try {
+      const answer = await readLeadList({ map: '1' }, this.current().leads);
+      if (!isNewest()) return;
+      if (!answer.isWhole) tellReadFailure();
+      const leads = answer.leads.map(toMapLead);
+      this.update({ leads, isLoading: false });
+      void geocodeLeads(leads, (found) => this.place(found));
+    } catch (error) {
+      console.error('加载外呼客户失败:', error);
+      if (!isNewest()) return;
+      tellReadFailure();
+      this.update({ isLoading: false });
+    }
+  }
+
+  private place(found: Positions): void {
+    const { leads } = this.current();
+    if (this.isClosed || !leads.some(({ id }) => found.has(id))) return;
+    this.update({
+      leads: leads.map((lead) => {
+        const position = found.get(lead.id);
+        return position ? { ...lead, latitude: position.lat, longitude: position.lng } : lead;
+      }),
+    });
+  }
+
+  private async locate(): Promise<void> {
+    const { latitude: lat, longitude: lng } = await getUserLocation(true);
+    const held = this.current().location;
+    if (lat === held?.lat && lng === held.lng) return;
+    this.update({ location: { lat, lng } });
+    if (!this.isRegionSet) void this.takeRegionAt(lat, lng);
+  }
+
+  private async takeRegionAt(lat: number, lng: number): Promise<void> {
+    const region = (await reverseGeocodeDetailed(lat, lng)).region.trim();
+    if (!this.isRegionSet && region.length >= SHORTEST_REGION) this.narrow({ region });
+  }
+
+  narrow(changes: Partial<Conditions>): void {
+    if ('region' in changes) this.isRegionSet = true;
+    this.update({ conditions: { ...this.current().conditions, ...changes } });
+  }
+
+  resetFilters(): void {
+    this.narrow(NO_CONDITIONS);
+    this.scope.choose(EVERYTHING);
+  }
+
+  /** A new page knows nothing yet. */
+  attach(send: SendToPage): void {
+    this.send = send;
+    send({ type: 'updateMarkers', customers: this.current().markers });
+    this.showUser();
+  }
+
+  showUser(): void {
+    const { location } = this.current();
+    if (location) this.send({ type: 'updateUserLocation', location });
+  }
+
+  centreOn(customerId: string): void {
+    this.send({ type: 'centerOnMarker', customerId });
+  }
+
+  closeSheet(): void {
+    this.update({ selectedId: null });
+  }
+
+  hear(message: PageMessage, openDetail: (id: string) => void): void {
+    const id = textIn(message.customerId);
+    const isLoaded = this.current().leads.some((lead) => lead.id === id);
+    switch (message.type) {
+      case 'markerClick':
+        return isLoaded ? this.update({ selectedId: id }) : undefined;
+      case 'mapClick':
+        return this.closeSheet();
+      case 'viewDetail':
+        return isLoaded ? openDetail(id) : undefined;
+      case 'navigate':
+        return void navigateAsAsked(message);
+      case 'search':
+        return void openAmapSearch(textIn(message.address));
+      case 'call':
+        return void makePhoneCall(textIn(message.phone));
+    }
+  }
+
+  openExternalMap(): Promise<void> {
+    const { location, leads } = this.current();
+    const place = location ?? (leads[0] && positionOfLead(leads[0])) ?? KASHGAR;
+    return openAmapMarker({ ...place, name: '外呼客户地图' });
+  }
+}

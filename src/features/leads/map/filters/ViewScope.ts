@@ -1,0 +1,117 @@
+import { getServerMapPerm } from '@/core/backend/serverSettings';
+import { Watched } from '@/core/lib/Watched';
+import { getAppModeSafely } from '@/core/session/connectionMode';
+import {
+  allowedMapScopesFor,
+  EVERYTHING,
+  loadMapGroups,
+  loadMemberGroups,
+  loadTeams,
+  type MapScopeChoice,
+  type MapViewer,
+  type MemberGroups,
+  NO_VIEWER,
+  readMapViewer,
+  type ScopeSelection,
+  storedScopeSelection,
+} from '@/features/maps';
+import { lookUp } from '@/records/base/fields';
+import type { PickOption } from '@/records/people/choices';
+
+import { isUnsentLead } from '../../rules/ownership';
+import { type MapLead, textOf } from '../mapLead';
+
+export interface ViewScopeState {
+  viewer: MapViewer;
+  /** From narrow to wide. */
+  offered: readonly MapScopeChoice[];
+  /** Always one of those on offer. */
+  selection: ScopeSelection;
+  teams: readonly PickOption[];
+  groups: readonly PickOption[];
+  memberGroups: MemberGroups;
+}
+
+const stored = storedScopeSelection('outcall_map_view_filter');
+
+const heldTo = (offered: readonly MapScopeChoice[], selection: ScopeSelection): ScopeSelection =>
+  offered.some((scope) => scope === selection.scope)
+    ? selection
+    : { ...selection, scope: offered.at(-1) ?? 'mygroup' };
+
+/** Whose leads the map shows. Of all its filters only this one is kept for the next opening. */
+export class ViewScope extends Watched<ViewScopeState> {
+  /** As stored or chosen, whether it is on offer or not. */
+  private wanted = EVERYTHING;
+
+  constructor() {
+    super({
+      viewer: NO_VIEWER,
+      offered: allowedMapScopesFor(NO_VIEWER, 'all'),
+      selection: EVERYTHING,
+      teams: [],
+      groups: [],
+      memberGroups: {},
+    });
+  }
+
+  /** Never fails: a list that cannot be had stays empty, and its place in the filter sheet says so. */
+  async load(): Promise<void> {
+    const [viewer, kept, mode] = await Promise.all([readMapViewer(), stored.read(), getAppModeSafely()]);
+    this.change({ viewer });
+    if (mode === 'offline') this.offer(['all']);
+    if (kept) this.choose(kept);
+    if (mode !== 'offline') await this.askBackend(viewer).catch(() => undefined);
+  }
+
+  private async askBackend(viewer: MapViewer): Promise<void> {
+    const { lead: cap } = await getServerMapPerm();
+    this.offer(allowedMapScopesFor(viewer, cap));
+    const { selection } = this.current();
+    if (cap !== 'all' && selection !== this.wanted) this.choose(selection);
+    const [teams = [], groups = [], memberGroups = {}] = await Promise.all([
+      loadTeams(),
+      loadMapGroups('lead'),
+      loadMemberGroups(),
+    ]);
+    this.change({ teams, groups, memberGroups });
+  }
+
+  private offer(offered: readonly MapScopeChoice[]): void {
+    this.change({ offered, selection: heldTo(offered, this.wanted) });
+  }
+
+  choose(selection: ScopeSelection): void {
+    this.wanted = selection;
+    this.offer(this.current().offered);
+    void stored.write(selection);
+  }
+}
+
+/** A lead that the backend has never seen is the viewer's own. */
+export function leadsInScope(
+  leads: readonly MapLead[],
+  { scope, groupIds, teamIds }: ScopeSelection,
+  viewer: MapViewer,
+  memberGroups: MemberGroups,
+): readonly MapLead[] {
+  const ownerOf = (lead: MapLead) => textOf(lead, 'owner_user_id', 'ownerUserId');
+  const teamOf = (lead: MapLead) => (isUnsentLead(lead) ? viewer.teamId : textOf(lead, 'team_id', 'teamId'));
+  /** Its own first, then its owner's. */
+  const groupsOf = (lead: MapLead) =>
+    isUnsentLead(lead)
+      ? [viewer.groupId]
+      : [textOf(lead, 'group_id', 'groupId'), lookUp(memberGroups, ownerOf(lead))].filter(Boolean);
+
+  if (scope === 'mygroup' && viewer.groupId) {
+    return leads.filter((lead) => {
+      const groups = groupsOf(lead);
+      return groups.length > 0 ? groups.includes(viewer.groupId) : ownerOf(lead) === viewer.id;
+    });
+  }
+  if (scope === 'group' && groupIds.length > 0) {
+    return leads.filter((lead) => groupIds.includes(groupsOf(lead)[0] ?? ''));
+  }
+  if (scope === 'team' && teamIds.length > 0) return leads.filter((lead) => teamIds.includes(teamOf(lead)));
+  return leads;
+}

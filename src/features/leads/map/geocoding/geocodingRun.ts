@@ -1,0 +1,82 @@
+import { mapInPool } from '@/core/lib/async';
+import { cleanAddress, type GeocodeOutcome, geocodeOutcome, type MapPosition } from '@/features/maps';
+import { updateLocalOutcallCustomer } from '@/records/leads';
+
+import type { MapLead } from '../mapLead';
+import { type AddressCache, openAddressCache } from './addressCache';
+
+/** Positions by the ids of their leads. */
+export type Positions = ReadonlyMap<string, MapPosition>;
+type Report = (found: Positions) => void;
+
+const GROUP = 8;
+/** Each report makes the map filter and draw again. */
+const REPORT_GAP_MS = 800;
+const SAVES_AT_ONCE = 4;
+
+/**
+ * Finds the positions of leads that have an address alone, first in the cache, then from the geocoder, and saves them
+ * to the leads. Never fails. It outlives the screen, but not the session.
+ */
+export async function geocodeLeads(leads: readonly MapLead[], report: Report): Promise<void> {
+  const candidates = leads.filter(({ latitude, longitude, address }) => !latitude && !longitude && address);
+  if (candidates.length === 0) return;
+  try {
+    const cache = await openAddressCache();
+    if (cache.isDropped) return;
+    const known = new Map<string, MapPosition>();
+    const unknown: MapLead[] = [];
+    for (const lead of candidates) {
+      const position = cache.getCachedCoords(lead.address);
+      if (position) known.set(lead.id, position);
+      else if (cache.getGeoCache(lead.address)?.status !== 'fail') unknown.push(lead);
+    }
+    if (known.size > 0) report(known);
+    await Promise.all([
+      mapInPool([...known], SAVES_AT_ONCE, ([id, position]) => save(id, position, cache)),
+      askInGroups(unknown, cache, report),
+    ]);
+  } catch (error) {
+    console.warn('[OutcallMap] 后台地理编码异常:', error);
+  }
+}
+
+/** What cannot be saved now is found in the cache at the next opening. */
+async function save(id: string, { lat, lng }: MapPosition, cache: AddressCache): Promise<void> {
+  if (cache.isDropped) return;
+  await updateLocalOutcallCustomer(id, { latitude: lat, longitude: lng }).catch(() => undefined);
+}
+
+async function askInGroups(leads: readonly MapLead[], cache: AddressCache, report: Report): Promise<void> {
+  let batch = new Map<string, MapPosition>();
+  let reportedAt = Date.now();
+  for (let start = 0; start < leads.length; start += GROUP) {
+    const group = leads.slice(start, start + GROUP);
+    const outcomes = await Promise.all(group.map((lead) => ask(lead, cache)));
+    await cache.store();
+    if (cache.isDropped) return;
+    if (outcomes.every(({ kind }) => kind === 'noAnswer')) break;
+    outcomes.forEach(({ position }, at) => position && batch.set(group[at]!.id, position));
+    if (batch.size > 0 && Date.now() - reportedAt >= REPORT_GAP_MS) {
+      report(batch);
+      [batch, reportedAt] = [new Map(), Date.now()];
+    }
+  }
+  if (batch.size > 0) report(batch);
+}
+
+/** Only an address that the geocoder does not know is recorded as failed: any other is tried again by the next run. */
+async function ask({ id, name, address }: MapLead, cache: AddressCache): Promise<GeocodeOutcome> {
+  try {
+    const outcome = await geocodeOutcome(cleanAddress(address));
+    if (outcome.kind === 'notFound') cache.setGeoCacheFail(address);
+    if (outcome.kind === 'found') {
+      await save(id, outcome.position, cache);
+      cache.setGeoCacheOk(address, outcome.position.lat, outcome.position.lng);
+    }
+    return outcome;
+  } catch (error) {
+    console.warn(`[OutcallMap] 地理编码失败 ${name}:`, error);
+    return { kind: 'noAnswer', position: null };
+  }
+}

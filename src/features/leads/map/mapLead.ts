@@ -1,0 +1,58 @@
+import { calculateDistanceKm, type MapPosition, positionOf } from '@/features/maps';
+import { firstFilled, trimmedText } from '@/records/base/fields';
+import type { Lead } from '@/records/base/leadTypes';
+import { leadMonthlyKwh } from '@/records/vocabulary/usage';
+
+import { leadEntryStatus } from '../rules/leadFields';
+
+/** A lead as the map holds it. A coordinate of 0, or one that is no number, is null. */
+export interface MapLead extends Lead {
+  address: string;
+  latitude: number | null;
+  longitude: number | null;
+  call_status: string;
+  visit_type: string;
+  customer_status: string;
+  market_status: string;
+  region: string;
+  owner_user_id: string;
+  owner_name: string;
+}
+
+/** The first of these fields that says something; else the empty text. */
+export const textOf = (lead: Lead, ...fields: string[]): string => String(firstFilled(lead, ...fields) ?? '');
+
+const degrees = (value: unknown): number | null => (Number.isFinite(Number(value)) && Number(value)) || null;
+
+export const toMapLead = (lead: Lead): MapLead => ({
+  ...lead,
+  name: textOf(lead, 'customer_name', 'shop_sign_name', 'name') || '未命名',
+  phone: textOf(lead, 'phone'),
+  address: textOf(lead, 'address'),
+  latitude: degrees(lead.latitude),
+  longitude: degrees(lead.longitude),
+  call_status: textOf(lead, 'call_status') || '未拨打',
+  visit_type: textOf(lead, 'visit_type'),
+  customer_status: textOf(lead, 'customer_status'),
+  market_status: textOf(lead, 'market_status'),
+  region: textOf(lead, 'region'),
+  owner_user_id: textOf(lead, 'owner_user_id'),
+  owner_name: textOf(lead, 'owner_name'),
+});
+
+export const positionOfLead = ({ latitude, longitude }: MapLead): MapPosition | null =>
+  positionOf(latitude, longitude);
+
+export function kilometresTo(lead: MapLead, from: MapPosition | null): number | null {
+  const position = from && positionOfLead(lead);
+  return position && calculateDistanceKm(from, position);
+}
+
+export const entryStatusOf = (lead: MapLead): string => trimmedText(leadEntryStatus(lead, ''));
+
+/** In kWh; 0 for none. Without a figure, a usage that was typed as a bare number counts over the lead's period. */
+export function monthlyUsageOf(lead: Lead): number {
+  const typed = trimmedText(lead.electricity_usage).replace(/[,，\s]/g, '');
+  const usage_raw_kwh = /^\d+(\.\d+)?$/.test(typed) ? typed : null;
+  return leadMonthlyKwh(lead) || leadMonthlyKwh({ usage_raw_kwh, usage_period: lead.usage_period });
+}

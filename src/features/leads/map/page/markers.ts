@@ -1,0 +1,38 @@
+import type { MapPosition } from '@/features/maps';
+
+import { kilometresTo, type MapLead, textOf } from '../mapLead';
+
+/** What the page is told of a lead, and what the search looks at. */
+export interface LeadMarker {
+  id: string;
+  name: string;
+  lat?: number;
+  lng?: number;
+  status: string;
+  address: string;
+  contact: string;
+  phone: string;
+  /** From the user, in kilometres. */
+  distance: number | null;
+}
+
+export const markersOf = (leads: readonly MapLead[], user: MapPosition | null): LeadMarker[] =>
+  leads.map((lead) => ({
+    id: lead.id,
+    name: lead.name,
+    lat: lead.latitude ?? undefined,
+    lng: lead.longitude ?? undefined,
+    status: lead.customer_status || lead.status || lead.call_status,
+    address: lead.address || textOf(lead, 'shop_address'),
+    contact: textOf(lead, 'contact_name', 'contact_person'),
+    phone: lead.phone,
+    distance: kilometresTo(lead, user),
+  }));
+
+const SIGNATURE = ['id', 'lat', 'lng', 'status', 'name'] as const;
+
+/** Whether the page would draw both lists alike. */
+export const haveSameSignature = (some: readonly LeadMarker[], others: readonly LeadMarker[]): boolean =>
+  some === others ||
+  (some.length === others.length &&
+    some.every((marker, at) => SIGNATURE.every((field) => marker[field] === others[at]![field])));

@@ -1,0 +1,140 @@
+import { todayKey } from '@/core/lib/dateKeys';
+import { type Fields, firstFilled } from '@/records/base/fields';
+import type { Lead } from '@/records/base/leadTypes';
+import { dayOf } from '@/records/base/times';
+import { normalizeFollowupType } from '@/records/vocabulary/followupTypes';
+
+import type { VisibleFollowups } from '../history/visibleFollowups';
+import { leadEntryStatus } from '../rules/leadFields';
+import { customerStatusOf, type Dimension, dimensionsOf, percentOf, type StatsDim } from './dimensions';
+import { inRange, type StatsRange } from './ranges';
+
+export interface OutcallStatsUser {
+  key: string;
+  name: string;
+  /** Leads made in the range, and how many of them have entered the market or are interested. */
+  total: number;
+  marketed: number;
+  interested: number;
+  /** Follow-ups in the range. */
+  phone: number;
+  onsite: number;
+  followups: number;
+  /** Whole percent of the leads that have entered the market. */
+  rate: number;
+}
+
+export interface OutcallStats extends Record<Dimension, StatsDim[]> {
+  /** Leads made in the range. */
+  total: number;
+  /** In the range, whenever their leads were made; what is due does not depend on it. */
+  followups: Record<'total' | 'phone' | 'wechat' | 'onsite' | 'failed' | 'dueToday' | 'overdue', number>;
+  users: OutcallStatsUser[];
+}
+
+export const EMPTY_STATS: OutcallStats = {
+  total: 0,
+  entry: [],
+  status: [],
+  tags: [],
+  regions: [],
+  stations: [],
+  usage: [],
+  price: [],
+  followups: { total: 0, phone: 0, wechat: 0, onsite: 0, failed: 0, dueToday: 0, overdue: 0 },
+  users: [],
+};
+
+type Followups = Pick<VisibleFollowups, 'rows' | 'cached'>;
+
+/** One follow-up, as far as it is counted. */
+interface Contact {
+  channel: string;
+  isUnreached: boolean;
+  /** The salesperson's key or name. */
+  by: string;
+}
+
+const textOf = (record: Fields, ...fields: string[]) => String(firstFilled(record, ...fields) ?? '');
+
+const salespersonOf = (lead: Lead) => textOf(lead, 'owner_user_id', 'owner_name', 'created_by') || 'unassigned';
+
+/** Those of known leads within the range. Of two with one id the row counts. */
+function contactsOf(leads: readonly Lead[], { rows, cached }: Followups, { start, end }: StatsRange): Contact[] {
+  const salespeople = new Map(leads.map((lead) => [String(lead.id), salespersonOf(lead)]));
+  const met = new Set<string>();
+  const contacts: Contact[] = [];
+  function add(record: Fields, channel: unknown, result: unknown): void {
+    const id = String(record.id ?? '');
+    if (met.has(id)) return;
+    if (id) met.add(id);
+    const salesperson = salespeople.get(textOf(record, 'customer_id', 'customerId'));
+    if (!salesperson || !inRange(record.contact_time || record.created_at, start, end)) return;
+    contacts.push({
+      channel: normalizeFollowupType(channel),
+      isUnreached: /无法接通|^no_answer$|^failed$/.test(String(result)),
+      by: String(record.created_by || salesperson),
+    });
+  }
+  for (const row of rows) add(row, row.contact_type || row.followup_type, row.contact_status);
+  for (const followup of cached) add(followup, followup.visit_type || followup.type, followup.call_status);
+  return contacts;
+}
+
+const countOf = <Item>(items: readonly Item[], counts: (item: Item) => boolean) => items.filter(counts).length;
+const through = (contacts: readonly Contact[], wanted: string) =>
+  countOf(contacts, ({ channel }) => channel === wanted);
+
+function groupedBy<Item>(items: readonly Item[], keyOf: (item: Item) => string): Map<string, Item[]> {
+  const groups = new Map<string, Item[]>();
+  for (const item of items) {
+    const key = keyOf(item);
+    if (!groups.get(key)?.push(item)) groups.set(key, [item]);
+  }
+  return groups;
+}
+
+function usersOf(leads: readonly Lead[], contacts: readonly Contact[]): OutcallStatsUser[] {
+  const leadsOf = groupedBy(leads, salespersonOf);
+  const contactsBy = groupedBy(contacts, ({ by }) => by);
+  const users = [...leadsOf].map(([key, own]) => {
+    const name = textOf(own[0]!, 'owner_name', 'created_by', 'owner_user_id') || '未分配';
+    // Leads of the backend name their owner by id, follow-ups their writer by name.
+    const underName = leadsOf.has(name) ? undefined : contactsBy.get(name);
+    const made = (contactsBy.get(key) ?? []).concat(underName ?? []);
+    const marketed = countOf(own, (lead) => leadEntryStatus(lead) === '已入市');
+    return {
+      key,
+      name,
+      total: own.length,
+      marketed,
+      interested: countOf(own, (lead) => customerStatusOf(lead) === '有意向'),
+      phone: through(made, '电话'),
+      onsite: through(made, '实地拜访'),
+      followups: made.length,
+      rate: percentOf(marketed, own.length),
+    };
+  });
+  return users.sort((a, b) => b.total - a.total);
+}
+
+export function computeOutcallStats(leads: readonly Lead[], followups: Followups, range: StatsRange): OutcallStats {
+  const made = leads.filter(({ created_at }) => inRange(created_at, range.start, range.end));
+  const contacts = contactsOf(leads, followups, range);
+  const dueDays = leads.flatMap(({ next_contact_time: next }) => (next && dayOf(next)) || []);
+  const today = todayKey();
+  return {
+    total: made.length,
+    ...dimensionsOf(made),
+    followups: {
+      total: contacts.length,
+      phone: through(contacts, '电话'),
+      wechat: through(contacts, '微信'),
+      onsite: through(contacts, '实地拜访'),
+      failed: countOf(contacts, ({ isUnreached }) => isUnreached),
+      dueToday: countOf(dueDays, (day) => day === today),
+      overdue: countOf(dueDays, (day) => day < today),
+    },
+    users: usersOf(made, contacts),
+  };
+}

@@ -1,0 +1,10 @@
+import { positionOf } from '../distances';
+import { openAmapNavigation, openAmapSearch } from '../mapLinks';
+import { type PageMessage, textIn } from './bridge';
+
+/** A page's "navigate": to its coordinates, else a search for its address. */
+export async function navigateAsAsked({ lat, lng, name, address }: PageMessage): Promise<void> {
+  const position = positionOf(lat, lng);
+  if (position) await openAmapNavigation({ ...position, name: textIn(name) || '客户' });
+  else if (textIn(address)) await openAmapSearch(textIn(address));
+}
