@@ -27,6 +27,10 @@ export const firstGiven = (record: Fields, ...names: string[]): unknown =>
 export const firstFilled = (record: Fields, ...names: string[]): unknown =>
   firstWhere(record, names, Boolean);
 
+/** That as a text; the empty one when no field is filled. */
+export const firstText = (record: Fields, ...names: string[]): string =>
+  String(firstFilled(record, ...names) ?? '');
+
 /** What is missing reads as the empty text. */
 export const trimmedText = (value: unknown): string => (value == null ? '' : String(value).trim());
 

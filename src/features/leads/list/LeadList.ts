@@ -93,7 +93,7 @@ export class LeadList extends Watched<LeadListState> {
   /** Loads when the screen is seen for the first time, or something has changed since. */
   readonly handleFocus = async (): Promise<void> => {
     await (this.opening ??= this.open());
-    const isDirty = consumeOutcallDirty();
+    const isDirty = consumeOutcallDirty(this);
     if (isDirty || this.isOtherFilter() || !this.current().isWhole) await this.loadData();
   };
 
@@ -130,7 +130,7 @@ export class LeadList extends Watched<LeadListState> {
     const wanted = backendFilterOf(this.current().filter);
     this.loadedFor = JSON.stringify(wanted);
     this.running.forgetSaved();
-    consumeOutcallDirty();
+    consumeOutcallDirty(this);
     try {
       const isNetwork = (await getAppMode()) === 'network';
       const answer = await readLeadList(wanted, this.current().leads);

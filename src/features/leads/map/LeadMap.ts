@@ -21,7 +21,13 @@ import { getMapStatusColor } from '@/records/vocabulary/statusColors';
 import { LEAD_CUSTOMER_STATUSES } from '@/records/vocabulary/vocabularies';
 import type { MapLegendRow } from '@/ui/controls/mapControls';
 
-import { activeCount, type Conditions, filterLeads, FIRST_CONDITIONS, NO_CONDITIONS } from './filters/conditions';
+import {
+  activeCount,
+  type Conditions,
+  filterLeads,
+  FIRST_CONDITIONS,
+  NO_CONDITIONS,
+} from './filters/conditions';
 import { leadsInScope, ViewScope } from './filters/ViewScope';
 import { geocodeLeads, type Positions } from './geocoding/geocodingRun';
 import { type MapLead, positionOfLead, toMapLead } from './mapLead';
@@ -95,7 +101,11 @@ export class LeadMap extends Watched<Given & Shown> {
     const before = this.current();
     const { leads, location, conditions, selectedId } = { ...before, ...changes };
     const { selection, viewer, memberGroups } = this.scope.current();
-    const passing = derive.passing(derive.inScope(leads, selection, viewer, memberGroups), conditions, location);
+    const passing = derive.passing(
+      derive.inScope(leads, selection, viewer, memberGroups),
+      conditions,
+      location,
+    );
     const markers = derive.markers(passing, location);
     this.change({
       ...changes,

@@ -40,7 +40,13 @@ export function LeadSheet({ lead, location, onOpenDetail, onClose }: LeadSheetPr
       maxHeight={0.6}
       onClose={onClose}
       footer={[
-        { label: '导航', icon: 'diamond-turn-right', kind: 'soft', tone: 'success', onPress: () => navigateTo(lead) },
+        {
+          label: '导航',
+          icon: 'diamond-turn-right',
+          kind: 'soft',
+          tone: 'success',
+          onPress: () => navigateTo(lead),
+        },
         { label: '拨打', icon: 'phone', kind: 'soft', disabled: !lead.phone, onPress: call },
         { label: '详情', onPress: onOpenDetail },
       ]}
@@ -74,7 +80,8 @@ export function LeadSheet({ lead, location, onOpenDetail, onClose }: LeadSheetPr
 function Business({ lead }: { lead: MapLead }) {
   const alert = useAlert();
   const monthly = monthlyUsageOf(lead);
-  const usageOver = (months: number) => (monthly ? formatLeadUsageWan({ usage_monthly_kwh: monthly * months }) : '');
+  const usageOver = (months: number) =>
+    monthly ? formatLeadUsageWan({ usage_monthly_kwh: monthly * months }) : '';
   const price = getLeadQuotePrice(lead);
   const { meter_number: meter, last_contact_time: contacted } = lead;
   const copyMeter = () =>

@@ -1,5 +1,5 @@
 import { calculateDistanceKm, type MapPosition, positionOf } from '@/features/maps';
-import { firstFilled, trimmedText } from '@/records/base/fields';
+import { firstText, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { leadMonthlyKwh } from '@/records/vocabulary/usage';
 
@@ -19,25 +19,22 @@ export interface MapLead extends Lead {
   owner_name: string;
 }
 
-/** The first of these fields that says something; else the empty text. */
-export const textOf = (lead: Lead, ...fields: string[]): string => String(firstFilled(lead, ...fields) ?? '');
-
 const degrees = (value: unknown): number | null => (Number.isFinite(Number(value)) && Number(value)) || null;
 
 export const toMapLead = (lead: Lead): MapLead => ({
   ...lead,
-  name: textOf(lead, 'customer_name', 'shop_sign_name', 'name') || '未命名',
-  phone: textOf(lead, 'phone'),
-  address: textOf(lead, 'address'),
+  name: firstText(lead, 'customer_name', 'shop_sign_name', 'name') || '未命名',
+  phone: firstText(lead, 'phone'),
+  address: firstText(lead, 'address'),
   latitude: degrees(lead.latitude),
   longitude: degrees(lead.longitude),
-  call_status: textOf(lead, 'call_status') || '未拨打',
-  visit_type: textOf(lead, 'visit_type'),
-  customer_status: textOf(lead, 'customer_status'),
-  market_status: textOf(lead, 'market_status'),
-  region: textOf(lead, 'region'),
-  owner_user_id: textOf(lead, 'owner_user_id'),
-  owner_name: textOf(lead, 'owner_name'),
+  call_status: firstText(lead, 'call_status') || '未拨打',
+  visit_type: firstText(lead, 'visit_type'),
+  customer_status: firstText(lead, 'customer_status'),
+  market_status: firstText(lead, 'market_status'),
+  region: firstText(lead, 'region'),
+  owner_user_id: firstText(lead, 'owner_user_id'),
+  owner_name: firstText(lead, 'owner_name'),
 });
 
 export const positionOfLead = ({ latitude, longitude }: MapLead): MapPosition | null =>

@@ -27,7 +27,13 @@ export function Figures({ stats, onOpen }: FiguresProps) {
     />
   );
   const workTile = (figure: keyof OutcallStats['followups'], color: string, onPress?: () => unknown) => (
-    <StatTile look="edge" label={FOLLOWUP_LABELS[figure]} value={stats.followups[figure]} color={color} onPress={onPress} />
+    <StatTile
+      look="edge"
+      label={FOLLOWUP_LABELS[figure]}
+      value={stats.followups[figure]}
+      color={color}
+      onPress={onPress}
+    />
   );
   return (
     <>
@@ -35,7 +41,13 @@ export function Figures({ stats, onOpen }: FiguresProps) {
         总览
       </Text>
       <View style={styles.headlines}>
-        <StatTile look="headline" label="线索客户" value={stats.total} color={primary} onPress={() => onOpen({})} />
+        <StatTile
+          look="headline"
+          label="线索客户"
+          value={stats.total}
+          color={primary}
+          onPress={() => onOpen({})}
+        />
         {entryTile('已入市', green)}
         {entryTile('未入市', red)}
         {entryTile('未续约合同', orange)}
@@ -152,7 +164,14 @@ function Salespeople({ users }: { users: readonly OutcallStatsUser[] }) {
 /** Seven columns fit a narrow phone only as long as they don't grow with the system's type. */
 function Cell({ text, color, strong }: { text: string | number; color?: string; strong?: boolean }) {
   return (
-    <Text variant="caption" color={color} strong={strong} align="center" maxFontSizeMultiplier={1} style={styles.cell}>
+    <Text
+      variant="caption"
+      color={color}
+      strong={strong}
+      align="center"
+      maxFontSizeMultiplier={1}
+      style={styles.cell}
+    >
       {text}
     </Text>
   );

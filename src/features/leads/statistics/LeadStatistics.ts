@@ -54,7 +54,11 @@ export class LeadStatistics extends Watched<StatisticsState> {
       if (!isNewest()) return;
       if (!isWhole) tellReadFailure();
       this.leads = leads;
-      const figures = computeOutcallStats(leads, followups, resolveStatsRange(rangeKey, customStart, customEnd));
+      const figures = computeOutcallStats(
+        leads,
+        followups,
+        resolveStatsRange(rangeKey, customStart, customEnd),
+      );
       this.change({ figures, figuresLabel: rangeLabel(rangeKey, customStart, customEnd), isLoading: false });
     } catch (error) {
       console.error('[OutcallStats] Error:', error);

@@ -47,7 +47,12 @@ export function OutcallStatsScreen() {
           <View key={keys[0]} style={styles.chips}>
             {keys.map((key) => (
               <View key={key} style={styles.fill}>
-                <Chip label={RANGE_LABELS[key]} selected={key === rangeKey} colors={CHOSEN} onPress={() => choose(key)} />
+                <Chip
+                  label={RANGE_LABELS[key]}
+                  selected={key === rangeKey}
+                  colors={CHOSEN}
+                  onPress={() => choose(key)}
+                />
               </View>
             ))}
           </View>

@@ -2,7 +2,11 @@ import { lookUp, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { getLeadQuotePrice } from '@/records/vocabulary/quotes';
 import { normalizeElectricityUsage } from '@/records/vocabulary/usage';
-import { FOLLOW_UP_TAGS, LEAD_CUSTOMER_STATUSES, LEAD_ENTRY_STATUSES } from '@/records/vocabulary/vocabularies';
+import {
+  FOLLOW_UP_TAGS,
+  LEAD_CUSTOMER_STATUSES,
+  LEAD_ENTRY_STATUSES,
+} from '@/records/vocabulary/vocabularies';
 
 import { leadCustomerStatus, leadEntryStatus } from '../rules/leadFields';
 import { parseTags } from '../tags/tagText';

@@ -1,5 +1,5 @@
 import { todayKey } from '@/core/lib/dateKeys';
-import { type Fields, firstFilled } from '@/records/base/fields';
+import { type Fields, firstText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { dayOf } from '@/records/base/times';
 import { normalizeFollowupType } from '@/records/vocabulary/followupTypes';
@@ -55,12 +55,15 @@ interface Contact {
   by: string;
 }
 
-const textOf = (record: Fields, ...fields: string[]) => String(firstFilled(record, ...fields) ?? '');
-
-const salespersonOf = (lead: Lead) => textOf(lead, 'owner_user_id', 'owner_name', 'created_by') || 'unassigned';
+const salespersonOf = (lead: Lead) =>
+  firstText(lead, 'owner_user_id', 'owner_name', 'created_by') || 'unassigned';
 
 /** Those of known leads within the range. Of two with one id the row counts. */
-function contactsOf(leads: readonly Lead[], { rows, cached }: Followups, { start, end }: StatsRange): Contact[] {
+function contactsOf(
+  leads: readonly Lead[],
+  { rows, cached }: Followups,
+  { start, end }: StatsRange,
+): Contact[] {
   const salespeople = new Map(leads.map((lead) => [String(lead.id), salespersonOf(lead)]));
   const met = new Set<string>();
   const contacts: Contact[] = [];
@@ -68,7 +71,7 @@ function contactsOf(leads: readonly Lead[], { rows, cached }: Followups, { start
     const id = String(record.id ?? '');
     if (met.has(id)) return;
     if (id) met.add(id);
-    const salesperson = salespeople.get(textOf(record, 'customer_id', 'customerId'));
+    const salesperson = salespeople.get(firstText(record, 'customer_id', 'customerId'));
     if (!salesperson || !inRange(record.contact_time || record.created_at, start, end)) return;
     contacts.push({
       channel: normalizeFollowupType(channel),
@@ -81,7 +84,8 @@ function contactsOf(leads: readonly Lead[], { rows, cached }: Followups, { start
   return contacts;
 }
 
-const countOf = <Item>(items: readonly Item[], counts: (item: Item) => boolean) => items.filter(counts).length;
+const countOf = <Item>(items: readonly Item[], counts: (item: Item) => boolean) =>
+  items.filter(counts).length;
 const through = (contacts: readonly Contact[], wanted: string) =>
   countOf(contacts, ({ channel }) => channel === wanted);
 
@@ -98,7 +102,7 @@ function usersOf(leads: readonly Lead[], contacts: readonly Contact[]): OutcallS
   const leadsOf = groupedBy(leads, salespersonOf);
   const contactsBy = groupedBy(contacts, ({ by }) => by);
   const users = [...leadsOf].map(([key, own]) => {
-    const name = textOf(own[0]!, 'owner_name', 'created_by', 'owner_user_id') || '未分配';
+    const name = firstText(own[0]!, 'owner_name', 'created_by', 'owner_user_id') || '未分配';
     // Leads of the backend name their owner by id, follow-ups their writer by name.
     const underName = leadsOf.has(name) ? undefined : contactsBy.get(name);
     const made = (contactsBy.get(key) ?? []).concat(underName ?? []);
@@ -118,7 +122,11 @@ function usersOf(leads: readonly Lead[], contacts: readonly Contact[]): OutcallS
   return users.sort((a, b) => b.total - a.total);
 }
 
-export function computeOutcallStats(leads: readonly Lead[], followups: Followups, range: StatsRange): OutcallStats {
+export function computeOutcallStats(
+  leads: readonly Lead[],
+  followups: Followups,
+  range: StatsRange,
+): OutcallStats {
   const made = leads.filter(({ created_at }) => inRange(created_at, range.start, range.end));
   const contacts = contactsOf(leads, followups, range);
   const dueDays = leads.flatMap(({ next_contact_time: next }) => (next && dayOf(next)) || []);

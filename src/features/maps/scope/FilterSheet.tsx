@@ -15,7 +15,11 @@ export interface FilterSheetProps {
 }
 
 /** A chip with a dot, tinted in its colour while it is chosen. */
-export const dottedChip = <Value extends string>(value: Value, label: string, color: string): ChipOption<Value> => ({
+export const dottedChip = <Value extends string>(
+  value: Value,
+  label: string,
+  color: string,
+): ChipOption<Value> => ({
   value,
   label,
   dot: color,

@@ -1,14 +1,17 @@
 /** Tells the lead list, when it is looked at again, that leads were changed elsewhere. */
-let changed = false;
+let changes = 0;
+/** A list that the statistics have opened lies over another one: each has to learn of a change. */
+const seenBy = new WeakMap<object, number>();
+const ANYBODY = {};
 
 export function markOutcallDirty(): void {
-  changed = true;
+  changes++;
 }
 
-/** Answers the mark and takes it away. */
-export function consumeOutcallDirty(): boolean {
-  const was = changed;
-  changed = false;
+/** Answers the mark and takes it away, for this reader only. */
+export function consumeOutcallDirty(reader: object = ANYBODY): boolean {
+  const was = changes > (seenBy.get(reader) ?? 0);
+  seenBy.set(reader, changes);
   return was;
 }
 

@@ -15,11 +15,11 @@ import {
   type ScopeSelection,
   storedScopeSelection,
 } from '@/features/maps';
-import { lookUp } from '@/records/base/fields';
+import { firstText, lookUp } from '@/records/base/fields';
 import type { PickOption } from '@/records/people/choices';
 
 import { isUnsentLead } from '../../rules/ownership';
-import { type MapLead, textOf } from '../mapLead';
+import type { MapLead } from '../mapLead';
 
 export interface ViewScopeState {
   viewer: MapViewer;
@@ -95,13 +95,14 @@ export function leadsInScope(
   viewer: MapViewer,
   memberGroups: MemberGroups,
 ): readonly MapLead[] {
-  const ownerOf = (lead: MapLead) => textOf(lead, 'owner_user_id', 'ownerUserId');
-  const teamOf = (lead: MapLead) => (isUnsentLead(lead) ? viewer.teamId : textOf(lead, 'team_id', 'teamId'));
+  const ownerOf = (lead: MapLead) => firstText(lead, 'owner_user_id', 'ownerUserId');
+  const teamOf = (lead: MapLead) =>
+    isUnsentLead(lead) ? viewer.teamId : firstText(lead, 'team_id', 'teamId');
   /** Its own first, then its owner's. */
   const groupsOf = (lead: MapLead) =>
     isUnsentLead(lead)
       ? [viewer.groupId]
-      : [textOf(lead, 'group_id', 'groupId'), lookUp(memberGroups, ownerOf(lead))].filter(Boolean);
+      : [firstText(lead, 'group_id', 'groupId'), lookUp(memberGroups, ownerOf(lead))].filter(Boolean);
 
   if (scope === 'mygroup' && viewer.groupId) {
     return leads.filter((lead) => {

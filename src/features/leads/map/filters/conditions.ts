@@ -41,7 +41,9 @@ const WEEK_MS = 7 * 86_400_000;
 
 function hasStatus({ customer_status }: MapLead, wanted: string): boolean {
   const status = customer_status.trim();
-  return wanted === OTHER_STATUS ? status !== '' && !LEAD_CUSTOMER_STATUSES.includes(status) : status === wanted;
+  return wanted === OTHER_STATUS
+    ? status !== '' && !LEAD_CUSTOMER_STATUSES.includes(status)
+    : status === wanted;
 }
 
 /** One for each condition that is set. A distance or a time that is not known holds no lead back. */

@@ -1,6 +1,7 @@
 import type { MapPosition } from '@/features/maps';
+import { firstText } from '@/records/base/fields';
 
-import { kilometresTo, type MapLead, textOf } from '../mapLead';
+import { kilometresTo, type MapLead } from '../mapLead';
 
 /** What the page is told of a lead, and what the search looks at. */
 export interface LeadMarker {
@@ -23,8 +24,8 @@ export const markersOf = (leads: readonly MapLead[], user: MapPosition | null): 
     lat: lead.latitude ?? undefined,
     lng: lead.longitude ?? undefined,
     status: lead.customer_status || lead.status || lead.call_status,
-    address: lead.address || textOf(lead, 'shop_address'),
-    contact: textOf(lead, 'contact_name', 'contact_person'),
+    address: lead.address || firstText(lead, 'shop_address'),
+    contact: firstText(lead, 'contact_name', 'contact_person'),
     phone: lead.phone,
     distance: kilometresTo(lead, user),
   }));

@@ -1,0 +1,96 @@
+import { people } from '~server/company/seed/people';
+import { expect, it, vi } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { companyForTests, eventually, outsideForTests, signInOnPhone } from '@/core/testing';
+import { keyValue } from '@/platform/keyValue';
+import {
+  addLocalOutcallCustomer,
+  getLocalOutcallCustomers,
+  saveLocalOutcallCustomers,
+} from '@/records/leads';
+
+import { toMapLead } from '../mapLead';
+import { geoStatusLabel, openAddressCache } from './addressCache';
+import { geocodeLeads } from './geocodingRun';
+
+const company = await companyForTests({ seed: true });
+const outside = await outsideForTests();
+const GEOCODER = 'GET /v3/geocode/geo';
+const CACHE = 'geocode_cache_v1';
+
+async function keep(addresses: string[]): Promise<void> {
+  await setAppMode('offline');
+  await saveLocalOutcallCustomers(
+    addresses.map((address, at) => ({ id: `l${at}`, name: `线索${at}`, address })),
+  );
+}
+const streets = (count: number) => Array.from({ length: count }, (_, at) => `喀什市人民路${at + 1}号`);
+
+/** Answers the ids that were reported. */
+async function run(): Promise<string[]> {
+  const reported: string[] = [];
+  const leads = (await getLocalOutcallCustomers()).map(toMapLead);
+  await geocodeLeads(leads, (found) => reported.push(...found.keys()));
+  return reported;
+}
+const placedCount = async () => (await getLocalOutcallCustomers()).filter(({ latitude }) => latitude).length;
+
+it('saves what it finds, stores the cache once a group, and asks for no address twice', async () => {
+  const addresses = [...streets(18), 'constructor', '12'];
+  await keep(addresses);
+  await keyValue.set(CACHE, '{"torn');
+  const stores = vi.spyOn(keyValue, 'set');
+  expect(await run()).toHaveLength(18);
+  expect(await placedCount()).toBe(18);
+  expect(stores.mock.calls.filter(([key]) => key === CACHE)).toHaveLength(3);
+  stores.mockRestore();
+
+  await keep(addresses.map((address) => ` ${address} `));
+  resetMemoryCaches();
+  expect(await run()).toHaveLength(18);
+  expect(await placedCount()).toBe(18);
+  expect(outside.requests).toHaveLength(20);
+  const cache = await openAddressCache();
+  const labels = [addresses[0], 'constructor', 'toString'].map((key) =>
+    geoStatusLabel(cache.getGeoCache(key)),
+  );
+  expect(labels).toEqual(['解析成功', '解析失败', '未解析']);
+});
+
+it.each([
+  ['is gone', () => outside.faults.refuse(GEOCODER), 8],
+  ['names no place', () => outside.faults.answer(GEOCODER, 200, { status: '1', geocodes: [{}] }), 8],
+  ['refuses', () => outside.faults.answer(GEOCODER, 200, { status: '0' }), 20],
+])('loses no address while the geocoder %s', async (_, fail, asked) => {
+  await keep(streets(20));
+  fail();
+  expect(await run()).toEqual([]);
+  expect(new Set(outside.requests.map(({ query }) => query.address)).size).toBe(asked);
+  expect(await placedCount()).toBe(0);
+  outside.faults.clear();
+  expect(await run()).toHaveLength(20);
+});
+
+it('writes nothing after the session has ended', async () => {
+  await keep(streets(20));
+  const release = outside.faults.hold(GEOCODER);
+  const running = run();
+  await eventually(() => expect(outside.requests.length).toBeGreaterThan(0));
+  resetMemoryCaches();
+  release();
+  expect(await running).toEqual([]);
+  expect(outside.requests).toHaveLength(8);
+  expect([await placedCount(), await keyValue.get(CACHE)]).toEqual([0, null]);
+});
+
+it('sends a position once, and none of a lead that stays on the phone', async () => {
+  company.db.run('DELETE FROM leads');
+  await signInOnPhone(company, people.wangLei);
+  await addLocalOutcallCustomer({ name: '公开', address: '喀什市人民路1号' });
+  await addLocalOutcallCustomer({ name: '私有', address: '喀什市人民路2号', visibility: 'self' });
+  await run();
+  expect(await placedCount()).toBe(2);
+  expect(company.requests.filter(({ method }) => method === 'PUT')).toHaveLength(1);
+});

@@ -1,0 +1,91 @@
+import { people } from '~server/company/seed/people';
+import { expect, it, vi } from 'vitest';
+
+import { readSpreadsheet } from '@/core/exchange/spreadsheet';
+import { setAppMode } from '@/core/session/connectionMode';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
+import { readBytes } from '@/platform/fileSystem';
+import { keyValue } from '@/platform/keyValue';
+import { shareSheet } from '@/platform/share/index.node';
+import { clearNetLeadsCache } from '@/records/base/networkListCache';
+import { saveLocalOutcallCustomers, updateLocalOutcallCustomer } from '@/records/leads';
+import { registerToastListener } from '@/ui/feedback/toast';
+
+import { LeadList } from '../list/LeadList';
+import { LeadStatistics } from './LeadStatistics';
+
+const company = await companyForTests();
+const LEADS = 'GET /api/v1/leads';
+const LONG_AGO = { rangeKey: 'custom', customStart: '2001-01-01', customEnd: '2001-01-02' } as const;
+
+async function sharedSheets() {
+  const sheets = await readSpreadsheet(await readBytes(shareSheet.shared.at(-1)!.uri));
+  return sheets.map(({ rows }) => rows.map((row) => row.map(({ value }) => value)));
+}
+
+it('shows the run started last, and exports figures under the range they were counted for', async () => {
+  await signInOnPhone(company, people.wangLei);
+  const statistics = new LeadStatistics();
+  await statistics.recount();
+  clearNetLeadsCache();
+  const release = company.faults.hold(LEADS);
+  const slow = statistics.recount({ rangeKey: 'year' });
+  await statistics.handleExport();
+  const [overview, salespeople] = await sharedSheets();
+  expect(overview![0]).toContain('统计范围：全部');
+  expect(salespeople![1]).toEqual(['王磊', 14, 5, 5, 0, 0, 0, '36%']);
+
+  company.faults.clear();
+  clearNetLeadsCache();
+  await statistics.recount(LONG_AGO);
+  release();
+  await slow;
+  expect(statistics.current()).toMatchObject({
+    figures: { total: 0 },
+    figuresLabel: '2001-01-01 ~ 2001-01-02',
+  });
+});
+
+it('counts the leads it has when the backend is not reached, and says so', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  await signInOnPhone(company, people.liNa);
+  const statistics = new LeadStatistics();
+  await statistics.recount(LONG_AGO);
+  const toast = vi.fn();
+  registerToastListener(toast);
+  clearNetLeadsCache();
+  company.faults.refuse(LEADS);
+  await statistics.recount({ rangeKey: 'all' });
+  expect(statistics.current().figures.total).toBeGreaterThan(3);
+  expect(toast).toHaveBeenCalledWith(expect.objectContaining({ title: '读取失败' }));
+});
+
+it('records the rows of a report without leads', async () => {
+  await setAppMode('offline');
+  // The record then stays on the phone.
+  company.faults.refuse('POST');
+  const statistics = new LeadStatistics();
+  await statistics.recount();
+  await statistics.handleExport();
+  expect(decodeURI(shareSheet.shared[0]!.uri)).toMatch(/线索客户统计报表_\d{8}\.xlsx$/);
+  await eventually(async () =>
+    expect(await keyValue.get('data_exit_audit_queue_v1')).toContain('"count":19'),
+  );
+});
+
+it('opens a second list, and the one beneath still learns of what is changed there', async () => {
+  await setAppMode('offline');
+  await saveLocalOutcallCustomers([
+    { id: 'a', name: '甲', customer_status: '有意向' },
+    { id: 'b', name: '乙' },
+  ]);
+  const [beneath, second] = [new LeadList(), new LeadList()];
+  await beneath.handleFocus();
+  await new LeadStatistics().drillDown({ status: '有意向' }, () => {});
+  await second.handleFocus();
+  expect(second.current().matches).toHaveLength(1);
+  await updateLocalOutcallCustomer('a', { name: '新名' });
+  await second.handleFocus();
+  await beneath.handleFocus();
+  expect(beneath.find('a')?.name).toBe('新名');
+});
