@@ -25,7 +25,6 @@ function openPage() {
     Pixel: class {},
     Map: class {
       on() {}
-      remove = (gone: Drawn[]) => gone.forEach((drawn) => drawn.setMap(null));
       setFitView = () => seen.fits++;
     },
     Geocoder: class {
@@ -75,6 +74,8 @@ it('draws in slices, and never again what it holds', () => {
   expect(seen.drawn.size).toBe(301);
   send({ type: 'updateSelection', selectedIds: ['c1'] });
   expect(seen.drawn.size).toBe(300);
+  send({ type: 'updateMarkers', customers: customers.slice(0, 10) });
+  expect(seen.drawn.size).toBe(10);
 });
 
 it('looks each address up once, then the name, and fits the view at the end', () => {

@@ -124,9 +124,11 @@ function addMarkers(fitsView) {
   const queue = entries.filter((entry) => !hasPosition(entry) && claimAddress(entry));
   const placed = entries.filter(hasPosition);
   const wanted = new Set(placed.map(keyOf));
-  const gone = [...tags].filter(([key]) => !wanted.has(key));
-  for (const [key] of gone) tags.delete(key);
-  map.remove(gone.map(([, tag]) => tag.marker));
+  for (const [key, { marker }] of tags) {
+    if (wanted.has(key)) continue;
+    marker.setMap(null);
+    tags.delete(key);
+  }
 
   const fit = () => fitsView && entries.length > 0 && fitTo(entries);
   if (queue.length > 0) geocodeInTurn(queue, fit);

@@ -130,7 +130,8 @@ export class MapRows extends Watched<MapData> {
   chooseScope(selection: ScopeSelection): void {
     this.change({ selection });
     void storedSelection.write(selection);
-    void this.loadMapCustomers();
+    // Before the edition and the cap are known, the first load is still to come.
+    if (this.isReady) void this.loadMapCustomers();
   }
 
   private check(): void {
