@@ -2,6 +2,7 @@ import { people } from '~server/company/seed/people';
 import { png } from '~server/shared/png';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 
+import { todayKey } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
@@ -151,7 +152,7 @@ describe('with the backend', () => {
     await editor.handleSaveSettings();
     editor.type('split_count', '3');
     await editor.handleSaveSettings();
-    expect(said).toEqual(['错误 / 保存设置失败', '错误 / 保存设置失败', '成功 / 设置已保存']);
+    expect(said).toEqual(['错误 / 保存设置失败', '加载失败', '错误 / 保存设置失败', '成功 / 设置已保存']);
     expect(await getFuelSettings()).toMatchObject({ fuel_price: 9, split_count: 3 });
   });
 
@@ -179,6 +180,36 @@ describe('with the backend', () => {
 
     await signInOnPhone(company, people.kashgarOwner);
     expect((await openList()).current().records).toMatchObject([{ photo_uri }]);
+  });
+
+  it("nothing is exported at the default rate in place of the company's", async () => {
+    company.faults.answer('GET /api/v1/fuel-cost/settings', 500, { code: 500 });
+    await (await openList()).exportTrips();
+    expect(said).toEqual(['加载失败', '导出失败 / 导出失败，请稍后重试']);
+  });
+
+  it.each([true, false])(
+    'a save without an answer is stored once when tried again (arrived: %s)',
+    async (hasArrived) => {
+      const wayThere = trip({ record_date: todayKey(), note: '去程' });
+      await addFuelRecord(wayThere);
+      const entry = new TripEntry(await openList());
+      entry.edit({ driver: '艾力', mileage: '100' });
+      company.faults.answer('POST /api/v1/fuel-cost/records', 504, {}, 1);
+      await entry.handleAddRecord();
+      if (hasArrived) await addFuelRecord({ ...wayThere, note: '' });
+      entry.edit({ note: '回程' });
+      await entry.handleAddRecord();
+      expect(said).toEqual(['错误 / 保存记录失败', '成功 / 记录已保存']);
+      expect((await readFuelRecords()).map(({ note }) => note).sort()).toEqual(['去程', '回程']);
+    },
+  );
+
+  it('a trip that was deleted since the list was read does not stay open', async () => {
+    const { id } = await addFuelRecord(trip());
+    await openList();
+    company.db.run('DELETE FROM driving_records');
+    expect((await openTrip(id)).current()).toMatchObject({ record: null, isLoading: false });
   });
 
   it('a deletion that waits for approval is said, and the trip stays', async () => {

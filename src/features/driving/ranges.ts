@@ -1,5 +1,5 @@
-import { todayKey, todayKeyPlus, toLocalDateKey } from '@/core/lib/dateKeys';
-import { type DayWindow, monthWindow, weekWindow } from '@/core/lib/dayWindows';
+import { todayKeyPlus, toLocalDateKey } from '@/core/lib/dateKeys';
+import { type DayWindow, periodWindow } from '@/core/lib/dayWindows';
 import { dayOf } from '@/records/base/times';
 
 export const RANGE_LABELS = {
@@ -19,25 +19,10 @@ export interface Period {
   end: string;
 }
 
-const newYear = () => `${new Date().getFullYear()}-01-01`;
-
 /** The days that the list and the history show: calendar periods up to today. Null is every trip. */
 export function listWindow({ range, start, end }: Period): DayWindow | null {
-  const today = todayKey();
-  switch (range) {
-    case 'today':
-      return [today, today];
-    case 'yesterday':
-      return [todayKeyPlus(-1), todayKeyPlus(-1)];
-    case 'week':
-      return [weekWindow(0)[0], today];
-    case 'month':
-      return [monthWindow(0)[0], today];
-    case 'year':
-      return [newYear(), today];
-    case 'custom':
-      return start ? [start, end] : null;
-  }
+  if (range !== 'custom') return periodWindow(range);
+  return start ? [start, end] : null;
 }
 
 /** No day lies in it. */
@@ -52,7 +37,7 @@ export function exportWindow(period: Period): DayWindow | null {
     case 'month':
       return [toLocalDateKey(new Date(now.getFullYear(), now.getMonth() - 1, now.getDate())), null];
     case 'year':
-      return [newYear(), null];
+      return [periodWindow('year')[0], null];
     case 'custom': {
       if (!period.start || !period.end) return null;
       const [start, end] = [dayOf(period.start), dayOf(period.end)];

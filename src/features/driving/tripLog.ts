@@ -3,7 +3,7 @@ import { isNetworkMode } from '@/core/session/connectionMode';
 import { userPhone } from '@/core/session/signedIn';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { hasValue } from '@/records/base/fields';
-import { type FuelRecord, type FuelSettings, readFuelRecords } from '@/records/driving';
+import { type FuelRecord, type FuelSettings, readFuelRecords, TRIP_CACHE } from '@/records/driving';
 import { cacheApiResponse, getCachedResponse } from '@/records/older/offlineCache';
 import { signedInAccount } from '@/records/queue';
 
@@ -21,7 +21,6 @@ export interface TripLog {
 /** Each piece is the JSON text of so many trips. */
 type CachedLog = Omit<TripLog, 'records'> & { pieces: string[] };
 const PIECE = 100;
-const CACHE = 'fuel_cost_records';
 const DRAWN_AFTER_MS = 300;
 
 let last: TripLog | null = null;
@@ -60,11 +59,11 @@ export async function cacheLog({ records, ...log }: TripLog): Promise<void> {
     await delay(0);
     pieces.push(JSON.stringify(records.slice(at, at + PIECE).map(slimmed)));
   }
-  if (isNewest()) await cacheApiResponse(CACHE, { ...log, pieces } satisfies CachedLog);
+  if (isNewest()) await cacheApiResponse(TRIP_CACHE, { ...log, pieces } satisfies CachedLog);
 }
 
 async function readCache(reader: string): Promise<TripLog | null> {
-  const stored = await getCachedResponse<CachedLog>(CACHE);
+  const stored = await getCachedResponse<CachedLog>(TRIP_CACHE);
   if (stored?.reader !== reader) return null;
   try {
     const { pieces, ...log } = stored;

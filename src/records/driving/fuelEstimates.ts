@@ -42,15 +42,15 @@ export const round = (value: number, decimals: number): number =>
   Math.round(value * 10 ** decimals) / 10 ** decimals;
 
 /**
- * What a trip costs. Highway kilometres of a business trip are paid by the company: they are neither priced nor
- * shared.
+ * What a trip costs, in figures alone: sums ask for thousands at once. Highway kilometres of a business trip are paid
+ * by the company: they are neither priced nor shared.
  */
-export function estimateFuelCost(
+export function priceTrip(
   mileage: Amount,
   vehicleType: string | null | undefined,
   settings?: Partial<FuelSettings> | null,
   options?: { businessTrip?: boolean; highwayMileage?: Amount } | null,
-): FuelEstimate {
+) {
   const given = settings ?? DEFAULT_FUEL_SETTINGS;
   const setting = (name: keyof FuelSettings): number => Number(given[name] ?? DEFAULT_FUEL_SETTINGS[name]);
   const rates = RATES[toVehicleType(vehicleType)];
@@ -63,13 +63,33 @@ export function estimateFuelCost(
   const road = Math.max(0, toNumber(mileage) - highway);
   const cost = round((road / 100) * consumption * price, 2);
 
+  const highwayReimburse = round(highway * highwayRate, 2);
+  return {
+    cost,
+    highwayReimburse,
+    road,
+    highway,
+    consumption,
+    unit: rates.unit,
+    price,
+    highwayRate,
+    persons,
+  };
+}
+
+/** The same, shared out and explained. */
+export function estimateFuelCost(...trip: Parameters<typeof priceTrip>): FuelEstimate {
+  const [, vehicleType] = trip;
+  const { cost, highwayReimburse, road, highway, consumption, unit, price, highwayRate, persons } = priceTrip(
+    ...trip,
+  );
   const highwayPart = highway > 0 ? `；高速${highway}km × ¥${highwayRate}/km 公司报销` : '';
   return {
     cost,
     perPerson: round(cost / persons, 2),
-    highwayReimburse: round(highway * highwayRate, 2),
+    highwayReimburse,
     desc:
-      `${vehicleLabel(vehicleType)}：国道${road}km × 百公里${consumption}${rates.unit} × ¥${price} ÷ ${persons}人` +
+      `${vehicleLabel(vehicleType)}：国道${road}km × 百公里${consumption}${unit} × ¥${price} ÷ ${persons}人` +
       highwayPart,
   };
 }

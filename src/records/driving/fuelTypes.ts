@@ -98,3 +98,6 @@ export type DeletedFuelRecord = Partial<FuelRecord> & {
   deleted_at: string;
   deleted_by: string;
 };
+
+/** The name under which the last read of all trips is kept among the cached answers. */
+export const TRIP_CACHE = 'fuel_cost_records';

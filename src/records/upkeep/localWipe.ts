@@ -12,12 +12,13 @@ import {
   putDriversOnPhone,
   putRecordsOnPhone,
   resetFuelSettingsOnPhone,
+  TRIP_CACHE,
 } from '@/records/driving';
 import { removeAllFileLists } from '@/records/files/fileLists';
 import { removeUnusedFiles } from '@/records/files/keptFiles';
 import { clearLeadsOnPhone, clearLocalAppointments } from '@/records/leads';
 import { getDB } from '@/records/older/legacyDatabase';
-import { removeOlderRecords } from '@/records/older/offlineCache';
+import { clearCache, removeOlderRecords } from '@/records/older/offlineCache';
 import { clearRemindersOnPhone } from '@/records/reminders';
 
 import { clearDeletedDrivingRecords, saveDrivingRecords } from './drivingRecords';
@@ -47,7 +48,10 @@ const EMPTY = {
   /** With their follow-ups. */
   leads: clearLeadsOnPhone,
   appointments: clearLocalAppointments,
-  drivingCosts: () => putRecordsOnPhone([]),
+  drivingCosts: async () => {
+    await putRecordsOnPhone([]);
+    await clearCache(TRIP_CACHE);
+  },
   deletedDrivingCosts: clearDeletedOnPhone,
   drivers: () => putDriversOnPhone([]),
   drivingSettings: resetFuelSettingsOnPhone,

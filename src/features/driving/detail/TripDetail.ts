@@ -82,7 +82,10 @@ export class TripDetail extends Watched<TripDetailState> {
       if (!isNewest()) return;
       this.change({ settings });
       const record = findTrip(await readLog(), this.id);
-      if (record && isNewest()) this.show(record);
+      if (!isNewest()) return;
+      if (record) this.show(record);
+      // Only the list's last read knew it: somebody has deleted it since.
+      else if (known && this.current().form === this.filled) this.change({ record: null });
     } catch (error) {
       if (isNewest()) sayLoadFailed('加载记录失败:', error);
     }

@@ -1,5 +1,11 @@
 import { Watched } from '@/core/lib/Watched';
-import { addFuelRecord, type FuelDriver } from '@/records/driving';
+import {
+  addFuelRecord,
+  type FuelDriver,
+  type FuelRecord,
+  readFuelRecords,
+  updateFuelRecord,
+} from '@/records/driving';
 import { showAlert } from '@/ui/dialogs';
 
 import type { TripList } from '../list/TripList';
@@ -22,8 +28,16 @@ interface TripEntryState {
   isSaving: boolean;
 }
 
+type NewTrip = Omit<FuelRecord, 'id'>;
+
+const essentials = (trip: NewTrip) =>
+  JSON.stringify([trip.record_date, trip.driver_name, trip.mileage, trip.vehicle_type]);
+
 /** The sheet in which a trip is written down. */
 export class TripEntry extends Watched<TripEntryState> {
+  /** The trip of the last save that failed, with all that were stored before it. */
+  private doubted: { essentials: string; before: readonly FuelRecord[] } | null = null;
+
   constructor(private readonly list: TripList) {
     super({ isOpen: false, form: emptyForm(), isSaving: false });
   }
@@ -85,7 +99,7 @@ export class TripEntry extends Watched<TripEntryState> {
     try {
       const { photos, hasUnsent } = await keepPhotos(form);
       const { trip } = tripOf(form, this.list.current().settings);
-      const added = await addFuelRecord({ ...trip, ...photos, created_by: await this.list.operator });
+      const added = await this.store({ ...trip, ...photos, created_by: await this.list.operator });
       noteTrip(added.id, added);
       if (hasUnsent) sayPhotosStayed();
       else showAlert('成功', '记录已保存');
@@ -96,4 +110,26 @@ export class TripEntry extends Watched<TripEntryState> {
     }
     this.change({ isSaving: false });
   };
+
+  /** A save whose answer was lost may have arrived: the next try then completes that trip and makes no second one. */
+  private async store(trip: NewTrip): Promise<FuelRecord> {
+    if (this.doubted?.essentials === essentials(trip)) {
+      const known = new Set(this.doubted.before.map(({ id }) => id));
+      const arrived = (await readFuelRecords()).find(
+        (other) => !known.has(other.id) && essentials(other) === essentials(trip),
+      );
+      if (arrived) {
+        await updateFuelRecord(arrived.id, trip);
+        this.doubted = null;
+        return { ...arrived, ...trip };
+      }
+    } else {
+      // Without the whole log an earlier trip of the same length could be taken for this one.
+      const before = this.list.wholeLog;
+      this.doubted = before && { essentials: essentials(trip), before };
+    }
+    const added = await addFuelRecord(trip);
+    this.doubted = null;
+    return added;
+  }
 }

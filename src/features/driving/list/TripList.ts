@@ -53,7 +53,14 @@ async function loadUserName(): Promise<string> {
 export class TripList extends Watched<TripListState> {
   /** Under which trips are added and deleted here. */
   readonly operator = loadUserName();
-  private readonly loads = { records: newestLoad(), settings: newestLoad(), drivers: newestLoad() };
+  private readonly loads = {
+    all: newestLoad(),
+    records: newestLoad(),
+    settings: newestLoad(),
+    drivers: newestLoad(),
+  };
+  /** All trips that are stored; null while a load runs and after one that failed. */
+  wholeLog: readonly FuelRecord[] | null = null;
 
   constructor() {
     super({
@@ -75,8 +82,13 @@ export class TripList extends Watched<TripListState> {
 
   /** First all that the trips are filtered and summed with, then the trips. */
   async load(onDrivers?: () => void): Promise<void> {
+    const isNewest = this.loads.all.start();
     await Promise.all([this.loadViewer(), this.loadSettings(), this.loadDrivers().then(onDrivers)]);
     await this.loadRecords();
+    // Sums at the default prices would pass for the company's. Trips that could not be read were said already.
+    if (isNewest() && this.wholeLog && !this.current().areSettingsOwn) {
+      sayLoadFailed('Failed to load settings:', 'summed with stand-ins');
+    }
   }
 
   private async loadViewer(): Promise<void> {
@@ -116,10 +128,12 @@ export class TripList extends Watched<TripListState> {
 
   async loadRecords(): Promise<void> {
     const isNewest = this.loads.records.start();
+    this.wholeLog = null;
     try {
       const log = await readLog();
       if (!isNewest()) return;
       const { settings, areSettingsOwn } = this.current();
+      this.wholeLog = log.records;
       this.show(log.records);
       void cacheLog({ ...log, settings: areSettingsOwn ? settings : undefined });
     } catch (error) {
@@ -168,10 +182,10 @@ export class TripList extends Watched<TripListState> {
   };
 
   async exportTrips(): Promise<void> {
-    const { isExporting, period, settings } = this.current();
+    const { isExporting, period, settings, areSettingsOwn } = this.current();
     if (isExporting) return;
     this.change({ isExporting: true });
-    await handleExport(period, settings);
+    await handleExport(period, areSettingsOwn ? settings : null);
     this.change({ isExporting: false });
   }
 

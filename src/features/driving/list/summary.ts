@@ -1,7 +1,7 @@
 import {
-  estimateFuelCost,
   type FuelRecord,
   type FuelSettings,
+  priceTrip,
   round,
   toNumber,
   toVehicleType,
@@ -30,17 +30,15 @@ export function summaryOf(trips: readonly FuelRecord[], settings: FuelSettings):
   for (const trip of trips) {
     const kind = toVehicleType(trip.vehicle_type);
     const mileage = toNumber(trip.mileage);
-    const businessTrip = Boolean(trip.business_trip);
-    const highwayMileage = businessTrip ? Math.max(0, toNumber(trip.highway_mileage)) : 0;
-    const { cost, highwayReimburse } = estimateFuelCost(mileage, kind, settings, {
-      businessTrip,
-      highwayMileage,
+    const { cost, highwayReimburse, highway, road } = priceTrip(mileage, kind, settings, {
+      businessTrip: Boolean(trip.business_trip),
+      highwayMileage: trip.highway_mileage,
     });
     sums.mileage += mileage;
     sums.cost += cost;
     sums.reimburse += highwayReimburse;
-    sums.highway += highwayMileage;
-    sums.road += Math.max(0, mileage - highwayMileage);
+    sums.highway += highway;
+    sums.road += road;
     sums.tolls += toNumber(trip.toll_fee);
     by_vehicle[kind].mileage += mileage;
     by_vehicle[kind].cost += cost;

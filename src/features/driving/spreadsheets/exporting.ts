@@ -11,6 +11,7 @@ import { dayOf, timeOf } from '@/records/base/times';
 import {
   DEFAULT_FUEL_SETTINGS,
   type DeletedFuelRecord,
+  findFuelSettings,
   type FuelRecord,
   type FuelSettings,
   getDeletedRecords,
@@ -104,9 +105,20 @@ function sheetsOf(
   return changes.length > 0 ? [first, { name: '变更记录', records: changes }] : [first];
 }
 
-/** Everybody's trips of the period, read afresh, as one spreadsheet for the share sheet. Never fails. */
-export async function handleExport(period: Period, settings: Partial<FuelSettings>): Promise<void> {
+/** The file is handed in to be paid: the default rate must not stand in for the company's. */
+async function readOwnSettings(): Promise<FuelSettings> {
+  const { settings, isStandIn } = await findFuelSettings();
+  if (isStandIn) throw new Error('The stored settings could not be read');
+  return settings;
+}
+
+/**
+ * Everybody's trips of the period, read afresh, as one spreadsheet for the share sheet. `known` is null while the
+ * settings have not been read. Never fails.
+ */
+export async function handleExport(period: Period, known: Partial<FuelSettings> | null): Promise<void> {
   try {
+    const settings = known ?? (await readOwnSettings());
     const days = exportWindow(period);
     const isMeant = (trip: Partial<FuelRecord>) => !days || isInWindow(dayOf(tripDay(trip)), days);
     const trips = (await readFuelRecords()).filter(isMeant);
