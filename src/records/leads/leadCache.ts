@@ -1,6 +1,7 @@
 import { makeId } from '@/core/lib/ids';
 import { jsonList } from '@/core/storage/jsonEntry';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
+import { givenFields } from '@/records/base/fields';
 import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
 import { decryptList, encryptList, fieldMemory } from '@/records/base/piiCrypto';
 import { timeOf } from '@/records/base/times';
@@ -26,7 +27,7 @@ export interface CachedLead extends Lead {
 const LEADS_KEY = 'outcall_customers_cache';
 const FOLLOWUPS_KEY = 'outcall_followups_cache';
 const leads = jsonList<CachedLead>(LEADS_KEY);
-const followups = jsonList<LeadFollowup>(FOLLOWUPS_KEY);
+const followups = jsonList<LeadFollowup>(FOLLOWUPS_KEY, { keepsParsed: true });
 const memory = fieldMemory();
 registerMemoryCache(() => memory.clear());
 
@@ -72,7 +73,7 @@ export const changeCachedCustomers = (work: (list: CachedLead[]) => CachedLead[]
 
 export const generateFollowupId = (): string => makeId('followup', 7);
 
-/** Strictly, in the order in which they were first saved, marks of deletion included. */
+/** Strictly, in the order in which they were first saved, marks of deletion included. Not to be changed. */
 export const readCachedFollowups = (): Promise<LeadFollowup[]> => followups.readStrict();
 
 /** Replaces the whole list: for restored backups. */
@@ -101,7 +102,7 @@ async function save(followup: LeadFollowup, keepsTime: boolean): Promise<void> {
   if (isPendingId(presentId(leadId))) await followCreate(leadId);
   await followups.change((list) => {
     const now = new Date().toISOString();
-    const saved: LeadFollowup = { ...followup, updated_at: now };
+    const saved = { ...givenFields(followup), updated_at: now } as LeadFollowup;
     // The lead may have got its id of the backend meanwhile.
     if (isPendingId(leadId)) saved.customer_id = presentId(leadId);
     return list.some(({ id }) => id === followup.id)

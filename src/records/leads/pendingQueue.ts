@@ -4,6 +4,7 @@ import type { Lead } from '@/records/base/leadTypes';
 import { clearNetLeadsCache } from '@/records/base/networkListCache';
 import { type Body, pendingQueue } from '@/records/queue';
 
+import { noteWritten } from './store/answered';
 import { markOutcallDirty } from './store/changeMark';
 
 const LEADS = '/api/v1/leads';
@@ -27,7 +28,10 @@ export const pendingLeads = pendingQueue<Lead>({
   key: PENDING_LEADS_KEY,
   tag: 'pendingLeadSync',
   create: (payload) => send('POST', LEADS, payload),
-  update: (id, payload) => send('PUT', `${LEADS}/${encodeURIComponent(id)}`, payload),
+  async update(id, payload) {
+    await send('PUT', `${LEADS}/${encodeURIComponent(id)}`, payload);
+    noteWritten(id, payload);
+  },
   staysHere: staysOnPhone,
 });
 

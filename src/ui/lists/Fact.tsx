@@ -4,12 +4,13 @@ import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
 import { colors } from '../basics/theme';
 
-export type FactProps = { icon: IconName; text: string; small?: boolean; color?: string; iconColor?: string };
+export type FactProps = { icon: IconName; text: string; lines?: number; small?: boolean; color?: string; iconColor?: string };
 
 /** One line of a card, behind its icon. */
 export function Fact({
   icon,
   text,
+  lines = 1,
   small,
   color = colors.textSecondary,
   iconColor = colors.disabled,
@@ -17,7 +18,7 @@ export function Fact({
   return (
     <View style={styles.fact}>
       <Icon name={icon} size={12} color={iconColor} aligned />
-      <Text variant={small ? 'small' : 'body'} color={color} numberOfLines={1} style={styles.shrink}>
+      <Text variant={small ? 'small' : 'body'} color={color} numberOfLines={lines} style={styles.shrink}>
         {text}
       </Text>
     </View>

@@ -6,9 +6,8 @@ import {
   Avatar,
   Badge,
   colors,
+  Fact,
   hues,
-  Icon,
-  type IconName,
   ListCard,
   showAlert,
   showConfirm,
@@ -77,17 +76,6 @@ export function AppointmentCard({ item, onOpen, onChanged }: AppointmentCardProp
         <Action label="删除" tone="danger" onPress={remove} />
       </View>
     </ListCard>
-  );
-}
-
-function Fact({ icon, text, lines = 1 }: { icon: IconName; text: string; lines?: number }) {
-  return (
-    <View style={styles.line}>
-      <Icon name={icon} size={14} color={colors.disabled} aligned />
-      <Text color={colors.textSecondary} numberOfLines={lines} style={styles.grow}>
-        {text}
-      </Text>
-    </View>
   );
 }
 

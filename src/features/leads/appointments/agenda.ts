@@ -5,9 +5,9 @@ import {
   addLocalAppointment,
   getCachedCustomers,
   getLocalAppointments,
-  getLocalOutcallCustomers,
   inAppointmentOrder,
   type LocalAppointment,
+  readLeadList,
 } from '@/records/leads';
 import { getLocalReminders, isCompleted, type Reminder } from '@/records/reminders';
 
@@ -75,10 +75,7 @@ export const filterAgenda = (
 
 /** The store's leads, then the cached copies of those it lacks. */
 export async function loadPickerLeads(): Promise<Lead[]> {
-  const [leads, copies] = await Promise.all([
-    getLocalOutcallCustomers().catch(() => []),
-    getCachedCustomers(),
-  ]);
+  const [{ leads }, copies] = await Promise.all([readLeadList(), getCachedCustomers()]);
   const known = new Set(leads.map(({ id }) => String(id)));
   return [...leads, ...copies.filter(({ id }) => !known.has(String(id)))];
 }

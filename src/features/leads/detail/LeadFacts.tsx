@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { makePhoneCall } from '@/core/navigation/phoneCall';
 import { trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { getEntryStatusColor, LEAD_PAGE_STATUS_COLOR } from '@/records/vocabulary/statusColors';
@@ -24,8 +23,9 @@ import {
 } from '@/ui';
 
 import { leadEntryStatus, leadName } from '../rules/leadFields';
-import { copyAndSay } from './copyAndSay';
-import { navigateTo, priceText, usageText } from './leadDetail';
+import { copyAndSay } from '../actions/copyAndSay';
+import { callLead, navigateTo } from '../actions/onLead';
+import { priceText, usageText } from './leadDetail';
 
 type Props = { lead: Lead };
 
@@ -73,7 +73,7 @@ export function ContactSection({ lead }: Props) {
       <PressedRow
         icon="phone"
         label="电话"
-        onPress={lead.phone ? () => makePhoneCall(lead.phone) : undefined}
+        onPress={lead.phone ? () => callLead(lead) : undefined}
       >
         <Text color={lead.phone ? hues.primary.strong : colors.textMuted} style={styles.grow}>
           {lead.phone || '暂无（可点下方工商信息补充）'}

@@ -3,7 +3,6 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { momentText } from '@/core/lib/dateText';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
-import { makePhoneCall } from '@/core/navigation/phoneCall';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import type { Lead } from '@/records/base/leadTypes';
@@ -22,7 +21,6 @@ import {
   ScreenHeader,
   Section,
   showAlert,
-  showConfirm,
   space,
   Text,
   Timeline,
@@ -31,9 +29,9 @@ import {
 } from '@/ui';
 
 import { type FollowupView, followupViews, readVisibleFollowups } from '../history/visibleFollowups';
-import { leadName } from '../rules/leadFields';
-import { copyAndSay } from './copyAndSay';
-import { findLead, leadCopyText, navigateTo } from './leadDetail';
+import { copyAndSay } from '../actions/copyAndSay';
+import { askToDeleteLead, callLead, navigateTo } from '../actions/onLead';
+import { findLead, leadCopyText } from './leadDetail';
 import { BusinessSection, ContactSection, NameCard } from './LeadFacts';
 
 const TITLE = '客户详情';
@@ -77,7 +75,6 @@ function LeadDetail({ id }: { id: string }) {
 
   const leadId = String(lead.id);
   const copyAll = () => copyAndSay(leadCopyText(lead), '客户信息已复制到剪贴板');
-  const call = () => (lead.phone ? makePhoneCall(lead.phone) : showAlert('提示', '该客户暂无手机号'));
   const remove = () => {
     setDeleting(true);
     deleteLocalOutcallCustomer(leadId).then(
@@ -93,13 +90,7 @@ function LeadDetail({ id }: { id: string }) {
       },
     );
   };
-  const askToRemove = () =>
-    showConfirm(
-      '删除客户',
-      `确定要删除「${leadName(lead, '该客户')}」吗？\n删除后无法恢复，该客户的跟进记录也会一并清除。`,
-      remove,
-      { confirmText: '删除', danger: true },
-    );
+  const askToRemove = () => askToDeleteLead(lead, remove);
 
   return (
     <Screen>
@@ -137,7 +128,7 @@ function LeadDetail({ id }: { id: string }) {
             icon: 'phone',
             kind: 'filled',
             tone: lead.phone ? 'primary' : 'neutral',
-            onPress: call,
+            onPress: () => callLead(lead),
           },
           { label: '导航前往', icon: 'diamond-turn-right', tone: 'success', onPress: () => navigateTo(lead) },
         ]}

@@ -2,11 +2,14 @@ import { people } from '~server/company/seed/people';
 import { beforeEach, expect, it, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, outsideForTests, signInOnPhone } from '@/core/testing';
 import { shownAlerts } from '@/platform/systemAlert/index.node';
 import {
   addLocalOutcallCustomer,
+  deleteLocalOutcallCustomer,
   getLocalOutcallCustomer,
+  readLeadList,
   updateLocalOutcallCustomer,
 } from '@/records/leads';
 
@@ -53,9 +56,31 @@ it('without the backend the lead shown stays with its changes, and one never rea
     await company.as(people.wangLei).post('/api/v1/leads', { name: '甲', industry_type: '酒店' })
   ).data;
   const shown = await findLead(id);
+  resetMemoryCaches();
   company.faults.refuse(/leads/);
   await updateLocalOutcallCustomer(id, { phone: '139' });
   expect(await save(id, { name: '乙' })).toBe(false);
   expect(shownAlerts.at(-1)).toMatchObject({ title: '错误', message: '保存失败' });
   expect(await findLead(id, shown)).toMatchObject({ name: '甲', phone: '139', industry_type: '酒店' });
+});
+
+it('a lead that the list has shown opens and is edited without the backend, until the session ends', async () => {
+  await signInOnPhone(company, people.admin);
+  const add = async (name: string) =>
+    (await company.as(people.admin).post('/api/v1/leads', { name, industry_type: '酒店' })).data.id as string;
+  const [id, gone] = [await add('甲'), await add('乙')];
+  const { leads } = await readLeadList();
+  await updateLocalOutcallCustomer(id, { phone: '139' });
+  await deleteLocalOutcallCustomer(gone);
+
+  company.faults.refuse(/leads/);
+  expect(await save(id, { name: '丙' })).toBe(true);
+  const edited = { name: '丙', phone: '139', industry_type: '酒店' };
+  expect(await findLead(id)).toMatchObject(edited);
+  for (const known of [leads, []]) {
+    const ours = (await readLeadList({}, known)).leads.filter((lead) => [id, gone].includes(lead.id));
+    expect(ours).toMatchObject([edited]);
+  }
+  resetMemoryCaches();
+  expect(await findLead(id)).toBeNull();
 });

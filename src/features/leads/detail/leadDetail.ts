@@ -1,10 +1,8 @@
-import { openAmapNavigation, openAmapSearch } from '@/features/maps';
 import type { Lead } from '@/records/base/leadTypes';
 import { getLocalOutcallCustomers, readLead } from '@/records/leads';
-import { showAlert } from '@/ui/dialogs';
 
 import { leadEntryStatus, leadName } from '../rules/leadFields';
-import { labelled } from './copyAndSay';
+import { labelled } from '../actions/copyAndSay';
 
 /** By its id, else by its name. While the backend is not reached, the one `shown` stays. */
 export async function findLead(idOrName: string, shown: Lead | null = null): Promise<Lead | null> {
@@ -44,11 +42,3 @@ export const leadCopyText = (lead: Lead): string =>
     ['客户状态：', lead.customer_status],
     ['备注：', lead.last_note],
   ]).join('\n');
-
-/** To its position, else to what the map app finds of its name at its address. */
-export async function navigateTo(lead: Lead, address = lead.address): Promise<void> {
-  const [lat, lng] = [Number(lead.latitude), Number(lead.longitude)];
-  if (lat && lng) await openAmapNavigation({ lat, lng, name: leadName(lead) });
-  else if (address) await openAmapSearch(leadName(lead), address);
-  else showAlert('提示', '该客户暂无地址信息，无法导航');
-}

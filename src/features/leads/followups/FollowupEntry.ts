@@ -10,6 +10,7 @@ import {
   deleteLocalFollowupRecord,
   fetchNetLeadFollowups,
   generateFollowupId,
+  markOutcallDirty,
   readLead,
   saveCachedFollowup,
   updateLocalOutcallCustomer,
@@ -147,6 +148,7 @@ export class FollowupEntry extends Watched<EntryState> {
       this.record = record;
       if (!(await isOfflineMode())) record.server_id = (await this.copyToBackend(record)) || undefined;
       await saveCachedFollowup(record, { keepsTime: true });
+      markOutcallDirty();
       if (this.editId) await deleteLocalFollowupRecord(record.id);
       await this.writeBack(record, content);
       return true;

@@ -28,7 +28,7 @@ import {
   Touchable,
 } from '@/ui';
 
-import { copyAndSay } from '../detail/copyAndSay';
+import { copyAndSay } from '../actions/copyAndSay';
 import {
   dayHeading,
   type DayRange,

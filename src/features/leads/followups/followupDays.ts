@@ -5,7 +5,7 @@ import type { LeadFollowup } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
 import { getAllCachedFollowups } from '@/records/leads';
 
-import { labelled } from '../detail/copyAndSay';
+import { labelled } from '../actions/copyAndSay';
 
 /** The follow-ups written on this phone, day by day. */
 

@@ -2,7 +2,7 @@ import { isNetworkMode } from '@/core/session/connectionMode';
 import { trimmedText } from '@/records/base/fields';
 import type { LeadFollowup, LeadFollowupRow } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
-import { deleteNetLeadFollowup, fetchNetLeadFollowups, saveCachedFollowup } from '@/records/leads';
+import { deleteNetLeadFollowup, fetchNetLeadFollowups, markOutcallDirty, saveCachedFollowup } from '@/records/leads';
 
 import { readVisibleFollowups } from '../history/visibleFollowups';
 
@@ -46,6 +46,8 @@ export async function deleteLeadFollowup(followup: LeadFollowup, leadId: string)
     );
   }
   await saveCachedFollowup({ ...followup, customer_id, _deleted: true });
+  // The lead's card may show it.
+  markOutcallDirty();
 }
 
 /** A row has two texts; both come along. */

@@ -12,6 +12,7 @@ import {
   ChipRow,
   type ColorPair,
   CustomDropdown,
+  type DropdownOption,
   FieldLabel,
   PickerField,
   Segmented,
@@ -22,7 +23,13 @@ import {
 
 import { LEAD_PRICE_MODES } from '../rules/leadFields';
 
-/** The controls that the forms of a lead share. */
+/** The controls that the forms and filters of leads share. */
+
+/** The entries of a filter's dropdown: first the one that narrows nothing. */
+export const withNone = (label: string, values: readonly string[]): DropdownOption[] => [
+  { value: '', label },
+  ...values.map((value) => ({ value, label: value })),
+];
 
 type Choice = { label?: string; value: string; onChange: (value: string) => void };
 

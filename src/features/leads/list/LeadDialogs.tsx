@@ -1,3 +1,5 @@
+import { useState } from 'react';
+
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import type { Lead } from '@/records/base/leadTypes';
 import { type ActionItem, ActionSheet, hues } from '@/ui';
@@ -11,7 +13,7 @@ import { StatusSheetModal } from './cards/StatusSheetModal';
 import type { LeadList } from './LeadList';
 import { quickChanges } from './quickChanges';
 import { isSameLead } from './RunningChanges';
-import { saveLead } from './saveLead';
+import { newLeadId, saveLead } from './saveLead';
 
 /** What is open over the list, with the lead as it was then. */
 export type LeadDialog =
@@ -47,6 +49,7 @@ interface LeadDialogsProps {
 export function LeadDialogs(props: LeadDialogsProps) {
   const { dialog, onOpen, onClose, list, leads, onDelete, tagLibrary, onTagLibraryChange } = props;
   const router = useSafeRouter();
+  const [newId] = useState(newLeadId);
   const close = () => onClose(dialog);
   if (dialog.kind === 'form') {
     return (
@@ -54,7 +57,7 @@ export function LeadDialogs(props: LeadDialogsProps) {
         customer={dialog.lead}
         onClose={close}
         onSave={async (record) => {
-          if (await saveLead(list, dialog.lead, record)) close();
+          if (await saveLead(list, dialog.lead, record, newId)) close();
         }}
       />
     );

@@ -13,8 +13,9 @@ import {
   readLocalOutcallCustomers,
   updateLocalOutcallCustomer,
 } from '@/records/leads';
-import { normalizeFilter } from '@/records/people/filter';
+import { emptyFilter, normalizeFilter, writeCreatorFilter } from '@/records/people/filter';
 
+import { deleteLeadFollowup } from '../followups/leadFollowups';
 import { formOf, recordOf } from '../form/leadForm';
 import { handLeadFilter } from '../rules/handOff';
 import { LeadBatch } from './batch/LeadBatch';
@@ -53,6 +54,16 @@ describe('offline', () => {
     await updateLocalOutcallCustomer(leads[0]!.id, { name: '乙' });
     await list.handleFocus();
     expect(namesIn(list)).toEqual(['乙']);
+  });
+
+  it('no longer shows a follow-up that was deleted on the lead’s own screens', async () => {
+    const list = await listWith({ name: '甲' });
+    const lead = named(list, '甲');
+    await quickChanges(list, lead).note('写错了');
+    await list.refresh();
+    await deleteLeadFollowup((await getAllCachedFollowups())[0]!, lead.id);
+    await list.handleFocus();
+    await eventually(() => expect(list.current().summary.leadLastFollowups.size).toBe(0));
   });
 
   it('moves old statuses out of the tags', async () => {
@@ -154,6 +165,15 @@ describe('in the network edition', () => {
     expect(lastAlert()).toBe('保存失败 / 已恢复原来的值，请检查网络后重试');
     expect(await recorded()).toEqual(records);
     expect(list.current().savingLeadIds.size).toBe(0);
+  });
+
+  it('follows a choice of people that another screen has changed', async () => {
+    const list = await listWith({ name: '甲' });
+    list.choosePeople(normalizeFilter({ selectedCreators: ['somebody else'] }));
+    expect(namesIn(list)).toEqual([]);
+    await writeCreatorFilter(emptyFilter());
+    await list.handleFocus();
+    expect(namesIn(list)).toEqual(['甲']);
   });
 
   it('a reload does not undo a change that is on its way', async () => {

@@ -6,7 +6,7 @@ import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
 import { clearNetLeadsCache } from '@/records/base/networkListCache';
 import { dayOf } from '@/records/base/times';
 import { consumeOutcallDirty, readLeadList, updateLocalOutcallCustomer } from '@/records/leads';
-import { type CreatorFilter, emptyFilter } from '@/records/people/filter';
+import { type CreatorFilter, emptyFilter, readCreatorFilter } from '@/records/people/filter';
 import { presentId } from '@/records/queue';
 import { showAlert } from '@/ui/dialogs';
 
@@ -67,11 +67,13 @@ export class LeadList extends Watched<LeadListState> {
   /** Follow-ups stored since the summary began to be read. */
   private recorded: [string, LastFollowup][] = [];
   private loadedFor: string | null = null;
+  private hasChosenPeople = false;
   private opening: Promise<void> | null = null;
   /** The migrations of the loads so far, one after the other. */
   migrating = Promise.resolve();
 
-  constructor() {
+  /** The follow-ups are many: they are not read before the screen has `drawn` its first page. */
+  constructor(private readonly drawn: Promise<void> = Promise.resolve()) {
     super({
       leads: [],
       matches: [],
@@ -93,6 +95,7 @@ export class LeadList extends Watched<LeadListState> {
   /** Loads when the screen is seen for the first time, or something has changed since. */
   readonly handleFocus = async (): Promise<void> => {
     await (this.opening ??= this.open());
+    if (this.hasChosenPeople) await this.followPeopleButton();
     const isDirty = consumeOutcallDirty(this);
     if (isDirty || this.isOtherFilter() || !this.current().isWhole) await this.loadData();
   };
@@ -160,6 +163,8 @@ export class LeadList extends Watched<LeadListState> {
 
   private async rebuildSummary(contacted: readonly Lead[]): Promise<void> {
     const isNewest = this.rebuilds.start();
+    await this.drawn;
+    if (!isNewest()) return;
     this.recorded = [];
     const read = await readVisibleFollowups()
       .then((followups) => summarise(followups, contacted))
@@ -177,8 +182,15 @@ export class LeadList extends Watched<LeadListState> {
 
   readonly choosePeople = (choice: CreatorFilter): void => {
     const { people, turns } = this.current();
+    this.hasChosenPeople = true;
     if (people) this.show({ people: { ...people, choice }, page: 1, turns: turns + 1 });
   };
+
+  /** Other screens change the same choice, and the button here then shows theirs without a report. */
+  private async followPeopleButton(): Promise<void> {
+    const choice = await readCreatorFilter();
+    if (JSON.stringify(choice) !== JSON.stringify(this.current().people?.choice)) this.choosePeople(choice);
+  }
 
   readonly goTo = (page: number): void => this.show({ page, turns: this.current().turns + 1 });
 

@@ -4,7 +4,6 @@ import { type FlatList, StyleSheet, View } from 'react-native';
 import { useNetwork } from '@/core/backend/useNetwork';
 import { useWatched } from '@/core/lib/Watched';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
-import { openAmapNavigation, openAmapSearch } from '@/features/maps';
 import { KeyboardAwareFlatList } from '@/platform/keyboard';
 import type { Lead } from '@/records/base/leadTypes';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
@@ -29,13 +28,13 @@ import {
   useScreenFocus,
 } from '@/ui';
 
+import { callLead, navigateTo } from '../actions/onLead';
 import { leadName } from '../rules/leadFields';
 import { useLeadSheet } from '../sheet/useLeadSheet';
 import { defaultFollowUpTags, getFollowUpTagLib } from '../tags/tagLibrary';
 import { BatchBar } from './batch/BatchBar';
 import { LeadBatch } from './batch/LeadBatch';
 import { type CardHandlers, CustomerCard } from './cards/CustomerCard';
-import { callLead } from './cards/leadActions';
 import { FilterPanel } from './filters/FilterPanel';
 import { isPanelSet } from './filters/leadFilter';
 import { LeadSearch } from './filters/LeadSearch';
@@ -47,9 +46,11 @@ import { LeadLookup } from './registry/LeadLookup';
 import { LookupDialog } from './registry/LookupDialog';
 
 function newDesk() {
-  const list = new LeadList();
+  let noteDrawn = () => {};
+  const list = new LeadList(new Promise((resolve) => (noteDrawn = resolve)));
   return {
     list,
+    noteDrawn,
     batch: new LeadBatch(list),
     lookup: new LeadLookup(list),
     batchLookup: new BatchLookup(list),
@@ -62,11 +63,15 @@ type Desk = ReturnType<typeof newDesk>;
 export function OutcallListPage() {
   const router = useSafeRouter();
   const [desk] = useState(newDesk);
-  const { list, batch, lookup, batchLookup } = desk;
+  const { list, noteDrawn, batch, lookup, batchLookup } = desk;
   const state = useWatched(list);
   const { leads, rows, page, pages, turns, filter, summary, savingLeadIds, isLoading } = state;
   const { batchMode, selected, isDeleting } = useWatched(batch);
   const drawnRows = useRowsByAndBy(rows, turns, () => false);
+  const isDrawn = !isLoading && drawnRows === rows;
+  useEffect(() => {
+    if (isDrawn) noteDrawn();
+  }, [isDrawn, noteDrawn]);
   const [isPanelOpen, setPanelOpen] = useState(false);
   const [dialog, setDialog] = useState<LeadDialog | null>(null);
   const [tagLibrary, setTagLibrary] = useState(defaultFollowUpTags);
@@ -98,6 +103,8 @@ export function OutcallListPage() {
     { label: '新建', icon: 'plus', color: hues.primary.strong, onPress: openNewLead },
   ];
 
+  // Leads that could not be read are not none: the banner says it.
+  const isUnknown = !state.isWhole && leads.length === 0;
   const nothing =
     filter.keyword || isPanelSet(filter) ? (
       <EmptyState
@@ -175,7 +182,7 @@ export function OutcallListPage() {
             )}
           </View>
         }
-        ListEmptyComponent={isLoading ? <Loading /> : nothing}
+        ListEmptyComponent={isLoading ? <Loading /> : isUnknown ? null : nothing}
         ListFooterComponent={
           rows.length > 0 ? (
             <Pager
@@ -245,17 +252,9 @@ function useCardHandlers({ batch, lookup }: Desk, open: (dialog: LeadDialog) => 
   const router = useSafeRouter();
   const showAddress = useAddressDialog();
   const onAddressPress = (lead: Lead) => {
-    const { latitude, longitude } = lead;
-    const [name, address] = [leadName(lead), lead.address?.trim()];
+    const address = lead.address?.trim();
     if (!address) return showAlert('提示', '该客户暂无地址，可长按卡片编辑补充');
-    showAddress({
-      title: name || '客户地址',
-      address,
-      onNavigate: () =>
-        Number(latitude) && Number(longitude)
-          ? openAmapNavigation({ lat: latitude, lng: longitude, name })
-          : openAmapSearch(name, address),
-    });
+    showAddress({ title: leadName(lead, '客户地址'), address, onNavigate: () => navigateTo(lead, address) });
   };
   const openStatus = (lead: Lead) => open({ kind: 'status', lead });
   return {

@@ -14,10 +14,12 @@ async function update(list: LeadList, lead: Lead, record: LeadFormRecord): Promi
   if (content) await list.record({ ...lead, name: record.name }, { type: '状态', content });
 }
 
-async function create(record: LeadFormRecord): Promise<void> {
+export const newLeadId = (): string => makeId('outcall', 7);
+
+async function create(id: string, record: LeadFormRecord): Promise<void> {
   const now = new Date().toISOString();
   await addLocalOutcallCustomer({
-    id: makeId('outcall', 7),
+    id,
     customer_name: record.name,
     ...record,
     created_by: await resolveOperatorName(),
@@ -26,18 +28,22 @@ async function create(record: LeadFormRecord): Promise<void> {
   });
 }
 
-/** Saves the lead form: `edited` is the lead as it was when the form opened. Never fails; answers whether it is saved. */
+/**
+ * Saves the lead form: `edited` is the lead as it was when the form opened. A new one has the same `newId` at every
+ * try, so that a failure reported after the backend has made it leads to no second. Never fails; answers whether it is saved.
+ */
 export async function saveLead(
   list: LeadList,
   edited: Lead | null,
   record: LeadFormRecord,
+  newId = newLeadId(),
 ): Promise<boolean> {
   if (!record.name) {
     showAlert('提示', '请输入客户名称');
     return false;
   }
   try {
-    await (edited ? update(list, edited, record) : create(record));
+    await (edited ? update(list, edited, record) : create(newId, record));
   } catch (error) {
     console.error('[OutcallList] save error:', error);
     showAlert('保存失败', (error as Error).message || '请检查填写内容后重试');

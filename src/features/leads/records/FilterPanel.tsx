@@ -10,6 +10,7 @@ import {
 } from '@/records/vocabulary/vocabularies';
 import { colors, CustomDropdown, type DropdownOption, space, Text, TextField, textStyles } from '@/ui';
 
+import { withNone } from '../form/leadControls';
 import { type RecordFilter, regionOptions, stationOptions, type TimeRange } from './followupRecords';
 
 const TIMES: readonly { value: TimeRange; label: string }[] = [
@@ -19,11 +20,6 @@ const TIMES: readonly { value: TimeRange; label: string }[] = [
   { value: 'week', label: '本周' },
   { value: 'month', label: '本月' },
   { value: 'quarter', label: '近三个月' },
-];
-
-const optionsOf = (none: string, values: readonly string[]): DropdownOption[] => [
-  { value: '', label: none },
-  ...values.map((value) => ({ value, label: value })),
 ];
 
 type FilterPanelProps = {
@@ -63,19 +59,19 @@ export function FilterPanel({ filter, leads, regionUses, onChange }: FilterPanel
   return (
     <>
       <View style={styles.row}>
-        {choice('tag', optionsOf('全部跟进标签', FOLLOW_UP_TAGS))}
-        {choice('status', optionsOf('全部状态', LEAD_CUSTOMER_STATUSES))}
+        {choice('tag', withNone('全部跟进标签', FOLLOW_UP_TAGS))}
+        {choice('status', withNone('全部状态', LEAD_CUSTOMER_STATUSES))}
       </View>
       <View style={styles.row}>
-        {choice('entry', optionsOf('全部入市状态', LEAD_ENTRY_STATUSES))}
+        {choice('entry', withNone('全部入市状态', LEAD_ENTRY_STATUSES))}
         {choice('time', TIMES)}
       </View>
       <View style={styles.row}>
-        {choice('region', optionsOf('全部地区状态', regions))}
-        {choice('usage', optionsOf('月电量', ELECTRICITY_USAGE_OPTIONS))}
+        {choice('region', withNone('全部地区状态', regions))}
+        {choice('usage', withNone('月电量', ELECTRICITY_USAGE_OPTIONS))}
       </View>
       <View style={styles.row}>
-        {choice('station', optionsOf('全部供电所', stations))}
+        {choice('station', withNone('全部供电所', stations))}
         <View style={[styles.share, styles.range]}>
           {bound('quoteLow', '报价最低')}
           <Text variant="small" color={colors.textMuted}>

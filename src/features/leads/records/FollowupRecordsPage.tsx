@@ -26,7 +26,7 @@ import {
   useScreenFocus,
 } from '@/ui';
 
-import { copyAndSay } from '../detail/copyAndSay';
+import { copyAndSay } from '../actions/copyAndSay';
 import { FilterPanel } from './FilterPanel';
 import {
   buildCopyText,

@@ -14,10 +14,10 @@ import { FOLLOWUP_TYPES, followupTypeLabel } from '@/records/vocabulary/followup
 import { quoteRangeTest } from '@/records/vocabulary/quotes';
 import { leadUsageBucket } from '@/records/vocabulary/usage';
 
-import { labelled } from '../detail/copyAndSay';
+import { labelled } from '../actions/copyAndSay';
 import { type FollowupView, followupViews, readVisibleFollowups } from '../history/visibleFollowups';
 import { leadCustomerStatus, leadEntryStatus, leadName } from '../rules/leadFields';
-import { type Person, pickedPeople, readSignedInPerson, withOwner } from '../rules/ownership';
+import { fetchTeamMembers, type Person, pickedPeople, readSignedInPerson, withOwner } from '../rules/ownership';
 import { parseTags } from '../tags/tagText';
 
 /** The review of all follow-ups: read once, then narrowed and grouped by lead in memory. */
@@ -31,18 +31,21 @@ export interface RecordSources {
   /** Newest first. */
   records: readonly FollowupRecord[];
   leads: readonly Lead[];
-  /** The signed-in user in the network edition. */
+  /** In the network edition the signed-in user, and their team: those who can be picked. */
   me: Person | null;
+  members: readonly Person[];
 }
 
-export const NO_SOURCES: RecordSources = { records: [], leads: [], me: null };
+export const NO_SOURCES: RecordSources = { records: [], leads: [], me: null, members: [] };
 
 /** While the leads cannot be read, those of `shown` stay. */
 export async function loadRecordSources(shown: RecordSources | null): Promise<RecordSources> {
-  const [followups, { leads }, me] = await Promise.all([
+  const isNetwork = await isNetworkMode();
+  const [followups, { leads }, me, members] = await Promise.all([
     readVisibleFollowups(),
     readLeadList({}, shown?.leads),
-    isNetworkMode().then((isNetwork) => (isNetwork ? readSignedInPerson() : null)),
+    isNetwork ? readSignedInPerson() : null,
+    isNetwork ? fetchTeamMembers() : [],
   ]);
   const byId = new Map(leads.map((lead) => [String(lead.id), me ? withOwner(lead, me) : lead]));
   const records: FollowupRecord[] = followupViews(followups);
@@ -51,7 +54,7 @@ export async function loadRecordSources(shown: RecordSources | null): Promise<Re
     record.lead = record.leadId ? byId.get(record.leadId) : undefined;
     record.leadName ||= leadName(record.lead);
   }
-  return { records, leads, me };
+  return { records, leads, me, members: members.length > 0 ? members : (shown?.members ?? []) };
 }
 
 export type TimeRange = 'all' | 'today' | 'yesterday' | 'week' | 'month' | 'quarter';
@@ -95,7 +98,7 @@ export function isFilterActive({ time, quoteLow, quoteHigh, people, ...texts }: 
 
 type LeadTest = (lead: Partial<Lead>) => boolean;
 
-function leadTests(filter: RecordFilter, me: Person | null): LeadTest[] {
+function leadTests(filter: RecordFilter, people: readonly Person[]): LeadTest[] {
   const { tag, status, entry, region, usage, station } = filter;
   const { scope, selectedCreators, selectedGroupIds, selectedTeamIds } = filter.people;
   const among = (chosen: Iterable<string>, ...fields: string[]): LeadTest | null => {
@@ -110,7 +113,7 @@ function leadTests(filter: RecordFilter, me: Person | null): LeadTest[] {
     usage && ((lead) => leadUsageBucket(lead) === usage),
     station && ((lead) => String(lead.power_station ?? '') === station),
     quoteRangeTest(filter.quoteLow, filter.quoteHigh),
-    among(pickedPeople(selectedCreators, me ? [me] : []), 'created_by'),
+    among(pickedPeople(selectedCreators, people), 'created_by'),
     among(selectedGroupIds, 'group_id', 'groupId'),
     among(selectedTeamIds, 'team_id', 'teamId'),
     scope === 'self' && ((lead) => !!lead.created_by),
@@ -125,10 +128,10 @@ function timeTest(range: TimeRange): (moment: number) => boolean {
   return (moment) => moment >= from && moment < until;
 }
 
-export function filterRecords({ records, me }: RecordSources, filter: RecordFilter): FollowupRecord[] {
+export function filterRecords({ records, me, members }: RecordSources, filter: RecordFilter): FollowupRecord[] {
   const wanted = filter.search.trim().toLowerCase();
   const isInTime = timeTest(filter.time);
-  const tests = leadTests(filter, me);
+  const tests = leadTests(filter, me ? [me, ...members] : []);
   // A lead has many follow-ups and is judged once.
   const verdicts = new Map<Lead | undefined, boolean>();
   const passes = (lead: Lead | undefined) => {

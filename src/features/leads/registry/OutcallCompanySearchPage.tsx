@@ -17,7 +17,7 @@ import {
   Text,
 } from '@/ui';
 
-import { LeadLookup, MOST_LOOKUPS, tickedEntries } from './LeadLookup';
+import { CompanySearch, MOST_LOOKUPS, tickedEntries } from './CompanySearch';
 import { CandidateSheet, LeadChooser, TargetSheet } from './lookupSheets';
 import { ResultCard } from './ResultCard';
 
@@ -30,7 +30,7 @@ const MODES = [
 export function OutcallCompanySearchPage() {
   const router = useSafeRouter();
   const back = useBackOrCustomerList();
-  const [lookup] = useState(() => new LeadLookup());
+  const [lookup] = useState(() => new CompanySearch());
   const { leads, selected, entries, isBusy, isFilling, choice, waiting } = useWatched(lookup);
   useEffect(() => void lookup.loadLeads(), [lookup]);
   const [mode, setMode] = useState<(typeof MODES)[number]['value']>('name');

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { type CompanyRow, CompanyRows } from '@/features/lookup/views';
 import { CheckMark, colors, hues, IconButton, ListCard, Loading, space, Text, TOUCH, Touchable } from '@/ui';
 
-import type { LookupEntry } from './LeadLookup';
+import type { LookupEntry } from './CompanySearch';
 
 const ROWS: readonly CompanyRow[] = [
   ['公司全称', 'companyName'],

@@ -18,7 +18,7 @@ import {
 } from '@/ui';
 
 import { leadName } from '../rules/leadFields';
-import { leadsNamed } from './LeadLookup';
+import { leadsNamed } from './CompanySearch';
 
 type LeadChooserProps = Pick<PickListProps, 'selected' | 'onChange' | 'multi' | 'opens'> & {
   leads: readonly Lead[] | null;

@@ -6,6 +6,7 @@ import { acceptedData, query, RefusedError, sent, wholeEnvelope } from '@/record
 import { refuseSealedText } from '@/records/queue';
 
 import { normNetLead } from '../leadMapping';
+import { expectLeads, noteGone, noteWritten } from './answered';
 import type { LeadFields } from './rows';
 
 /** The backend's calls for leads. */
@@ -18,6 +19,8 @@ export interface LeadFilters {
   /** "1" for the map, which may show more than the lists. */
   map?: string;
 }
+
+export const isNarrowed = (filters: LeadFilters): boolean => Object.values(filters).some(Boolean);
 
 const LEADS = '/api/v1/leads';
 /** Large enough that a whole list takes few requests. */
@@ -47,6 +50,7 @@ export async function readNetLeads(
   filters: LeadFilters,
   { isStrict }: { isStrict: boolean },
 ): Promise<Lead[]> {
+  const remember = expectLeads();
   const first = await readPage(filters, 1, isStrict);
   const pages = [first];
   if (first.list.length > 0 && first.total > first.list.length) {
@@ -56,7 +60,10 @@ export async function readNetLeads(
   // A lead changed while the pages are read moves to the front and would come twice.
   const found = new Map<string, Lead>();
   for (const lead of pages.flatMap(({ list }) => list)) if (!found.has(lead.id)) found.set(lead.id, lead);
-  return [...found.values()];
+  const leads = [...found.values()];
+  // The map also gets other people's leads, without their details.
+  if (!filters.map) remember(leads, { areAll: isStrict && !isNarrowed(filters) });
+  return leads;
 }
 
 /** Shared with whoever asks within moments. Not to be changed. */
@@ -71,9 +78,14 @@ export const listAllNetLeads = (filters: LeadFilters): Promise<readonly Lead[]> 
 
 /** Null when the backend does not show it; an error when it cannot tell. */
 export async function getNetLead(id: string): Promise<Lead | null> {
+  const remember = expectLeads();
   const answer = await apiFetch(leadPath(id));
   const envelope = await answer.json<ApiEnvelope<NetLead>>();
-  if (isSuccess(answer, envelope, 'code200')) return envelope.data ? normNetLead(envelope.data) : null;
+  if (isSuccess(answer, envelope, 'code200')) {
+    const lead = envelope.data ? normNetLead(envelope.data) : null;
+    if (lead) remember([lead]);
+    return lead;
+  }
   if ([answer.status, envelope.code].some((status) => status === 403 || status === 404)) return null;
   throw new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status);
 }
@@ -88,6 +100,7 @@ export async function createNetLead(lead: LeadFields): Promise<void> {
 export async function updateNetLead(id: string, changes: LeadFields): Promise<void> {
   refuseSealedText(changes);
   await acceptedData(await apiFetch(leadPath(id), sent('PUT', changes)), '更新线索失败');
+  noteWritten(id, changes);
   clearNetLeadsCache();
 }
 
@@ -96,6 +109,7 @@ export async function deleteNetLead(id: string): Promise<void> {
   const answer = await apiFetch(leadPath(id), sent('DELETE'));
   const { code, msg } = await wholeEnvelope(answer);
   if (!answer.ok && code !== 404) throw new RefusedError(msg || `删除失败(${answer.status})`, answer.status);
+  noteGone([id]);
   clearNetLeadsCache();
 }
 
@@ -105,5 +119,7 @@ export async function deleteNetLeads(ids: readonly string[]): Promise<string[]> 
   const { msg, data } = await wholeEnvelope<{ ids?: unknown[] }>(answer);
   if (!answer.ok) throw new RefusedError(msg || `批量删除失败(${answer.status})`, answer.status);
   clearNetLeadsCache();
-  return (data?.ids ?? ids).map(String);
+  const deleted = (data?.ids ?? ids).map(String);
+  noteGone(deleted);
+  return deleted;
 }

@@ -4,7 +4,8 @@ import { isOffline } from '@/records/customers';
 import { isNetworkError, isPendingId, presentId } from '@/records/queue';
 
 import { getPendingLeadCreateViews } from '../pendingQueue';
-import { getNetLead, type LeadFilters, listAllNetLeads, listNetLeads, readNetLeads } from './onBackend';
+import { answeredLead, answeredLeads } from './answered';
+import { getNetLead, isNarrowed, type LeadFilters, listAllNetLeads, listNetLeads, readNetLeads } from './onBackend';
 import { findLeadOnPhone, readLeadsOnPhone } from './onPhone';
 import { asSaved } from './waiting';
 
@@ -49,7 +50,7 @@ export async function readLocalOutcallCustomers(): Promise<Lead[]> {
 
 /**
  * For screens that keep what they show. `isWhole` is false when the leads could not be read: then they are those of
- * `known`, as they were answered before, with what the user has changed since.
+ * `known`, or for a screen that has none yet those answered to others, with what the user has changed since.
  */
 export async function readLeadList(
   filters: LeadFilters = {},
@@ -65,7 +66,8 @@ export async function readLeadList(
   } catch (error) {
     console.warn('[readLeadList] backend not reached:', error);
     const waiting = await getPendingLeadCreateViews();
-    const sent = known.map(underPresentId).filter(({ id }) => !isPendingId(id));
+    const before = known.length > 0 || isNarrowed(filters) ? known.map(underPresentId) : answeredLeads();
+    const sent = before.flatMap((lead) => (isPendingId(lead.id) ? [] : (answeredLead(lead.id, lead) ?? [])));
     return { leads: await asSaved([...waiting, ...sent]), isWhole: false };
   }
 }
@@ -73,8 +75,8 @@ export async function readLeadList(
 const underPresentId = (lead: Lead): Lead => ({ ...lead, id: presentId(lead.id) });
 
 /**
- * `isReached` is false when the backend gave no answer: then the lead is `known`, as it was answered before, with what
- * the user has changed since. Null with `isReached` means that there is no such lead.
+ * `isReached` is false when the backend gave no answer: then the lead is as it was last answered, else `known`, with
+ * what the user has changed since. Null with `isReached` means that there is no such lead.
  */
 export async function readLead(
   id: string,
@@ -94,7 +96,8 @@ export async function readLead(
       if (lead) return await answer(lead);
     } catch (error) {
       console.warn('[getLocalOutcallCustomer] single fetch fallback:', error);
-      return answer(known ? underPresentId(known) : await findLeadOnPhone(present), false);
+      const before = answeredLead(present, known && underPresentId(known));
+      return answer(before ?? (await findLeadOnPhone(present)), false);
     }
   } else if (presentId(id) !== present) {
     // It has been sent meanwhile.

@@ -9,7 +9,7 @@ import { presentId } from '@/records/queue';
 import { LEAD_CUSTOMER_STATUSES, LEAD_ENTRY_STATUSES } from '@/records/vocabulary/vocabularies';
 import { showAlert, showConfirm } from '@/ui/dialogs';
 
-import { leadName } from '../../rules/leadFields';
+import { askToDeleteLead, quotedName } from '../../actions/onLead';
 import type { LeadList } from '../LeadList';
 
 export type BatchField = 'customer_status' | 'entry_status' | 'power_station' | 'industry_type' | 'region';
@@ -28,9 +28,6 @@ interface BatchState {
 
 export const areAllIn = (selected: ReadonlySet<string>, leads: readonly Lead[]): boolean =>
   leads.length > 0 && leads.every(({ id }) => selected.has(id));
-
-const askToDelete = (title: string, message: string, work: () => Promise<void>) =>
-  showConfirm(title, message, () => void work(), { confirmText: '删除', danger: true });
 
 /** The marked leads of the list and what is done with many at once; also the deletion of one, which shares its turn. */
 export class LeadBatch extends Watched<BatchState> {
@@ -104,14 +101,11 @@ export class LeadBatch extends Watched<BatchState> {
   }
 
   readonly handleDeleteLead = (lead: Lead): void => {
-    const name = `「${leadName(lead, '该客户')}」`;
     const remove = async () => {
       await deleteLocalOutcallCustomer(lead.id);
-      return { deleted: [lead.id], message: `${name}已删除` };
+      return { deleted: [lead.id], message: `${quotedName(lead)}已删除` };
     };
-    askToDelete('删除客户', `确定要删除${name}吗？\n删除后无法恢复，该客户的跟进记录也会一并清除。`, () =>
-      this.runDelete(remove, () => ''),
-    );
+    askToDeleteLead(lead, () => void this.runDelete(remove, () => ''));
   };
 
   readonly handleBatchDeleteLeads = (): void => {
@@ -124,7 +118,8 @@ export class LeadBatch extends Watched<BatchState> {
       return { deleted, message: `成功删除 ${deleted.length} 个客户${rest}` };
     };
     const question = `确定要删除选中的 ${ids.length} 个客户吗？\n删除后无法恢复，这些客户的跟进记录也会一并清除。`;
-    askToDelete('批量删除', question, () => this.runDelete(remove, (error) => error.message));
+    const confirmed = () => void this.runDelete(remove, (error) => error.message);
+    showConfirm('批量删除', question, confirmed, { confirmText: '删除', danger: true });
   };
 
   private async runDelete(

@@ -1,28 +1,19 @@
-import { makePhoneCall } from '@/core/navigation/phoneCall';
-import { copyText } from '@/platform/clipboard';
 import type { Lead } from '@/records/base/leadTypes';
 import { isCustomerGone } from '@/records/customers';
-import { showAlert, showConfirm } from '@/ui/dialogs';
+import { showConfirm } from '@/ui/dialogs';
 
-import { leadName } from '../../rules/leadFields';
+import { copyAndSay } from '../../actions/copyAndSay';
+import { quotedName } from '../../actions/onLead';
 import { leadCopyText } from './cardTexts';
 
-export async function callLead({ phone }: Lead): Promise<void> {
-  if (!phone) return showAlert('提示', '该客户暂无手机号');
-  await makePhoneCall(phone).catch((error: unknown) => console.warn('[OutcallList] call failed:', error));
-}
-
-export const handleCopyLead = (lead: Lead): Promise<void> =>
-  copyText(leadCopyText(lead)).then(
-    () => showAlert('已复制', '客户信息已复制到剪贴板'),
-    () => showAlert('复制失败', '请稍后重试'),
-  );
+export const handleCopyLead = (lead: Lead): Promise<unknown> =>
+  copyAndSay(leadCopyText(lead), '客户信息已复制到剪贴板');
 
 type OpenForm = (params: { convertFrom: string } | { editId: string }) => void;
 
 /** Asks, and opens the customer form: with the lead, or with the customer that it has become. */
 export async function handleConvertToFormal(lead: Lead, openForm: OpenForm): Promise<void> {
-  const name = `「${leadName(lead, '该客户')}」`;
+  const name = quotedName(lead);
   const offerNew = (message: string) =>
     showConfirm('转为正式客户', message, () => openForm({ convertFrom: lead.id }), {
       confirmText: '转为正式',

@@ -21,12 +21,8 @@ import {
   TextField,
 } from '@/ui';
 
+import { withNone } from '../../form/leadControls';
 import { isPanelSet, type LeadFilter, NO_PANEL_FILTER, optionsIn } from './leadFilter';
-
-const withNone = (label: string, values: readonly string[]): DropdownOption[] => [
-  { value: '', label },
-  ...values.map((value) => ({ value, label: value })),
-];
 
 const STATUSES = withNone('客户状态', LEAD_CUSTOMER_STATUSES);
 const ENTRIES = withNone('入市状态', LEAD_ENTRY_STATUSES);

@@ -5,14 +5,14 @@ import { companyForTests, outsideForTests, signInOnPhone } from '@/core/testing'
 import { shownAlerts } from '@/platform/systemAlert/index.node';
 import { getLocalOutcallCustomer } from '@/records/leads';
 
-import { LeadLookup, tickedEntries } from './LeadLookup';
+import { CompanySearch, tickedEntries } from './CompanySearch';
 
 const company = await companyForTests();
 await outsideForTests();
 const SEARCH = 'POST /api/v1/company-search/search';
 const lastAlert = () => shownAlerts.at(-1)?.message;
 
-let lookup: LeadLookup;
+let lookup: CompanySearch;
 let ids: string[];
 beforeEach(async () => {
   for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
@@ -24,7 +24,7 @@ beforeEach(async () => {
         .id,
     );
   }
-  lookup = new LeadLookup();
+  lookup = new CompanySearch();
   await lookup.loadLeads();
 });
 

@@ -63,7 +63,7 @@ async function fillLead(leadId: string, info: CompanyInfo): Promise<boolean> {
 }
 
 /** A few companies looked up by name or by their leads, and their facts written into leads. */
-export class LeadLookup extends Watched<LookupState> {
+export class CompanySearch extends Watched<LookupState> {
   private made = 0;
 
   constructor() {
