@@ -4,7 +4,14 @@ import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
 import { colors } from '../basics/theme';
 
-export type FactProps = { icon: IconName; text: string; lines?: number; small?: boolean; color?: string; iconColor?: string };
+export type FactProps = {
+  icon: IconName;
+  text: string;
+  lines?: number;
+  small?: boolean;
+  color?: string;
+  iconColor?: string;
+};
 
 /** One line of a card, behind its icon. */
 export function Fact({

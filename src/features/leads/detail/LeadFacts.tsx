@@ -70,11 +70,7 @@ export function ContactSection({ lead }: Props) {
     <Section title="联系信息" icon="address-card">
       <Row icon="id-card" label="法人" value={lead.legal_person} />
       <Row icon="user" label="联系人" value={lead.contact_person} />
-      <PressedRow
-        icon="phone"
-        label="电话"
-        onPress={lead.phone ? () => callLead(lead) : undefined}
-      >
+      <PressedRow icon="phone" label="电话" onPress={lead.phone ? () => callLead(lead) : undefined}>
         <Text color={lead.phone ? hues.primary.strong : colors.textMuted} style={styles.grow}>
           {lead.phone || '暂无（可点下方工商信息补充）'}
         </Text>

@@ -2,7 +2,12 @@ import { isNetworkMode } from '@/core/session/connectionMode';
 import { trimmedText } from '@/records/base/fields';
 import type { LeadFollowup, LeadFollowupRow } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
-import { deleteNetLeadFollowup, fetchNetLeadFollowups, markOutcallDirty, saveCachedFollowup } from '@/records/leads';
+import {
+  deleteNetLeadFollowup,
+  fetchNetLeadFollowups,
+  markOutcallDirty,
+  saveCachedFollowup,
+} from '@/records/leads';
 
 import { readVisibleFollowups } from '../history/visibleFollowups';
 

@@ -17,7 +17,13 @@ import { leadUsageBucket } from '@/records/vocabulary/usage';
 import { labelled } from '../actions/copyAndSay';
 import { type FollowupView, followupViews, readVisibleFollowups } from '../history/visibleFollowups';
 import { leadCustomerStatus, leadEntryStatus, leadName } from '../rules/leadFields';
-import { fetchTeamMembers, type Person, pickedPeople, readSignedInPerson, withOwner } from '../rules/ownership';
+import {
+  fetchTeamMembers,
+  type Person,
+  pickedPeople,
+  readSignedInPerson,
+  withOwner,
+} from '../rules/ownership';
 import { parseTags } from '../tags/tagText';
 
 /** The review of all follow-ups: read once, then narrowed and grouped by lead in memory. */
@@ -128,7 +134,10 @@ function timeTest(range: TimeRange): (moment: number) => boolean {
   return (moment) => moment >= from && moment < until;
 }
 
-export function filterRecords({ records, me, members }: RecordSources, filter: RecordFilter): FollowupRecord[] {
+export function filterRecords(
+  { records, me, members }: RecordSources,
+  filter: RecordFilter,
+): FollowupRecord[] {
   const wanted = filter.search.trim().toLowerCase();
   const isInTime = timeTest(filter.time);
   const tests = leadTests(filter, me ? [me, ...members] : []);

@@ -5,7 +5,14 @@ import { isNetworkError, isPendingId, presentId } from '@/records/queue';
 
 import { getPendingLeadCreateViews } from '../pendingQueue';
 import { answeredLead, answeredLeads } from './answered';
-import { getNetLead, isNarrowed, type LeadFilters, listAllNetLeads, listNetLeads, readNetLeads } from './onBackend';
+import {
+  getNetLead,
+  isNarrowed,
+  type LeadFilters,
+  listAllNetLeads,
+  listNetLeads,
+  readNetLeads,
+} from './onBackend';
 import { findLeadOnPhone, readLeadsOnPhone } from './onPhone';
 import { asSaved } from './waiting';
 
@@ -67,7 +74,9 @@ export async function readLeadList(
     console.warn('[readLeadList] backend not reached:', error);
     const waiting = await getPendingLeadCreateViews();
     const before = known.length > 0 || isNarrowed(filters) ? known.map(underPresentId) : answeredLeads();
-    const sent = before.flatMap((lead) => (isPendingId(lead.id) ? [] : (answeredLead(lead.id, lead) ?? [])));
+    // The map's answers are not remembered: its own leads may be the newer ones.
+    const latest = filters.map ? before : before.flatMap((lead) => answeredLead(lead.id, lead) ?? []);
+    const sent = latest.filter(({ id }) => !isPendingId(id));
     return { leads: await asSaved([...waiting, ...sent]), isWhole: false };
   }
 }
