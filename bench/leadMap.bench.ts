@@ -29,6 +29,7 @@ const leads = (unplaced: number) =>
     longitude: at < COUNT - unplaced ? 75.965 + ((at * 53) % 501) / 10_000 : null,
     created_by: `业务员${at % 20}`,
     created_at: time(at),
+    updated_at: time(at),
     next_contact_time: time(at - 500),
   }));
 

@@ -62,7 +62,7 @@ const salespersonOf = (lead: Lead) =>
 function contactsOf(
   leads: readonly Lead[],
   { rows, cached }: Followups,
-  { start, end }: StatsRange,
+  isInRange: (time: unknown) => boolean,
 ): Contact[] {
   const salespeople = new Map(leads.map((lead) => [String(lead.id), salespersonOf(lead)]));
   const met = new Set<string>();
@@ -72,7 +72,7 @@ function contactsOf(
     if (met.has(id)) return;
     if (id) met.add(id);
     const salesperson = salespeople.get(firstText(record, 'customer_id', 'customerId'));
-    if (!salesperson || !inRange(record.contact_time || record.created_at, start, end)) return;
+    if (!salesperson || !isInRange(record.contact_time || record.created_at)) return;
     contacts.push({
       channel: normalizeFollowupType(channel),
       isUnreached: /无法接通|^no_answer$|^failed$/.test(String(result)),
@@ -127,8 +127,9 @@ export function computeOutcallStats(
   followups: Followups,
   range: StatsRange,
 ): OutcallStats {
-  const made = leads.filter(({ created_at }) => inRange(created_at, range.start, range.end));
-  const contacts = contactsOf(leads, followups, range);
+  const isInRange = inRange(range);
+  const made = leads.filter(({ created_at }) => isInRange(created_at));
+  const contacts = contactsOf(leads, followups, isInRange);
   const dueDays = leads.flatMap(({ next_contact_time: next }) => (next && dayOf(next)) || []);
   const today = todayKey();
   return {

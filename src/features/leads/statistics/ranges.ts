@@ -1,5 +1,6 @@
-import { isInWindow, periodWindow } from '@/core/lib/dayWindows';
-import { dayOf } from '@/records/base/times';
+import { addDaysLocal } from '@/core/lib/dateKeys';
+import { periodWindow } from '@/core/lib/dayWindows';
+import { timeOf } from '@/records/base/times';
 
 export const RANGE_LABELS = {
   all: '全部',
@@ -30,6 +31,15 @@ export function resolveStatsRange(key: RangeKey, customStart: string, customEnd:
 export const rangeLabel = (key: RangeKey, customStart: string, customEnd: string): string =>
   key === 'custom' && customStart && customEnd ? `${customStart} ~ ${customEnd}` : RANGE_LABELS[key];
 
-/** By the day on this phone, whatever zone the time was stored in. */
-export const inRange = (time: unknown, start: string, end: string): boolean =>
-  !start || !end || isInWindow(dayOf(time), [start, end]);
+/**
+ * The test of a time, by its day on this phone whatever zone it was stored in. Moments are compared: making the day key
+ * of every follow-up takes too long.
+ */
+export function inRange({ start, end }: StatsRange): (time: unknown) => boolean {
+  if (!start || !end) return () => true;
+  const [from, before] = [timeOf(start), addDaysLocal(end, 1).getTime()];
+  return (time) => {
+    const moment = timeOf(time);
+    return moment >= from && moment < before;
+  };
+}

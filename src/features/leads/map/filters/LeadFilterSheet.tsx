@@ -38,16 +38,6 @@ const OPTIONS = {
 export function LeadFilterSheet({ map, onClose }: { map: LeadMap; onClose: () => void }) {
   const { conditions, markers, filterCount } = useWatched(map);
   const { selection, offered, groups, teams } = useWatched(map.scope);
-  const chips = (field: keyof typeof OPTIONS) => (
-    <ChipRow<string>
-      options={OPTIONS[field]}
-      value={conditions[field]}
-      onChange={(value) => map.narrow({ [field]: value })}
-    />
-  );
-  const toggle = (field: 'sortsByDistance' | 'needsPhone' | 'needsAddress', title: string) => (
-    <SwitchRow title={title} value={conditions[field]} onChange={(isOn) => map.narrow({ [field]: isOn })} />
-  );
   return (
     <FilterSheet
       count={markers.length}
@@ -64,17 +54,50 @@ export function LeadFilterSheet({ map, onClose }: { map: LeadMap; onClose: () =>
         texts={SCOPE_TEXTS}
         onChange={(chosen) => map.scope.choose(chosen)}
       />
-      <FilterGroup title="客户状态">{chips('status')}</FilterGroup>
-      <FilterGroup title="入市状态">{chips('entryStatus')}</FilterGroup>
-      <FilterGroup title="拜访类型">{chips('visitType')}</FilterGroup>
-      <FilterGroup title="地区">{chips('region')}</FilterGroup>
-      <FilterGroup title="距离范围">
-        {chips('distance')}
-        {toggle('sortsByDistance', '按距离从近到远排序')}
-        {toggle('needsPhone', '只看有电话的')}
-        {toggle('needsAddress', '只看有地址的')}
+      <FilterGroup title="客户状态">
+        <Choice map={map} field="status" value={conditions.status} />
       </FilterGroup>
-      <FilterGroup title="跟进状态">{chips('followup')}</FilterGroup>
+      <FilterGroup title="入市状态">
+        <Choice map={map} field="entryStatus" value={conditions.entryStatus} />
+      </FilterGroup>
+      <FilterGroup title="拜访类型">
+        <Choice map={map} field="visitType" value={conditions.visitType} />
+      </FilterGroup>
+      <FilterGroup title="地区">
+        <Choice map={map} field="region" value={conditions.region} />
+      </FilterGroup>
+      <FilterGroup title="距离范围">
+        <Choice map={map} field="distance" value={conditions.distance} />
+        <SwitchRow
+          title="按距离从近到远排序"
+          value={conditions.sortsByDistance}
+          onChange={(sortsByDistance) => map.narrow({ sortsByDistance })}
+        />
+        <SwitchRow
+          title="只看有电话的"
+          value={conditions.needsPhone}
+          onChange={(needsPhone) => map.narrow({ needsPhone })}
+        />
+        <SwitchRow
+          title="只看有地址的"
+          value={conditions.needsAddress}
+          onChange={(needsAddress) => map.narrow({ needsAddress })}
+        />
+      </FilterGroup>
+      <FilterGroup title="跟进状态">
+        <Choice map={map} field="followup" value={conditions.followup} />
+      </FilterGroup>
     </FilterSheet>
+  );
+}
+
+/** A component of its own, so that a tap draws only its own row of chips anew. */
+function Choice({ map, field, value }: { map: LeadMap; field: keyof typeof OPTIONS; value: string }) {
+  return (
+    <ChipRow<string>
+      options={OPTIONS[field]}
+      value={value}
+      onChange={(chosen) => map.narrow({ [field]: chosen })}
+    />
   );
 }
