@@ -2,7 +2,7 @@ import { userName } from '@/core/session/signedIn';
 import type { Lead } from '@/records/base/leadTypes';
 import { netListCacheEpoch } from '@/records/base/networkListCache';
 import type { Customer, Visit } from '@/records/base/types';
-import { getAllLocalVisitsCached } from '@/records/customers';
+import { getAllLocalVisitsCached, readAllVisitsCached } from '@/records/customers';
 import { readLeadList } from '@/records/leads';
 import { pickedCreators } from '@/records/people/filter';
 import { getLocalReminders, type Reminder } from '@/records/reminders';
@@ -29,7 +29,7 @@ export const passing = <Item extends object>(records: readonly Item[], test: Tes
 /** What the loads, exports and shares of the tab have in common from one full load to the next. */
 export class RunCache {
   private customerRun: Promise<CountedCustomers> | null = null;
-  private visitRun: { epoch: number; visits: Promise<Visit[]> } | null = null;
+  private visitRun: { epoch: number; visits: Promise<readonly Visit[]> } | null = null;
   private nameRun: Promise<ReadonlyMap<string, string>> | null = null;
   private members: { key: string; startedAt: number; ids: Promise<ReadonlySet<string>> } | null = null;
   /** As they were answered last: they serve without network. */
@@ -49,16 +49,18 @@ export class RunCache {
     return run;
   }
 
-  /** The phone's own serve until one is written; the backend's only those who ask at the same time. */
-  visits(isNetwork: boolean): Promise<Visit[]> {
+  /**
+   * The phone's own serve until one is written, and fail when they cannot be read: that is no day without visits. The
+   * backend's serve only those who ask at the same time.
+   */
+  visits(isNetwork: boolean): Promise<readonly Visit[]> {
     const epoch = netListCacheEpoch();
     if (this.visitRun?.epoch === epoch) return this.visitRun.visits;
-    const run = (this.visitRun = { epoch, visits: getAllLocalVisitsCached() });
-    void run.visits.then(({ length }) => {
-      // Those that could not be read are none.
-      if (this.visitRun === run && (isNetwork || length === 0)) this.visitRun = null;
-    });
-    return run.visits;
+    const visits = isNetwork ? getAllLocalVisitsCached() : readAllVisitsCached();
+    const run = (this.visitRun = { epoch, visits });
+    const drop = () => void (this.visitRun === run && (this.visitRun = null));
+    visits.then(() => isNetwork && drop(), drop);
+    return visits;
   }
 
   async leads(): Promise<readonly Lead[]> {
