@@ -36,16 +36,21 @@ function withPictures(data: ReturnType<typeof records>) {
   return {
     ...data,
     customers: data.customers.map((customer, index) =>
-      index < PICTURE_FILES ? { ...customer, site_photos: [`file:///documents/photos/${index}.jpg`] } : customer,
+      index < PICTURE_FILES
+        ? { ...customer, site_photos: [`file:///documents/photos/${index}.jpg`] }
+        : customer,
     ),
-    visits: data.visits.map((visit, index) => (index < PICTURES_IN_VISITS ? { ...visit, images: inVisit(index) } : visit)),
+    visits: data.visits.map((visit, index) =>
+      index < PICTURES_IN_VISITS ? { ...visit, images: inVisit(index) } : visit,
+    ),
   };
 }
 
 /** In the page. */
 async function writePictures({ count, bytes }: { count: number; bytes: number }) {
   let folder = await navigator.storage.getDirectory();
-  for (const name of ['files', 'documents', 'photos']) folder = await folder.getDirectoryHandle(name, { create: true });
+  for (const name of ['files', 'documents', 'photos'])
+    folder = await folder.getDirectoryHandle(name, { create: true });
   for (let index = 0; index < count; index++) {
     const file = await (await folder.getFileHandle(`${index}.jpg`, { create: true })).createWritable();
     await file.write(new Uint8Array(bytes).fill(index));
@@ -70,7 +75,12 @@ async function emptyPhone({ watchesMemory = false } = {}) {
   await app.slowDown(1);
 
   /** From the first press to the dialog that tells the end. */
-  async function measure(what: string, limit: number, end: string, work: () => Promise<void>): Promise<Figure> {
+  async function measure(
+    what: string,
+    limit: number,
+    end: string,
+    work: () => Promise<void>,
+  ): Promise<Figure> {
     let ms = 0;
     let longest = 0;
     const megabytes = await (watchesMemory ? peakOf : unwatched)(app, async () => {
@@ -127,13 +137,18 @@ it('records alone', { timeout: 900_000 }, async () => {
     const phone = await emptyPhone();
     figures.push(await phone.importing(`${mode}, empty phone`, 15_000, file, mode));
     figures.push(await phone.importing(`${mode}, phone that holds it all`, 15_000, file, mode));
-    if (mode === '全覆盖模式') figures.push(await phone.exporting('JSON backup', 5000, '导出数据', '导出成功'));
+    if (mode === '全覆盖模式')
+      figures.push(await phone.exporting('JSON backup', 5000, '导出数据', '导出成功'));
     await phone.page.close();
   }
   const data = records();
   const files = [{ id: 'bill', file_type: 'pdf' } as never];
   await writeFileLists(data.customers.map(({ id }) => ({ customerId: id, kind: 'bill', files })));
-  figures.push({ what: 'detailed counts (Node.js)', ms: await timed(() => calculateDetailedCounts(data)), limit: 1000 });
+  figures.push({
+    what: 'detailed counts (Node.js)',
+    ms: await timed(() => calculateDetailedCounts(data)),
+    limit: 1000,
+  });
   printFigures('Backup of 5,000 customers, 20,000 visits and 5,000 leads', figures);
 });
 
@@ -141,9 +156,13 @@ it('records with pictures', { timeout: 900_000 }, async () => {
   const first = await emptyPhone({ watchesMemory: true });
   await first.importing('', 0, scratchFile('backup.json', withPictures(records())), '跳过模式');
   const figures: Figure[] = [];
-  const archives = { 'without the picture files': scratchFile('small.zip'), 'with them': scratchFile('full.zip') };
+  const archives = {
+    'without the picture files': scratchFile('small.zip'),
+    'with them': scratchFile('full.zip'),
+  };
   for (const [what, file] of Object.entries(archives)) {
-    if (what === 'with them') await first.page.evaluate(writePictures, { count: PICTURE_FILES, bytes: PICTURE_BYTES });
+    if (what === 'with them')
+      await first.page.evaluate(writePictures, { count: PICTURE_FILES, bytes: PICTURE_BYTES });
     const download = first.page.waitForEvent('download', PATIENCE);
     figures.push(await first.exporting(`ZIP written, ${what}`, 60_000, '导出ZIP（含照片）', '已保存到本地'));
     await (await download).saveAs(file);

@@ -22,11 +22,18 @@ function makeRoom(): Promise<void> {
   return making;
 }
 
+/** Each page read or written is a journey to the browser and back: new files get large pages, and 32 MB are kept. */
+async function openTuned(fileName: string): Promise<SqliteDatabase> {
+  const database = await open(fileName);
+  await database.exec('PRAGMA page_size = 32768; PRAGMA cache_size = -32768; PRAGMA temp_store = MEMORY');
+  return database;
+}
+
 let lastOpening: Promise<unknown> = Promise.resolve();
 
 /** One after the other: two first openings would start two engines, and one's database would lose its tables. */
 export function openSqlite(fileName: string): Promise<SqliteDatabase> {
-  const opening = lastOpening.then(makeRoom).then(() => open(fileName));
+  const opening = lastOpening.then(makeRoom).then(() => openTuned(fileName));
   lastOpening = opening.catch(() => undefined);
   return opening;
 }

@@ -9,7 +9,7 @@ import {
   readBytes,
   readText,
 } from '@/platform/fileSystem/index.node';
-import { keyValueFaults } from '@/platform/keyValue/index.node';
+import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import { readSitePhotoEntries, readSitePhotos } from '@/records/base/sitePhotos';
 import { getLocalVisits, readLocalCustomersRaw, saveLocalCustomers } from '@/records/customers';
 import { readFuelRecords } from '@/records/driving';
@@ -88,6 +88,14 @@ it.each(['overwrite', 'merge', 'append'])(
     expect((await getOperationRecords())[0]).toMatchObject({ status: 'success', itemCount: 2 });
   },
 );
+
+it('merges no picture in while a list cannot be read', async () => {
+  await fillPhone();
+  const uri = await exportToZIP();
+  storedEntries.set('customer_bills_c1', '[{');
+  await expect(importFromZIP(uri, 'merge')).rejects.toThrow();
+  expect(await listFolder(RESTORED_FOLDER)).toEqual([]);
+});
 
 it('counts the files that it lacks, and gives two files no one name', async () => {
   const gone = `${documentFolder}photos/gone.jpg`;

@@ -3,7 +3,7 @@ import type { Fields } from '@/records/base/fields';
 
 import { countOf } from '../data/backupData';
 import { checkedExportData } from '../data/check';
-import { addFromExport, replaceByExport } from '../data/importing';
+import { addFromExport, rehearseMerge, replaceByExport } from '../data/importing';
 import { importFromFile } from '../data/jsonExport';
 import { type ImportStats, statsOf } from '../data/rules';
 import { errorText, logging } from '../failures';
@@ -36,9 +36,10 @@ export const readExportDataFromZip = (uri: string): Promise<Fields> =>
   });
 
 /** The records, checked before the first file is written, with the addresses that their files have now. */
-const unpack = (uri: string) =>
+const unpack = (uri: string, mode: string) =>
   readZip(uri, async (entries) => {
     const data = checkedExportData(await dataOf(entries, 'Invalid ZIP file: missing data.json'));
+    if (mode === 'merge') await rehearseMerge(data);
     const { addresses, skipped } = await restoreFiles(filesUnder(entries, PHOTOS, FILES), '[importFromZIP]');
     return { data: remapPhotoPaths(data, addresses), skippedFiles: skipped };
   });
@@ -46,7 +47,7 @@ const unpack = (uri: string) =>
 /** Any mode but "overwrite" and "merge" only adds. */
 export async function importFromZIP(uri: string, mode = 'overwrite'): Promise<ArchiveImport> {
   try {
-    const { data, skippedFiles } = await unpack(uri);
+    const { data, skippedFiles } = await unpack(uri, mode);
     const customers = countOf(data, 'customers');
     const stats =
       mode === 'overwrite'

@@ -8,9 +8,11 @@ import {
   getLocalVisits,
   readLocalCustomersRaw,
   readLocalVisits,
+  updateLocalCustomer,
   updateLocalVisit,
 } from '@/records/customers';
-import { readReminders } from '@/records/reminders';
+import { updateFuelRecord } from '@/records/driving';
+import { readReminders, updateLocalReminder } from '@/records/reminders';
 
 import { fillPhone, reminder, takeNewPhone, TIME } from '../testing';
 import type { BackupData } from './backupData';
@@ -37,6 +39,41 @@ it.each([
   const stats = await mergeLocalData({ customers: [{ id: 'a', name: '新', ...incoming }, { id: 'b' }] });
   expect(stats).toEqual({ added: 1, updated, unchanged: 1 - updated, total: 2 });
   expect(await readLocalCustomersRaw()).toMatchObject([{ name: updated ? '新' : '旧' }, { id: 'b' }]);
+});
+
+it('lets what was edited on either phone win', async () => {
+  await fillPhone();
+  const made = await getAllLocalData();
+  const common = {
+    ...made,
+    visits: made.visits?.map((visit) => ({ ...visit, updated_at: TIME })),
+    fuelRecords: made.fuelRecords?.map((trip) => ({ ...trip, updated_at: TIME })),
+    customers: made.customers?.map((customer) => ({ ...customer, updatedAt: TIME })),
+  };
+  const editedBy = async (edit: () => Promise<unknown>) => {
+    await importAllLocalData(common);
+    await edit();
+    return getAllLocalData();
+  };
+  const one = await editedBy(() =>
+    Promise.all([updateLocalCustomer('c1', { notes: '改' }), updateFuelRecord('t1', { note: '改' })]),
+  );
+  const other = await editedBy(() =>
+    Promise.all([updateLocalVisit('v1', { content: '改' }), updateLocalReminder('r1', { content: '改' })]),
+  );
+  for (const [own, incoming] of [
+    [one, other],
+    [other, one],
+  ] as const) {
+    await importAllLocalData(own);
+    await mergeLocalData(incoming);
+    expect(await getAllLocalData()).toMatchObject({
+      customers: [{ notes: '改' }],
+      fuelRecords: [{ note: '改' }],
+      visits: [{ content: '改' }],
+      reminders: [{ content: '改' }],
+    });
+  }
 });
 
 it('keeps the picture of a photo record that comes without one', () => {

@@ -145,6 +145,14 @@ export async function replaceByExport(data: BackupData): Promise<void> {
   await carryOut(orders);
 }
 
+const ADDED_FROM_EXPORTS: readonly Member[] = [...MAIN, 'photoRecords', ...LAST];
+
+/** Fails where merging these data would before its first write: for whoever has files to write even earlier. */
+export async function rehearseMerge(data: BackupData): Promise<void> {
+  const isNetwork = (await getAppMode()) === 'network';
+  for (const order of ordersFor(data, ADDED_FROM_EXPORTS, 'merge')) await prepare(order, isNetwork);
+}
+
 /** Its bills, messages and driving records stay out, and its photo records are not counted. */
 export const addFromExport = async (data: BackupData, mode: 'merge' | 'append'): Promise<ImportStats> =>
-  carryOut(ordersFor(data, [...MAIN, 'photoRecords', ...LAST], mode), ['photoRecords']);
+  carryOut(ordersFor(data, ADDED_FROM_EXPORTS, mode), ['photoRecords']);
