@@ -34,10 +34,10 @@ it('statistics tab', async () => {
   await app.fillTable('local_outcall.db', 'outcall_customers', leads);
   // The stores complete their tables at the first opening, which on a busy disk outlasts their patience.
   await page.goto('/stats');
-  await page
-    .getByText(/共 [1-9]\d* 个客户|客户列表加载失败/)
-    .first()
-    .waitFor({ timeout: 60_000 });
+  while (!(await page.getByText(`共 ${VISITED_THIS_MONTH} 个客户`).isVisible())) {
+    await page.getByRole('button', { name: '刷新' }).tap({ timeout: 120_000 });
+    await app.rest();
+  }
   const figures: Figure[] = [];
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last();
   const pressed = async (name: string | RegExp, shown: string) => {
