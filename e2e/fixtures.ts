@@ -12,6 +12,8 @@ import { type AppState, pdf, picture, storedFor } from './stage';
 const RESULTS = path.join(__dirname, '.results');
 
 interface Fixtures {
+  /** The folder of the build that is served. */
+  build: string;
   /** The backend that the app talks to: seeded, its clock and its failures in the test's hands. */
   company: TestCompany;
   /** The services of others: maps, registries, language models. */
@@ -28,6 +30,8 @@ async function storeOnPhone(page: Page, stored: { entries: object; secrets: obje
 }
 
 export const test = base.extend<Fixtures>({
+  build: [path.resolve('dist'), { option: true }],
+
   company: async ({}, provide) => {
     const company = await startCompany({ env: PAGE_SETTINGS });
     // Else every start begins behind the lock; its own tests switch it on.
@@ -42,9 +46,9 @@ export const test = base.extend<Fixtures>({
     await outside.stop();
   },
 
-  baseURL: async ({ company, outside }, provide) => {
+  baseURL: async ({ build, company, outside }, provide) => {
     const server = await serveWebBuild({
-      folder: path.resolve('dist'),
+      folder: build,
       port: 0,
       addresses: { apiBase: company.url, outsideBase: outside.url },
     });

@@ -12,6 +12,7 @@ export const root = path.resolve(path.dirname(fileURLToPath(import.meta.url)), '
 export const inProject = (...parts) => path.join(root, ...parts);
 
 export const webFolder = inProject('dist');
+export const galleryFolder = inProject('node_modules', '.cache', 'gallery');
 const phoneFolder = inProject('node_modules', '.cache', 'phone');
 
 /** What both builds are made from. */
@@ -106,9 +107,10 @@ function sourcesHash() {
  * @param {string} folder
  * @param {string} platform
  * @param {string[]} [options]
+ * @param {Record<string, string>} [env]
  * @returns {Promise<{ built: boolean, output: string }>}
  */
-async function ensureExport(folder, platform, options = []) {
+async function ensureExport(folder, platform, options = [], env = {}) {
   const stamp = path.join(folder, '.sources');
   const sources = sourcesHash();
   if (fs.existsSync(stamp) && fs.readFileSync(stamp, 'utf8') === sources) return { built: false, output: '' };
@@ -119,7 +121,7 @@ async function ensureExport(folder, platform, options = []) {
     ['export', '-p', platform, ...options, '--output-dir', fresh],
     {
       quiet: true,
-      env: { CI: '1', EXPO_NO_TELEMETRY: '1', NODE_ENV: 'production' },
+      env: { CI: '1', EXPO_NO_TELEMETRY: '1', NODE_ENV: 'production', ...env },
     },
   );
   if (code !== 0) throw new Error(`The app could not be built for ${platform}.\n${output}`);
@@ -130,6 +132,9 @@ async function ensureExport(folder, platform, options = []) {
 }
 
 export const ensureWebBuild = () => ensureExport(webFolder, 'web');
+
+/** The browser app with the component gallery, which builds for users leave out. */
+export const ensureGalleryBuild = () => ensureExport(galleryFolder, 'web', [], { WITH_GALLERY: '1' });
 
 /** The Android bundle as readable JavaScript, before the phone's compiler makes bytecode of it. */
 export const ensurePhoneBundle = () => ensureExport(phoneFolder, 'android', ['--no-bytecode', '--no-minify']);
