@@ -2,6 +2,7 @@ import { randomLetters } from '@/core/lib/ids';
 import { jsonList } from '@/core/storage/jsonEntry';
 import { isPendingId, presentId, registerStepRunner } from '@/records/queue';
 
+import { accountList } from './accountList';
 import { pendingLeads } from './pendingQueue';
 
 /** An appointment with a lead. It stays on the phone in both editions; the lead's facts are copies of that moment. */
@@ -28,9 +29,9 @@ export type NewAppointment = Omit<LocalAppointment, 'id' | 'status' | 'created_a
 
 const KEY = 'local_appointments';
 /** A text that is no list counts as an empty one, and the next change takes its place. */
-const stored = jsonList<LocalAppointment>(KEY, { unreadableIsEmpty: true });
+const stored = accountList(jsonList<LocalAppointment>(KEY, { unreadableIsEmpty: true }));
 /** The same for the readers to whom such a text is an error. */
-const asItStands = jsonList<LocalAppointment>(KEY);
+const asItStands = accountList(jsonList<LocalAppointment>(KEY));
 
 const sortText = ({ appointmentDate, appointmentTime }: LocalAppointment) =>
   `${appointmentDate} ${appointmentTime || '00:00'}`;

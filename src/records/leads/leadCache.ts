@@ -7,6 +7,7 @@ import { decryptList, encryptList, fieldMemory } from '@/records/base/piiCrypto'
 import { timeOf } from '@/records/base/times';
 import { isPendingId, presentId, registerStepRunner } from '@/records/queue';
 
+import { accountList } from './accountList';
 import { pendingLeads } from './pendingQueue';
 
 /**
@@ -26,8 +27,8 @@ export interface CachedLead extends Lead {
 
 const LEADS_KEY = 'outcall_customers_cache';
 const FOLLOWUPS_KEY = 'outcall_followups_cache';
-const leads = jsonList<CachedLead>(LEADS_KEY);
-const followups = jsonList<LeadFollowup>(FOLLOWUPS_KEY, { keepsParsed: true });
+const leads = accountList(jsonList<CachedLead>(LEADS_KEY));
+const followups = accountList(jsonList<LeadFollowup>(FOLLOWUPS_KEY, { keepsParsed: true }));
 const memory = fieldMemory();
 registerMemoryCache(() => memory.clear());
 
