@@ -37,6 +37,7 @@ export {
 export {
   getLocalPhotoRecordsOnly,
   readOnPhone as readPhotoRecordsOnPhone,
+  removeUnsignedPhotoRecords,
   savePhotoRecords,
 } from './onPhone';
 export {

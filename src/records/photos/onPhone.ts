@@ -26,6 +26,11 @@ const saying = <Result>(write: Promise<Result>): Promise<Result> =>
 export const savePhotoRecords = (records: readonly PhotoRecord[]): Promise<void> =>
   saying(stored.write([...records]));
 
+/** The offline edition signs no photo. Those of an account may still wait for the backend; the pictures stay. */
+export async function removeUnsignedPhotoRecords(): Promise<void> {
+  await stored.change((list) => (list.length > 0 ? list.filter((record) => record?.userId) : list));
+}
+
 export const findOnPhone = async (id: string): Promise<PhotoRecord | undefined> =>
   (await getLocalPhotoRecordsOnly()).find((record) => record.id === id);
 

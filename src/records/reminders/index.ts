@@ -1,4 +1,5 @@
 /** Reminders in both editions, and which follow-ups stand in the phone's calendar. */
 export * from './calendarSyncMap';
+export * from './offlineMessages';
 export * from './periods';
 export * from './reminders';

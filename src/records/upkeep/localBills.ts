@@ -98,3 +98,5 @@ export async function importLocalBills(incoming: readonly LocalBill[]): Promise<
 }
 
 export const saveLocalBills = (bills: readonly LocalBill[]): Promise<void> => stored.write([...bills]);
+
+export const clearLocalBills = (): Promise<void> => stored.remove();

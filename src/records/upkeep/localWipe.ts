@@ -19,9 +19,11 @@ import { removeUnusedFiles } from '@/records/files/keptFiles';
 import { clearLeadsOnPhone, clearLocalAppointments } from '@/records/leads';
 import { getDB } from '@/records/older/legacyDatabase';
 import { clearCache, removeOlderRecords } from '@/records/older/offlineCache';
-import { clearRemindersOnPhone } from '@/records/reminders';
+import { removeUnsignedPhotoRecords } from '@/records/photos';
+import { clearRemindersOnPhone, offlineMessages } from '@/records/reminders';
 
 import { clearDeletedDrivingRecords, saveDrivingRecords } from './drivingRecords';
+import { clearLocalBills } from './localBills';
 
 /**
  * The one way to empty what the phone holds. Every store has its line here, in either edition alike: a wipe must also
@@ -37,6 +39,7 @@ const EMPTY = {
   /** Bills and contracts, and photos of customers that are gone. */
   customerFiles: async () => {
     await removeAllFileLists();
+    await clearLocalBills();
     await removeUnusedFiles();
   },
   /** The table that lists and statistics read. */
@@ -62,6 +65,8 @@ const EMPTY = {
     await clearRemindersOnPhone();
     await cancelNotifications('reminder_');
   },
+  offlineMessages: offlineMessages.remove,
+  offlinePhotos: removeUnsignedPhotoRecords,
   legacyRecords: () => emptyLegacyTables(LEGACY_TABLES),
   legacyAccounts: () => emptyLegacyTables(['users', 'server_config']),
 } satisfies Record<string, () => Promise<void>>;

@@ -4,6 +4,7 @@ import { getNetUser, saveNetUser } from '@/core/session/netToken';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import { sqliteFile } from '@/platform/sqlite/index.node';
+import { getLocalPhotoRecordsOnly } from '@/records/photos';
 
 import { saveRealName, suggestedRealName } from '../network/realNameStep';
 import { failureText, forgetPhone, openNetworkEdition } from './offlineEntry';
@@ -32,7 +33,9 @@ it('returns to the network edition as its own user, whoever has worked offline m
 it('empties the phone for another number, and says so only when all of it is gone', async () => {
   const left = ['app_mode', 'agreed_offline', 'pending_customer_ops'];
   const gone = ['isLoggedIn', 'userPhone', 'currentUser', 'offline_username', 'offline_realname_map'];
-  for (const key of [...left, ...gone]) storedEntries.set(key, '[]');
+  for (const key of [...left, ...gone, 'local_messages', 'local_bills']) storedEntries.set(key, '[]');
+  storedEntries.set('photo_records', JSON.stringify([{ id: 'offline' }, { id: 'waiting', userId: PHONE }]));
+  sqliteFile('app.db').exec("CREATE TABLE reminders (id TEXT); INSERT INTO reminders VALUES ('1')");
   const leads = sqliteFile('local_outcall.db');
   leads.exec("CREATE TABLE outcall_customers (id TEXT); INSERT INTO outcall_customers VALUES ('1')");
 
@@ -44,7 +47,9 @@ it('empties the phone for another number, and says so only when all of it is gon
   keyValueFaults.fail = null;
   await forgetPhone();
   expect(leads.prepare('SELECT * FROM outcall_customers').all()).toEqual([]);
-  expect([...storedEntries.keys()].sort()).toEqual([...left, 'local_customers'].sort());
+  expect([...storedEntries.keys()].sort()).toEqual([...left, 'local_customers', 'photo_records'].sort());
+  expect(await getLocalPhotoRecordsOnly()).toMatchObject([{ id: 'waiting' }]);
+  expect(sqliteFile('app.db').prepare('SELECT * FROM reminders').all()).toEqual([]);
 });
 
 it.each([

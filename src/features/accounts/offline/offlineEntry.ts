@@ -52,6 +52,11 @@ export async function forgetPhone(): Promise<void> {
     'drivingCosts',
     'deletedDrivingCosts',
     'drivers',
+    'drivingRecords',
+    'deletedDrivingRecords',
+    'reminders',
+    'offlineMessages',
+    'offlinePhotos',
     'legacyRecords',
   );
   await keyValue.removeMany([

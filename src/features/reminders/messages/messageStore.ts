@@ -3,6 +3,7 @@ import { getNetUser } from '@/core/session/netToken';
 import { type JsonEntry, jsonList } from '@/core/storage/jsonEntry';
 import { hasValue } from '@/records/base/fields';
 import { timeOf } from '@/records/base/times';
+import { offlineMessages } from '@/records/reminders';
 
 import { countUnreadNetMessages } from './netMessages';
 
@@ -34,7 +35,7 @@ export interface RemoteMessage extends GeneratedMessage {
 
 export const NET_MESSAGE_KEY_PREFIX = 'net_';
 
-const LIST_KEY = 'local_messages';
+const LIST_KEY = offlineMessages.key;
 const idOfKey = (key: string) => `gen_${key}`;
 const NET_ID_PREFIX = idOfKey(NET_MESSAGE_KEY_PREFIX);
 
