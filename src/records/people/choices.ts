@@ -7,7 +7,7 @@ import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
 
 import type { ScopeCap } from './config';
 import { getAllCreators } from './creators';
-import { VIEW_SCOPES, type ViewScope } from './filter';
+import { defaultScopeForRole, VIEW_SCOPES, type ViewScope } from './filter';
 
 export interface PickOption {
   id: string;
@@ -63,6 +63,12 @@ export function scopesFor(role: unknown, hasGroup: boolean, cap: ScopeCap): View
   const all = VIEW_SCOPES.map(({ value }) => value);
   if (isAdministrator(role)) return all;
   return all.filter((scope) => RANKS[NEEDED_CAP[scope]] <= RANKS[cap] && (scope !== 'group' || hasGroup));
+}
+
+/** What the button names while no scope is chosen: the role's own or, where the cap forbids that, all the account sees. */
+export async function startingScope(role: unknown, cap: ScopeCap): Promise<ViewScope> {
+  const scope = await defaultScopeForRole();
+  return scopesFor(role, true, cap).includes(scope) ? scope : 'all';
 }
 
 function accountScopeOf(role: unknown, viewScope: unknown): ViewScope {

@@ -1,10 +1,11 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
-import { jsonList } from '@/core/storage/jsonEntry';
 import { type DuplicateSearchResult, searchDuplicateCustomers } from '@/records/duplicates/duplicateCheck';
 
+import { dropSearchesOfOthers } from '../list/filters/searcher';
+import { storedHistory } from './lookupHistory';
+
 const MOST_KEYWORDS = 12;
-const storedHistory = jsonList<unknown>('customer_duplicate_history');
 
 export interface DuplicateLookupState {
   /** What stands in the field. */
@@ -25,6 +26,7 @@ export class DuplicateLookup extends Watched<DuplicateLookupState> {
   }
 
   async loadHistory(): Promise<void> {
+    await dropSearchesOfOthers();
     const isKeyword = (entry: unknown): entry is string => typeof entry === 'string' && entry.trim() !== '';
     const keywords = new Set((await storedHistory.read()).filter(isKeyword));
     this.change({ history: [...keywords].slice(0, MOST_KEYWORDS) });

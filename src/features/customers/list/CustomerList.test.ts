@@ -250,6 +250,18 @@ describe('with the backend', () => {
     expect(toasts).toHaveBeenCalledTimes(2);
   });
 
+  it('shows all that the account sees where the cap forbids the scope that its role begins with', async () => {
+    await signInOnPhone(company, '13900000004');
+    const list = await opened();
+    await list.choosePeople({ ...emptyFilter(), scope: 'all' });
+    const all = list.current().total;
+    await list.handleFocus();
+    await eventually(() => expect(list.current().total).toBeLessThan(all));
+    await list.followPeopleButton('self');
+    await list.handleFocus();
+    expect(list.current().total).toBe(all);
+  });
+
   it('loads wait for the user that the phone knows, then follow the backend', async () => {
     await writeCreatorFilter({ ...emptyFilter(), scope: 'self' });
     const release = company.faults.hold('GET /api/v1/user/me');
@@ -267,8 +279,10 @@ it('shows a search again to who made it, and to nobody else', async () => {
   await userPhone.write(SALESMAN);
   await (await opened()).search('13800138000');
   await saveSearchHistory(['13800138000']);
+  storedEntries.set('customer_duplicate_history', '["13800138000"]');
   expect((await opened()).current().filter.keyword).toBe('13800138000');
   await userPhone.write('13900000006');
   expect((await opened()).current().filter.keyword).toBe('');
   expect(await readSearchHistory()).toEqual([]);
+  expect(stored('customer_duplicate_history')).toBeNull();
 });

@@ -2,7 +2,9 @@ import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import type { Customer } from '@/records/base/types';
 import { readSavedFilter, saveFilter } from '@/records/customers';
-import { type CreatorFilter, defaultScopeForRole, readCreatorFilter } from '@/records/people/filter';
+import { startingScope } from '@/records/people/choices';
+import type { ScopeCap } from '@/records/people/config';
+import { type CreatorFilter, readCreatorFilter } from '@/records/people/filter';
 import { askViewer, isSameViewer, readViewer } from '@/records/people/viewer';
 import type { Viewer } from '@/records/people/viewScope';
 import { showToast } from '@/ui/feedback/toast';
@@ -69,7 +71,8 @@ export class CustomerList extends Watched<CustomerListState> {
   /** The user as the backend tells. */
   private told: Viewer | null = null;
   private focusing: Promise<void> | null = null;
-  private hasPeopleButton = true;
+  /** How far the people button lets ordinary users look; null without the button. */
+  private cap: ScopeCap | null = 'all';
   private noteTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly loads = newestLoad();
 
@@ -128,8 +131,7 @@ export class CustomerList extends Watched<CustomerListState> {
   /** Whose customers to show is chosen on other screens, too. */
   private async loadData(): Promise<Asker> {
     const [people, viewer] = await Promise.all([readCreatorFilter(), readViewer()]);
-    // The scope that the button names while none was chosen.
-    if (viewer.isNetwork && this.hasPeopleButton) people.scope ??= await defaultScopeForRole();
+    if (viewer.isNetwork && this.cap) people.scope ??= await startingScope(viewer.role, this.cap);
     return { people, viewer: viewer.isNetwork && this.told?.id === viewer.id ? this.told : viewer };
   }
 
@@ -180,9 +182,9 @@ export class CustomerList extends Watched<CustomerListState> {
   };
 
   /** Without the button nobody could widen the scope that it begins with. */
-  readonly followPeopleButton = async (isShown: boolean): Promise<void> => {
-    if (isShown === this.hasPeopleButton) return;
-    this.hasPeopleButton = isShown;
+  readonly followPeopleButton = async (cap: ScopeCap | null): Promise<void> => {
+    if (cap === this.cap) return;
+    this.cap = cap;
     // The stored filter and page come first.
     await this.focusing;
     this.asker = this.loadData();

@@ -5,9 +5,11 @@ import { type FlatList, StyleSheet, View } from 'react-native';
 import { useNetwork } from '@/core/backend/useNetwork';
 import { useWatched } from '@/core/lib/Watched';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
+import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { onBackButton } from '@/platform/backButton';
 import { KeyboardAwareFlatList } from '@/platform/keyboard';
 import { OfflineStatusBar } from '@/records/older/OfflineStatusBar';
+import { useFloatingFilterConfig } from '@/records/people/config';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
 import { onReplayed } from '@/records/upkeep/autoCustomerSync';
 import {
@@ -45,6 +47,7 @@ import { usePageSwipe } from './usePageSwipe';
 
 /** How far each list was scrolled, by its path: a screen that is built anew begins where the one before it was left. */
 const scrolled = new Map<string, number>();
+registerMemoryCache(() => scrolled.clear());
 /** The list needs a moment until it can be scrolled again. */
 const SCROLL_BACK_MS = 60;
 
@@ -97,7 +100,9 @@ export function CustomerPage() {
   }, [turns]);
 
   useEffect(() => list.leave, [list]);
-  useEffect(() => void list.followPeopleButton(buttons.hasFilter), [list, buttons.hasFilter]);
+  const { scope: cap } = useFloatingFilterConfig();
+  const buttonCap = buttons.hasFilter ? cap : null;
+  useEffect(() => void list.followPeopleButton(buttonCap), [list, buttonCap]);
   useEffect(() => onReplayed(() => void list.refresh('quiet')), [list]);
   useEffect(() => {
     if (justCameOnline) void list.refresh('quiet');

@@ -4,6 +4,7 @@ import { userPhone } from '@/core/session/signedIn';
 import { textEntry } from '@/core/storage/textEntry';
 import { dropSavedKeyword } from '@/records/customers';
 
+import { storedHistory } from '../../duplicates/lookupHistory';
 import { saveSearchHistory } from './searchHistory';
 
 /** Who searched last, in which edition. */
@@ -15,7 +16,7 @@ export const dropSearchesOfOthers = sharedRun(async (): Promise<void> => {
     const present = `${await getAppMode()} ${await userPhone.readStrict()}`;
     const last = await searcher.readStrict();
     if (last === present) return;
-    if (last) await Promise.all([dropSavedKeyword(), saveSearchHistory([])]);
+    if (last) await Promise.all([dropSavedKeyword(), saveSearchHistory([]), storedHistory.remove()]);
     await searcher.write(present);
   } catch (error) {
     console.warn('清除搜索记录失败:', error);
