@@ -51,3 +51,8 @@ test('an unknown path says so and leads back into the app', async ({ page, openA
   await page.getByRole('link', { name: '返回首页' }).tap();
   await expect(page.getByText('网络版本 · 数据云端同步')).toBeVisible();
 });
+
+test('the app for users has no component gallery', async ({ page, openApp }) => {
+  await openApp({ at: '/dev-gallery' });
+  await expect(page).not.toHaveURL(/dev-gallery/);
+});
