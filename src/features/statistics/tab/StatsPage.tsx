@@ -6,6 +6,7 @@ import { useWatched } from '@/core/lib/Watched';
 import { resolveCustomerListRoute } from '@/core/navigation/customerListRoute';
 import { type SafeRouter, useSafeRouter } from '@/core/navigation/safeRouter';
 import { handOverFilter, type StatsFilterHandover } from '@/features/customers';
+import { isPageEnabled, useFloatingFilterConfig } from '@/records/people/config';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
 import {
   Banner,
@@ -65,6 +66,9 @@ export function StatsPage() {
   const [openGroups, setOpenGroups] = useState<ReadonlySet<string>>(new Set());
   const [dialog, setDialog] = useState<'statusRange' | 'shareContent' | null>(null);
 
+  const filterConfig = useFloatingFilterConfig();
+  const buttonCap = isPageEnabled(filterConfig, 'stats') ? filterConfig.scope : null;
+  useEffect(() => void tab.followPeopleButton(buttonCap), [tab, buttonCap]);
   useEffect(() => {
     if (!isFocused) return;
     void tab.handleFocus();

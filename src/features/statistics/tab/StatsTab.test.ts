@@ -5,7 +5,7 @@ import { flushDataExitAudit } from '@/core/exchange/dataExitAudit';
 import { readSpreadsheet, recordsOf, titlesOf } from '@/core/exchange/spreadsheet';
 import { todayKey } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
-import { companyForTests, signInOnPhone } from '@/core/testing';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { handOverFilter } from '@/features/customers';
 import { CustomerList } from '@/features/customers/list/CustomerList';
 import { clipboard } from '@/platform/clipboard/index.node';
@@ -152,6 +152,20 @@ describe('with the backend', () => {
     const { id } = await addLocalCustomer({ shop_sign_name, route: '喀什市' });
     await addLocalVisit(id, { visitType: '实地拜访', content: '已报价' });
   };
+
+  it('counts what the customer list shows before anybody has chosen a scope, under any cap', async () => {
+    await signInOnPhone(company, people.kashgarAdmin);
+    const { tab } = await openedTab();
+    const list = new CustomerList();
+    await list.handleFocus();
+    const totals = [];
+    for (const cap of ['team', 'self'] as const) {
+      await Promise.all([tab.followPeopleButton(cap), list.followPeopleButton(cap)]);
+      await eventually(() => expect(placed(tab)).toBe(list.current().total));
+      totals.push(placed(tab));
+    }
+    expect(totals[0]).toBeLessThan(totals[1]!);
+  });
 
   it('counts for a picked colleague and for a scope what the customer list shows', async () => {
     await recordVisit(people.wangLei, '王磊的店');

@@ -8,6 +8,8 @@ import {
   netListCacheEpoch,
 } from '@/records/base/networkListCache';
 import { invalidateVisitsCache } from '@/records/customers';
+import { startingScope } from '@/records/people/choices';
+import type { ScopeCap } from '@/records/people/config';
 import { type CreatorFilter, emptyFilter } from '@/records/people/filter';
 import { askViewer, NOBODY } from '@/records/people/viewer';
 import type { Viewer } from '@/records/people/viewScope';
@@ -57,6 +59,8 @@ export class StatsTab extends Watched<StatsState> {
   private selection: Selection = { people: emptyFilter(), viewer: NOBODY };
   /** The user as the backend tells. */
   private told: Viewer | null = null;
+  /** How far the people button lets ordinary users look; null without the button. */
+  private cap: ScopeCap | null = null;
   /** For which selection, records and day the last full load was asked. */
   private loadedFor: string | null = null;
   private readonly loads = new Map(LOADS.map((kind) => [kind, newestLoad()]));
@@ -116,6 +120,8 @@ export class StatsTab extends Watched<StatsState> {
     const isNewest = this.peopleReads.start();
     const [people, stored] = await Promise.all([readPeople().catch(() => null), readScopeUser()]);
     const viewer = stored.isNetwork && this.told?.id === stored.id ? this.told : stored;
+    // As in the customer list, which a figure opens: what the button names is what counts.
+    if (people && viewer.isNetwork && this.cap) people.scope ??= await startingScope(viewer.role, this.cap);
     this.selection = { people: (isNewest() && people) || this.selection.people, viewer };
   }
 
@@ -152,6 +158,13 @@ export class StatsTab extends Watched<StatsState> {
     this.peopleReads.stop();
     this.selection = { ...this.selection, people };
     // The first load waits for the stored user.
+    if (this.loadedFor !== null) await this.catchUp();
+  };
+
+  readonly followPeopleButton = async (cap: ScopeCap | null): Promise<void> => {
+    if (cap === this.cap) return;
+    this.cap = cap;
+    await this.track(this.readSelection());
     if (this.loadedFor !== null) await this.catchUp();
   };
 
