@@ -35,8 +35,10 @@ it('a run skips what was deleted, and counts a picture on another phone as faile
   const { photos, said, ids } = await opened();
   expect(ids()).toEqual([newer.id, 'far', older.id]);
   ids().forEach((id) => photos.toggle(id));
+  const ticked = ids();
   await photos.remove(older.id);
-  await photos.upload([...photos.current().selected]);
+  expect([...photos.current().selected]).toEqual([newer.id, 'far']);
+  await photos.upload(ticked);
   expect(said.at(-1)).toBe('部分上传失败: 成功 1 张，失败 1 张（多为网络问题，可稍后重试）');
   expect([ids(), photos.current().selected.size]).toEqual([['far'], 0]);
 });

@@ -40,7 +40,8 @@ export class PendingPhotos extends Watched<PendingPhotosState> {
     this.change({ isLoading: true });
     await this.askSwitch();
     const records = (await getPhotoRecords()).filter(isPending).sort(byCaptureTime);
-    if (isNewest()) this.change({ records, isLoading: false });
+    const selected = new Set(records.map(({ id }) => id).filter((id) => this.current().selected.has(id)));
+    if (isNewest()) this.change({ records, selected, isLoading: false });
   }
 
   toggle(id: string): void {
