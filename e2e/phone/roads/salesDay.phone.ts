@@ -71,3 +71,12 @@ for (const edition of ['offline', 'network'] as const) {
     }
   });
 }
+
+test('offline: the number is changed on a phone that has never kept a file', async ({ phone, openApp }) => {
+  await openApp({ edition: 'offline', customers: [{ id: 'local_1', shop_sign_name: HOTEL }] });
+  await phone.press('更换手机号');
+  await phone.press('确认更换');
+  await phone.confirms('数据已清空');
+  await signIn(phone, 'offline');
+  await phone.sees('暂无客户数据');
+});

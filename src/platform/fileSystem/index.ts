@@ -107,10 +107,10 @@ export async function makeFolder(uri: string): Promise<void> {
 }
 
 /** The names in a folder; none for a folder that isn't there. */
-export const listFolder = async (uri: string): Promise<string[]> =>
-  folderAt(uri)
-    .list()
-    .map(({ name }) => name);
+export async function listFolder(uri: string): Promise<string[]> {
+  const folder = folderAt(uri);
+  return folder.exists ? folder.list().map(({ name }) => name) : [];
+}
 
 /** The address under which an image view finds a file. */
 export const shownAddress = async (uri: string): Promise<string> => escapeAddress(uri);
