@@ -72,6 +72,10 @@ test('a backup is written, and restored on a phone with another key', async ({ p
 test("network: the backend's photo archive goes down and up again", async ({ phone, openApp }) => {
   await openApp({ edition: 'network', signedInAs: people.wangLei, at: '/wifi-sync' });
   await phone.sees('当前可导出');
+  phone.network.set(false);
+  await phone.press('导出照片（ZIP）');
+  await phone.confirms('网络连接失败');
+  phone.network.set(true);
   await phone.press('导出照片（ZIP）');
   await phone.until(() => phone.shared.files.length === 1);
   phone.pickers.willPick(phone.shared.files[0]!);

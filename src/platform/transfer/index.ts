@@ -2,6 +2,7 @@ import { File } from 'expo-file-system';
 
 import { moveFile, removeFile } from '../fileSystem';
 import { escapeAddress } from '../shared/fileAddress';
+import { UNREACHABLE } from './patience';
 import { sendForm } from './sendForm';
 import type { Download, DownloadOptions, UploadAnswer, UploadOptions, UploadPart } from './types';
 
@@ -47,6 +48,9 @@ export const uploadFile = (
   { uri, field, fileName, type, ...options }: UploadPart & UploadOptions,
 ) => uploadFiles(url, [{ uri, field, fileName, type }], options);
 
+/** How Android words it. */
+const NO_CONNECTION = /resolve host|connect|time(d )?out/i;
+
 /** A file lies under its name only when it is complete. */
 export function downloadFile(
   url: string,
@@ -72,7 +76,7 @@ export function downloadFile(
       // A refusal by the server comes as an error that names its status.
       const status = /\bHTTP (\d{3})\b/.exec(String(error))?.[1];
       if (status) return { status: Number(status) };
-      throw error;
+      throw NO_CONNECTION.test(String(error)) ? new Error(UNREACHABLE, { cause: error }) : error;
     }
   }
 
