@@ -102,6 +102,16 @@ describe('the button', () => {
     expect(place).toEqual({ x: 240, y: 340 });
   });
 
+  it('follows the foot of the page as long as nobody has dragged it', async () => {
+    storedEntries.set('floating_filter_btn_pos_v2:customer', JSON.stringify({ ...HOME, y: HOME.y - 56 }));
+    void appear();
+    await settled();
+    expect(place).toEqual(HOME);
+    await button.fit({ ...AREA, height: 400 });
+    await button.fit(AREA);
+    expect(place).toEqual(HOME);
+  });
+
   it.each(['{', '{"x":"12","y":3,"collapsed":true}', '{"collapsed":true}'])(
     'takes the stored place %s for none',
     async (text) => {

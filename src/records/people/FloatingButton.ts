@@ -115,13 +115,12 @@ export class FloatingButton extends Watched<ButtonLook> {
     const isFirst = this.area === null;
     this.area = area;
     if (isFirst) await this.restore();
-    else if (this.current().isPlaced) this.rest(clamp(this.place, area));
+    else if (this.current().isPlaced) this.restIn(area, this.place);
   }
 
   private async restore(): Promise<void> {
     const stored = await this.entry.read();
-    const area = this.area!;
-    this.rest(clamp(stored ?? homePlace(this.offsets, area), area));
+    this.restIn(this.area!, stored);
     this.change({ isPlaced: true, isSmall: stored?.collapsed === true });
     this.shrinkLater();
   }
@@ -172,7 +171,13 @@ export class FloatingButton extends Watched<ButtonLook> {
     this.shrinkLater();
   }
 
-  private rest(place: Point): void {
+  /**
+   * A dragged button lies at a side. One that still stands above its home follows the page's foot, like the other
+   * buttons there: the same page is higher without the tab bar, and lower with the keyboard.
+   */
+  private restIn(area: Area, last: Point | null): void {
+    const home = homePlace(this.offsets, area);
+    const place = last && last.x !== home.x ? clamp(last, area) : home;
     this.settle(place);
     this.motion.put(place);
   }
