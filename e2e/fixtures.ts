@@ -24,9 +24,12 @@ interface Fixtures {
   shot(name: string): Promise<void>;
 }
 
-async function storeOnPhone(page: Page, stored: { entries: object; secrets: object }) {
+/** What the fixture `openApp` does, for the page of a further phone. */
+export async function openAppIn(page: Page, company: TestCompany, state: AppState = {}) {
+  await page.goto('/nowhere');
   await page.waitForFunction(() => globalThis.__device?.session);
-  await page.evaluate((values) => globalThis.__device.session.store(values), stored);
+  await page.evaluate((values) => globalThis.__device.session.store(values), storedFor(company, state));
+  await page.goto(state.at ?? '/');
 }
 
 export const test = base.extend<Fixtures>({
@@ -66,11 +69,7 @@ export const test = base.extend<Fixtures>({
   },
 
   openApp: async ({ page, company }, provide) => {
-    await provide(async (state = {}) => {
-      await page.goto('/nowhere');
-      await storeOnPhone(page, storedFor(company, state));
-      await page.goto(state.at ?? '/');
-    });
+    await provide((state) => openAppIn(page, company, state));
   },
 
   shot: async ({ page }, provide) => {
