@@ -2,9 +2,11 @@ import { getServerUploadSwitches } from '@/core/backend/serverSettings';
 import { mapInPool } from '@/core/lib/async';
 import { cacheFolder, copyFile, documentFolder, fileInfo, removeFile } from '@/platform/fileSystem';
 import { pathOf } from '@/platform/shared/fileAddress';
+import { readVisitImagesIn } from '@/records/customers';
 import { compressImage } from '@/records/files/imageCompression';
 import { recordsWithFiles } from '@/records/files/keptFiles';
 
+import { readOnPhone } from './onPhone';
 import { isLocalUri, type PhotoRecord } from './record';
 
 const FOLDER = `${documentFolder}photos/`;
@@ -66,13 +68,21 @@ const DELETED_AT_ONCE = 16;
 
 const nameIn = (address: string): string => address.slice(address.lastIndexOf('/') + 1).split('?')[0]!;
 
-/** Of all files that customers refer to, found in one pass: the stored list is megabytes long. */
-async function namesUsedByCustomers(): Promise<Set<string>> {
-  const texts = await recordsWithFiles();
+/** A restored file may be a visit's picture too, or that of several records. */
+async function otherUsersOfRestored(going: readonly PhotoRecord[]): Promise<string[]> {
+  if (!going.some(({ photoUri }) => photoUri.startsWith(RESTORED_FOLDER))) return [];
+  const ids = new Set(going.map(({ id }) => id));
+  const staying = (await readOnPhone()).filter(({ id }) => !ids.has(id));
+  return [JSON.stringify(staying), ...(await readVisitImagesIn(RESTORED_FOLDER))];
+}
+
+/** Of all files that others refer to, found in one pass: the stored list of customers is megabytes long. */
+async function namesStillUsed(going: readonly PhotoRecord[]): Promise<Set<string>> {
+  const texts = [...(await recordsWithFiles()), ...(await otherUsersOfRestored(going))];
   return new Set(texts.flatMap((text) => text?.match(ADDRESSES) ?? []).map(nameIn));
 }
 
-/** Deletes the pictures of deleted records, but for those that a customer shows or still has to send. */
+/** Deletes the pictures of deleted records, but for those that something else shows or still has to send. */
 export async function deletePicturesOf(records: readonly PhotoRecord[]): Promise<void> {
   const local = records.filter(({ photoUri }) => isLocalUri(photoUri));
   if (local.length === 0) return;
@@ -80,7 +90,7 @@ export async function deletePicturesOf(records: readonly PhotoRecord[]): Promise
     const { enabled, sitePhoto } = await getServerUploadSwitches();
     // Customers of a backend that takes no site photos name files of this phone.
     if (!enabled || !sitePhoto) return;
-    const used = await namesUsedByCustomers();
+    const used = await namesStillUsed(local);
     const isPhotoFileSharedWithCustomer = ({ photoUri, remoteUri }: PhotoRecord) =>
       [photoUri, remoteUri].some((address) => address && used.has(nameIn(address)));
     const unused = local.filter((record) => !isPhotoFileSharedWithCustomer(record));

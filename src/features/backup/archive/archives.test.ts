@@ -13,10 +13,12 @@ import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import { readSitePhotoEntries, readSitePhotos } from '@/records/base/sitePhotos';
 import { getLocalVisits, readLocalCustomersRaw, saveLocalCustomers } from '@/records/customers';
 import { readFuelRecords } from '@/records/driving';
-import { getCustomerBills, getCustomerContracts } from '@/records/files/customerFiles';
+import { getCustomerBills, getCustomerContracts, saveCustomerBills } from '@/records/files/customerFiles';
 import { readCachedFollowups, readLocalAppointments } from '@/records/leads';
-import { getPhotoRecords, RESTORED_FOLDER } from '@/records/photos';
+import { deletePhotoRecords, getPhotoRecords, RESTORED_FOLDER } from '@/records/photos';
 
+import { getAllLocalData } from '../data/collecting';
+import { mergeLocalData } from '../data/importing';
 import { getOperationRecords } from '../logs/operations';
 import { archiveOf, fileOf, fillPhone, pickedFile, takeNewPhone, TIME } from '../testing';
 import { exportToZIP, writeFullBackup } from './fullExport';
@@ -36,7 +38,7 @@ it('holds each file once, under the name that its records carry', async () => {
     'photos/',
     'data.json',
     ...['cust_c1_sign', 'cust_c1_site_2', 'cust_c1_visit_v1_0', 'fuel_3'].map((name) => `photos/${name}.jpg`),
-    ...['0.png', '1.pdf', '2.jpg'].map((name) => `files/file_${name}`),
+    ...['bill.png', 'contract.pdf', 'toll.jpg'].map((name) => `files/${name}`),
   ]);
   const data = JSON.parse(strFromU8(entries['data.json']!));
   expect(Object.keys(data).slice(-5)).toEqual([
@@ -161,4 +163,34 @@ it('brings photos to their customers, and fails when they could not be bound', a
     `${RESTORED_FOLDER}cust_c1_sign.jpg`,
     `${RESTORED_FOLDER}cust_c1_site_2.jpg`,
   ]);
+});
+
+it('copies no file a second time from a later backup', async () => {
+  await fillPhone();
+  const first = await readBytes(await exportToZIP());
+  const [bill] = await getCustomerBills('c1');
+  await saveCustomerBills('c1', [{ ...bill!, id: 'new', file_uri: await fileOf('new.png') }, bill!]);
+  const second = await readBytes(await exportToZIP());
+  await takeNewPhone();
+  for (const archive of [first, second]) await importFromZIP(await pickedFile(archive), 'merge');
+  expect(await listFolder(RESTORED_FOLDER)).toHaveLength(8);
+});
+
+it("keeps restored pictures when the old phone's JSON backup is merged afterwards", async () => {
+  await fillPhone();
+  const [archive, snapshot] = [await readBytes(await exportToZIP()), await getAllLocalData()];
+  await takeNewPhone();
+  await importFromZIP(await pickedFile(archive));
+  await mergeLocalData(snapshot);
+  expect(await contents((await getPhotoRecords()).map(({ photoUri }) => photoUri))).toEqual(['site.jpg']);
+});
+
+it("leaves a visit its restored picture when that picture's photo record is deleted", async () => {
+  await fillPhone();
+  const [full, photos] = [await readBytes(await exportToZIP()), await readBytes(await exportPhotosOnly())];
+  await takeNewPhone();
+  await importFromZIP(await pickedFile(full));
+  await importPhotosOnlyFromZip(await pickedFile(photos));
+  await deletePhotoRecords((await getPhotoRecords()).map(({ id }) => id));
+  expect(await contents((await getLocalVisits('c1')).flatMap(({ images }) => images))).toEqual(['visit']);
 });

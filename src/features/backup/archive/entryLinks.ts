@@ -5,7 +5,7 @@ import { isDataUri } from '@/records/files/persistentUri';
 import { addressesOf, turnAddresses } from '../data/addresses';
 import { type BackupData, listOf, type Lists, type Member } from '../data/backupData';
 import { lastPartOf } from '../fileNames';
-import { FILES, PHOTOS } from './names';
+import { FILES, nameGiver, PHOTOS } from './names';
 
 /** What ties the records of `data.json` to the archive's entries, and the way from there to this phone's files. */
 
@@ -32,17 +32,18 @@ function withNames(member: Naming, record: Fields, photoNames: ReadonlyMap<strin
   return { ...record, ...added, ...(places && { [names]: places }) };
 }
 
-const endingOf = (address: string) => /\.\w{1,8}$/.exec(address.split('?')[0]!)?.[0] ?? '';
-
-/** A `data:` address is its own content, and needs no entry. */
+/**
+ * A `data:` address is its own content, and needs no entry. A file keeps its name from one backup to the next: by it a
+ * restore knows what it has already.
+ */
 function fileEntriesOf(data: Lists, photoNames: ReadonlyMap<string, string>): Map<string, string> {
   const entries = new Map<string, string>();
-  let count = 0;
+  const give = nameGiver();
   for (const member of MAPPED) {
     for (const { address, field } of listOf(data, member).flatMap((one) => addressesOf(member, one))) {
       if (field === 'remoteUri' || isDataUri(address) || entries.has(address)) continue;
       const photo = photoNames.get(address);
-      entries.set(address, photo ? PHOTOS + photo : `${FILES}file_${count++}${endingOf(address)}`);
+      entries.set(address, photo ? PHOTOS + photo : FILES + give(lastPartOf(address.split('?')[0]!)));
     }
   }
   return entries;

@@ -1,6 +1,7 @@
-import { inTurn, withTimeout } from '@/core/lib/async';
+import { inTurn, mapInPool, withTimeout } from '@/core/lib/async';
 import { getAppMode } from '@/core/session/connectionMode';
 import { rescheduleAllNotifications } from '@/features/reminders';
+import { fileInfo } from '@/platform/fileSystem';
 import type { Fields } from '@/records/base/fields';
 import { markListsChanged } from '@/records/base/networkListCache';
 import { markOutcallDirty } from '@/records/leads';
@@ -44,14 +45,35 @@ async function withOwnEventsOnly(reminders: readonly Fields[]): Promise<Fields[]
   );
 }
 
+const FILES_AT_ONCE = 16;
+
+const isThere = (uri: string) =>
+  fileInfo(uri).then(
+    ({ exists }) => exists,
+    () => false,
+  );
+
+/** A JSON backup names the files of the phone that made it: a picture that is here is not given up for one that is not. */
+async function withOwnPictures(records: readonly Fields[]): Promise<Fields[]> {
+  const own = await readOwn('photoRecords', records).catch(() => []);
+  const pictures = new Map(own.map(({ id, photoUri }) => [String(id), photoUri]));
+  const isFile = (uri: unknown): uri is string => typeof uri === 'string' && uri.startsWith('file:');
+  return mapInPool(records, FILES_AT_ONCE, async (record) => {
+    const [given, photoUri] = [record.photoUri, pictures.get(String(record.id))];
+    const isOther = isFile(given) && isFile(photoUri) && given !== photoUri;
+    return isOther && !(await isThere(given)) && (await isThere(photoUri)) ? { ...record, photoUri } : record;
+  });
+}
+
 /** The records as this phone may hold them. */
-async function admitted({ member, records }: Order, isNetwork: boolean): Promise<Fields[]> {
+async function admitted({ member, mode, records }: Order, isNetwork: boolean): Promise<Fields[]> {
   const isTable = STORES[member].columns !== undefined;
   const safe = records
     .map((record) => turnAddresses(member, record, (address) => (isPrivateAddress(address) ? null : address)))
     // A table would not find the number 7 again: it keeps ids as texts.
     .map((record) => (isTable ? ['id', 'customer_id', 'driver_id'].reduce(asText, record) : record));
   if (member === 'reminders') return withOwnEventsOnly(safe);
+  if (member === 'photoRecords' && mode === 'merge') return withOwnPictures(safe);
   // The offline edition has no accounts, and would hide a draft that names one.
   if (member === 'customers' && !isNetwork) return safe.map(({ draft_account, ...customer }) => customer);
   return safe;
@@ -70,13 +92,14 @@ async function prepare(order: Order, isNetwork: boolean) {
   const isTable = store.columns !== undefined;
   const incoming = await admitted(order, isNetwork);
   const writing = async (change: Change) =>
-    store.prepare ? store.prepare(change) : async () => store.save?.(change.list as never);
+    store.prepare ? store.prepare(change) : async () => store.save?.((await change.afresh()).list as never);
 
   if (mode === 'overwrite') {
     const list = isTable ? firstCopies(incoming) : incoming;
+    const all = { list, taken: list };
     return {
       stats: statsOf(0, 0),
-      write: await writing({ list, taken: list, applyTo: () => list, isNetwork }),
+      write: await writing({ ...all, applyTo: () => list, afresh: async () => all, isNetwork }),
     };
   }
   const rule = (mode === 'merge' ? store.merge : store.append) ?? addingNew({ isTable });
@@ -84,7 +107,8 @@ async function prepare(order: Order, isNetwork: boolean) {
   const { list, taken, stats } = rule(before, incoming);
   if (taken.length === 0 && list.length === before.length) return { stats };
   const applyTo = (present: readonly Fields[]) => rule(present, incoming).list;
-  return { stats, write: await writing({ before, list, taken, applyTo, isNetwork }) };
+  const afresh = async () => rule(await readOwn(member, incoming), incoming);
+  return { stats, write: await writing({ before, list, taken, applyTo, afresh, isNetwork }) };
 }
 
 /** Every list that is added to is read before the first is written. */

@@ -2,12 +2,11 @@ import { readLocalMessages, saveLocalMessages } from '@/features/reminders';
 import { type Fields, isRecord } from '@/records/base/fields';
 import {
   changeLocalCustomers,
-  prepareVisitLists,
+  prepareRestoredVisits,
   readLocalCustomersRaw,
   readLocalVisits,
   readVisitsOnPhone,
   saveLocalCustomers,
-  saveLocalVisits,
 } from '@/records/customers';
 import {
   getDeletedFuelRecords,
@@ -52,8 +51,10 @@ type Write = () => Promise<void>;
 export interface Change extends Pick<Outcome, 'list' | 'taken'> {
   /** The list that the records were added to; none when it is replaced. */
   before?: readonly Fields[];
-  /** The same change once more, on the list as it is by then. */
+  /** The same change once more, on the list as it is by then: the user works on while an import runs. */
   applyTo(list: readonly Fields[]): readonly Fields[];
+  /** The same on the list as it is read anew. */
+  afresh(): Promise<Pick<Outcome, 'list' | 'taken'>>;
   isNetwork: boolean;
 }
 
@@ -104,11 +105,7 @@ export const STORES: Readonly<Record<Member, Store>> = {
     merge: newerByCreation,
     columns: `customer_id customerId customer_name customerName visit_date visitDate visit_type visitType content status
       market_status next_visit_date nextVisitDate created_by updated_by created_at createdAt updated_at updatedAt`,
-    async prepare({ before, list, taken }) {
-      const writeLists = await prepareVisitLists(taken as never, before as never);
-      // The table last: by it an import that is run again tells what is still to do.
-      return () => writeLists().then(() => saveLocalVisits(list as never));
-    },
+    prepare: ({ before, taken }) => prepareRestoredVisits(taken as never, before as never),
   },
   outcallCustomers: {
     label: '线索客户',
@@ -116,8 +113,8 @@ export const STORES: Readonly<Record<Member, Store>> = {
     limitMs: TABLE_MS,
     merge: newerWins(),
     columns: '',
-    prepare: ({ isNetwork, list, taken }) =>
-      isNetwork ? () => addLocalOutcallCustomers(taken) : () => saveLocalOutcallCustomers(list),
+    prepare: ({ isNetwork, before, list, taken }) =>
+      isNetwork || before ? () => addLocalOutcallCustomers(taken) : () => saveLocalOutcallCustomers(list),
   },
   outcallFollowups: {
     label: '线索通话记录',
@@ -217,8 +214,8 @@ export const STORES: Readonly<Record<Member, Store>> = {
     limitMs: LIST_MS,
     merge: addingNewFiles,
     append: addingNewFiles,
-    prepare: ({ before, taken }) =>
-      before ? () => writeFileLists(taken as never) : () => replaceFileLists(taken as never),
+    prepare: ({ before, afresh }) => async () =>
+      (before ? writeFileLists : replaceFileLists)((await afresh()).taken as never),
   },
 };
 

@@ -23,7 +23,7 @@ import { countRowImages, readVisitList, readVisitRows } from './stores';
 /** Contacts with customers (visits on site, calls, recorded changes), in both editions. */
 
 export { invalidateVisitsCache } from './cache';
-export { prepareVisitLists, readVisitsOnPhone } from './restoring';
+export { prepareRestoredVisits, readVisitsOnPhone } from './restoring';
 export { removeAllVisitLists } from './stores';
 
 /** One customer's visits. Offline an unreadable list is an error; in the network edition it reads as empty. */
@@ -89,3 +89,4 @@ export const countVisitImages = async (ids: readonly string[]): Promise<Readonly
 
 /** Replaces the whole table of the phone, in either edition; customers' own lists stay. */
 export const saveLocalVisits = (visits: readonly Visit[]): Promise<void> => replaceVisitsOnPhone(visits);
+export { readVisitImagesIn } from './stores';

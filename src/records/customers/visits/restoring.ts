@@ -4,7 +4,7 @@ import type { Visit } from '@/records/base/types';
 
 import { invalidateVisitsCache } from './cache';
 import { storedRowOf } from './onPhone';
-import { readVisitRows, visitLists, type VisitRow } from './stores';
+import { putVisitRows, readVisitRows, replaceVisitRows, visitLists, type VisitRow } from './stores';
 
 /** Backups hold the rows of the table. The customers' screens read their own lists, so those must follow. */
 
@@ -32,16 +32,8 @@ function entryFrom(row: VisitRow, known: Partial<Visit> = {}): Visit {
   };
 }
 
-/**
- * Reads the lists that these visits belong in, and answers the work that puts them there. `before` are the visits of
- * the table, since one may have had another customer; without them the given ones are all there is to be, and a list
- * that cannot be read is replaced too.
- */
-export async function prepareVisitLists(
-  visits: readonly Visit[],
-  before?: readonly Visit[],
-): Promise<() => Promise<void>> {
-  const rows = new Map(visits.map((visit) => [String(visit.id), storedRowOf(visit)]));
+/** The lists that these rows belong or stood in, as they are to be. */
+async function listsWith(rows: ReadonlyMap<string, VisitRow>, before?: readonly Visit[]) {
   const earlier = before?.filter(({ id }) => rows.has(id)) ?? [];
   const owners = [...rows.values(), ...earlier].flatMap(({ customer_id }) => customer_id || []).map(String);
   const stored = await visitLists.read([...new Set(owners)], { isStrict: before !== undefined });
@@ -53,10 +45,28 @@ export async function prepareVisitLists(
   for (const [id, row] of [...rows].reverse()) {
     lists.get(String(row.customer_id))?.push(entryFrom(row, known.get(id) ?? undefined));
   }
+  return lists;
+}
+
+/**
+ * Answers the work that puts these visits into the table and their customers' lists; fails when a list that is added
+ * to cannot be read. `before` are the visits of the table, since one may have had another customer; without them the
+ * given ones are all there is to be.
+ */
+export async function prepareRestoredVisits(
+  visits: readonly Visit[],
+  before?: readonly Visit[],
+): Promise<() => Promise<void>> {
+  const rows = new Map(visits.map((visit) => [String(visit.id), storedRowOf(visit)]));
+  if (before) await listsWith(rows, before);
 
   return async () => {
+    // Read anew: a visit may have been written down since.
+    const lists = await listsWith(rows, before);
     await visitLists.write(lists);
     if (!before) await visitLists.removeAll({ but: lists });
     invalidateVisitsCache();
+    // The table last: by it an import that is run again tells what is still to do.
+    await (before ? putVisitRows : replaceVisitRows)([...rows.values()]);
   };
 }

@@ -77,6 +77,13 @@ export async function countRowImages(ids: readonly string[]): Promise<Map<string
   return new Map(rows.map(({ id, count }) => [id, count]));
 }
 
+/** The stored texts of those lists of pictures that name a file in the folder. */
+export async function readVisitImagesIn(folder: string): Promise<string[]> {
+  const visits = await openVisits();
+  const rows = await visits.all<{ images: string }>('SELECT images FROM visits WHERE instr(images, ?)', [folder]);
+  return rows.map(({ images }) => images);
+}
+
 export async function findVisitRow(id: string): Promise<VisitRow | null> {
   return (await (await openVisits()).all<VisitRow>('SELECT * FROM visits WHERE id = ?', [id]))[0] ?? null;
 }
@@ -99,6 +106,10 @@ export const replaceVisitRows = (rows: readonly VisitRow[]): Promise<void> =>
 
 export const insertVisitRow = (row: VisitRow): Promise<void> =>
   changeRows((visits) => insertRows(visits, 'visits', [row], 'INSERT OR REPLACE'));
+
+/** All of them or none; each takes the place of the row with its id. */
+export const putVisitRows = (rows: readonly VisitRow[]): Promise<void> =>
+  changeRows((visits) => visits.transaction((runner) => insertRows(runner, 'visits', rows, 'INSERT OR REPLACE')));
 
 export function patchVisitRow(id: string, patch: Partial<Record<keyof VisitRow, SqlValue>>): Promise<void> {
   const columns = Object.keys(patch).map((column) => `${column} = ?`);
