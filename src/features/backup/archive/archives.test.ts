@@ -194,3 +194,22 @@ it("leaves a visit its restored picture when that picture's photo record is dele
   await deletePhotoRecords((await getPhotoRecords()).map(({ id }) => id));
   expect(await contents((await getLocalVisits('c1')).flatMap(({ images }) => images))).toEqual(['visit']);
 });
+
+it.each(['merge', 'append'])(
+  '%s brings the files that a full disk kept out when it is run again',
+  async (mode) => {
+    await fillPhone();
+    const archive = await readBytes(await exportToZIP());
+    await takeNewPhone();
+    fileFaults.fail = (operation, uri) => operation === 'write' && uri.startsWith(RESTORED_FOLDER + 'cust');
+    expect(await importFromZIP(await pickedFile(archive), mode)).toMatchObject({ skippedFiles: 3 });
+    fileFaults.fail = null;
+    expect(await importFromZIP(await pickedFile(archive), mode)).toMatchObject({ added: 0, updated: 0 });
+    const photos = (await getPhotoRecords()).map(({ photoUri }) => photoUri);
+    expect(await contents([...readSitePhotos((await firstCustomer()).site_photos), ...photos])).toEqual([
+      'sign.jpg',
+      'site.jpg',
+      'site.jpg',
+    ]);
+  },
+);

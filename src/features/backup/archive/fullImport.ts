@@ -3,7 +3,7 @@ import type { Fields } from '@/records/base/fields';
 
 import { countOf } from '../data/backupData';
 import { checkedExportData } from '../data/check';
-import { addFromExport, rehearseMerge, replaceByExport } from '../data/importing';
+import { addFromExport, rehearseMerge, relinkMissingFiles, replaceByExport } from '../data/importing';
 import { importFromFile } from '../data/jsonExport';
 import { type ImportStats, statsOf } from '../data/rules';
 import { errorText, logging } from '../failures';
@@ -41,7 +41,9 @@ const unpack = (uri: string, mode: string) =>
     const data = checkedExportData(await dataOf(entries, 'Invalid ZIP file: missing data.json'));
     if (mode === 'merge') await rehearseMerge(data);
     const { addresses, skipped } = await restoreFiles(filesUnder(entries, PHOTOS, FILES), '[importFromZIP]');
-    return { data: remapPhotoPaths(data, addresses), skippedFiles: skipped };
+    const restored = remapPhotoPaths(data, addresses);
+    if (mode !== 'overwrite') await relinkMissingFiles(data, restored);
+    return { data: restored, skippedFiles: skipped };
   });
 
 /** Any mode but "overwrite" and "merge" only adds. */

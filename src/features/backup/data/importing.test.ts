@@ -208,22 +208,31 @@ it("drops addresses that lead to the app's own files", async () => {
   ).toEqual([true, true, false]);
 });
 
-it.each([mergeLocalData, appendLocalData])('%o keeps what is written down while it runs', async (importing) => {
-  await fillPhone();
-  const customerFiles = [{ customerId: 'c1', kind: 'bill', files: [{ id: 'old' }] }];
-  const backup = { ...(await getAllLocalData()), customerFiles };
-  await takeNewPhone();
-  const { set } = keyValue;
-  // All has been read by the time of the first write, which is that of the customers.
-  vi.spyOn(keyValue, 'set').mockImplementationOnce(async (key, text) => {
-    await storeEntry('c1', { id: 'v2', customerId: 'c1' }, null);
-    await addLocalOutcallCustomer({ id: 'l2', name: '新线索', phone: '13700137000' });
-    await saveCachedFollowup({ id: 'f2', customer_id: 'l2', content: '新跟进' });
-    await saveCustomerBills('c1', [{ id: 'new' } as never]);
-    await set(key, text);
-  });
-  await importing(backup);
-  const { visits, outcallCustomers, leadFollowups } = await getAllLocalData();
-  const lists = [visits, await getLocalVisits('c1'), outcallCustomers, leadFollowups, await getCustomerBills('c1')];
-  expect(lists.map((list) => list?.length)).toEqual([2, 2, 2, 2, 2]);
-});
+it.each([mergeLocalData, appendLocalData])(
+  '%o keeps what is written down while it runs',
+  async (importing) => {
+    await fillPhone();
+    const customerFiles = [{ customerId: 'c1', kind: 'bill', files: [{ id: 'old' }] }];
+    const backup = { ...(await getAllLocalData()), customerFiles };
+    await takeNewPhone();
+    const { set } = keyValue;
+    // All has been read by the time of the first write, which is that of the customers.
+    vi.spyOn(keyValue, 'set').mockImplementationOnce(async (key, text) => {
+      await storeEntry('c1', { id: 'v2', customerId: 'c1' }, null);
+      await addLocalOutcallCustomer({ id: 'l2', name: '新线索', phone: '13700137000' });
+      await saveCachedFollowup({ id: 'f2', customer_id: 'l2', content: '新跟进' });
+      await saveCustomerBills('c1', [{ id: 'new' } as never]);
+      await set(key, text);
+    });
+    await importing(backup);
+    const { visits, outcallCustomers, leadFollowups } = await getAllLocalData();
+    const lists = [
+      visits,
+      await getLocalVisits('c1'),
+      outcallCustomers,
+      leadFollowups,
+      await getCustomerBills('c1'),
+    ];
+    expect(lists.map((list) => list?.length)).toEqual([2, 2, 2, 2, 2]);
+  },
+);

@@ -7,11 +7,11 @@ import { markListsChanged } from '@/records/base/networkListCache';
 import { markOutcallDirty } from '@/records/leads';
 import { readReminders } from '@/records/reminders';
 
-import { turnAddresses } from './addresses';
+import { addressesOf, turnAddresses } from './addresses';
 import { type BackupData, EXPORT_MEMBERS, LEAD_MEMBERS, listOf, type Member } from './backupData';
 import { INVALID_DATA, isImportable } from './check';
 import { isPrivateAddress } from './ownStorage';
-import { addingNew, firstCopies, type ImportStats, statsOf, sumOf } from './rules';
+import { addingNew, firstCopies, type ImportStats, type Rule, statsOf, sumOf } from './rules';
 import { type Change, LIST_MS, MEMBERS, recordsIn, STORES } from './stores';
 
 /** The way back into the stores. Nothing is undone: an import that broke off is finished by running it again. */
@@ -23,6 +23,8 @@ interface Order {
   member: Member;
   mode: ImportMode;
   records: readonly Fields[];
+  /** In place of the mode's own. */
+  rule?: Rule;
 }
 
 /** These are read in every merge, also when the file has nothing for them. */
@@ -47,6 +49,8 @@ async function withOwnEventsOnly(reminders: readonly Fields[]): Promise<Fields[]
 
 const FILES_AT_ONCE = 16;
 
+const isFile = (uri: unknown): uri is string => typeof uri === 'string' && uri.startsWith('file:');
+
 const isThere = (uri: string) =>
   fileInfo(uri).then(
     ({ exists }) => exists,
@@ -57,7 +61,6 @@ const isThere = (uri: string) =>
 async function withOwnPictures(records: readonly Fields[]): Promise<Fields[]> {
   const own = await readOwn('photoRecords', records).catch(() => []);
   const pictures = new Map(own.map(({ id, photoUri }) => [String(id), photoUri]));
-  const isFile = (uri: unknown): uri is string => typeof uri === 'string' && uri.startsWith('file:');
   return mapInPool(records, FILES_AT_ONCE, async (record) => {
     const [given, photoUri] = [record.photoUri, pictures.get(String(record.id))];
     const isOther = isFile(given) && isFile(photoUri) && given !== photoUri;
@@ -102,7 +105,7 @@ async function prepare(order: Order, isNetwork: boolean) {
       write: await writing({ ...all, applyTo: () => list, afresh: async () => all, isNetwork }),
     };
   }
-  const rule = (mode === 'merge' ? store.merge : store.append) ?? addingNew({ isTable });
+  const rule = order.rule ?? (mode === 'merge' ? store.merge : store.append) ?? addingNew({ isTable });
   const before = await readOwn(member, incoming);
   const { list, taken, stats } = rule(before, incoming);
   if (taken.length === 0 && list.length === before.length) return { stats };
@@ -167,6 +170,36 @@ export async function replaceByExport(data: BackupData): Promise<void> {
     .filter(({ member, records }) => member !== 'bills' || records.length > 0)
     .map((order): Order => (order.member === 'bills' ? { ...order, mode: 'append' } : order));
   await carryOut(orders);
+}
+
+/**
+ * Records that came earlier without their files, from a JSON backup or while the disk was full, would stay so in a
+ * merge. `restored` is the data once more, with the addresses that their files have now.
+ */
+export async function relinkMissingFiles(data: BackupData, restored: BackupData): Promise<void> {
+  const moves = new Map<string, string>();
+  const members = new Set<Member>();
+  for (const member of MEMBERS) {
+    for (const [place, record] of listOf(data, member).entries()) {
+      const now = addressesOf(member, listOf(restored, member)[place] ?? record);
+      for (const { address, field, index } of addressesOf(member, record)) {
+        const moved = now.find((one) => one.field === field && one.index === index)?.address;
+        if (!moved || moved === address || !isFile(address)) continue;
+        if (!moves.has(address) && (await isThere(address))) continue;
+        moves.set(address, moved);
+        members.add(member);
+      }
+    }
+  }
+  const relinking =
+    (member: Member): Rule =>
+    (local) => {
+      const list = local.map((one) => turnAddresses(member, one, (address) => moves.get(address) ?? address));
+      return { list, taken: list.filter((one, place) => one !== local[place]), stats: statsOf(0, 0) };
+    };
+  await carryOut(
+    ordersFor(data, [...members], 'append').map((order) => ({ ...order, rule: relinking(order.member) })),
+  );
 }
 
 const ADDED_FROM_EXPORTS: readonly Member[] = [...MAIN, 'photoRecords', ...LAST];

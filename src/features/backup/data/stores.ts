@@ -214,8 +214,10 @@ export const STORES: Readonly<Record<Member, Store>> = {
     limitMs: LIST_MS,
     merge: addingNewFiles,
     append: addingNewFiles,
-    prepare: ({ before, afresh }) => async () =>
-      (before ? writeFileLists : replaceFileLists)((await afresh()).taken as never),
+    prepare:
+      ({ before, afresh }) =>
+      async () =>
+        (before ? writeFileLists : replaceFileLists)((await afresh()).taken as never),
   },
 };
 

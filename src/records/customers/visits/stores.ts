@@ -80,7 +80,9 @@ export async function countRowImages(ids: readonly string[]): Promise<Map<string
 /** The stored texts of those lists of pictures that name a file in the folder. */
 export async function readVisitImagesIn(folder: string): Promise<string[]> {
   const visits = await openVisits();
-  const rows = await visits.all<{ images: string }>('SELECT images FROM visits WHERE instr(images, ?)', [folder]);
+  const rows = await visits.all<{ images: string }>('SELECT images FROM visits WHERE instr(images, ?)', [
+    folder,
+  ]);
   return rows.map(({ images }) => images);
 }
 
@@ -109,7 +111,9 @@ export const insertVisitRow = (row: VisitRow): Promise<void> =>
 
 /** All of them or none; each takes the place of the row with its id. */
 export const putVisitRows = (rows: readonly VisitRow[]): Promise<void> =>
-  changeRows((visits) => visits.transaction((runner) => insertRows(runner, 'visits', rows, 'INSERT OR REPLACE')));
+  changeRows((visits) =>
+    visits.transaction((runner) => insertRows(runner, 'visits', rows, 'INSERT OR REPLACE')),
+  );
 
 export function patchVisitRow(id: string, patch: Partial<Record<keyof VisitRow, SqlValue>>): Promise<void> {
   const columns = Object.keys(patch).map((column) => `${column} = ?`);
