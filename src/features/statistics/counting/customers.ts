@@ -10,8 +10,9 @@ export function eachOnce<Item extends { id?: unknown }>(records: readonly Item[]
   return records.filter(({ id }) => !id || (!ids.has(String(id)) && ids.add(String(id))));
 }
 
-let readLast: { customers: readonly Customer[]; loadedAt: number } | null = null;
-registerMemoryCache(() => void (readLast = null));
+/** A new one for each session: an answer that comes after a sign-out goes into the old one. */
+let session: { readLast?: { customers: readonly Customer[]; loadedAt: number } } = {};
+registerMemoryCache(() => void (session = {}));
 
 export interface CountedCustomers {
   customers: readonly Customer[];
@@ -21,11 +22,13 @@ export interface CountedCustomers {
 
 /** The customers of the edition, each id once. */
 export async function readCountedCustomers(): Promise<CountedCustomers> {
+  const memory = session;
+  const { readLast } = memory;
   const listed = knownCustomers(null);
   const known = listed && listed.loadedAt > (readLast?.loadedAt ?? 0) ? listed : readLast;
   const loadedAt = Date.now();
   const { customers, isWhole } = await readCustomerList(undefined, known?.customers);
-  if (isWhole) readLast = { customers, loadedAt };
+  if (isWhole) memory.readLast = { customers, loadedAt };
   return { customers: eachOnce(customers), isWhole };
 }
 

@@ -5,11 +5,16 @@ import type { Sources } from './sources';
 import type { StatusStats } from './statusStats';
 import type { VisitList } from './visitRows';
 
+/** No file is made of a part. */
+export const NOT_WHOLE = '客户列表加载失败，请检查网络';
+
 /** What the tab shows at one moment: all texts, pictures and spreadsheets are made from it. */
 export interface Figures extends VisitList {
   span: VisitSpan;
   statusStats: StatusStats;
   shareSettings: ShareSettings;
   exportSettings: ExportSettings;
+  /** False while they are only what the phone knows without the backend. */
+  isWhole: boolean;
   sources: Sources;
 }

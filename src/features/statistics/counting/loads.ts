@@ -9,30 +9,29 @@ import { visitList, visitRows, type VisitTypeFilter } from './visitRows';
 /** The four things that the tab counts, each for the picked people. */
 
 export async function loadStatusStats(sources: Sources, period: StatusPeriod) {
-  const [{ customers }, isPicked, leads, visits] = await Promise.all([
+  const [{ customers, isWhole }, isPicked, leads, visits] = await Promise.all([
     sources.customers(),
     sources.byPickedForCustomers(),
     sources.leads(),
-    period === 'all' ? [] : sources.visits().catch(() => []),
+    period === 'all'
+      ? { entries: [], isWhole: true }
+      : sources.visits().catch(() => ({ entries: [], isWhole: false })),
   ]);
-  return countStatuses(
-    [...passing(customers, isPicked), ...passing(leads, sources.byPicked())],
-    visits,
-    period,
-  );
+  const records = [...passing(customers, isPicked), ...passing(leads, sources.byPicked())];
+  return { ...countStatuses(records, visits.entries, period), isWhole: isWhole && visits.isWhole };
 }
 
 export async function loadVisitList(sources: Sources, span: VisitSpan, filter: VisitTypeFilter) {
-  const [{ customers, isWhole }, all, isPicked] = await Promise.all([
+  const [{ customers, isWhole }, { entries, isWhole: hasAllVisits }, isPicked] = await Promise.all([
     sources.customers(),
     sources.visits(),
     sources.byPickedForVisits(),
   ]);
-  const visits = isPicked ? all.filter(({ visit }) => isPicked(visit)) : all;
+  const visits = isPicked ? entries.filter(({ visit }) => isPicked(visit)) : entries;
   return {
     ...visitList(visitRows(visits, customers, rangeFor(span), filter)),
     spanText: describeVisitPeriod(span),
-    isWhole,
+    isWhole: isWhole && hasAllVisits,
   };
 }
 

@@ -2,7 +2,7 @@ import { userName } from '@/core/session/signedIn';
 import type { Lead } from '@/records/base/leadTypes';
 import { netListCacheEpoch } from '@/records/base/networkListCache';
 import type { Customer, Visit } from '@/records/base/types';
-import { getAllLocalVisitsCached, readAllVisitsCached } from '@/records/customers';
+import { readAllVisitsCached, readKnownVisits } from '@/records/customers';
 import { readLeadList } from '@/records/leads';
 import { pickedCreators } from '@/records/people/filter';
 import { getLocalReminders, type Reminder } from '@/records/reminders';
@@ -26,10 +26,27 @@ const MEMBERS_MS = 1500;
 export const passing = <Item extends object>(records: readonly Item[], test: Test | null): readonly Item[] =>
   test ? records.filter((record) => test(record as Parameters<Test>[0])) : records;
 
+interface CountedVisits {
+  visits: readonly Visit[];
+  /** False when the backend did not answer: they are those that were read last. */
+  isWhole: boolean;
+}
+
+/** Fails when none can be read and none are known: that is no day without visits. */
+async function readCountedVisits(isNetwork: boolean): Promise<CountedVisits> {
+  try {
+    return { visits: await readAllVisitsCached(), isWhole: true };
+  } catch (error) {
+    const visits = isNetwork ? await readKnownVisits() : [];
+    if (visits.length === 0) throw error;
+    return { visits, isWhole: false };
+  }
+}
+
 /** What the loads, exports and shares of the tab have in common from one full load to the next. */
 export class RunCache {
   private customerRun: Promise<CountedCustomers> | null = null;
-  private visitRun: { epoch: number; visits: Promise<readonly Visit[]> } | null = null;
+  private visitRun: { epoch: number; visits: Promise<CountedVisits> } | null = null;
   private nameRun: Promise<ReadonlyMap<string, string>> | null = null;
   private members: { key: string; startedAt: number; ids: Promise<ReadonlySet<string>> } | null = null;
   /** As they were answered last: they serve without network. */
@@ -49,14 +66,11 @@ export class RunCache {
     return run;
   }
 
-  /**
-   * The phone's own serve until one is written, and fail when they cannot be read: that is no day without visits. The
-   * backend's serve only those who ask at the same time.
-   */
-  visits(isNetwork: boolean): Promise<readonly Visit[]> {
+  /** The phone's own serve until one is written; the backend's only those who ask at the same time. */
+  visits(isNetwork: boolean): Promise<CountedVisits> {
     const epoch = netListCacheEpoch();
     if (this.visitRun?.epoch === epoch) return this.visitRun.visits;
-    const visits = isNetwork ? getAllLocalVisitsCached() : readAllVisitsCached();
+    const visits = readCountedVisits(isNetwork);
     const run = (this.visitRun = { epoch, visits });
     const drop = () => void (this.visitRun === run && (this.visitRun = null));
     visits.then(() => isNetwork && drop(), drop);
@@ -109,12 +123,12 @@ export class Sources {
   }
 
   /** With the entries that are no visits. */
-  async visits(): Promise<VisitView[]> {
-    const [visits, isMember] = await Promise.all([
+  async visits(): Promise<{ entries: VisitView[]; isWhole: boolean }> {
+    const [{ visits, isWhole }, isMember] = await Promise.all([
       this.cache.visits(this.selection.viewer.isNetwork),
       this.memberTest(),
     ]);
-    return passing(visits, isMember).map(visitView);
+    return { entries: passing(visits, isMember).map(visitView), isWhole };
   }
 
   async reminders(status?: string): Promise<readonly Reminder[]> {

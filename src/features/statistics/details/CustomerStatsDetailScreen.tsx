@@ -8,12 +8,9 @@ import { handOverFilter, type StatsFilterHandover } from '@/features/customers';
 import {
   Badge,
   Banner,
-  CardDialog,
-  Chip,
   EmptyState,
   hues,
   Loading,
-  PickList,
   Screen,
   ScreenHeader,
   Segmented,
@@ -21,6 +18,7 @@ import {
   useScreenFocus,
 } from '@/ui';
 
+import { PeriodChip } from '../PeriodChip';
 import { type DetailRange, RANGE_LABELS } from './detailRanges';
 import { DetailStats } from './DetailStats';
 import { StatCard } from './StatCard';
@@ -30,8 +28,6 @@ const MODES = [
   { value: 'formal', label: '正式客户' },
   { value: 'outcall', label: '线索客户' },
 ] as const;
-
-const RANGES = Object.entries(RANGE_LABELS).map(([value, label]) => ({ value, label }));
 
 const DEGRADED_NOTICE =
   '离线 / 未登录：统计范围按本机账号已有归属信息收敛（普通用户仅本小组）；归属信息缺失时维持原全量，不会合并范围外数据。';
@@ -44,7 +40,6 @@ export function CustomerStatsDetailScreen() {
   const { counted, isDegraded, isCounting } = useWatched(stats);
   const [mode, setMode] = useState<StatsMode>('formal');
   const [range, setRange] = useState<DetailRange>('all');
-  const [isPicking, setPicking] = useState(false);
 
   useEffect(() => {
     if (isFocused) void stats.load(mode, range);
@@ -61,12 +56,7 @@ export function CustomerStatsDetailScreen() {
       <ScreenHeader title="客户统计详情" onBack={back} />
       <ScrollView contentContainerStyle={styles.page}>
         <View style={styles.range}>
-          <Chip
-            icon="calendar-days"
-            label={RANGE_LABELS[range]}
-            selected={range !== 'all'}
-            onPress={() => setPicking(true)}
-          />
+          <PeriodChip labels={RANGE_LABELS} value={range} onChange={setRange} />
           <View>
             {counted && (
               <Badge label={`共 ${counted.total} 位客户`} bg={hues.primary.tint} text={hues.primary.strong} />
@@ -81,18 +71,6 @@ export function CustomerStatsDetailScreen() {
         ))}
         {!counted && !isCounting && <EmptyState title="暂无数据" />}
       </ScrollView>
-      {isPicking && (
-        <CardDialog title="选择统计时间范围" ownScroll onClose={() => setPicking(false)}>
-          <PickList
-            items={RANGES}
-            selected={[range]}
-            onChange={([picked]) => {
-              setRange(picked as DetailRange);
-              setPicking(false);
-            }}
-          />
-        </CardDialog>
-      )}
     </Screen>
   );
 }

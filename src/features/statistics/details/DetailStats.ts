@@ -3,7 +3,7 @@ import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import type { Fields } from '@/records/base/fields';
 import { getAllLocalVisitsCached } from '@/records/customers';
-import { getLocalOutcallCustomers } from '@/records/leads';
+import { readLeadList } from '@/records/leads';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
 
 import { eachOnce, readCountedCustomers } from '../counting/customers';
@@ -22,7 +22,7 @@ interface Counted {
 }
 
 async function readRecords(mode: StatsMode): Promise<readonly Fields[]> {
-  if (mode === 'outcall') return eachOnce(await within(WAIT_MS.records, getLocalOutcallCustomers(), []));
+  if (mode === 'outcall') return eachOnce((await within(WAIT_MS.records, readLeadList(), null))?.leads ?? []);
   const [keptApart, customers] = await Promise.all([
     within(WAIT_MS.keptApart, getOfflineCustomers(), []),
     within(
@@ -35,10 +35,11 @@ async function readRecords(mode: StatsMode): Promise<readonly Fields[]> {
 }
 
 async function count(mode: StatsMode, range: DetailRange, scope: StatsScopeInfo): Promise<Counted> {
+  // Both are read side by side. The visits' time runs from the customers' end: the backend is asked for them by id.
+  const reading = getAllLocalVisitsCached();
   const all = await readRecords(mode);
-  // After the customers: the backend is asked for the visits of those that were just read.
   const [visits, templates] = await Promise.all([
-    within(WAIT_MS.visits, getAllLocalVisitsCached(), []),
+    within(WAIT_MS.visits, reading, []),
     within(WAIT_MS.templates, getAllNoteTemplates(), []),
   ]);
   const records = filterByRange(filterByScope(all, scope), range);

@@ -4,16 +4,17 @@ import { writeSpreadsheet, XLSX_TYPE } from '@/core/exchange/spreadsheet';
 import { todayKey } from '@/core/lib/dateKeys';
 import { showAlert } from '@/ui/dialogs';
 
-import type { Figures } from '../counting/figures';
+import { type Figures, NOT_WHOLE } from '../counting/figures';
 import { customerSheet, visitSheet } from './sheets';
 
 /**
  * Hands a spreadsheet to the share sheet: `all`, `interested` or `signed` customers of the scope, the period's
  * `visits`, or for any other kind all customers in short.
  */
-export async function exportSpreadsheet(kind: string, { sources, groups }: Figures): Promise<void> {
+export async function exportSpreadsheet(kind: string, figures: Figures): Promise<void> {
+  const { sources, groups } = figures;
   const { all, isWhole } = await sources.customers();
-  if (!isWhole) throw new Error('客户列表加载失败，请检查网络');
+  if (!isWhole || (kind === 'visits' && !figures.isWhole)) throw new Error(NOT_WHOLE);
   const { title, name, headers, rows } = kind === 'visits' ? visitSheet(groups) : customerSheet(kind, all);
   if (rows.length === 0) return showAlert('提示', '没有数据可导出');
 

@@ -1,5 +1,7 @@
-import { toDate } from '@/core/lib/moments';
 import { type Fields, trimmedText } from '@/records/base/fields';
+
+import { shortDay } from '../counting/periods';
+import { localDay } from '../counting/visitView';
 
 /** The backend's answer as the boards draw it: whatever it lacks is empty or 0. */
 
@@ -47,13 +49,12 @@ export function hasAnyRankData(data: unknown): boolean {
   );
 }
 
-function shortDay(value: unknown): string {
+function dayText(value: unknown): string {
   const text = trimmedText(value);
-  const date = toDate(text);
-  return Number.isNaN(date.getTime()) ? text.slice(0, 10) : `${date.getMonth() + 1}/${date.getDate()}`;
+  return shortDay(localDay(text)) || text.slice(0, 10);
 }
 
-const fmtRange = ({ start, end }: Fields): string => `${shortDay(start)} ~ ${shortDay(end)}`;
+const fmtRange = ({ start, end }: Fields): string => `${dayText(start)} ~ ${dayText(end)}`;
 
 const rankRow = (row: Fields): RankRow => ({
   name: String(row.name ?? ''),

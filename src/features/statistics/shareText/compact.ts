@@ -41,7 +41,7 @@ export async function compactText({ span, sources }: Figures, settings: ShareSet
 async function workOf(sources: Sources, days: DayWindow) {
   const work = { visited: new Map<string, string>(), signed: new Set<string>() };
   try {
-    const [entries, { all }] = await Promise.all([sources.visits(), sources.customers()]);
+    const [{ entries }, { all }] = await Promise.all([sources.visits(), sources.customers()]);
     const customers = new Map(all.map((customer) => [String(customer.id), customer]));
     const told = new Map(
       entries

@@ -79,7 +79,7 @@ function report(
 
 /** The visits of these days, and how many customers were added. */
 async function workOf(sources: Sources, days: DayWindow) {
-  const [entries, { customers }] = await Promise.all([sources.visits(), sources.customers()]);
+  const [{ entries }, { customers }] = await Promise.all([sources.visits(), sources.customers()]);
   const createdOn = customers.map((customer) => localDay(textOf(customer, 'created_at', 'createdAt')));
   return {
     visits: entries.filter(({ isVisit, day }) => isVisit && isInWindow(day, days)),

@@ -3,7 +3,7 @@ import { copyText } from '@/platform/clipboard';
 import { showAlert } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
-import type { Figures } from '../counting/figures';
+import { type Figures, NOT_WHOLE } from '../counting/figures';
 import { guardStatsExport } from '../export/guard';
 import { exportSpreadsheet } from '../export/spreadsheet';
 import { type Report, reportOf } from '../report/report';
@@ -53,9 +53,11 @@ export class Sending extends Watched<SendingState> {
   readonly exportAsImage = async (): Promise<void> => {
     if (this.isPicturing) return;
     this.isPicturing = true;
-    await exporting('导出图片失败:', async () =>
-      shareReportImage(await this.draw(reportOf(await this.figures()))),
-    );
+    await exporting('导出图片失败:', async () => {
+      const figures = await this.figures();
+      if (!figures.isWhole) throw new Error(NOT_WHOLE);
+      await shareReportImage(await this.draw(reportOf(figures)));
+    });
     this.isPicturing = false;
   };
 

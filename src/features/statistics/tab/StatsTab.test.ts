@@ -206,6 +206,25 @@ describe('with the backend', () => {
     expect(JSON.stringify(company.db.all('SELECT * FROM data_exits'))).toContain('visit_stats_export');
   });
 
+  it('never takes visits that the backend withholds for a day without visits', async () => {
+    await signInOnPhone(company, people.admin);
+    const { id } = await addLocalCustomer({ shop_sign_name: '今天的店' });
+    await addLocalVisit(id, { visitType: '实地拜访' });
+    company.faults.refuse(/timeline/);
+    const { tab, sending, copied } = await openedTab();
+    expect([tab.current().isWhole, await copied()]).toEqual([false, '']);
+
+    company.faults.clear();
+    expect(await copied()).toContain('今天的店');
+    expect(tab.current().isWhole).toBe(true);
+
+    company.faults.refuse(/timeline/);
+    await tab.refresh();
+    expect(visited(tab)).toContain('今天的店');
+    await sending.exportAsImage();
+    expect([tab.current().isWhole, lastDialog()]).toEqual([false, '导出失败: 客户列表加载失败，请检查网络']);
+  });
+
   it('is refused by the right of the account, without an answer, and by the switch; offline never', async () => {
     await signInOnPhone(company, people.liNa);
     const { tab, sending } = await openedTab();

@@ -43,8 +43,6 @@ export interface StatsState extends Omit<Figures, 'sources'> {
   /** Signed in to the network edition. */
   isNetwork: boolean;
   isExportOff: boolean;
-  /** False while the figures are only what the phone knows without the backend. */
-  isWhole: boolean;
   isFirstLoad: boolean;
   isRefreshing: boolean;
   hasBusyBar: boolean;
@@ -52,6 +50,10 @@ export interface StatsState extends Omit<Figures, 'sources'> {
 
 const LOADS = ['stats', 'visits', 'region data', 'reminders'] as const;
 type Load = (typeof LOADS)[number];
+type Outcome = 'whole' | 'partial' | 'failed';
+
+/** What is sent to others is made of these. */
+const SENT_LOADS: Load[] = ['stats', 'visits'];
 
 /** What the statistics tab shows, and when it is loaded. Of two loads of one kind only the later one shows. */
 export class StatsTab extends Watched<StatsState> {
@@ -64,7 +66,8 @@ export class StatsTab extends Watched<StatsState> {
   /** For which selection, records and day the last full load was asked. */
   private loadedFor: string | null = null;
   private readonly loads = new Map(LOADS.map((kind) => [kind, newestLoad()]));
-  private readonly failed = new Set<Load>();
+  /** How the newest load of each kind has ended. */
+  private readonly outcomes = new Map<Load, Outcome>();
   private readonly running = new Set<Promise<unknown>>();
   private readonly focuses = newestLoad();
   private readonly peopleReads = newestLoad();
@@ -118,7 +121,10 @@ export class StatsTab extends Watched<StatsState> {
 
   private async readSelection(): Promise<void> {
     const isNewest = this.peopleReads.start();
-    const [people, stored] = await Promise.all([readPeople().catch(() => null), readScopeUser()]);
+    const [people, stored] = await Promise.all([
+      readPeople().catch(() => null),
+      readScopeUser().catch(() => this.selection.viewer),
+    ]);
     const viewer = stored.isNetwork && this.told?.id === stored.id ? this.told : stored;
     // As in the customer list, which a figure opens: what the button names is what counts.
     if (people && viewer.isNetwork && this.cap) people.scope ??= await startingScope(viewer.role, this.cap);
@@ -215,7 +221,7 @@ export class StatsTab extends Watched<StatsState> {
     await this.settled();
     await this.catchUp();
     await this.settled();
-    if (this.failed.has('stats') || this.failed.has('visits')) throw new Error(NOT_LOADED);
+    if (this.hasEnded('failed')) throw new Error(NOT_LOADED);
     return { ...this.current(), sources: this.sources() };
   };
 
@@ -255,18 +261,24 @@ export class StatsTab extends Watched<StatsState> {
   /** Never fails: what cannot be loaded stays as it was. */
   private load(kind: Load, count: (sources: Sources) => Promise<Partial<StatsState>>): Promise<void> {
     const isNewest = this.loads.get(kind)!.start();
-    const show = (counted: Partial<StatsState>) => {
+    const end = (outcome: Outcome, counted?: Partial<StatsState>) => {
       if (!isNewest()) return;
-      this.failed.delete(kind);
-      this.change(this.failed.has('stats') ? { ...counted, isWhole: false } : counted);
+      this.outcomes.set(kind, outcome);
+      this.change({ ...counted, isWhole: !this.hasEnded('failed') && !this.hasEnded('partial') });
     };
-    const fail = (error: unknown) => {
-      console.error(`Failed to fetch ${kind}:`, error);
-      if (!isNewest()) return;
-      this.failed.add(kind);
-      if (kind === 'stats' || kind === 'visits') this.change({ isWhole: false });
-    };
-    return this.track(count(this.sources()).then(show, fail));
+    return this.track(
+      count(this.sources()).then(
+        (counted) => end(counted.isWhole === false ? 'partial' : 'whole', counted),
+        (error: unknown) => {
+          console.error(`Failed to fetch ${kind}:`, error);
+          end('failed');
+        },
+      ),
+    );
+  }
+
+  private hasEnded(outcome: Outcome): boolean {
+    return SENT_LOADS.some((kind) => this.outcomes.get(kind) === outcome);
   }
 
   /** Reloads that overlap show one bar, until the last has ended. */

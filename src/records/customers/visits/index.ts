@@ -68,6 +68,12 @@ const visitsInShort = (isOnPhone: boolean, force: boolean) =>
 export const readAllVisitsCached = async (): Promise<readonly Visit[]> =>
   visitsInShort(await isOffline(), false);
 
+/** Of the backend's, without asking it: those that wait for the network, and those that were read last. */
+export async function readKnownVisits(): Promise<Visit[]> {
+  const waiting = await readWaitingVisits().catch(emptyWithNote);
+  return [...waiting, ...visitsReadLast().filter(({ _pendingSync }) => !_pendingSync)];
+}
+
 /**
  * Like `getAllLocalVisits`, up to 20 s old and offline without `images`: for lists and figures. Without network those
  * that were read last, and those that wait for it.
@@ -77,9 +83,7 @@ export async function getAllLocalVisitsCached({ force = false }: { force?: boole
   try {
     return [...(await visitsInShort(isOnPhone, force))];
   } catch (error) {
-    if (isOnPhone) return emptyWithNote(error);
-    const waiting = await readWaitingVisits().catch(emptyWithNote);
-    return [...waiting, ...visitsReadLast().filter(({ _pendingSync }) => !_pendingSync)];
+    return isOnPhone ? emptyWithNote(error) : readKnownVisits();
   }
 }
 

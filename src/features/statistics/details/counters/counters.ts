@@ -5,10 +5,11 @@ import { toLocalDateKey } from '@/core/lib/dateKeys';
 import { timeOf } from '@/core/lib/moments';
 import type { Fields } from '@/records/base/fields';
 import { getAllLocalVisitsCached } from '@/records/customers';
-import { getLocalOutcallCustomers } from '@/records/leads';
+import { readLeadList } from '@/records/leads';
 import { showAlert } from '@/ui/dialogs';
 
 import { eachOnce, readCountedCustomers } from '../../counting/customers';
+import { statusOf } from '../../counting/statusStats';
 import { textOf, type VisitView } from '../../counting/visitView';
 import { hasVisitOf, visitsByCustomer } from '../visitsByCustomer';
 
@@ -17,7 +18,7 @@ type Test = (record: Fields, visits?: readonly VisitView[]) => boolean;
 const hasStatus =
   (status: string): Test =>
   (record) =>
-    textOf(record, 'status', 'customer_status') === status;
+    statusOf(record) === status;
 
 /** Each with the label of its card and the text of its row in the spreadsheet. */
 export const COUNTERS = [
@@ -93,11 +94,11 @@ export function spanOf(range: CounterRange, custom: Span, now = new Date()): Spa
 
 /** Leads and customers together. Fails when the customers cannot be read. */
 export async function readCounters(range: CounterRange, custom: Span): Promise<LeadStatsCounters> {
-  const [{ customers }, leads] = await Promise.all([
+  const [{ customers }, { leads }, visits] = await Promise.all([
     readCountedCustomers(),
-    getLocalOutcallCustomers().catch(() => []),
+    readLeadList().catch(() => ({ leads: [] })),
+    getAllLocalVisitsCached().then(visitsByCustomer),
   ]);
-  const visits = visitsByCustomer(await getAllLocalVisitsCached());
   const { start, end } = spanOf(range, custom);
   const records = eachOnce<Fields>([...leads, ...customers]).filter((record) => {
     const time = timeOf(textOf(record, 'last_follow_up_at', 'updated_at', 'created_at', 'createdAt'));

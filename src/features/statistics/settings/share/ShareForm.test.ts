@@ -11,6 +11,7 @@ afterEach(() => vi.restoreAllMocks());
 
 it.each<[string, string, (form: ShareForm) => void, string]>([
   ['a mere tap stores no sample', '', (form) => form.beginTemplate(), ''],
+  ['nor after the template was removed', '甲', (form) => [form.removeTemplate(), form.beginTemplate()], ''],
   ['a variable begins a template', '', (form) => form.insertVariable('@序号'), '@序号'],
   ['or is appended', '甲', (form) => form.insertVariable('@序号'), '甲@序号'],
   ['an erased template goes', '甲', (form) => form.editTemplate(''), ''],

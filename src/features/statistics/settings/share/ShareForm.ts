@@ -31,8 +31,8 @@ const unheard = () => undefined;
 
 /** The share settings screen. A field is stored at once, the template by saving or by the header's way back. */
 export class ShareForm extends Watched<ShareFormState> {
-  /** Only then may the stored template be touched: the box may hold the sample, or lack what could not be read. */
-  private isTemplateEdited = false;
+  /** What the user has made of the template, and alone is stored: the box may hold the sample, or lack what could not be read. */
+  private edited: string | null = null;
 
   constructor() {
     super({ settings: DEFAULT_SHARE_SETTINGS, template: '', isChanged: false });
@@ -49,7 +49,7 @@ export class ShareForm extends Watched<ShareFormState> {
   async loadTemplate(): Promise<void> {
     try {
       this.change({ template: await customShareText.readStrict() });
-      this.isTemplateEdited = false;
+      this.edited = null;
     } catch (error) {
       console.error('Failed to load custom share text:', error);
     }
@@ -71,7 +71,7 @@ export class ShareForm extends Watched<ShareFormState> {
   };
 
   readonly editTemplate = (template: string): void => {
-    this.isTemplateEdited = true;
+    this.edited = template;
     this.change({ template, isChanged: true });
   };
 
@@ -101,6 +101,6 @@ export class ShareForm extends Watched<ShareFormState> {
   readonly leave = (): Promise<void> => this.storeTemplate().catch(unheard);
 
   private async storeTemplate(): Promise<void> {
-    if (this.isTemplateEdited) await storeShareTemplate(this.current().template);
+    if (this.edited !== null) await storeShareTemplate(this.edited);
   }
 }

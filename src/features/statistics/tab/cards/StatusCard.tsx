@@ -1,20 +1,7 @@
-import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { getStatsTileColor } from '@/records/vocabulary/statusColors';
-import {
-  CardDialog,
-  Chip,
-  colors,
-  hues,
-  IconButton,
-  type IconName,
-  PickList,
-  Section,
-  space,
-  StatTile,
-  Text,
-} from '@/ui';
+import { colors, IconButton, type IconName, Section, space, StatTile, Text } from '@/ui';
 
 import { STATUS_PERIODS, type StatusPeriod } from '../../counting/periods';
 import {
@@ -24,6 +11,7 @@ import {
   type StatusStats,
   statusTotal,
 } from '../../counting/statusStats';
+import { PeriodChip } from '../../PeriodChip';
 
 const ICONS: Record<StatusKey, IconName> = {
   pending: 'clock',
@@ -35,7 +23,6 @@ const ICONS: Record<StatusKey, IconName> = {
 };
 
 const ROWS = [STATUS_KEYS.slice(0, 3), STATUS_KEYS.slice(3)];
-const PERIOD_ITEMS = Object.entries(STATUS_PERIODS).map(([value, label]) => ({ value, label }));
 
 interface StatusCardProps {
   stats: StatusStats;
@@ -56,7 +43,6 @@ export function StatusCard({
   onStatus,
   ...refresh
 }: StatusCardProps) {
-  const [isChoosing, setChoosing] = useState(false);
   const signedLabel = `${period === 'all' ? '累计' : STATUS_PERIODS[period]}签约`;
   const tile = (key: StatusKey) => {
     const [status] = COUNTED_STATUSES[key];
@@ -80,13 +66,7 @@ export function StatusCard({
           </Text>
           <Text variant="small" color={colors.textMuted}>{`共 ${statusTotal(stats)} 个客户`}</Text>
         </View>
-        <Chip
-          label={STATUS_PERIODS[period]}
-          icon="calendar-days"
-          selected={period !== 'all'}
-          colors={{ bg: hues.primary.tint, text: hues.primary.strong }}
-          onPress={() => setChoosing(true)}
-        />
+        <PeriodChip labels={STATUS_PERIODS} value={period} onChange={onPeriod} />
         <IconButton
           icon="rotate"
           label="刷新"
@@ -100,19 +80,6 @@ export function StatusCard({
           {keys.map(tile)}
         </View>
       ))}
-      {isChoosing && (
-        <CardDialog title="选择统计时间范围" onClose={() => setChoosing(false)}>
-          <PickList
-            inline
-            items={PERIOD_ITEMS}
-            selected={[period]}
-            onChange={([chosen]) => {
-              setChoosing(false);
-              onPeriod(chosen as StatusPeriod);
-            }}
-          />
-        </CardDialog>
-      )}
     </Section>
   );
 }
