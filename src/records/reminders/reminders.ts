@@ -115,9 +115,12 @@ export async function getLocalReminders(period?: string, status?: string): Promi
 
 export const getReminders = (): Promise<Reminder[]> => getLocalReminders();
 
-/** All of the edition's, strictly: what cannot be read is an error. For backups and merges. */
-export const readReminders = async (): Promise<Reminder[]> =>
-  (await isNetworkMode()) ? listOnBackend() : listOnPhone();
+/** Those of a status, or all, strictly: what cannot be read is an error. */
+export const readRemindersOf = async (status?: string): Promise<Reminder[]> =>
+  (await isNetworkMode()) ? listOnBackend(undefined, status) : listOnPhone(undefined, status);
+
+/** All of the edition's, strictly. For backups and merges. */
+export const readReminders = (): Promise<Reminder[]> => readRemindersOf();
 
 /** Answers the stored reminder. */
 export async function addLocalReminder(reminder: NewReminder): Promise<Reminder> {

@@ -5,7 +5,7 @@ import type { Customer, Visit } from '@/records/base/types';
 import { readAllVisitsCached, readKnownVisits } from '@/records/customers';
 import { readLeadList } from '@/records/leads';
 import { pickedCreators } from '@/records/people/filter';
-import { getLocalReminders, type Reminder } from '@/records/reminders';
+import { readRemindersOf, type Reminder } from '@/records/reminders';
 
 import { type CountedCustomers, eachOnce, readCountedCustomers, readCustomersKeptApart } from './customers';
 import {
@@ -51,6 +51,7 @@ export class RunCache {
   private members: { key: string; startedAt: number; ids: Promise<ReadonlySet<string>> } | null = null;
   /** As they were answered last: they serve without network. */
   private knownLeads: readonly Lead[] = [];
+  private readonly knownReminders = new Map<string | undefined, readonly Reminder[]>();
   private knownNames: ReadonlyMap<string, string> = new Map();
 
   empty(): void {
@@ -81,6 +82,15 @@ export class RunCache {
     const answer = await readLeadList({}, this.knownLeads).catch(() => null);
     if (answer?.isWhole) this.knownLeads = answer.leads;
     return eachOnce(answer?.leads ?? []);
+  }
+
+  async reminders(status?: string): Promise<readonly Reminder[]> {
+    try {
+      this.knownReminders.set(status, await readRemindersOf(status));
+    } catch (error) {
+      console.warn('Failed to fetch reminders:', error);
+    }
+    return this.knownReminders.get(status) ?? [];
   }
 
   /** People's names by their telephone number. */
@@ -132,10 +142,7 @@ export class Sources {
   }
 
   async reminders(status?: string): Promise<readonly Reminder[]> {
-    const [reminders, isMember] = await Promise.all([
-      getLocalReminders(undefined, status),
-      this.memberTest(),
-    ]);
+    const [reminders, isMember] = await Promise.all([this.cache.reminders(status), this.memberTest()]);
     return passing(reminders, isMember);
   }
 

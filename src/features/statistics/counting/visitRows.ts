@@ -66,15 +66,21 @@ export interface VisitList {
 
 const FILTERED_TYPES = { onsite: '实地拜访', phone: '电话拜访' };
 
-/** By id. Of a customer that is gone or has no name, the first visit that names it tells. */
-function customerFacts(customers: readonly Customer[], visits: readonly VisitView[]) {
+/** Of the wanted ids. Of a customer that is gone or has no name, the first visit that names it tells. */
+function customerFacts(
+  wanted: ReadonlySet<string>,
+  customers: readonly Customer[],
+  visits: readonly VisitView[],
+) {
   const facts = new Map<string, { name: string; customer: Fields }>();
   for (const customer of customers) {
-    if (customer.id)
-      facts.set(String(customer.id), { name: textOf(customer, 'shop_sign_name', 'name'), customer });
+    const id = String(customer.id);
+    if (customer.id && wanted.has(id))
+      facts.set(id, { name: textOf(customer, 'shop_sign_name', 'name'), customer });
   }
+  if ([...wanted].every((id) => facts.get(id)?.name)) return facts;
   for (const { customerId, customerName, visit } of visits) {
-    if (!customerId || !customerName || facts.get(customerId)?.name) continue;
+    if (!customerId || !customerName || !wanted.has(customerId) || facts.get(customerId)?.name) continue;
     const known = facts.get(customerId)?.customer ?? {};
     const customer = {
       ...known,
@@ -95,14 +101,14 @@ export function visitRows(
   days: DayWindow,
   filter: VisitTypeFilter,
 ): StatsVisitRow[] {
-  const facts = customerFacts(customers, visits);
-  return visits
+  const shown = visits
     .filter(({ isVisit, day }) => isVisit && isInWindow(day, days))
-    .filter(({ type }) => filter === 'all' || type === FILTERED_TYPES[filter])
-    .map((view) => {
-      const { customer = {}, name = '' } = facts.get(view.customerId) ?? {};
-      return rowOf(view, customer, name);
-    });
+    .filter(({ type }) => filter === 'all' || type === FILTERED_TYPES[filter]);
+  const facts = customerFacts(new Set(shown.map(({ customerId }) => customerId)), customers, visits);
+  return shown.map((view) => {
+    const { customer = {}, name = '' } = facts.get(view.customerId) ?? {};
+    return rowOf(view, customer, name);
+  });
 }
 
 const LARGEST_NUMBERED = 2 ** 32 - 2;

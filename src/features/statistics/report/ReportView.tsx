@@ -173,7 +173,8 @@ const styles = StyleSheet.create({
   bar: { flexDirection: 'row', alignItems: 'center', paddingVertical: 8, borderRadius: 8 },
   cell: { flex: 1, justifyContent: 'center' },
   divider: { width: 1, height: 20 },
-  card: { gap: 1, padding: 8, borderRadius: 8, boxShadow: '0 1px 2px rgba(0, 0, 0, 0.06)' },
+  /** Its lower edge is its shadow: in a browser's picture a real one comes out on top of the card. */
+  card: { gap: 1, padding: 8, borderRadius: 8, borderBottomWidth: 1, borderColor: 'rgba(0, 0, 0, 0.08)' },
   head: { paddingBottom: 4, marginBottom: 3, borderBottomWidth: 1 },
   badge: { paddingHorizontal: 6, paddingVertical: 1, borderRadius: 8 },
   contract: { gap: 1, marginTop: 3, paddingTop: 4, borderTopWidth: 1 },

@@ -218,9 +218,12 @@ describe('with the backend', () => {
     expect(await copied()).toContain('今天的店');
     expect(tab.current().isWhole).toBe(true);
 
-    company.faults.refuse(/timeline/);
+    const { remindersToday } = tab.current();
+    expect(remindersToday).toBeGreaterThan(0);
+    company.faults.refuse(/timeline|reminders/);
     await tab.refresh();
     expect(visited(tab)).toContain('今天的店');
+    expect(tab.current().remindersToday).toBe(remindersToday);
     await sending.exportAsImage();
     expect([tab.current().isWhole, lastDialog()]).toEqual([false, '导出失败: 客户列表加载失败，请检查网络']);
   });
