@@ -9,6 +9,7 @@ import {
   addLocalOutcallCustomer,
   getLocalOutcallCustomers,
   saveLocalOutcallCustomers,
+  updateLocalOutcallCustomer,
 } from '@/records/leads';
 
 import { toMapLead } from '../mapLead';
@@ -83,6 +84,19 @@ it('writes nothing after the session has ended', async () => {
   expect(await running).toEqual([]);
   expect(outside.requests).toHaveLength(8);
   expect([await placedCount(), await keyValue.get(CACHE)]).toEqual([0, null]);
+});
+
+it('leaves a lead alone that gets another address or a position while it asks', async () => {
+  await keep(streets(3));
+  const release = outside.faults.hold(GEOCODER);
+  const running = run();
+  await eventually(() => expect(outside.requests).toHaveLength(3));
+  await updateLocalOutcallCustomer('l0', { address: '和田市北京路1号' });
+  await updateLocalOutcallCustomer('l1', { latitude: 37, longitude: 79 });
+  release();
+  await running;
+  const latitudes = (await getLocalOutcallCustomers()).map(({ id, latitude }) => [id, latitude]);
+  expect(Object.fromEntries(latitudes)).toEqual({ l0: null, l1: 37, l2: expect.any(Number) });
 });
 
 it('sends a position once, and none of a lead that stays on the phone', async () => {

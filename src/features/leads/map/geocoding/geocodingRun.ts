@@ -1,9 +1,9 @@
 import { mapInPool } from '@/core/lib/async';
 import { cleanAddress, type GeocodeOutcome, geocodeOutcome, type MapPosition } from '@/features/maps';
-import { updateLocalOutcallCustomer } from '@/records/leads';
+import { readLead, updateLocalOutcallCustomer } from '@/records/leads';
 
-import type { MapLead } from '../mapLead';
-import { type AddressCache, openAddressCache } from './addressCache';
+import { type MapLead, toMapLead } from '../mapLead';
+import { type AddressCache, normalizeAddrKey, openAddressCache } from './addressCache';
 
 /** Positions by the ids of their leads. */
 export type Positions = ReadonlyMap<string, MapPosition>;
@@ -14,26 +14,29 @@ const GROUP = 8;
 const REPORT_GAP_MS = 800;
 const SAVES_AT_ONCE = 4;
 
+const hasAddressAlone = ({ latitude, longitude, address }: MapLead) =>
+  !latitude && !longitude && address !== '';
+
 /**
  * Finds the positions of leads that have an address alone, first in the cache, then from the geocoder, and saves them
  * to the leads. Never fails. It outlives the screen, but not the session.
  */
 export async function geocodeLeads(leads: readonly MapLead[], report: Report): Promise<void> {
-  const candidates = leads.filter(({ latitude, longitude, address }) => !latitude && !longitude && address);
+  const candidates = leads.filter(hasAddressAlone);
   if (candidates.length === 0) return;
   try {
     const cache = await openAddressCache();
     if (cache.isDropped) return;
-    const known = new Map<string, MapPosition>();
+    const known = new Map<MapLead, MapPosition>();
     const unknown: MapLead[] = [];
     for (const lead of candidates) {
       const position = cache.getCachedCoords(lead.address);
-      if (position) known.set(lead.id, position);
+      if (position) known.set(lead, position);
       else if (cache.getGeoCache(lead.address)?.status !== 'fail') unknown.push(lead);
     }
-    if (known.size > 0) report(known);
+    if (known.size > 0) report(new Map([...known].map(([{ id }, position]) => [id, position])));
     await Promise.all([
-      mapInPool([...known], SAVES_AT_ONCE, ([id, position]) => save(id, position, cache)),
+      mapInPool([...known], SAVES_AT_ONCE, ([lead, position]) => save(lead, position, cache)),
       askInGroups(unknown, cache, report),
     ]);
   } catch (error) {
@@ -41,10 +44,18 @@ export async function geocodeLeads(leads: readonly MapLead[], report: Report): P
   }
 }
 
-/** What cannot be saved now is found in the cache at the next opening. */
-async function save(id: string, { lat, lng }: MapPosition, cache: AddressCache): Promise<void> {
+/** A run takes minutes: a lead that has got another address or a position meanwhile is left alone. */
+async function save(asked: MapLead, { lat, lng }: MapPosition, cache: AddressCache): Promise<void> {
   if (cache.isDropped) return;
-  await updateLocalOutcallCustomer(id, { latitude: lat, longitude: lng }).catch(() => undefined);
+  try {
+    const { lead } = await readLead(asked.id, asked);
+    const present = lead && toMapLead(lead);
+    if (cache.isDropped || !present || !hasAddressAlone(present)) return;
+    if (normalizeAddrKey(present.address) !== normalizeAddrKey(asked.address)) return;
+    await updateLocalOutcallCustomer(asked.id, { latitude: lat, longitude: lng });
+  } catch {
+    // What cannot be saved now is found in the cache at the next opening.
+  }
 }
 
 async function askInGroups(leads: readonly MapLead[], cache: AddressCache, report: Report): Promise<void> {
@@ -66,12 +77,13 @@ async function askInGroups(leads: readonly MapLead[], cache: AddressCache, repor
 }
 
 /** Only an address that the geocoder does not know is recorded as failed: any other is tried again by the next run. */
-async function ask({ id, name, address }: MapLead, cache: AddressCache): Promise<GeocodeOutcome> {
+async function ask(lead: MapLead, cache: AddressCache): Promise<GeocodeOutcome> {
+  const { name, address } = lead;
   try {
     const outcome = await geocodeOutcome(cleanAddress(address));
     if (outcome.kind === 'notFound') cache.setGeoCacheFail(address);
     if (outcome.kind === 'found') {
-      await save(id, outcome.position, cache);
+      await save(lead, outcome.position, cache);
       cache.setGeoCacheOk(address, outcome.position.lat, outcome.position.lng);
     }
     return outcome;
