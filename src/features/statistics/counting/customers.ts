@@ -1,7 +1,7 @@
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { knownCustomers } from '@/features/customers';
 import type { Customer } from '@/records/base/types';
-import { readCustomerList } from '@/records/customers';
+import { isOffline, readCustomerList, readCustomerOutlines } from '@/records/customers';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
 
 /** Of several with one id the first; those without an id all stay. */
@@ -30,6 +30,12 @@ export async function readCountedCustomers(): Promise<CountedCustomers> {
   const { customers, isWhole } = await readCustomerList(undefined, known?.customers);
   if (isWhole) memory.readLast = { customers, loadedAt };
   return { customers: eachOnce(customers), isWhole };
+}
+
+/** The phone's own without their personal data, whose decryption takes seconds after a start. Null when that is done. */
+export async function readCountedOutlines(): Promise<CountedCustomers | null> {
+  const found = (await isOffline().catch(() => false)) && (await readCustomerOutlines().catch(() => null));
+  return found ? { customers: eachOnce(found.outlines), isWhole: true } : null;
 }
 
 /** Those that an older version kept apart, unless they are among the customers. */

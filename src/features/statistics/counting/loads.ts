@@ -10,15 +10,17 @@ import { visitList, visitRows, type VisitTypeFilter } from './visitRows';
 
 export async function loadStatusStats(sources: Sources, period: StatusPeriod) {
   const [{ customers, isWhole }, isPicked, leads, visits] = await Promise.all([
-    sources.customers(),
+    sources.customerOutlines(),
     sources.byPickedForCustomers(),
     sources.leads(),
-    period === 'all'
-      ? { entries: [], isWhole: true }
-      : sources.visits().catch(() => ({ entries: [], isWhole: false })),
+    period === 'all' ? { entries: [], isWhole: true } : sources.visits(),
   ]);
-  const records = [...passing(customers, isPicked), ...passing(leads, sources.byPicked())];
-  return { ...countStatuses(records, visits.entries, period), isWhole: isWhole && visits.isWhole };
+  const records = [...passing(customers, isPicked), ...passing(leads.leads, sources.byPicked())];
+  return {
+    ...countStatuses(records, visits.entries, period),
+    isWhole: isWhole && leads.isWhole && visits.isWhole,
+    hasStatuses: isWhole || customers.length > 0,
+  };
 }
 
 export async function loadVisitList(sources: Sources, span: VisitSpan, filter: VisitTypeFilter) {
@@ -32,6 +34,7 @@ export async function loadVisitList(sources: Sources, span: VisitSpan, filter: V
     ...visitList(visitRows(visits, customers, rangeFor(span), filter)),
     spanText: describeVisitPeriod(span),
     isWhole: isWhole && hasAllVisits,
+    hasVisits: true,
   };
 }
 

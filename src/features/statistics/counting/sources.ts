@@ -1,13 +1,20 @@
+import { lastResult } from '@/core/lib/lastResult';
 import { userName } from '@/core/session/signedIn';
 import type { Lead } from '@/records/base/leadTypes';
 import { netListCacheEpoch } from '@/records/base/networkListCache';
 import type { Customer, Visit } from '@/records/base/types';
 import { readAllVisitsCached, readKnownVisits } from '@/records/customers';
-import { readLeadList } from '@/records/leads';
+import { consumeOutcallDirty, readLeadList } from '@/records/leads';
 import { pickedCreators } from '@/records/people/filter';
 import { readRemindersOf, type Reminder } from '@/records/reminders';
 
-import { type CountedCustomers, eachOnce, readCountedCustomers, readCustomersKeptApart } from './customers';
+import {
+  type CountedCustomers,
+  eachOnce,
+  readCountedCustomers,
+  readCountedOutlines,
+  readCustomersKeptApart,
+} from './customers';
 import {
   askAuthorNames,
   authorTest,
@@ -32,6 +39,11 @@ interface CountedVisits {
   isWhole: boolean;
 }
 
+interface CountedLeads {
+  leads: readonly Lead[];
+  isWhole: boolean;
+}
+
 /** Fails when none can be read and none are known: that is no day without visits. */
 async function readCountedVisits(isNetwork: boolean): Promise<CountedVisits> {
   try {
@@ -46,6 +58,7 @@ async function readCountedVisits(isNetwork: boolean): Promise<CountedVisits> {
 /** What the loads, exports and shares of the tab have in common from one full load to the next. */
 export class RunCache {
   private customerRun: Promise<CountedCustomers> | null = null;
+  private leadRun: Promise<CountedLeads> | null = null;
   private visitRun: { epoch: number; visits: Promise<CountedVisits> } | null = null;
   private nameRun: Promise<ReadonlyMap<string, string>> | null = null;
   private members: { key: string; startedAt: number; ids: Promise<ReadonlySet<string>> } | null = null;
@@ -54,8 +67,12 @@ export class RunCache {
   private readonly knownReminders = new Map<string | undefined, readonly Reminder[]>();
   private knownNames: ReadonlyMap<string, string> = new Map();
 
+  /** Asked for the same records again, these answer as before: a chip reads and converts nothing anew. */
+  readonly viewsOf = lastResult((visits: readonly Visit[]) => visits.map(visitView));
+  readonly keptApartFrom = lastResult(readCustomersKeptApart);
+
   empty(): void {
-    this.customerRun = this.visitRun = this.nameRun = this.members = null;
+    this.customerRun = this.leadRun = this.visitRun = this.nameRun = this.members = null;
   }
 
   /** An answer that failed or is not whole serves only those who have waited for it. */
@@ -78,10 +95,20 @@ export class RunCache {
     return visits;
   }
 
-  async leads(): Promise<readonly Lead[]> {
+  /** They serve as long as visits do. */
+  leads(isNetwork: boolean): Promise<CountedLeads> {
+    if (!consumeOutcallDirty(this) && this.leadRun) return this.leadRun;
+    const run = (this.leadRun = this.readLeads());
+    void run.then(({ isWhole }) => {
+      if (this.leadRun === run && (isNetwork || !isWhole)) this.leadRun = null;
+    });
+    return run;
+  }
+
+  private async readLeads(): Promise<CountedLeads> {
     const answer = await readLeadList({}, this.knownLeads).catch(() => null);
     if (answer?.isWhole) this.knownLeads = answer.leads;
-    return eachOnce(answer?.leads ?? []);
+    return { leads: eachOnce(answer?.leads ?? []), isWhole: answer?.isWhole ?? false };
   }
 
   async reminders(status?: string): Promise<readonly Reminder[]> {
@@ -124,21 +151,27 @@ export class Sources {
   async customers(): Promise<CountedCustomers & { all: readonly Customer[] }> {
     const { customers: found, isWhole } = await this.cache.customers();
     const customers = passing(found, this.inScope);
-    const keptApart = passing(await readCustomersKeptApart(found), this.inScope);
+    const keptApart = passing(await this.cache.keptApartFrom(found), this.inScope);
     return { customers, all: keptApart.length > 0 ? [...customers, ...keptApart] : customers, isWhole };
   }
 
-  async leads(): Promise<readonly Lead[]> {
-    return passing(await this.cache.leads(), this.inScope);
+  /** For figures that need no personal data. */
+  async customerOutlines(): Promise<CountedCustomers> {
+    return (await readCountedOutlines()) ?? this.customers();
+  }
+
+  async leads(): Promise<CountedLeads> {
+    const { leads, isWhole } = await this.cache.leads(this.selection.viewer.isNetwork);
+    return { leads: passing(leads, this.inScope), isWhole };
   }
 
   /** With the entries that are no visits. */
-  async visits(): Promise<{ entries: VisitView[]; isWhole: boolean }> {
+  async visits(): Promise<{ entries: readonly VisitView[]; isWhole: boolean }> {
     const [{ visits, isWhole }, isMember] = await Promise.all([
       this.cache.visits(this.selection.viewer.isNetwork),
       this.memberTest(),
     ]);
-    return { entries: passing(visits, isMember).map(visitView), isWhole };
+    return { entries: this.cache.viewsOf(passing(visits, isMember)), isWhole };
   }
 
   async reminders(status?: string): Promise<readonly Reminder[]> {
@@ -152,6 +185,7 @@ export class Sources {
   }
 
   async byPickedForCustomers(): Promise<Test | null> {
+    if (!this.byPicked()) return null;
     return customerTest(this.selection, await userName.read());
   }
 
@@ -167,7 +201,7 @@ export class Sources {
   private async memberTest(): Promise<Test | null> {
     if (!this.inScope) return null;
     const ids = await this.cache.memberIds(selectionKey(this.selection), async () => {
-      const [customers, leads] = await Promise.all([this.customers().catch(() => null), this.leads()]);
+      const [customers, { leads }] = await Promise.all([this.customers().catch(() => null), this.leads()]);
       const members = [...(customers?.all ?? []), ...leads];
       return new Set(members.map((record) => textOf(record, 'id', 'customerId', 'customer_id')));
     });

@@ -6,7 +6,7 @@ import { getAllLocalVisitsCached } from '@/records/customers';
 import { readLeadList } from '@/records/leads';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
 
-import { eachOnce, readCountedCustomers } from '../counting/customers';
+import { eachOnce, readCountedCustomers, readCountedOutlines } from '../counting/customers';
 import { type DetailRange, filterByRange } from './detailRanges';
 import { type StatCardData, statCards, type StatsMode } from './statCards';
 import { filterByScope, resolveScopeInfo, type StatsScopeInfo, UNKNOWN_SCOPE } from './statsScope';
@@ -27,7 +27,7 @@ async function readRecords(mode: StatsMode): Promise<readonly Fields[]> {
     within(WAIT_MS.keptApart, getOfflineCustomers(), []),
     within(
       WAIT_MS.records,
-      readCountedCustomers().then((read) => read.customers),
+      readCountedOutlines().then(async (outlined) => (outlined ?? (await readCountedCustomers())).customers),
       [],
     ),
   ]);

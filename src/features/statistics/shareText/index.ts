@@ -13,7 +13,8 @@ export async function buildShareText(figures: Figures): Promise<{ text: string; 
   const stored = await readTabShareSettings().catch(() => null);
   if (stored?.compactMode) return { text: await compactText(figures, stored), isCompact: true };
   const template = stored ? await customShareText.read() : '';
-  const counted = { ...figures, groups: await withPictureCounts(figures.groups) };
+  const namesPictures = template ? template.includes('@现场照片') : figures.shareSettings.showPhotos;
+  const counted = namesPictures ? { ...figures, groups: await withPictureCounts(figures.groups) } : figures;
   return { text: template ? await customText(template, counted) : classicText(counted), isCompact: false };
 }
 

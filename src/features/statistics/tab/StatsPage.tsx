@@ -113,7 +113,7 @@ export function StatsPage() {
         </View>
       )}
       <StatusCard
-        stats={state.statusStats}
+        stats={state.hasStatuses ? state.statusStats : null}
         signedThisPeriod={state.signedThisPeriod}
         period={state.statusPeriod}
         onPeriod={(period) => void tab.chooseStatusPeriod(period)}
@@ -128,7 +128,7 @@ export function StatsPage() {
         span={span}
         days={state.spanText}
         onSpan={(changes) => void tab.chooseSpan(changes)}
-        totals={state.totals}
+        totals={state.hasVisits ? state.totals : null}
         visitType={state.visitType}
         onVisitType={(type) => void tab.toggleVisitType(type)}
         isSummary={isSummary}

@@ -5,6 +5,7 @@ import { flushDataExitAudit } from '@/core/exchange/dataExitAudit';
 import { readSpreadsheet, recordsOf, titlesOf } from '@/core/exchange/spreadsheet';
 import { todayKey } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { handOverFilter } from '@/features/customers';
 import { CustomerList } from '@/features/customers/list/CustomerList';
@@ -19,6 +20,7 @@ import {
   saveLocalCustomers,
   saveLocalVisits,
 } from '@/records/customers';
+import * as leadStore from '@/records/leads';
 import { normalizeFilter, writeCreatorFilter } from '@/records/people/filter';
 import { type DialogRequest, registerDialogListener } from '@/ui/dialogs';
 
@@ -69,6 +71,32 @@ describe('offline', () => {
       },
     ]);
     await saveLocalVisits([visit('local_1', at(17), { created_by: '王磊' })]);
+  });
+
+  it('reads the leads again for a period only when one was written', async () => {
+    const { tab } = await openedTab();
+    const reads = vi.spyOn(leadStore, 'readLeadList');
+    await tab.chooseStatusPeriod('year');
+    expect(reads).not.toHaveBeenCalled();
+    await leadStore.addLocalOutcallCustomer({ name: '线索', status: '有意向' });
+    await tab.chooseStatusPeriod('all');
+    expect([reads.mock.calls.length, tab.current().statusStats.interested]).toEqual([1, 2]);
+    reads.mockRestore();
+  });
+
+  it('counts the same before the customers are decrypted', async () => {
+    const many = Array.from({ length: 150 }, (_, index) => ({
+      id: `local_${index}`,
+      status: '有意向',
+      phone: '139',
+    }));
+    await saveLocalCustomers(many);
+    resetMemoryCaches();
+    const { tab } = await openedTab();
+    expect(tab.current()).toMatchObject({
+      statusStats: { interested: 1 },
+      groups: [{ visits: [{ phone: '139' }] }],
+    });
   });
 
   it('shows a visit that was recorded meanwhile, and never shares yesterday as today', async () => {
@@ -213,6 +241,7 @@ describe('with the backend', () => {
     company.faults.refuse(/timeline/);
     const { tab, sending, copied } = await openedTab();
     expect([tab.current().isWhole, await copied()]).toEqual([false, '']);
+    expect(tab.current()).toMatchObject({ hasStatuses: false, hasVisits: false });
 
     company.faults.clear();
     expect(await copied()).toContain('今天的店');

@@ -43,6 +43,9 @@ export interface StatsState extends Omit<Figures, 'sources'> {
   /** Signed in to the network edition. */
   isNetwork: boolean;
   isExportOff: boolean;
+  /** False before these figures are counted, and once they could not be: then they are not 0, but unknown. */
+  hasStatuses: boolean;
+  hasVisits: boolean;
   isFirstLoad: boolean;
   isRefreshing: boolean;
   hasBusyBar: boolean;
@@ -54,6 +57,10 @@ type Outcome = 'whole' | 'partial' | 'failed';
 
 /** What is sent to others is made of these. */
 const SENT_LOADS: Load[] = ['stats', 'visits'];
+const UNKNOWN: Partial<Record<Load, Partial<StatsState>>> = {
+  stats: { hasStatuses: false },
+  visits: { hasVisits: false },
+};
 
 /** What the statistics tab shows, and when it is loaded. Of two loads of one kind only the later one shows. */
 export class StatsTab extends Watched<StatsState> {
@@ -92,6 +99,8 @@ export class StatsTab extends Watched<StatsState> {
       shareSettings: TAB_SHARE_SETTINGS,
       exportSettings: DEFAULT_EXPORT_SETTINGS,
       isWhole: true,
+      hasStatuses: false,
+      hasVisits: false,
       isFirstLoad: true,
       isRefreshing: false,
       hasBusyBar: false,
@@ -258,7 +267,7 @@ export class StatsTab extends Watched<StatsState> {
   readonly loadVisits = (): Promise<void> =>
     this.load('visits', (sources) => loadVisitList(sources, this.current().span, this.current().visitType));
 
-  /** Never fails: what cannot be loaded stays as it was. */
+  /** Never fails: what cannot be loaded stays as it was, but for the figures of a period. */
   private load(kind: Load, count: (sources: Sources) => Promise<Partial<StatsState>>): Promise<void> {
     const isNewest = this.loads.get(kind)!.start();
     const end = (outcome: Outcome, counted?: Partial<StatsState>) => {
@@ -271,7 +280,7 @@ export class StatsTab extends Watched<StatsState> {
         (counted) => end(counted.isWhole === false ? 'partial' : 'whole', counted),
         (error: unknown) => {
           console.error(`Failed to fetch ${kind}:`, error);
-          end('failed');
+          end('failed', UNKNOWN[kind]);
         },
       ),
     );

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { getStatsTileColor } from '@/records/vocabulary/statusColors';
 import { colors, IconButton, type IconName, Section, space, StatTile, Text } from '@/ui';
 
+import { NO_FIGURE } from '../../counting/figures';
 import { STATUS_PERIODS, type StatusPeriod } from '../../counting/periods';
 import {
   COUNTED_STATUSES,
@@ -25,7 +26,7 @@ const ICONS: Record<StatusKey, IconName> = {
 const ROWS = [STATUS_KEYS.slice(0, 3), STATUS_KEYS.slice(3)];
 
 interface StatusCardProps {
-  stats: StatusStats;
+  stats: StatusStats | null;
   signedThisPeriod: number;
   period: StatusPeriod;
   onPeriod: (period: StatusPeriod) => void;
@@ -52,7 +53,7 @@ export function StatusCard({
         icon={ICONS[key]}
         color={getStatsTileColor(status)}
         label={key === 'signed' ? signedLabel : status}
-        value={key === 'signed' ? signedThisPeriod : stats[key]}
+        value={!stats ? NO_FIGURE : key === 'signed' ? signedThisPeriod : stats[key]}
         onPress={() => onStatus(key)}
       />
     );
@@ -64,7 +65,10 @@ export function StatusCard({
           <Text variant="emphasis" role="heading">
             客户状态分布
           </Text>
-          <Text variant="small" color={colors.textMuted}>{`共 ${statusTotal(stats)} 个客户`}</Text>
+          <Text
+            variant="small"
+            color={colors.textMuted}
+          >{`共 ${stats ? statusTotal(stats) : NO_FIGURE} 个客户`}</Text>
         </View>
         <PeriodChip labels={STATUS_PERIODS} value={period} onChange={onPeriod} />
         <IconButton

@@ -18,6 +18,7 @@ import {
   type Tone,
 } from '@/ui';
 
+import { NO_FIGURE } from '../../counting/figures';
 import { VISIT_PERIODS, type VisitPeriod, type VisitSpan } from '../../counting/periods';
 import type { VisitTotals, VisitTypeFilter } from '../../counting/visitRows';
 import { cardParts } from './VisitLines';
@@ -44,7 +45,7 @@ interface VisitCardTopProps {
   /** Its days in short. */
   days: string;
   onSpan: (changes: Partial<VisitSpan>) => void;
-  totals: VisitTotals;
+  totals: VisitTotals | null;
   visitType: VisitTypeFilter;
   onVisitType: (pressed: VisitTypeFilter) => void;
   isSummary: boolean;
@@ -103,7 +104,12 @@ export function VisitCardTop({
               key={type}
               style={[styles.counter, type === visitType && { backgroundColor: tint, borderColor: bright }]}
             >
-              <StatTile {...tile} value={totals[count]} color={strong} onPress={() => onVisitType(type)} />
+              <StatTile
+                {...tile}
+                value={totals?.[count] ?? NO_FIGURE}
+                color={strong}
+                onPress={() => onVisitType(type)}
+              />
             </View>
           );
         })}
