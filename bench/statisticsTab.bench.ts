@@ -26,6 +26,8 @@ it('statistics tab', async () => {
   await saveLocalCustomers(customers(CUSTOMERS));
   const app = await openApp();
   const { page } = app;
+  // As for a user. Without it the text is copied from a field, and laying that out is all that is measured.
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   const rows = visits(CUSTOMERS).map((visit, index) => ({
     ...visit,
     visit_date: index < VISITED_THIS_MONTH ? todayKey() : time(index + 24 * 31).slice(0, 10),
@@ -49,7 +51,10 @@ it('statistics tab', async () => {
   const tab = page.getByRole('tab', { name: '统计' });
   const opened = async (from?: string) => {
     await app.start('/profile', tab);
-    return app.until(says(`共 ${VISITED_THIS_MONTH} 个客户`), () => tab.tap(), from);
+    const ms = await app.until(says(`共 ${VISITED_THIS_MONTH} 个客户`), () => tab.tap(), from);
+    // The visits follow once their customers are decrypted.
+    await page.getByLabel(`总拜访 ${VISITED_THIS_MONTH}`).waitFor({ timeout: 120_000 });
+    return ms;
   };
   figures.push({ what: 'first figures, from the tap', ms: await opened() });
   figures.push({
