@@ -12,6 +12,7 @@ export * from './lists/EmptyState';
 export * from './controls/Fab';
 export * from './lists/Fact';
 export * from './basics/Icon';
+export { KeyboardAwareList, List } from './lists/List';
 export * from './lists/ListCard';
 export * from './controls/mapControls';
 export * from './overlay/BottomSheet';

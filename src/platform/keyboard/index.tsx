@@ -6,7 +6,7 @@ import type { KeyboardListener } from './types';
 
 export type { KeyboardState } from './types';
 export { KeyboardAwareScrollView, type KeyboardAwareScrollViewProps } from './keyboardScroll';
-export { KeyboardAwareFlatList, KeyboardAwareSectionList } from './keyboardLists';
+export { KeyboardAwareFlatList, KeyboardAwareSectionList, renderScrollComponent } from './keyboardLists';
 
 /** Belongs around the whole app; everything else here needs it. */
 export { KeyboardProvider };

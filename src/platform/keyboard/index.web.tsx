@@ -4,7 +4,7 @@ import { keyboardState, onKeyboard } from './keyboardState.web';
 
 export type { KeyboardState } from './types';
 export { KeyboardAwareScrollView, type KeyboardAwareScrollViewProps } from './keyboardScroll';
-export { KeyboardAwareFlatList, KeyboardAwareSectionList } from './keyboardLists';
+export { KeyboardAwareFlatList, KeyboardAwareSectionList, renderScrollComponent } from './keyboardLists';
 export { dismissKeyboard, onKeyboard } from './keyboardState.web';
 
 export const KeyboardProvider = Fragment;

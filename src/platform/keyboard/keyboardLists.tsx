@@ -13,7 +13,7 @@ import { KeyboardAwareScrollView } from './keyboardScroll';
 type ListScrollProps = ScrollViewProps & { refreshing?: boolean | null; onRefresh?: (() => void) | null };
 
 /** Lists leave pulling down to refresh to their scroll view as soon as it is not their own. */
-function renderScrollComponent({
+export function renderScrollComponent({
   refreshing,
   onRefresh,
   ...props

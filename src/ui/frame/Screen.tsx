@@ -23,6 +23,7 @@ import { colors } from '../basics/theme';
 import { useBottomInset } from '../basics/useBottomInset';
 import { useScreenFocus } from '../basics/useScreenFocus';
 import { stylesOf, type UtilityClass } from '../basics/utilityStyles';
+import { KeyboardAwareList, List } from '../lists/List';
 import { BottomSheet } from '../overlay/BottomSheet';
 import { CardDialog } from '../overlay/CardDialog';
 import { Overlay } from '../overlay/Overlay';
@@ -49,9 +50,11 @@ const ALL_EDGES: readonly Edge[] = ['top', 'left', 'right', 'bottom'];
 const keyboardAware = new Map<unknown, ComponentType<never>>([
   [ScrollView, KeyboardAwareScrollView],
   [FlatList, KeyboardAwareFlatList],
+  [List, KeyboardAwareList],
   [SectionList, KeyboardAwareSectionList],
   [KeyboardAwareScrollView, KeyboardAwareScrollView],
   [KeyboardAwareFlatList, KeyboardAwareFlatList],
+  [KeyboardAwareList, KeyboardAwareList],
   [KeyboardAwareSectionList, KeyboardAwareSectionList],
 ]);
 const kinds = {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack } from '@/core/navigation/safeRouter';
@@ -11,6 +11,7 @@ import {
   Chip,
   colors,
   EmptyState,
+  List,
   Loading,
   Screen,
   ScreenHeader,
@@ -55,12 +56,11 @@ export function CustomerDuplicatePage() {
           autoFocus
         />
       </View>
-      <FlatList
+      <List
         data={answer?.list ?? NONE}
         keyExtractor={({ id, source }) => `${source ?? ''}:${id}`}
         renderItem={({ item }) => <FoundCard found={item} />}
         initialNumToRender={4}
-        windowSize={7}
         keyboardShouldPersistTaps="handled"
         keyboardDismissMode="on-drag"
         contentContainerStyle={styles.rows}

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
@@ -13,6 +13,7 @@ import {
   expiryColors,
   hues,
   Icon,
+  List,
   Loading,
   radius,
   RefreshControl,
@@ -92,13 +93,11 @@ export function ExpiringCustomers() {
           { label: '刷新', icon: 'rotate', busy: isRefreshing, onPress: refresh },
         ]}
       />
-      <FlatList
+      <List
         data={filterEntries(entries ?? [], kind, period)}
         keyExtractor={({ id }) => id}
         renderItem={({ item }) => <ExpiringCard entry={item} onPress={openCustomer} />}
         initialNumToRender={5}
-        maxToRenderPerBatch={5}
-        windowSize={3}
         refreshControl={<RefreshControl refreshing={isRefreshing} onRefresh={refresh} />}
         contentContainerStyle={styles.rows}
         ListHeaderComponent={

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { useFirstRead } from '@/core/lib/useFirstRead';
 import { useNetBack } from '@/core/navigation/safeRouter';
@@ -8,6 +8,7 @@ import {
   colors,
   EmptyState,
   FieldLabel,
+  List,
   ListCard,
   Loading,
   Screen,
@@ -42,7 +43,7 @@ export function FuelCostHistoryPage() {
   return (
     <Screen>
       <ScreenHeader title="变更记录" onBack={back} />
-      <FlatList
+      <List
         data={filterHistory(items ?? [], filter)}
         keyExtractor={({ id }) => id}
         renderItem={({ item }) => <HistoryCard item={item} />}
@@ -51,10 +52,7 @@ export function FuelCostHistoryPage() {
         }
         ListEmptyComponent={items ? <EmptyState icon="clock" title="暂无变更记录" /> : <Loading />}
         contentContainerStyle={styles.content}
-        initialNumToRender={15}
-        maxToRenderPerBatch={10}
-        updateCellsBatchingPeriod={50}
-        windowSize={7}
+        initialNumToRender={6}
         removeClippedSubviews
       />
     </Screen>

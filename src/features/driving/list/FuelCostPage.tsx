@@ -1,5 +1,5 @@
-import { useDeferredValue, useEffect, useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
 
 import { useFirstRead } from '@/core/lib/useFirstRead';
 import { useWatched } from '@/core/lib/Watched';
@@ -17,6 +17,7 @@ import {
   Fab,
   fabClearance,
   type HeaderAction,
+  List,
   Loading,
   Screen,
   ScreenHeader,
@@ -42,7 +43,6 @@ import { TripList } from './TripList';
 const PAGE = 'fuel-cost';
 /** Where the people filter rests. */
 const FILTER_BOTTOM = 80;
-const FIRST_ROWS = 4;
 const RANGES = Object.entries(RANGE_LABELS).map(([value, label]) => ({ value: value as Range, label }));
 
 function newDesk() {
@@ -69,8 +69,6 @@ export function FuelCostPage() {
 
   const trips = tripsInView(records ?? [], days, { filter, ownGroupId, drivers });
   const summary = summaryOf(trips, settings);
-  // Of another period the rows in sight are drawn first.
-  const rows = useDeferredValue(period) === period ? trips : trips.slice(0, FIRST_ROWS);
   const openTrip = (params: object) => router.push('/fuel-cost-record-detail', params);
   const hasFilter = isPageEnabled(useFloatingFilterConfig(), PAGE);
   const column = hasFilter ? { place: 1, bottom: FILTER_BOTTOM } : { place: 0, bottom: space.xl };
@@ -78,8 +76,8 @@ export function FuelCostPage() {
   return (
     <Screen>
       <Header list={list} onSettings={settingsEditor.open} />
-      <FlatList
-        data={rows}
+      <List
+        data={trips}
         keyExtractor={({ id }) => String(id)}
         renderItem={({ item }) => (
           <TripCard
@@ -104,10 +102,7 @@ export function FuelCostPage() {
           styles.content,
           { paddingBottom: fabClearance(column.place + 1, column.bottom) },
         ]}
-        initialNumToRender={FIRST_ROWS}
-        maxToRenderPerBatch={1}
-        updateCellsBatchingPeriod={16}
-        windowSize={5}
+        initialNumToRender={4}
       />
       <Fab icon="plus" label="添加行车记录" onPress={entry.open} {...column} />
       <FloatingFilterButton pageType={PAGE} bottomOffset={FILTER_BOTTOM} onFilterChange={list.takeFilter} />

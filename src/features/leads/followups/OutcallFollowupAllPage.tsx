@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
@@ -16,6 +16,7 @@ import {
   hues,
   IconButton,
   type IconName,
+  List,
   ListCard,
   Loading,
   radius,
@@ -97,14 +98,11 @@ export function OutcallFollowupAllPage() {
         onCancel={chosen ? () => setChosen(null) : undefined}
         actions={[action]}
       />
-      <FlatList
+      <List
         data={running ? [] : shown}
         extraData={chosen}
         keyExtractor={({ followup }, index) => followup.id || String(index)}
         initialNumToRender={8}
-        maxToRenderPerBatch={2}
-        updateCellsBatchingPeriod={16}
-        windowSize={7}
         contentContainerStyle={styles.page}
         ListHeaderComponent={
           <>

@@ -1,5 +1,5 @@
 import { useDeferredValue, useEffect, useRef, useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { type FlatList, StyleSheet, View } from 'react-native';
 
 import { getRegionUsageCounts, recordRegionUsage } from '@/core/fields/regionUsage';
 import { useFirstRead } from '@/core/lib/useFirstRead';
@@ -16,6 +16,7 @@ import {
   colors,
   EmptyState,
   fabClearance,
+  List,
   Loading,
   RefreshControl,
   Screen,
@@ -142,14 +143,12 @@ export function FollowupRecordsPage() {
           onClear={() => narrow({ search: '' })}
         />
       </View>
-      <FlatList
+      <List
         ref={list}
         data={shown}
         // By place: the cards of the next filter take over the views that stand.
         keyExtractor={(_, index) => String(index)}
         initialNumToRender={5}
-        maxToRenderPerBatch={3}
-        windowSize={4}
         contentContainerStyle={styles.page}
         refreshControl={<RefreshControl refreshing={running === 'refresh'} onRefresh={refresh} />}
         ListHeaderComponent={

@@ -8,6 +8,7 @@ import {
   CheckMark,
   colors,
   EmptyState,
+  KeyboardAwareList,
   Loading,
   PickRow,
   Screen,
@@ -27,13 +28,6 @@ const ROW_HEIGHT = 52;
 const rowLayout = (_: unknown, index: number) => ({ length: ROW_HEIGHT, offset: ROW_HEIGHT * index, index });
 /** Rows keep their views when the filter puts other leads in their places. */
 const placeOf = (_: unknown, index: number) => String(index);
-/** Few rows at a time and few out of sight, so that thousands of leads never hold a finger up. */
-const DRAWING = {
-  initialNumToRender: 14,
-  maxToRenderPerBatch: 4,
-  updateCellsBatchingPeriod: 10,
-  windowSize: 3,
-};
 
 /** Looks a few leads up in the registry and fills what is found into them. */
 export function BatchCompanySearchScreen() {
@@ -84,8 +78,9 @@ export function BatchCompanySearchScreen() {
       </View>
       {/* In a view of its own the list is not drawn anew for each letter and each step of progress. */}
       <View style={styles.list}>
-        <KeyboardAwareFlatList
-          {...DRAWING}
+        <KeyboardAwareList
+          initialNumToRender={14}
+          windowSize={3}
           data={listed}
           keyExtractor={placeOf}
           renderItem={({ item }) => (

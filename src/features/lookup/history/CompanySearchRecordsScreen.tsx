@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
-import { FlatList, StyleSheet } from 'react-native';
+import { StyleSheet } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack } from '@/core/navigation/safeRouter';
-import { EmptyState, hues, Loading, Screen, ScreenHeader, space, useScreenFocus } from '@/ui';
+import { EmptyState, hues, List, Loading, Screen, ScreenHeader, space, useScreenFocus } from '@/ui';
 
 import type { CompanyInfo } from '../companyInfo';
 import { DetailSheet } from './DetailSheet';
@@ -29,7 +29,7 @@ export function CompanySearchRecordsScreen() {
   return (
     <Screen>
       <ScreenHeader title="工商查询记录" onBack={back} actions={records.length > 0 ? [clear] : []} />
-      <FlatList
+      <List
         data={records}
         keyExtractor={({ id, companyName }) => `${id} ${companyName}`}
         renderItem={({ item }) => (

@@ -1,5 +1,5 @@
 import { memo, useEffect, useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { momentText } from '@/core/lib/dateText';
 import { useWatched } from '@/core/lib/Watched';
@@ -13,6 +13,7 @@ import {
   dim,
   EmptyState,
   hues,
+  List,
   ListCard,
   Loading,
   PlainViewer,
@@ -90,7 +91,7 @@ export function PhotoPendingScreen() {
           hint={isUploadAllowed ? undefined : '后台已关闭上传'}
         />
       )}
-      <FlatList
+      <List
         data={isLoading ? [] : records}
         keyExtractor={({ id }) => id}
         renderItem={({ item }) => (
@@ -111,7 +112,6 @@ export function PhotoPendingScreen() {
             <EmptyState icon="circle-check" title="所有照片都已上传，没有待上传的照片" />
           )
         }
-        windowSize={5}
         contentContainerStyle={styles.list}
       />
       {!!previewUri && (

@@ -1,5 +1,5 @@
 import { useDeferredValue, useEffect, useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
@@ -14,6 +14,7 @@ import {
   dim,
   EmptyState,
   FAB_CLEARANCE,
+  List,
   PhotoPager,
   SaveBar,
   Screen,
@@ -167,7 +168,7 @@ export function PhotoRecordsScreen() {
           <SearchBox value={filter.search} onChange={list.search} placeholder="搜索地址..." />
         </View>
       )}
-      <FlatList
+      <List
         data={filtered.slice(0, limit)}
         keyExtractor={({ id }) => id}
         renderItem={renderRecord}
@@ -191,10 +192,7 @@ export function PhotoRecordsScreen() {
         }
         onEndReached={hasMore ? list.handleLoadMore : undefined}
         onEndReachedThreshold={0.5}
-        initialNumToRender={8}
-        maxToRenderPerBatch={10}
-        updateCellsBatchingPeriod={80}
-        windowSize={4}
+        initialNumToRender={4}
         removeClippedSubviews
         contentContainerStyle={styles.rows}
       />

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
@@ -12,6 +12,7 @@ import {
   colors,
   EmptyState,
   FAB_CLEARANCE,
+  List,
   Loading,
   SaveBar,
   Screen,
@@ -70,7 +71,7 @@ export function RemindersPage() {
   return (
     <Screen>
       <RemindersHeader desk={desk} isMonthView={isMonthView} onMonthView={setMonthView} />
-      <FlatList
+      <List
         data={isMonthView ? rows?.filter(({ day }) => day === chosenDay) : rows}
         keyExtractor={({ reminder }) => reminder.id}
         renderItem={({ item, index }) => {
@@ -86,8 +87,6 @@ export function RemindersPage() {
           );
         }}
         initialNumToRender={6}
-        maxToRenderPerBatch={3}
-        windowSize={5}
         contentContainerStyle={styles.list}
         ListHeaderComponent={
           <View style={styles.top}>

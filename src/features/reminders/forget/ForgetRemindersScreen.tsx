@@ -1,9 +1,20 @@
 import { useEffect, useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack } from '@/core/navigation/safeRouter';
-import { ChipRow, EmptyState, hues, Loading, Screen, ScreenHeader, Section, space, StatTile } from '@/ui';
+import {
+  ChipRow,
+  EmptyState,
+  hues,
+  List,
+  Loading,
+  Screen,
+  ScreenHeader,
+  Section,
+  space,
+  StatTile,
+} from '@/ui';
 
 import { ForgetCard, STATUSES } from './ForgetCard';
 import { ForgetDialog } from './ForgetDialog';
@@ -26,7 +37,7 @@ export function ForgetRemindersScreen() {
         onBack={back}
         actions={[{ label: '新建', icon: 'plus', color: hues.primary.strong, onPress: openForm }]}
       />
-      <FlatList
+      <List
         data={loading === 'spinner' ? [] : records}
         keyExtractor={({ id }) => String(id)}
         renderItem={({ item }) => <ForgetCard reminder={item} onAction={reminders.doAction} />}

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
@@ -10,6 +10,7 @@ import {
   hues,
   Icon,
   type IconName,
+  List,
   ListCard,
   Loading,
   Screen,
@@ -59,7 +60,7 @@ export function MessageCenterScreen() {
         onBack={back}
         actions={[{ label: selection ? '取消' : '批量', onPress: center.toggleBatchMode }]}
       />
-      <FlatList
+      <List
         data={messages}
         keyExtractor={({ id }) => id}
         renderItem={({ item }) => (
@@ -72,10 +73,7 @@ export function MessageCenterScreen() {
         )}
         refreshing={loading === 'pull'}
         onRefresh={() => void center.loadMessages('pull')}
-        initialNumToRender={15}
-        maxToRenderPerBatch={10}
-        updateCellsBatchingPeriod={50}
-        windowSize={7}
+        initialNumToRender={7}
         removeClippedSubviews
         contentContainerStyle={styles.list}
         ListHeaderComponent={

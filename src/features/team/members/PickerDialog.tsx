@@ -1,7 +1,18 @@
-import { FlatList, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
-import { ButtonRow, CardFrame, EmptyState, Loading, Overlay, PickRow, SearchBox, space, Text } from '@/ui';
+import {
+  ButtonRow,
+  CardFrame,
+  EmptyState,
+  List,
+  Loading,
+  Overlay,
+  PickRow,
+  SearchBox,
+  space,
+  Text,
+} from '@/ui';
 
 import { matching, type MemberPicker } from './Members';
 import type { Candidate, Place } from './places';
@@ -38,7 +49,7 @@ function PickerCard({ picker, place }: Omit<PickerDialogProps, 'onBack'>) {
           </Text>
           <SearchBox value={search} onChange={picker.setSearch} placeholder="搜索手机号 / 昵称" />
         </View>
-        <FlatList
+        <List
           data={matching(place, candidates, search)}
           extraData={picked}
           // By place: a key stroke then changes the texts of the rows instead of making new ones.
@@ -50,8 +61,6 @@ function PickerCard({ picker, place }: Omit<PickerDialogProps, 'onBack'>) {
             isLoading ? <Loading size="small" /> : <EmptyState icon="magnifying-glass" title="无匹配用户" />
           }
           keyboardShouldPersistTaps="handled"
-          initialNumToRender={10}
-          maxToRenderPerBatch={5}
           windowSize={2}
           style={styles.list}
         />

@@ -1,9 +1,10 @@
 import { type ReactElement, type ReactNode, useEffect, useRef } from 'react';
-import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
+import { ActivityIndicator, type FlatList, StyleSheet, View } from 'react-native';
 
 import {
   colors,
   hues,
+  List,
   Pager,
   radius,
   RefreshControl,
@@ -52,7 +53,7 @@ export function ListScreen<Item extends { id: string | number }>(props: ListScre
       <ScreenHeader {...header} />
       {top}
       <View style={styles.fill}>
-        <FlatList
+        <List
           ref={list}
           data={items}
           keyExtractor={({ id }) => String(id)}
@@ -65,9 +66,6 @@ export function ListScreen<Item extends { id: string | number }>(props: ListScre
           keyboardShouldPersistTaps="handled"
           keyboardDismissMode="on-drag"
           initialNumToRender={6}
-          maxToRenderPerBatch={2}
-          updateCellsBatchingPeriod={16}
-          windowSize={5}
         />
         {/* Over the rows, so that they don't jump with every load. */}
         {isLoading && !refresh?.refreshing && (

@@ -1,0 +1,16 @@
+/** More rows than a list at its top has drawn. */
+const DRAWN = 60;
+
+/** The rows up to where more than `most` are new; the very list when so many are not. */
+export function firstRowsOf<Row>(
+  rows: readonly Row[],
+  before: readonly Row[],
+  keyOf: (row: Row, index: number) => string,
+  most: number,
+): readonly Row[] {
+  if (rows === before || before.length === 0) return rows;
+  const known = new Set(before.slice(0, DRAWN).map(keyOf));
+  let fresh = 0;
+  const end = rows.slice(0, DRAWN).findIndex((row, index) => !known.has(keyOf(row, index)) && ++fresh > most);
+  return end < 0 ? rows : rows.slice(0, end);
+}
