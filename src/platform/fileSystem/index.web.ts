@@ -20,9 +20,20 @@ async function folderAt(names: string[], create = false): Promise<Folder> {
   return folder as Folder;
 }
 
+/** A handle stands for its path: while the folder is gone, nothing is found in it. */
+const foundFolders = new Map<string, Folder>();
+
+/** For what is there already. Hundreds of pictures share a folder, and each step to it is a question to the browser. */
+async function folderOf(names: string[]): Promise<Folder> {
+  const path = names.slice(0, -1);
+  const folder = foundFolders.get(path.join('/')) ?? (await folderAt(path));
+  foundFolders.set(path.join('/'), folder);
+  return folder;
+}
+
 async function handleOf(uri: string, create = false): Promise<FileSystemFileHandle> {
   const names = pathOf(uri);
-  const folder = await folderAt(names.slice(0, -1), create);
+  const folder = await (create ? folderAt(names.slice(0, -1), true) : folderOf(names));
   return folder.getFileHandle(names.at(-1) ?? '', { create });
 }
 
@@ -99,7 +110,7 @@ export async function moveFile(from: string, to: string): Promise<void> {
 
 export async function removeFile(uri: string): Promise<void> {
   const names = pathOf(uri);
-  const folder = await orNull(folderAt(names.slice(0, -1)));
+  const folder = await orNull(folderOf(names));
   await folder?.removeEntry(names.at(-1) ?? '', { recursive: true }).catch((error: Error) => {
     if (error.name !== 'NotFoundError') throw error;
   });

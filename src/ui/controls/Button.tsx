@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { ActivityIndicator, StyleSheet, View, type ViewStyle } from 'react-native';
+import { ActivityIndicator, StyleSheet, type ViewStyle } from 'react-native';
 
 import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
@@ -47,6 +47,8 @@ export function Button({
   const [working, setWorking] = useState(false);
   const waits = busy || working;
   const { ground, text } = look(kind, hues[tone], disabled);
+  // The label keeps the button's size beneath the spinner.
+  const ink = waits ? 'transparent' : text;
   return (
     <Touchable
       testID={testID}
@@ -65,18 +67,10 @@ export function Button({
         ground,
       ]}
     >
-      <View style={[styles.content, waits && styles.away]}>
-        {icon && <Icon name={icon} size={small ? iconSize.row - 2 : iconSize.row} color={text} />}
-        <Text
-          variant={small ? 'body' : 'emphasis'}
-          strong
-          color={text}
-          numberOfLines={1}
-          style={styles.label}
-        >
-          {label}
-        </Text>
-      </View>
+      {icon && <Icon name={icon} size={small ? iconSize.row - 2 : iconSize.row} color={ink} />}
+      <Text variant={small ? 'body' : 'emphasis'} strong color={ink} numberOfLines={1} style={styles.label}>
+        {label}
+      </Text>
       {waits && <ActivityIndicator color={text} style={StyleSheet.absoluteFill} />}
     </Touchable>
   );
@@ -158,6 +152,8 @@ export function IconButton({
 
 const styles = StyleSheet.create({
   button: {
+    flexDirection: 'row',
+    gap: space.s,
     minHeight: 48,
     paddingHorizontal: space.l,
     borderRadius: radius.field,
@@ -167,9 +163,7 @@ const styles = StyleSheet.create({
   small: { minHeight: SMALL_HEIGHT, paddingHorizontal: space.m },
   text: { paddingHorizontal: space.s },
   grow: { flex: 1 },
-  content: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: space.s },
   label: { flexShrink: 1 },
-  away: { opacity: 0 },
   round: {
     width: TOUCH,
     height: TOUCH,
