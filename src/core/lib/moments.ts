@@ -1,5 +1,8 @@
 const DATE = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?:[T ]+(\S.*))?$/;
 
+/** As nearly all times are stored; lists sort thousands of them. */
+const PLAIN_ISO = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(?:\.\d+)?Z$/;
+
 /** A time of day as every engine reads it: two digits for the hour, and a zone as "+08:00". */
 const isoTime = (time: string): string =>
   time
@@ -12,7 +15,9 @@ const isoTime = (time: string): string =>
  */
 export function timeOf(value: unknown): number {
   if (typeof value === 'number') return value;
-  const [, year, month = '', day = '', time = '00:00:00'] = DATE.exec(String(value ?? '').trim()) ?? [];
+  if (value == null) return Number.NaN;
+  if (typeof value === 'string' && PLAIN_ISO.test(value)) return Date.parse(value);
+  const [, year, month = '', day = '', time = '00:00:00'] = DATE.exec(String(value).trim()) ?? [];
   return year
     ? Date.parse(`${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}T${isoTime(time)}`)
     : Number.NaN;

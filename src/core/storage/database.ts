@@ -105,6 +105,26 @@ function addable(declaration: string): string {
     .trim();
 }
 
+/** So many rows arrive and are taken over before a finger feels it. */
+const ROWS_A_PIECE = 1000;
+
+/** The rows of a query with a firm order, as they are at one moment. They come in pieces, and between two the screen has its turn. */
+export function readInPieces<Row, Item>(
+  database: SqliteDatabase,
+  query: string,
+  values: readonly SqlValue[],
+  fromRow: (row: Row) => Item,
+): Promise<Item[]> {
+  return database.transaction(async (runner) => {
+    const items: Item[] = [];
+    for (;;) {
+      const rows = await runner.all<Row>(`${query} LIMIT ${ROWS_A_PIECE} OFFSET ${items.length}`, values);
+      items.push(...rows.map(fromRow));
+      if (rows.length < ROWS_A_PIECE) return items;
+    }
+  });
+}
+
 /** Inserts rows that all have the columns of the first one, many to a statement. */
 export async function insertRows(
   runner: SqlRunner,

@@ -28,8 +28,9 @@ function sortedBy<Item>(
   return (list ?? [])
     .map((item) => ({ item, keys: keysOf(item) }))
     .sort((a, b) => {
-      const decisive = a.keys.findIndex((key, index) => key !== b.keys[index]);
-      return decisive < 0 ? 0 : (b.keys[decisive] ?? 0) - (a.keys[decisive] ?? 0);
+      let at = 0;
+      while (at < a.keys.length - 1 && a.keys[at] === b.keys[at]) at++;
+      return b.keys[at]! - a.keys[at]!;
     })
     .map(({ item }) => item);
 }

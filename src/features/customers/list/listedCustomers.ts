@@ -18,7 +18,7 @@ import {
 } from '@/records/customers';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
 
-import { addFigures } from './cards/visitFigures';
+import { addFiguresGently } from './cards/visitFigures';
 
 /** The customers of the edition with the figures of their visits, in the order of the list. */
 export interface ListedCustomers {
@@ -107,7 +107,7 @@ export async function loadCustomers(
   const early = setTimeout(() => onEarly(listed([])), VISITS_PATIENCE_MS);
   const visits = await reading;
   clearTimeout(early);
-  addFigures(customers, visits);
+  await addFiguresGently(customers, visits);
   const list = listed(visits);
   if (filters) narrowed = list;
   else customerListCache = list;
@@ -141,7 +141,7 @@ export async function showOutlines(show: (list: ListedCustomers, hasVisits: bool
   });
   show(listed([]), false);
   const visits = await getAllLocalVisitsCached();
-  addFigures(customers, visits);
+  await addFiguresGently(customers, visits);
   outlined = listed(visits);
   show(outlined, true);
 }

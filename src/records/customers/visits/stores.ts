@@ -1,4 +1,4 @@
-import { insertRows, storeDatabase } from '@/core/storage/database';
+import { insertRows, readInPieces, storeDatabase } from '@/core/storage/database';
 import { listFamily } from '@/core/storage/listFamily';
 import { textEntry } from '@/core/storage/textEntry';
 import type { SqliteDatabase, SqlValue } from '@/platform/sqlite/types';
@@ -55,14 +55,12 @@ async function openVisits(): Promise<SqliteDatabase> {
 /** All of them, newest first. Pictures may be many times as large as all the rest: who only counts leaves them out. */
 export async function readVisitRows({ withImages }: { withImages: boolean }): Promise<Visit[]> {
   const columns = Object.keys(COLUMNS).filter((column) => withImages || column !== 'images');
-  const rows = await (
-    await openVisits()
-  ).all<VisitRow>(`SELECT ${columns.join(', ')} FROM visits ORDER BY created_at DESC`);
-  for (const row of rows) {
+  const query = `SELECT ${columns.join(', ')} FROM visits ORDER BY created_at DESC`;
+  return readInPieces(await openVisits(), query, [], (row: VisitRow) => {
     row.created_by ||= '';
     row.updated_by ||= row.created_by;
-  }
-  return rows as Visit[];
+    return row as Visit;
+  });
 }
 
 /** How many pictures each of these has; the pictures themselves stay in the table. */

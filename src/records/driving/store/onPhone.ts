@@ -1,5 +1,5 @@
 import { makeId } from '@/core/lib/ids';
-import { insertRows } from '@/core/storage/database';
+import { insertRows, readInPieces } from '@/core/storage/database';
 import type { SqlValue } from '@/platform/sqlite/types';
 import { resolveOperatorName } from '@/records/base/operatorNames';
 
@@ -48,14 +48,13 @@ const fromRow = (row: Row): FuelRecord =>
 /** Latest day first. Only both days together narrow the list. */
 export async function readRecordsOnPhone(start?: string, end?: string): Promise<FuelRecord[]> {
   const days = start && end ? [start, end] : [];
-  const rows = await (
-    await openFuel()
-  ).all<Row>(
+  return readInPieces(
+    await openFuel(),
     `SELECT * FROM fuel_records ${days.length > 0 ? 'WHERE record_date BETWEEN ? AND ?' : ''}
      ORDER BY record_date DESC, created_at DESC`,
     days,
+    fromRow,
   );
-  return rows.map(fromRow);
 }
 
 async function newRecord(record: Omit<FuelRecord, 'id'>): Promise<FuelRecord> {

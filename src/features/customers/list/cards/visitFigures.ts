@@ -1,3 +1,4 @@
+import { breather } from '@/core/lib/async';
 import { firstFilled } from '@/records/base/fields';
 import type { Customer, Visit } from '@/records/base/types';
 
@@ -13,8 +14,10 @@ export interface VisitFigures {
 const PHONE_TYPES: readonly unknown[] = ['电话拜访', 'phone'];
 
 /** By customer id. Every visit that is no call counts as one on site. */
-export function countVisits(visits: readonly Visit[]): Map<string, VisitFigures> {
-  const found = new Map<string, VisitFigures>();
+export function countVisits(
+  visits: readonly Visit[],
+  found = new Map<string, VisitFigures>(),
+): Map<string, VisitFigures> {
   for (const visit of visits) {
     const customerId = visit.customer_id || visit.customerId;
     if (!customerId) continue;
@@ -32,7 +35,27 @@ export function countVisits(visits: readonly Visit[]): Map<string, VisitFigures>
 
 /** Writes into the records, which must be the caller's own copies. */
 export function addFigures(customers: readonly Customer[], visits: readonly Visit[]): void {
-  const figures = countVisits(visits);
+  writeFigures(customers, countVisits(visits));
+}
+
+const VISITS_A_STEP = 1000;
+
+/** The same for the visits of years, while a finger may be on the list. */
+export async function addFiguresGently(
+  customers: readonly Customer[],
+  visits: readonly Visit[],
+): Promise<void> {
+  const breathe = breather();
+  const figures = new Map<string, VisitFigures>();
+  for (let at = 0; at < visits.length; at += VISITS_A_STEP) {
+    countVisits(visits.slice(at, at + VISITS_A_STEP), figures);
+    await breathe();
+  }
+  writeFigures(customers, figures);
+  await breathe();
+}
+
+function writeFigures(customers: readonly Customer[], figures: ReadonlyMap<string, VisitFigures>): void {
   for (const customer of customers) {
     const own = figures.get(customer.id);
     customer.onsite_visit_count = own?.onsite ?? 0;
