@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 
 import { sqliteFaults, sqliteFile } from '@/platform/sqlite/index.node';
 
-import { storeDatabase } from './database';
+import { readInPieces, storeDatabase } from './database';
 
 const columns = {
   id: 'TEXT PRIMARY KEY',
@@ -48,4 +48,18 @@ it('opens again after an opening that failed', async () => {
   await expect(store.open()).rejects.toThrow();
   sqliteFaults.fail = null;
   await expect(store.open()).resolves.toBeDefined();
+});
+
+it('reads thousands of rows in pieces as they were at one moment', async () => {
+  const store = storeDatabase('many.db', definition);
+  const ids = Array.from({ length: 2500 }, (_, index) => String(index));
+  await store.replaceAll(
+    'things',
+    ids.map((id) => ({ id, name: 'same', note: null, rank: 1 })),
+  );
+  const database = await store.open();
+  const query = 'SELECT id FROM things ORDER BY name';
+  const reading = readInPieces(database, query, [], ({ id }: { id: string }) => id);
+  await database.run("DELETE FROM things WHERE id = '0'");
+  expect(await reading).toEqual(ids);
 });

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack } from '@/core/navigation/safeRouter';
-import { dismissKeyboard, KeyboardAwareFlatList } from '@/platform/keyboard';
+import { dismissKeyboard } from '@/platform/keyboard';
 import {
   CheckMark,
   colors,
