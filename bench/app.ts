@@ -1,6 +1,6 @@
 import type { AddressInfo } from 'node:net';
 
-import { chromium, type Page } from '@playwright/test';
+import { type Browser, chromium, type Page } from '@playwright/test';
 import { onTestFinished } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
@@ -56,24 +56,33 @@ export async function signInOffline(): Promise<void> {
  *     await app.start('/stats', tab);
  *     const ms = await app.until(`document.querySelector('[role=article]')`, () => tab.tap());
  *
- * `WEB_BUILD` names another build than that of the project.
+ * `WEB_BUILD` names another build than that of the project. `onDisk` is for files of hundreds of megabytes, which
+ * a private window keeps in memory and cannot read back.
  */
-export async function openApp(addresses: { apiBase?: string; outsideBase?: string } = {}) {
+export async function openApp(
+  addresses: { apiBase?: string; outsideBase?: string } = {},
+  { onDisk = false } = {},
+) {
   if (!process.env.WEB_BUILD) await ensureWebBuild();
   const server = await serveWebBuild({ folder: process.env.WEB_BUILD ?? webFolder, port: 0, addresses });
-  const browser = await chromium.launch({
+  const launching = {
     executablePath: findChromium(),
     args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
-  });
+  };
+  const screen = {
+    baseURL: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    viewport: { width: 412, height: 915 },
+    hasTouch: true,
+  };
+  // An empty name makes a profile that is removed with the browser.
+  const browser = await (onDisk
+    ? chromium.launchPersistentContext('', { ...launching, ...screen })
+    : chromium.launch(launching));
   onTestFinished(async () => {
     await browser.close();
     server.close();
   });
-  const page = await browser.newPage({
-    baseURL: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    viewport: { width: 412, height: 915 },
-    hasTouch: true,
-  });
+  const page = await (onDisk ? browser.newPage() : (browser as Browser).newPage(screen));
   if (secureEntries.has(FIELD_KEY)) fieldKey = { [FIELD_KEY]: secureEntries.get(FIELD_KEY)! };
   await page.addInitScript(noteAnswers);
   await page.goto('/nowhere');

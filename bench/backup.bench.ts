@@ -68,7 +68,7 @@ function scratchFile(name: string, content?: object): string {
 /** Watching the memory takes time of its own. */
 async function emptyPhone({ watchesMemory = false } = {}) {
   await signInOffline();
-  const app = await openApp();
+  const app = await openApp({}, { onDisk: true });
   const { page } = app;
   const button = (name: string) => page.getByRole('button', { name, exact: true }).last();
   await app.start('/wifi-sync', button('导出数据'));
@@ -87,7 +87,9 @@ async function emptyPhone({ watchesMemory = false } = {}) {
       longest = await app.longestTask(async () => {
         const start = performance.now();
         await work();
-        await page.getByRole('dialog').getByText(end).first().waitFor(PATIENCE);
+        const ending = page.getByRole('dialog').filter({ hasText: /成功|失败|已保存/ });
+        const said = await ending.innerText(PATIENCE);
+        if (!said.includes(end)) throw new Error(`${what}: ${said}`);
         ms = performance.now() - start;
       });
     });

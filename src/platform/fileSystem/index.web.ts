@@ -102,8 +102,17 @@ export async function copyFile(from: string, to: string): Promise<void> {
   if (to.startsWith(downloadsFolder)) offerDownload(file, fileNameOf(to));
 }
 
+/** Not every browser moves a file. Where one does, a backup needs no room for a second copy of itself. */
+type Movable = FileSystemFileHandle & { move?(folder: Folder, name: string): Promise<void> };
+
 export async function moveFile(from: string, to: string): Promise<void> {
   if (pathOf(from).join('/') === pathOf(to).join('/')) return;
+  const source: Movable | null = await orNull(handleOf(from));
+  if (source?.move && !to.startsWith(downloadsFolder)) {
+    await source.move(await folderAt(pathOf(to).slice(0, -1), true), fileNameOf(to));
+    for (const uri of [from, to]) forgetShown(uri);
+    return;
+  }
   await copyFile(from, to);
   await removeFile(from);
 }
