@@ -123,7 +123,7 @@ export function ToolRow({
   color?: string;
 }) {
   return (
-    <View style={styles.row}>
+    <View style={[styles.row, styles.tools]}>
       {actions.map((action) => (
         <LabelledButton
           key={action.label}
@@ -227,6 +227,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
+  tools: { paddingHorizontal: space.m },
   equal: { flex: 1 },
   byLabel: { flexGrow: 1 },
   labelled: { minHeight: HEIGHT, alignItems: 'center', justifyContent: 'center', gap: 2 },

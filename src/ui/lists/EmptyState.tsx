@@ -44,6 +44,6 @@ export function EmptyState({
 }
 
 const styles = StyleSheet.create({
-  place: { alignItems: 'center', gap: space.s, paddingHorizontal: space.xxl, paddingVertical: 64 },
+  place: { alignItems: 'center', gap: space.s, paddingHorizontal: space.s, paddingVertical: 64 },
   action: { marginTop: space.s },
 });

@@ -22,13 +22,13 @@ export function SummaryCard({ title, summary }: { title: string; summary: FuelSu
           <Figure label="每人" value={yuan(summary.per_person_cost)} color={hues.primary.strong} />
         </View>
       </View>
-      <View style={[styles.line, styles.ruled]}>
+      <View style={[styles.vehicles, styles.ruled]}>
         {Object.entries(VEHICLE_LABELS).map(([kind, label]) => {
           const { count, mileage, cost } = summary.by_vehicle[kind as VehicleType];
           return (
             <View key={kind} style={styles.vehicle}>
               <Text variant="badge" color={vehicleHue(kind).strong}>{`${label} ${count} 次`}</Text>
-              <Text variant="caption" color={colors.textSecondary} align="center">
+              <Text variant="small" color={colors.textSecondary}>
                 {`${km(mileage)} · ${yuan(cost)}`}
               </Text>
             </View>
@@ -81,6 +81,7 @@ const styles = StyleSheet.create({
   ruled: { borderTopWidth: 1, borderTopColor: colors.border },
   pair: { flexDirection: 'row', flexGrow: 1, gap: space.s },
   figure: { flexGrow: 1, alignItems: 'center' },
-  vehicle: { flex: 1, paddingHorizontal: space.xs, alignItems: 'center' },
+  vehicles: { gap: space.xs, paddingVertical: space.s },
+  vehicle: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', columnGap: space.s },
   note: { marginBottom: space.s },
 });

@@ -65,10 +65,8 @@ export function FilterRows({ filter, onNarrow, isMoreOpen, onToggleMore, onAdd }
       <View style={styles.row}>
         <FilterDropdown field="time" options={TIMES} filter={filter} onNarrow={handleTimeChange} />
         <FilterDropdown field="visitType" options={VISIT_TYPES} filter={filter} onNarrow={onNarrow} />
-        <View style={[styles.cell, styles.actions]}>
-          <View style={styles.cell}>
-            <Button label="添加" icon="plus" small onPress={onAdd} />
-          </View>
+        <View style={styles.actions}>
+          <Button label="添加" icon="plus" small onPress={onAdd} />
           <IconButton
             icon="sliders"
             label={isMoreOpen ? '收起更多筛选' : '更多筛选'}
@@ -120,7 +118,7 @@ const styles = StyleSheet.create({
   rows: { gap: space.s },
   row: { flexDirection: 'row', alignItems: 'center', gap: space.s },
   cell: { flex: 1 },
-  // The button needs more than a third of the narrowest phones; the round one is higher than the selectors.
-  actions: { flexDirection: 'row', alignItems: 'center', gap: space.xs, minWidth: 116, marginVertical: -2 },
+  // As wide as its buttons, so that no label is cut; the round one is higher than the selectors.
+  actions: { flexDirection: 'row', alignItems: 'center', marginVertical: -2 },
   dropdown: { flex: 1, marginBottom: 0 },
 });

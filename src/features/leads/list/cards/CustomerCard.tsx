@@ -60,18 +60,19 @@ export const CustomerCard = memo(function CustomerCard(props: CustomerCardProps)
   const [contact, usage, note] = [contactOf(lead), usageLine(lead), noteLine(lead, lastFollowup?.note)];
   const [status, entry] = [leadCustomerStatus(lead), leadEntryStatus(lead)];
   const openTags = () => onQuickTag(lead);
+  const name = leadName(lead, '未命名');
   return (
     <ListCard
       onPress={batchMode ? undefined : () => onPress(lead)}
       onLongPress={batchMode ? undefined : () => onLongPress(lead)}
       tone={batchMode && selected ? 'primary' : undefined}
-      label={lead.name}
+      label={name}
     >
       {batchMode && (
         <Touchable
           role="checkbox"
           aria-checked={selected}
-          aria-label={lead.name}
+          aria-label={name}
           repeat
           onPress={() => onToggleSelect(lead)}
           style={styles.mark}
@@ -85,7 +86,7 @@ export const CustomerCard = memo(function CustomerCard(props: CustomerCardProps)
             <Icon name="industry" size={14} color={colors.disabled} />
           </View>
           <Text variant="emphasis" numberOfLines={2} style={styles.shrink}>
-            {lead.name}
+            {name}
           </Text>
           <HeadButton
             icon="copy"
