@@ -1,5 +1,5 @@
 import { toLocalDateKey, twoDigits } from './dateKeys';
-import { type Moment, toDate } from './moments';
+import { type Moment, timeOf, toDate } from './moments';
 
 /** Written by hand: the phone's engine and the browser's word dates differently. */
 const WEEKDAYS = ['星期日', '星期一', '星期二', '星期三', '星期四', '星期五', '星期六'];
@@ -19,6 +19,12 @@ export function chineseDate(value: Moment): string {
 export function chineseDateWithWeekday(value: Moment): string {
   const text = chineseDate(value);
   return text && `${text} ${weekdayText(value)}`;
+}
+
+/** "2026/3/5", the empty text for what is no date. */
+export function shortDate(value: unknown): string {
+  const date = new Date(timeOf(value));
+  return Number.isNaN(date.getTime()) ? '' : `${date.getFullYear()}/${date.getMonth() + 1}/${date.getDate()}`;
 }
 
 /** "09:07" */

@@ -17,7 +17,5 @@ export function sayFailed(note: string, error: unknown, message: string, title =
 export const sayPhotosStayed = (): void =>
   showAlert('照片上传失败', '记录已保存，照片未能上传，已保留在本机，再次保存这条记录时会重新上传');
 
-export const reasonOf = (error: unknown): string => (error as Error | null)?.message || '未知错误';
-
 export const deletionFailure = (error: unknown, otherwise: string): string =>
   error instanceof DeletionHeldError ? error.message : otherwise;

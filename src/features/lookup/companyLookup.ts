@@ -1,4 +1,5 @@
 import { mapInPool } from '@/core/lib/async';
+import { reasonOf } from '@/core/lib/errors';
 import { isOfflineMode } from '@/core/session/connectionMode';
 import { getReachability } from '@/platform/network';
 
@@ -8,9 +9,6 @@ import { searchOnBackend } from './sources/backend';
 import { buildLlmSources } from './sources/chat';
 import { fetchCompanyInfoDashScope, fetchCompanyInfoWithSearchAPI } from './sources/models';
 import { fetchCompanyCandidatesOffline } from './sources/registries';
-
-export const messageOf = (error: unknown, otherwise: string): string =>
-  (error instanceof Error && error.message) || otherwise;
 
 /**
  * The first valid record of the backend (network edition), else of the language models. A failure's message is
@@ -59,7 +57,7 @@ async function askModels(name: string): Promise<CompanyInfo> {
       if (isValidCompany(info)) return info;
       attempts.push(`${source.label}：未返回有效数据`);
     } catch (error) {
-      attempts.push(`${source.label}：${messageOf(error, '请求失败')}`);
+      attempts.push(`${source.label}：${reasonOf(error, '请求失败')}`);
     }
   }
   throw new Error(allFailed(attempts));
@@ -101,7 +99,7 @@ export const LOOKUPS_AT_ONCE = 3;
 export const tryLookup = (name: string): Promise<BatchLookupResult> =>
   fetchCompanyInfo(name).then(
     (info) => ({ name, info }),
-    (error: unknown) => ({ name, error: messageOf(error, '查询失败') }),
+    (error: unknown) => ({ name, error: reasonOf(error, '查询失败') }),
   );
 
 /** One result for each name, in their order; progress is told in the order in which the lookups end. */

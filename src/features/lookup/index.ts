@@ -6,7 +6,6 @@ export {
   type BatchLookupResult,
   fetchCompanyCandidates,
   fetchCompanyInfo,
-  messageOf,
 } from './companyLookup';
 export { saveSearchRecord } from './history/searchRecords';
 export { type LeadFill, leadFillFrom, showFilled, showFillFailed, showNothingToFill } from './leadFill';

@@ -1,8 +1,8 @@
 import { AMAP } from '@/config';
+import { reasonOf } from '@/core/lib/errors';
 import type { Fields } from '@/records/base/fields';
 
 import type { ApiKeys } from './apiKeys';
-import { messageOf } from './companyLookup';
 import { BUILTIN_LLM_KEY, LLM_PROVIDERS } from './providers';
 import { fieldsOf, isFields, textOf } from './sources/answers';
 import { chat, DEFAULT_SOURCE, llmProviderOf, userSource } from './sources/chat';
@@ -23,7 +23,7 @@ const failed = (message: string, detail?: string): KeyTestResult => ({ success: 
 const keyTest =
   (test: (keys: ApiKeys) => Promise<KeyTestResult>) =>
   (keys: ApiKeys): Promise<KeyTestResult> =>
-    test(keys).catch((error: unknown) => failed('连接失败', messageOf(error, NO_ANSWER)));
+    test(keys).catch((error: unknown) => failed('连接失败', reasonOf(error, NO_ANSWER)));
 
 /** A page in place of JSON, such as a hotspot's sign-in, says that the service was not reached. */
 function serviceAnswer({ body }: OutsideAnswer): Fields {

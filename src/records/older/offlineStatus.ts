@@ -1,4 +1,5 @@
 import { delay } from '@/core/lib/async';
+import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { isNetSessionActive } from '@/core/session/netToken';
 import { keyValue } from '@/platform/keyValue';
@@ -74,7 +75,7 @@ export class OfflineStatus extends Watched<OfflineState> {
       onComplete?.();
     } catch (error) {
       console.error('[OfflineStatusBar] Sync error:', error);
-      const message = `同步失败：${(error as Error | null)?.message || '未知错误'}`;
+      const message = `同步失败：${reasonOf(error)}`;
       this.change({ message });
       showAlert('同步失败', message);
     } finally {

@@ -1,8 +1,9 @@
 import { StyleSheet, View } from 'react-native';
 
+import { shortDate } from '@/core/lib/dateText';
 import { Badge, colors, expiryColors, hues, Icon, type IconName, ListCard, space, Text } from '@/ui';
 
-import { type ExpiringEntry, getStatusText, nearerDays, pickWorseLevel, shortDate, tagOf } from './expiry';
+import { type ExpiringEntry, getStatusText, nearerDays, pickWorseLevel, tagOf } from './expiry';
 
 export function ExpiringCard({ entry, onPress }: { entry: ExpiringEntry; onPress: (id: string) => void }) {
   const { daysUntilRenewal: renewal, daysUntilContract: contract } = entry;

@@ -54,12 +54,6 @@ export const nearerDays = ({
   daysUntilContract = Infinity,
 }: ExpiringEntry): number => Math.min(daysUntilRenewal, daysUntilContract);
 
-/** "2026/3/5" */
-export function shortDate(value: unknown): string {
-  const date = new Date(timeOf(value));
-  return `${date.getFullYear()}/${date.getMonth() + 1}/${date.getDate()}`;
-}
-
 /** The customers with a readable date, by their renewal where they have one, else by their contract's end. */
 export function expiringEntries(customers: readonly Customer[]): ExpiringEntry[] {
   const today = dateKeyToLocal(todayKey())!.getTime();

@@ -1,5 +1,6 @@
 import { delay, withTimeout } from '@/core/lib/async';
 import { toLocalDateKey } from '@/core/lib/dateKeys';
+import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { copyText } from '@/platform/clipboard';
 import { SealedTextError } from '@/records/base/sealedText';
@@ -160,7 +161,7 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
       await this.fields.complete();
       await action();
     } catch (error) {
-      const message = (error as Error | null)?.message || '保存失败，请重试';
+      const message = reasonOf(error, '保存失败，请重试');
       void this.screen.alert.showError('错误', message);
     } finally {
       if (this.phase === phase) this.change({ phase: 'ready' });

@@ -5,6 +5,7 @@ import { NO_SHARE_SHEET, shareNewFile } from '@/core/exchange/newFile';
 import { type NewSheet, writeSpreadsheet, XLSX_TYPE } from '@/core/exchange/spreadsheet';
 import { todayKey } from '@/core/lib/dateKeys';
 import { isInWindow } from '@/core/lib/dayWindows';
+import { reasonOf } from '@/core/lib/errors';
 import { trimmedText } from '@/records/base/fields';
 import { refuseUnopened } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
@@ -16,7 +17,7 @@ import { latestActivityDay, visitTimeWindow } from '../list/filters/dateWindows'
 import { CUSTOM_TIME, type CustomerFilter, UNCLASSIFIED } from '../list/filters/filter';
 import { priceSearchValues } from '../list/filters/filterCustomers';
 import { fullSheet, leadSheet, shortSheet, summarySheet } from './exportSheets';
-import { reasonOf, type TransferAlerts } from './transferAlerts';
+import type { TransferAlerts } from './transferAlerts';
 
 const SEARCHED = ['shop_sign_name', 'company_name', 'contact_name', 'address', 'phone'];
 

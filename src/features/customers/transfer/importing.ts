@@ -1,6 +1,7 @@
 import { checkDataioPermission } from '@/core/exchange/dataioPermission';
 import { NO_SHARE_SHEET, shareNewFile } from '@/core/exchange/newFile';
 import { encodingAdvice, XLSX_TYPE } from '@/core/exchange/spreadsheet';
+import { reasonOf } from '@/core/lib/errors';
 import { getAppModeSafely } from '@/core/session/connectionMode';
 import { pickDocuments } from '@/platform/documentPicker';
 import { readBytes } from '@/platform/fileSystem';
@@ -9,7 +10,7 @@ import { addLocalCustomers, importNetCustomers, type ImportOwner } from '@/recor
 
 import { type FileRow, kindOfFile, readImportFile } from './importFile';
 import { TEMPLATE_TITLES } from './importRows';
-import { reasonOf, type TransferAlerts } from './transferAlerts';
+import type { TransferAlerts } from './transferAlerts';
 
 export interface CustomerImportResult {
   successCount: number;

@@ -1,9 +1,10 @@
+import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { addFuelDriver, deleteFuelDriver, type FuelDriver, updateFuelDriver } from '@/records/driving';
 import { showAlert, showConfirm } from '@/ui/dialogs';
 
 import type { TripList } from '../list/TripList';
-import { reasonOf, sayFailed } from '../messages';
+import { sayFailed } from '../messages';
 import type { TripEntry } from './TripEntry';
 
 interface DriverEditorState {

@@ -1,11 +1,12 @@
 import { NO_SHARE_SHEET, shareNewFile } from '@/core/exchange/newFile';
 import { encodingAdvice, readSpreadsheet, writeSpreadsheet, XLSX_TYPE } from '@/core/exchange/spreadsheet';
+import { reasonOf } from '@/core/lib/errors';
 import { pickDocuments } from '@/platform/documentPicker';
 import { readBytes } from '@/platform/fileSystem';
 import { addFuelRecords } from '@/records/driving';
 import { showAlert } from '@/ui/dialogs';
 
-import { reasonOf, sayFailed } from '../messages';
+import { sayFailed } from '../messages';
 import { importRows, TEMPLATE_ROWS } from './importRows';
 
 export interface ImportScreen {

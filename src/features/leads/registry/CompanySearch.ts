@@ -1,10 +1,10 @@
+import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import {
   batchFetchCompanyInfo,
   type CompanyInfo,
   fetchCompanyCandidates,
   leadFillFrom,
-  messageOf,
   saveSearchRecord,
   showFillFailed,
   showNothingToFill,
@@ -114,7 +114,7 @@ export class CompanySearch extends Watched<LookupState> {
       if (first && candidates.length === 1) await this.take(entry, first);
       else if (first && this.holds(entry)) this.change({ choice: { entry, candidates } });
     } catch (error) {
-      this.update(entry.key, { loading: false, error: messageOf(error, '查询失败') });
+      this.update(entry.key, { loading: false, error: reasonOf(error, '查询失败') });
     }
     this.change({ isBusy: false });
   }
@@ -141,8 +141,7 @@ export class CompanySearch extends Watched<LookupState> {
       });
       for (const { name, info } of results) if (info) await remember(name, info);
     } catch (error) {
-      for (const { key } of entries)
-        this.update(key, { loading: false, error: messageOf(error, '查询失败') });
+      for (const { key } of entries) this.update(key, { loading: false, error: reasonOf(error, '查询失败') });
     }
     this.change({ isBusy: false });
   };

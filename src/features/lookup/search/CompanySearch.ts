@@ -1,9 +1,10 @@
 import { inTurn, newestLoad } from '@/core/lib/async';
+import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { showAlert } from '@/ui/dialogs';
 
 import type { CompanyInfo } from '../companyInfo';
-import { fetchCompanyInfo, messageOf } from '../companyLookup';
+import { fetchCompanyInfo } from '../companyLookup';
 import { saveSearchRecord } from '../history/searchRecords';
 import { SHORTEST_NAME, suggestCompanyNames } from '../suggestions';
 import { fillIntoLeads } from './resultActions';
@@ -57,7 +58,7 @@ export class CompanySearch extends Watched<SearchState> {
       result = await fetchCompanyInfo(name);
       saveSearchRecord(name, result).catch(() => undefined);
     } catch (error) {
-      if (isNewest()) showAlert('查询错误', messageOf(error, '请检查网络连接或 API 配置后重试'));
+      if (isNewest()) showAlert('查询错误', reasonOf(error, '请检查网络连接或 API 配置后重试'));
     }
     if (isNewest()) this.changeAndSuggest({ isSearching: false, result });
   };

@@ -1,5 +1,6 @@
 import { delay } from '@/core/lib/async';
 import { dateKeyToLocal, toLocalDateKey, twoDigits } from '@/core/lib/dateKeys';
+import { reasonOf } from '@/core/lib/errors';
 import { calendar } from '@/platform/calendar';
 import type { CalendarEvent, DeviceCalendar } from '@/platform/calendar/types';
 import { openSystemSettings } from '@/platform/linking';
@@ -116,7 +117,7 @@ async function resultOf(
     const done = await work();
     return typeof done === 'string' ? { success: false, error: done } : { success: true, ...done };
   } catch (error) {
-    return { success: false, error: (error as Error | null)?.message || failure };
+    return { success: false, error: reasonOf(error, failure) };
   }
 }
 

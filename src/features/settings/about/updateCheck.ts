@@ -1,3 +1,4 @@
+import { reasonOf } from '@/core/lib/errors';
 import { checkAppUpdate, compareVersionNames, getLocalVersionName } from '@/core/update/appUpdate';
 import { presentUpdateDialog } from '@/core/update/updatePrompt';
 import { appVersionName } from '@/platform/deviceInfo';
@@ -21,6 +22,6 @@ export async function handleCheckUpdate(onLatest: (version: string) => void): Pr
     else if (result.updateAvailable) await presentUpdateDialog(result);
     else showAlert('已是最新版本', `当前版本 ${getLocalVersionName()} 已是最新版本`);
   } catch (error) {
-    showAlert('检查失败', (error as Error | null)?.message || '未知错误');
+    showAlert('检查失败', reasonOf(error));
   }
 }

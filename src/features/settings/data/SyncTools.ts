@@ -1,3 +1,4 @@
+import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { firstFilled } from '@/records/base/fields';
 import { getPendingCount, getPendingCreateViews } from '@/records/customers';
@@ -28,7 +29,7 @@ export async function pendingItems(): Promise<PendingItem[]> {
 const countPending = async () => (await getPendingCount()) + (await getPendingLeadCount());
 
 const sayFailed = (title: string, error: unknown) =>
-  showToast({ kind: 'error', title, text: (error as Error | null)?.message || String(error) });
+  showToast({ kind: 'error', title, text: reasonOf(error, String(error)) });
 
 /** Sends at the user's wish what the phone holds and the backend lacks. */
 export class SyncTools extends Watched<{ pending: number; isUploading: boolean; isSyncing: boolean }> {

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { FlatList, ScrollView, StyleSheet, View } from 'react-native';
 
+import { shortDate } from '@/core/lib/dateText';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
@@ -22,7 +23,7 @@ import {
 } from '@/ui';
 
 import { RecordCard } from './RecordCard';
-import { KIND_ORDER, KINDS, shortDate } from './recordRows';
+import { KIND_ORDER, KINDS } from './recordRows';
 import { loadUserData, type RecordKind, type UserRecords } from './userRecords';
 
 const NO_RECORDS: UserRecords = {

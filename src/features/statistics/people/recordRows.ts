@@ -1,5 +1,5 @@
+import { shortDate } from '@/core/lib/dateText';
 import { type Fields, lookUp } from '@/records/base/fields';
-import { timeOf } from '@/records/base/times';
 import { isDraftStatus } from '@/records/customers';
 import type { IconName, Tone } from '@/ui';
 
@@ -13,12 +13,6 @@ export interface RecordRow {
   lines: { text: string; most?: number; isMarked?: boolean }[];
   isDraft?: boolean;
   amount?: string;
-}
-
-/** "2026/3/5" on this phone; the empty text for what is no date. */
-export function shortDate(value: unknown): string {
-  const date = new Date(timeOf(value));
-  return Number.isNaN(date.getTime()) ? '' : `${date.getFullYear()}/${date.getMonth() + 1}/${date.getDate()}`;
 }
 
 const labelled = (label: string, value: string, unit = '') => ({ text: value && label + value + unit });

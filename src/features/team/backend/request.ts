@@ -1,5 +1,6 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { type ApiEnvelope, readEnvelope } from '@/core/backend/envelope';
+import { reasonOf } from '@/core/lib/errors';
 import { sent, wholeEnvelope } from '@/records/base/requests';
 import { showConfirm } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
@@ -34,7 +35,7 @@ export function checked(envelope: ApiEnvelope, failure = '加载失败'): boolea
 
 /** Never fails: what the work throws is shown, and nothing is answered. */
 export const reporting = <Result>(work: () => Promise<Result>): Promise<Result | undefined> =>
-  work().catch((error: unknown) => void sayFailed((error as Error | null)?.message || NO_NETWORK));
+  work().catch((error: unknown) => void sayFailed(reasonOf(error, NO_NETWORK)));
 
 export interface Change {
   method: 'POST' | 'PATCH' | 'DELETE';
