@@ -110,6 +110,10 @@ async function setReminder(page: Page) {
   await text(page, '全部时间').tap();
   await press(page, '新建');
   await field(page, '提醒内容').fill(REMINDER);
+  // The full hour that it opens with may be too near to ring before it.
+  await press(page, /^预约日期/);
+  await field(page, '日期').fill(new Date(Date.now() + 3 * 86_400_000).toISOString().slice(0, 10));
+  await press(page, '确定');
   await press(page, /^选择客户/);
   await page.waitForURL(/\/customer\b/);
   await openCard(page, NAME);

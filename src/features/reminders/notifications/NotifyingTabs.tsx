@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 
+import { isSessionReadyForNotificationNavigation } from '@/core/guards/signOut';
 import { useBackgroundJob } from '@/core/jobs/useBackgroundJob';
 import { newestLoad } from '@/core/lib/async';
 import { MainTabs } from '@/core/navigation/MainTabs';
@@ -12,6 +13,11 @@ import { taps } from './taps';
 const COUNTING = { everyMs: 30_000 };
 /** After the first list has been drawn. */
 const SCHEDULING = { firstAfterMs: 2500 };
+
+/** A sign-in screen above the tabs may have changed the edition meanwhile, to one where nobody is signed in. */
+async function scheduleReminders(): Promise<void> {
+  if (await isSessionReadyForNotificationNavigation()) await bootstrapReminderNotifications();
+}
 
 function useUnreadCount(): number {
   const [unread, setUnread] = useState(0);
@@ -33,7 +39,7 @@ function useUnreadCount(): number {
 
 /** The tabs of either edition with the count of unread messages. Once they stand, the reminders are scheduled anew. */
 export function NotifyingTabs() {
-  useBackgroundJob(SCHEDULING, bootstrapReminderNotifications);
+  useBackgroundJob(SCHEDULING, scheduleReminders);
   useEffect(() => taps.tabFrameStands(), []);
   return <MainTabs unread={useUnreadCount()} />;
 }
