@@ -1,6 +1,7 @@
+import fs from 'node:fs';
 import type { AddressInfo } from 'node:net';
 
-import { type Browser, chromium, type Page } from '@playwright/test';
+import { type Browser, type CDPSession, chromium, type Page } from '@playwright/test';
 import { onTestFinished } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
@@ -118,24 +119,42 @@ export async function openApp(
     },
 
     async until(shown: string, press: () => Promise<unknown>, from?: string): Promise<number> {
-      const took = await until(page, shown, press, from);
+      const took = await profiled(devtools, shown, () => until(page, shown, press, from));
       await rest();
       return took;
     },
 
-    longestTask: (work: () => Promise<unknown>) => longestTask(page, work),
+    longestTask: (work: () => Promise<unknown>) => profiled(devtools, 'tasks', () => longestTask(page, work)),
 
     /** Flings the list to its end and back. */
     longestTaskWhileScrolling: () =>
-      longestTask(page, async () => {
-        for (const yDistance of [-1500, -1500, 1500, 1500]) {
-          await devtools.send('Input.synthesizeScrollGesture', { x: 200, y: 600, yDistance, speed: 3000 });
-        }
-      }),
+      profiled(devtools, 'scrolling', () =>
+        longestTask(page, async () => {
+          for (const yDistance of [-1500, -1500, 1500, 1500]) {
+            await devtools.send('Input.synthesizeScrollGesture', { x: 200, y: 600, yDistance, speed: 3000 });
+          }
+        }),
+      ),
   };
 }
 
 export type App = Awaited<ReturnType<typeof openApp>>;
+
+let profiles = 0;
+
+/** With a folder named in `PROFILES`, each measurement leaves a file there that Chromium's developer tools open. */
+async function profiled(devtools: CDPSession, what: string, measure: () => Promise<number>): Promise<number> {
+  const folder = process.env.PROFILES;
+  if (!folder) return measure();
+  await devtools.send('Profiler.enable');
+  await devtools.send('Profiler.start');
+  const ms = await measure();
+  const { profile } = await devtools.send('Profiler.stop');
+  const name = `${String(++profiles).padStart(3, '0')}-${Math.round(ms)}ms-${what.replace(/\P{L}+/gu, '-').slice(-40)}`;
+  fs.mkdirSync(folder, { recursive: true });
+  fs.writeFileSync(`${folder}/${name}.cpuprofile`, JSON.stringify(profile));
+  return ms;
+}
 
 /** Makes the table unless its store has, with the first row's fields as text columns. */
 async function fillTable(page: Page, file: string, table: string, rows: readonly object[]): Promise<void> {
