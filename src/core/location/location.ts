@@ -1,4 +1,5 @@
 import { delay, sharedRun, withTimeout } from '@/core/lib/async';
+import { messageOf } from '@/core/lib/errors';
 import { jsonEntry } from '@/core/storage/jsonEntry';
 import { nativeLocation } from '@/platform/nativeLocation';
 import type { FixRequest } from '@/platform/nativeLocation/types';
@@ -202,8 +203,6 @@ function staysBetter(cached: UserLocation | null, next: UserLocation): boolean {
   if (!cached?.accuracy || !next.accuracy || cached.isFallback || next.isFallback) return false;
   return next.accuracy > cached.accuracy * 2 && Date.now() - (cached.timestamp ?? 0) < BETTER_FIX_KEPT_MS;
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 export function getAccuracyDescription(metres?: number): string {
   if (!metres) return '未知';

@@ -1,3 +1,5 @@
+import { reasonOf } from '@/core/lib/errors';
+
 /** Notes what goes wrong on the console, and passes it on. */
 export async function logging<Result>(text: string, work: () => Promise<Result>): Promise<Result> {
   try {
@@ -8,5 +10,5 @@ export async function logging<Result>(text: string, work: () => Promise<Result>)
   }
 }
 
-export const errorText = (error: unknown): string =>
-  (error as Error | null)?.message || String(error ?? '') || '未知错误';
+/** Users pass these on for help, so what has no message is shown as it was thrown. */
+export const errorText = (error: unknown): string => reasonOf(error, String(error ?? '') || undefined);

@@ -1,4 +1,5 @@
 import { delay, sharedRun } from '@/core/lib/async';
+import { messageOf } from '@/core/lib/errors';
 import { secureGet, secureReadStrict, secureSet } from '@/core/storage/secureStore';
 import { aesGcmDecrypt, aesGcmEncrypt, fromHex, randomBytes, toHex } from '@/platform/crypto';
 
@@ -40,7 +41,7 @@ let warned = false;
 function warnOnce(message: string, error: unknown): void {
   if (warned) return;
   warned = true;
-  console.warn(`[piiCrypto] ${message}${error instanceof Error ? error.message : String(error)}`);
+  console.warn(`[piiCrypto] ${message}${messageOf(error)}`);
 }
 
 /** Makes the key ready; tells whether it is. */

@@ -1,5 +1,6 @@
 import { readEnvelope } from '@/core/backend/envelope';
 import { inTurn, sharedRun } from '@/core/lib/async';
+import { messageOf } from '@/core/lib/errors';
 import { getAppMode } from '@/core/session/connectionMode';
 import { postFile } from '@/records/files/filePosts';
 import { compressImageResult } from '@/records/files/imageCompression';
@@ -32,7 +33,7 @@ async function send(uri: string): Promise<Outcome> {
     return { remoteUri: await uploadPhoto(uri), uploaded: true, uploadError: undefined };
   } catch (error) {
     console.warn('[photoStorage] 照片上传失败:', error);
-    return { uploaded: false, uploadError: error instanceof Error ? error.message : String(error) };
+    return { uploaded: false, uploadError: messageOf(error) };
   }
 }
 

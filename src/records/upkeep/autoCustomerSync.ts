@@ -1,3 +1,4 @@
+import { messageOf } from '@/core/lib/errors';
 import { getAppMode } from '@/core/session/connectionMode';
 import { isNetLoggedIn } from '@/core/session/netToken';
 import { flushPendingCustomerOps } from '@/records/customers';
@@ -54,7 +55,7 @@ export async function runAutoCustomerSync(force = false): Promise<SyncResult | n
     }
     return { done, failed };
   } catch (error) {
-    console.warn('[autoCustomerSync] failed:', error instanceof Error ? error.message : error);
+    console.warn('[autoCustomerSync] failed:', messageOf(error));
     return null;
   } finally {
     running = false;

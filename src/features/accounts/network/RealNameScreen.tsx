@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { reasonOf } from '@/core/lib/errors';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { Icon } from '@/ui/basics/Icon';
 import { Text } from '@/ui/basics/Text';
@@ -46,7 +47,7 @@ export function NetworkRealName() {
       void alert.showSuccess('已认证', '实名信息已保存');
       setSaved(true);
     } catch (error) {
-      void alert.showError('提交失败', (error as Error).message || '网络错误');
+      void alert.showError('提交失败', reasonOf(error, '网络错误'));
     }
   };
 

@@ -1,5 +1,6 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { type ApiEnvelope, readEnvelope } from '@/core/backend/envelope';
+import { reasonOf } from '@/core/lib/errors';
 import { collectGpsPayload } from '@/core/location/gpsPayload';
 import { olderCachedPassword, userPhone } from '@/core/session/signedIn';
 import { AGREEMENTS } from '@/core/start/agreements';
@@ -107,7 +108,7 @@ export async function onLogin(form: EntryForm, screen: EntryScreen, isPress: boo
     }
     void alert.showError(...refusalOf(envelope));
   } catch (error) {
-    void alert.showError('登录失败', (error as Error).message || NO_BACKEND);
+    void alert.showError('登录失败', reasonOf(error, NO_BACKEND));
     return 'stays';
   }
   await check.loadCaptcha();
@@ -157,7 +158,7 @@ export async function onRegister(form: EntryForm, screen: EntryScreen): Promise<
     }
     void alert.showError('注册失败', envelope.error || '注册未成功');
   } catch (error) {
-    void alert.showError('注册失败', (error as Error).message || NO_BACKEND);
+    void alert.showError('注册失败', reasonOf(error, NO_BACKEND));
     return 'stays';
   }
   await check.loadCaptcha();

@@ -1,3 +1,4 @@
+import { reasonOf } from '@/core/lib/errors';
 import { makeId } from '@/core/lib/ids';
 import type { Lead } from '@/records/base/leadTypes';
 import { resolveOperatorName } from '@/records/base/operatorNames';
@@ -46,7 +47,7 @@ export async function saveLead(
     await (edited ? update(list, edited, record) : create(newId, record));
   } catch (error) {
     console.error('[OutcallList] save error:', error);
-    showAlert('保存失败', (error as Error).message || '请检查填写内容后重试');
+    showAlert('保存失败', reasonOf(error, '请检查填写内容后重试'));
     return false;
   }
   void list.loadData();

@@ -1,6 +1,7 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import type { ApiEnvelope } from '@/core/backend/envelope';
 import { newestLoad } from '@/core/lib/async';
+import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { query, sent } from '@/records/base/requests';
 import { showToast } from '@/ui/feedback/toast';
@@ -81,7 +82,7 @@ export class ForgetReminders extends Watched<State> {
       const { code, msg } = await ask(PATH, 'POST', body);
       if (code !== 200) return msg || '请稍后重试';
     } catch (error) {
-      return (error as Error).message || '网络异常';
+      return reasonOf(error, '网络异常');
     }
     showToast({ kind: 'success', title: '已创建', text: '到点会自动提醒你' });
     void this.load();

@@ -1,3 +1,4 @@
+import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { showAlert, showConfirm } from '@/ui/dialogs';
 
@@ -45,7 +46,7 @@ export class WarningForm extends Watched<State> {
       showAlert('保存成功', '预警配置已更新');
     } catch (error) {
       console.error('保存预警配置失败:', error);
-      showAlert('保存失败', (error as Error).message || '请重试');
+      showAlert('保存失败', reasonOf(error, '请重试'));
     } finally {
       this.change({ isSaving: false });
     }

@@ -1,3 +1,4 @@
+import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { copyText } from '@/platform/clipboard';
 import { showAlert } from '@/ui/dialogs';
@@ -38,7 +39,7 @@ export class Sending extends Watched<SendingState> {
         () => undefined,
       );
     } catch (error) {
-      showToast({ kind: 'error', title: (error as Error).message });
+      showToast({ kind: 'error', title: reasonOf(error) });
     }
     this.change({ isSharing: false });
   };
@@ -82,6 +83,6 @@ async function exporting(logged: string, work: () => Promise<void>): Promise<voi
     if (await guardStatsExport()) await work();
   } catch (error) {
     console.error(logged, error);
-    showAlert('导出失败', (error as Error | null)?.message || '未知错误');
+    showAlert('导出失败', reasonOf(error));
   }
 }

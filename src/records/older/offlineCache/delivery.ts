@@ -1,4 +1,5 @@
 import { sharedRun } from '@/core/lib/async';
+import { messageOf } from '@/core/lib/errors';
 import { keyValue } from '@/platform/keyValue';
 import { firstPresent } from '@/records/base/fields';
 import { isRemoteAddress, readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
@@ -79,8 +80,6 @@ async function deliverCustomer(customer: OfflineCustomer): Promise<void> {
   await keyValue.remove(`customer_visits_${customer.id}`).catch(note('remove customer visits'));
 }
 
-const textOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
-
 /** The backend has no place for check-ins. */
 const CHECKIN_FAILURE = '打卡处理异常: 服务器暂不接收打卡记录，记录仍保留在本机';
 
@@ -97,7 +96,7 @@ export const syncAllOfflineData = sharedRun(async (): Promise<SyncResult> => {
     } catch (error) {
       console.error('[syncAllOfflineData] Customer processing error:', customer.id, error);
       failedCustomers++;
-      errors.push(`客户处理异常: ${customer.id} - ${textOf(error)}`);
+      errors.push(`客户处理异常: ${customer.id} - ${messageOf(error)}`);
     }
   }
   const success = failedCheckins + failedCustomers === 0;

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 
+import { reasonOf } from '@/core/lib/errors';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { copyText } from '@/platform/clipboard';
 import { netListCacheEpoch } from '@/records/base/networkListCache';
@@ -48,7 +49,7 @@ export function useBatch(list: CustomerList, runDelete: RunDelete) {
       await deleteCustomers(ids);
     } catch (error) {
       console.error('Batch delete error:', error);
-      void showError('批量删除失败', (error as Error).message || '请重试');
+      void showError('批量删除失败', reasonOf(error, '请重试'));
       if (netListCacheEpoch() === epoch) return;
       // Some are gone although others were refused.
       void list.refresh('changed').then(() => {

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 
+import { reasonOf } from '@/core/lib/errors';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { openAmapSearch } from '@/features/maps';
 import { copyText } from '@/platform/clipboard';
@@ -68,7 +69,7 @@ export function useCardActions(list: CustomerList, runDelete: RunDelete) {
     try {
       await deleteCustomer(id);
     } catch (error) {
-      void showError('删除失败', (error as Error).message || '请重试');
+      void showError('删除失败', reasonOf(error, '请重试'));
       return;
     }
     void showSuccess('删除成功');

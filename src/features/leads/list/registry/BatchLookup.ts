@@ -1,4 +1,5 @@
 import { newestLoad } from '@/core/lib/async';
+import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { type CompanyInfo, fetchCompanyInfo, showFillFailed } from '@/features/lookup';
 import type { Lead } from '@/records/base/leadTypes';
@@ -33,7 +34,7 @@ async function lookUp(customer: Lead): Promise<BatchLookupRow> {
     const checked = Boolean(info.registeredAddress || info.legalRepresentative || info.contactPhone);
     return { customer, info, checked, error: checked ? undefined : '未查到可用信息' };
   } catch (error) {
-    return { customer, info: null, error: (error as Error).message || '查询失败', checked: false };
+    return { customer, info: null, error: reasonOf(error, '查询失败'), checked: false };
   }
 }
 

@@ -1,4 +1,5 @@
 import { newestLoad } from '@/core/lib/async';
+import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import {
   type CompanyInfo,
@@ -57,7 +58,7 @@ export class LeadLookup extends Watched<LookupState> {
     this.change({ ...NO_ANSWER, isBusy: true });
     const answer = await fetchCompanyInfo(text.trim()).then(
       (info) => ({ info }),
-      (error: Error) => ({ message: error.message || '查询失败，请检查网络或 API 密钥配置后重试' }),
+      (error: unknown) => ({ message: reasonOf(error, '查询失败，请检查网络或 API 密钥配置后重试') }),
     );
     if (isNewest()) this.change({ ...NO_ANSWER, ...answer });
   };
