@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { toggled } from '@/core/lib/selection';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { lookUp } from '@/records/base/fields';
@@ -70,12 +71,7 @@ export function OutcallFollowupAllPage() {
   const [chosen, setChosen] = useState<ReadonlySet<string> | null>(null);
   const shown = inRange(data ?? [], range);
 
-  const toggle = (id: string) =>
-    setChosen((before) => {
-      const next = new Set(before);
-      if (!next.delete(id)) next.add(id);
-      return next;
-    });
+  const toggle = (id: string) => setChosen((before) => toggled(before, id));
   const copyChosen = async () => {
     if (!chosen?.size) return showAlert('提示', '请先选择要复制的记录');
     const lines = selectionCopyLines(data ?? [], chosen);

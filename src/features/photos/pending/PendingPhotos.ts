@@ -1,4 +1,5 @@
 import { newestLoad } from '@/core/lib/async';
+import { toggled } from '@/core/lib/selection';
 import { Watched } from '@/core/lib/Watched';
 import {
   byCaptureTime,
@@ -11,8 +12,6 @@ import {
   type UploadRetryResult,
 } from '@/records/photos';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
-
-import { toggled } from '../selection';
 
 export interface PendingPhotosState {
   records: readonly PhotoRecord[];

@@ -1,6 +1,7 @@
 import { refreshServerUploadSwitches } from '@/core/backend/serverSettings';
 import { newestLoad } from '@/core/lib/async';
 import { monthWindow } from '@/core/lib/dayWindows';
+import { toggled } from '@/core/lib/selection';
 import { Watched } from '@/core/lib/Watched';
 import { getAppModeSafely } from '@/core/session/connectionMode';
 import { isAdministrator } from '@/core/session/roles';
@@ -17,7 +18,6 @@ import {
   type PhotoRecord,
 } from '@/records/photos';
 
-import { toggled } from '../selection';
 import type { DateChip, PhotoFilter, PhotoUser } from './photoFilter';
 
 export interface PhotoListState {

@@ -1,4 +1,5 @@
 import { newestLoad } from '@/core/lib/async';
+import { toggled } from '@/core/lib/selection';
 import { Watched } from '@/core/lib/Watched';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { sessionMark } from '@/core/session/netToken';
@@ -72,9 +73,7 @@ export class MessageCenter extends Watched<State> {
   /** Selects the row in batch mode, else marks it read. Answers whether it is to be opened. */
   readonly handleMessagePress = async ({ id, is_read }: LocalMessage): Promise<boolean> => {
     if (!this.current().selection) return is_read || this.markRead(new Set([id]));
-    const selection = new Set(this.current().selection);
-    if (!selection.delete(id)) selection.add(id);
-    this.change({ selection });
+    this.change({ selection: toggled(this.current().selection, id) });
     return false;
   };
 

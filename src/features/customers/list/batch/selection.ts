@@ -1,3 +1,5 @@
+import { hasEach, toggled, toggledAll } from '@/core/lib/selection';
+
 /** Customers marked for a batch, in the order in which they were marked, also on other pages. */
 export interface Selection {
   ids: ReadonlySet<string>;
@@ -8,9 +10,6 @@ export interface Selection {
 
 export const NOTHING_SELECTED: Selection = { ids: new Set(), hasPage: false, hasAll: false };
 
-const hasEach = (ids: ReadonlySet<string>, wanted: readonly string[]) =>
-  wanted.length > 0 && wanted.every((id) => ids.has(id));
-
 /** A tap on a card. */
 export function toggleCustomer(
   { ids }: Selection,
@@ -18,8 +17,7 @@ export function toggleCustomer(
   pageIds: readonly string[],
   allIds: readonly string[],
 ): Selection {
-  const next = new Set(ids);
-  if (!next.delete(id)) next.add(id);
+  const next = toggled(ids, id);
   return {
     ids: next,
     hasPage: hasEach(next, pageIds),
@@ -33,13 +31,8 @@ export function toggleMany(
   mark: 'hasPage' | 'hasAll',
   wanted: readonly string[],
 ): Selection {
-  const isOn = !hasEach(selection.ids, wanted);
-  const ids = new Set(selection.ids);
-  for (const id of wanted) {
-    if (isOn) ids.add(id);
-    else ids.delete(id);
-  }
-  return { ...selection, ids, [mark]: isOn && wanted.length > 0 };
+  const ids = toggledAll(selection.ids, wanted);
+  return { ...selection, ids, [mark]: hasEach(ids, wanted) };
 }
 
 /** After some of them were deleted. */

@@ -1,3 +1,4 @@
+import { hasEach, toggled, toggledAll } from '@/core/lib/selection';
 import { Watched } from '@/core/lib/Watched';
 import type { Lead } from '@/records/base/leadTypes';
 import {
@@ -26,8 +27,10 @@ interface BatchState {
   isDeleting: boolean;
 }
 
+const idsOf = (leads: readonly Lead[]) => leads.map(({ id }) => id);
+
 export const areAllIn = (selected: ReadonlySet<string>, leads: readonly Lead[]): boolean =>
-  leads.length > 0 && leads.every(({ id }) => selected.has(id));
+  hasEach(selected, idsOf(leads));
 
 /** The marked leads of the list and what is done with many at once; also the deletion of one, which shares its turn. */
 export class LeadBatch extends Watched<BatchState> {
@@ -45,27 +48,17 @@ export class LeadBatch extends Watched<BatchState> {
 
   readonly setMode = (batchMode: boolean): void => this.change({ batchMode, selected: new Set() });
 
-  readonly toggle = ({ id }: Lead): void => {
-    const selected = new Set(this.current().selected);
-    if (!selected.delete(id)) selected.add(id);
-    this.change({ selected });
-  };
+  readonly toggle = ({ id }: Lead): void => this.change({ selected: toggled(this.current().selected, id) });
 
   readonly toggleAllPages = (): void => {
     const { matches } = this.list.current();
     const wanted = areAllIn(this.current().selected, matches) ? [] : matches;
-    this.change({ selected: new Set(wanted.map(({ id }) => id)) });
+    this.change({ selected: new Set(idsOf(wanted)) });
   };
 
   readonly togglePage = (): void => {
     const { rows } = this.list.current();
-    const selected = new Set(this.current().selected);
-    const isOff = areAllIn(selected, rows);
-    for (const { id } of rows) {
-      if (isOff) selected.delete(id);
-      else selected.add(id);
-    }
-    this.change({ selected });
+    this.change({ selected: toggledAll(this.current().selected, idsOf(rows)) });
   };
 
   /** In the order in which they were loaded. */

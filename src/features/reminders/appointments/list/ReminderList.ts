@@ -1,4 +1,5 @@
 import { newestLoad } from '@/core/lib/async';
+import { toggled } from '@/core/lib/selection';
 import { Watched } from '@/core/lib/Watched';
 import { pickedCreators, readCreatorFilter, readNameOfUnsigned } from '@/records/people/filter';
 import type { Reminder } from '@/records/reminders';
@@ -89,8 +90,6 @@ export class ReminderList extends Watched<State> {
   }
 
   toggleSelection(id: string): void {
-    const selection = new Set(this.current().selection);
-    if (!selection.delete(id)) selection.add(id);
-    this.change({ selection });
+    this.change({ selection: toggled(this.current().selection, id) });
   }
 }
