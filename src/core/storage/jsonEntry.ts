@@ -1,4 +1,5 @@
 import { inTurn } from '@/core/lib/async';
+import { isRecord } from '@/core/lib/json';
 import { keyValue } from '@/platform/keyValue';
 
 import { registerMemoryCache } from './memoryCaches';
@@ -101,3 +102,9 @@ export const jsonList = <Item>(
   key: string,
   options: Omit<JsonEntryOptions<Item[]>, 'empty' | 'accepts'> = {},
 ): JsonEntry<Item[]> => jsonEntry<Item[]>(key, { empty: () => [], accepts: Array.isArray, ...options });
+
+/** A stored JSON object, such as a table by id or by month. */
+export const jsonRecord = <Value extends object>(
+  key: string,
+  options: Omit<JsonEntryOptions<Value>, 'empty' | 'accepts'> = {},
+): JsonEntry<Value> => jsonEntry<Value>(key, { empty: () => ({}) as Value, accepts: isRecord, ...options });

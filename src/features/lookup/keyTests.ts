@@ -1,10 +1,11 @@
 import { AMAP } from '@/config';
 import { reasonOf } from '@/core/lib/errors';
+import { isRecord } from '@/core/lib/json';
 import type { Fields } from '@/records/base/fields';
 
 import type { ApiKeys } from './apiKeys';
 import { BUILTIN_LLM_KEY, LLM_PROVIDERS } from './providers';
-import { fieldsOf, isFields, textOf } from './sources/answers';
+import { fieldsOf, textOf } from './sources/answers';
 import { chat, DEFAULT_SOURCE, llmProviderOf, userSource } from './sources/chat';
 import { askOutside, NO_ANSWER, type OutsideAnswer, withQuery } from './sources/outside';
 import { searchWeb } from './sources/webSearch';
@@ -27,7 +28,7 @@ const keyTest =
 
 /** A page in place of JSON, such as a hotspot's sign-in, says that the service was not reached. */
 function serviceAnswer({ body }: OutsideAnswer): Fields {
-  if (!isFields(body)) throw new Error(NO_ANSWER);
+  if (!isRecord(body)) throw new Error(NO_ANSWER);
   return body;
 }
 

@@ -41,7 +41,3 @@ export const lookUp = <Value>(table: Readonly<Record<string, Value>>, key: strin
 /** A change says nothing of the fields that it leaves undefined. */
 export const givenFields = <Record extends object>(changes: Record): Record =>
   Object.fromEntries(Object.entries(changes).filter(([, value]) => value !== undefined)) as Record;
-
-/** An object that is no list. */
-export const isRecord = (value: unknown): value is Fields =>
-  value !== null && typeof value === 'object' && !Array.isArray(value);

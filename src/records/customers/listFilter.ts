@@ -1,4 +1,4 @@
-import { jsonEntry } from '@/core/storage/jsonEntry';
+import { jsonRecord } from '@/core/storage/jsonEntry';
 import { type Fields, trimmedText } from '@/records/base/fields';
 
 const SAVED = [
@@ -22,11 +22,7 @@ export type CustomerListFilter = Narrowing & {
   updatedAt: string;
 };
 
-const savedFilter = jsonEntry<Partial<CustomerListFilter>>('filter_global', {
-  empty: () => ({}),
-  accepts: (value) => value !== null && typeof value === 'object' && !Array.isArray(value),
-  unreadableIsEmpty: true,
-});
+const savedFilter = jsonRecord<Partial<CustomerListFilter>>('filter_global', { unreadableIsEmpty: true });
 
 const isKept = (stored: Fields, next: Fields) =>
   Object.entries(next).every(([field, value]) => stored[field] === value);

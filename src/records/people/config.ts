@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { sharedRun } from '@/core/lib/async';
+import { isRecord } from '@/core/lib/json';
 import { getAppMode } from '@/core/session/connectionMode';
 import { isAdministrator } from '@/core/session/roles';
 import { userRole } from '@/core/session/signedIn';
@@ -31,7 +32,7 @@ function configFrom(floatingFilter: unknown): FloatingFilterConfig {
     enabled: enabled !== false,
     scope: CAPS.includes(scope) ? (scope as ScopeCap) : 'all',
   };
-  if (pages === null || typeof pages !== 'object' || Array.isArray(pages)) return config;
+  if (!isRecord(pages)) return config;
   return {
     ...config,
     pages: Object.fromEntries(Object.entries(pages).map(([page, on]) => [page, on !== false])),

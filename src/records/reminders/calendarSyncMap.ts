@@ -1,4 +1,4 @@
-import { jsonEntry } from '@/core/storage/jsonEntry';
+import { jsonRecord } from '@/core/storage/jsonEntry';
 import { pendingCustomers } from '@/records/customers';
 import { isPendingId, presentId, registerStepRunner } from '@/records/queue';
 
@@ -7,11 +7,7 @@ export type CalendarSyncMap = Record<string, { eventId: string; at: number }>;
 
 type CustomerId = string | number;
 
-const stored = jsonEntry<CalendarSyncMap>('calendar_sync_map_v1', {
-  empty: () => ({}),
-  accepts: (value) => value !== null && typeof value === 'object' && !Array.isArray(value),
-  unreadableIsEmpty: true,
-});
+const stored = jsonRecord<CalendarSyncMap>('calendar_sync_map_v1', { unreadableIsEmpty: true });
 
 /** Empty when it cannot be read. */
 export const getCalendarSyncMap = stored.read;

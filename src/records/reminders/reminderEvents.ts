@@ -1,4 +1,4 @@
-import { jsonEntry } from '@/core/storage/jsonEntry';
+import { jsonRecord } from '@/core/storage/jsonEntry';
 import { givenFields, lookUp } from '@/records/base/fields';
 
 import type { Reminder } from './reminderTypes';
@@ -6,9 +6,7 @@ import type { Reminder } from './reminderTypes';
 /** A calendar event belongs to one phone: for the backend's reminders it is kept here, by the reminder's id. */
 type CalendarFields = Partial<Pick<Reminder, 'calendar_event_id' | 'calendar_sync_status'>>;
 
-const stored = jsonEntry<Record<string, CalendarFields>>('reminder_calendar_events_v1', {
-  empty: () => ({}),
-  accepts: (value) => value !== null && typeof value === 'object' && !Array.isArray(value),
+const stored = jsonRecord<Record<string, CalendarFields>>('reminder_calendar_events_v1', {
   unreadableIsEmpty: true,
 });
 

@@ -1,5 +1,5 @@
 import { userName } from '@/core/session/signedIn';
-import { jsonEntry } from '@/core/storage/jsonEntry';
+import { jsonRecord } from '@/core/storage/jsonEntry';
 
 /** The real name that each phone number was given once in the offline edition; it labels that user's records. */
 
@@ -8,11 +8,7 @@ const PLACEHOLDER_NAMES = ['离线用户', '管理员', '超级管理员'];
 
 export const REAL_NAMES_KEY = 'offline_realname_map';
 
-const names = jsonEntry<Record<string, unknown>>(REAL_NAMES_KEY, {
-  empty: () => ({}),
-  accepts: (value) => value !== null && typeof value === 'object' && !Array.isArray(value),
-  unreadableIsEmpty: true,
-});
+const names = jsonRecord<Record<string, unknown>>(REAL_NAMES_KEY, { unreadableIsEmpty: true });
 
 export const isPlaceholderName = (name: string): boolean => PLACEHOLDER_NAMES.includes(name);
 

@@ -1,4 +1,5 @@
-import { hasValue, isRecord } from '@/records/base/fields';
+import { isRecord } from '@/core/lib/json';
+import { hasValue } from '@/records/base/fields';
 import type { PhotoRecord } from '@/records/photos';
 
 import type { PhotoPathItem } from './photoItems';

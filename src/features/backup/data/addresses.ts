@@ -1,4 +1,5 @@
-import { type Fields, isRecord } from '@/records/base/fields';
+import { isRecord } from '@/core/lib/json';
+import type { Fields } from '@/records/base/fields';
 import { readStoredList } from '@/records/base/sitePhotos';
 
 import type { Member } from './backupData';

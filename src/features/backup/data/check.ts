@@ -1,4 +1,5 @@
-import { type Fields, hasValue, isRecord } from '@/records/base/fields';
+import { isRecord } from '@/core/lib/json';
+import { type Fields, hasValue } from '@/records/base/fields';
 import { LIST_KINDS } from '@/records/files/fileLists';
 
 import type { BackupData, ExportData, Member } from './backupData';

@@ -1,5 +1,6 @@
+import { isRecord } from '@/core/lib/json';
 import { readLocalMessages, saveLocalMessages } from '@/features/reminders';
-import { type Fields, isRecord } from '@/records/base/fields';
+import type { Fields } from '@/records/base/fields';
 import {
   changeLocalCustomers,
   prepareRestoredVisits,

@@ -7,6 +7,7 @@ import {
   type SheetRecord,
   titlesOf,
 } from '@/core/exchange/spreadsheet';
+import { isRecord } from '@/core/lib/json';
 
 import { type CustomerImportRow, type FileKind, isTemplateTitle, rowMaker } from './importRows';
 
@@ -33,7 +34,7 @@ function jsonRecords(bytes: Uint8Array): SheetRecord[] {
   const parsed: unknown = JSON.parse(decodeUtf8(bytes));
   const list = Array.isArray(parsed) ? parsed : (parsed as { customers?: unknown }).customers;
   return (Array.isArray(list) ? list : []).map((record: unknown) => {
-    if (!record || typeof record !== 'object' || Array.isArray(record)) throw new Error('记录不是对象');
+    if (!isRecord(record)) throw new Error('记录不是对象');
     return recordOf(Object.keys(record), Object.values(record).map(cellFromJson));
   });
 }

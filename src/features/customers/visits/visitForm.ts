@@ -1,5 +1,6 @@
 import { todayKey, toLocalDateKey } from '@/core/lib/dateKeys';
 import { firstFilled } from '@/records/base/fields';
+import { readStoredList } from '@/records/base/sitePhotos';
 import { dayOf, timeOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
 
@@ -115,14 +116,8 @@ export function summaryOf(customer: Customer): FollowupCustomerSummary {
   };
 }
 
-function imagesOf({ images }: Visit): string[] {
-  try {
-    const list: unknown = typeof images === 'string' ? JSON.parse(images) : images;
-    return Array.isArray(list) ? list.filter((image) => typeof image === 'string') : [];
-  } catch {
-    return [];
-  }
-}
+const imagesOf = ({ images }: Visit): string[] =>
+  (readStoredList(images) ?? []).filter((image) => typeof image === 'string');
 
 const visitDay = (visit: Visit): string =>
   dayOf(visit.visitDate || visit.visit_date || visit.createdAt || visit.created_at);

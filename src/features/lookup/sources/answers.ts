@@ -1,14 +1,12 @@
+import { isRecord, parseJson } from '@/core/lib/json';
 import type { Fields } from '@/records/base/fields';
 
 /** Models, search services and registries may answer anything: these read it without ever failing. */
 
-export const isFields = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
-export const fieldsOf = (value: unknown): Fields => (isFields(value) ? value : {});
+export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {});
 
 /** The objects of a list; none for what is no list. */
-export const itemsOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isFields) : []);
+export const itemsOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 
 const plainText = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';
@@ -16,15 +14,6 @@ const plainText = (value: unknown): string =>
 /** A number as its digits, a list of texts joined by commas, anything else empty. */
 export const textOf = (value: unknown): string =>
   Array.isArray(value) ? value.map(plainText).filter(Boolean).join(',') : plainText(value);
-
-/** Undefined for what is no JSON. */
-export function parseJson(text: string | undefined): unknown {
-  try {
-    return JSON.parse(text ?? '');
-  } catch {
-    return undefined;
-  }
-}
 
 const FIRST_STRETCH = { object: /\{[^]*?\}/, list: /\[[^]*?\]/ };
 

@@ -1,7 +1,8 @@
 import { apiFetch } from '@/core/backend/apiClient';
+import { isRecord, parseJson } from '@/core/lib/json';
 
 import { type CompanyCandidates, type CompanyField, companyFrom } from '../companyInfo';
-import { fieldsOf, isFields, itemsOf, parseJson, textOf } from './answers';
+import { fieldsOf, itemsOf, textOf } from './answers';
 
 const keysOf = (field: CompanyField) => [field === 'companyName' ? 'name' : field];
 
@@ -12,7 +13,7 @@ export async function searchOnBackend(query: string): Promise<CompanyCandidates>
     body: JSON.stringify({ query }),
   });
   const body = parseJson(await answer.text());
-  if (!answer.ok || !isFields(body)) throw new Error(textOf(fieldsOf(body).error) || '查询失败');
+  if (!answer.ok || !isRecord(body)) throw new Error(textOf(fieldsOf(body).error) || '查询失败');
   return {
     source: textOf(body.source) || 'dashscope',
     candidates: itemsOf(body.candidates).map((item) => companyFrom(item, keysOf)),

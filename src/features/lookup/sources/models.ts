@@ -1,6 +1,8 @@
+import { isRecord, parseJson } from '@/core/lib/json';
+
 import type { ApiKeys } from '../apiKeys';
 import { COMPANY_FIELDS, companyFrom, type CompanyInfo } from '../companyInfo';
-import { isFields, parseJson, parseLoosely } from './answers';
+import { parseLoosely } from './answers';
 import { chat, type LlmSource, SOBER } from './chat';
 import { type SearchHit, searchWeb } from './webSearch';
 
@@ -43,7 +45,7 @@ export async function fetchCompanyInfoDashScope(name: string, source: LlmSource)
   if (!ok) throw new Error(`API错误: ${status} - ${excerpt}`);
   if (!reply) throw new Error('多次查询均未返回结果，请稍后重试');
   const found = parseLoosely(reply, 'object');
-  if (!isFields(found)) throw new Error('查询结果解析失败，请稍后重试');
+  if (!isRecord(found)) throw new Error('查询结果解析失败，请稍后重试');
   const info = companyFrom(found, (field) => [field, ...COMPANY_FIELDS[field].otherKeys]);
   return completed(info, name, `联网搜索（${source.label}）`);
 }

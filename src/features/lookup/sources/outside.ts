@@ -1,6 +1,5 @@
 import { request } from '@/core/backend/apiClient';
-
-import { parseJson } from './answers';
+import { parseJson } from '@/core/lib/json';
 
 export interface OutsideAnswer {
   ok: boolean;

@@ -1,6 +1,7 @@
 import { dateKeyToLocal, toLocalDateKey } from '@/core/lib/dateKeys';
 import { momentText } from '@/core/lib/dateText';
 import { type Fields, firstFilled } from '@/records/base/fields';
+import { readStoredList } from '@/records/base/sitePhotos';
 import { timeOf } from '@/records/base/times';
 import type { Visit } from '@/records/base/types';
 
@@ -69,11 +70,4 @@ export const visitDateText = (date: string): string =>
   dateKeyToLocal(date) ? date : momentText(date) || date;
 
 /** Of a visit that carries its pictures. Of the others `countVisitImages` tells. */
-export function pictureCount({ images }: Visit): number {
-  try {
-    const list: unknown = typeof images === 'string' ? JSON.parse(images) : images;
-    return Array.isArray(list) ? list.length : 0;
-  } catch {
-    return 0;
-  }
-}
+export const pictureCount = ({ images }: Visit): number => readStoredList(images)?.length ?? 0;

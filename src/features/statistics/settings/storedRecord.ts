@@ -1,3 +1,4 @@
+import { isRecord } from '@/core/lib/json';
 import { jsonEntry, type JsonEntry } from '@/core/storage/jsonEntry';
 import type { Fields } from '@/records/base/fields';
 
@@ -5,7 +6,7 @@ import type { Fields } from '@/records/base/fields';
 export const storedRecord = (key: string): JsonEntry<Fields | null> =>
   jsonEntry<Fields | null>(key, {
     empty: () => null,
-    accepts: (value) => typeof value === 'object' && value !== null && !Array.isArray(value),
+    accepts: isRecord,
   });
 
 /** A stored field wins unless it is of another type than its default; fields that the defaults lack stay. */

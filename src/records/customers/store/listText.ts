@@ -1,5 +1,5 @@
 import { makeId } from '@/core/lib/ids';
-import { isRecord } from '@/records/base/fields';
+import { isRecord } from '@/core/lib/json';
 import type { Customer } from '@/records/base/types';
 
 import { changeLocalCustomers, readLocalCustomersRaw } from './storedList';

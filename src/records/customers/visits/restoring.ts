@@ -1,4 +1,4 @@
-import { isRecord } from '@/records/base/fields';
+import { isRecord } from '@/core/lib/json';
 import { readStoredList } from '@/records/base/sitePhotos';
 import type { Visit } from '@/records/base/types';
 

@@ -1,7 +1,7 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import type { ApiEnvelope } from '@/core/backend/envelope';
 import { isNetworkMode } from '@/core/session/connectionMode';
-import { jsonEntry } from '@/core/storage/jsonEntry';
+import { jsonRecord } from '@/core/storage/jsonEntry';
 import { type Fields, firstPresent } from '@/records/base/fields';
 import { acceptedData, sent } from '@/records/base/requests';
 
@@ -76,10 +76,7 @@ export async function resetFuelSettingsOnPhone(): Promise<void> {
 }
 
 /** The settings as they were last saved in each month, by "YYYY-MM". */
-const snapshots = jsonEntry<Record<string, FuelSettings>>('@fuel_cost_monthly_snapshots', {
-  empty: () => ({}),
-  accepts: (value) => typeof value === 'object' && value !== null && !Array.isArray(value),
-});
+const snapshots = jsonRecord<Record<string, FuelSettings>>('@fuel_cost_monthly_snapshots');
 
 /** Months are those of UTC. A failure is only noted: the settings themselves are saved. */
 export async function upsertFuelMonthlySnapshot(settings: FuelSettings): Promise<void> {

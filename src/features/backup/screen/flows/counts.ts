@@ -1,6 +1,7 @@
 import { mapInPool, withTimeout } from '@/core/lib/async';
+import { isRecord } from '@/core/lib/json';
 import { getAppModeSafely } from '@/core/session/connectionMode';
-import { type Fields, isRecord } from '@/records/base/fields';
+import type { Fields } from '@/records/base/fields';
 import { readStoredList } from '@/records/base/sitePhotos';
 import { getCustomerBills } from '@/records/files/customerFiles';
 import { readFileLists } from '@/records/files/fileLists';

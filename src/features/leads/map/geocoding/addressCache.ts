@@ -1,4 +1,4 @@
-import { jsonEntry } from '@/core/storage/jsonEntry';
+import { jsonRecord } from '@/core/storage/jsonEntry';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { type MapPosition } from '@/features/maps';
 import { trimmedText } from '@/records/base/fields';
@@ -7,10 +7,7 @@ import { trimmedText } from '@/records/base/fields';
 export type GeoCacheEntry =
   ({ status: 'ok' } & MapPosition & { at: number }) | { status: 'fail'; at: number };
 
-const stored = jsonEntry<Record<string, GeoCacheEntry>>('geocode_cache_v1', {
-  empty: () => ({}),
-  accepts: (value) => value !== null && typeof value === 'object' && !Array.isArray(value),
-});
+const stored = jsonRecord<Record<string, GeoCacheEntry>>('geocode_cache_v1');
 
 export const normalizeAddrKey = (address: unknown): string => trimmedText(address);
 

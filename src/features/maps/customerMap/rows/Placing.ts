@@ -1,5 +1,5 @@
 import { withTimeout } from '@/core/lib/async';
-import { jsonEntry } from '@/core/storage/jsonEntry';
+import { jsonRecord } from '@/core/storage/jsonEntry';
 import type { Fields } from '@/records/base/fields';
 
 import { positionOf } from '../../distances';
@@ -8,10 +8,7 @@ import { geocodeForms, type MapPosition } from '../../geocoding';
 import { type MapCustomer, pickAddress, pickRegion } from './pickers';
 
 /** Positions by address; null for an address that the geocoder does not know. Entries never expire. */
-const storedPositions = jsonEntry<Record<string, MapPosition | null>>('geocode_cache_v2', {
-  empty: () => ({}),
-  accepts: (value) => value !== null && typeof value === 'object' && !Array.isArray(value),
-});
+const storedPositions = jsonRecord<Record<string, MapPosition | null>>('geocode_cache_v2');
 
 const SLICE = 4;
 const LOOKUP_MS = 12_000;
