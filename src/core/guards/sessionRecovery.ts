@@ -23,6 +23,8 @@ import { NETWORK_LOGIN_ROUTE } from './signOut';
 const LAST_BUILD_KEY = 'last_launched_version_code';
 
 type Fields = Record<string, unknown>;
+/** The backend's record of who asks: under `user`, or the answer itself. */
+type UserMe = Fields & { user?: Fields };
 
 /** Asks the backend again for the user's record and, at their next use, for its switches. */
 export async function recoverSession(openRoute: (path: string) => void): Promise<void> {
@@ -34,7 +36,7 @@ export async function recoverSession(openRoute: (path: string) => void): Promise
   const answer = await apiFetch('/user/me');
   if (answer.status === 401 && !(await isNetLoggedIn())) openRoute(NETWORK_LOGIN_ROUTE);
   if (!answer.ok) return;
-  const { data } = await readEnvelope<(Fields & { user?: Fields }) | null>(answer);
+  const { data } = await readEnvelope<UserMe | null>(answer);
   await adoptNetUser(data?.user ?? data ?? {}, hasEnded);
 }
 

@@ -6,10 +6,14 @@ import { keyValue } from '@/platform/keyValue';
 
 import { getAppMode } from './connectionMode';
 
-const ACCESS_KEY = 'net_access_token';
-const REFRESH_KEY = 'net_refresh_token';
-const USER_KEY = 'net_user_info';
-const EXPIRY_KEY = 'net_session_expires_at';
+/** The keys of a session's entries. All but the expiry are secrets. */
+const NetSession = {
+  accessToken: 'net_access_token',
+  refreshToken: 'net_refresh_token',
+  user: 'net_user_info',
+  expiry: 'net_session_expires_at',
+} as const;
+
 /** Changes of the session run one after the other under this name. */
 export const SESSION = 'net session';
 
@@ -52,15 +56,15 @@ export function saveNetSession(
 ): Promise<boolean> {
   return inTurn(SESSION, async () => {
     if (hasEnded()) return false;
-    await secureSet(ACCESS_KEY, accessToken);
-    if (refreshToken) await secureSet(REFRESH_KEY, refreshToken);
-    if (user) await secureSet(USER_KEY, JSON.stringify(user));
+    await secureSet(NetSession.accessToken, accessToken);
+    if (refreshToken) await secureSet(NetSession.refreshToken, refreshToken);
+    if (user) await secureSet(NetSession.user, JSON.stringify(user));
     return true;
   });
 }
 
-export const getNetToken = async (): Promise<string> => (await secureGet(ACCESS_KEY)) ?? '';
-export const getNetRefreshToken = async (): Promise<string> => (await secureGet(REFRESH_KEY)) ?? '';
+export const getNetToken = async (): Promise<string> => (await secureGet(NetSession.accessToken)) ?? '';
+export const getNetRefreshToken = async (): Promise<string> => (await secureGet(NetSession.refreshToken)) ?? '';
 export const isNetLoggedIn = async (): Promise<boolean> => (await getNetToken()) !== '';
 
 /** What every job that works with the backend asks before a run. */
@@ -69,7 +73,7 @@ export const isNetSessionActive = async (): Promise<boolean> =>
 
 export async function getNetUser(): Promise<NetUser | null> {
   try {
-    return JSON.parse((await secureGet(USER_KEY)) ?? 'null') as NetUser | null;
+    return JSON.parse((await secureGet(NetSession.user)) ?? 'null') as NetUser | null;
   } catch {
     return null;
   }
@@ -77,7 +81,7 @@ export async function getNetUser(): Promise<NetUser | null> {
 
 export function saveNetUser(user: NetUser, hasEnded: () => boolean = () => false): Promise<void> {
   return inTurn(SESSION, async () => {
-    if (!hasEnded()) await secureSet(USER_KEY, JSON.stringify(user));
+    if (!hasEnded()) await secureSet(NetSession.user, JSON.stringify(user));
   });
 }
 
@@ -96,22 +100,23 @@ export function clearSessionRemains(): Promise<void> {
 }
 
 async function removeEntries(): Promise<void> {
-  for (const key of [ACCESS_KEY, REFRESH_KEY, USER_KEY]) await secureRemove(key);
-  await keyValue.remove(EXPIRY_KEY);
+  const { expiry, ...secrets } = NetSession;
+  for (const key of Object.values(secrets)) await secureRemove(key);
+  await keyValue.remove(expiry);
 }
 
 export function saveNetSessionExpiry(value: unknown, hasEnded: () => boolean = () => false): Promise<void> {
   return inTurn(SESSION, async () => {
     if (hasEnded()) return;
     const text = typeof value === 'string' ? value.trim() : '';
-    if (text) await keyValue.set(EXPIRY_KEY, text);
-    else await keyValue.remove(EXPIRY_KEY);
+    if (text) await keyValue.set(NetSession.expiry, text);
+    else await keyValue.remove(NetSession.expiry);
   });
 }
 
 /** Epoch milliseconds; 0 when the session has no known end. */
 export async function getNetSessionExpiry(): Promise<number> {
-  return timeOf(await keyValue.get(EXPIRY_KEY)) || 0;
+  return timeOf(await keyValue.get(NetSession.expiry)) || 0;
 }
 
 export async function isNetSessionExpired(): Promise<boolean> {

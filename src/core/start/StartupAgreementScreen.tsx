@@ -46,6 +46,8 @@ function Reader({ mode }: { mode: AppMode }) {
       [{ text: '我知道了' }],
     );
 
+  const goLogin = async () => router.replace(await routeBySignIn(mode));
+
   const handleAgree = async () => {
     try {
       await keyValue.set(flag, 'true');
@@ -53,7 +55,7 @@ function Reader({ mode }: { mode: AppMode }) {
       showToast({ kind: 'error', title: '保存失败，请重试' });
       return;
     }
-    router.replace(await routeBySignIn(mode));
+    await goLogin();
   };
 
   return (

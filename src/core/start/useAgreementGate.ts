@@ -58,7 +58,7 @@ export function useAgreementGate() {
     return () => clearInterval(timer);
   }, [isCounting]);
 
-  const onScroll = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) =>
+  const markScrolled = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) =>
     change({
       scrolledTo: nativeEvent.contentOffset.y,
       viewHeight: nativeEvent.layoutMeasurement.height,
@@ -69,9 +69,9 @@ export function useAgreementGate() {
     mayAgree: gate.mayAgree,
     agreeLabel: gate.mayAgree ? '同意并继续' : `请阅读至底部 (${gate.countdown}s)`,
     reader: {
-      onScroll,
-      onScrollEndDrag: onScroll,
-      onMomentumScrollEnd: onScroll,
+      onScroll: markScrolled,
+      onScrollEndDrag: markScrolled,
+      onMomentumScrollEnd: markScrolled,
       scrollEventThrottle: 100,
       onContentSizeChange: (_width: number, height: number) => change({ contentHeight: height }),
       onLayout: ({ nativeEvent }: LayoutChangeEvent) => change({ viewHeight: nativeEvent.layout.height }),

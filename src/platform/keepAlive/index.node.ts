@@ -1,5 +1,5 @@
 import { onNewPhone } from '../node/newPhone';
-import type { KeepAliveModule } from './types';
+import type { KeepAlive } from './types';
 
 const newService = () => ({
   running: false,
@@ -8,17 +8,17 @@ const newService = () => ({
   /** Makes every operation fail. */
   broken: false,
   /** The operations in the order they were called. */
-  calls: [] as (keyof KeepAliveModule)[],
+  calls: [] as (keyof KeepAlive)[],
 });
 
 export const keepAliveService = newService();
 
-function called(operation: keyof KeepAliveModule): void {
+function called(operation: keyof KeepAlive): void {
   keepAliveService.calls.push(operation);
   if (keepAliveService.broken) throw new Error(`keep-alive failure: ${operation}`);
 }
 
-const present: KeepAliveModule = {
+const present: KeepAlive = {
   async start() {
     called('start');
     return (keepAliveService.running = keepAliveService.startable);
@@ -46,7 +46,7 @@ const present: KeepAliveModule = {
   },
 };
 
-export let keepAliveModule: KeepAliveModule | null = present;
+export let keepAliveModule: KeepAlive | null = present;
 
 /** A phone with or without the module. */
 export function installKeepAlive(installed: boolean): void {

@@ -5,7 +5,7 @@ import { startActivityAsync } from 'expo-intent-launcher';
 import { defineTask } from 'expo-task-manager';
 
 import { openSystemSettings } from '../linking';
-import type { KeepAliveModule } from './types';
+import type { KeepAlive } from './types';
 
 const TASK = 'keep-alive';
 
@@ -32,7 +32,7 @@ let startedHere = false;
 const isRunning = async () => startedHere && (await Location.hasStartedLocationUpdatesAsync(TASK));
 
 /** Null on a phone without such a service. */
-export const keepAliveModule: KeepAliveModule | null = {
+export const keepAliveModule: KeepAlive | null = {
   isRunning,
   async start() {
     if (await isRunning()) return true;

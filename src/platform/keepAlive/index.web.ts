@@ -1,10 +1,10 @@
 import { openSystemSettings } from '../linking/index.web';
 import { registerDevice } from '../web/device.web';
-import type { KeepAliveModule } from './types';
+import type { KeepAlive } from './types';
 
 const service = { running: false, startable: true, exempt: false };
 
-export const keepAliveModule: KeepAliveModule | null = {
+export const keepAliveModule: KeepAlive | null = {
   isRunning: async () => service.running,
   start: async () => (service.running = service.startable),
   async stop() {

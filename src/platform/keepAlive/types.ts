@@ -1,5 +1,5 @@
 /** The background service that keeps the system from ending the app, and what the phone's settings do to it. */
-export interface KeepAliveModule {
+export interface KeepAlive {
   /** True when the service runs. It can only be started while the app is in the foreground. */
   start(): Promise<boolean>;
   /** True when it has stopped. */

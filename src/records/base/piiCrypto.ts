@@ -25,6 +25,10 @@ export const PII_FIELDS = [
 ] as const;
 
 const PREFIX = 'enc:v1:';
+
+/** A personal field as it is stored: the prefix, the nonce and the sealed bytes, both in hexadecimal. */
+type EncryptedField = `${typeof PREFIX}${string}`;
+
 const KEY_NAME = 'pii_key_v1';
 const KEY_BYTES = 32;
 const NONCE_BYTES = 12;
@@ -71,7 +75,7 @@ async function makeKey(): Promise<string> {
   return text;
 }
 
-export const isEncrypted = (value: unknown): value is string =>
+export const isEncrypted = (value: unknown): value is EncryptedField =>
   typeof value === 'string' && value.startsWith(PREFIX);
 
 /** Whether the record has personal data that is to be encrypted yet. */

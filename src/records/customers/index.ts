@@ -59,7 +59,7 @@ export {
   readPendingCustomersText,
   SITE_PHOTOS_STEP,
 } from './pendingQueue';
-export { isDeviceOnlyId, isOffline, isPendingId } from './store/origin';
+export { isLocalOnlyId, isOffline, isPendingId } from './store/origin';
 export * from './visitedCustomers';
 export * from './visits';
 export { laterTime } from './visits/visitTime';

@@ -170,13 +170,15 @@ export async function getNetPublicSeaCount(): Promise<number> {
 }
 
 /** The timeline says in the body alone whether it went well. */
+type TimelineEnvelope<Data> = Pick<ApiEnvelope<Data>, 'code' | 'message' | 'data'>;
+
 async function askTimeline<Data>(
   path: string,
   options: ReturnType<typeof sent> | undefined,
   failure: string,
 ): Promise<Data | undefined> {
   const answer = await apiFetch(path, options);
-  const envelope = await wholeEnvelope<Data>(answer);
+  const envelope: TimelineEnvelope<Data> = await wholeEnvelope<Data>(answer);
   if (!isSuccess(answer, envelope, 'code0')) throw new Error(envelope.message || failure);
   return envelope.data;
 }

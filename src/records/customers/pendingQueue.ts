@@ -2,7 +2,7 @@ import { keyValue } from '@/platform/keyValue';
 import { decryptRecord, encryptRecord, preparePiiKey } from '@/records/base/piiCrypto';
 import { isRemoteAddress, readSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, NetCustomerBody } from '@/records/base/types';
-import { type Body, pendingQueue } from '@/records/queue';
+import { type Body, type PendingOp, pendingQueue } from '@/records/queue';
 
 import { createNetCustomer, updateNetCustomer } from './networkCustomers';
 
@@ -18,6 +18,8 @@ function createBody(payload: Body): NetCustomerBody {
 }
 
 const KEY = 'pending_customer_ops';
+
+type PendingCustomerOp = PendingOp<Customer>;
 
 /** As it is stored, with the changes of all accounts. */
 export const readPendingCustomersText = (): Promise<string | null> => keyValue.get(KEY);
@@ -37,8 +39,9 @@ export const pendingCustomers = pendingQueue<Customer>({
   },
 });
 
+export const getPendingOps = (): Promise<PendingCustomerOp[]> => pendingCustomers.list();
+
 export const {
-  list: getPendingOps,
   count: getPendingCount,
   createViews: getPendingCreateViews,
   push: pushPendingOp,

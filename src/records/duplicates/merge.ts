@@ -2,7 +2,7 @@ import { writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import {
   getLocalCustomers,
-  isDeviceOnlyId,
+  isLocalOnlyId,
   isOffline,
   moveLocalVisits,
   patchLocalCustomers,
@@ -75,7 +75,7 @@ async function mergePhotos(kept: Customer, dropped: Customer): Promise<CustomerF
 
 async function merge(kept: Customer, dropped: Customer, overrides: CustomerFields): Promise<void> {
   const offline = await isOffline();
-  const isOnPhone = (customer: Customer) => offline || isDeviceOnlyId(customer.id);
+  const isOnPhone = (customer: Customer) => offline || isLocalOnlyId(customer.id);
   if (isOnPhone(kept) && !isOnPhone(dropped)) throw new Error('暂存的客户不能代替已保存的客户');
 
   // First, since it may refuse.

@@ -8,7 +8,7 @@ import { isRemoteAddress, readSitePhotos, writeSitePhotos } from '@/records/base
 import type { CustomerFile } from '@/records/base/types';
 import {
   getNetCustomer,
-  isDeviceOnlyId,
+  isLocalOnlyId,
   isOffline,
   isPendingId,
   pendingCustomers,
@@ -62,7 +62,7 @@ const addressOf = (file: object) => textOf(file, 'file_uri', 'fileUri');
 const nameOf = (file: object) => textOf(file, 'file_name', 'fileName');
 
 /** Fails when the backend did not store it. `lookFirst`: an earlier attempt may have stored it unheard. */
-async function sendFile(
+async function uploadCustomerFileToServer(
   customerId: string,
   kind: Kind,
   file: Partial<CustomerFile>,
@@ -112,7 +112,7 @@ const fileFrom = (file: NetFile): CustomerFile => ({
   created_at: file.createdAt,
 });
 
-const isOnPhoneOnly = async (customerId: string) => isDeviceOnlyId(customerId) || (await isOffline());
+const isOnPhoneOnly = async (customerId: string) => isLocalOnlyId(customerId) || (await isOffline());
 
 const isLocal = (file: object) => addressOf(file) !== '' && !isRemoteAddress(addressOf(file));
 
@@ -153,7 +153,7 @@ async function saveOnBackend(
     const mark = markOf(customerId, file);
     if (sent.has(mark)) continue;
     try {
-      await sendFile(customerId, kind, file, lookFirst || unsure.has(mark));
+      await uploadCustomerFileToServer(customerId, kind, file, lookFirst || unsure.has(mark));
       sent.add(mark);
     } catch (error) {
       console.warn('[localCustomer] 附件上传失败:', error);
@@ -203,7 +203,7 @@ async function saveFiles(customerId: string, kind: ListKind, files: readonly Cus
   return saveFiles(customerId, kind, files);
 }
 
-const filesOnBackend = async (customerId: string, kind: Kind): Promise<CustomerFile[]> =>
+const fetchCustomerFilesFromServer = async (customerId: string, kind: Kind): Promise<CustomerFile[]> =>
   isPendingId(customerId) ? [] : (await fetchFiles(customerId, kind)).map(fileFrom);
 
 /** Those of a customer whose files are not all sent. */
@@ -223,7 +223,7 @@ async function readFiles(
   if (await isOnPhoneOnly(customerId)) return listOnPhone(customerId, kind).readStrict();
   const present = presentId(customerId);
   return [
-    ...(await filesOnBackend(present, kind).catch(whenUnread)),
+    ...(await fetchCustomerFilesFromServer(present, kind).catch(whenUnread)),
     // The save mode may keep some on the phone.
     ...(await listOnPhone(present, kind).readStrict().catch(whenUnread)),
     ...(await filesInQueue(present, kind).catch(whenUnread)),
@@ -256,7 +256,7 @@ export const getCustomerContracts = (customerId: string): Promise<CustomerFile[]
 /** Addresses of the photos that the backend holds as files of the customer; none when it does not answer. */
 export async function fetchCustomerSitePhotos(customerId: string): Promise<string[]> {
   if (await isOnPhoneOnly(customerId)) return [];
-  const photos = await filesOnBackend(presentId(customerId), 'photo').catch(emptyWithNote);
+  const photos = await fetchCustomerFilesFromServer(presentId(customerId), 'photo').catch(emptyWithNote);
   return photos.map(({ file_uri }) => file_uri);
 }
 
@@ -338,7 +338,7 @@ async function uploadPhoto(customerId: string, address: string, mayBeDone: boole
     const file = { file_uri: address, file_name: photoName(address), file_type: 'image/jpeg' };
     const lookFirst = mayBeDone || unsure.has(name);
     unsure.add(name);
-    url = absolute((await sendFile(customerId, 'photo', file, lookFirst)).fileUrl);
+    url = absolute((await uploadCustomerFileToServer(customerId, 'photo', file, lookFirst)).fileUrl);
     photoAddresses.set(name, url);
   }
   return url;

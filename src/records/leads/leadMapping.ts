@@ -6,17 +6,17 @@ import { isEncrypted } from '@/records/base/piiCrypto';
  * The backend's lead in the app's form. It calls the name shown `shopSignName` and the registered one `customerName`;
  * every field of the result has a value, whatever was sent.
  */
-export function normNetLead(net: NetLead): Lead {
+export function normNetLead(netLead: NetLead): Lead {
   const textOr = <Default>(other: Default, ...names: string[]) =>
-    (firstFilled(net, ...names) ?? other) as string | Default;
+    (firstFilled(netLead, ...names) ?? other) as string | Default;
   const text = (...names: string[]) => textOr('', ...names);
   /** Here 0 is a value. */
-  const price = (...names: string[]) => (firstGiven(net, ...names) ?? '') as string | number;
-  const number = (...names: string[]) => (firstPresent(net, ...names) ?? null) as number | null;
-  const phone = String(firstPresent(net, 'contactPhone', 'contact_phone', 'phone') || '');
+  const price = (...names: string[]) => (firstGiven(netLead, ...names) ?? '') as string | number;
+  const number = (...names: string[]) => (firstPresent(netLead, ...names) ?? null) as number | null;
+  const phone = String(firstPresent(netLead, 'contactPhone', 'contact_phone', 'phone') || '');
 
   return {
-    id: net.id as string,
+    id: netLead.id as string,
     customer_name: text('shopSignName', 'customer_name'),
     name: text('shopSignName', 'name', 'customer_name'),
     company_name: text('customerName', 'company_name'),

@@ -2,7 +2,7 @@ import { apiFetch } from '@/core/backend/apiClient';
 import { isSuccess, readEnvelope } from '@/core/backend/envelope';
 import type { Lead } from '@/records/base/leadTypes';
 import { clearNetLeadsCache } from '@/records/base/networkListCache';
-import { type Body, pendingQueue } from '@/records/queue';
+import { type Body, type PendingOp, pendingQueue } from '@/records/queue';
 
 import { noteWritten } from './store/answered';
 import { markOutcallDirty } from './store/changeMark';
@@ -10,6 +10,8 @@ import { markOutcallDirty } from './store/changeMark';
 const LEADS = '/api/v1/leads';
 
 export const PENDING_LEADS_KEY = 'pending_lead_ops';
+
+export type PendingLeadOp = PendingOp<Lead>;
 
 /** Its user has chosen that nobody else sees it. */
 export const staysOnPhone = ({ visibility }: Body): boolean => visibility === 'self';

@@ -55,8 +55,11 @@ export function appointmentMoment(day: string, time: string): number {
 export const reminderTime = ({ appointment_date, appointment_time }: Partial<Reminder>): string =>
   `${appointment_date || ''} ${appointment_time || ''}`.trim();
 
+/** As the backend answers it: the fields of a `Reminder`, some under older names, none to be relied on. */
+export type NetReminder = Fields;
+
 /** The backend's reminder in the app's form. Whether it has expired is judged by this phone's day. */
-export function normNetReminder(net: Fields): Reminder {
+export function normNetReminder(net: NetReminder): Reminder {
   const text = (name: string) => firstFilled(net, name) as string | undefined;
   const day = text('appointment_date') ?? '';
   const time = text('appointment_time') ?? '';

@@ -5,13 +5,12 @@ import { makeId } from '@/core/lib/ids';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { insertRows, storeDatabase } from '@/core/storage/database';
 import type { SqlValue } from '@/platform/sqlite/types';
-import type { Fields } from '@/records/base/fields';
 import { acceptedData, query, RefusedError, sent } from '@/records/base/requests';
 import { presentId } from '@/records/queue';
 
 import { periodWindow } from './periods';
 import { forgetOwnEvent, keepOwnEvent, withOwnEvents } from './reminderEvents';
-import { isCompleted, type NewReminder, normNetReminder, type Reminder, reminderTime } from './reminderTypes';
+import { isCompleted, type NetReminder, type NewReminder, normNetReminder, type Reminder, reminderTime } from './reminderTypes';
 
 /** Appointments with customers, in both editions: in the phone's own table offline, else on the backend. */
 export {
@@ -94,7 +93,7 @@ async function listOnPhone(period?: string, status?: string): Promise<Reminder[]
 
 async function listOnBackend(period?: string, status?: string): Promise<Reminder[]> {
   const answer = await apiFetch(`${REMINDERS}?${query({ period, status })}`);
-  const { code, msg, data } = await answer.json<ApiEnvelope<{ reminders?: Fields[] }>>();
+  const { code, msg, data } = await answer.json<ApiEnvelope<{ reminders?: NetReminder[] }>>();
   if (code !== 200) throw new RefusedError(msg || `HTTP ${answer.status}`, answer.status);
   return withOwnEvents((data?.reminders ?? []).map(normNetReminder));
 }

@@ -44,20 +44,20 @@ const COUNTIES: Readonly<Record<string, readonly string[]>> = {
     塔城市 塔城 阿勒泰市 阿勒泰 博乐市 博乐 吐鲁番市 吐鲁番 哈密市 哈密 库尔勒市 库尔勒 察布查尔县 察布查尔`),
 };
 
-const regionOfCounty = new Map(
+const regionGroupTable = new Map(
   Object.entries(COUNTIES).flatMap(([region, counties]) => counties.map((county) => [county, region])),
 );
 
 /** The test of one region, for many customers. */
 export function regionTest(region: string): (customer: Fields) => boolean {
   const wanted = filedRegion(region);
-  const inAddress = regionOfCounty.has(wanted) ? [wanted] : (lookUp(COUNTIES, wanted) ?? []);
+  const inAddress = regionGroupTable.has(wanted) ? [wanted] : (lookUp(COUNTIES, wanted) ?? []);
   const inPicker = subRegionsOf(longRegionName(wanted));
   /** Thousands of customers are filed under a few regions. */
   const judged = new Map<string, boolean>();
   const isFiledThere = (route: string) => {
     const filed = filedRegion(route);
-    return filed === wanted || regionOfCounty.get(filed) === wanted || inPicker.includes(filed);
+    return filed === wanted || regionGroupTable.get(filed) === wanted || inPicker.includes(filed);
   };
   const isCounted = countedTest(region);
   return (customer) => {

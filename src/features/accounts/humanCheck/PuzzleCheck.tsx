@@ -6,7 +6,7 @@ import { Text } from '@/ui/basics/Text';
 import { colors, hues, radius, space } from '@/ui/basics/theme';
 import { IconButton } from '@/ui/controls/Button';
 
-import { Drag, type DragAnswer } from './drag';
+import { Drag, type CaptchaAnswer } from './drag';
 import type { CheckState } from './humanCheck';
 
 const HEIGHT = 160;
@@ -18,9 +18,9 @@ const FASTEST_MS = 320;
 interface PuzzleCheckProps {
   puzzle: CheckState['puzzle'];
   /** The drag that has solved it. */
-  solved: DragAnswer | null;
+  solved: CaptchaAnswer | null;
   isDisabled: boolean;
-  onPass: (answer: DragAnswer) => void;
+  onPass: (answer: CaptchaAnswer) => void;
   onTooFast: () => void;
   onRenew: () => void;
 }
@@ -34,7 +34,7 @@ export function PuzzleCheck(props: PuzzleCheckProps) {
   const scale = areaWidth ? areaWidth / puzzle.width : 1;
   const size = puzzle.pieceSize * scale;
 
-  const completePuzzle = (x: number, { durationMs, track }: Pick<DragAnswer, 'durationMs' | 'track'>) => {
+  const completePuzzle = (x: number, { durationMs, track }: Pick<CaptchaAnswer, 'durationMs' | 'track'>) => {
     if (durationMs < FASTEST_MS) {
       setOffset(0);
       onTooFast();

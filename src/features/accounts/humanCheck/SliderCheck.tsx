@@ -6,7 +6,7 @@ import { Icon } from '@/ui/basics/Icon';
 import { Text } from '@/ui/basics/Text';
 import { colors, hues, radius, TOUCH } from '@/ui/basics/theme';
 
-import { Drag, type DragAnswer } from './drag';
+import { Drag, type CaptchaAnswer } from './drag';
 
 const HEIGHT = 48;
 const INSET = (HEIGHT - TOUCH) / 2;
@@ -18,7 +18,7 @@ const KEPT_LINE = ' ';
 interface SliderCheckProps {
   isPassed: boolean;
   isDisabled: boolean;
-  onPass: (answer: DragAnswer) => void;
+  onPass: (answer: CaptchaAnswer) => void;
 }
 
 /** A handle to be dragged to the right end. */

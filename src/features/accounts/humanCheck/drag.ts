@@ -1,5 +1,5 @@
 /** A finished drag, as the backend wants to see it. */
-export interface DragAnswer {
+export interface CaptchaAnswer {
   distance: number;
   durationMs: number;
   trackWidth: number;
@@ -11,7 +11,7 @@ export class Drag {
   private isHeld = false;
   private startedAt = 0;
   private from = 0;
-  private track: DragAnswer['track'] = [];
+  private track: CaptchaAnswer['track'] = [];
 
   /** `page`: where on the page the finger is. */
   start(offset: number, page: number): void {
@@ -30,7 +30,7 @@ export class Drag {
   }
 
   /** Null when it had ended before. */
-  end(): Pick<DragAnswer, 'durationMs' | 'track'> | null {
+  end(): Pick<CaptchaAnswer, 'durationMs' | 'track'> | null {
     if (!this.isHeld) return null;
     this.isHeld = false;
     return { durationMs: Math.max(1, Date.now() - this.startedAt), track: this.track };

@@ -3,7 +3,7 @@ import { readEnvelope } from '@/core/backend/envelope';
 import { delay } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 
-import type { DragAnswer } from './drag';
+import type { CaptchaAnswer } from './drag';
 
 /**
  * The backend's question whether a person is at work: a slider or a puzzle to drag, an SMS code, both, or nothing. The
@@ -40,7 +40,7 @@ export interface CheckState {
   id: string;
   ticket: string;
   /** The drag that has solved the slider or puzzle. */
-  drag: DragAnswer | null;
+  drag: CaptchaAnswer | null;
   /** In pixels of the picture. */
   puzzle: { width: number; pieceSize: number; pieceY: number; background: string; piece: string };
   smsCode: string;
@@ -140,7 +140,7 @@ export class HumanCheck extends Watched<CheckState> {
   }
 
   /** The drag looks right from here. */
-  readonly markLocalOk = (drag: DragAnswer): void => this.change({ drag });
+  readonly markLocalOk = (drag: CaptchaAnswer): void => this.change({ drag });
 
   readonly typeSmsCode = (smsCode: string): void => this.change({ smsCode });
 

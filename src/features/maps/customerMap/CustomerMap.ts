@@ -14,14 +14,13 @@ import type { MapPosition } from '../geocoding';
 import { type PageMessage, textIn } from '../page/bridge';
 import { navigateAsAsked } from '../page/navigating';
 import type { MemberGroups } from '../scope/directory';
-import type { ScopeSelection } from '../scope/selection';
 import { writeBackStatus } from './card/lastStatus';
 import { type ColorBy, coloursOf, legendOf, themeOf } from './drawing/colouring';
 import { type MapMarker, transformCustomerForMap } from './drawing/markers';
 import { DEFAULT_MAP_CENTER } from './drawing/page';
 import { PageLink } from './drawing/PageLink';
 import { byDistance, type Conditions, filterRows, FIRST_CONDITIONS } from './filters/conditions';
-import { MapRows } from './rows/MapRows';
+import { type CustomerMapFilter, MapRows } from './rows/MapRows';
 import { idOf, type MapCustomer } from './rows/pickers';
 
 /** What the user and the phone have said. */
@@ -111,17 +110,17 @@ export class CustomerMap extends Watched<Choices & Shown> {
 
   private update(changes: Partial<Choices>): void {
     const { derive } = this;
-    const { mapCustomers, memberGroups, groups, groupNames } = this.rows.current();
+    const { mapCustomers, memberGroupRef, groups, groupNames } = this.rows.current();
     const { location, conditions, colorBy, selectedIds, cardId } = { ...this.current(), ...changes };
-    const markerOfRow = derive.markerOfRow(mapCustomers, memberGroups);
+    const markerOfRow = derive.markerOfRow(mapCustomers, memberGroupRef);
     const markers = derive.markers(markerOfRow);
     const plotted = derive.plotted(derive.filtered(mapCustomers, conditions, location), markerOfRow);
-    const colours = derive.colours(mapCustomers, groups, groupNames, memberGroups);
+    const colours = derive.colours(mapCustomers, groups, groupNames, memberGroupRef);
     const card = cardId === null ? undefined : this.rowWithId(cardId);
     const legend = derive.legend(colorBy, colours, plotted);
     // A card whose customer has left the map does not open again when it returns.
     this.change({ ...changes, markers, plotted, legend, card, cardId: card ? cardId : null });
-    const theme = derive.theme(colorBy, colours, memberGroups);
+    const theme = derive.theme(colorBy, colours, memberGroupRef);
     const drawing = { markers: derive.drawn(plotted, markers, selectedIds), selectedIds, location, theme };
     if (changes.conditions) this.page.showSoon(drawing);
     else this.page.show(drawing, this.isViewHeld || changes.selectedIds !== undefined);
@@ -176,7 +175,7 @@ export class CustomerMap extends Watched<Choices & Shown> {
     this.update({ conditions: { ...this.current().conditions, ...changes } });
   }
 
-  chooseScope(selection: ScopeSelection): void {
+  chooseScope(selection: CustomerMapFilter): void {
     this.isViewHeld = false;
     this.rows.chooseScope(selection);
   }

@@ -39,6 +39,7 @@ export function CustomerMapScreen() {
 
   const openDetail = (id: string) => router.push('/customer-detail', { id });
   const closeSheet = () => setSheet(null);
+  const initialHtml = webKey === null ? null : generateAmapHtml(webKey);
   const hasSelection = selectedIds.length > 0;
   const scopeText = scopePillText(data);
 
@@ -46,7 +47,7 @@ export function CustomerMapScreen() {
     <Screen still>
       <MapView
         title="客户分布"
-        html={webKey === null ? null : generateAmapHtml(webKey)}
+        html={initialHtml}
         onReady={(send) => map.page.attach(send)}
         onMessage={(message) => map.hear(message, openDetail)}
       />

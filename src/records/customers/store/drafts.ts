@@ -7,7 +7,7 @@ import { presentId, registerStepRunner } from '@/records/queue';
 
 import { pendingCustomers } from '../pendingQueue';
 import { draftAccount } from './draftAccount';
-import { DRAFT_STATUS, isDeviceOnlyId, isDraftStatus, isPendingId } from './origin';
+import { DRAFT_STATUS, isLocalOnlyId, isDraftStatus, isPendingId } from './origin';
 import { changeLocalCustomers } from './storedList';
 
 /**
@@ -78,7 +78,7 @@ function rowFor(
 export async function saveDraftCustomer(customer: CustomerFields): Promise<void> {
   try {
     const id = customer.id ? presentId(String(customer.id)) : '';
-    const isOfExisting = id !== '' && !isDeviceOnlyId(id) && (await getAppMode()) === 'network';
+    const isOfExisting = id !== '' && !isLocalOnlyId(id) && (await getAppMode()) === 'network';
     const original = isOfExisting ? await followCreate(id) : null;
 
     const draft = draftFrom({ ...customer, draft_account: await draftAccount() });

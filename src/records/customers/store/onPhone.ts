@@ -5,7 +5,7 @@ import type { Customer, CustomerFields } from '@/records/base/types';
 
 import { removeVisitListsOf, removeVisitRowsOf } from '../visits/stores';
 import { laterTime } from '../visits/visitTime';
-import { isDeviceOnlyId } from './origin';
+import { isLocalOnlyId } from './origin';
 import { changeLocalCustomers } from './storedList';
 
 /** Changes of the list on the phone, each by id. */
@@ -76,7 +76,7 @@ export async function removeRows(ids: readonly string[]): Promise<number> {
 export async function removeOnPhone(id: string): Promise<boolean> {
   if ((await removeRows([id])) === 0) return false;
   await removeVisitListsOf([id]).catch(() => undefined);
-  if (!isDeviceOnlyId(id)) await removeVisitRowsOf([id]).catch(() => undefined);
+  if (!isLocalOnlyId(id)) await removeVisitRowsOf([id]).catch(() => undefined);
   return true;
 }
 

@@ -7,10 +7,10 @@ import { isPendingId } from '@/records/queue';
 export const isOffline = async (): Promise<boolean> => (await getAppMode()) === 'offline';
 
 /** Known to this phone only, in either edition. */
-export const isDeviceOnlyId = (id: string): boolean => id.startsWith('draft_') || id.startsWith('local_');
+export const isLocalOnlyId = (id: string): boolean => id.startsWith('draft_') || id.startsWith('local_');
 
 /** Not on the backend yet: nobody but this phone's user can be its owner. */
-export const isUnsentId = (id: string): boolean => isDeviceOnlyId(id) || isPendingId(id);
+export const isUnsentId = (id: string): boolean => isLocalOnlyId(id) || isPendingId(id);
 
 export { isPendingId };
 

@@ -1,7 +1,7 @@
 import type { Customer, CustomerFields } from '@/records/base/types';
 
 import { patchLocalCustomers } from './onPhone';
-import { isDeviceOnlyId } from './origin';
+import { isLocalOnlyId } from './origin';
 import { updateLocalCustomer } from './writing';
 
 /**
@@ -12,7 +12,7 @@ export async function patchCustomerFields(
   id: string,
   changes: CustomerFields,
 ): Promise<Customer | null | undefined> {
-  if (!isDeviceOnlyId(id)) return updateLocalCustomer(id, changes);
+  if (!isLocalOnlyId(id)) return updateLocalCustomer(id, changes);
   const [patched] = await patchLocalCustomers(new Map([[id, changes]]));
   return patched;
 }

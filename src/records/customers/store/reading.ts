@@ -6,7 +6,7 @@ import { normNetCustomer } from '../customerMapping';
 import { getNetCustomer, isNetCustomerGone, type NetCustomerFilters } from '../networkCustomers';
 import { getPendingCreateViews, pendingCustomers } from '../pendingQueue';
 import { listAllNetCustomers } from './onBackend';
-import { isDeviceOnlyId, isDraftLike, isOffline, isPendingId, isUnsentId } from './origin';
+import { isLocalOnlyId, isDraftLike, isOffline, isPendingId, isUnsentId } from './origin';
 import { readLocalCustomersCopy } from './storedList';
 
 /** With what waits to be sent for it laid over: to the user it is saved. */
@@ -106,12 +106,12 @@ export const withWaitingChanges = async (customer: Customer): Promise<Customer> 
 
 /** Also finds drafts, which the network edition keeps on the phone. */
 export const getLocalCustomerById = async (id: string): Promise<Customer | null> =>
-  isDeviceOnlyId(id) ? findOnPhone(id) : getLocalCustomer(id);
+  isLocalOnlyId(id) ? findOnPhone(id) : getLocalCustomer(id);
 
 /** True only when there surely is no such customer: fails where the phone or the backend cannot tell. */
 export async function isCustomerGone(id: string): Promise<boolean> {
   const isMissing = (customers: readonly Customer[]) => !customers.some((customer) => customer.id === id);
-  if (isDeviceOnlyId(id) || (await isOffline())) return isMissing(await readLocalCustomersCopy());
+  if (isLocalOnlyId(id) || (await isOffline())) return isMissing(await readLocalCustomersCopy());
   if (isPendingId(presentId(id)) && !isMissing(await getPendingCreateViews())) return false;
   // It may have been sent meanwhile.
   return isPendingId(presentId(id)) || isNetCustomerGone(presentId(id));

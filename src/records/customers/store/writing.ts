@@ -13,7 +13,7 @@ import {
 import { pendingCustomers, pushPendingOp } from '../pendingQueue';
 import { removeVisitListsOf } from '../visits/stores';
 import { addOnPhone, patchLocalCustomers, removeManyOnPhone, removeOnPhone, removeRows } from './onPhone';
-import { isDeviceOnlyId, isOffline, isPendingId } from './origin';
+import { isLocalOnlyId, isOffline, isPendingId } from './origin';
 import { readLocalCustomersRaw } from './storedList';
 
 const now = () => new Date().toISOString();
@@ -50,7 +50,7 @@ export async function addLocalCustomers(customers: readonly CustomerFields[]): P
 export async function updateLocalCustomer(id: string, changes: CustomerFields): Promise<Customer | null> {
   if (await isOffline()) return (await patchLocalCustomers(new Map([[id, changes]])))[0] ?? null;
   const present = presentId(id);
-  if (isDeviceOnlyId(present)) return completeDraft(present, changes);
+  if (isLocalOnlyId(present)) return completeDraft(present, changes);
   const body = netCustomerChanges(changes);
   if (!isPendingId(present)) return updateOnBackend(present, changes, body);
 
@@ -108,7 +108,7 @@ async function completeDraft(id: string, changes: CustomerFields): Promise<Custo
 
 /** The record and its visits alone: screens delete through `records/removal`. Tells whether it was there. A refusal of the backend is an error with its text. */
 export async function deleteLocalCustomer(id: string): Promise<boolean> {
-  if (isDeviceOnlyId(id) || (await isOffline())) return removeOnPhone(id);
+  if (isLocalOnlyId(id) || (await isOffline())) return removeOnPhone(id);
   const found = await pendingCustomers.dropCreate(id);
   if (typeof found === 'boolean') return found;
   await inRecordTurn(found.id, () => deleteNetCustomer(found.id));
@@ -130,13 +130,13 @@ export async function batchDeleteLocalCustomers(
     return removed;
   }
 
-  const onPhone = ids.filter(isDeviceOnlyId);
+  const onPhone = ids.filter(isLocalOnlyId);
   let count = await removeRows(onPhone);
   onGone?.(onPhone);
   await removeVisitListsOf(onPhone).catch(() => undefined);
 
   const onBackend: string[] = [];
-  for (const id of ids.filter((other) => !isDeviceOnlyId(other))) {
+  for (const id of ids.filter((other) => !isLocalOnlyId(other))) {
     const found = await pendingCustomers.dropCreate(id);
     if (typeof found !== 'boolean') onBackend.push(found.id);
     else if (found) {

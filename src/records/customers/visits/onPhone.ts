@@ -25,6 +25,14 @@ import { laterTime, latestVisitTime, visitTime } from './visitTime';
 export const inVisitTurn = <Result>(customerId: string, work: () => Promise<Result>) =>
   inTurn(`visits ${customerId}`, work);
 
+/** Tells the log which copy has failed; the failure goes on to the caller. */
+const logged =
+  (text: string) =>
+  (error: unknown): never => {
+    console.error(text, error);
+    throw error;
+  };
+
 type Counter = 'onsite_visit_count' | 'phone_visit_count';
 
 const COUNTERS: Readonly<Record<string, Counter>> = {
@@ -130,13 +138,8 @@ export const entryOf = (customerId: string, visit: VisitFields, time: string): V
 export const storeEntry = (customerId: string, entry: Visit, customer: Customer | null): Promise<string> =>
   allOrNothing(async (ifLaterFails) => {
     ifLaterFails(await changeVisitList(customerId, (list) => eachOnce([...list, entry])));
-    try {
-      const name = customer?.shop_sign_name || customer?.name || customer?.contact_name || '';
-      await insertVisitRow(rowOf(entry, name));
-    } catch (error) {
-      console.error('[addLocalVisit] Failed to save to all visits:', error);
-      throw error;
-    }
+    const name = customer?.shop_sign_name || customer?.name || customer?.contact_name || '';
+    await insertVisitRow(rowOf(entry, name)).catch(logged('[addLocalVisit] Failed to save to all visits:'));
     return entry.id;
   });
 
@@ -232,10 +235,12 @@ export async function updateVisitOnPhone(visitId: string, changes: VisitFields):
             list.some(({ id }) => String(id) === visitId)
               ? list.map((entry) => (String(entry.id) === visitId ? { ...entry, ...entryPatch } : entry))
               : list,
-          ),
+          ).catch(logged('[updateLocalVisit] 更新客户维度拜访记录失败:')),
         );
       }
-      if (Object.keys(patch).length > 0) await patchVisitRow(visitId, { ...patch, updated_at: now });
+      if (Object.keys(patch).length > 0) {
+ await patchVisitRow(visitId, { ...patch, updated_at: now }).catch(logged('[updateLocalVisit] 更新全局拜访记录失败:'));
+}
       return true;
     }),
   );
@@ -257,7 +262,7 @@ export const deleteVisitOnPhone = (customerId: string, visitId: string): Promise
         ifLaterFails(undo);
         ifLaterFails(await changeVisitList(customerId, rest));
       }
-      await removeVisitRow(visitId);
+      await removeVisitRow(visitId).catch(logged('[deleteLocalVisit] Failed to delete from all visits:'));
     }),
   );
 

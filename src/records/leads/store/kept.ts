@@ -1,14 +1,13 @@
 import { jsonList } from '@/core/storage/jsonEntry';
 import type { Lead } from '@/records/base/leadTypes';
-import type { PendingOp } from '@/records/queue';
 
-import { PENDING_LEADS_KEY, staysOnPhone } from '../pendingQueue';
+import { PENDING_LEADS_KEY, type PendingLeadOp, staysOnPhone } from '../pendingQueue';
 
 /**
  * Leads that are to stay on this phone have a row in its table, for the offline edition, and a create in the queue that
  * is never sent, for the network edition. Both change together, whoever is signed in: the row belongs to no account.
  */
-export type KeptLead = PendingOp<Lead>;
+export type KeptLead = PendingLeadOp;
 
 const queue = jsonList<KeptLead>(PENDING_LEADS_KEY, { unreadableIsEmpty: true });
 const isKept = ({ payload }: KeptLead) => staysOnPhone(payload);

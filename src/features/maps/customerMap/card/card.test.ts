@@ -9,11 +9,11 @@ import { cardFacts } from './cardFacts';
 import { writeBackStatus } from './lastStatus';
 import { canFollowCustomer, showsLockNote } from './rights';
 
-const offline = { isOffline: true, viewer: NO_VIEWER, memberGroups: {} };
+const offline = { isOffline: true, viewer: NO_VIEWER, memberGroupRef: {} };
 const signedIn = (role: string) => ({
   isOffline: false,
   viewer: { ...NO_VIEWER, id: 'me', groupId: 'g1', role },
-  memberGroups: { mate: 'g1' },
+  memberGroupRef: { mate: 'g1' },
 });
 
 it.each([

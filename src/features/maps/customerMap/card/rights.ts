@@ -6,7 +6,7 @@ import type { MapData } from '../rows/MapRows';
 import { groupOf, isRestrictedRow, ownerOf } from '../rows/pickers';
 
 /** Who looks at a card, and what is known of the groups. */
-export type Onlooker = Pick<MapData, 'isOffline' | 'viewer' | 'memberGroups'>;
+export type Onlooker = Pick<MapData, 'isOffline' | 'viewer' | 'memberGroupRef'>;
 
 const OWNER_IDS = ['ownerUserId', 'owner_user_id', 'ownerId', 'owner_id', 'createdBy', 'created_by'];
 const TEAM_MANAGERS = ['team_owner', 'team_admin'];
@@ -23,14 +23,14 @@ export function isMyCustomer(row: Fields, { viewer }: Onlooker): boolean {
 
 /** Whether the card offers its actions. The offline edition has one user, and every customer is theirs. */
 export function canFollowCustomer(row: Fields, onlooker: Onlooker): boolean {
-  const { isOffline, viewer, memberGroups } = onlooker;
+  const { isOffline, viewer, memberGroupRef } = onlooker;
   if (isOffline) return true;
   if (!viewer.id) return false;
   if (isMyCustomer(row, onlooker) || isAdministrator(viewer.role) || TEAM_MANAGERS.includes(viewer.role))
     return true;
   const owner = ownerOf(row);
   if (isRestrictedRow(row) || !owner || !viewer.groupId) return false;
-  return [groupOf(row), lookUp(memberGroups, owner)].includes(viewer.groupId);
+  return [groupOf(row), lookUp(memberGroupRef, owner)].includes(viewer.groupId);
 }
 
 export const showsLockNote = (row: Fields, onlooker: Onlooker): boolean =>

@@ -67,7 +67,7 @@ export function coloursOf(
   groupNames: ById,
   members: MemberGroups,
 ): Colours {
-  const [teamsMet, groupsMet] = [new Map<string, string>(), new Map<string, string>()];
+  const [rowTeams, groupsMet] = [new Map<string, string>(), new Map<string, string>()];
   const meetGroup = (id: string | undefined, name = '') => {
     if (id && !groupsMet.has(id)) groupsMet.set(id, name.trim() || lookUp(groupNames, id) || '未分组');
   };
@@ -77,13 +77,13 @@ export function coloursOf(
     meetGroup(lookUp(members, ownerOf(row)));
     const team = teamOf(row);
     if (team) {
-      teamsMet.set(
+      rowTeams.set(
         team,
-        textOf(row, 'team_name', 'teamName') || teamsMet.get(team) || `团队${team.slice(0, 4)}`,
+        textOf(row, 'team_name', 'teamName') || rowTeams.get(team) || `团队${team.slice(0, 4)}`,
       );
     }
   }
-  return { team: coloured(teamsMet, TEAM_COLOR_PALETTE), group: coloured(groupsMet, GROUP_COLOR_PALETTE) };
+  return { team: coloured(rowTeams, TEAM_COLOR_PALETTE), group: coloured(groupsMet, GROUP_COLOR_PALETTE) };
 }
 
 export function themeOf(colorBy: ColorBy, { team, group }: Colours, ownerGroupMap: MemberGroups): MapTheme {

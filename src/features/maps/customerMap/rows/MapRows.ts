@@ -23,19 +23,22 @@ import { EVERYTHING, type ScopeSelection, storedScopeSelection } from '../../sco
 import { type MapViewer, NO_VIEWER, readMapViewer } from '../../scope/viewer';
 import { gatherRows, readSources } from './gathering';
 import { capTest, listFilterTest, scopeTest } from './narrowing';
-import { keepNoAddrRow, type NoAddrRow } from './noAddress';
+import { _keepNoAddrRow, type NoAddrRow } from './noAddress';
 import { groupOf, type MapCustomer, ownerOf } from './pickers';
+
+/** The scope that this map is narrowed to; it is kept for the next opening. */
+export type CustomerMapFilter = ScopeSelection;
 
 export interface MapData {
   isOffline: boolean;
   viewer: MapViewer;
   /** The backend's cap on this map. */
   cap: string;
-  selection: ScopeSelection;
+  selection: CustomerMapFilter;
   teams: readonly PickOption[];
   groups: readonly PickOption[];
   groupNames: Readonly<Record<string, string>>;
-  memberGroups: MemberGroups;
+  memberGroupRef: MemberGroups;
   mapCustomers: readonly MapCustomer[];
   noAddrRows: readonly NoAddrRow[];
   isLoading: boolean;
@@ -59,7 +62,7 @@ function withLearnedGroups(members: MemberGroups, rows: readonly MapCustomer[]):
 
 /** The customers of one opening of the map, within its scope, and when they are loaded again. */
 export class MapRows extends Watched<MapData> {
-  private isReady = false;
+  private filterReady = false;
   private hasFocus = false;
   private isRunning = false;
   /** Null while the next check has to load. */
@@ -79,7 +82,7 @@ export class MapRows extends Watched<MapData> {
       teams: [],
       groups: [],
       groupNames: {},
-      memberGroups: {},
+      memberGroupRef: {},
       mapCustomers: [],
       noAddrRows: [],
       isLoading: true,
@@ -105,7 +108,7 @@ export class MapRows extends Watched<MapData> {
       selection = { ...selection, scope: allowed.at(-1)! };
     }
     this.change({ isOffline, viewer, cap, selection });
-    this.isReady = true;
+    this.filterReady = true;
     this.check();
     // A list that cannot be had stays empty, and its place in the filter sheet says so.
     if (!isOffline) await this.loadDirectory().catch(() => undefined);
@@ -113,13 +116,13 @@ export class MapRows extends Watched<MapData> {
 
   private async loadDirectory(): Promise<void> {
     const kept = await readMemberMaps();
-    this.change({ memberGroups: { ...kept.groups, ...this.current().memberGroups } });
+    this.change({ memberGroupRef: { ...kept.groups, ...this.current().memberGroupRef } });
     const [teams = [], groups = []] = await Promise.all([loadTeams(), loadMapGroups('1')]);
     this.change({ teams, groups });
     const groupNames = await loadGroupNames().catch(() => undefined);
     if (groupNames) this.change({ groupNames });
-    const memberGroups = await loadMemberGroups();
-    if (memberGroups) this.change({ memberGroups });
+    const memberGroupRef = await loadMemberGroups();
+    if (memberGroupRef) this.change({ memberGroupRef });
   }
 
   setFocus(hasFocus: boolean): void {
@@ -127,15 +130,15 @@ export class MapRows extends Watched<MapData> {
     this.check();
   }
 
-  chooseScope(selection: ScopeSelection): void {
+  chooseScope(selection: CustomerMapFilter): void {
     this.change({ selection });
     void storedSelection.write(selection);
     // Before the edition and the cap are known, the first load is still to come.
-    if (this.isReady) void this.loadMapCustomers();
+    if (this.filterReady) void this.loadMapCustomers();
   }
 
   private check(): void {
-    if (!this.isReady || !this.hasFocus) return;
+    if (!this.filterReady || !this.hasFocus) return;
     this.isCheckOwed = this.isRunning;
     const { lastLoad } = this;
     const isFresh =
@@ -174,15 +177,15 @@ export class MapRows extends Watched<MapData> {
     if (unplacedCount > 0) void this.askForBackfill();
     const listFilter = await readSavedFilter();
 
-    const { selection, memberGroups } = this.current();
+    const { selection, memberGroupRef } = this.current();
     const tests = [listFilterTest(listFilter)];
     if (!isOffline)
-      tests.push(scopeTest(selection, viewer, memberGroups), capTest(cap, viewer, memberGroups));
+      tests.push(scopeTest(selection, viewer, memberGroupRef), capTest(cap, viewer, memberGroupRef));
     const mapCustomers = rows.filter((row) => tests.every((test) => test(row)));
     return {
       mapCustomers,
-      noAddrRows: withoutAddress.filter((row) => keepNoAddrRow(row, viewer, memberGroups)),
-      memberGroups: withLearnedGroups(memberGroups, mapCustomers),
+      noAddrRows: withoutAddress.filter((row) => _keepNoAddrRow(row, viewer, memberGroupRef)),
+      memberGroupRef: withLearnedGroups(memberGroupRef, mapCustomers),
     };
   }
 

@@ -1,7 +1,7 @@
 import { isNetworkMode } from '@/core/session/connectionMode';
 import type { Fields } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
-import { isDeviceOnlyId, isPendingId, readCustomerList, readLocalCustomersRaw } from '@/records/customers';
+import { isLocalOnlyId, isPendingId, readCustomerList, readLocalCustomersRaw } from '@/records/customers';
 import { getSealedOfflineCustomers } from '@/records/older/offlineCache';
 
 import type { MapViewer } from '../../scope/viewer';
@@ -30,10 +30,10 @@ export async function readSources(isOffline: boolean, before: readonly Customer[
 
 /** Ghosts are rows of the phone that the backend's list does not bear out. */
 function ghostTest(listed: readonly Fields[]): (row: Fields) => boolean {
-  const serverIds = new Set(listed.map(idOf).filter((id) => id && !isDeviceOnlyId(id)));
+  const serverIds = new Set(listed.map(idOf).filter((id) => id && !isLocalOnlyId(id)));
   return (row) => {
     const id = idOf(row);
-    return serverIds.size > 0 && !serverIds.has(id) && (isDeviceOnlyId(id) || looksServerUuid(id));
+    return serverIds.size > 0 && !serverIds.has(id) && (isLocalOnlyId(id) || looksServerUuid(id));
   };
 }
 

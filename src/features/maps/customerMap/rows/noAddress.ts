@@ -28,13 +28,13 @@ const noAddrKeyOf = (row: Fields) => idOf(row) || `${nameOf(row)}__${phoneOf(row
 /** Those that have none in any source, each once. A restricted row only hides its address. */
 export function collectNoAddr(sources: readonly NoAddrSource[]): NoAddrRow[] {
   const lacking = new Map<string, NoAddrRow>();
-  const addressed = new Set<string>();
+  const hasAddr = new Set<string>();
   for (const { source, rows } of sources) {
     for (const row of rows) {
       const key = noAddrKeyOf(row);
-      if (addressed.has(key)) continue;
+      if (hasAddr.has(key)) continue;
       if (pickAddress(row) || isRestrictedRow(row)) {
-        addressed.add(key);
+        hasAddr.add(key);
         lacking.delete(key);
       } else if (!lacking.has(key)) {
         lacking.set(key, {
@@ -53,7 +53,7 @@ export function collectNoAddr(sources: readonly NoAddrSource[]): NoAddrRow[] {
 }
 
 /** Whether it is the viewer's to complete: their own, their group's, or nobody's. */
-export function keepNoAddrRow(
+export function _keepNoAddrRow(
   { ownerUserId, groupId }: NoAddrRow,
   viewer: MapViewer,
   members: MemberGroups,
