@@ -7,7 +7,8 @@ const floors = ['app', 'features', 'records', 'core', 'ui', 'platform'];
 
 /** The rooms of each floor, from the top as well, so that no circle can form. A new room takes its place here. */
 const rooms = {
-  features: 'settings team backup driving statistics leads customers reminders photos maps lookup accounts',
+  features:
+    'root settings team backup driving statistics leads customers reminders photos maps lookup accounts',
   records:
     'upkeep older duplicates removal people activity photos driving reminders files leads customers queue vocabulary base',
   core: 'gallery start lock watermark guards update exchange fields location jobs navigation backend session storage lib',

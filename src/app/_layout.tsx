@@ -13,12 +13,11 @@ import {
 } from '@/core/guards/useBackgroundGuards';
 import { AppLockGate } from '@/core/lock/AppLockGate';
 import { ErrorBoundary } from '@/core/start/ErrorBoundary';
-import { Provider } from '@/core/start/Provider';
 import { UpdateDownloadHost } from '@/core/update/UpdateDownloadHost';
 import { GlobalWatermark } from '@/core/watermark/GlobalWatermark';
-import { AuthProvider } from '@/features/accounts/AuthProvider';
 import { useAutoPhotoUpload } from '@/features/photos/autoPhotoUpload';
 import { BroadcastNotifier, ReminderNotifier } from '@/features/reminders/notifications/notifiers';
+import { Provider } from '@/features/root/Provider';
 import { hideSplash, holdSplash } from '@/platform/splash';
 import { useAutoCustomerSync } from '@/records/upkeep/useAutoCustomerSync';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
@@ -43,31 +42,29 @@ export default function RootLayout() {
 
   return (
     <ErrorBoundary>
-      <AuthProvider>
-        <Provider>
-          <Stack
-            screenOptions={{
-              headerShown: false,
-              animation: 'slide_from_right',
-              gestureEnabled: true,
-              gestureDirection: 'horizontal',
-            }}
-          >
-            <Stack.Screen name="index" options={{ title: '', animation: 'none' }} />
-            <Stack.Screen name="startup-agreement" options={{ title: '协议同意' }} />
-            <Stack.Screen name="network-login" options={{ title: '网络版登录' }} />
-            <Stack.Screen name="network" />
-          </Stack>
-          <OverlayHost />
-          <ToastHost />
-          <GlobalWatermark />
-          <BroadcastNotifier />
-          <ReminderNotifier />
-          <DialogHost />
-          <UpdateDownloadHost />
-          <AppLockGate />
-        </Provider>
-      </AuthProvider>
+      <Provider>
+        <Stack
+          screenOptions={{
+            headerShown: false,
+            animation: 'slide_from_right',
+            gestureEnabled: true,
+            gestureDirection: 'horizontal',
+          }}
+        >
+          <Stack.Screen name="index" options={{ title: '', animation: 'none' }} />
+          <Stack.Screen name="startup-agreement" options={{ title: '协议同意' }} />
+          <Stack.Screen name="network-login" options={{ title: '网络版登录' }} />
+          <Stack.Screen name="network" />
+        </Stack>
+        <OverlayHost />
+        <ToastHost />
+        <GlobalWatermark />
+        <BroadcastNotifier />
+        <ReminderNotifier />
+        <DialogHost />
+        <UpdateDownloadHost />
+        <AppLockGate />
+      </Provider>
     </ErrorBoundary>
   );
 }

@@ -4,6 +4,25 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { networkDetour } from '@/core/navigation/networkGuard';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 
+/** They need no options of their own. A route of this folder that is not named here joins the stack all the same. */
+const SCREENS = [
+  'account',
+  'admin',
+  'users',
+  'user-edit',
+  'login-logs',
+  'teams',
+  'team-members',
+  'team-contacts',
+  'groups',
+  'group-members',
+  'realname',
+  'join-request',
+  'ranking',
+  'public-sea',
+  'customer-duplicate',
+];
+
 /** The network edition's screens. Every step is checked, also one to a screen that opens above them. */
 export default function NetworkStack() {
   const router = useSafeRouter();
@@ -28,7 +47,11 @@ export default function NetworkStack() {
   if (isChecking) return null;
   return (
     <Stack screenOptions={{ headerShown: false, animation: 'slide_from_right' }}>
+      <Stack.Screen name="(tabs)" />
       <Stack.Screen name="change-password" options={{ gestureEnabled: false }} />
+      {SCREENS.map((name) => (
+        <Stack.Screen key={name} name={name} />
+      ))}
     </Stack>
   );
 }

@@ -1,3 +1,3 @@
 /** What screens of other features use of the sign-in. */
-export { useAuth } from './AuthProvider';
+export { AuthProvider, useAuth } from './AuthProvider';
 export { useSignOut } from './useSignOut';

@@ -1,0 +1,19 @@
+import { type ReactNode, useEffect } from 'react';
+
+type Props = { children: ReactNode };
+
+function usePageStyle(property: string, value: string): void {
+  useEffect(() => document.documentElement.style.setProperty(property, value), [property, value]);
+}
+
+/** The app has no dark look, so the browser is not to darken its fields. */
+export function WebOnlyColorSchemeUpdater({ children }: Props): ReactNode {
+  usePageStyle('color-scheme', 'only light');
+  return children;
+}
+
+export function WebOnlyPrettyScrollbar({ children }: Props): ReactNode {
+  usePageStyle('scrollbar-color', '#d1d5db transparent');
+  usePageStyle('scrollbar-width', 'thin');
+  return children;
+}
