@@ -64,7 +64,8 @@ export function saveNetSession(
 }
 
 export const getNetToken = async (): Promise<string> => (await secureGet(NetSession.accessToken)) ?? '';
-export const getNetRefreshToken = async (): Promise<string> => (await secureGet(NetSession.refreshToken)) ?? '';
+export const getNetRefreshToken = async (): Promise<string> =>
+  (await secureGet(NetSession.refreshToken)) ?? '';
 export const isNetLoggedIn = async (): Promise<boolean> => (await getNetToken()) !== '';
 
 /** What every job that works with the backend asks before a run. */

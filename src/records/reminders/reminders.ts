@@ -10,7 +10,14 @@ import { presentId } from '@/records/queue';
 
 import { periodWindow } from './periods';
 import { forgetOwnEvent, keepOwnEvent, withOwnEvents } from './reminderEvents';
-import { isCompleted, type NetReminder, type NewReminder, normNetReminder, type Reminder, reminderTime } from './reminderTypes';
+import {
+  isCompleted,
+  type NetReminder,
+  type NewReminder,
+  normNetReminder,
+  type Reminder,
+  reminderTime,
+} from './reminderTypes';
 
 /** Appointments with customers, in both editions: in the phone's own table offline, else on the backend. */
 export {

@@ -1,9 +1,10 @@
 import { newestLoad, withTimeout } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { getUserLocation, type UserLocation } from '@/core/location/location';
+import type { Lead } from '@/records/base/leadTypes';
 import type { Customer } from '@/records/base/types';
 import { readCustomerList } from '@/records/customers';
-import { getLocalOutcallCustomers } from '@/records/leads';
+import { readLeadList } from '@/records/leads';
 import { showAlert } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
@@ -30,6 +31,7 @@ const PATIENCE_MS = 10_000;
 export class TodayRoute extends Watched<Plan> {
   private readonly loads = newestLoad();
   private customers: readonly Customer[] = [];
+  private leads: readonly Lead[] = [];
   private send: SendToPage = () => undefined;
 
   constructor() {
@@ -46,7 +48,7 @@ export class TodayRoute extends Watched<Plan> {
       console.warn('加载客户数据超时');
       if (isNewest()) this.change({ isLoading: false });
     }, PATIENCE_MS);
-    const stops = await this.read((id) => ids.has(id), '加载路线数据失败:');
+    const stops = await this.read((id) => ids.has(id), '加载路线数据失败:', ids.size);
     clearTimeout(patience);
     if (!isNewest()) return;
     const { position } = this.current();
@@ -54,15 +56,22 @@ export class TodayRoute extends Watched<Plan> {
     this.change({ isLoading: false });
   }
 
-  private async read(isWanted: (id: string) => boolean, failure: string): Promise<RouteStop[] | null> {
+  /** Leads that cannot be read are no loss when all of `wantedCount` stops were found without them. */
+  private async read(
+    isWanted: (id: string) => boolean,
+    failure: string,
+    wantedCount = Infinity,
+  ): Promise<RouteStop[] | null> {
     try {
-      const [{ customers, isWhole }, leads] = await Promise.all([
+      const [customerList, leadList] = await Promise.all([
         readCustomerList(undefined, this.customers),
-        getLocalOutcallCustomers(),
+        readLeadList({}, this.leads),
       ]);
-      if (!isWhole) tellReadFailure();
-      this.customers = customers;
-      return stopsOf(customers, leads, isWanted);
+      this.customers = customerList.customers;
+      this.leads = leadList.leads;
+      const stops = stopsOf(this.customers, this.leads, isWanted);
+      if (!customerList.isWhole || (!leadList.isWhole && stops.length < wantedCount)) tellReadFailure();
+      return stops;
     } catch (error) {
       console.error(failure, error);
       tellReadFailure();

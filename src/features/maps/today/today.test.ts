@@ -1,13 +1,20 @@
+import { customerId } from '~server/company/seed/customers';
+import { leadId } from '~server/company/seed/leads';
+import { people } from '~server/company/seed/people';
 import { expect, it } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
+import { companyForTests, signInOnPhone } from '@/core/testing';
 import { openedLinks } from '@/platform/linking/index.node';
 import { installNativeLocation } from '@/platform/nativeLocation/index.node';
 import { saveLocalCustomers } from '@/records/customers';
+import { registerToastListener } from '@/ui/feedback/toast';
 
 import { formatDistanceKm } from '../distances';
 import { routeLength, sortByNearestNeighbor, stopsOf } from './stops';
 import { TodayRoute } from './TodayRoute';
+
+const company = await companyForTests();
 
 const at = (id: string, latitude: number) => ({ id, name: id, latitude, longitude: 76 });
 
@@ -41,4 +48,18 @@ it('starts no drive from a made-up position', async () => {
   await route.locateAgain();
   await route.handleNavigateAll();
   expect(decodeURIComponent(openedLinks.at(-1)!)).toMatch(/sname=我的位置.*dname=甲/);
+});
+
+it('says that leads could not be read, where one may be missing', async () => {
+  const toasts: unknown[] = [];
+  registerToastListener(({ title }) => toasts.push(title));
+  await signInOnPhone(company, people.wangLei);
+  company.faults.answer('GET /api/v1/leads', 500);
+  const route = new TodayRoute();
+  await route.load(customerId(0));
+  expect(toasts).toEqual([]);
+  await route.load(`${customerId(0)},${leadId(0)}`);
+  expect(route.current().stops).toHaveLength(1);
+  await route.offerCandidates();
+  expect(toasts).toEqual(['读取失败', '读取失败']);
 });

@@ -239,8 +239,10 @@ export async function updateVisitOnPhone(visitId: string, changes: VisitFields):
         );
       }
       if (Object.keys(patch).length > 0) {
- await patchVisitRow(visitId, { ...patch, updated_at: now }).catch(logged('[updateLocalVisit] 更新全局拜访记录失败:'));
-}
+        await patchVisitRow(visitId, { ...patch, updated_at: now }).catch(
+          logged('[updateLocalVisit] 更新全局拜访记录失败:'),
+        );
+      }
       return true;
     }),
   );
