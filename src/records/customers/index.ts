@@ -62,7 +62,7 @@ export {
 export { isLocalOnlyId, isOffline, isPendingId } from './store/origin';
 export * from './visitedCustomers';
 export * from './visits';
-export { laterTime } from './visits/visitTime';
+export { laterTime, visitDateOf, visitMoment } from './visits/visitTime';
 
 /** For restores and merges of whole backups. Whoever changes single customers does it by id. */
 export const saveLocalCustomers = (list: readonly Customer[]): Promise<void> => writeLocalCustomersRaw(list);

@@ -1,6 +1,6 @@
 import { type Fields, firstFilled } from '@/records/base/fields';
-import { timeOf } from '@/records/base/times';
 import type { Visit } from '@/records/base/types';
+import { visitMoment } from '@/records/customers';
 
 /** A visit as the customer's page lists it. */
 export interface CustomerDetailVisit {
@@ -35,8 +35,7 @@ function rowFrom(visit: Visit): CustomerDetailVisit {
 
 /** Oldest first; visits without a date before all others. */
 export function visitRows(visits: readonly Visit[]): CustomerDetailVisit[] {
-  const time = ({ created_at }: CustomerDetailVisit) => timeOf(created_at) || 0;
-  const rows = visits.map(rowFrom).sort((one, other) => time(one) - time(other));
+  const rows = [...visits].sort((one, other) => visitMoment(one) - visitMoment(other)).map(rowFrom);
   return rows.map((row, index) => ({
     ...row,
     previous_status: index === 0 ? FIRST_CONTACT : rows[index - 1]?.customer_status,

@@ -2,9 +2,9 @@ import { todayKey } from '@/core/lib/dateKeys';
 import { type Fields, firstFilled, firstGiven, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { readSitePhotos } from '@/records/base/sitePhotos';
-import { dayOf, timeOf } from '@/records/base/times';
+import { dayOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
-import { isDraftStatus } from '@/records/customers';
+import { isDraftStatus, visitMoment } from '@/records/customers';
 import { normalizeElectricityUsage } from '@/records/vocabulary/usage';
 import { FORMAL_CUSTOMER_STATUS_OPTIONS, normalizePricingMode } from '@/records/vocabulary/vocabularies';
 
@@ -110,13 +110,10 @@ function signedDefaults(customer: Customer): FormChanges {
 /** "2026/3/5" */
 const shortDay = (value: unknown): string => dayOf(value).replace(/-0?/g, '/');
 
-const momentOf = (visit: Visit): number =>
-  timeOf(firstFilled(visit, 'visitDate', 'visit_date', 'createdAt', 'created_at')) || 0;
-
 /** Stands in the note of a customer without a remark: a visit a line, the newest first. */
 export const visitHistory = (visits: readonly Visit[]): string =>
   [...visits]
-    .sort((one, other) => momentOf(other) - momentOf(one))
+    .sort((one, other) => visitMoment(other) - visitMoment(one))
     .map(({ visitDate, visitType, content }) => {
       const day = visitDate ? shortDay(visitDate) : '';
       return `[${day} ${visitType ?? ''}] ${content ?? ''}`;

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
 import { userPhone } from '@/core/session/signedIn';
@@ -14,10 +14,11 @@ import {
   updateLocalCustomer,
   readSavedFilter,
 } from '@/records/customers';
-import { addLocalVisit } from '@/records/customers/visits';
+import { addLocalVisit, getLocalVisits } from '@/records/customers/visits';
 import { emptyFilter, writeCreatorFilter } from '@/records/people/filter';
 import { registerToastListener } from '@/ui/feedback/toast';
 
+import { visitRows } from '../detail/visitRows';
 import { CustomerList } from './CustomerList';
 import { readSearchHistory, saveSearchHistory } from './filters/searchHistory';
 
@@ -102,6 +103,24 @@ describe('offline', () => {
     await addLocalCustomer({ shop_sign_name: '新客户' });
     await list.handleFocus();
     expect(new Set(names(list))).toEqual(new Set(['客户0', '改名', '新客户']));
+  });
+
+  it.each([
+    ['before', -1, '手写的'],
+    ['after', 1, '照片的'],
+  ])('a photo taken %s a visit of that day was typed: the later is the last note', async (_, hours, note) => {
+    const noon = new Date(2026, 2, 5, 12).getTime();
+    vi.setSystemTime(noon);
+    onTestFinished(() => void vi.useRealTimers());
+    const { id } = (await fill(1))[0]!;
+    await addLocalVisit(id, { visitDate: '2026-03-05', content: '手写的' });
+    await addLocalVisit(id, {
+      visitDate: new Date(noon + hours * 3_600_000).toISOString(),
+      content: '照片的',
+    });
+    await addLocalVisit(id, { visitDate: '2026-03-04', content: '补记的' });
+    expect((await opened()).current().rows[0]!.last_visit_content).toBe(note);
+    expect(visitRows(await getLocalVisits(id)).at(-1)!.content).toBe(note);
   });
 
   it('what is chosen while the list comes back stays chosen', async () => {

@@ -1,4 +1,6 @@
-import { timeOf } from '@/records/base/times';
+import { addDaysLocal } from '@/core/lib/dateKeys';
+import { firstFilled } from '@/records/base/fields';
+import { stampOf, timeOf } from '@/records/base/times';
 import type { Visit } from '@/records/base/types';
 
 /**
@@ -9,6 +11,23 @@ export function visitTime(visit: Partial<Visit>): string | null {
   const date = visit.visitDate || visit.visit_date;
   if (date) return date.includes('T') ? date : `${date}T12:00:00.000Z`;
   return visit.createdAt || visit.created_at || null;
+}
+
+/** The day of a visit, or its moment. */
+export const visitDateOf = (visit: Visit): string =>
+  String(firstFilled(visit, 'visitDate', 'visit_date', 'createdAt', 'created_at') ?? '');
+
+/**
+ * A visit's place among the others; 0 without a date. A typed visit has only its day, while one made from a photo or
+ * by the customer's form has a moment: within that day the typed one stands where it was written down.
+ */
+export function visitMoment(visit: Visit): number {
+  const date = visitDateOf(visit);
+  const start = timeOf(date);
+  if (!start || date.includes(':')) return start || 0;
+  const end = addDaysLocal(new Date(start), 1).getTime() - 1;
+  const written = stampOf(firstFilled(visit, 'createdAt', 'created_at')) || start;
+  return Math.min(Math.max(start, written), end);
 }
 
 /** Times that cannot be read are earlier than any other. */

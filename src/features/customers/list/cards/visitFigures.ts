@@ -1,17 +1,24 @@
 import { breather } from '@/core/lib/async';
-import { firstFilled } from '@/records/base/fields';
 import type { Customer, Visit } from '@/records/base/types';
+import { visitDateOf, visitMoment } from '@/records/customers';
 
 /** What the list tells of a customer's visits. */
 export interface VisitFigures {
   onsite: number;
   phone: number;
-  /** Of the newest visit; the date is null while none of the customer's visits carries one. */
-  date: string | null;
-  content: string;
+  /** Null while none of the customer's visits carries a date. */
+  newest: Visit | null;
 }
 
 const PHONE_TYPES: readonly unknown[] = ['电话拜访', 'phone'];
+
+/** Dates written alike are compared as texts, which is much quicker than reading them. */
+function isNewer(visit: Visit, newest: Visit | null): boolean {
+  const date = visitDateOf(visit);
+  if (!date || !newest) return date !== '';
+  const held = visitDateOf(newest);
+  return date.length === held.length ? date > held : visitMoment(visit) > visitMoment(newest);
+}
 
 /** By customer id. Every visit that is no call counts as one on site. */
 export function countVisits(
@@ -22,13 +29,9 @@ export function countVisits(
     const customerId = visit.customer_id || visit.customerId;
     if (!customerId) continue;
     let figures = found.get(customerId);
-    if (!figures) found.set(customerId, (figures = { onsite: 0, phone: 0, date: null, content: '' }));
+    if (!figures) found.set(customerId, (figures = { onsite: 0, phone: 0, newest: null }));
     figures[PHONE_TYPES.includes(visit.visitType || visit.visit_type) ? 'phone' : 'onsite']++;
-    const date = firstFilled(visit, 'visitDate', 'visit_date', 'createdAt', 'created_at');
-    if (date && (figures.date === null || String(date) > figures.date)) {
-      figures.date = String(date);
-      figures.content = visit.content || '';
-    }
+    if (isNewer(visit, figures.newest)) figures.newest = visit;
   }
   return found;
 }
@@ -60,7 +63,7 @@ function writeFigures(customers: readonly Customer[], figures: ReadonlyMap<strin
     const own = figures.get(customer.id);
     customer.onsite_visit_count = own?.onsite ?? 0;
     customer.phone_visit_count = own?.phone ?? 0;
-    if (own) customer.last_visit_at = own.date;
-    customer.last_visit_content = own?.content ?? '';
+    if (own) customer.last_visit_at = own.newest && visitDateOf(own.newest);
+    customer.last_visit_content = own?.newest?.content || '';
   }
 }
