@@ -21,7 +21,7 @@ const STEP = 0.5;
 
 /** Photos side by side, to be swiped through and looked at closely. */
 export function PhotoPager({ photos, index = 0, onClose, onShare }: PhotoPagerProps) {
-  const { width, height } = useWindowDimensions();
+  const { width } = useWindowDimensions();
   const [page, setPage] = useState(index);
   const [zoomed, setZoomed] = useState(false);
   /** Of the photo on show, by the buttons: swiping goes on beside it. */
@@ -51,15 +51,7 @@ export function PhotoPager({ photos, index = 0, onClose, onShare }: PhotoPagerPr
         showsHorizontalScrollIndicator={false}
         extraData={[page, enlarged]}
         renderItem={({ item, index: at }) => (
-          <View style={[styles.page, { width, height }]}>
-            <View style={[styles.picture, at === page && { transform: [{ scale: enlarged }] }]}>
-              <ZoomableImage
-                uri={item.uri}
-                onZoomChange={at === page ? setZoomed : undefined}
-                style={[styles.fill, swipes]}
-              />
-            </View>
-          </View>
+          <PreviewZoomPage uri={item.uri} active={at === page} scale={enlarged} onZoomChange={setZoomed} />
         )}
       />
       <ViewerBar>
@@ -78,6 +70,29 @@ export function PhotoPager({ photos, index = 0, onClose, onShare }: PhotoPagerPr
       </ViewerBar>
       {photos.length > 0 && <SizeButtons scale={enlarged} onChange={setEnlarged} />}
     </ViewerFrame>
+  );
+}
+
+type PreviewZoomPageProps = {
+  uri: string;
+  /** Only the page on show is enlarged and tells of its zoom. */
+  active: boolean;
+  scale: number;
+  onZoomChange: (isZoomed: boolean) => void;
+};
+
+function PreviewZoomPage({ uri, active, scale, onZoomChange }: PreviewZoomPageProps) {
+  const { width, height } = useWindowDimensions();
+  return (
+    <View style={[styles.page, { width, height }]}>
+      <View style={[styles.picture, active && { transform: [{ scale }] }]}>
+        <ZoomableImage
+          uri={uri}
+          onZoomChange={active ? onZoomChange : undefined}
+          style={[styles.fill, swipes]}
+        />
+      </View>
+    </View>
   );
 }
 

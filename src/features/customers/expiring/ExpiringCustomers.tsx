@@ -61,7 +61,7 @@ function showFailure(error: unknown) {
   showAlert('错误', FAILURE);
 }
 
-async function loadWarningDays(): Promise<WarningDays> {
+async function loadWarningConfigFromStore(): Promise<WarningDays> {
   const { renewalDays, contractDays } = await loadWarningConfig();
   return {
     renewalDays: renewalDays || DEFAULT_WARNING_CONFIG.renewalDays,
@@ -74,13 +74,18 @@ export function ExpiringCustomers() {
   const router = useSafeRouter();
   const back = useNetBack('/');
   const { data: entries, running, reload, refresh } = useFocusLoad(loadCustomers, showFailure);
-  const warning = useFocusLoad(loadWarningDays, (error) => console.error('加载预警配置失败:', error));
+  const warning = useFocusLoad(loadWarningConfigFromStore, (error) =>
+    console.error('加载预警配置失败:', error),
+  );
   const days = warning.data ?? DEFAULT_WARNING_CONFIG;
   const [kind, setKind] = useState<ExpiryKind>('all');
   const [period, setPeriod] = useState<Period>('90days');
 
   const openSettings = () => router.push('/contract-warning-settings');
   const openCustomer = (id: string) => router.push('/customer-edit', { id });
+  const renderCustomer = ({ item }: { item: ExpiringEntry }) => (
+    <ExpiringCard entry={item} onPress={openCustomer} />
+  );
   const isRefreshing = running === 'refresh';
 
   return (
@@ -96,7 +101,7 @@ export function ExpiringCustomers() {
       <List
         data={filterEntries(entries ?? [], kind, period)}
         keyExtractor={({ id }) => id}
-        renderItem={({ item }) => <ExpiringCard entry={item} onPress={openCustomer} />}
+        renderItem={renderCustomer}
         initialNumToRender={5}
         refreshControl={<RefreshControl refreshing={isRefreshing} onRefresh={refresh} />}
         contentContainerStyle={styles.rows}

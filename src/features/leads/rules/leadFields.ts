@@ -17,7 +17,7 @@ export const LEAD_PRICE_MODES = ['固定价', '峰平谷'] as const;
 export type LeadPriceMode = (typeof LEAD_PRICE_MODES)[number];
 
 /** For comparing typed names: blanks, brackets and the case of letters make no difference. */
-export const bareName = (name: unknown): string =>
+export const normName = (name: unknown): string =>
   String(name ?? '')
     .replace(/[\s（）()]/g, '')
     .toLowerCase();

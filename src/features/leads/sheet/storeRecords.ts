@@ -8,7 +8,7 @@ import {
   updateLocalOutcallCustomer,
 } from '@/records/leads';
 
-import { bareName, leadName } from '../rules/leadFields';
+import { normName, leadName } from '../rules/leadFields';
 import type { LeadImportRecord } from './reader';
 
 export type Visibility = 'self' | 'group';
@@ -58,14 +58,14 @@ export async function storeRecords(records: readonly LeadImportRecord[], visibil
   const created_by = await resolveOperatorName();
   const existing = new Map<string, Lead>();
   for (const lead of await readLocalOutcallCustomers()) {
-    const key = bareName(leadName(lead));
+    const key = normName(leadName(lead));
     if (key && !existing.has(key)) existing.set(key, lead);
   }
 
   const added: Partial<Lead>[] = [];
   const fills: [string, Partial<Lead>][] = [];
   for (const record of records) {
-    const lead = existing.get(bareName(record.customer_name));
+    const lead = existing.get(normName(record.customer_name));
     const patch = lead ? gapsFilled(lead, record) : {};
     if (!lead) added.push({ ...newLead(record), created_by, visibility });
     else if (Object.keys(patch).length > 0) fills.push([lead.id, patch]);

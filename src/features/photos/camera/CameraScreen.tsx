@@ -61,6 +61,7 @@ export function CameraScreen() {
   useEffect(() => void getWatermarkSettings().then(setSettings), []);
   useEffect(() => (isInFront ? place.follow() : undefined), [place, isInFront]);
 
+  const toggleFacing = () => setLens(lens === 'back' ? 'front' : 'back');
   const handleTakePicture = (camera: StillCamera) =>
     shutter.takePhoto(camera, settings.enabled).then(
       (record) => {
@@ -102,7 +103,7 @@ export function CameraScreen() {
           lens={lens}
           isCapturing={isCapturing}
           onBack={handleBack}
-          onToggleFacing={() => setLens(lens === 'back' ? 'front' : 'back')}
+          onToggleFacing={toggleFacing}
           onTake={handleTakePicture}
           badge={<LocationBadge place={place} />}
           watermark={settings.enabled ? <WatermarkPreview info={info} /> : null}

@@ -41,6 +41,9 @@ export function PhotoPreviewScreen() {
   const { showInfo } = useAlert();
   const { height } = useWindowDimensions();
 
+  const handleBackToCustomer = () => void goCustomerList(router);
+  const handleContinueCapture = () => router.replace('/camera');
+  const handleDone = () => router.replace('/photo-records');
   const handleShare = async () => {
     if (!photoUri) return;
     await shareDocument({ uri: photoUri, type: 'image' }, '分享照片').then(
@@ -58,7 +61,7 @@ export function PhotoPreviewScreen() {
 
   return (
     <Screen>
-      <ScreenHeader title="照片预览" onBack={() => void goCustomerList(router)} />
+      <ScreenHeader title="照片预览" onBack={handleBackToCustomer} />
       <ScrollView contentContainerStyle={styles.content}>
         <View style={[styles.frame, { maxWidth: height * TALLEST_PICTURE * ASPECT }]}>
           {!!photoUri && <ZoomableImage uri={photoUri} style={StyleSheet.absoluteFill} />}
@@ -80,8 +83,8 @@ export function PhotoPreviewScreen() {
       <SaveBar
         buttons={[
           { label: '分享', onPress: handleShare },
-          { label: '继续拍照', kind: 'filled', onPress: () => router.replace('/camera') },
-          { label: '查看记录', kind: 'outline', onPress: () => router.replace('/photo-records') },
+          { label: '继续拍照', kind: 'filled', onPress: handleContinueCapture },
+          { label: '查看记录', kind: 'outline', onPress: handleDone },
         ]}
       />
     </Screen>

@@ -56,11 +56,11 @@ function createParts({ router, alert, showGallery, showSheet }: Surroundings) {
   const binding = new PhotoBinding({ alert, push: router.push, loadRecords: list.loadRecords });
   const actions = photoActions(list, alert);
   const rowActions: RowActions = {
-    preview(record) {
+    handlePreviewImage(record) {
       const { records, filter, user, members, isUploadOn } = list.current();
       showGallery(galleryOf(filterPhotos(records, filter, user, members), record, isUploadOn));
     },
-    offer: showSheet,
+    handleLongPressThumbnail: showSheet,
     tick: ({ id }) => list.toggleSelect(id),
     remove: actions.handleDeleteSingle,
     navigate: actions.navigate,
@@ -110,6 +110,7 @@ export function PhotoRecordsScreen() {
   const failedCount = records.filter(hasFailed).length;
   const selectable = filtered.filter((record) => canDeleteRecord(record, user, members)).map(({ id }) => id);
   const areAllSelected = selectable.length > 0 && selectable.every((id) => selected?.has(id));
+  const toggleSelectAll = () => list.select(areAllSelected ? [] : selectable);
 
   const handOut = async (way: 'save' | 'share', { photoUri }: PhotoRecord) => {
     const action = way === 'save' ? actions.handleSaveToAlbum : actions.handleSharePhoto;
@@ -137,13 +138,7 @@ export function PhotoRecordsScreen() {
       {selected && (
         <SelectionBar
           square
-          marks={[
-            {
-              label: '全选',
-              checked: areAllSelected,
-              onPress: () => list.select(areAllSelected ? [] : selectable),
-            },
-          ]}
+          marks={[{ label: '全选', checked: areAllSelected, onPress: toggleSelectAll }]}
           actions={[
             {
               label: `删除 (${selected.size})`,

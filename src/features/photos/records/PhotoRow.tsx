@@ -21,8 +21,8 @@ import { TickBox } from '../TickBox';
 import { formatTime, shownPhotoUri, uploaderLine, uploadLine } from './photoLook';
 
 export type RowActions = Record<
-  | 'preview'
-  | 'offer'
+  | 'handlePreviewImage'
+  | 'handleLongPressThumbnail'
   | 'tick'
   | 'remove'
   | 'navigate'
@@ -66,8 +66,8 @@ export const PhotoRow = memo(function PhotoRow(props: PhotoRowProps) {
           uri={uri}
           missingText={isUploadOn ? '照片未同步' : '后台已关闭照片上传'}
           isBound={isBound}
-          onPress={() => actions.preview(record)}
-          onLongPress={isSelecting ? undefined : () => actions.offer(record)}
+          onPress={() => actions.handlePreviewImage(record)}
+          onLongPress={isSelecting ? undefined : () => actions.handleLongPressThumbnail(record)}
         />
         <View style={styles.facts}>
           <Text variant="badge" style={!isSelecting && canDelete && styles.besideRemove}>

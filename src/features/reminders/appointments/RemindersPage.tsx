@@ -55,6 +55,9 @@ export function RemindersPage() {
     if (isFocused) void desk.handleFocus();
   }, [desk, isFocused]);
 
+  const handlePeriodChange = (chosen: typeof filter.period) => list.narrow({ period: chosen });
+  const handleStatusChange = (status: typeof filter.status) => list.narrow({ status });
+  const handleLongPress = (appointment: Appointment) => setTarget(appointment);
   const handleCardClick = ({ reminder: { id, customer_id } }: Appointment) => {
     if (list.current().selection) list.toggleSelection(id);
     else if (customer_id) router.push('/customer-detail', { id: customer_id });
@@ -83,7 +86,7 @@ export function RemindersPage() {
           return isMonthView ? (
             <DayCard {...card} position={index + 1} />
           ) : (
-            <ReminderCard {...card} onLongPress={setTarget} />
+            <ReminderCard {...card} onLongPress={handleLongPress} />
           );
         }}
         initialNumToRender={6}
@@ -91,17 +94,8 @@ export function RemindersPage() {
         ListHeaderComponent={
           <View style={styles.top}>
             <View>
-              <ChipRow
-                options={PERIODS}
-                value={filter.period}
-                onChange={(chosen) => list.narrow({ period: chosen })}
-              />
-              <ChipRow
-                options={STATUSES}
-                value={filter.status}
-                onChange={(status) => list.narrow({ status })}
-                wrap={false}
-              />
+              <ChipRow options={PERIODS} value={filter.period} onChange={handlePeriodChange} />
+              <ChipRow options={STATUSES} value={filter.status} onChange={handleStatusChange} wrap={false} />
             </View>
             {isMonthView && rows && (
               <MonthView

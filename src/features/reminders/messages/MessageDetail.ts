@@ -41,6 +41,13 @@ async function fetchUnstored(serverId: string): Promise<LocalMessage | null> {
 
 const parseCustomerIdFromLocalId = (id: string) => /^gen_exp_([\da-fA-F-]{36})_/.exec(id)?.[1] ?? '';
 
+const namedCustomerId = ({ id, customerId }: LocalMessage): string =>
+  trimmedText(customerId) || parseCustomerIdFromLocalId(id);
+
+/** The backend may know the customer of a message that was stored without one. */
+const resolveCustomerId = async (message: LocalMessage): Promise<string> =>
+  namedCustomerId(message) || trimmedText((await askBackend(serverMessageIdOf(message.id)))?.customerId);
+
 /** One message, by its id on the phone or the backend's. */
 export class MessageDetail extends Watched<State> {
   private readonly loads = newestLoad();
@@ -54,15 +61,13 @@ export class MessageDetail extends Watched<State> {
     const show = (changes: Partial<State>) => isNewest() && this.change(changes);
     const stored = id ? await findStored(id) : undefined;
     const message = stored ?? (await fetchUnstored(id));
-    const customerId = trimmedText(message?.customerId) || parseCustomerIdFromLocalId(message?.id ?? '');
-    show({ isLoading: false, message, customerId });
+    show({ isLoading: false, message, customerId: message ? namedCustomerId(message) : '' });
     if (!stored) return;
     if (!stored.is_read) {
       await markLocalMessagesRead([stored.id]).catch(() => undefined);
       show({ message: { ...stored, is_read: true } });
     }
-    if (!customerId)
-      show({ customerId: trimmedText((await askBackend(serverMessageIdOf(stored.id)))?.customerId) });
+    show({ customerId: await resolveCustomerId(stored) });
   }
 
   /** Says how it went, and answers whether the message is gone. */

@@ -9,7 +9,7 @@ import {
   serverMessageIdOf,
   syncRemoteMessagesToLocal,
 } from './messageStore';
-import { deleteNetMessage, listNetMessages, markNetMessagesRead, MESSAGE_PAGE_SIZE } from './netMessages';
+import { deleteNetMessage, listNetMessages, markServerMessagesRead, MESSAGE_PAGE_SIZE } from './netMessages';
 
 /**
  * Keeps the phone's messages and the backend's in step. The backend's word wins, so a page that it answered before the
@@ -42,7 +42,21 @@ export async function markMessagesRead(ids: readonly string[]): Promise<void> {
   const serverIds = ids.flatMap((id) => serverMessageIdOf(id) ?? []);
   if (serverIds.length === 0) return;
   pulls.stop();
-  marksSent = Promise.allSettled([marksSent, markNetMessagesRead(serverIds)]).then(() => undefined);
+  marksSent = Promise.allSettled([marksSent, markServerMessagesRead(serverIds)]).then(() => undefined);
+}
+
+/** One after another; answers the ids of those that the backend no longer has. */
+async function deleteServerMessages(ids: readonly string[], hasEnded: () => boolean): Promise<string[]> {
+  const gone: string[] = [];
+  try {
+    for (const id of ids) {
+      const serverId = serverMessageIdOf(id);
+      if (serverId && !hasEnded() && (await deleteNetMessage(serverId))) gone.push(id);
+    }
+  } catch {
+    // without network the rest are not tried
+  }
+  return gone;
 }
 
 /**
@@ -52,14 +66,8 @@ export async function markMessagesRead(ids: readonly string[]): Promise<void> {
 export async function deleteMessages(ids: readonly string[]): Promise<Set<string>> {
   const hasEnded = sessionMark();
   const isNetwork = await isNetworkMode();
-  const gone = new Set(ids.filter((id) => !isNetwork || !serverMessageIdOf(id)));
-  try {
-    for (const id of ids.filter((one) => !gone.has(one))) {
-      if (!hasEnded() && (await deleteNetMessage(serverMessageIdOf(id)!))) gone.add(id);
-    }
-  } catch {
-    // without network the rest are not tried
-  }
+  const own = ids.filter((id) => !isNetwork || !serverMessageIdOf(id));
+  const gone = new Set([...own, ...(isNetwork ? await deleteServerMessages(ids, hasEnded) : [])]);
   if (hasEnded() || gone.size === 0) return new Set();
   pulls.stop();
   await deleteLocalMessages([...gone]);

@@ -59,7 +59,7 @@ export async function getNetMessage(id: string): Promise<NetMessage | null> {
   return answer.ok && hasId(data) ? readNetMessage(data) : null;
 }
 
-export async function markNetMessagesRead(ids: readonly string[]): Promise<void> {
+export async function markServerMessagesRead(ids: readonly string[]): Promise<void> {
   await apiFetch(`${MESSAGES}/read`, sent('POST', { ids }));
 }
 

@@ -7,7 +7,7 @@ import type { CreatorFilter } from '@/records/people/filter';
 import { quoteRangeTest } from '@/records/vocabulary/quotes';
 import { leadUsageBucket } from '@/records/vocabulary/usage';
 
-import { bareName, leadEntryStatus } from '../../rules/leadFields';
+import { normName, leadEntryStatus } from '../../rules/leadFields';
 import { type Person, pickedPeople, withOwner } from '../../rules/ownership';
 import { parseTags } from '../../tags/tagText';
 import { type FollowupSummary, lastContactDay } from '../lastFollowups';
@@ -56,7 +56,7 @@ const hasKeyword = (lead: Lead, keyword: string) =>
 const isInRegion = (lead: Lead, region: string) => text(lead.region).includes(region);
 
 function isOfIndustry(lead: Lead, wanted: string): boolean {
-  const industry = bareName(lead.industry_type);
+  const industry = normName(lead.industry_type);
   return industry === wanted || (wanted.length > 1 && industry.includes(wanted));
 }
 
@@ -72,7 +72,8 @@ function followupTest(chosen: FollowupWindow, summary: FollowupSummary): Test {
     const [recorded, own] = [summary.leadLastFollowups.get(lead.id)?.date ?? '', lastContactDay(lead)];
     return recorded > own ? recorded : own;
   };
-  if (chosen === 'none') return (lead) => !followKey(lead) && !summary.leadFollowupKinds.has(lead.id);
+  const hasFollow = (lead: Lead) => followKey(lead) !== '' || summary.leadFollowupKinds.has(lead.id);
+  if (chosen === 'none') return (lead) => !hasFollow(lead);
   const window = periodWindow(chosen);
   return (lead) => isInWindow(followKey(lead), window);
 }
@@ -123,7 +124,7 @@ export function filterLeads(
   people: PeopleScope | null,
 ): Lead[] {
   const { region, power, status, entry, tag, usage, overdue, followup } = filter;
-  const [keyword, industry, today] = [filter.keyword.toLowerCase(), bareName(filter.industry), todayKey()];
+  const [keyword, industry, today] = [filter.keyword.toLowerCase(), normName(filter.industry), todayKey()];
   const wanted: (Test | '' | false | null)[] = [
     people && ownerTest(people),
     !!keyword.trim() && ((lead) => hasKeyword(lead, keyword)),
