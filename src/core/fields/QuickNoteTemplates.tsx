@@ -1,12 +1,12 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { useOnFocus } from '@/core/navigation/focus';
 import { CountBadge } from '@/ui/basics/badges';
 import { Icon, type IconName } from '@/ui/basics/Icon';
 import { Text } from '@/ui/basics/Text';
 import { colors, hues, radius, space, TOUCH } from '@/ui/basics/theme';
 import { Touchable } from '@/ui/basics/Touchable';
-import { useScreenFocus } from '@/ui/basics/useScreenFocus';
 import { Button, IconButton } from '@/ui/controls/Button';
 import { TextField } from '@/ui/controls/TextField';
 import { showAlert } from '@/ui/dialogs';
@@ -27,17 +27,15 @@ const SHOWN_AT_FIRST = 6;
 
 /** Ready-made notes under a note field; a tap hands the text on. */
 export function QuickNoteTemplates({ onSelect }: { onSelect: (text: string) => void }) {
-  const isFocused = useScreenFocus();
   const [frequent, setFrequent] = useState<FrequentNote[]>([]);
   const [own, setOwn] = useState<string[]>([]);
   const [isExpanded, setExpanded] = useState(false);
 
   const showFrequent = () => getFrequentNotes().then(setFrequent);
-  useEffect(() => {
-    if (!isFocused) return;
+  useOnFocus(() => {
     void getFrequentNotes().then(setFrequent);
     void getCustomTemplates().then(setOwn);
-  }, [isFocused]);
+  });
 
   const select = (text: string) => {
     onSelect(text);

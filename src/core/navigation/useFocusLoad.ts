@@ -1,8 +1,9 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 
 import { newestLoad } from '@/core/lib/async';
 import { useWatched, Watched } from '@/core/lib/Watched';
-import { useScreenFocus } from '@/ui/basics/useScreenFocus';
+
+import { useOnFocus } from './focus';
 
 interface LoadState<Data> {
   /** What was loaded last; it stays when a later load fails. */
@@ -43,13 +44,11 @@ class Loader<Data> extends Watched<LoadState<Data>> {
  * serve for as long as the screen lives.
  */
 export function useFocusLoad<Data>(load: Load<Data>, onFailure: (error: unknown) => void) {
-  const isFocused = useScreenFocus();
   const [loader] = useState(() => new Loader(load, onFailure));
   const state = useWatched(loader);
-  useEffect(() => {
-    if (!isFocused) return;
+  useOnFocus(() => {
     void loader.run('load');
     return () => loader.loads.stop();
-  }, [isFocused, loader]);
+  });
   return { ...state, reload: () => void loader.run('load'), refresh: () => void loader.run('refresh') };
 }

@@ -1,13 +1,12 @@
 import { useEffect, useState } from 'react';
 import { View } from 'react-native';
 
+import { useBackButton } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { isForceChangePassword } from '@/core/session/forcePassword';
 import { getNetUser } from '@/core/session/netToken';
-import { onBackButton } from '@/platform/backButton';
 import { Text } from '@/ui/basics/Text';
 import { colors } from '@/ui/basics/theme';
-import { useScreenFocus } from '@/ui/basics/useScreenFocus';
 import { Button } from '@/ui/controls/Button';
 import { PasswordInput } from '@/ui/controls/TextField';
 import { showToast } from '@/ui/feedback/toast';
@@ -35,7 +34,6 @@ async function loadAccount(): Promise<Account> {
 export function NetworkChangePasswordPage() {
   const router = useSafeRouter();
   const back = useNetBack();
-  const isFocused = useScreenFocus();
   const [account, setAccount] = useState<Account | null>(null);
   const [old, setOld] = useState('');
   const [next, setNext] = useState('');
@@ -43,7 +41,7 @@ export function NetworkChangePasswordPage() {
   const isForced = account?.isForced === true;
 
   useEffect(() => void loadAccount().then(setAccount), []);
-  useEffect(() => (isForced && isFocused ? onBackButton(() => true) : undefined), [isForced, isFocused]);
+  useBackButton(() => undefined, isForced);
 
   const onSubmit = async () => {
     if (!account) return;

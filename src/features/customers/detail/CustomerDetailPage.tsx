@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
+import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { isSynced } from '@/records/reminders';
 import {
@@ -16,7 +17,6 @@ import {
   ScreenHeader,
   space,
   useAlert,
-  useScreenFocus,
 } from '@/ui';
 
 import { isSigned } from '../form/customerFormState';
@@ -44,10 +44,7 @@ function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
   const actions = useDetailActions(customer);
   const [previewed, setPreviewed] = useState<PreviewedFile | null>(null);
 
-  const isFocused = useScreenFocus();
-  useEffect(() => {
-    if (isFocused) void detail.load();
-  }, [detail, isFocused]);
+  useOnFocus(() => void detail.load());
 
   const isRestricted = String(params.restricted) === '1';
   const hasContract = isSigned(customer?.status ?? '');

@@ -3,26 +3,16 @@ import { useDeferredValue, useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
+import { useBackButton } from '@/core/navigation/focus';
 import {
   useNetBack,
   useSafeRouter,
   useSafeSearchParams,
   useSignInTakeover,
 } from '@/core/navigation/safeRouter';
-import { onBackButton } from '@/platform/backButton';
 import { OfflineStatusBar } from '@/records/older/OfflineStatusBar';
 import { resolvePhotoUri } from '@/records/photos';
-import {
-  BusyCover,
-  EmptyState,
-  Loading,
-  SaveBar,
-  Screen,
-  ScreenHeader,
-  space,
-  useAlert,
-  useScreenFocus,
-} from '@/ui';
+import { BusyCover, EmptyState, Loading, SaveBar, Screen, ScreenHeader, space, useAlert } from '@/ui';
 
 import { FormContext } from './FormContext';
 import { type FormParams, FormSession } from './FormSession';
@@ -48,14 +38,7 @@ function CreatePage({ params }: { params: Partial<FormParams> }) {
 
   const [form] = useState({ fields: session.fields, view });
 
-  const isFocused = useScreenFocus();
-  useEffect(() => {
-    if (!isFocused) return;
-    return onBackButton(() => {
-      void session.leave();
-      return true;
-    });
-  }, [session, isFocused]);
+  useBackButton(() => session.leave());
 
   return (
     <FormContext value={form}>

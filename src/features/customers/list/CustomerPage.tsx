@@ -4,9 +4,9 @@ import { type FlatList, StyleSheet, View } from 'react-native';
 
 import { useNetwork } from '@/core/backend/useNetwork';
 import { useWatched } from '@/core/lib/Watched';
+import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
-import { onBackButton } from '@/platform/backButton';
 import { KeyboardAwareFlatList } from '@/platform/keyboard';
 import { OfflineStatusBar } from '@/records/older/OfflineStatusBar';
 import { useFloatingFilterConfig } from '@/records/people/config';
@@ -73,7 +73,7 @@ export function CustomerPage() {
   const remindOfBackup = useBackupReminder(list);
 
   const view = useRef<FlatList>(null);
-  const handleFocus = useEffectEvent(async () => {
+  const handleFocus = async () => {
     let wasHanded = false;
     await list.handleFocus((handed) => {
       wasHanded = true;
@@ -81,10 +81,8 @@ export function CustomerPage() {
       if (isFilterSet(handed, NO_ADVANCED_FILTER)) setMoreOpen(true);
     });
     if (!wasHanded) await remindOfBackup();
-  });
-  useEffect(() => {
-    if (isFocused) void handleFocus();
-  }, [isFocused]);
+  };
+  useOnFocus(() => void handleFocus());
 
   const scrollBack = useEffectEvent(() => {
     const offset = scrolled.get(path);
@@ -108,14 +106,7 @@ export function CustomerPage() {
     if (justCameOnline) void list.refresh('quiet');
   }, [list, justCameOnline]);
 
-  const leaveBatch = useEffectEvent(batch.handleExitBatchMode);
-  useEffect(() => {
-    if (!isFocused || !batchMode) return;
-    return onBackButton(() => {
-      leaveBatch();
-      return true;
-    });
-  }, [isFocused, batchMode]);
+  useBackButton(batch.handleExitBatchMode, batchMode);
 
   const swipe = usePageSwipe(list.turn);
   const handleCardPress = (customer: CustomerCardItem) =>

@@ -1,8 +1,9 @@
 import { useNavigation } from 'expo-router';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
+import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeSearchParams, useSignInTakeover } from '@/core/navigation/safeRouter';
 import {
   Banner,
@@ -17,7 +18,6 @@ import {
   space,
   SwitchRow,
   Text,
-  useScreenFocus,
 } from '@/ui';
 
 import { isSigned } from '../form/customerFormState';
@@ -186,10 +186,7 @@ function useSession(params: Partial<VisitParams>, view: FormView): VisitSession 
         scrollToLegalPerson: () => scrollToLegalPerson(view),
       }),
   );
-  const isFocused = useScreenFocus();
-  useEffect(() => {
-    if (isFocused) void session.load();
-  }, [session, isFocused]);
+  useOnFocus(() => void session.load());
   useSignInTakeover(() => void session.keep());
   return session;
 }

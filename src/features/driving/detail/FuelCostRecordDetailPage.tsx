@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { ScrollView, StyleSheet } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
+import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import {
   colors,
@@ -37,12 +38,11 @@ function Trip({ id, opensEditing }: { id: string; opensEditing: boolean }) {
   const [viewed, setViewed] = useState<string | null>(null);
 
   const isFocused = useScreenFocus();
-  useEffect(() => {
-    if (!isFocused) return;
+  useOnFocus(() => {
     void detail.load();
     void detail.loadDrivers();
     return detail.loads.stop;
-  }, [isFocused, detail]);
+  });
 
   const leave = useEffectEvent(back);
   useEffect(() => {

@@ -1,8 +1,9 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { useFirstRead } from '@/core/lib/useFirstRead';
 import { useWatched } from '@/core/lib/Watched';
+import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { getAppMode } from '@/core/session/connectionMode';
 import { isAdministrator } from '@/core/session/roles';
@@ -25,7 +26,6 @@ import {
   space,
   Text,
   TextField,
-  useScreenFocus,
 } from '@/ui';
 
 import { DriverEditor } from '../entry/DriverEditor';
@@ -62,10 +62,7 @@ export function FuelCostPage() {
   const state = useWatched(list);
   const { records, days, filter, ownGroupId, drivers, settings, period, openRow } = state;
 
-  const isFocused = useScreenFocus();
-  useEffect(() => {
-    if (isFocused) void list.load(() => entry.presetFirstDriver());
-  }, [isFocused, list, entry]);
+  useOnFocus(() => void list.load(() => entry.presetFirstDriver()));
 
   const trips = tripsInView(records ?? [], days, { filter, ownGroupId, drivers });
   const summary = summaryOf(trips, settings);

@@ -1,11 +1,11 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { goCustomerList } from '@/core/navigation/customerListRoute';
+import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
-import { onBackButton } from '@/platform/backButton';
-import { Loading, Screen, ScreenHeader, Section, space, TextField, useScreenFocus } from '@/ui';
+import { Loading, Screen, ScreenHeader, Section, space, TextField } from '@/ui';
 
 import {
   LeadPhoneField,
@@ -33,16 +33,8 @@ function EditPage({ id }: { id: string }) {
     else if (id) router.replace('/outcall-customer-detail', { id });
     else void goCustomerList(router);
   };
-  const goBack = useEffectEvent(back);
-  const isFocused = useScreenFocus();
-  useEffect(() => {
-    if (!isFocused) return;
-    void edit.load();
-    return onBackButton(() => {
-      goBack();
-      return true;
-    });
-  }, [edit, isFocused]);
+  useOnFocus(() => void edit.load());
+  useBackButton(back);
 
   const saySaved = useSavedMessage(back);
   const save = async () => {

@@ -4,6 +4,7 @@ import { type FlatList, StyleSheet, View } from 'react-native';
 import { getRegionUsageCounts, recordRegionUsage } from '@/core/fields/regionUsage';
 import { useFirstRead } from '@/core/lib/useFirstRead';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
+import { useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import type { UsageCounts } from '@/core/storage/usageCounts';
@@ -24,7 +25,6 @@ import {
   SearchBox,
   space,
   Text,
-  useScreenFocus,
 } from '@/ui';
 
 import { copyAndSay } from '../actions/copyAndSay';
@@ -57,10 +57,7 @@ function useRecordFilter() {
   const [regionUses, setRegionUses] = useState<UsageCounts>({});
   useEffect(() => void getRegionUsageCounts().then(setRegionUses, () => undefined), []);
 
-  const isFocused = useScreenFocus();
-  useEffect(() => {
-    if (isFocused) void readCreatorFilter().then((people) => setFilter((before) => ({ ...before, people })));
-  }, [isFocused]);
+  useOnFocus(() => void readCreatorFilter().then((people) => setFilter((before) => ({ ...before, people }))));
 
   const narrow = (changes: Partial<RecordFilter>) => {
     setFilter((before) => ({ ...before, ...changes }));

@@ -1,9 +1,10 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
+import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
-import { Button, Chip, colors, fixed, Screen, ScreenHeader, space, Text, useScreenFocus } from '@/ui';
+import { Button, Chip, colors, fixed, Screen, ScreenHeader, space, Text } from '@/ui';
 
 import { Figures } from './Figures';
 import { LeadStatistics } from './LeadStatistics';
@@ -19,16 +20,14 @@ const CHOSEN = { bg: fixed.blue, text: colors.onStrong };
 export function OutcallStatsScreen() {
   const router = useSafeRouter();
   const goBack = useNetBack('/outcall-list');
-  const hasFocus = useScreenFocus();
   const [statistics] = useState(() => new LeadStatistics());
   const { rangeKey, customStart, customEnd, isLoading, figures, figuresLabel } = useWatched(statistics);
   const [isPickingDays, setPickingDays] = useState(false);
 
-  useEffect(() => {
-    if (!hasFocus) return;
+  useOnFocus(() => {
     void statistics.recount();
     return () => statistics.leave();
-  }, [statistics, hasFocus]);
+  });
 
   const choose = (key: RangeKey) =>
     key === 'custom' ? setPickingDays(true) : void statistics.recount({ rangeKey: key });

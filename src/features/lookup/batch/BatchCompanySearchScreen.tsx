@@ -1,7 +1,8 @@
-import { useDeferredValue, useEffect, useState } from 'react';
+import { useDeferredValue, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
+import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { dismissKeyboard } from '@/platform/keyboard';
 import {
@@ -18,7 +19,6 @@ import {
   Text,
   TOUCH,
   Touchable,
-  useScreenFocus,
 } from '@/ui';
 
 import { BatchSearch, MOST_SELECTED } from './BatchSearch';
@@ -36,10 +36,7 @@ export function BatchCompanySearchScreen() {
   const { leads, filter, shown, selected, rows, progress } = useWatched(batch);
   const listed = useDeferredValue(leads && shown);
 
-  const isFocused = useScreenFocus();
-  useEffect(() => {
-    if (isFocused) void batch.load();
-  }, [batch, isFocused]);
+  useOnFocus(() => void batch.load());
 
   const count = selected.length;
   const isAll = count > 0 && count === shown.length;

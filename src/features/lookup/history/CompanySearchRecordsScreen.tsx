@@ -1,9 +1,10 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
+import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack } from '@/core/navigation/safeRouter';
-import { EmptyState, hues, List, Loading, Screen, ScreenHeader, space, useScreenFocus } from '@/ui';
+import { EmptyState, hues, List, Loading, Screen, ScreenHeader, space } from '@/ui';
 
 import type { CompanyInfo } from '../companyInfo';
 import { DetailSheet } from './DetailSheet';
@@ -20,10 +21,7 @@ export function CompanySearchRecordsScreen() {
   const { records, isLoading } = useWatched(history);
   const [opened, setOpened] = useState<CompanyInfo | null>(null);
 
-  const isFocused = useScreenFocus();
-  useEffect(() => {
-    if (isFocused) void history.load();
-  }, [history, isFocused]);
+  useOnFocus(() => void history.load());
 
   const clear = { label: '清空', color: hues.danger.strong, onPress: history.askToClear };
   return (

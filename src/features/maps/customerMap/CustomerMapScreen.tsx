@@ -2,9 +2,10 @@ import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
+import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { lookUp } from '@/records/base/fields';
-import { MapButton, MapLegend, MapPill, Screen, SoftCover, space, useScreenFocus } from '@/ui';
+import { MapButton, MapLegend, MapPill, Screen, SoftCover, space } from '@/ui';
 
 import { BELOW_SEARCH_BAR, MapSearchBar } from '../page/MapSearchBar';
 import { MapView } from '../page/MapView';
@@ -21,7 +22,6 @@ import { idOf } from './rows/pickers';
 export function CustomerMapScreen() {
   const router = useSafeRouter();
   const goBack = useNetBack('/');
-  const hasFocus = useScreenFocus();
   const webKey = useWebKey();
   const [map] = useState(() => new CustomerMap());
   const data = useWatched(map.rows);
@@ -31,11 +31,10 @@ export function CustomerMapScreen() {
   const [sheet, setSheet] = useState<'filter' | 'noAddress' | null>(null);
 
   useEffect(() => void map.start(), [map]);
-  useEffect(() => {
-    if (!hasFocus) return;
+  useOnFocus(() => {
     map.setFocus(true);
     return () => map.setFocus(false);
-  }, [map, hasFocus]);
+  });
 
   const openDetail = (id: string) => router.push('/customer-detail', { id });
   const closeSheet = () => setSheet(null);

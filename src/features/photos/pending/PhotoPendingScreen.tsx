@@ -1,9 +1,10 @@
-import { memo, useEffect, useState } from 'react';
+import { memo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { momentText } from '@/core/lib/dateText';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
+import { useOnFocus } from '@/core/navigation/focus';
 import { timeOf } from '@/records/base/times';
 import { captureTime, photoDisplayUri, type PhotoRecord, resolvePhotoUri } from '@/records/photos';
 import {
@@ -25,7 +26,6 @@ import {
   StatTile,
   Text,
   useAlert,
-  useScreenFocus,
 } from '@/ui';
 
 import { Thumbnail } from '../Thumbnail';
@@ -46,10 +46,7 @@ export function PhotoPendingScreen() {
   const [photos] = useState(() => new PendingPhotos(alert));
   const { records, isLoading, isBusy, selected, isUploadAllowed } = useWatched(photos);
   const [previewUri, setPreviewUri] = useState('');
-  const isFocused = useScreenFocus();
-  useEffect(() => {
-    if (isFocused) void photos.load();
-  }, [photos, isFocused]);
+  useOnFocus(() => void photos.load());
 
   const head = (
     <View style={styles.head}>

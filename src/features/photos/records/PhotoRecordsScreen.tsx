@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
+import { useOnFocus } from '@/core/navigation/focus';
 import { type SafeRouter, useSafeRouter } from '@/core/navigation/safeRouter';
 import { lookUp } from '@/records/base/fields';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
@@ -26,7 +27,6 @@ import {
   space,
   Text,
   useAlert,
-  useScreenFocus,
 } from '@/ui';
 
 import { CustomerPicker } from './CustomerPicker';
@@ -96,11 +96,8 @@ export function PhotoRecordsScreen() {
     selected,
   } = useWatched(list);
 
-  const isFocused = useScreenFocus();
   useEffect(() => void list.loadPeople(), [list]);
-  useEffect(() => {
-    if (isFocused) void list.refresh();
-  }, [list, isFocused]);
+  useOnFocus(() => void list.refresh());
 
   // A key or a chip shows at once; the rows follow.
   const shownFilter = useDeferredValue(filter);

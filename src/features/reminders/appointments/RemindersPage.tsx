@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
+import { useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { pickedCreators } from '@/records/people/filter';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
@@ -18,7 +19,6 @@ import {
   Screen,
   space,
   Text,
-  useScreenFocus,
 } from '@/ui';
 
 import { ReminderDialog } from './editing/ReminderDialog';
@@ -50,10 +50,7 @@ export function RemindersPage() {
     void editor.readCalendarSwitch();
     return list.leave;
   }, [editor, list]);
-  const isFocused = useScreenFocus();
-  useEffect(() => {
-    if (isFocused) void desk.handleFocus();
-  }, [desk, isFocused]);
+  useOnFocus(() => void desk.handleFocus());
 
   const handlePeriodChange = (chosen: typeof filter.period) => list.narrow({ period: chosen });
   const handleStatusChange = (status: typeof filter.status) => list.narrow({ status });

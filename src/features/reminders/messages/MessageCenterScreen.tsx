@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
+import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import {
   Banner,
@@ -20,7 +21,6 @@ import {
   SelectionBar,
   space,
   Text,
-  useScreenFocus,
 } from '@/ui';
 
 import { MessageCenter, type MessageTab } from './MessageCenter';
@@ -42,10 +42,7 @@ export function MessageCenterScreen() {
   const back = useNetBack('/');
   const [center] = useState(() => new MessageCenter());
   const { tab, messages, unread, loading, isCutOff, selection } = useWatched(center);
-  const isFocused = useScreenFocus();
-  useEffect(() => {
-    if (isFocused) void center.loadMessages();
-  }, [center, isFocused]);
+  useOnFocus(() => void center.loadMessages());
 
   const openCustomer = (id: string) => router.push('/customer-detail', { id });
   const press = async (message: LocalMessage) => {

@@ -1,8 +1,9 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { useOnFocus } from '@/core/navigation/focus';
 import { openSystemSettings } from '@/platform/linking';
-import { Button, colors, hues, Section, showAlert, showToast, space, Text, useScreenFocus } from '@/ui';
+import { Button, colors, hues, Section, showAlert, showToast, space, Text } from '@/ui';
 
 import { attempt } from '../notifications/attempt';
 import {
@@ -33,10 +34,7 @@ const handleOpenNotificationSettings = () =>
 /** Asks for the permission while the app's own switch for notifications is off. */
 export function PermissionCard() {
   const [standing, setStanding] = useState<Standing>();
-  const isFocused = useScreenFocus();
-  useEffect(() => {
-    if (isFocused) void readStanding().then(setStanding);
-  }, [isFocused]);
+  useOnFocus(() => void readStanding().then(setStanding));
   if (!standing || standing.isOn) return null;
 
   const handleRequestNotificationPermission = () =>

@@ -3,8 +3,8 @@ import { useEffect, useState } from 'react';
 import { isSessionReadyForNotificationNavigation } from '@/core/guards/signOut';
 import { useBackgroundJob } from '@/core/jobs/useBackgroundJob';
 import { newestLoad } from '@/core/lib/async';
+import { useOnFocus } from '@/core/navigation/focus';
 import { MainTabs } from '@/core/navigation/MainTabs';
-import { useScreenFocus } from '@/ui/basics/useScreenFocus';
 
 import { getLocalUnreadCount } from '../messages/messageStore';
 import { bootstrapReminderNotifications } from './reminderNotifications';
@@ -29,10 +29,7 @@ function useUnreadCount(): number {
       if (isNewest()) setUnread(counted);
     };
   });
-  const isFocused = useScreenFocus();
-  useEffect(() => {
-    if (isFocused) void count();
-  }, [count, isFocused]);
+  useOnFocus(() => void count());
   useBackgroundJob(COUNTING, count);
   return unread;
 }

@@ -4,6 +4,7 @@ import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
 import { useNetwork } from '@/core/backend/useNetwork';
 import { useWatched } from '@/core/lib/Watched';
 import { resolveCustomerListRoute } from '@/core/navigation/customerListRoute';
+import { useOnFocus } from '@/core/navigation/focus';
 import { type SafeRouter, useSafeRouter } from '@/core/navigation/safeRouter';
 import { handOverFilter, type StatsFilterHandover } from '@/features/customers';
 import { isPageEnabled, useFloatingFilterConfig } from '@/records/people/config';
@@ -69,11 +70,10 @@ export function StatsPage() {
   const filterConfig = useFloatingFilterConfig();
   const buttonCap = isPageEnabled(filterConfig, 'stats') ? filterConfig.scope : null;
   useEffect(() => void tab.followPeopleButton(buttonCap), [tab, buttonCap]);
-  useEffect(() => {
-    if (!isFocused) return;
+  useOnFocus(() => {
     void tab.handleFocus();
     return tab.handleBlur;
-  }, [tab, isFocused]);
+  });
   useEffect(() => {
     if (isFocused && justCameOnline && !tab.current().isWhole) void tab.catchUp();
   }, [tab, isFocused, justCameOnline]);

@@ -1,11 +1,11 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useState } from 'react';
 import { ScrollView, StyleSheet } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
+import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { isAdministrator } from '@/core/session/roles';
 import { useSignOut } from '@/features/accounts/views';
-import { onBackButton } from '@/platform/backButton';
 import {
   Button,
   CountBadge,
@@ -19,7 +19,6 @@ import {
   Section,
   space,
   StatTile,
-  useScreenFocus,
 } from '@/ui';
 
 import { address } from '../backend/records';
@@ -39,16 +38,8 @@ export function NetworkAccountPage() {
   const pull = usePull(account.load);
   const isAdmin = isAdministrator(user?.role);
 
-  const isFocused = useScreenFocus();
-  const goBack = useEffectEvent(back);
-  useEffect(() => {
-    if (!isFocused) return;
-    void account.load();
-    return onBackButton(() => {
-      goBack();
-      return true;
-    });
-  }, [account, isFocused]);
+  useOnFocus(() => void account.load());
+  useBackButton(back);
 
   return (
     <Screen>

@@ -3,6 +3,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
+import { useOnFocus } from '@/core/navigation/focus';
 import {
   Button,
   Chip,
@@ -16,7 +17,6 @@ import {
   SwitchRow,
   Text,
   TextField,
-  useScreenFocus,
 } from '@/ui';
 
 import { ShareForm, type SizeField, sizeIn } from './ShareForm';
@@ -31,16 +31,13 @@ const DATE_FORMATS = [
 
 export function ShareSettingsPage() {
   const back = useBackOrCustomerList();
-  const isFocused = useScreenFocus();
   const [form] = useState(() => new ShareForm());
   const state = useWatched(form);
   const { settings, isChanged } = state;
   const { updateSetting } = form;
 
   useEffect(() => void form.loadSettings(), [form]);
-  useEffect(() => {
-    if (isFocused) void form.loadTemplate();
-  }, [isFocused, form]);
+  useOnFocus(() => void form.loadTemplate());
 
   const switches = (rows: readonly SwitchRowText[]) =>
     rows.map(([field, title, hint]) => (

@@ -1,0 +1,24 @@
+import { type EffectCallback, useEffect, useEffectEvent } from 'react';
+
+import { onBackButton } from '@/platform/backButton';
+import { useScreenFocus } from '@/ui/basics/useScreenFocus';
+
+/** Runs each time the screen comes into view, the first time too; what it returns runs when the screen is left. */
+export function useOnFocus(effect: EffectCallback): void {
+  const isFocused = useScreenFocus();
+  const run = useEffectEvent(effect);
+  useEffect(() => (isFocused ? run() : undefined), [isFocused]);
+}
+
+/** While the screen is in view, the back button does this instead of leaving it. Sheets and dialogs hear it first. */
+export function useBackButton(onBack: () => unknown, isActive = true): void {
+  const isFocused = useScreenFocus();
+  const press = useEffectEvent(onBack);
+  useEffect(() => {
+    if (!isFocused || !isActive) return;
+    return onBackButton(() => {
+      press();
+      return true;
+    });
+  }, [isFocused, isActive]);
+}
