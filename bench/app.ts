@@ -1,8 +1,9 @@
 import fs from 'node:fs';
 import type { AddressInfo } from 'node:net';
+import { setTimeout as delay } from 'node:timers/promises';
 
 import { type Browser, type CDPSession, chromium, type Page } from '@playwright/test';
-import { onTestFinished } from 'vitest';
+import { expect, onTestFinished } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
 import { storedEntries } from '@/platform/keyValue/index.node';
@@ -126,15 +127,9 @@ export async function openApp(
 
     longestTask: (work: () => Promise<unknown>) => profiled(devtools, 'tasks', () => longestTask(page, work)),
 
-    /** Flings the list to its end and back. */
+    /** Flings the list down and back, and fails if it has not moved. */
     longestTaskWhileScrolling: () =>
-      profiled(devtools, 'scrolling', () =>
-        longestTask(page, async () => {
-          for (const yDistance of [-1500, -1500, 1500, 1500]) {
-            await devtools.send('Input.synthesizeScrollGesture', { x: 200, y: 600, yDistance, speed: 3000 });
-          }
-        }),
-      ),
+      profiled(devtools, 'scrolling', () => longestTask(page, () => flingDownAndBack(page, devtools))),
   };
 }
 
@@ -187,19 +182,58 @@ async function until(
   await page.evaluate((expression) => {
     const isShown = new Function(`return ${expression}`) as () => boolean;
     const seen = { pressedAt: 0, shownAt: 0 };
-    Object.assign(globalThis, { seen });
     for (const type of ['pointerdown', 'keydown']) {
       addEventListener(type, () => (seen.pressedAt ||= performance.now()), { capture: true, once: true });
     }
-    const look = () => {
-      if (seen.pressedAt && isShown()) setTimeout(() => (seen.shownAt = performance.now()));
-      else requestAnimationFrame(look);
-    };
-    requestAnimationFrame(look);
+    const drawn = new Promise((resolve) => {
+      const look = () => {
+        if (seen.pressedAt && isShown()) setTimeout(() => resolve((seen.shownAt = performance.now())));
+        else requestAnimationFrame(look);
+      };
+      requestAnimationFrame(look);
+    });
+    Object.assign(globalThis, { seen, drawn });
   }, shown);
   await press();
-  await page.waitForFunction('seen.shownAt > 0', undefined, { timeout: 120_000 });
+  // Not `waitForFunction`: that has the slowed page compile a large script of its own while the clock runs.
+  await page.evaluate('drawn');
   return page.evaluate<number>(`seen.shownAt - ${from}`);
+}
+
+const FLINGS = 4;
+const FRAME_MS = 16;
+/** A quick thumb: 3,000 points a second. */
+const POINTS_A_FRAME = 48;
+const FLING = { x: 200, top: 350, bottom: 750, pauseMs: 250 };
+
+async function flingDownAndBack(page: Page, devtools: CDPSession): Promise<void> {
+  await page.evaluate(`
+    globalThis.furthest = 0;
+    addEventListener('scrollend', ({ target }) => (furthest = Math.max(furthest, target.scrollTop)), true);
+  `);
+  const { x, top, bottom, pauseMs } = FLING;
+  const downwards = Array.from(
+    { length: (bottom - top) / POINTS_A_FRAME },
+    (_, at) => top + at * POINTS_A_FRAME,
+  );
+  for (const stroke of [[...downwards].reverse(), downwards]) {
+    for (let fling = 0; fling < FLINGS; fling++) {
+      // A finger doesn't wait for the page to answer.
+      const sent = [];
+      for (const y of stroke) {
+        const type = y === stroke[0] ? 'touchStart' : 'touchMove';
+        sent.push(devtools.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x, y }] }));
+        await delay(FRAME_MS);
+      }
+      await Promise.all([
+        ...sent,
+        devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] }),
+      ]);
+      await delay(pauseMs);
+    }
+    await delay(REST_MS);
+  }
+  expect(await page.evaluate('furthest'), 'how far the list has moved').toBeGreaterThan(1000);
 }
 
 /** 0 when no task was as long as the browser reports (50 ms). */

@@ -1,5 +1,7 @@
 import type { TextStyle, ViewStyle } from 'react-native';
 
+import { systemFont } from '@/platform/fonts';
+
 /**
  * `strong`: text and filled buttons. `bright`: icons, dots, bars and frames, never small text.
  * `tint`: the ground under `strong`.
@@ -62,7 +64,7 @@ export const shadow = {
 } as const satisfies Record<string, ViewStyle>;
 
 function type(fontSize: number, lineHeight: number, fontWeight: '400' | '600' = '400') {
-  return { fontSize, lineHeight, fontWeight } as const;
+  return { ...systemFont, fontSize, lineHeight, fontWeight } as const;
 }
 
 export const textStyles = {
@@ -83,6 +85,7 @@ export type TextVariant = keyof typeof textStyles;
 
 /** What is typed: without a line height, which Android draws off the middle, and without the browser's own frame. */
 export const inputText = {
+  ...systemFont,
   fontSize: textStyles.field.fontSize,
   color: colors.text,
   outlineStyle: 'solid',

@@ -1,0 +1,2 @@
+/** The type of all texts. The phone's own has Chinese. */
+export const systemFont: { fontFamily?: string } = {};
