@@ -19,7 +19,7 @@ export async function stageRecords(company: TestCompany) {
     customer: customerId(0),
     bareCustomer: await add('customers', { shopSignName: '无名小店' }),
     lead: leadId(0),
-    bareLead: await add('leads', { customerName: '无名作坊' }),
+    bareLead: await add('leads', { shopSignName: '无名作坊' }),
     trip: idOf('driving_records ORDER BY rowid'),
     message: idOf(`messages WHERE title = '周五销售例会'`),
   };
@@ -85,7 +85,7 @@ export function backupOf({ time }: TestCompany, ids: Records) {
         id: 'call_1',
         customer_id: ids.lead,
         ...lead,
-        type: 'phone',
+        type: '电话',
         content: '负责人在忙，明天再打。',
         ...made,
       },
