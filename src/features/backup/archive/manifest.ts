@@ -24,6 +24,13 @@ export interface PhotoManifestEntry extends Partial<Pick<PhotoPathItem, 'field' 
   longitude?: number | null;
 }
 
+export interface PhotoManifest {
+  version: string;
+  /** ISO time. */
+  exportedAt: string;
+  entries: PhotoManifestEntry[];
+}
+
 interface Lookups {
   zipNameOf(item: PhotoPathItem, number: number): string;
   customerNameOf?(customerId: string): string | undefined;

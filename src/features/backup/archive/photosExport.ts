@@ -9,7 +9,7 @@ import { FORMAT_VERSION, listOf } from '../data/backupData';
 import { type Gaps, gapsOf } from '../data/gaps';
 import { logging } from '../failures';
 import { ZIP_TYPE } from '../fileNames';
-import { buildPhotoManifest, PHOTO_MANIFEST_NAME } from './manifest';
+import { buildPhotoManifest, PHOTO_MANIFEST_NAME, type PhotoManifest } from './manifest';
 import { PHOTOS } from './names';
 import { FilePacker, type OnProgress, reporting } from './packing';
 import { buildPhotoPathMapping, photoItemsOf, readPhotoOwners } from './photoItems';
@@ -54,7 +54,11 @@ async function writePhotoArchive(onProgress?: OnProgress): Promise<{ uri: string
       stored++;
       report(20 + Math.floor((stored / items.length) * 60), `正在处理照片 (${stored}/${items.length})...`);
     }
-    const manifest = { version: FORMAT_VERSION, exportedAt: new Date().toISOString(), entries };
+    const manifest: PhotoManifest = {
+      version: FORMAT_VERSION,
+      exportedAt: new Date().toISOString(),
+      entries,
+    };
     await zip.add(PHOTO_MANIFEST_NAME, (put) => putJson(put, manifest, { isIndented: true }));
     report(85, '正在生成 ZIP 文件...');
     report(95, '正在保存文件...');

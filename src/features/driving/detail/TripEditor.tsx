@@ -42,16 +42,12 @@ export function TripEditor({ detail, form, drivers }: TripEditorProps) {
     closeSheet();
   };
 
+  const handleDateChange = (record_date: string) => edit({ record_date });
   return (
     <>
       <Section>
         <View style={styles.fields}>
-          <DateField
-            label="日期"
-            placeholder="选择日期"
-            value={tripDay(form)}
-            onChange={(record_date) => edit({ record_date })}
-          />
+          <DateField label="日期" placeholder="选择日期" value={tripDay(form)} onChange={handleDateChange} />
           <PickerField
             label="驾驶员"
             placeholder="选择驾驶员"

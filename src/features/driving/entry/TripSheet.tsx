@@ -8,7 +8,7 @@ import { BusinessTripFields, Labelled, SideBySide, VehicleField, WidePhoto } fro
 import { digitsOnly, tripOf } from '../trip/tripForm';
 import { yuan } from '../values';
 import type { DriverEditor } from './DriverEditor';
-import { DriverChips, DriverSheet } from './drivers';
+import { DriverChips, DriverEditOverlay } from './drivers';
 import type { TripEntry } from './TripEntry';
 
 interface TripSheetProps {
@@ -30,7 +30,7 @@ export function TripSheet({ list, entry, driverEditor }: TripSheetProps) {
       >
         <Fields list={list} entry={entry} driverEditor={driverEditor} />
       </BottomSheet>
-      <DriverSheet editor={driverEditor} />
+      <DriverEditOverlay editor={driverEditor} />
     </>
   );
 }

@@ -63,7 +63,7 @@ export function DriverChips({ drivers, chosen, onChoose, editor }: DriverChipsPr
   );
 }
 
-export function DriverSheet({ editor }: { editor: DriverEditor }) {
+export function DriverEditOverlay({ editor }: { editor: DriverEditor }) {
   const { isOpen, edited, isSaving } = useWatched(editor);
   if (!isOpen) return null;
   const save = edited

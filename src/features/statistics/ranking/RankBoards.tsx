@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { Badge, BarRow, ChipRow, colors, hues, Section, space, StatTile, Text, TOUCH, Touchable } from '@/ui';
 
-import type { RankData, RankRow } from './rankData';
+import type { RankData, RankRow, RankStatusRow } from './rankData';
 import { PERIOD_OPTIONS, type RankPeriod } from './rankPeriods';
 
 const MEDALS = ['🥇', '🥈', '🥉'];
@@ -71,23 +71,13 @@ function Panels({ data }: { data: RankData }) {
         </View>
       </Section>
       <Panel title="正式客户新增榜" subtitle="只看正式客户（已删除不计）" empty={empty}>
-        {board(data.byFormal, 'formal', hues.primary.bright)}
+        {renderBoard(data.byFormal, 'formal', hues.primary.bright)}
       </Panel>
       <Panel title="按业务状态排行" subtitle="周期内新增客户按状态分组" heading="正式客户" empty={empty}>
-        {byStatus.map(({ rank, status, count, percent }, index) => (
-          <Place key={index} mark={rank}>
-            <BarRow
-              label={status}
-              count={count}
-              percent={Math.max(SHORTEST_STATUS_BAR, percent)}
-              percentText={`${percent}%`}
-              color={hues.purple.bright}
-            />
-          </Place>
-        ))}
+        {renderStatusBoard(byStatus)}
       </Panel>
       <Panel title="跟进记录榜" subtitle="只看正式客户" heading="正式客户跟进" empty={empty}>
-        {board(data.byFollowups, 'followups', hues.success.bright)}
+        {renderBoard(data.byFollowups, 'followups', hues.success.bright)}
       </Panel>
       {byConversion.length > 0 && (
         <Panel title="客户转化榜" subtitle="只看正式客户" heading="正式客户转化" empty={empty}>
@@ -124,7 +114,7 @@ const Total = (tile: { label: string; value: number; color: string }) => (
 
 const medal = (index: number): string => MEDALS[index] ?? String(index + 1);
 
-function board(rows: RankRow[], figure: 'formal' | 'followups', color: string) {
+function renderBoard(rows: RankRow[], figure: 'formal' | 'followups', color: string) {
   const largest = Math.max(1, ...rows.map((row) => row[figure]));
   return rows.map((row, index) => (
     <Place key={index} mark={medal(index)} lines={[row.sub]}>
@@ -134,6 +124,20 @@ function board(rows: RankRow[], figure: 'formal' | 'followups', color: string) {
         percent={(row[figure] / largest) * 100}
         percentText=""
         color={color}
+      />
+    </Place>
+  ));
+}
+
+function renderStatusBoard(rows: RankStatusRow[]) {
+  return rows.map(({ rank, status, count, percent }, index) => (
+    <Place key={index} mark={rank}>
+      <BarRow
+        label={status}
+        count={count}
+        percent={Math.max(SHORTEST_STATUS_BAR, percent)}
+        percentText={`${percent}%`}
+        color={hues.purple.bright}
       />
     </Place>
   ));

@@ -11,6 +11,9 @@ export interface RankRow {
   sub: string;
   formal: number;
   followups: number;
+}
+
+export interface RankConversionRow extends RankRow {
   signed: number;
   /** In per cent. */
   conversion: number;
@@ -30,7 +33,7 @@ export interface RankData {
   totals: { formal: number; followups: number };
   byFormal: RankRow[];
   byFollowups: RankRow[];
-  byConversion: RankRow[];
+  byConversion: RankConversionRow[];
   byStatus: RankStatusRow[];
 }
 
@@ -61,6 +64,10 @@ const rankRow = (row: Fields): RankRow => ({
   sub: String(row.sub ?? ''),
   formal: figureOf(row.formal),
   followups: figureOf(row.followups),
+});
+
+const conversionRow = (row: Fields): RankConversionRow => ({
+  ...rankRow(row),
   signed: figureOf(row.signed),
   conversion: figureOf(row.conversion),
 });
@@ -95,7 +102,7 @@ export function readRankData(answer: unknown): RankData {
     totals: { formal: figureOf(totals.formal), followups: figureOf(totals.followups) },
     byFormal: board(data.byFormal, 'formal'),
     byFollowups: board(data.byFollowups, 'followups'),
-    byConversion: rowsOf(data.byConversion).slice(0, MOST_ROWS).map(rankRow),
+    byConversion: rowsOf(data.byConversion).slice(0, MOST_ROWS).map(conversionRow),
     byStatus: rowsOf(fieldsOf(data.statusRank).formal)
       .slice(0, MOST_STATUSES)
       .map((row) => ({

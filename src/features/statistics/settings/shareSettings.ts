@@ -75,7 +75,7 @@ export async function readShareSettings(): Promise<ShareSettings> {
 }
 
 /** As the tab shares with them: title and footer are never empty. Fails when the record cannot be read. */
-export async function readTabShareSettings(): Promise<ShareSettings> {
+export async function loadShareSettings(): Promise<ShareSettings> {
   const stored = await entry.readStrict();
   if (!stored) return TAB_SHARE_SETTINGS;
   const settings = overDefaults({ ...TAB_SHARE_SETTINGS, ...ON_WITH_A_RECORD }, stored);

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { keyValue } from '@/platform/keyValue';
 
 import { DEFAULT_EXPORT_SETTINGS, readExportSettings } from './exportSettings';
-import { readShareSettings, readTabShareSettings } from './shareSettings';
+import { readShareSettings, loadShareSettings } from './shareSettings';
 
 it.each([
   [null, { showCompetitorInfo: true, showAddress: false }, { showCompetitorInfo: false, showAddress: false }],
@@ -26,7 +26,7 @@ it.each([
 ])('the share settings %j on the screen and on the tab', async (stored, onScreen, onTab) => {
   await keyValue.set('@share_settings', stored ? JSON.stringify(stored) : '');
   expect(await readShareSettings()).toMatchObject(onScreen);
-  expect(await readTabShareSettings()).toMatchObject(onTab);
+  expect(await loadShareSettings()).toMatchObject(onTab);
 });
 
 it.each(['{', '[]', 'null'])('%s is no record', async (text) => {

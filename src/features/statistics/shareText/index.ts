@@ -2,7 +2,7 @@ import { countVisitImages } from '@/records/customers';
 
 import type { Figures } from '../counting/figures';
 import type { CustomerVisitGroup } from '../counting/visitRows';
-import { readTabShareSettings } from '../settings/shareSettings';
+import { loadShareSettings } from '../settings/shareSettings';
 import { customShareText } from '../settings/shareTemplate';
 import { classicText } from './classic';
 import { compactText } from './compact';
@@ -10,7 +10,7 @@ import { customText } from './custom';
 
 /** In the form that is stored at this moment: the compact summary, else the user's template, else the classic text. */
 export async function buildShareText(figures: Figures): Promise<{ text: string; isCompact: boolean }> {
-  const stored = await readTabShareSettings().catch(() => null);
+  const stored = await loadShareSettings().catch(() => null);
   if (stored?.compactMode) return { text: await compactText(figures, stored), isCompact: true };
   const template = stored ? await customShareText.read() : '';
   const namesPictures = template ? template.includes('@现场照片') : figures.shareSettings.showPhotos;

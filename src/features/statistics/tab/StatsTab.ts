@@ -24,7 +24,7 @@ import { NO_STATUS_STATS } from '../counting/statusStats';
 import { visitList, type VisitTypeFilter } from '../counting/visitRows';
 import { askExportSwitch } from '../export/guard';
 import { DEFAULT_EXPORT_SETTINGS, readExportSettings } from '../settings/exportSettings';
-import { readTabShareSettings, TAB_SHARE_SETTINGS } from '../settings/shareSettings';
+import { loadShareSettings, TAB_SHARE_SETTINGS } from '../settings/shareSettings';
 
 /** A reload that ends sooner shows nothing. */
 const BUSY_BAR_DELAY_MS = 400;
@@ -152,7 +152,7 @@ export class StatsTab extends Watched<StatsState> {
 
   private async readSettings(): Promise<void> {
     await Promise.all([
-      readTabShareSettings().then(
+      loadShareSettings().then(
         (stored) => this.change({ shareSettings: { ...this.current().shareSettings, ...stored } }),
         (error: unknown) => console.error('Failed to load share settings:', error),
       ),

@@ -13,11 +13,11 @@ import {
 
 import { type AdminUserItem, ME } from '../backend/records';
 
-/** The stored user or the backend's record of them. */
-export type AccountUser = Partial<AdminUserItem> & { realName?: string | null };
+/** The backend's record of who is signed in; the stored user has a part of it. */
+export type UserMe = Partial<AdminUserItem> & { realName?: string | null };
 
 interface AccountState {
-  user: AccountUser | null;
+  user: UserMe | null;
   counts: { customers: number; visits: number; logs: number };
   isLoading: boolean;
 }
@@ -42,7 +42,7 @@ export class Account extends Watched<AccountState> {
     const isNewest = this.loads.start();
     const stored = await getNetUser();
     if (stored && !this.current().user) this.change({ user: stored });
-    const answered = await dataOf<AccountUser>(ME);
+    const answered = await dataOf<UserMe>(ME);
     if (!isNewest()) return;
     const user = answered ?? stored ?? this.current().user;
     this.change({ user });
@@ -55,11 +55,11 @@ export class Account extends Watched<AccountState> {
   };
 }
 
-export const accountName = (user: AccountUser | null): string =>
+export const accountName = (user: UserMe | null): string =>
   (user?.real_name || user?.realName || user?.display_name || user?.phone || '').trim() || '未登录';
 
 /** The card's labels with their values; role and scope for administrators only. */
-export function accountFacts(user: AccountUser): [label: string, value: string][] {
+export function accountFacts(user: UserMe): [label: string, value: string][] {
   const isAdmin = isAdministrator(user.role);
   const facts = {
     手机号: user.phone || '-',

@@ -4,7 +4,7 @@ import { copyText } from '@/platform/clipboard';
 import { colors, hues, Icon, iconSize, ListCard, showToast, space, Text, TOUCH, Touchable } from '@/ui';
 
 import { Detail, Line } from '../parts/pieces';
-import { accountFacts, accountName, type AccountUser } from './Account';
+import { accountFacts, accountName, type UserMe } from './Account';
 
 const copyId = (id: string) =>
   copyText(id).then(
@@ -12,7 +12,7 @@ const copyId = (id: string) =>
     () => showToast({ kind: 'error', title: '复制失败' }),
   );
 
-export function AccountCard({ user }: { user: AccountUser | null }) {
+export function AccountCard({ user }: { user: UserMe | null }) {
   const id = String(user?.id ?? '');
   return (
     <ListCard>

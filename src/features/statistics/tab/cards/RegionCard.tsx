@@ -14,11 +14,12 @@ interface RegionCardProps {
 /** Where the customers are: the regions, and after a tap the places of one. */
 export function RegionCard({ regions, onPlace }: RegionCardProps) {
   const [selected, select] = useState<StatsRegion | null>(null);
+  const handleRegionClick = (region: StatsRegion) => select(region);
   const regionTile = (region: StatsRegion) => (
     <View key={region} style={[styles.cell, styles.half]}>
       <Touchable
         aria-label={`${region} ${regions[region].count}`}
-        onPress={() => select(region)}
+        onPress={() => handleRegionClick(region)}
         style={[styles.tile, styles.region]}
       >
         <Icon name="location-dot" size={14} color={hues.primary.bright} />

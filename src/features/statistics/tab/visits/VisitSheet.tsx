@@ -14,10 +14,11 @@ export function VisitSheet({ actions }: { actions: VisitActions }) {
   const router = useSafeRouter();
   const { chosen } = useWatched(actions);
   if (!chosen) return null;
+  const handleEditVisit = () =>
+    router.push('/customer-followup', { id: chosen.customer_id, visitId: chosen.id, mode: 'edit' });
   const handlers = {
     copy: actions.handleCopyVisitInfo,
-    edit: () =>
-      router.push('/customer-followup', { id: chosen.customer_id, visitId: chosen.id, mode: 'edit' }),
+    edit: handleEditVisit,
     delete: actions.handleDeleteVisit,
   };
   return (
