@@ -19,6 +19,8 @@ const COUNTS = [
   { value: '', label: '拜访次数' },
   ...['1', '3', '5', '10'].map((value) => ({ value, label: `≥${value}次` })),
 ];
+/** Only the statistics ask for those never visited. */
+const WITH_UNVISITED = [...COUNTS, { value: '0', label: '0次' }];
 const NO_NOTE: DropdownOption = { value: '', label: '拜访备注' };
 
 const noteOption = (label: string): DropdownOption => ({
@@ -51,7 +53,12 @@ export function AdvancedFilters({ filter, onNarrow, onNote, onClear }: AdvancedF
       </View>
       <View style={styles.row}>
         <FilterDropdown field="renewalDate" options={DATES} filter={filter} onNarrow={onNarrow} />
-        <FilterDropdown field="visitCount" options={COUNTS} filter={filter} onNarrow={onNarrow} />
+        <FilterDropdown
+          field="visitCount"
+          options={filter.visitCount === '0' ? WITH_UNVISITED : COUNTS}
+          filter={filter}
+          onNarrow={onNarrow}
+        />
         <FilterDropdown field="visitNote" options={notes} filter={filter} onNarrow={onNarrow} />
       </View>
       <View style={styles.row}>

@@ -39,6 +39,7 @@ it.each<[Partial<CustomerFilter>, Record<string, Partial<Customer>>, string]>([
   [{ keyword: '0.62' }, { a: { peak_price: 0.62 }, b: { valleyPrice: '0.621' }, c: {} }, 'ab'],
   [{ keyword: '绿电' }, { a: { needs_green_power: true }, b: { needs_green_power: false } }, 'a'],
   [{ status: '有意向' }, { a: { status: '有意向' }, b: { status: '无意向' } }, 'a'],
+  [{ status: '待跟进' }, { a: {}, b: { status: '无意向' } }, 'a'],
   [{ businessType: '未分类' }, { a: {}, b: { business_type: '酒店' }, c: { businessType: '酒店' } }, 'a'],
   [
     { visitType: '电话拜访' },

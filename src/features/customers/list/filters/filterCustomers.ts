@@ -108,7 +108,7 @@ export function filterCustomers(
   const renewal = renewalWindow(renewalDate);
   const tests: (Test | null | '' | false)[] = [
     keyword.trim() && ((customer) => matchesCustomerKeyword(customer, keyword)),
-    status && ((customer) => customer.status === status),
+    status && ((customer) => (customer.status || '待跟进') === status),
     route && regionTest(route),
     businessType &&
       ((customer) =>
