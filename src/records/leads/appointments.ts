@@ -1,8 +1,8 @@
 import { randomLetters } from '@/core/lib/ids';
 import { jsonList } from '@/core/storage/jsonEntry';
+import { accountList } from '@/records/customers';
 import { isPendingId, presentId, registerStepRunner } from '@/records/queue';
 
-import { accountList } from './accountList';
 import { pendingLeads } from './pendingQueue';
 
 /** An appointment with a lead. It stays on the phone in both editions; the lead's facts are copies of that moment. */

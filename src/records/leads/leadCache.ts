@@ -5,9 +5,9 @@ import { givenFields } from '@/records/base/fields';
 import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
 import { decryptList, encryptList, fieldMemory } from '@/records/base/piiCrypto';
 import { timeOf } from '@/records/base/times';
+import { accountList } from '@/records/customers';
 import { isPendingId, presentId, registerStepRunner } from '@/records/queue';
 
-import { accountList } from './accountList';
 import { pendingLeads } from './pendingQueue';
 
 /**

@@ -1,5 +1,6 @@
 import { type JsonEntry, UnreadableEntryError } from '@/core/storage/jsonEntry';
-import { draftAccount } from '@/records/customers';
+
+import { draftAccount } from './draftAccount';
 
 type Row = { id: string | number };
 type Marked<Item> = Item & { _account?: string };
