@@ -223,6 +223,64 @@ describe('without the network', () => {
     expect(await entriesOf(customer!.id)).toMatchObject([{ content: '途中' }]);
   });
 
+  it.each(['the save', 'a replay'])(
+    'a customer that arrived with %s unanswered is made once',
+    async (when) => {
+      const name = newName();
+      const CREATE = 'POST /api/v1/customers';
+      if (when === 'a replay') company.faults.refuse(CREATE, 1);
+      company.faults.dropAnswer(CREATE, 1);
+      const { id } = await addLocalCustomer({
+        shop_sign_name: name,
+        phone: '13800138000',
+        notes: ' 下午在 ',
+        latitude: 39.47,
+        needs_green_power: false,
+        created_by: '小王',
+      });
+      if (when === 'a replay') {
+        await updateLocalCustomer(id, { address: '解放路', notes: '' });
+        await flushPendingCustomerOps();
+      }
+      await updateLocalCustomer(id, { phone: '139' });
+      await addLocalVisit(id, { content: '初访' });
+      expect(storedEntries.get('pending_customer_ops')).not.toContain('13800138000');
+
+      company.faults.refuse('GET /api/v1/customers', 1);
+      expect(await flushPendingCustomerOps()).toMatchObject({ failed: 1 });
+      expect(await flushPendingCustomerOps()).toEqual({ total: 1, done: 1, failed: 0 });
+      const customers = await onBackend(name);
+      expect(customers).toMatchObject([{ contactPhone: '139' }]);
+      expect(await entriesOf(customers[0]!.id)).toMatchObject([{ content: '初访' }]);
+    },
+  );
+
+  const post = (phone: string, body: object) => company.as(phone).post('/api/v1/customers', body);
+  it.each<[string, (body: { shopSignName: string; source: string }) => Promise<unknown>]>([
+    ["a colleague's", (body) => post(OTHER, body)],
+    ['one with a telephone number', (body) => post(SALESMAN, { ...body, contactPhone: '138' })],
+    ['one saved here just before', (body) => addLocalCustomer(body)],
+    [
+      'one that waits before it',
+      (body) => (company.faults.dropAnswer('POST /api/v1/customers', 1), addLocalCustomer(body)),
+    ],
+    [
+      'an older one',
+      async (body) => {
+        company.clock.advance(-3_600_000);
+        await post(SALESMAN, body);
+        company.clock.advance(3_600_000);
+      },
+    ],
+  ])('a customer that did not arrive is not taken for its namesake: %s', async (_, makeNamesake) => {
+    const body = { shopSignName: newName(), source: '录入' };
+    await makeNamesake(body);
+    company.faults.refuse('POST /api/v1/customers', 1);
+    await addLocalCustomer(body);
+    await flushPendingCustomerOps();
+    expect(await onBackend(body.shopSignName)).toHaveLength(2);
+  });
+
   it('a step that fails stays without its customer, and one whose answer was lost is not repeated', async () => {
     const name = newName();
     await company.offline();

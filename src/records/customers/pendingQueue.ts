@@ -4,7 +4,8 @@ import { isRemoteAddress, readSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, NetCustomerBody } from '@/records/base/types';
 import { type Body, type PendingOp, pendingQueue } from '@/records/queue';
 
-import { createNetCustomer, updateNetCustomer } from './networkCustomers';
+import { findArrivedCustomer, makeCustomer } from './creation';
+import { updateNetCustomer } from './networkCustomers';
 
 /** Uploads what a new customer's photo list holds of the phone, then writes the list. */
 export const SITE_PHOTOS_STEP = 'sitePhotos';
@@ -30,7 +31,8 @@ export const pendingCustomers = pendingQueue<Customer>({
   prepare: preparePiiKey,
   seal: encryptRecord,
   open: decryptRecord,
-  create: async (payload) => (await createNetCustomer(createBody(payload)))?.id,
+  create: async (payload) => (await makeCustomer(createBody(payload)))?.id,
+  findArrived: findArrivedCustomer,
   update: updateNetCustomer,
   stepsAfter: (id, payload) => {
     if (!hasLocalPhotos(payload)) return { steps: [], fields: [] };

@@ -9,6 +9,8 @@ import { type Body, named, type PendingOp, type PendingStore, signedInAccount } 
 export interface SendOptions {
   /** Makes the record and answers its id. */
   create: (payload: Body) => Promise<string | undefined>;
+  /** Where the backend would make a record twice: the id of the one that a payload has made, queued at that time. */
+  findArrived?: (payload: Body, time: string) => Promise<string | undefined>;
   update: (id: string, payload: Body) => Promise<unknown>;
   /** What of a create's payload can only be done once the record exists, and the fields that it then writes. */
   stepsAfter?: (id: string, payload: Body) => { steps: PendingStep[]; fields: string[] };
@@ -33,10 +35,25 @@ function changedSince(sent: Body, present: Body): Body {
 export function pendingSender<View extends object>(
   { accepted, list, replace, changeStep }: PendingStore<View>,
   tag: string,
-  { create, update, staysHere = () => false, ...options }: SendOptions,
+  { create, findArrived, update, staysHere = () => false, ...options }: SendOptions,
 ): () => Promise<FlushResult> {
   const { stepsAfter = () => ({ steps: [], fields: [] }) } = options;
   type Account = string | undefined;
+
+  /** Answers the record's id, and the payload that it was made of. */
+  async function make({ id, payload, unanswered, createdAt }: PendingOp<View>, account: Account) {
+    refuseSealedText(payload);
+    if (findArrived) {
+      const arrived = unanswered && (await findArrived(unanswered, createdAt));
+      if (arrived) return { id: arrived, sent: unanswered };
+      // Before the attempt, which the app may not outlive. A queue that cannot be written holds no record back.
+      const noted = (present?: PendingOp<View>) => (present ? [{ ...present, unanswered: payload }] : null);
+      if (JSON.stringify(unanswered) !== JSON.stringify(payload))
+        await replace(named('create', id), noted, { account }).catch(() => undefined);
+    }
+    // An answer that names no record: it is made all the same, and must not be made again.
+    return { id: (await create(payload)) ?? id, sent: payload };
+  }
 
   /** Makes the record and turns its entry into what is left to do for it. Answers its id, null when none waits. */
   async function sendCreate(id: string, account: Account): Promise<string | null> {
@@ -45,9 +62,7 @@ export function pendingSender<View extends object>(
     if (!done) {
       const [op] = await list(isIt, account);
       if (!op) return null;
-      refuseSealedText(op.payload);
-      // An answer that names no record: it is made all the same, and must not be made again.
-      done = { id: (await create(op.payload)) ?? id, sent: op.payload };
+      done = await make(op, account);
       accepted.set(id, done);
     }
     const { id: newId, sent } = done;
@@ -56,7 +71,16 @@ export function pendingSender<View extends object>(
       const payload = changedSince(sent, present.payload);
       for (const field of after.fields) delete payload[field];
       const steps = [...(present.steps ?? []), ...after.steps];
-      return { ...present, op: 'update', id: newId, payload, view: undefined, steps, tries: 0 };
+      return {
+        ...present,
+        op: 'update',
+        id: newId,
+        payload,
+        view: undefined,
+        unanswered: undefined,
+        steps,
+        tries: 0,
+      };
     };
     await replace(isIt, (present) => (present ? [whatIsLeft(present)] : null), { account });
     accepted.delete(id);

@@ -14,6 +14,8 @@ export interface PendingOp<View = Body> {
   id: string;
   /** The request body. Empty when only steps are left. */
   payload: Body;
+  /** Of a create: the payload of the last attempt, which may have arrived although the phone never heard of it. */
+  unanswered?: Body;
   /** Of a create: the record as lists show it. */
   view?: View;
   createdAt: string;
@@ -74,6 +76,7 @@ export function pendingStore<View extends object>({ key, tag, ...options }: Stor
   const turned = (op: Op, turn: <Item>(record: Item) => Item): Op => ({
     ...op,
     payload: turn(op.payload ?? {}),
+    ...(op.unanswered && { unanswered: turn(op.unanswered) }),
     ...(op.view && { view: turn(op.view) }),
     ...(op.steps && { steps: op.steps.map((step) => ({ ...step, data: turn(step.data) })) }),
   });

@@ -33,7 +33,8 @@ it('sends customers before leads and says how many arrived', async () => {
   const [result, second] = await Promise.all([runAutoCustomerSync(true), runAutoCustomerSync(true)]);
   expect(result).toEqual({ done: 3, failed: 0 });
   expect(second).toBeNull();
-  expect(company.requests.slice(before).map(({ path }) => path)).toEqual([
+  const writes = company.requests.slice(before).filter(({ method }) => method !== 'GET');
+  expect(writes.map(({ path }) => path)).toEqual([
     '/api/v1/customers',
     '/api/v1/customers',
     '/api/v1/leads/a',

@@ -3,13 +3,9 @@ import { givenFields } from '@/records/base/fields';
 import type { Customer, CustomerFields, NetCustomerBody } from '@/records/base/types';
 import { inRecordTurn, isNetworkError, presentId, refuseSealedText } from '@/records/queue';
 
+import { makeCustomer } from '../creation';
 import { denormNetCustomer, netCustomerChanges, normNetCustomer } from '../customerMapping';
-import {
-  batchDeleteNetCustomers,
-  createNetCustomer,
-  deleteNetCustomer,
-  updateNetCustomer,
-} from '../networkCustomers';
+import { batchDeleteNetCustomers, deleteNetCustomer, updateNetCustomer } from '../networkCustomers';
 import { pendingCustomers, pushPendingOp } from '../pendingQueue';
 import { removeVisitListsOf } from '../visits/stores';
 import { addOnPhone, patchLocalCustomers, removeManyOnPhone, removeOnPhone, removeRows } from './onPhone';
@@ -24,13 +20,13 @@ export async function addLocalCustomer(customer: CustomerFields): Promise<Custom
   const body = denormNetCustomer(customer);
   refuseSealedText(body);
   try {
-    return normNetCustomer(await createNetCustomer(body));
+    return normNetCustomer(await makeCustomer(body));
   } catch (error) {
     if (!isNetworkError(error)) throw error;
     const time = now();
     const id = makeId('pending', 9);
     const view: Customer = { ...customer, id, createdAt: time, updatedAt: time, _pendingSync: true };
-    await pushPendingOp({ op: 'create', id, payload: body, view, createdAt: time });
+    await pushPendingOp({ op: 'create', id, payload: body, unanswered: body, view, createdAt: time });
     return { ...view };
   }
 }
@@ -94,7 +90,7 @@ async function completeDraft(id: string, changes: CustomerFields): Promise<Custo
   else {
     const body = { ...denormNetCustomer(changes), isDraft: false };
     refuseSealedText(body);
-    saved = normNetCustomer(await createNetCustomer(body));
+    saved = normNetCustomer(await makeCustomer(body));
   }
   await removeRows([id]).catch((error: unknown) =>
     console.error('[Draft] Failed to remove draft customer:', error),
