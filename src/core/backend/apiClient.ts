@@ -175,7 +175,7 @@ async function renewedToken(refused: string): Promise<string> {
 }
 
 /** What a gateway says when the backend behind it gave no answer. */
-const NOT_REACHED = [502, 503, 504];
+export const NOT_REACHED = [502, 503, 504];
 
 /** The empty text when the renewal was refused. Without an answer it fails like any request, and the session stays. */
 const refreshAccessToken = sharedRun(async (): Promise<string> => {

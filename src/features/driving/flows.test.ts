@@ -71,6 +71,32 @@ describe('offline', () => {
     await eventually(() => expect(entry.current().form).toMatchObject({ driver: '', mileage: '' }));
   });
 
+  it('what is typed while a trip is saved stays, and the next save adds it to that trip', async () => {
+    const entry = new TripEntry(await openList());
+    const typingMeanwhile = (saving: Promise<void>, form: TripEntry | TripDetail, note: string) => {
+      form.edit({ note });
+      return saving;
+    };
+    entry.edit({ driver: '艾力', mileage: '100' });
+    await typingMeanwhile(entry.handleAddRecord(), entry, '下乡');
+    expect(entry.current()).toMatchObject({ isOpen: true, form: { note: '下乡' } });
+    await entry.handleAddRecord();
+    expect(await readFuelRecords()).toMatchObject([{ note: '下乡' }]);
+
+    const detail = await openTrip((await stored()).id);
+    await typingMeanwhile(detail.handleSave(), detail, '送货');
+    await detail.load();
+    expect(detail.current()).toMatchObject({ isEditing: true, form: { note: '送货' } });
+
+    // Who leaves the sheet instead begins a new trip.
+    entry.edit({ driver: '艾力', mileage: '7' });
+    await typingMeanwhile(entry.handleAddRecord(), entry, '不要了');
+    entry.close();
+    entry.edit({ driver: '艾力', mileage: '8' });
+    await entry.handleAddRecord();
+    expect(await readFuelRecords()).toHaveLength(3);
+  });
+
   it('a new receipt never overwrites a kept one, and an id leads into no other folder', async () => {
     await saveFuelRecords([trip({ id: '../x', business_trip: true })]);
     const detail = await openTrip('../x');

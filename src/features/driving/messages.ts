@@ -17,5 +17,9 @@ export function sayFailed(note: string, error: unknown, message: string, title =
 export const sayPhotosStayed = (): void =>
   showAlert('照片上传失败', '记录已保存，照片未能上传，已保留在本机，再次保存这条记录时会重新上传');
 
+/** The form stays usable while it is saved. */
+export const sayChangesWait = (): void =>
+  showToast({ kind: 'warning', title: '记录已保存，刚才的修改请再保存一次' });
+
 export const deletionFailure = (error: unknown, otherwise: string): string =>
   error instanceof DeletionHeldError ? error.message : otherwise;

@@ -1,4 +1,4 @@
-import type { ApiAnswer } from '@/core/backend/apiClient';
+import { type ApiAnswer, NoAnswerError, NOT_REACHED } from '@/core/backend/apiClient';
 import { type ApiEnvelope, isSuccess, readEnvelope, type SuccessRule } from '@/core/backend/envelope';
 
 import { hasValue } from './fields';
@@ -35,6 +35,10 @@ export class RefusedError extends Error {
     this.name = 'RefusedError';
   }
 }
+
+/** The backend itself has said nothing: it may have done the work. */
+export const isUnanswered = (error: unknown): boolean =>
+  error instanceof NoAnswerError || (error instanceof RefusedError && NOT_REACHED.includes(error.status));
 
 /** What an accepted answer holds. A refusal fails with the backend's reason, else with what failed and the status. */
 export async function acceptedData<Data>(

@@ -16,7 +16,7 @@ import {
 import { showAlert, showConfirm } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
-import { deletionFailure, sayFailed, sayLoadFailed, sayPhotosStayed } from '../messages';
+import { deletionFailure, sayChangesWait, sayFailed, sayLoadFailed, sayPhotosStayed } from '../messages';
 import {
   type ChangeForm,
   emptyForm,
@@ -132,9 +132,12 @@ export class TripDetail extends Watched<TripDetailState> {
 
       const saved = { ...record, ...changes };
       noteTrip(record.id, saved);
-      this.show(saved, false);
+      const hasChangedSince = ![form, this.filled].includes(this.current().form);
+      if (hasChangedSince) this.filled = form;
+      this.show(saved, hasChangedSince);
       if (hasUnsent) sayPhotosStayed();
-      else showToast({ kind: 'success', title: '保存成功' });
+      if (hasChangedSince) sayChangesWait();
+      else if (!hasUnsent) showToast({ kind: 'success', title: '保存成功' });
       void this.load();
     } catch (error) {
       console.error('更新记录失败:', error);

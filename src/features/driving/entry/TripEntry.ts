@@ -9,7 +9,7 @@ import {
 import { showAlert } from '@/ui/dialogs';
 
 import type { TripList } from '../list/TripList';
-import { sayFailed, sayPhotosStayed } from '../messages';
+import { sayChangesWait, sayFailed, sayPhotosStayed } from '../messages';
 import {
   type ChangeForm,
   emptyForm,
@@ -23,9 +23,11 @@ import { noteTrip } from '../tripLog';
 
 interface TripEntryState {
   isOpen: boolean;
-  /** Outlives the sheet; only a save empties it. */
+  /** Outlives the sheet; only a save empties it, or leaving a saved trip. */
   form: TripForm;
   isSaving: boolean;
+  /** The trip that the form was saved as while it was still being changed: the next save changes that one. */
+  saved: FuelRecord | null;
 }
 
 type NewTrip = Omit<FuelRecord, 'id'>;
@@ -33,13 +35,18 @@ type NewTrip = Omit<FuelRecord, 'id'>;
 const essentials = (trip: NewTrip) =>
   JSON.stringify([trip.record_date, trip.driver_name, trip.mileage, trip.vehicle_type]);
 
+async function amend(stored: FuelRecord, changes: Partial<NewTrip>): Promise<FuelRecord> {
+  await updateFuelRecord(stored.id, changes);
+  return { ...stored, ...changes };
+}
+
 /** The sheet in which a trip is written down. */
 export class TripEntry extends Watched<TripEntryState> {
   /** The trip of the last save that failed, with all that were stored before it. */
   private doubted: { essentials: string; before: readonly FuelRecord[] } | null = null;
 
   constructor(private readonly list: TripList) {
-    super({ isOpen: false, form: emptyForm(), isSaving: false });
+    super({ isOpen: false, form: emptyForm(), isSaving: false, saved: null });
   }
 
   readonly edit: ChangeForm = (changes) => this.change({ form: { ...this.current().form, ...changes } });
@@ -61,7 +68,9 @@ export class TripEntry extends Watched<TripEntryState> {
     this.change({ isOpen: true });
   };
 
-  readonly close = (): void => this.change({ isOpen: false });
+  /** The form of a stored trip is not left for the next one, which would take its place. */
+  readonly close = (): void =>
+    this.change({ isOpen: false, ...(this.current().saved && { form: emptyForm(), saved: null }) });
 
   readonly handleTakePhoto = async (): Promise<void> => {
     try {
@@ -91,7 +100,7 @@ export class TripEntry extends Watched<TripEntryState> {
   };
 
   readonly handleAddRecord = async (): Promise<void> => {
-    const { form, isSaving } = this.current();
+    const { form, isSaving, saved } = this.current();
     if (isSaving) return;
     if (!form.driver) return showAlert('错误', '请选择驾驶员');
     if (!hasMileage(form)) return showAlert('错误', INVALID_MILEAGE);
@@ -99,11 +108,20 @@ export class TripEntry extends Watched<TripEntryState> {
     try {
       const { photos, hasUnsent } = await keepPhotos(form);
       const { trip } = tripOf(form, this.list.current().settings);
-      const added = await this.store({ ...trip, ...photos, created_by: await this.list.operator });
-      noteTrip(added.id, added);
+      const operator = await this.list.operator;
+      const stored = saved
+        ? await amend(saved, { ...trip, ...photos, updated_by: operator })
+        : await this.store({ ...trip, ...photos, created_by: operator });
+      noteTrip(stored.id, stored);
       if (hasUnsent) sayPhotosStayed();
-      else showAlert('成功', '记录已保存');
-      this.change({ isOpen: false, form: emptyForm() });
+      const wasLeft = saved !== null && this.current().saved === null;
+      if (wasLeft || JSON.stringify(this.current().form) === JSON.stringify(form)) {
+        if (!hasUnsent) showAlert('成功', '记录已保存');
+        if (!wasLeft) this.change({ isOpen: false, form: emptyForm(), saved: null });
+      } else {
+        sayChangesWait();
+        this.change({ isOpen: true, saved: stored });
+      }
       void this.list.loadRecords();
     } catch (error) {
       sayFailed('Failed to add record:', error, '保存记录失败');
@@ -119,9 +137,9 @@ export class TripEntry extends Watched<TripEntryState> {
         (other) => !known.has(other.id) && essentials(other) === essentials(trip),
       );
       if (arrived) {
-        await updateFuelRecord(arrived.id, trip);
+        const completed = await amend(arrived, trip);
         this.doubted = null;
-        return { ...arrived, ...trip };
+        return completed;
       }
     } else {
       // Without the whole log an earlier trip of the same length could be taken for this one.

@@ -18,15 +18,15 @@ interface TripSheetProps {
 }
 
 export function TripSheet({ list, entry, driverEditor }: TripSheetProps) {
-  const { isOpen, isSaving } = useWatched(entry);
+  const { isOpen, isSaving, saved } = useWatched(entry);
   if (!isOpen) return null;
   return (
     <>
       <BottomSheet
-        title="添加行车记录"
+        title={saved ? '修改刚保存的记录' : '添加行车记录'}
         backdrop="keyboard"
         onClose={entry.close}
-        footer={[{ label: '添加记录', busy: isSaving, onPress: entry.handleAddRecord }]}
+        footer={[{ label: saved ? '保存修改' : '添加记录', busy: isSaving, onPress: entry.handleAddRecord }]}
       >
         <Fields list={list} entry={entry} driverEditor={driverEditor} />
       </BottomSheet>

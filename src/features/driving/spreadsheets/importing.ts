@@ -3,6 +3,7 @@ import { encodingAdvice, readSpreadsheet, writeSpreadsheet, XLSX_TYPE } from '@/
 import { reasonOf } from '@/core/lib/errors';
 import { pickDocuments } from '@/platform/documentPicker';
 import { readBytes } from '@/platform/fileSystem';
+import { isUnanswered } from '@/records/base/requests';
 import { addFuelRecords } from '@/records/driving';
 import { showAlert } from '@/ui/dialogs';
 
@@ -38,6 +39,13 @@ function report(count: number, skipped: readonly number[]): string {
   return [addedText(count), '', '以下行已跳过:', ...lines].join('\n');
 }
 
+/** `rest` are the numbers of the row that failed and of those after it. */
+function failureReport(count: number, [failed, next]: readonly number[], error: unknown): string {
+  if (!isUnanswered(error)) return `${addedText(count)}\n第 ${failed} 行起未导入：${reasonOf(error)}`;
+  const doubt = `第 ${failed} 行未收到服务器应答，可能已导入，请先在列表中核对`;
+  return [addedText(count), doubt, ...(next ? [`第 ${next} 行起未导入`] : [])].join('\n');
+}
+
 /** Ends at the first row that the store refuses, and says where: who imported the whole file again would double trips. */
 async function addRows(rows: ReturnType<typeof importRows>, operator: string): Promise<void> {
   const complete = rows.filter(({ trip }) => trip);
@@ -48,8 +56,8 @@ async function addRows(rows: ReturnType<typeof importRows>, operator: string): P
     await addFuelRecords(trips, (added) => (count = added));
     showAlert('导入完成', report(count, skipped));
   } catch (error) {
-    const message = `${addedText(count)}\n第 ${complete[count]?.number} 行起未导入：${reasonOf(error)}`;
-    sayFailed('Import error:', error, message, '导入失败');
+    const rest = complete.slice(count).map(({ number }) => number);
+    sayFailed('Import error:', error, failureReport(count, rest, error), '导入失败');
   }
 }
 

@@ -117,6 +117,17 @@ describe('with the backend', () => {
     expect([said, shareSheet.shared]).toEqual([['导出失败 / 导出失败，请稍后重试'], []]);
   });
 
+  it.each([
+    ['lost', () => company.faults.dropAnswer(/POST .*fuel-cost/)],
+    ["a gateway's", () => company.faults.answer(/POST .*fuel-cost/, 504)],
+  ])('does not call a row failed whose answer is %s', async (_, fail) => {
+    fail();
+    await importFile('日期,驾驶员\n2026-5-1,甲\n,乙\n2026-5-2,丙');
+    expect(said).toEqual([
+      '导入失败 / 成功导入 0 条记录\n第 2 行未收到服务器应答，可能已导入，请先在列表中核对\n第 4 行起未导入',
+    ]);
+  });
+
   it('says from which row on nothing was imported', async () => {
     const create = 'POST /api/v1/fuel-cost/records';
     company.faults.answer(create, 200, { code: 200 }, 1);
