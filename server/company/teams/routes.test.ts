@@ -46,6 +46,7 @@ it.each<[Method, string, object | undefined, number]>([
   ['delete', KASHGAR, undefined, 2],
   ['post', `${KASHGAR}/members`, { userIds: [newcomer] }, 3],
   ['post', `${KASHGAR}/members`, { userIds: [newcomer, sunTao] }, 2],
+  ['post', `${KASHGAR}/members`, { userIds: [newcomer, superAdmin] }, 2],
   ['post', `${AKSU}/members`, { userIds: [newcomer] }, 2],
   ['delete', `${KASHGAR}/members/${liNa}`, undefined, 3],
   ['delete', `${KASHGAR}/members/${sunTao}`, undefined, 0],

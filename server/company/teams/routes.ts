@@ -89,6 +89,9 @@ export const teams: Family = {
       const added = usersIn(company, body);
       const takesFromOthers = added.some((one) => one.teamId !== null && one.teamId !== teamId);
       demand(isAdministrator(user) || !takesFromOthers, '不能添加其他团队的成员');
+      // A team sees the records of its members.
+      const takesAdministrator = added.some((one) => isAdministrator(one) && one.teamId !== teamId);
+      demand(isAdministrator(user) || !takesAdministrator, '不能添加管理员');
       company.db.transaction(() => added.forEach((one) => moveToTeam(company, one, teamId)));
     }),
 
