@@ -8,9 +8,16 @@ import { presentId } from '@/records/queue';
 import { bindCustomerToPhoto, dropWaitingBinding, withWaitingBindings } from './binding';
 import { deletePicturesOf } from './files';
 import { arePhotosUploaded } from './modes';
-import { deleteNetPhoto, withPhotosOfBackend } from './onBackend';
-import { addOnPhone, findOnPhone, getLocalPhotoRecordsOnly, readOnPhone, removeOnPhone } from './onPhone';
-import { boundNameOf, byCaptureTime, isLocalUri, type PhotoRecord } from './record';
+import { deleteNetPhoto, listNetPhotos, MOST_PHOTOS, withPhotosOfBackend } from './onBackend';
+import {
+  addOnPhone,
+  findOnPhone,
+  getLocalPhotoRecordsOnly,
+  readOnPhone,
+  readWaitingOfOthers,
+  removeOnPhone,
+} from './onPhone';
+import { boundNameOf, byCaptureTime, isLocalUri, othersPhotoTest, type PhotoRecord } from './record';
 import { inPhotoTurn, reportPhoto, uploadPicture } from './uploads';
 
 /**
@@ -52,18 +59,32 @@ export {
 } from './record';
 export { retryUploadUnuploaded, uploadPhoto, uploadPhotoRecords, type UploadRetryResult } from './uploads';
 
-async function listPhotos(own: PhotoRecord[], isStrict: boolean): Promise<PhotoRecord[]> {
-  if (await isOffline()) return own;
-  return (await withWaitingBindings(await withPhotosOfBackend(own, { isStrict }))).sort(byCaptureTime);
+export interface PhotoListing {
+  records: PhotoRecord[];
+  /** The backend may hold older ones than it has answered. */
+  isCut: boolean;
 }
 
-/** As `getPhotoRecords`, strictly: what the phone or the backend does not give is an error. */
-export const readPhotoRecords = async (): Promise<PhotoRecord[]> => listPhotos(await readOnPhone(), true);
+/** What another account took with this phone is listed only where the backend shows it to the present one. */
+async function listPhotos(onPhone: PhotoRecord[], isStrict: boolean): Promise<PhotoListing> {
+  if (await isOffline()) return { records: onPhone, isCut: false };
+  const [answered, isOthers] = await Promise.all([listNetPhotos(isStrict), othersPhotoTest()]);
+  const shown = new Set(answered.map(({ id }) => id));
+  const own = onPhone.filter((record) => !isOthers(record) || shown.has(record.id));
+  const records = await withWaitingBindings(await withPhotosOfBackend(own, answered));
+  return { records: records.sort(byCaptureTime), isCut: answered.length >= MOST_PHOTOS };
+}
+
+/** Strictly: what the phone or the backend does not give is an error. */
+export const readPhotoListing = async (): Promise<PhotoListing> => listPhotos(await readOnPhone(), true);
+
+/** As `getPhotoRecords`, strictly. */
+export const readPhotoRecords = async (): Promise<PhotoRecord[]> => (await readPhotoListing()).records;
 
 /** All photos of the edition, newest first. Empty when they cannot be read. */
 export async function getPhotoRecords(): Promise<PhotoRecord[]> {
   try {
-    return await listPhotos(await getLocalPhotoRecordsOnly(), false);
+    return (await listPhotos(await getLocalPhotoRecordsOnly(), false)).records;
   } catch (error) {
     console.warn('[photoStorage] 拍照记录读取失败:', error);
     return [];
@@ -75,7 +96,8 @@ export const getUnboundPhotoRecords = async (): Promise<PhotoRecord[]> =>
 
 /** Binds all photos of one customer to another. Fails when they cannot be read, or one of them could not be moved. */
 export async function movePhotoRecords(fromId: string, to: Customer): Promise<void> {
-  for (const { id, boundCustomerId } of await readPhotoRecords()) {
+  const photos = [...(await readWaitingOfOthers()), ...(await readPhotoRecords())];
+  for (const { id, boundCustomerId } of new Map(photos.map((photo) => [photo.id, photo])).values()) {
     if (presentId(String(boundCustomerId)) !== presentId(fromId)) continue;
     if (!(await bindCustomerToPhoto(id, to.id, boundNameOf(to)))) throw new Error('拍照记录未能转移');
   }
@@ -125,9 +147,13 @@ export async function savePhotoRecord(given: PhotoRecord): Promise<void> {
   if (failures.length > 0) throw failures[0];
 }
 
+const WAITS_FOR_OTHER = '由其他账号拍摄且尚未上传，只能由该账号删除';
+
 /** Fails with the text to show, and then nothing is deleted. */
 export const deletePhotoRecord = (id: string): Promise<void> =>
   inPhotoTurn(id, async () => {
+    if ((await readWaitingOfOthers()).some((record) => record.id === id))
+      throw new Error(`这张照片${WAITS_FOR_OTHER}`);
     if (!(await isOffline())) {
       await deleteNetPhoto(id);
       await dropWaitingBinding(id);
@@ -135,8 +161,10 @@ export const deletePhotoRecord = (id: string): Promise<void> =>
     await deletePicturesOf(await removeOnPhone([id]));
   });
 
-/** Clears the phone of all of them, then fails when the backend did not delete some. */
-export async function deletePhotoRecords(ids: readonly string[]): Promise<void> {
+/** Clears the phone of all of them, then fails when the backend did not delete some, or some wait for others. */
+export async function deletePhotoRecords(wanted: readonly string[]): Promise<void> {
+  const staying = new Set((await readWaitingOfOthers()).map(({ id }) => id));
+  const ids = wanted.filter((id) => !staying.has(id));
   const refusals: string[] = [];
   if (!(await isOffline())) {
     for (const id of ids) {
@@ -150,6 +178,7 @@ export async function deletePhotoRecords(ids: readonly string[]): Promise<void> 
     .then(deletePicturesOf)
     .catch((error: unknown) => console.warn('[photoStorage] 本机照片清理失败:', error));
   if (refusals.length > 0) throw new Error(`有 ${refusals.length} 条在服务器上删除失败：${refusals[0]}`);
+  if (ids.length < wanted.length) throw new Error(`有 ${wanted.length - ids.length} 条${WAITS_FOR_OTHER}`);
 }
 
 /** Records stay until the user deletes them. */

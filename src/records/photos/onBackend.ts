@@ -6,7 +6,8 @@ import { isCameraUploadOn } from './modes';
 import type { PhotoRecord } from './record';
 
 const PHOTOS = '/api/v1/photo-records';
-const MOST_PHOTOS = 1000;
+/** The backend answers no more, and has no further pages. */
+export const MOST_PHOTOS = 1000;
 
 /** A record as the backend answers it; missing values are null or left out. */
 interface NetPhoto {
@@ -75,11 +76,11 @@ export async function listNetPhotos(isStrict: boolean): Promise<NetPhoto[]> {
 /** The phone's records with those of the backend, in no order. */
 export async function withPhotosOfBackend(
   own: readonly PhotoRecord[],
-  { isStrict = false } = {},
+  answered?: readonly NetPhoto[],
 ): Promise<PhotoRecord[]> {
   const showsPictures = await isCameraUploadOn();
   const records = new Map(own.map((record) => [record.id, record]));
-  for (const photo of await listNetPhotos(isStrict)) {
+  for (const photo of answered ?? (await listNetPhotos(false))) {
     const present = records.get(photo.id);
     const record = recordFrom(photo, showsPictures);
     records.set(photo.id, present ? merged(present, record, showsPictures) : record);

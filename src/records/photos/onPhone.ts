@@ -1,7 +1,7 @@
 import { jsonList } from '@/core/storage/jsonEntry';
 import { isStorageFull } from '@/records/base/storageFull';
 
-import type { PhotoRecord } from './record';
+import { isLocalUri, othersPhotoTest, type PhotoRecord } from './record';
 
 /** The phone's own list, newest first. Each change is made by id on what is stored at that moment. */
 const stored = jsonList<PhotoRecord>('photo_records', { asideKey: 'photo_records_unreadable' });
@@ -22,9 +22,20 @@ const saying = <Result>(write: Promise<Result>): Promise<Result> =>
     throw new Error('存储空间不足，请删除部分拍照记录或导出数据后清理浏览器缓存');
   });
 
-/** Replaces the whole list: for restored backups. Whoever changes single records does it by id. */
-export const savePhotoRecords = (records: readonly PhotoRecord[]): Promise<void> =>
-  saying(stored.write([...records]));
+/** Those of other accounts whose picture is on this phone alone: only who took them may give them up. */
+export async function readWaitingOfOthers(): Promise<PhotoRecord[]> {
+  const isOthers = await othersPhotoTest();
+  return (await getLocalPhotoRecordsOnly()).filter(
+    (record) => isOthers(record) && !record.uploaded && isLocalUri(record.photoUri),
+  );
+}
+
+/** Replaces the list, but for what waits for other accounts: for restored backups. Single records change by id. */
+export async function savePhotoRecords(records: readonly PhotoRecord[]): Promise<void> {
+  const given = new Set(records.map((record) => record?.id));
+  const staying = (await readWaitingOfOthers()).filter(({ id }) => !given.has(id));
+  await saying(stored.write([...records, ...staying]));
+}
 
 /** The offline edition signs no photo. Those of an account may still wait for the backend; the pictures stay. */
 export async function removeUnsignedPhotoRecords(): Promise<void> {

@@ -22,6 +22,7 @@ import {
   retryUploadUnuploaded,
   savePhotoFile,
   savePhotoRecord,
+  savePhotoRecords,
   uploadPhotoRecords,
 } from './index';
 
@@ -147,6 +148,25 @@ describe('in the network edition', () => {
     ]);
   });
 
+  it('the next account sees such a picture only by the leave of the backend, and nobody else loses it', async () => {
+    company.faults.refuse(UPLOAD);
+    const photo = await saved();
+    company.faults.clear();
+    await signInOnPhone(company, '13900000006');
+    expect(await getPhotoRecords()).toEqual([]);
+    await savePhotoRecords([]);
+
+    await signInOnPhone(company, '13900000002');
+    expect(await getPhotoRecords()).toMatchObject([{ id: photo.id, photoUri: photo.photoUri }]);
+    await expect(deletePhotoRecord(photo.id)).rejects.toThrow('只能由该账号删除');
+    await setAppMode('offline');
+    await expect(deletePhotoRecords([photo.id])).rejects.toThrow('有 1 条由其他账号拍摄');
+
+    await setAppMode('network');
+    await signInOnPhone(company, SALESMAN);
+    expect(await retryUploadUnuploaded()).toEqual({ ok: 1, fail: 0 });
+  });
+
   it.each([true, false])('a draft is completed, and its photos follow it when they can (%s)', async (can) => {
     const photo = await saved();
     await saveDraftCustomer({ id: 'draft_1', shop_sign_name: '草稿' });
@@ -208,6 +228,7 @@ describe('in the network edition', () => {
 
 it('only pictures of the app that no customer shows are deleted, and none while customers cannot be read', async () => {
   await setAppMode('offline');
+  storedEntries.set('userPhone', SALESMAN);
   const foreign = 'file:///documents/photos/../customer_files/a.jpg';
   await writeBytes('file:///documents/customer_files/a.jpg', JPEG);
   const [free, shared, escaping, unsure] = [

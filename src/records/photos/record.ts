@@ -1,6 +1,8 @@
 import { getApiBase } from '@/core/backend/apiClient';
 import { makeId } from '@/core/lib/ids';
+import { getAppMode } from '@/core/session/connectionMode';
 import { getNetUser } from '@/core/session/netToken';
+import { userPhone } from '@/core/session/signedIn';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
 import type { CustomerFields } from '@/records/base/types';
 
@@ -65,3 +67,9 @@ export const boundNameOf = (customer: CustomerFields | undefined): string =>
  */
 export const isOfAnotherAccount = async ({ userId }: PhotoRecord): Promise<boolean> =>
   Boolean(userId) && String(userId) !== String((await getNetUser())?.id);
+
+/** Tells the photos that another account took. Offline, where nobody has an account, the phone number stands for it. */
+export async function othersPhotoTest(): Promise<(record: PhotoRecord) => boolean> {
+  const own = (await getAppMode()) === 'network' ? (await getNetUser())?.id : await userPhone.readStrict();
+  return (record) => Boolean(record?.userId) && String(record.userId) !== String(own);
+}
