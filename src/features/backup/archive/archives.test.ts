@@ -106,7 +106,7 @@ it('counts the files that it lacks, and gives two files no one name', async () =
     { id: '../乙', shop_sign_image: await fileOf('2'), phone: 'enc:v1:00:00' },
   ]);
   const { uri, gaps } = await writeFullBackup();
-  expect(gaps).toEqual({ unread: [], lostFiles: 2, sealedRecords: 1 });
+  expect(gaps).toEqual({ unread: [], cut: [], lostFiles: 2, sealedRecords: 1 });
   await importFromZIP(uri);
   const customers = await readLocalCustomersRaw();
   expect(await contents(customers.map(({ shop_sign_image }) => shop_sign_image))).toEqual(['1', '2']);

@@ -1,8 +1,9 @@
-import { copyFile, documentFolder, downloadsFolder, makeFolder } from '@/platform/fileSystem';
+import { copyFile, documentFolder, downloadsFolder, fileInfo, makeFolder } from '@/platform/fileSystem';
 import { checkPermission, requestPermission } from '@/platform/permissions';
 
 import { lastPartOf } from '../fileNames';
 import { type FullBackup, writeFullBackup } from './fullExport';
+import { numberedName } from './names';
 import type { OnProgress } from './packing';
 
 /** A copy of the full backup where a file manager finds it, and where it outlives the app. */
@@ -30,14 +31,22 @@ export async function requestStoragePermission(): Promise<boolean> {
   }
 }
 
+/** Never the address of an earlier copy: a copying that fails takes its target with it. */
+async function unusedAddress(folder: string, name: string): Promise<string> {
+  for (let attempt = 1; ; attempt++) {
+    const address = folder + numberedName(name, attempt);
+    if (!(await fileInfo(address)).exists) return address;
+  }
+}
+
 /** Answers the copy's address, null when there is none. */
 async function copyInto(parent: string, uri: string, failure: string): Promise<string | null> {
   const folder = parent + COPY_FOLDER;
-  const copy = folder + (lastPartOf(uri) || `数据备份_${Date.now()}.zip`);
   await makeFolder(folder).catch((error: unknown) =>
     console.warn('[localBackup] ensureDir failed:', folder, error),
   );
   try {
+    const copy = await unusedAddress(folder, lastPartOf(uri) || `数据备份_${Date.now()}.zip`);
     await copyFile(uri, copy);
     return copy;
   } catch (error) {

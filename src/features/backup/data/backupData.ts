@@ -46,6 +46,8 @@ export interface BackupData extends Lists {
   fileEntries?: Readonly<Record<string, string>> | null;
   /** Stores that could not be read: their lists are empty and say nothing. */
   unread?: readonly Member[] | null;
+  /** Stores of which the backend gave only the newest records. */
+  cut?: readonly Member[] | null;
 }
 
 /** The JSON backup of the data screen. */

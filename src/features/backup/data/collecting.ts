@@ -27,13 +27,14 @@ interface Reading {
 export async function readLists(members: readonly Member[], { isLimited, onUnread }: Reading) {
   const lists: Lists = {};
   const unread: Member[] = [];
+  const cut: Member[] = [];
   for (const member of members) {
     const { read, limitMs } = STORES[member];
     lists[member] = [];
     try {
       // Its file has just failed, and would keep the backup waiting.
       if (member === 'deletedDrivingRecords' && unread.includes('drivingRecords')) throw new Error('Skipped');
-      const reading = read(lists);
+      const reading = read(lists, () => cut.push(member));
       lists[member] = recordsIn(
         await (isLimited && limitMs ? withTimeout(reading, limitMs, 'Timeout') : reading),
       );
@@ -43,12 +44,13 @@ export async function readLists(members: readonly Member[], { isLimited, onUnrea
       onUnread(member, error);
     }
   }
-  return { ...lists, unread };
+  return { ...lists, unread, cut };
 }
 
 /** The members that stand last in a file, each only when it holds something. */
-export function lastMembers({ leadFollowups, appointments, customerFiles, fileEntries, unread }: BackupData) {
-  const members = Object.entries({ leadFollowups, appointments, customerFiles, fileEntries, unread });
+export function lastMembers(data: BackupData) {
+  const { leadFollowups, appointments, customerFiles, fileEntries, unread, cut } = data;
+  const members = Object.entries({ leadFollowups, appointments, customerFiles, fileEntries, unread, cut });
   return Object.fromEntries(members.filter(([, value]) => Object.keys(value ?? {}).length > 0)) as BackupData;
 }
 

@@ -6,6 +6,7 @@ import { MEMBERS, STORES } from './stores';
 /** What a backup lacks although it was made. */
 export interface Gaps {
   unread: readonly Member[];
+  cut: readonly Member[];
   /** Photos and attachments that are gone, or lie on the web. */
   lostFiles: number;
   /** Records with values that this phone's key did not open. */
@@ -14,6 +15,7 @@ export interface Gaps {
 
 export const gapsOf = (data: BackupData, lostFiles = 0): Gaps => ({
   unread: data.unread ?? [],
+  cut: data.cut ?? [],
   lostFiles,
   sealedRecords: MEMBERS.flatMap((member) => listOf(data, member)).filter((record) =>
     Object.values(record).some(isEncrypted),
@@ -21,9 +23,10 @@ export const gapsOf = (data: BackupData, lostFiles = 0): Gaps => ({
 });
 
 /** For the end of a message: a line for each kind of gap, or the empty text. */
-export function gapsText({ unread, lostFiles, sealedRecords }: Gaps): string {
+export function gapsText({ unread, cut, lostFiles, sealedRecords }: Gaps): string {
   const lines = [
     unread.length > 0 && `未能备份：${unread.map((member) => STORES[member].label).join('、')}`,
+    ...cut.map((member) => `${STORES[member].label}只备份了最新的部分，更早的仍在服务器上`),
     lostFiles > 0 && `${lostFiles} 个照片或附件未能备份`,
     sealedRecords > 0 && `${sealedRecords} 条记录的加密内容无法读取`,
   ].filter(Boolean);

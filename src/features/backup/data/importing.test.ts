@@ -5,6 +5,7 @@ import { keyValue, keyValueFaults, storedEntries } from '@/platform/keyValue/ind
 import { notifications } from '@/platform/notifications/index.node';
 import { sqliteFaults } from '@/platform/sqlite/index.node';
 import {
+  addLocalVisit,
   getLocalVisits,
   readLocalCustomersRaw,
   readLocalVisits,
@@ -85,6 +86,17 @@ it('keeps the picture of a photo record that comes without one', () => {
     { id: '1', photoUri: 'here', address: '新' },
   ]);
   expect(mergePhotoRecords(local, [{ id: 1, remoteUri: 'there' }])).toEqual([{ id: 1, remoteUri: 'there' }]);
+});
+
+it.each(MODES)('%o brings the place of a visit to a new phone, its address sealed again', async (restore) => {
+  await fillPhone();
+  const place = { latitude: 39.5, longitude: 76, address: '解放北路 1 号' };
+  const id = await addLocalVisit('c1', place);
+  const backup = await getAllLocalData();
+  await takeNewPhone();
+  await restore(backup);
+  expect((await getLocalVisits('c1')).find((visit) => visit.id === id)).toMatchObject(place);
+  expect(storedEntries.get('local_visits_c1')).not.toContain(place.address);
 });
 
 it("puts visits into their customers' lists, where they keep their position and can be edited", async () => {

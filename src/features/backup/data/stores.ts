@@ -5,8 +5,8 @@ import {
   changeLocalCustomers,
   prepareRestoredVisits,
   readLocalCustomersRaw,
-  readLocalVisits,
   readVisitsOnPhone,
+  readVisitsWithPlaces,
   saveLocalCustomers,
 } from '@/records/customers';
 import {
@@ -29,7 +29,7 @@ import {
   saveLocalOutcallCustomers,
   saveOutcallFollowups,
 } from '@/records/leads';
-import { readPhotoRecords, readPhotoRecordsOnPhone, savePhotoRecords } from '@/records/photos';
+import { readPhotoListing, readPhotoRecordsOnPhone, savePhotoRecords } from '@/records/photos';
 import { readReminders, saveReminders } from '@/records/reminders';
 import { readCustomers } from '@/records/upkeep/dataCopy';
 import { getDeletedRecords, getDrivingRecords, saveDrivingRecords } from '@/records/upkeep/drivingRecords';
@@ -63,8 +63,11 @@ export interface Change extends Pick<Outcome, 'list' | 'taken'> {
 export interface Store {
   /** For the user. */
   label: string;
-  /** The records of the edition, strictly. `earlier` are the lists of the backup that were read before. */
-  read(earlier: Lists): Promise<readonly unknown[]>;
+  /**
+   * The records of the edition, strictly. `earlier` are the lists of the backup that were read before;
+   * `onCut` hears when only the newest could be had.
+   */
+  read(earlier: Lists, onCut?: () => void): Promise<readonly unknown[]>;
   /** What an import adds to, where that is something else. */
   readOwn?(incoming: readonly Fields[]): Promise<readonly unknown[]>;
   /** How long a snapshot waits for it. */
@@ -101,11 +104,12 @@ export const STORES: Readonly<Record<Member, Store>> = {
   },
   visits: {
     label: '拜访记录',
-    read: readLocalVisits,
+    read: readVisitsWithPlaces,
     readOwn: readVisitsOnPhone,
     merge: newerByCreation,
     columns: `customer_id customerId customer_name customerName visit_date visitDate visit_type visitType content status
-      market_status next_visit_date nextVisitDate created_by updated_by created_at createdAt updated_at updatedAt`,
+      market_status next_visit_date nextVisitDate created_by updated_by created_at createdAt updated_at updatedAt
+      latitude longitude address`,
     prepare: ({ before, taken }) => prepareRestoredVisits(taken as never, before as never),
   },
   outcallCustomers: {
@@ -174,7 +178,11 @@ export const STORES: Readonly<Record<Member, Store>> = {
   deletedDrivingRecords: { label: '已删除的行车记录', read: getDeletedRecords },
   photoRecords: {
     label: '拍照记录',
-    read: readPhotoRecords,
+    async read(_, onCut) {
+      const { records, isCut } = await readPhotoListing();
+      if (isCut) onCut?.();
+      return records;
+    },
     readOwn: readPhotoRecordsOnPhone,
     limitMs: LIST_MS,
     save: savePhotoRecords,

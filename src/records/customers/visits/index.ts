@@ -18,6 +18,7 @@ import {
   replaceVisitsOnPhone,
   updateVisitOnPhone,
 } from './onPhone';
+import { withPlaces } from './restoring';
 import { countRowImages, readVisitList, readVisitRows } from './stores';
 
 /** Contacts with customers (visits on site, calls, recorded changes), in both editions. */
@@ -52,6 +53,10 @@ export const moveLocalVisits = async (fromId: string, toId: string): Promise<voi
 /** All visits of all customers, strictly: what cannot be read is an error. For backups and merges. */
 export const readLocalVisits = async (): Promise<Visit[]> =>
   (await isOffline()) ? readVisitRows({ withImages: true }) : readAllVisitsOnBackend();
+
+/** The same for a backup: those of the phone with where they took place. */
+export const readVisitsWithPlaces = async (): Promise<Visit[]> =>
+  (await isOffline()) ? withPlaces(await readLocalVisits()) : readLocalVisits();
 
 const emptyWithNote = (error: unknown): Visit[] => {
   console.error('[getAllLocalVisits] Error:', error);

@@ -1,4 +1,6 @@
 import { isRecord } from '@/core/lib/json';
+import { hasValue } from '@/records/base/fields';
+import { decryptList, encryptList } from '@/records/base/piiCrypto';
 import { readStoredList } from '@/records/base/sitePhotos';
 import type { Visit } from '@/records/base/types';
 
@@ -6,12 +8,33 @@ import { invalidateVisitsCache } from './cache';
 import { storedRowOf } from './onPhone';
 import { putVisitRows, readVisitRows, replaceVisitRows, visitLists, type VisitRow } from './stores';
 
-/** Backups hold the rows of the table. The customers' screens read their own lists, so those must follow. */
+/**
+ * Backups hold the rows of the table, each with the place of its visit. The customers' screens read their own lists, so
+ * those must follow.
+ */
+
+/** No column holds it. */
+type Place = Pick<Visit, 'id' | 'latitude' | 'longitude' | 'address'>;
+
+const placesOf = (visits: readonly Visit[]): Place[] =>
+  visits.flatMap(({ id, latitude, longitude, address }) => {
+    const given = Object.entries({ latitude, longitude, address }).filter(([, value]) => hasValue(value));
+    return given.length > 0 ? { id, ...Object.fromEntries(given) } : [];
+  });
+
+const byId = (places: readonly Place[]) => new Map(places.map((place) => [String(place.id), place]));
+
+export async function withPlaces(rows: readonly Visit[]): Promise<Visit[]> {
+  const owners = new Set(rows.flatMap(({ customer_id }) => customer_id || []));
+  const lists = await visitLists.read([...owners], { isStrict: false });
+  const places = byId(await decryptList(placesOf([...lists.values()].flat().filter(isRecord))));
+  return rows.map((row) => ({ ...places.get(String(row.id)), ...row }));
+}
 
 /** The phone's own table, in either edition, strictly. */
 export const readVisitsOnPhone = (): Promise<Visit[]> => readVisitRows({ withImages: true });
 
-/** What only the list knows of a visit, such as its position, stays; its other spellings of the row's fields go. */
+/** What only the list knows of a visit stays; its other spellings of the row's fields go. */
 function entryFrom(row: VisitRow, known: Partial<Visit> = {}): Visit {
   const { customer_id, visit_date, visit_type, next_visit_date, created_at, updated_at, ...own } = known;
   return {
@@ -33,7 +56,11 @@ function entryFrom(row: VisitRow, known: Partial<Visit> = {}): Visit {
 }
 
 /** The lists that these rows belong or stood in, as they are to be. */
-async function listsWith(rows: ReadonlyMap<string, VisitRow>, before?: readonly Visit[]) {
+async function listsWith(
+  rows: ReadonlyMap<string, VisitRow>,
+  places: ReadonlyMap<string, Place>,
+  before?: readonly Visit[],
+) {
   const earlier = before?.filter(({ id }) => rows.has(id)) ?? [];
   const owners = [...rows.values(), ...earlier].flatMap(({ customer_id }) => customer_id || []).map(String);
   const stored = await visitLists.read([...new Set(owners)], { isStrict: before !== undefined });
@@ -43,7 +70,7 @@ async function listsWith(rows: ReadonlyMap<string, VisitRow>, before?: readonly 
   const lists = new Map([...stored].map(([id, list]) => [id, list.filter(stays)]));
   // The table is read newest first, a list grows at its end.
   for (const [id, row] of [...rows].reverse()) {
-    lists.get(String(row.customer_id))?.push(entryFrom(row, known.get(id) ?? undefined));
+    lists.get(String(row.customer_id))?.push(entryFrom(row, { ...known.get(id), ...places.get(id) }));
   }
   return lists;
 }
@@ -58,11 +85,12 @@ export async function prepareRestoredVisits(
   before?: readonly Visit[],
 ): Promise<() => Promise<void>> {
   const rows = new Map(visits.map((visit) => [String(visit.id), storedRowOf(visit)]));
-  if (before) await listsWith(rows, before);
+  const places = byId(await encryptList(placesOf(visits)));
+  if (before) await listsWith(rows, places, before);
 
   return async () => {
     // Read anew: a visit may have been written down since.
-    const lists = await listsWith(rows, before);
+    const lists = await listsWith(rows, places, before);
     await visitLists.write(lists);
     if (!before) await visitLists.removeAll({ but: lists });
     invalidateVisitsCache();

@@ -1,5 +1,5 @@
 import { people } from '~server/company/seed/people';
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
 import { companyForTests, signInOnPhone } from '@/core/testing';
@@ -7,6 +7,7 @@ import { getLocalMessages } from '@/features/reminders';
 import { documentDialog } from '@/platform/documentPicker/index.node';
 import {
   documentFolder,
+  downloadsFolder,
   fileFaults,
   listFolder,
   readBytes,
@@ -20,6 +21,7 @@ import { getLocalCustomers, readLocalCustomersRaw } from '@/records/customers';
 import { readLocalOutcallCustomers } from '@/records/leads';
 import { type DialogRequest, registerDialogListener } from '@/ui/dialogs';
 
+import { clearBackupHistory, getBackupHistory } from '../../logs/history';
 import { archiveOf, fillPhone, pickedFile, reminder } from '../../testing';
 import { DataScreen } from '../DataScreen';
 import { handleReshareRecord } from './historyFlows';
@@ -75,6 +77,15 @@ describe('offline', () => {
       .toContain(`${documentFolder}数据备份/数据备份（含照片）_`);
   });
 
+  it("leaves a minute's earlier copy in the download folder alone", async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    onTestFinished(() => void vi.useRealTimers());
+    await handleExportZIP(screen);
+    await handleExportZIP(screen);
+    expect(await listFolder(`${downloadsFolder}数据备份/`)).toHaveLength(2);
+    expect(said()).toMatch(/_\d{4}_2\.zip\n/);
+  });
+
   it.each([handleExport, handleExportZIP, handleExportPhotosOnly])(
     '%o leaves nothing on a full disk',
     async (flow) => {
@@ -116,6 +127,29 @@ describe('offline', () => {
 
 describe('in the network edition', () => {
   const signIn = (phone: string) => setAppMode('network').then(() => signInOnPhone(company, phone));
+
+  it.each([handleExport, handleExportZIP])(
+    '%o says when the backend has more photo records',
+    async (flow) => {
+      await signIn(people.wangLei);
+      await flow(screen);
+      expect(said()).not.toContain('拍照记录');
+      const data = Array.from({ length: 1000 }, (_, index) => ({ id: `photo_${index}` }));
+      company.faults.answer('GET /api/v1/photo-records', 200, { code: 200, data });
+      await flow(screen);
+      expect(said()).toContain('拍照记录只备份了最新的部分');
+    },
+  );
+
+  it("offers an account's backup to nobody else, who cannot clear it away either", async () => {
+    await signIn(people.wangLei);
+    await handleExport(screen);
+    await signIn(people.liNa);
+    expect(await getBackupHistory()).toEqual([]);
+    await clearBackupHistory();
+    await signIn(people.wangLei);
+    expect(await getBackupHistory()).toHaveLength(1);
+  });
 
   it('exports nothing that is refused or not whole', async () => {
     await signIn(people.liNa);

@@ -65,7 +65,7 @@ async function exportArchive(screen: DataScreen): Promise<void> {
   const count = countOf(data, 'customers');
   void logDataExit({ module: '数据备份和迁移·含照片', kind: 'backup', count, entity: 'app_backup_photos' });
   // A store that was not read may have had files too.
-  const photos = gaps.lostFiles > 0 || gaps.unread.length > 0 ? '' : '及所有照片文件';
+  const photos = gaps.lostFiles > 0 || gaps.unread.length > 0 || gaps.cut.length > 0 ? '' : '及所有照片文件';
   const where = external ? '（已保存到本地数据备份文件夹）' : '';
   await leaveMessage('数据导出成功（含照片）', `已导出客户 ${count} 条${photos}${where}`);
 }
