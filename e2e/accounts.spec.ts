@@ -228,6 +228,7 @@ test('another phone number finds an empty phone', async ({ page, openApp, shot }
     at: '/offline-login',
   });
   await press(page, '更换手机号');
+  await expect(page.getByText('清空提醒、预约和消息')).toBeVisible();
   await shot('change-phone');
   await press(page, '确认更换');
   await expectMessage(page, '数据已清空，请使用新手机号登录');
