@@ -1,10 +1,6 @@
-import { hasValue } from '@/records/base/fields';
 import { type FuelRecord, toNumber } from '@/records/driving';
 
 /** The values of a trip as they are read and shown. Trips come from backups too, where any may be missing or a text. */
-
-export const amountOrNone = (value: unknown): number | null =>
-  hasValue(value) && Number.isFinite(Number(value)) ? Number(value) : null;
 
 export const textOf = (value: unknown): string =>
   value == null ? '' : typeof value === 'object' ? JSON.stringify(value) : String(value);

@@ -34,6 +34,14 @@ export const firstText = (record: Fields, ...names: string[]): string =>
 /** What is missing reads as the empty text. */
 export const trimmedText = (value: unknown): string => (value == null ? '' : String(value).trim());
 
+/** A text, or a number as its digits; anything else reads as the empty text. */
+export const plainText = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+
+/** Also of a text that is one; null for what is missing or no number. */
+export const numberOrNull = (value: unknown): number | null =>
+  hasValue(value) && Number.isFinite(Number(value)) ? Number(value) : null;
+
 /** For tables asked with texts from anywhere: "constructor" is in none of them. */
 export const lookUp = <Value>(table: Readonly<Record<string, Value>>, key: string): Value | undefined =>
   Object.hasOwn(table, key) ? table[key] : undefined;

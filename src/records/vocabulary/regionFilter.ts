@@ -1,5 +1,5 @@
 import { guessSubRegion, guessTopRegion, subRegionsOf } from '@/core/fields/regions';
-import { type Fields, firstFilled, lookUp, trimmedText } from '@/records/base/fields';
+import { type Fields, firstText, lookUp, trimmedText } from '@/records/base/fields';
 
 import { getRegionFromRoute, placeOf } from './places';
 
@@ -76,7 +76,7 @@ function countedTest(name: string): (customer: Fields) => boolean {
     return (
       counted?.region === name ||
       counted?.place.trim() === name ||
-      getRegionFromRoute(String(firstFilled(customer, 'route', '地区') ?? '')) === name
+      getRegionFromRoute(firstText(customer, 'route', '地区')) === name
     );
   };
 }

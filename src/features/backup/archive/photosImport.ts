@@ -2,7 +2,7 @@ import { readZip, type ZipEntry } from '@/core/exchange/zip';
 import { withTimeout } from '@/core/lib/async';
 import { randomLetters } from '@/core/lib/ids';
 import { getAppModeSafely } from '@/core/session/connectionMode';
-import { hasValue } from '@/records/base/fields';
+import { numberOrNull, plainText } from '@/records/base/fields';
 import { readSitePhotoEntries, sitePhotoAddress } from '@/records/base/sitePhotos';
 import { changeLocalCustomers, getLocalCustomers } from '@/records/customers';
 import { type PhotoRecord, readPhotoRecordsOnPhone, savePhotoRecords } from '@/records/photos';
@@ -54,24 +54,20 @@ const noneWithNote = (error: unknown) => {
 };
 
 /** A manifest may come from anywhere. */
-const textOf = (value: unknown) =>
-  typeof value === 'string' || typeof value === 'number' ? String(value) : '';
-const degreesOf = (value: unknown) =>
-  hasValue(value) && Number.isFinite(Number(value)) ? Number(value) : null;
 
 function recordOf({ uri, entry, owner, count }: Link): PhotoRecord {
   const now = new Date().toISOString();
   return {
-    id: textOf(entry.photoRecordId) || `photo_import_${Date.now()}_${count}_${randomLetters(4)}`,
+    id: plainText(entry.photoRecordId) || `photo_import_${Date.now()}_${count}_${randomLetters(4)}`,
     photoUri: uri,
-    timestamp: textOf(entry.timestamp) || now,
-    latitude: degreesOf(entry.latitude),
-    longitude: degreesOf(entry.longitude),
-    address: textOf(entry.address),
+    timestamp: plainText(entry.timestamp) || now,
+    latitude: numberOrNull(entry.latitude),
+    longitude: numberOrNull(entry.longitude),
+    address: plainText(entry.address),
     boundCustomerId: owner.id,
     boundCustomerName: owner.name,
     createdAt: now,
-    uploaderName: textOf(entry.uploaderName) || undefined,
+    uploaderName: plainText(entry.uploaderName) || undefined,
   };
 }
 

@@ -1,5 +1,5 @@
 import { todayKey } from '@/core/lib/dateKeys';
-import { type Fields, firstFilled, firstGiven, trimmedText } from '@/records/base/fields';
+import { type Fields, firstGiven, firstText, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { readSitePhotos } from '@/records/base/sitePhotos';
 import { dayOf } from '@/records/base/times';
@@ -15,7 +15,7 @@ import { CUSTOM_REGION, type FormChanges, GREEN_POWER_PERCENT } from './customer
 /** Choices may be stored as an option in place of its value. */
 function choice(value: unknown): string {
   if (value === null || typeof value !== 'object') return value == null ? '' : String(value);
-  return String(firstFilled(value as Fields, 'value', 'label', 'name') ?? '');
+  return firstText(value as Fields, 'value', 'label', 'name');
 }
 
 const text = (record: Fields, ...names: string[]): string => String(firstGiven(record, ...names) ?? '');

@@ -1,6 +1,6 @@
 import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
 import { momentText } from '@/core/lib/dateText';
-import { type Fields, firstFilled } from '@/records/base/fields';
+import { type Fields, firstFilled, firstText } from '@/records/base/fields';
 import { dayOf, timeOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
 import { getLocalCustomerById, isCustomerGone, readCustomerVisits } from '@/records/customers';
@@ -21,7 +21,7 @@ export interface TimelineEvent {
   photoUri?: string;
 }
 
-const text = (record: object, ...fields: string[]) => String(firstFilled(record as Fields, ...fields) ?? '');
+const text = (record: object, ...fields: string[]) => firstText(record as Fields, ...fields);
 const timeIn = (record: object, ...fields: string[]) =>
   (firstFilled(record as Fields, ...fields) ?? '') as TimelineEvent['time'];
 

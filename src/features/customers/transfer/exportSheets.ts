@@ -1,7 +1,7 @@
 import type { NewSheet, WrittenValue } from '@/core/exchange/spreadsheet';
 import { dateKeyToLocal } from '@/core/lib/dateKeys';
 import { momentText } from '@/core/lib/dateText';
-import { type Fields, firstFilled, firstGiven, lookUp } from '@/records/base/fields';
+import { type Fields, firstFilled, firstGiven, firstText, lookUp } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
@@ -24,14 +24,13 @@ const sheetOf = <Row>(name: string, columns: readonly Column<Row>[], records: re
   ],
 });
 
-const textOf = (record: Fields, ...fields: string[]) => String(firstFilled(record, ...fields) ?? '');
 const asStored = (value: unknown) => (typeof value === 'number' ? value : String(value ?? ''));
 
 /** Also where it was stored as a number, which a spreadsheet would shorten. */
 const text =
   (...fields: string[]): Read =>
   (record) =>
-    textOf(record, ...fields);
+    firstText(record, ...fields);
 /** Zero stands for one that was never entered. */
 const figure =
   (field: string): Read =>
@@ -46,7 +45,7 @@ const figureOrZero =
 const moment =
   (...fields: string[]): Read =>
   (record) => {
-    const written = textOf(record, ...fields);
+    const written = firstText(record, ...fields);
     return dateKeyToLocal(written) ? written : momentText(timeOf(firstFilled(record, ...fields))) || written;
   };
 
@@ -57,11 +56,11 @@ const priceUnless =
 const onePrice = priceUnless('tou', 'contract_price');
 const timePrice = (field: string) => priceUnless('fixed', field);
 
-const pricingMode: Read = (record) => pricingModeLabel(textOf(record, 'pricing_mode'));
+const pricingMode: Read = (record) => pricingModeLabel(firstText(record, 'pricing_mode'));
 const creator: Read = (record) =>
-  textOf(record, 'created_by') || textOf(Object(record.creator) as Fields, 'username');
+  firstText(record, 'created_by') || firstText(Object(record.creator) as Fields, 'username');
 const visitType: Read = (record) => {
-  const type = textOf(record, 'visit_type');
+  const type = firstText(record, 'visit_type');
   return lookUp(VISIT_TYPE_LABELS, type) ?? type;
 };
 
@@ -82,7 +81,7 @@ const FULL: readonly Column<Customer>[] = [
   ['拜访类型', 10, visitType],
   ['路线', 14, text('route')],
   ['用电户号', 16, text('account_number')],
-  ['归属业务员', 12, (row, at) => textOf(row, 'owner_name', 'ownerName') || creator(row, at)],
+  ['归属业务员', 12, (row, at) => firstText(row, 'owner_name', 'ownerName') || creator(row, at)],
   ['下次跟进日期', 14, text('follow_up_date')],
   ['预约时间', 10, text('follow_up_time')],
   ['备注', 30, storedRemark],

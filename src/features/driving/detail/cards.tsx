@@ -1,6 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 
 import { formatDateWithWeekDay, momentText } from '@/core/lib/dateText';
+import { numberOrNull } from '@/records/base/fields';
 import { isPlaceholderOperatorName, normalizeOperatorName } from '@/records/base/operatorNames';
 import { timeOf } from '@/records/base/times';
 import {
@@ -16,13 +17,13 @@ import { Button, colors, Dot, hues, Row, Section, space, Text, Timeline, Touchab
 import { BusinessLine } from '../trip/BusinessLine';
 import { Labelled, Receipts, vehicleHue, WidePhoto } from '../trip/tripFields';
 import { formOf } from '../trip/tripForm';
-import { amountOrNone, changesOf, photoOf, receiptsOf, textOf, tripDay, yuan } from '../values';
+import { changesOf, photoOf, receiptsOf, textOf, tripDay, yuan } from '../values';
 import { handleSavePhotoToLocal, handleSharePhoto } from './TripDetail';
 
 const VEHICLES = { fuel: '油车（油耗 × 油价）', ev: '电车（电耗 × 电价）', hybrid: '插混（低油耗 × 油价）' };
 
 const distanceOf = ({ mileage }: FuelRecord) =>
-  amountOrNone(mileage) === null ? '-' : `${toNumber(mileage)} km`;
+  numberOrNull(mileage) === null ? '-' : `${toNumber(mileage)} km`;
 const timeText = (time: unknown) => momentText(timeOf(time)) || '-';
 
 /** A trip that was saved without its cost shows an estimate. */

@@ -1,7 +1,7 @@
-import { type Fields, hasValue, lookUp } from '@/records/base/fields';
+import { type Fields, hasValue, lookUp, numberOrNull } from '@/records/base/fields';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 
-import { amountOrNone, textOf, yuan } from '../values';
+import { textOf, yuan } from '../values';
 import type { FuelHistoryItem } from './items';
 
 /** How the history tells a change. */
@@ -70,7 +70,7 @@ export function getMileageDiff({ action, field_name, old_value, new_value }: Fue
 export function deletedLines({ old_value }: FuelHistoryItem): [string, string][] | null {
   const details = parsed(old_value);
   if (!isObject(details)) return null;
-  const cost = amountOrNone(details.fuel_cost);
+  const cost = numberOrNull(details.fuel_cost);
   const lines: [string, string][] = [
     ['日期:', written(details.record_date)],
     ['驾驶员:', written(details.driver)],

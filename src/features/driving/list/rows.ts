@@ -1,5 +1,5 @@
 import { type DayWindow, isInWindow } from '@/core/lib/dayWindows';
-import { trimmedText } from '@/records/base/fields';
+import { numberOrNull, trimmedText } from '@/records/base/fields';
 import {
   type FuelDriver,
   type FuelRecord,
@@ -9,7 +9,7 @@ import {
 } from '@/records/driving';
 import { type CreatorFilter, pickedCreators } from '@/records/people/filter';
 
-import { amountOrNone, receiptsOf, textOf, tripDay } from '../values';
+import { receiptsOf, textOf, tripDay } from '../values';
 
 /** Older trips name their driver and their maker otherwise. */
 type AnyTrip = FuelRecord & { driver?: unknown; createdBy?: unknown };
@@ -76,10 +76,10 @@ export const rowOf = (trip: AnyTrip, drivers: readonly FuelDriver[]): FuelListRo
   mileage: toNumber(trip.mileage),
   note: textOf(trip.note),
   photo_uri: textOf(trip.photo_uri),
-  record_per_person_cost: amountOrNone(trip.per_person_cost),
+  record_per_person_cost: numberOrNull(trip.per_person_cost),
   business_trip: Boolean(trip.business_trip),
-  highway_mileage: amountOrNone(trip.highway_mileage),
+  highway_mileage: numberOrNull(trip.highway_mileage),
   destination: textOf(trip.destination),
-  toll_fee: amountOrNone(trip.toll_fee),
+  toll_fee: numberOrNull(trip.toll_fee),
   toll_photos: receiptsOf(trip),
 });

@@ -5,7 +5,7 @@ import { todayKey } from '@/core/lib/dateKeys';
 import { slashedMomentText } from '@/core/lib/dateText';
 import { isInWindow } from '@/core/lib/dayWindows';
 import { documentFolder } from '@/platform/fileSystem';
-import { lookUp } from '@/records/base/fields';
+import { lookUp, numberOrNull } from '@/records/base/fields';
 import { normalizeOperatorName } from '@/records/base/operatorNames';
 import { dayOf, timeOf } from '@/records/base/times';
 import {
@@ -24,7 +24,7 @@ import { showAlert } from '@/ui/dialogs';
 
 import { sayFailed } from '../messages';
 import { exportWindow, type Period } from '../ranges';
-import { amountOrNone, changesOf, textOf, tripDay } from '../values';
+import { changesOf, textOf, tripDay } from '../values';
 
 type Line = Record<string, WrittenValue>;
 
@@ -33,7 +33,7 @@ const ACTIONS = { create: '创建', edit: '编辑', delete: '删除' };
 
 /** With the costs that the trip was saved with. */
 function tripLine(trip: FuelRecord, highwayRate: number): Line {
-  const highway = amountOrNone(trip.highway_mileage);
+  const highway = numberOrNull(trip.highway_mileage);
   const changes = changesOf(trip)?.length;
   return {
     日期: textOf(trip.record_date),
@@ -47,7 +47,7 @@ function tripLine(trip: FuelRecord, highwayRate: number): Line {
     '高速里程(km)': highway,
     '高速里程费用(元)': highway !== null && highway > 0 ? round(highway * highwayRate, 2) : null,
     出差目的地: textOf(trip.destination),
-    '收费站费用(元)': amountOrNone(trip.toll_fee),
+    '收费站费用(元)': numberOrNull(trip.toll_fee),
     变更记录: changes ? `共${changes}次变更` : '',
   };
 }

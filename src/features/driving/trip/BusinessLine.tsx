@@ -1,9 +1,10 @@
 import { StyleSheet, View } from 'react-native';
 
+import { numberOrNull } from '@/records/base/fields';
 import type { FuelRecord } from '@/records/driving';
 import { Badge, colors, hues, space, Text } from '@/ui';
 
-import { amountOrNone, textOf } from '../values';
+import { textOf } from '../values';
 
 interface BusinessLineProps {
   trip: Pick<FuelRecord, 'destination' | 'highway_mileage' | 'toll_fee'>;
@@ -14,8 +15,8 @@ interface BusinessLineProps {
 
 /** What a business trip has of destination, highway and tolls. */
 export function BusinessLine({ trip, unit, more }: BusinessLineProps) {
-  const highway = amountOrNone(trip.highway_mileage);
-  const toll = amountOrNone(trip.toll_fee);
+  const highway = numberOrNull(trip.highway_mileage);
+  const toll = numberOrNull(trip.toll_fee);
   const facts = [
     trip.destination && `目的地：${textOf(trip.destination)}`,
     highway !== null && `高速 ${highway}${unit}`,

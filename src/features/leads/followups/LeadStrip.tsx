@@ -1,13 +1,13 @@
 import { StyleSheet, View } from 'react-native';
 
 import { useSafeSearchParams } from '@/core/navigation/safeRouter';
-import { firstFilled } from '@/records/base/fields';
+import { firstText } from '@/records/base/fields';
 import { Avatar, colors, ListCard, space, Text } from '@/ui';
 
 /** What the route says of the lead whose follow-ups a screen is about; the empty text for what it does not say. */
 export function useFollowupRoute() {
   const params = useSafeSearchParams();
-  const text = (...names: string[]) => String(firstFilled(params, ...names) ?? '');
+  const text = (...names: string[]) => firstText(params, ...names);
   return {
     leadId: text('customerId', 'id'),
     name: text('customerName', 'name'),

@@ -1,4 +1,4 @@
-import { firstFilled } from '@/records/base/fields';
+import { firstText } from '@/records/base/fields';
 import type { LeadFollowup, LeadFollowupRow } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
 import {
@@ -47,7 +47,7 @@ export interface FollowupView {
 }
 
 function viewOf(record: LeadFollowup | LeadFollowupRow, time: unknown, type: unknown): FollowupView {
-  const text = (...fields: string[]) => String(firstFilled(record, ...fields) ?? '');
+  const text = (...fields: string[]) => firstText(record, ...fields);
   return {
     id: text('id'),
     leadId: text('customer_id'),

@@ -13,8 +13,8 @@ import {
   reverseGeocodeDetailed,
   type SendToPage,
   tellReadFailure,
-  textIn,
 } from '@/features/maps';
+import { plainText } from '@/records/base/fields';
 import { clearNetLeadsCache } from '@/records/base/networkListCache';
 import { readLeadList } from '@/records/leads';
 import { getMapStatusColor } from '@/records/vocabulary/statusColors';
@@ -208,7 +208,7 @@ export class LeadMap extends Watched<Given & Shown> {
   }
 
   hear(message: PageMessage, openDetail: (id: string) => void): void {
-    const id = textIn(message.customerId);
+    const id = plainText(message.customerId);
     const isLoaded = this.current().leads.some((lead) => lead.id === id);
     switch (message.type) {
       case 'markerClick':
@@ -220,9 +220,9 @@ export class LeadMap extends Watched<Given & Shown> {
       case 'navigate':
         return void navigateAsAsked(message);
       case 'search':
-        return void openAmapSearch(textIn(message.address));
+        return void openAmapSearch(plainText(message.address));
       case 'call':
-        return void makePhoneCall(textIn(message.phone));
+        return void makePhoneCall(plainText(message.phone));
     }
   }
 

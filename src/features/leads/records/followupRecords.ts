@@ -4,7 +4,7 @@ import { momentText } from '@/core/lib/dateText';
 import { periodWindow } from '@/core/lib/dayWindows';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import type { UsageCounts } from '@/core/storage/usageCounts';
-import { firstFilled, trimmedText } from '@/records/base/fields';
+import { firstText, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
 import { readLeadList } from '@/records/leads';
@@ -109,7 +109,7 @@ function leadTests(filter: RecordFilter, people: readonly Person[]): LeadTest[] 
   const { scope, selectedCreators, selectedGroupIds, selectedTeamIds } = filter.people;
   const among = (chosen: Iterable<string>, ...fields: string[]): LeadTest | null => {
     const wanted = new Set(chosen);
-    return wanted.size > 0 ? (lead) => wanted.has(String(firstFilled(lead, ...fields) ?? '')) : null;
+    return wanted.size > 0 ? (lead) => wanted.has(firstText(lead, ...fields)) : null;
   };
   const tests: (LeadTest | '' | false | null)[] = [
     tag && ((lead) => parseTags(lead.follow_up_tag).includes(tag)),

@@ -7,6 +7,7 @@ import {
 } from '@/core/exchange/spreadsheet';
 import { pickDocuments } from '@/platform/documentPicker';
 import { readBytes } from '@/platform/fileSystem';
+import { numberOrNull } from '@/records/base/fields';
 import { normalizeLeadUsageClient } from '@/records/vocabulary/usage';
 import { LEAD_ENTRY_STATUSES } from '@/records/vocabulary/vocabularies';
 
@@ -15,7 +16,6 @@ import { BLANK_SHEET } from './workbooks';
 
 function recordOf(pick: (header: Header) => string, now: string) {
   const usage = normalizeLeadUsageClient({ monthKwh: pick('月电量(度)'), yearKwh: pick('年电量(度)') });
-  const degrees = (text: string) => (text && Number.isFinite(Number(text)) ? Number(text) : null);
   const [status, entry] = [pick('客户状态'), pick('入市状态') || '未入市'];
   return {
     customer_name: pick('客户名称') || pick('工商全称'),
@@ -47,8 +47,8 @@ function recordOf(pick: (header: Header) => string, now: string) {
     source: pick('来源'),
     owner_user_id: pick('用户ID(选填)'),
     owner_name: pick('用户名(选填)'),
-    latitude: degrees(pick('纬度')),
-    longitude: degrees(pick('经度')),
+    latitude: numberOrNull(pick('纬度')),
+    longitude: numberOrNull(pick('经度')),
     created_at: now,
     updated_at: now,
   };

@@ -1,5 +1,5 @@
 import { isRecord, parseJson } from '@/core/lib/json';
-import type { Fields } from '@/records/base/fields';
+import { type Fields, plainText } from '@/records/base/fields';
 
 /** Models, search services and registries may answer anything: these read it without ever failing. */
 
@@ -7,9 +7,6 @@ export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {
 
 /** The objects of a list; none for what is no list. */
 export const itemsOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
-
-const plainText = (value: unknown): string =>
-  typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 
 /** A number as its digits, a list of texts joined by commas, anything else empty. */
 export const textOf = (value: unknown): string =>

@@ -1,4 +1,5 @@
 import type { Coordinates } from '@/core/location/gcj02';
+import { numberOrNull } from '@/records/base/fields';
 
 import { nearestFirst } from '../nearestFirst';
 
@@ -31,7 +32,7 @@ export interface NewEntry {
   address: string;
 }
 
-const isDegrees = (value: unknown) => value != null && value !== '' && Number.isFinite(Number(value));
+const isDegrees = (value: unknown) => numberOrNull(value) !== null;
 
 export const isLocated = (entry: TempRouteEntry): entry is LocatedEntry =>
   isDegrees(entry.latitude) && isDegrees(entry.longitude);

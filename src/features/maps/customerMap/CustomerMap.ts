@@ -6,12 +6,12 @@ import { getUserLocation } from '@/core/location/location';
 import { makePhoneCall } from '@/core/navigation/phoneCall';
 import type { LastFollowupSnapshot } from '@/records/activity/followupSnapshot';
 import { buildLastFollowupSnapshot } from '@/records/activity/lastFollowup';
-import { lookUp } from '@/records/base/fields';
+import { lookUp, plainText } from '@/records/base/fields';
 import type { MapLegendProps } from '@/ui/controls/mapControls';
 import { showAlert } from '@/ui/dialogs';
 
 import type { MapPosition } from '../geocoding';
-import { type PageMessage, textIn } from '../page/bridge';
+import { type PageMessage } from '../page/bridge';
 import { navigateAsAsked } from '../page/navigating';
 import type { MemberGroups } from '../scope/directory';
 import { writeBackStatus } from './card/lastStatus';
@@ -227,7 +227,7 @@ export class CustomerMap extends Watched<Choices & Shown> {
   }
 
   hear(message: PageMessage, openDetail: (id: string) => void): void {
-    const id = textIn(message.customerId);
+    const id = plainText(message.customerId);
     switch (message.type) {
       case 'markerClick':
         return void this.openCard(id);
@@ -239,7 +239,7 @@ export class CustomerMap extends Watched<Choices & Shown> {
         if (this.current().plotted.some((marker) => marker.id === id)) openDetail(id);
         return;
       case 'call':
-        return void makePhoneCall(textIn(message.phone));
+        return void makePhoneCall(plainText(message.phone));
     }
   }
 }

@@ -35,7 +35,3 @@ export function addressedMessage(rest: string): PageMessage | null {
     return null;
   }
 }
-
-/** A field of a message that should be a text; ids may come as numbers. */
-export const textIn = (field: unknown): string =>
-  typeof field === 'string' || typeof field === 'number' ? String(field) : '';

@@ -1,10 +1,12 @@
+import { plainText } from '@/records/base/fields';
+
 import { positionOf } from '../distances';
 import { openAmapNavigation, openAmapSearch } from '../mapLinks';
-import { type PageMessage, textIn } from './bridge';
+import { type PageMessage } from './bridge';
 
 /** A page's "navigate": to its coordinates, else a search for its address. */
 export async function navigateAsAsked({ lat, lng, name, address }: PageMessage): Promise<void> {
   const position = positionOf(lat, lng);
-  if (position) await openAmapNavigation({ ...position, name: textIn(name) || '客户' });
-  else if (textIn(address)) await openAmapSearch(textIn(address));
+  if (position) await openAmapNavigation({ ...position, name: plainText(name) || '客户' });
+  else if (plainText(address)) await openAmapSearch(plainText(address));
 }

@@ -1,6 +1,7 @@
 import { newestLoad, withTimeout } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { getUserLocation, type UserLocation } from '@/core/location/location';
+import { plainText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import type { Customer } from '@/records/base/types';
 import { readCustomerList } from '@/records/customers';
@@ -11,7 +12,7 @@ import { showToast } from '@/ui/feedback/toast';
 import { positionOf } from '../distances';
 import type { MapPosition } from '../geocoding';
 import { openAmapMultiNavigation, openAmapNavigation } from '../mapLinks';
-import { type PageMessage, type SendToPage, textIn } from '../page/bridge';
+import { type PageMessage, type SendToPage } from '../page/bridge';
 import { tellReadFailure } from '../readFailure';
 import { isLocated, type RouteStop, sortByNearestNeighbor, stopsOf } from './stops';
 
@@ -129,6 +130,6 @@ export class TodayRoute extends Watched<Plan> {
   }
 
   hear({ type, lat, lng, name }: PageMessage): void {
-    if (type === 'navigate') void openAmapNavigation({ ...positionOf(lat, lng), name: textIn(name) });
+    if (type === 'navigate') void openAmapNavigation({ ...positionOf(lat, lng), name: plainText(name) });
   }
 }

@@ -1,5 +1,5 @@
 import { isNetSessionActive } from '@/core/session/netToken';
-import { type Fields, trimmedText } from '@/records/base/fields';
+import { type Fields, firstText, trimmedText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
 import { isUnsentId, readSavedCreator } from '@/records/customers';
 import { askList } from '@/records/people/choices';
@@ -11,8 +11,6 @@ import {
 } from '@/records/people/filter';
 import { NOBODY, readViewer } from '@/records/people/viewer';
 import { creatorTest, inViewScope, type Viewer } from '@/records/people/viewScope';
-
-import { textOf } from './visitView';
 
 /** Whose records are counted, and for whom. */
 export interface Selection {
@@ -58,7 +56,7 @@ export function scopeTest({ people, viewer }: Selection): Test | null {
 export function memberTest({ people, viewer }: Selection, members: ReadonlySet<string>): Test {
   const own = people.scope === 'self' ? [viewer.name, viewer.phone].filter(Boolean) : [];
   return (record) => {
-    const customerId = textOf(record, 'customer_id', 'customerId');
+    const customerId = firstText(record, 'customer_id', 'customerId');
     return (
       !customerId ||
       members.has(customerId) ||

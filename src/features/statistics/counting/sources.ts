@@ -1,5 +1,6 @@
 import { lastResult } from '@/core/lib/lastResult';
 import { userName } from '@/core/session/signedIn';
+import { firstText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { netListCacheEpoch } from '@/records/base/networkListCache';
 import type { Customer, Visit } from '@/records/base/types';
@@ -25,7 +26,7 @@ import {
   selectionKey,
   type Test,
 } from './scope';
-import { textOf, type VisitView, visitView } from './visitView';
+import { type VisitView, visitView } from './visitView';
 
 /** The loads of one moment share the ids of what lies within the scope. */
 const MEMBERS_MS = 1500;
@@ -203,7 +204,7 @@ export class Sources {
     const ids = await this.cache.memberIds(selectionKey(this.selection), async () => {
       const [customers, { leads }] = await Promise.all([this.customers().catch(() => null), this.leads()]);
       const members = [...(customers?.all ?? []), ...leads];
-      return new Set(members.map((record) => textOf(record, 'id', 'customerId', 'customer_id')));
+      return new Set(members.map((record) => firstText(record, 'id', 'customerId', 'customer_id')));
     });
     return memberTest(this.selection, ids);
   }

@@ -1,7 +1,7 @@
-import type { Fields } from '@/records/base/fields';
+import { type Fields, firstText } from '@/records/base/fields';
 
 import { type StatusPeriod, statusPeriodTest } from './periods';
-import { localDay, textOf, type VisitView } from './visitView';
+import { localDay, type VisitView } from './visitView';
 
 /** The counts with the statuses that add to them; the first is the one that the app stores. */
 export const COUNTED_STATUSES = {
@@ -34,9 +34,9 @@ const keyOfStatus = new Map<string, StatusKey>(
 /** Older words for it count among the contracts of a period, but on no tile of a status. */
 const WITH_CONTRACT = [...COUNTED_STATUSES.signed, '已签约', '已成交'];
 
-export const statusOf = (record: Fields): string => textOf(record, 'status', 'customer_status');
+export const statusOf = (record: Fields): string => firstText(record, 'status', 'customer_status');
 export const isSigned = (record: Fields): boolean => keyOfStatus.get(statusOf(record)) === 'signed';
-export const contractDateOf = (record: Fields): string => textOf(record, 'contract_date', 'contractDate');
+export const contractDateOf = (record: Fields): string => firstText(record, 'contract_date', 'contractDate');
 
 export const statusTotal = (stats: StatusStats): number =>
   STATUS_KEYS.reduce((sum, key) => sum + stats[key], 0);

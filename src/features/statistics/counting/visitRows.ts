@@ -1,8 +1,8 @@
 import { type DayWindow, isInWindow } from '@/core/lib/dayWindows';
-import type { Fields } from '@/records/base/fields';
+import { type Fields, firstText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
 
-import { pictureCount, textOf, type VisitKind, visitKind, type VisitView } from './visitView';
+import { pictureCount, type VisitKind, visitKind, type VisitView } from './visitView';
 
 export type VisitTypeFilter = VisitKind | 'all';
 
@@ -10,30 +10,30 @@ const UNKNOWN_CUSTOMER = '未知客户';
 
 /** A visit with its customer's facts where it lacks them. What is missing is the empty text. */
 function rowOf({ visit, ...view }: VisitView, customer: Fields, name: string) {
-  const either = (field: string) => textOf(visit, field) || textOf(customer, field);
-  const [competitor = '', competitorPrice = ''] = textOf(customer, 'competitor_info').split(',');
+  const either = (field: string) => firstText(visit, field) || firstText(customer, field);
+  const [competitor = '', competitorPrice = ''] = firstText(customer, 'competitor_info').split(',');
   return {
     id: visit.id,
     customer_id: view.customerId,
-    shop_sign_name: textOf(visit, 'customerName') || name || UNKNOWN_CUSTOMER,
-    company_name: textOf(customer, 'company_name'),
-    contact_name: textOf(visit, 'contactName') || textOf(customer, 'contact_name', 'contactName'),
+    shop_sign_name: firstText(visit, 'customerName') || name || UNKNOWN_CUSTOMER,
+    company_name: firstText(customer, 'company_name'),
+    contact_name: firstText(visit, 'contactName') || firstText(customer, 'contact_name', 'contactName'),
     phone: either('phone'),
     address: either('address'),
-    business_type: textOf(customer, 'business_type', 'businessType'),
-    route: textOf(customer, 'route'),
+    business_type: firstText(customer, 'business_type', 'businessType'),
+    route: firstText(customer, 'route'),
     /** The result that was recorded with the visit. */
-    status: textOf(visit, 'status'),
+    status: firstText(visit, 'status'),
     visit_type: view.type || '实地拜访',
     visit_date: view.date,
-    note: view.note || textOf(customer, 'notes', 'remark'),
-    customer_status: textOf(visit, 'customerStatus', 'customer_status') || textOf(customer, 'status'),
-    content: textOf(visit, 'content'),
+    note: view.note || firstText(customer, 'notes', 'remark'),
+    customer_status: firstText(visit, 'customerStatus', 'customer_status') || firstText(customer, 'status'),
+    content: firstText(visit, 'content'),
     contract_process: either('contract_process'),
     contract_price: either('contract_price'),
-    competitor_name: textOf(visit, 'competitor_name') || competitor,
+    competitor_name: firstText(visit, 'competitor_name') || competitor,
     competitor_price:
-      textOf(visit, 'competitor_price') || competitorPrice || textOf(customer, 'competitor_price'),
+      firstText(visit, 'competitor_price') || competitorPrice || firstText(customer, 'competitor_price'),
     contract_expiry_date: either('contract_expiry_date'),
     renewal_status: either('renewal_status'),
     /** Offline 0 until `withPictureCounts` has asked. */
@@ -76,7 +76,7 @@ function customerFacts(
   for (const customer of customers) {
     const id = String(customer.id);
     if (customer.id && wanted.has(id))
-      facts.set(id, { name: textOf(customer, 'shop_sign_name', 'name'), customer });
+      facts.set(id, { name: firstText(customer, 'shop_sign_name', 'name'), customer });
   }
   if ([...wanted].every((id) => facts.get(id)?.name)) return facts;
   for (const { customerId, customerName, visit } of visits) {
@@ -85,7 +85,7 @@ function customerFacts(
     const customer = {
       ...known,
       contact_name:
-        textOf(known, 'contact_name', 'contactName') || textOf(visit, 'contactName', 'contact_name'),
+        firstText(known, 'contact_name', 'contactName') || firstText(visit, 'contactName', 'contact_name'),
       phone: known.phone || visit.phone,
       address: known.address || visit.address,
     };

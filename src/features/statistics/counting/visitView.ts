@@ -1,13 +1,9 @@
 import { dateKeyToLocal, toLocalDateKey } from '@/core/lib/dateKeys';
 import { momentText } from '@/core/lib/dateText';
-import { type Fields, firstFilled } from '@/records/base/fields';
+import { firstText } from '@/records/base/fields';
 import { readStoredList } from '@/records/base/sitePhotos';
 import { timeOf } from '@/records/base/times';
 import type { Visit } from '@/records/base/types';
-
-/** The first of the fields that holds something, as a text. */
-export const textOf = (record: Fields, ...names: string[]): string =>
-  String(firstFilled(record, ...names) ?? '');
 
 export type VisitKind = 'onsite' | 'phone';
 
@@ -32,17 +28,17 @@ const views = new WeakMap<Visit, VisitView>();
 export function visitView(visit: Visit): VisitView {
   let view = views.get(visit);
   if (!view) {
-    const type = textOf(visit, 'visitType', 'visit_type', '拜访类型');
-    const date = textOf(visit, 'visit_date', 'visitDate', 'createdAt', 'created_at');
+    const type = firstText(visit, 'visitType', 'visit_type', '拜访类型');
+    const date = firstText(visit, 'visit_date', 'visitDate', 'createdAt', 'created_at');
     view = {
       visit,
-      customerId: textOf(visit, 'customerId', 'customer_id'),
-      customerName: textOf(visit, 'customerName', 'customer_name'),
+      customerId: firstText(visit, 'customerId', 'customer_id'),
+      customerName: firstText(visit, 'customerName', 'customer_name'),
       type,
       isVisit: type !== '状态',
       date,
       day: localDay(date),
-      note: textOf(visit, 'content', 'notes', 'note', '拜访内容'),
+      note: firstText(visit, 'content', 'notes', 'note', '拜访内容'),
     };
     views.set(visit, view);
   }

@@ -1,7 +1,7 @@
 import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
 import { monthWindow, weekWindow } from '@/core/lib/dayWindows';
 import type { StatsFilterHandover } from '@/features/customers';
-import { type Fields, lookUp } from '@/records/base/fields';
+import { type Fields, firstText, lookUp } from '@/records/base/fields';
 import type { Visit } from '@/records/base/types';
 import { getRegionFromRoute, STATS_REGIONS } from '@/records/vocabulary/places';
 import {
@@ -12,7 +12,7 @@ import {
 } from '@/records/vocabulary/vocabularies';
 import type { IconName, Tone } from '@/ui';
 
-import { localDay, textOf, type VisitView, visitView } from '../counting/visitView';
+import { localDay, type VisitView, visitView } from '../counting/visitView';
 import { countByCanonicalOptions, type StatItem, tally } from './canonicalCount';
 import { hasVisitOf, visitsByCustomer } from './visitsByCustomer';
 
@@ -51,10 +51,10 @@ export const handoverOf = (key: keyof StatsFilterHandover, label: string): Stats
 });
 
 export const lastChangeOf = (record: Fields): string =>
-  textOf(record, 'updated_at', 'updatedAt', 'created_at', 'createdAt');
+  firstText(record, 'updated_at', 'updatedAt', 'created_at', 'createdAt');
 
 const trimmedOf = (records: readonly Fields[], ...fields: string[]) =>
-  records.map((record) => textOf(record, ...fields).trim());
+  records.map((record) => firstText(record, ...fields).trim());
 const daysOf = (records: readonly Fields[], ...fields: string[]) =>
   trimmedOf(records, ...fields)
     .map(localDay)

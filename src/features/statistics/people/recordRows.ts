@@ -1,9 +1,8 @@
 import { shortDate } from '@/core/lib/dateText';
-import { type Fields, lookUp } from '@/records/base/fields';
+import { type Fields, firstText, lookUp } from '@/records/base/fields';
 import { isDraftStatus } from '@/records/customers';
 import type { IconName, Tone } from '@/ui';
 
-import { textOf } from '../counting/visitView';
 import type { RecordKind } from './userRecords';
 
 /** One record in words. A line without a text is left out. */
@@ -18,54 +17,54 @@ export interface RecordRow {
 const labelled = (label: string, value: string, unit = '') => ({ text: value && label + value + unit });
 const created = (record: Fields) => labelled('创建于 ', shortDate(record.created_at || record.createdAt));
 const reach = (record: Fields) => [
-  { text: textOf(record, 'phone') },
-  { text: textOf(record, 'address'), most: 1 },
+  { text: firstText(record, 'phone') },
+  { text: firstText(record, 'address'), most: 1 },
 ];
 
 const customerRow = (customer: Fields): RecordRow => ({
-  title: textOf(customer, 'shop_sign_name', 'name', 'company_name') || '未命名客户',
-  subtitle: textOf(customer, 'contact_name', 'contactPerson') || '无联系人',
+  title: firstText(customer, 'shop_sign_name', 'name', 'company_name') || '未命名客户',
+  subtitle: firstText(customer, 'contact_name', 'contactPerson') || '无联系人',
   isDraft: Boolean(customer.isDraft) || isDraftStatus(customer.status),
   lines: [
     ...reach(customer),
-    { text: textOf(customer, 'renewal_status'), isMarked: true },
-    labelled('合同到期: ', textOf(customer, 'contract_expiry_date')),
+    { text: firstText(customer, 'renewal_status'), isMarked: true },
+    labelled('合同到期: ', firstText(customer, 'contract_expiry_date')),
     created(customer),
   ],
 });
 
 const leadRow = (lead: Fields): RecordRow => ({
-  title: textOf(lead, 'customer_name', 'name') || '未命名线索',
-  subtitle: textOf(lead, 'contact_person', 'contactPerson') || '无联系人',
-  lines: [...reach(lead), { text: textOf(lead, 'market_status'), isMarked: true }, created(lead)],
+  title: firstText(lead, 'customer_name', 'name') || '未命名线索',
+  subtitle: firstText(lead, 'contact_person', 'contactPerson') || '无联系人',
+  lines: [...reach(lead), { text: firstText(lead, 'market_status'), isMarked: true }, created(lead)],
 });
 
 const visitRow = (visit: Fields): RecordRow => ({
-  title: textOf(visit, 'customer_name') || '未知客户',
-  subtitle: lookUp({ onsite: '上门拜访', phone: '电话拜访' }, textOf(visit, 'visit_type')) ?? '拜访',
-  lines: [{ text: shortDate(visit.visit_date) }, { text: textOf(visit, 'content'), most: 2 }],
+  title: firstText(visit, 'customer_name') || '未知客户',
+  subtitle: lookUp({ onsite: '上门拜访', phone: '电话拜访' }, firstText(visit, 'visit_type')) ?? '拜访',
+  lines: [{ text: shortDate(visit.visit_date) }, { text: firstText(visit, 'content'), most: 2 }],
 });
 
 const tripRow = (trip: Fields): RecordRow => ({
-  title: `驾驶员: ${textOf(trip, 'driver_name') || '未知司机'}`,
-  subtitle: textOf(trip, 'record_date') || '无日期',
+  title: `驾驶员: ${firstText(trip, 'driver_name') || '未知司机'}`,
+  subtitle: firstText(trip, 'record_date') || '无日期',
   amount: `¥${(Number(trip.fuel_cost) || 0).toFixed(2)}`,
   lines: [
-    labelled('创建者: ', textOf(trip, 'created_by')),
-    labelled('里程: ', textOf(trip, 'mileage'), ' km'),
-    labelled('备注: ', textOf(trip, 'note')),
+    labelled('创建者: ', firstText(trip, 'created_by')),
+    labelled('里程: ', firstText(trip, 'mileage'), ' km'),
+    labelled('备注: ', firstText(trip, 'note')),
   ],
 });
 
 const followupRow = (followup: Fields): RecordRow => ({
-  title: textOf(followup, 'customer_name') || '未知客户',
+  title: firstText(followup, 'customer_name') || '未知客户',
   subtitle:
-    (textOf(followup, 'contact_type', 'followup_type') || '跟进') +
-    labelled(' · ', textOf(followup, 'contact_status')).text,
+    (firstText(followup, 'contact_type', 'followup_type') || '跟进') +
+    labelled(' · ', firstText(followup, 'contact_status')).text,
   lines: [
     { text: shortDate(followup.contact_time) },
-    { text: textOf(followup, 'content', 'notes'), most: 3 },
-    labelled('下次: ', textOf(followup, 'next_action')),
+    { text: firstText(followup, 'content', 'notes'), most: 3 },
+    labelled('下次: ', firstText(followup, 'next_action')),
   ],
 });
 

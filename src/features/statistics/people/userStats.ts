@@ -1,10 +1,9 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import type { ApiEnvelope } from '@/core/backend/envelope';
 import { getAppMode } from '@/core/session/connectionMode';
-import type { Fields } from '@/records/base/fields';
+import { type Fields, firstText } from '@/records/base/fields';
 import { getPhotoRecords } from '@/records/photos';
 
-import { textOf } from '../counting/visitView';
 import { operatorOf, readEntered } from './sources';
 
 export interface UserStatsRow {
@@ -29,7 +28,7 @@ function rowOfBackend(person: Fields): UserStatsRow {
   ];
   const totalCount = customerCount + leadCount + visitCount;
   return {
-    userName: textOf(person, 'name', 'phone'),
+    userName: firstText(person, 'name', 'phone'),
     customerCount,
     leadCount,
     visitCount,

@@ -1,12 +1,13 @@
 import { chineseDate } from '@/core/lib/dateText';
 import { type DayWindow, isInWindow } from '@/core/lib/dayWindows';
+import { firstText } from '@/records/base/fields';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import type { Figures } from '../counting/figures';
 import { getPeriodLabel, rangeFor } from '../counting/periods';
 import type { Sources } from '../counting/sources';
 import { contractDateOf, isSigned } from '../counting/statusStats';
-import { localDay, textOf } from '../counting/visitView';
+import { localDay } from '../counting/visitView';
 import type { ShareSettings } from '../settings/shareSettings';
 import { distinct, labelled, type Line, textOfLines } from './lines';
 import { dayAfter, followedUpNames, remindedNames } from './plans';
@@ -49,10 +50,10 @@ async function workOf(sources: Sources, days: DayWindow) {
         .flatMap(({ customerId: id, customerName: name }) => (id && name ? [[id, name]] : [])),
     );
     for (const { visit, customerId, customerName, isVisit, note } of entries) {
-      if (!isInWindow(localDay(textOf(visit, 'createdAt', 'created_at')), days)) continue;
+      if (!isInWindow(localDay(firstText(visit, 'createdAt', 'created_at')), days)) continue;
       const customer = customers.get(customerId) ?? {};
       const name =
-        customerName || textOf(customer, 'shop_sign_name', 'name', 'contact_name') || told.get(customerId);
+        customerName || firstText(customer, 'shop_sign_name', 'name', 'contact_name') || told.get(customerId);
       if (!name) continue;
       if (isSigned(customer) && isInWindow(localDay(contractDateOf(customer)), days)) work.signed.add(name);
       else if (isVisit && !work.visited.has(name)) work.visited.set(name, note);
@@ -68,7 +69,7 @@ async function plannedNames(sources: Sources, day: string): Promise<string[]> {
   try {
     names = await remindedNames(sources, day);
     const scheduled = (await sources.customers()).all.filter((customer) =>
-      shouldShowFollowUpSchedule(textOf(customer, 'customer_status', 'status')),
+      shouldShowFollowUpSchedule(firstText(customer, 'customer_status', 'status')),
     );
     names = names.concat(followedUpNames(scheduled, day));
   } catch (error) {

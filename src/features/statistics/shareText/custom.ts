@@ -1,12 +1,13 @@
 import { todayKey, toLocalDateKey } from '@/core/lib/dateKeys';
 import { momentText } from '@/core/lib/dateText';
 import { userIn, userInfo, userName } from '@/core/session/signedIn';
+import { firstText } from '@/records/base/fields';
 
 import type { Figures } from '../counting/figures';
 import { getPeriodLabel, rangeFor } from '../counting/periods';
 import { isSigned, statusTotal } from '../counting/statusStats';
 import type { CustomerVisitGroup } from '../counting/visitRows';
-import { textOf, visitDateText } from '../counting/visitView';
+import { visitDateText } from '../counting/visitView';
 import { type CustomerValues, fillShareTemplate, type GlobalValues } from '../settings/shareTemplate';
 import { getDateRangeText } from './classic';
 import { distinct } from './lines';
@@ -42,7 +43,7 @@ async function globalValues(figures: Figures): Promise<GlobalValues> {
 }
 
 const sharerName = async (): Promise<string> =>
-  textOf(userIn(await userInfo.read()) ?? {}, 'display_name', 'nickname', 'username') || userName.read();
+  firstText(userIn(await userInfo.read()) ?? {}, 'display_name', 'nickname', 'username') || userName.read();
 
 /** For the day after the period's last; after last month that is tomorrow, too. */
 async function plannedNames({ span, sources }: Figures): Promise<string[]> {

@@ -1,8 +1,9 @@
 import { addDaysLocal, toLocalDateKey } from '@/core/lib/dateKeys';
+import { firstText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
 
 import type { Sources } from '../counting/sources';
-import { localDay, textOf } from '../counting/visitView';
+import { localDay } from '../counting/visitView';
 
 /** Who is to be seen on a day. */
 
@@ -16,5 +17,5 @@ export async function remindedNames(sources: Sources, day: string): Promise<stri
 
 export const followedUpNames = (customers: readonly Customer[], day: string): string[] =>
   customers
-    .filter((customer) => textOf(customer, 'follow_up_date', 'followUpDate') === day)
-    .map((customer) => textOf(customer, 'shop_sign_name', 'name', 'shopSignName'));
+    .filter((customer) => firstText(customer, 'follow_up_date', 'followUpDate') === day)
+    .map((customer) => firstText(customer, 'shop_sign_name', 'name', 'shopSignName'));

@@ -1,11 +1,12 @@
 import { todayKey } from '@/core/lib/dateKeys';
 import { weekdayText } from '@/core/lib/dateText';
 import { type DayWindow, isInWindow, periodWindow } from '@/core/lib/dayWindows';
+import { firstText } from '@/records/base/fields';
 
 import type { Figures } from '../counting/figures';
 import type { Sources } from '../counting/sources';
 import { type StatusStats, statusTotal } from '../counting/statusStats';
-import { exactKind, localDay, textOf, type VisitKind, type VisitView } from '../counting/visitView';
+import { exactKind, localDay, type VisitKind, type VisitView } from '../counting/visitView';
 import type { ShareSettings } from '../settings/shareSettings';
 import { distinct, type Line, textOfLines } from './lines';
 import { dayAfter } from './plans';
@@ -80,7 +81,7 @@ function report(
 /** The visits of these days, and how many customers were added. */
 async function workOf(sources: Sources, days: DayWindow) {
   const [{ entries }, { customers }] = await Promise.all([sources.visits(), sources.customers()]);
-  const createdOn = customers.map((customer) => localDay(textOf(customer, 'created_at', 'createdAt')));
+  const createdOn = customers.map((customer) => localDay(firstText(customer, 'created_at', 'createdAt')));
   return {
     visits: entries.filter(({ isVisit, day }) => isVisit && isInWindow(day, days)),
     added: createdOn.filter((day) => isInWindow(day, days)).length,

@@ -1,4 +1,4 @@
-import { firstFilled, firstPresent } from '@/records/base/fields';
+import { firstPresent, firstText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
 
 /** A customer as the list shows and hands on. */
@@ -37,7 +37,7 @@ export type CustomerCardItem = {
 
 /** From a customer that carries the figures of its visits. */
 export function cardItemFrom(customer: Customer): CustomerCardItem {
-  const text = (...fields: string[]) => String(firstFilled(customer, ...fields) ?? '');
+  const text = (...fields: string[]) => firstText(customer, ...fields);
   const optional = (...fields: string[]) => text(...fields) || undefined;
   return {
     id: customer.id,

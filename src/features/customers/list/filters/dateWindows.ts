@@ -1,6 +1,6 @@
 import { dateKeyToLocal, todayKey, todayKeyPlus, toLocalDateKey } from '@/core/lib/dateKeys';
 import { type DayWindow, isInWindow, monthWindow, weekWindow } from '@/core/lib/dayWindows';
-import { type Fields, firstFilled } from '@/records/base/fields';
+import { type Fields, firstFilled, firstText } from '@/records/base/fields';
 import { dayOf, timeOf } from '@/records/base/times';
 
 import { CUSTOM_TIME, type CustomerFilter } from './filter';
@@ -37,7 +37,7 @@ const SIGNED_STATUSES: readonly unknown[] = ['我方已签约', 'signed', '已�
 /** The day of a signed customer's contract, else that of the latest thing that happened with the customer. */
 function activityDay(customer: Fields): string {
   if (SIGNED_STATUSES.includes(firstFilled(customer, 'status', 'customer_status'))) {
-    const signedOn = String(firstFilled(customer, 'contract_date', 'contractDate') ?? '').slice(0, 10);
+    const signedOn = firstText(customer, 'contract_date', 'contractDate').slice(0, 10);
     if (dateKeyToLocal(signedOn)) return signedOn;
   }
   return latestActivityDay(customer);

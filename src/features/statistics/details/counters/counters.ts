@@ -3,14 +3,14 @@ import { NO_SHARE_SHEET, shareNewFile } from '@/core/exchange/newFile';
 import { writeSpreadsheet, XLSX_TYPE } from '@/core/exchange/spreadsheet';
 import { toLocalDateKey } from '@/core/lib/dateKeys';
 import { timeOf } from '@/core/lib/moments';
-import type { Fields } from '@/records/base/fields';
+import { type Fields, firstText } from '@/records/base/fields';
 import { getAllLocalVisitsCached } from '@/records/customers';
 import { readLeadList } from '@/records/leads';
 import { showAlert } from '@/ui/dialogs';
 
 import { eachOnce, readCountedCustomers } from '../../counting/customers';
 import { statusOf } from '../../counting/statusStats';
-import { textOf, type VisitView } from '../../counting/visitView';
+import { type VisitView } from '../../counting/visitView';
 import { hasVisitOf, visitsByCustomer } from '../visitsByCustomer';
 
 type Test = (record: Fields, visits?: readonly VisitView[]) => boolean;
@@ -101,7 +101,7 @@ export async function readCounters(range: CounterRange, custom: Span): Promise<L
   ]);
   const { start, end } = spanOf(range, custom);
   const records = eachOnce<Fields>([...leads, ...customers]).filter((record) => {
-    const time = timeOf(textOf(record, 'last_follow_up_at', 'updated_at', 'created_at', 'createdAt'));
+    const time = timeOf(firstText(record, 'last_follow_up_at', 'updated_at', 'created_at', 'createdAt'));
     return time >= start.getTime() && time <= end.getTime();
   });
   return countersOf((test) => records.filter((record) => test(record, visits.get(String(record.id)))).length);
