@@ -1,7 +1,7 @@
 /** Calendar days of the device's own time zone as "YYYY-MM-DD"; as texts they sort and compare like the days. */
 import { type Moment, toDate } from './moments';
 
-const DAY_MS = 86_400_000;
+export const DAY_MS = 86_400_000;
 
 export const twoDigits = (value: number): string => String(value).padStart(2, '0');
 
@@ -20,6 +20,10 @@ export function addDaysLocal(value: Moment, days: number): Date {
   date.setDate(date.getDate() + days);
   return date;
 }
+
+/** The key of that day; of the Monday after it when it falls on a weekend. */
+export const workdayKey = (day: Date): string =>
+  toLocalDateKey(addDaysLocal(day, { 6: 2, 0: 1 }[day.getDay()] ?? 0));
 
 export const todayKeyPlus = (days: number): string => toLocalDateKey(addDaysLocal(Date.now(), days));
 

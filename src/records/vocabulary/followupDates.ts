@@ -1,4 +1,4 @@
-import { addDaysLocal, diffDays, toLocalDateKey } from '@/core/lib/dateKeys';
+import { addDaysLocal, diffDays, toLocalDateKey, workdayKey } from '@/core/lib/dateKeys';
 
 /** The quick choices of the customer and visit forms for the next follow-up. */
 export const QUICK_FOLLOW_UPS = [
@@ -48,6 +48,5 @@ function chosenDay(kind: string, now: Date): Date {
 /** The day key of a quick choice; what falls on a weekend moves to Monday. */
 export function quickFollowUpDate(kind: string, now: Date | number | string = new Date()): string {
   const day = chosenDay(kind, new Date(now));
-  const toMonday = { 6: 2, 0: 1 }[day.getDay()] ?? 0;
-  return toLocalDateKey(addDaysLocal(day, toMonday));
+  return workdayKey(day);
 }

@@ -1,4 +1,4 @@
-import { dateKeyToLocal, todayKey } from '@/core/lib/dateKeys';
+import { dateKeyToLocal, DAY_MS, todayKey } from '@/core/lib/dateKeys';
 import { timeOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
 
@@ -19,7 +19,6 @@ export interface WarningDays {
   contractDays: number;
 }
 
-const DAY_MS = 86_400_000;
 /** In the periods a missing date counts as so far away. */
 const MISSING_DAYS = 999;
 

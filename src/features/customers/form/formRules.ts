@@ -1,5 +1,5 @@
 import { guessSubRegion, guessTopRegion } from '@/core/fields/regions';
-import { addDaysLocal, dateKeyToLocal, todayKey, toLocalDateKey } from '@/core/lib/dateKeys';
+import { dateKeyToLocal, todayKey, toLocalDateKey, workdayKey } from '@/core/lib/dateKeys';
 import { QUICK_FOLLOW_UP_TIME, quickFollowUpDate } from '@/records/vocabulary/followupDates';
 import { timeOfUsePrices } from '@/records/vocabulary/typedNumbers';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
@@ -49,8 +49,7 @@ export function typedAddress(form: CustomerForm, address: string): FormChanges {
 /** Any weekday of the year's last two months, so that renewals don't all fall on one day. */
 export function getDefaultRenewalDate(now = new Date()): string {
   const day = new Date(now.getFullYear(), 10, 1 + Math.floor(Math.random() * 61));
-  const toMonday = { 6: 2, 0: 1 }[day.getDay()] ?? 0;
-  return toLocalDateKey(addDaysLocal(day, toMonday));
+  return workdayKey(day);
 }
 
 export function chosenStatus(status: string, now = new Date()): FormChanges {

@@ -1,3 +1,4 @@
+import { DAY_MS } from '@/core/lib/dateKeys';
 import { textEntry } from '@/core/storage/textEntry';
 import { timeOf } from '@/records/base/times';
 import { readAllCustomers } from '@/records/customers';
@@ -29,7 +30,6 @@ const lastBackup = textEntry('@last_backup_time');
 const dismissal = textEntry('@backup_reminder_dismiss_time');
 const firstData = textEntry('@first_data_time');
 
-const DAY_MS = 86_400_000;
 /** So long it is quiet after the first data, a backup or a refusal. */
 const QUIET_DAYS = 7;
 

@@ -1,4 +1,4 @@
-import { dateKeyToLocal, todayKey, todayKeyPlus, toLocalDateKey } from '@/core/lib/dateKeys';
+import { dateKeyToLocal, DAY_MS, todayKey, todayKeyPlus, toLocalDateKey } from '@/core/lib/dateKeys';
 import { type DayWindow, isInWindow, monthWindow, weekWindow } from '@/core/lib/dayWindows';
 import { lookUp } from '@/records/base/fields';
 import { timeOf } from '@/records/base/times';
@@ -42,7 +42,7 @@ type Test = (record: PhotoRecord) => boolean;
 
 const EVERY: Test = () => true;
 /** A colleague's clock may be ahead of this one. */
-const AHEAD_MS = 86_400_000;
+const AHEAD_MS = DAY_MS;
 
 export const ownerOf = ({ userId }: PhotoRecord): string => String(userId ?? '');
 

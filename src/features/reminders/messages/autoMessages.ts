@@ -1,4 +1,4 @@
-import { diffDays, toLocalDateKey } from '@/core/lib/dateKeys';
+import { DAY_MS, diffDays, toLocalDateKey } from '@/core/lib/dateKeys';
 import { sessionMark } from '@/core/session/netToken';
 import { firstFilled, trimmedText } from '@/records/base/fields';
 import { dayOf } from '@/records/base/times';
@@ -9,8 +9,6 @@ import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { type GeneratedMessage, upsertGeneratedMessages } from './messageStore';
 
-/** Notices that the app works out itself: follow-ups that are due, missed appointments and contracts that end. */
-const DAY_MS = 86_400_000;
 const EXPIRY_DAYS_BACK = 90;
 const EXPIRY_DAYS_AHEAD = 30;
 const EXPIRY_FIELDS = [

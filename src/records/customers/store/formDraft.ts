@@ -1,9 +1,10 @@
+import { DAY_MS } from '@/core/lib/dateKeys';
 import { jsonEntry } from '@/core/storage/jsonEntry';
 import { decryptRecord, encryptRecord, preparePiiKey } from '@/records/base/piiCrypto';
 import type { CustomerFields } from '@/records/base/types';
 
 /** The one unfinished customer that the form kept before the list had drafts. A full phone gives it up first. */
-const LIFE_MS = 7 * 86_400_000;
+const LIFE_MS = 7 * DAY_MS;
 
 interface KeptForm {
   customer: CustomerFields;

@@ -1,8 +1,6 @@
 import { request } from '@/core/backend/apiClient';
+import { DAY_MS } from '@/core/lib/dateKeys';
 import { keyValue } from '@/platform/keyValue';
-
-/** Answers kept to be shown when a later load fails. */
-const DAY_MS = 86_400_000;
 
 const dataKey = (name: string) => `api_cache_${name}`;
 const expiryKey = (name: string) => `api_cache_expiry_${name}`;

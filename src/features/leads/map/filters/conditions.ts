@@ -1,3 +1,4 @@
+import { DAY_MS } from '@/core/lib/dateKeys';
 import type { MapPosition } from '@/features/maps';
 import { timeOf } from '@/records/base/times';
 import { LEAD_CUSTOMER_STATUSES } from '@/records/vocabulary/vocabularies';
@@ -37,7 +38,7 @@ export const FIRST_CONDITIONS: Conditions = { ...NO_CONDITIONS, distance: '5' };
 
 export type LeadTest = (lead: MapLead) => boolean;
 
-const WEEK_MS = 7 * 86_400_000;
+const WEEK_MS = 7 * DAY_MS;
 
 function hasStatus({ customer_status }: MapLead, wanted: string): boolean {
   const status = customer_status.trim();

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
-import { toLocalDateKey } from '@/core/lib/dateKeys';
+import { DAY_MS, toLocalDateKey } from '@/core/lib/dateKeys';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import {
   BottomSheetDatePicker,
@@ -33,7 +33,7 @@ import {
 } from './counters';
 
 const RANGES = Object.keys(COUNTER_RANGES) as CounterRange[];
-const FIRST_CUSTOM_MS = 30 * 86_400_000;
+const FIRST_CUSTOM_MS = 30 * DAY_MS;
 
 const TONES: Record<keyof LeadStatsCounters, Tone> = {
   onsiteVisitCount: 'success',
