@@ -12,6 +12,25 @@ import { CUSTOM_REGION, type CustomerForm } from '../customerFormState';
 /** An address made of nothing else names no place. */
 const ONLY_SEPARATORS = /^[\s\-－—_,，。.、/\\|]*$/;
 
+/** What every visit needs, in the customer form and in the visit form alike; null when nothing is missing. */
+export function missingOfVisit(form: CustomerForm): string | null {
+  const visit = validateVisitRequired({
+    content: form.content,
+    followUpDate: form.followUpDate,
+    showFollowUpSchedule: shouldShowFollowUpSchedule(form.status),
+  });
+  if (visit) return visit;
+  return lacksNumber(form.monthlyVolume) ? '请输入电量（月预估用电量）' : null;
+}
+
+/** The same for a customer who has signed, with us or with a competitor. */
+export function missingOfContract(form: CustomerForm): string | null {
+  if (form.status === '我方已签约') return validateSignedRequired({ ...form, contactPhone: form.phone });
+  if (form.status !== '竞品已签约') return null;
+  if (!form.contractExpiryDate) return '请选择合同到期日期';
+  return form.renewalDate ? null : '请选择续约日期';
+}
+
 /** What keeps the form from being saved: the first message that applies, else null. */
 export function validateCustomerForm(form: CustomerForm): string | null {
   const { status, region, customRegion } = form;
@@ -22,22 +41,11 @@ export function validateCustomerForm(form: CustomerForm): string | null {
   if (isDraftStatus(status)) return '请选择正式的客户状态后再保存';
   if (!form.businessType) return '请选择经营类型';
   if (!form.visitType) return '请选择拜访类型';
-  const visit = validateVisitRequired({
-    content: form.content,
-    followUpDate: form.followUpDate,
-    showFollowUpSchedule: shouldShowFollowUpSchedule(status),
-  });
+  const visit = missingOfVisit(form);
   if (visit) return visit;
-  if (lacksNumber(form.monthlyVolume)) return '请输入电量（月预估用电量）';
   if (ONLY_SEPARATORS.test(form.address)) return '请填写客户地址';
-  if (status === '我方已签约') {
-    const signed = validateSignedRequired({ ...form, contactPhone: form.phone });
-    if (signed) return signed;
-  }
-  if (status === '竞品已签约') {
-    if (!form.contractExpiryDate) return '请选择合同到期日期';
-    if (!form.renewalDate) return '请选择续约日期';
-  }
+  const contract = missingOfContract(form);
+  if (contract) return contract;
   const phone = form.phone.trim();
   return phone && isWrongMobile(phone) ? '请输入正确的手机号' : null;
 }
