@@ -77,5 +77,3 @@ export const photoActions = (list: PhotoList, alert: AlertOperations) => ({
     }
   },
 });
-
-export type PhotoActions = ReturnType<typeof photoActions>;

@@ -1,5 +1,6 @@
 import { getNetUser } from '@/core/session/netToken';
 import { currentUser, type StoredUser, userIn, userInfo, userName, userPhone } from '@/core/session/signedIn';
+import { CN_MOBILE_RE } from '@/records/vocabulary/vocabularies';
 
 import { isOwnName } from '../profile/profileRecord';
 
@@ -33,7 +34,7 @@ export async function accountName(user: OfflineUser): Promise<string> {
 }
 
 /** None at all may be saved, too. */
-export const isSavablePhone = (phone: string): boolean => phone === '' || /^1[3-9]\d{9}$/.test(phone);
+export const isSavablePhone = (phone: string): boolean => phone === '' || CN_MOBILE_RE.test(phone);
 
 export async function storeAccountPhone(phone: string): Promise<void> {
   await currentUser.change((user) => ({ ...user, phone }));

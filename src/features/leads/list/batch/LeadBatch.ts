@@ -117,7 +117,7 @@ export class LeadBatch extends Watched<BatchState> {
 
   private async runDelete(
     remove: () => Promise<{ deleted: string[]; message: string }>,
-    reasonOf: (error: Error) => string,
+    toldReason: (error: Error) => string,
   ): Promise<void> {
     if (this.current().isDeleting) return;
     this.change({ isDeleting: true });
@@ -128,7 +128,7 @@ export class LeadBatch extends Watched<BatchState> {
       showAlert('已删除', message);
     } catch (error) {
       console.error('[OutcallList] delete error:', error);
-      showAlert('删除失败', reasonOf(error as Error) || '请稍后重试');
+      showAlert('删除失败', toldReason(error as Error) || '请稍后重试');
     }
     this.change({ isDeleting: false });
   }
