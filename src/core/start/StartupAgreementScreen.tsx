@@ -5,7 +5,6 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { type AppMode, getAppModeSafely } from '@/core/session/connectionMode';
 import { Gradient } from '@/platform/gradient';
-import { keyValue } from '@/platform/keyValue';
 import { systemAlert } from '@/platform/systemAlert';
 import { Icon } from '@/ui/basics/Icon';
 import { Text } from '@/ui/basics/Text';
@@ -50,7 +49,7 @@ function Reader({ mode }: { mode: AppMode }) {
 
   const handleAgree = async () => {
     try {
-      await keyValue.set(flag, 'true');
+      await flag.write('true');
     } catch {
       showToast({ kind: 'error', title: '保存失败，请重试' });
       return;

@@ -1,5 +1,6 @@
 import { CONTACT_ADDRESS } from '@/config';
 import type { AppMode } from '@/core/session/connectionMode';
+import { textEntry, type TextEntry } from '@/core/storage/textEntry';
 
 /** The user agreements. Change them together with what the app does with data. */
 
@@ -157,7 +158,7 @@ interface Agreement {
   subtitle: string;
   text: string;
   /** Key-value entry that holds "true" once the user has agreed; it outlives a sign-out. */
-  flag: string;
+  flag: TextEntry;
 }
 
 export const AGREEMENTS: Record<AppMode, Agreement> = {
@@ -165,12 +166,12 @@ export const AGREEMENTS: Record<AppMode, Agreement> = {
     title: '用户协议与隐私政策',
     subtitle: '网络版本 · 用户协议',
     text: NETWORK_AGREEMENT,
-    flag: 'agreed_network',
+    flag: textEntry('agreed_network'),
   },
   offline: {
     title: '离线版协议与隐私说明',
     subtitle: '离线版本 · 用户协议',
     text: OFFLINE_AGREEMENT,
-    flag: 'agreed_offline',
+    flag: textEntry('agreed_offline'),
   },
 };

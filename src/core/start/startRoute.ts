@@ -1,17 +1,13 @@
 import { type AppMode, getAppModeSafely } from '@/core/session/connectionMode';
 import { isNetLoggedIn } from '@/core/session/netToken';
 import { offlineSignIn } from '@/core/session/signedIn';
-import { keyValue } from '@/platform/keyValue';
 
 import { AGREEMENTS } from './agreements';
 
-/** A value that cannot be read counts as missing: the start must lead somewhere. */
-const stored = (key: string) => keyValue.get(key).catch(() => null);
-
-/** The first real screen after a start. */
+/** The first real screen after a start. A value that cannot be read counts as missing: it must lead somewhere. */
 export async function decideRoute(): Promise<string> {
   const mode = await getAppModeSafely();
-  return (await stored(AGREEMENTS[mode].flag)) ? routeBySignIn(mode) : '/startup-agreement';
+  return (await AGREEMENTS[mode].flag.read()) ? routeBySignIn(mode) : '/startup-agreement';
 }
 
 /** The edition's main frame for who is signed in, else its sign-in screen. */

@@ -10,7 +10,7 @@ export {
   reverseGeocodeDetailed,
 } from './geocoding';
 export { openAmapMarker, openAmapNavigation, openAmapSearch } from './mapLinks';
-export { type PageMessage, type SendToPage } from './page/bridge';
+export type { PageMessage, SendToPage } from './page/bridge';
 export { mapPage } from './page/frame';
 export { navigateAsAsked } from './page/navigating';
 export { nameTagStyle } from './page/toolkit';

@@ -4,7 +4,6 @@ import { reasonOf } from '@/core/lib/errors';
 import { collectGpsPayload } from '@/core/location/gpsPayload';
 import { olderCachedPassword, userPhone } from '@/core/session/signedIn';
 import { AGREEMENTS } from '@/core/start/agreements';
-import { keyValue } from '@/platform/keyValue';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
 import { isStoppedByUpdate } from '../entry/updateGate';
@@ -45,7 +44,7 @@ async function rememberPhone(phone: string): Promise<void> {
   await olderCachedPassword.remove().catch(() => undefined);
 }
 
-const hasAgreed = async () => (await keyValue.get(AGREEMENTS.network.flag).catch(() => null)) === 'true';
+const hasAgreed = async () => (await AGREEMENTS.network.flag.read()) === 'true';
 
 function refusalOf({ code, error }: ApiEnvelope): [title: string, text: string] {
   if (code === 'CITY_LIMIT') {

@@ -5,7 +5,6 @@ import { olderOfflineFlag, setAppMode } from '@/core/session/connectionMode';
 import { offlineSignIn, userPhone } from '@/core/session/signedIn';
 import { AGREEMENTS } from '@/core/start/agreements';
 import { onBackButton } from '@/platform/backButton';
-import { keyValue } from '@/platform/keyValue';
 import { useAlert } from '@/ui/dialogs/AlertProvider';
 
 import { type Auth, useAuth } from '../AuthProvider';
@@ -22,11 +21,9 @@ const EMPTY_FORM: EntryForm = { phone: '', password: '', confirm: '', realName: 
 /** The solved check is seen for a moment before the form is sent by itself. */
 const AFTER_PASS_MS = 200;
 
-const stored = (key: string) => keyValue.get(key).catch(() => null);
-
 /** Straight into the offline edition for who is signed in there, else to its sign-in. */
 async function openOfflineEdition(enterOfflineMode: Auth['enterOfflineMode']): Promise<string> {
-  const hasAgreed = (await stored(AGREEMENTS.offline.flag)) === 'true';
+  const hasAgreed = (await AGREEMENTS.offline.flag.read()) === 'true';
   if (!hasAgreed || !(await offlineSignIn.read())) return '/offline-login';
   try {
     await setAppMode('offline');
@@ -84,7 +81,7 @@ export function useNetworkEntry() {
     if (outcome === 'review') changeMode('login');
   };
 
-  const ensureAgreement = useEffectEvent(async (agreed: string | null) => {
+  const ensureAgreement = useEffectEvent(async (agreed: string) => {
     if (agreed === 'true') {
       setAgreed(true);
       return;
@@ -93,7 +90,7 @@ export function useNetworkEntry() {
     router.replace('/startup-agreement');
   });
   useEffect(() => {
-    void stored(AGREEMENTS.network.flag).then((flag) => ensureAgreement(flag));
+    void AGREEMENTS.network.flag.read().then((flag) => ensureAgreement(flag));
     void userPhone.read().then((phone) => {
       if (phone) setForm((present) => (present.phone ? present : { ...present, phone }));
     });
@@ -140,7 +137,7 @@ export function useNetworkEntry() {
   const agree = () => {
     setAgreed(true);
     setDialog(null);
-    void keyValue.set(AGREEMENTS.network.flag, 'true').catch(() => undefined);
+    void AGREEMENTS.network.flag.write('true').catch(() => undefined);
   };
 
   return {

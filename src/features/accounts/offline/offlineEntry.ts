@@ -28,7 +28,7 @@ export function failureText(error: unknown): string {
 /** Answers the network edition's next screen. Who is still signed in there goes on under the own name. */
 export async function openNetworkEdition(): Promise<string> {
   await setAppMode('network');
-  const hasAgreed = (await keyValue.get(AGREEMENTS.network.flag)) === 'true';
+  const hasAgreed = (await AGREEMENTS.network.flag.readStrict()) === 'true';
   if (!hasAgreed || !(await isNetLoggedIn())) return '/network-login';
   const user = await getNetUser();
   if (user) await enterNetworkEdition(user);

@@ -4,7 +4,6 @@ import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { setAppMode } from '@/core/session/connectionMode';
 import { userName } from '@/core/session/signedIn';
 import { AGREEMENTS } from '@/core/start/agreements';
-import { keyValue } from '@/platform/keyValue';
 import { useAlert } from '@/ui/dialogs/AlertProvider';
 
 import { useAuth } from '../AuthProvider';
@@ -12,7 +11,7 @@ import { isStoppedByUpdate } from '../entry/updateGate';
 import { failureText, forgetPhone, logSignIn, openNetworkEdition } from './offlineEntry';
 import { hasRealName, isPlaceholderName, resolveRealName, setRealNameForPhone } from './realNames';
 
-const { title: AGREEMENT, flag: AGREED_KEY } = AGREEMENTS.offline;
+const { title: AGREEMENT, flag: agreedFlag } = AGREEMENTS.offline;
 
 /** State and actions of the offline edition's sign-in screen. */
 export function useOfflineEntry() {
@@ -25,17 +24,17 @@ export function useOfflineEntry() {
   const [isForgetting, setForgetting] = useState(false);
 
   useEffect(() => {
-    const begin = (flag: string | null) => {
+    const begin = (flag: string) => {
       if (flag === 'true') setAgreed(true);
       else setDialog('agreement');
     };
-    keyValue.get(AGREED_KEY).then(begin, () => begin(null));
+    void agreedFlag.read().then(begin);
   }, []);
 
   const agree = () => {
     setAgreed(true);
     setDialog(null);
-    void keyValue.set(AGREED_KEY, 'true').catch(() => undefined);
+    void agreedFlag.write('true').catch(() => undefined);
   };
 
   const disagree = () => {

@@ -9,6 +9,8 @@ import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { type GeneratedMessage, upsertGeneratedMessages } from './messageStore';
 
+/** Notices that the app works out itself: follow-ups that are due, missed appointments and contracts that end. */
+
 const EXPIRY_DAYS_BACK = 90;
 const EXPIRY_DAYS_AHEAD = 30;
 const EXPIRY_FIELDS = [

@@ -2,6 +2,8 @@ import { request } from '@/core/backend/apiClient';
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { keyValue } from '@/platform/keyValue';
 
+/** Answers kept to be shown when a later load fails. */
+
 const dataKey = (name: string) => `api_cache_${name}`;
 const expiryKey = (name: string) => `api_cache_expiry_${name}`;
 

@@ -1,3 +1,4 @@
+import { textEntry } from '@/core/storage/textEntry';
 import { keyValue } from '@/platform/keyValue';
 import { givenTexts } from '@/records/customers';
 
@@ -46,12 +47,11 @@ export async function takeHandedFilter(): Promise<Partial<CustomerFilter> | null
   return givenTexts(Object.fromEntries(values));
 }
 
-const PAGE_KEY = 'customer_list_page';
+const savedPage = textEntry('customer_list_page');
 
 export async function readSavedPage(): Promise<number> {
-  const page = Number.parseInt((await keyValue.get(PAGE_KEY).catch(() => null)) ?? '', 10);
+  const page = Number.parseInt(await savedPage.read(), 10);
   return page > 0 ? page : 1;
 }
 
-export const savePage = (page: number): Promise<void> =>
-  keyValue.set(PAGE_KEY, String(page)).catch(() => undefined);
+export const savePage = (page: number): Promise<void> => savedPage.write(String(page)).catch(() => undefined);

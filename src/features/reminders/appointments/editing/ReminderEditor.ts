@@ -1,6 +1,6 @@
 import { toLocalDateKey, twoDigits } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
-import { keyValue } from '@/platform/keyValue';
+import { textEntry } from '@/core/storage/textEntry';
 import { type CustomerPickHandover, takePickedCustomer } from '@/records/customers';
 import { type Reminder, updateLocalReminder } from '@/records/reminders';
 import { showAlert } from '@/ui/dialogs';
@@ -31,7 +31,7 @@ interface State {
   isSaving: boolean;
 }
 
-const CALENDAR_SWITCH_KEY = 'reminder_sync_calendar';
+const calendarSwitch = textEntry('reminder_sync_calendar');
 const HOUR_MS = 3_600_000;
 
 const fieldsOf = ({ date, time, content, note }: ReminderDraft) => ({
@@ -75,12 +75,12 @@ export class ReminderEditor extends Watched<State> {
   }
 
   async readCalendarSwitch(): Promise<void> {
-    this.change({ wantsCalendar: (await keyValue.get(CALENDAR_SWITCH_KEY).catch(() => null)) === 'true' });
+    this.change({ wantsCalendar: (await calendarSwitch.read()) === 'true' });
   }
 
   readonly setCalendarSwitch = (wantsCalendar: boolean): void => {
     this.change({ wantsCalendar });
-    keyValue.set(CALENDAR_SWITCH_KEY, String(wantsCalendar)).catch(() => undefined);
+    calendarSwitch.write(String(wantsCalendar)).catch(() => undefined);
   };
 
   /** Proposes the next full hour. */
