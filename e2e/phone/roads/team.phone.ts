@@ -71,3 +71,21 @@ test('network: an administrator changes a user and a team, decides a request and
   await phone.press('确认退出');
   await phone.sees('使用离线版本');
 });
+
+test('network: a changed real name leads back to the tabs, not to a second set of them', async ({
+  phone,
+  openApp,
+}) => {
+  await openApp({ edition: 'network', signedInAs: people.admin });
+  await phone.press('我的');
+  await phone.press('网络版本账号管理');
+  await phone.press('修改实名');
+  await phone.type('请输入您的真实姓名', '林大燕');
+  await phone.press('提交并进入');
+  await phone.confirms('实名信息已保存');
+  await phone.sees('消息中心');
+  await phone.sees('林大燕');
+  await phone.back();
+  await phone.back();
+  await phone.sees('客户分布');
+});

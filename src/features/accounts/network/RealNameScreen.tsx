@@ -29,7 +29,8 @@ export function NetworkRealName() {
     void suggestedRealName().then((suggested) => setName((typed) => typed || suggested));
   }, []);
 
-  const leave = useEffectEvent(() => router.replace('/network/profile'));
+  // Opened from the account page, it has the tabs beneath it already: they are not opened twice.
+  const leave = useEffectEvent(() => router.dismissTo('/network/profile'));
   useEffect(() => {
     if (!isSaved) return;
     const timer = setTimeout(() => leave(), LEAVE_AFTER_MS);
