@@ -9,7 +9,7 @@ import type { Visit } from '@/records/base/types';
  */
 export function visitTime(visit: Partial<Visit>): string | null {
   const date = visit.visitDate || visit.visit_date;
-  if (date) return date.includes('T') ? date : `${date}T12:00:00.000Z`;
+  if (date) return /T|:/.test(date) ? date : `${date}T12:00:00.000Z`;
   return visit.createdAt || visit.created_at || null;
 }
 
