@@ -232,6 +232,23 @@ describe('an edited customer', () => {
     expect(await visits(id)).toHaveLength(2);
   });
 
+  it.each(['save', 'saveDraft'] as const)(
+    '%s keeps of a line added to the shown visits only that line',
+    async (way) => {
+      const { id } = await addLocalCustomer(storedCustomer());
+      await addLocalVisit(id, { visitDate: '2026-03-04', visitType: '实地拜访', content: '见到经理' });
+      const { session, fields } = await edit(id);
+      fields.change(({ content }) => ({ content: `${content}\n改天再过来` }));
+      await session[way]();
+      if (way === 'saveDraft') await (await edit(id)).session.save();
+      expect(await only()).toMatchObject({ remark: '改天再过来' });
+      expect((await getLocalVisits(id)).map(({ content }) => content).sort()).toEqual([
+        '改天再过来',
+        '见到经理',
+      ]);
+    },
+  );
+
   it('keeps its calendar event while that cannot be deleted', async () => {
     const first = openFormForTests();
     first.fields.change(COMPLETE);

@@ -53,6 +53,13 @@ export interface OpenedCustomer {
 export const isShownHistory = ({ content }: CustomerForm, edited: EditedCustomer | null): boolean =>
   content.trim() !== '' && content.trim() === edited?.history.trim();
 
+/** What was typed before or after the history is the note; the history is not stored a second time with it. */
+export function withOwnNote(form: CustomerForm, edited: EditedCustomer | null): CustomerForm {
+  const history = edited?.history.trim();
+  const own = history && form.content.replace(history, '').trim();
+  return own ? { ...form, content: own } : form;
+}
+
 export const isNewNote = (form: CustomerForm, edited: EditedCustomer): boolean =>
   !['', edited.remark.trim()].includes(form.content.trim()) && !isShownHistory(form, edited);
 

@@ -14,7 +14,14 @@ import { bindCustomerToPhoto, resolvePhotoUri } from '@/records/photos';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { type CustomerForm, customerFrom } from '../customerFormState';
-import { type EditedCustomer, type FormOrigin, isNewNote, isShownHistory, without } from '../openForm';
+import {
+  type EditedCustomer,
+  type FormOrigin,
+  isNewNote,
+  isShownHistory,
+  without,
+  withOwnNote,
+} from '../openForm';
 
 /** Everything that a save has to do, in its order. The form shows what came of it. */
 
@@ -48,7 +55,7 @@ const POSITION_MS = 8_000;
 /** Fails when the customer could not be stored; then nothing is. */
 export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult> {
   const sitePhotos = await keptAddresses(order.form.sitePhotos);
-  const form = await withPosition({ ...order.form, sitePhotos });
+  const form = await withPosition({ ...withOwnNote(order.form, order.edited), sitePhotos });
   const save = { ...order, form, savedAt: new Date().toISOString(), failures: [] as Notice[] };
   const id = await (order.edited ? changeCustomer(save, order.edited) : addCustomer(save));
   void clearCustomerDraft();

@@ -10,6 +10,7 @@ import {
   isNewNote,
   isShownHistory,
   without,
+  withOwnNote,
 } from '../openForm';
 
 async function kept(files: readonly CustomerFile[]): Promise<CustomerFile[]> {
@@ -23,7 +24,8 @@ export async function saveCustomerFormDraft(
   edited: EditedCustomer | null,
   origin: FormOrigin = {},
 ): Promise<void> {
-  const { remark, ...draft } = draftFrom({ ...form, sitePhotos: await keptAddresses(form.sitePhotos) });
+  const sitePhotos = await keptAddresses(form.sitePhotos);
+  const { remark, ...draft } = draftFrom({ ...withOwnNote(form, edited), sitePhotos });
   const draft_rest: DraftRest = {
     ...origin,
     visitDate: form.visitDate,
