@@ -41,6 +41,11 @@ it('puts the newest first under days and months: a bare day at local midnight, u
 it('gives a customer that is not found only the photos bound to its id', () =>
   expect(eventsOf('c', null, [], photos).map(({ key }) => key)).toEqual(['photo-byId']));
 
+it("shows an uploaded photo from the backend's address", () => {
+  const [event] = eventsOf('c', null, [], [{ ...photos[0]!, remoteUri: '/uploads/front.png' }]);
+  expect(event!.photoUri).toMatch(/^https?:.+\/uploads\/front\.png$/);
+});
+
 it('does not take a customer that cannot be read for one without history', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   storedEntries.set('app_mode', 'offline');

@@ -4,7 +4,7 @@ import { type Fields, firstFilled, firstText } from '@/records/base/fields';
 import { dayOf, timeOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
 import { getLocalCustomerById, isCustomerGone, readCustomerVisits } from '@/records/customers';
-import { photoDisplayUri, type PhotoRecord, readPhotoRecords } from '@/records/photos';
+import { photoDisplayUri, type PhotoRecord, readPhotoRecords, resolvePhotoUri } from '@/records/photos';
 
 export type EventKind = 'create' | 'visit' | 'photo' | 'note';
 
@@ -66,7 +66,7 @@ const photoEvent = (photo: PhotoRecord, index: number): TimelineEvent => ({
   time: timeIn(photo, 'timestamp', 'createdAt'),
   title: '现场拍照',
   detail: text(photo, 'address'),
-  photoUri: photoDisplayUri(photo),
+  photoUri: resolvePhotoUri(photoDisplayUri(photo)),
 });
 
 /** Earlier remarks are not kept: the present one stands at the customer's last change. */
