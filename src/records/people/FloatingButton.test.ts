@@ -98,16 +98,17 @@ describe('the button', () => {
     await settled();
     await button.fit({ width: 0, height: 0 });
     expect(place).toEqual(HOME);
+    touch({ x: -300, y: 0 });
     await button.fit({ width: 300, height: 400 });
-    expect(place).toEqual({ x: 240, y: 340 });
+    expect(place).toEqual({ x: 8, y: 340 });
   });
 
-  it('follows the foot of the page as long as nobody has dragged it', async () => {
+  it('follows the corner of the page as long as nobody has dragged it', async () => {
     storedEntries.set('floating_filter_btn_pos_v2:customer', JSON.stringify({ ...HOME, y: HOME.y - 56 }));
     void appear();
     await settled();
     expect(place).toEqual(HOME);
-    await button.fit({ ...AREA, height: 400 });
+    await button.fit({ width: 300, height: 400 });
     await button.fit(AREA);
     expect(place).toEqual(HOME);
   });

@@ -172,12 +172,12 @@ export class FloatingButton extends Watched<ButtonLook> {
   }
 
   /**
-   * A dragged button lies at a side. One that still stands above its home follows the page's foot, like the other
-   * buttons there: the same page is higher without the tab bar, and lower with the keyboard.
+   * A dragged button lies at a side. Any other follows the page's corner, like the other buttons there: the same page
+   * is higher without the tab bar, lower with the keyboard, and as wide as a browser's window is made.
    */
   private restIn(area: Area, last: Point | null): void {
-    const home = homePlace(this.offsets, area);
-    const place = last && last.x !== home.x ? clamp(last, area) : home;
+    const isAtSide = last !== null && last.x === snapPlace(last, area).x;
+    const place = isAtSide ? clamp(last, area) : homePlace(this.offsets, area);
     this.settle(place);
     this.motion.put(place);
   }
