@@ -70,8 +70,10 @@ export function seedPhotos(company: Company): void {
       customerName: row && row.name,
     });
     if (customer) {
+      // A customer's page shows only the pictures that have no photo record.
+      const another = files.save(housePicture(walls[n + 2]!), 'png');
       db.update('customers', customer, {
-        fields: changedFields(db, 'customers', customer, { sitePhotos: [url] }),
+        fields: changedFields(db, 'customers', customer, { sitePhotos: [url, another.url] }),
       });
     }
   });
