@@ -5,7 +5,8 @@ const two = (value: number) => String(value).padStart(2, '0');
 const dayOf = (date: Date) => `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
 const timeOf = (date: Date) => `${two(date.getHours())}:${two(date.getMinutes())}`;
 
-const FIELD_STYLE = 'font:inherit;padding:10px;border:1px solid #CBD5E1;border-radius:8px';
+const FIELD_STYLE =
+  'font:inherit;padding:12px;border:1px solid #E5E7EB;border-radius:10px;outline-color:#3B82F6';
 
 type Limits = Partial<Pick<HTMLInputElement, 'value' | 'min' | 'max'>>;
 

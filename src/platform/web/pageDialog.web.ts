@@ -1,8 +1,10 @@
 import { onBackButton } from '../backButton';
 
-const DIALOG_STYLE =
-  'border:0;border-radius:16px;padding:24px;min-width:260px;max-width:320px;font:16px system-ui,sans-serif';
-const BUTTON_STYLE = 'font:inherit;border:0;background:none;padding:8px 12px';
+const BLUE = '#2563EB';
+/** The shadow dims the page as the app's own dialogs do. */
+const DIALOG_STYLE = `box-sizing:border-box;width:312px;border:0;border-radius:16px;padding:20px;
+  font:16px system-ui,sans-serif;box-shadow:0 0 0 100vmax rgba(0,0,0,0.45)`;
+const BUTTON_STYLE = `flex:1;min-height:48px;border:1px solid ${BLUE};border-radius:10px;font:inherit;font-weight:600`;
 
 export interface PageQuestion {
   /** Stands above the buttons. */
@@ -21,8 +23,8 @@ export function askOnPage({ content, confirm, cancel, signal }: PageQuestion): P
   dialog.innerHTML = `
     <form method="dialog" style="display:grid;gap:20px">
       <div style="display:flex;flex-direction:row-reverse;gap:12px">
-        <button value="ok" style="${BUTTON_STYLE};color:#2563EB"></button>
-        <button formnovalidate style="${BUTTON_STYLE}"></button>
+        <button value="ok" style="${BUTTON_STYLE};background:${BLUE};color:white"></button>
+        <button formnovalidate style="${BUTTON_STYLE};background:none;color:${BLUE}"></button>
       </div>
     </form>`;
   const labels = [confirm, cancel];

@@ -170,7 +170,8 @@ const styles = StyleSheet.create({
     flexGrow: 1,
     alignItems: 'center',
     justifyContent: 'center',
-    gap: space.m,
-    padding: space.xl,
+    gap: space.s,
+    paddingHorizontal: space.xl,
+    paddingVertical: space.s,
   },
 });

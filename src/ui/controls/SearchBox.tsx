@@ -8,6 +8,7 @@ import { Text } from '../basics/Text';
 import { colors, hues, inputText, MAX_FONT_SCALE, radius, shadow, space, TOUCH } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 import { IconButton } from './Button';
+import { usePlaceholderFit } from './usePlaceholderFit';
 
 export type SearchBoxProps = {
   value: string;
@@ -62,6 +63,7 @@ export function SearchBox({
   onBlur,
 }: SearchBoxProps) {
   const [focused, setFocused] = useState(false);
+  const fit = usePlaceholderFit(placeholder, value, space.s);
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined);
   const leave = (after = 0) => {
     clearTimeout(leaving.current);
@@ -114,7 +116,8 @@ export function SearchBox({
           autoFocus={autoFocus}
           autoCorrect={verbatim ? false : undefined}
           autoCapitalize={verbatim ? 'none' : undefined}
-          style={styles.input}
+          onLayout={fit.onLayout}
+          style={[styles.input, fit.style]}
         />
         {loading && <ActivityIndicator color={hues.primary.bright} />}
         {!!value && (

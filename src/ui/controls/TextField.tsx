@@ -13,6 +13,7 @@ import { Text } from '../basics/Text';
 import { colors, hues, inputText, MAX_FONT_SCALE, radius, space, textStyles, TOUCH } from '../basics/theme';
 import { IconButton } from './Button';
 import { mobileNumber } from './mobileNumber';
+import { usePlaceholderFit } from './usePlaceholderFit';
 
 /** The keypad a field asks for. */
 const keypads = {
@@ -67,6 +68,7 @@ export function TextField({
   ...props
 }: TextFieldProps) {
   const [focused, setFocused] = useState(false);
+  const fit = usePlaceholderFit(lines > 1 ? '' : props.placeholder, value, space.m);
   const isMobile = keypad === 'phone' && props.maxLength === undefined;
   return (
     <View style={[styles.wrapper, wrapperStyle]}>
@@ -87,6 +89,7 @@ export function TextField({
           maxFontSizeMultiplier={MAX_FONT_SCALE}
           maxLength={counter}
           multiline={lines > 1}
+          onLayout={fit.onLayout}
           {...keypads[keypad]}
           {...props}
           value={value}
@@ -102,6 +105,7 @@ export function TextField({
           }}
           style={[
             styles.input,
+            fit.style,
             lines > 1 && [styles.multiline, { minHeight: lines * textStyles.field.lineHeight + 2 * space.m }],
             !editable && styles.lockedText,
             style,

@@ -19,9 +19,13 @@ export type ChipProps = {
   count?: number;
   icon?: IconName;
   disabled?: boolean;
+  /** Shares the width of its row with the others. */
+  fill?: boolean;
 };
 
 const HEIGHT = 36;
+const NARROW_GAP = 6;
+const NARROW_REACH = NARROW_GAP / 2;
 const LONG_PRESS_MS = 350;
 
 /** 36 high in a row of 44. */
@@ -36,6 +40,7 @@ export function Chip({
   count,
   icon,
   disabled,
+  fill,
 }: ChipProps) {
   const chosen = own ?? { bg: hues.primary.strong, text: colors.onStrong };
   const text = selected ? chosen.text : colors.textSecondary;
@@ -43,7 +48,13 @@ export function Chip({
     <>
       {dot && <Dot color={dot} />}
       {icon && <Icon name={icon} size={14} color={text} />}
-      <Text color={text} strong={selected} numberOfLines={1} style={styles.label}>
+      <Text
+        variant={fill ? 'small' : 'body'}
+        color={text}
+        strong={selected}
+        numberOfLines={1}
+        style={styles.label}
+      >
         {label}
       </Text>
       {count != null && (
@@ -62,11 +73,12 @@ export function Chip({
         delayLongPress={LONG_PRESS_MS}
         repeat
         disabled={disabled}
+        hitSlop={fill ? NARROW_REACH : undefined}
         aria-pressed={selected}
         aria-label={label}
-        style={[styles.touch, disabled && styles.dimmed]}
+        style={[styles.touch, fill && styles.share, disabled && styles.dimmed]}
       >
-        <View style={[styles.chip, ground]}>{content}</View>
+        <View style={[styles.chip, fill && styles.narrow, ground]}>{content}</View>
       </Touchable>
     );
   }
@@ -104,12 +116,14 @@ export type ChipRowProps<Value extends string> = {
   options: readonly ChipOption<Value>[];
   /** Into the next line, or sideways out of sight. */
   wrap?: boolean;
+  /** Up to six short values, such as periods, fill one line even on a small phone. */
+  fill?: boolean;
   disabled?: boolean;
 } & (Single<Value> | Multi<Value>);
 
 /** One or several of a few values. */
 export function ChipRow<Value extends string>(props: ChipRowProps<Value>) {
-  const { options, wrap = true, disabled } = props;
+  const { options, wrap = true, fill, disabled } = props;
   const isChosen = (value: Value) => (props.multi ? props.value.includes(value) : props.value === value);
   const press = (value: Value) => {
     if (!props.multi) props.onChange(value);
@@ -125,9 +139,10 @@ export function ChipRow<Value extends string>(props: ChipRowProps<Value>) {
       selected={isChosen(value)}
       onPress={() => press(value)}
       disabled={disabled}
+      fill={fill}
     />
   ));
-  if (wrap) return <View style={styles.wrapped}>{chips}</View>;
+  if (wrap) return <View style={[styles.wrapped, fill && styles.close]}>{chips}</View>;
   return (
     <ScrollView
       horizontal
@@ -174,6 +189,9 @@ const styles = StyleSheet.create({
     borderColor: colors.border,
     borderRadius: radius.pill,
   },
+  share: { flexGrow: 1 },
+  narrow: { paddingHorizontal: 6 },
+  close: { columnGap: NARROW_GAP },
   dimmed: { opacity: 0.5 },
   label: { flexShrink: 1 },
   remove: { marginRight: -2 },

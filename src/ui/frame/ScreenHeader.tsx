@@ -46,7 +46,7 @@ export type ScreenHeaderProps = {
 const HEIGHT = 52;
 const MOST_BESIDE = 4;
 /** More buttons than these share their row by the length of their labels. */
-const MOST_EQUAL = 6;
+const MOST_EQUAL = 5;
 const EDGE = space.xs;
 
 /** The bar above a stacked screen. */
@@ -227,9 +227,9 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
-  tools: { paddingHorizontal: space.m },
+  tools: { paddingHorizontal: space.s },
   equal: { flex: 1 },
-  byLabel: { flexGrow: 1 },
+  byLabel: { flexGrow: 1, minWidth: TOUCH },
   labelled: { minHeight: HEIGHT, alignItems: 'center', justifyContent: 'center', gap: 2 },
   count: { position: 'absolute', top: 2, right: 0 },
 });

@@ -36,7 +36,7 @@ export function EmptyState({
       )}
       {action && (
         <View style={styles.action}>
-          <Button kind="soft" {...action} />
+          <Button kind="outline" {...action} />
         </View>
       )}
     </View>

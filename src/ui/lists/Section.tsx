@@ -31,7 +31,7 @@ export function Section({
   const [open, setOpen] = useState(!collapsible);
   const heading = (
     <>
-      {icon && <Icon name={icon} color={iconColor} />}
+      {icon && <Icon name={icon} color={iconColor} aligned />}
       <Text variant="emphasis" numberOfLines={1} style={styles.grow} role="heading">
         {title}
       </Text>

@@ -78,7 +78,7 @@ export function CardDialog({
 export function ScrollingBody({ children }: { children: ReactNode }) {
   return (
     <ScrollView
-      style={styles.shrink}
+      style={styles.scroller}
       contentContainerStyle={styles.body}
       keyboardShouldPersistTaps="handled"
       showsVerticalScrollIndicator={false}
@@ -118,7 +118,9 @@ const styles = StyleSheet.create({
   title: { flex: 1 },
   shrink: { flexShrink: 1 },
   grow: { flexGrow: 1 },
-  body: { paddingHorizontal: space.l, paddingTop: space.xs, paddingBottom: space.l, gap: space.m },
+  /** What is scrolled ends clear of the buttons. */
+  scroller: { flexShrink: 1, marginBottom: space.m },
+  body: { paddingHorizontal: space.l, paddingVertical: space.xs, gap: space.m },
   list: { paddingBottom: space.m },
   buttons: { flexDirection: 'row', gap: space.m, padding: space.l, paddingTop: 0 },
 });

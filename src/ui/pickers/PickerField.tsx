@@ -58,7 +58,7 @@ export function PickerField({
         ]}
       >
         <Text
-          variant={tight && !text ? 'small' : 'field'}
+          variant={tight && !text ? 'caption' : 'field'}
           numberOfLines={1}
           color={!text ? colors.textMuted : locked ? colors.textSecondary : colors.text}
           style={styles.text}

@@ -73,11 +73,13 @@ export function WifiSyncScreen() {
       />
       <ScrollView contentContainerStyle={styles.content}>
         <Section title="使用说明">
-          {IN_SHORT.map((line) => (
-            <Text key={line} color={colors.textSecondary}>
-              {line}
-            </Text>
-          ))}
+          <View style={styles.last}>
+            {IN_SHORT.map((line) => (
+              <Text key={line} color={colors.textSecondary}>
+                {line}
+              </Text>
+            ))}
+          </View>
         </Section>
         <Section title="备份状态">
           <Status lastBackupTime={lastBackupTime} />
@@ -105,7 +107,7 @@ export function WifiSyncScreen() {
 
 function Status({ lastBackupTime }: { lastBackupTime: string | null }) {
   return (
-    <View style={styles.line}>
+    <View style={[styles.line, styles.last]}>
       <Icon
         name={lastBackupTime ? 'circle-check' : 'circle-exclamation'}
         size={iconSize.tab}
@@ -186,6 +188,7 @@ const HISTORY_HEIGHT = 400;
 const styles = StyleSheet.create({
   content: { padding: space.l, gap: space.m },
   line: { flexDirection: 'row', alignItems: 'center', gap: space.m },
+  last: { paddingBottom: space.s },
   grow: { flex: 1 },
   history: { maxHeight: HISTORY_HEIGHT, marginTop: space.s },
   records: { gap: space.s },

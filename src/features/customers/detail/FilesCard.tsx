@@ -68,7 +68,7 @@ function FileList({ kind, files, onAdd, onOpen }: FileListProps) {
   return (
     <View style={styles.list}>
       <View style={styles.title}>
-        <Icon name={icon} color={hues[tone].bright} />
+        <Icon name={icon} color={hues[tone].bright} aligned />
         <Text variant="emphasis" role="heading" style={styles.fill}>
           {title}
         </Text>
@@ -99,7 +99,7 @@ function FileRow({ file, onOpen }: { file: CustomerFile; onOpen: (file: Previewe
       style={styles.file}
       pressedStyle={styles.pressed}
     >
-      <Icon name={isPdf ? 'file-pdf' : 'image'} color={colors.textMuted} />
+      <Icon name={isPdf ? 'file-pdf' : 'image'} color={colors.textMuted} aligned />
       <View style={styles.fill}>
         <Text numberOfLines={1}>{name}</Text>
         <Text variant="small" color={colors.textMuted}>

@@ -69,11 +69,11 @@ function FilterCard({ filter, onChange }: FilterCardProps) {
     <ListCard>
       <View>
         <FieldLabel label="操作类型" />
-        <ChipRow options={ACTIONS} value={filter.action} onChange={(action) => onChange({ action })} />
+        <ChipRow fill options={ACTIONS} value={filter.action} onChange={(action) => onChange({ action })} />
       </View>
       <View>
         <FieldLabel label="时间范围" />
-        <ChipRow options={RANGES} value={filter.range} onChange={(range) => onChange({ range })} />
+        <ChipRow fill options={RANGES} value={filter.range} onChange={(range) => onChange({ range })} />
       </View>
       {filter.range === 'custom' && (
         <View style={styles.days}>

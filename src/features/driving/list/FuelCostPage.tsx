@@ -102,7 +102,12 @@ export function FuelCostPage() {
         initialNumToRender={4}
       />
       <Fab icon="plus" label="添加行车记录" onPress={entry.open} {...column} />
-      <FloatingFilterButton pageType={PAGE} bottomOffset={FILTER_BOTTOM} onFilterChange={list.takeFilter} />
+      <FloatingFilterButton
+        pageType={PAGE}
+        bottomOffset={FILTER_BOTTOM}
+        rightOffset={space.l}
+        onFilterChange={list.takeFilter}
+      />
       <TripSheet list={list} entry={entry} driverEditor={driverEditor} />
       <SettingsSheet editor={settingsEditor} />
       {state.pendingDelete !== null && <DeleteDialog list={list} />}
@@ -129,7 +134,7 @@ function Header({ list, onSettings }: { list: TripList; onSettings: () => void }
 function PeriodCard({ period, onChange }: { period: Period; onChange: (changes: Partial<Period>) => void }) {
   return (
     <Section title="日期筛选">
-      <ChipRow options={RANGES} value={period.range} onChange={(range) => onChange({ range })} />
+      <ChipRow fill options={RANGES} value={period.range} onChange={(range) => onChange({ range })} />
       {period.range === 'custom' && (
         <View style={styles.custom}>
           <TextField

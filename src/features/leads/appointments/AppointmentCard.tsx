@@ -66,8 +66,8 @@ export function AppointmentCard({ item, onOpen, onChanged }: AppointmentCardProp
         </View>
         <Badge label={isDone ? '已完成' : '待跟进'} {...(isDone ? workColors.done : workColors.waiting)} />
       </View>
-      <Fact icon="phone" text={phone} />
-      <Fact icon="location-dot" text={address} />
+      <Fact icon="phone" text={phone || '-'} />
+      <Fact icon="location-dot" text={address || '-'} />
       {!!notes && <Fact icon="note-sticky" text={notes} lines={2} />}
       <View style={styles.footer}>
         <Action label="拨号" onPress={() => makePhoneCall(phone)} />

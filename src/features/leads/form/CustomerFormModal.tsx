@@ -159,9 +159,10 @@ function FormPage({ title, customer, onClose, onSave }: CustomerFormModalProps &
 const styles = StyleSheet.create({
   page: { gap: space.m, padding: space.l },
   fields: { gap: space.l },
-  pair: { flexDirection: 'row', gap: space.s },
+  pair: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.s, rowGap: space.l },
   half: { flex: 1 },
-  narrow: { flex: 4 },
-  wide: { flex: 5 },
+  narrow: { flexGrow: 1, flexBasis: 110, minWidth: 0 },
+  /** On a narrow phone it takes a line of its own, so that its bucket can be read. */
+  wide: { flexGrow: 1, flexBasis: 210 },
   usage: { gap: space.s },
 });

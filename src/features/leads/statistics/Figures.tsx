@@ -185,6 +185,6 @@ const styles = StyleSheet.create({
   table: { marginHorizontal: -space.s },
   line: { flexDirection: 'row', alignItems: 'center', minHeight: 36, borderRadius: radius.badge },
   shaded: { backgroundColor: colors.pressed },
-  name: { flex: 1.7, paddingLeft: space.s },
+  name: { flex: 1.4, paddingLeft: space.s },
   cell: { flex: 1 },
 });

@@ -22,7 +22,7 @@ export function DateChips({ list, chip, customStart, customEnd }: DateChipsProps
   };
   return (
     <View>
-      <ChipRow options={DATE_CHIPS} value={chip} onChange={choose} />
+      <ChipRow fill options={DATE_CHIPS} value={chip} onChange={choose} />
       {chip === 'custom' && !!customStart && !!customEnd && (
         <View style={styles.range}>
           <Banner

@@ -91,8 +91,8 @@ export function RemindersPage() {
         ListHeaderComponent={
           <View style={styles.top}>
             <View>
-              <ChipRow options={PERIODS} value={filter.period} onChange={handlePeriodChange} />
-              <ChipRow options={STATUSES} value={filter.status} onChange={handleStatusChange} wrap={false} />
+              <ChipRow fill options={PERIODS} value={filter.period} onChange={handlePeriodChange} />
+              <ChipRow fill options={STATUSES} value={filter.status} onChange={handleStatusChange} />
             </View>
             {isMonthView && rows && (
               <MonthView

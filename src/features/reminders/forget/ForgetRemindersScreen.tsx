@@ -53,7 +53,7 @@ export function ForgetRemindersScreen() {
                 <StatTile label="已完成" value={stats.completed ?? 0} color={hues.success.strong} />
               </View>
             </Section>
-            <ChipRow options={TABS} value={tab} onChange={reminders.chooseTab} wrap={false} />
+            <ChipRow options={TABS} value={tab} onChange={reminders.chooseTab} fill />
           </View>
         }
         ListEmptyComponent={

@@ -108,7 +108,7 @@ function DaysAhead({ days, onChange }: { days: number; onChange: (days: number) 
   return (
     <View style={styles.days}>
       <FieldLabel label="提前提醒：" />
-      <ChipRow options={DAYS} value={String(days)} onChange={(value) => onChange(Number(value))} />
+      <ChipRow fill options={DAYS} value={String(days)} onChange={(value) => onChange(Number(value))} />
     </View>
   );
 }

@@ -11,6 +11,7 @@ import {
   EmptyState,
   hues,
   Loading,
+  radius,
   Screen,
   ScreenHeader,
   Segmented,
@@ -65,7 +66,11 @@ export function CustomerStatsDetailScreen() {
         </View>
         <Segmented options={MODES} value={mode} onChange={setMode} />
         {isCounting && <Loading size="small" text="正在统计…" />}
-        {isDegraded && <Banner tone="warning" text={DEGRADED_NOTICE} />}
+        {isDegraded && (
+          <View style={styles.notice}>
+            <Banner tone="warning" text={DEGRADED_NOTICE} />
+          </View>
+        )}
         {counted?.cards.map((card) => (
           <StatCard key={card.title} card={card} onOpen={openCustomers} />
         ))}
@@ -77,5 +82,6 @@ export function CustomerStatsDetailScreen() {
 
 const styles = StyleSheet.create({
   page: { padding: space.l, paddingTop: space.s, gap: space.m },
+  notice: { borderRadius: radius.field, overflow: 'hidden' },
   range: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
 });

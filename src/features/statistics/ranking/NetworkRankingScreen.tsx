@@ -62,7 +62,7 @@ export function NetworkRankingScreen() {
         }
       >
         <View style={styles.choices}>
-          <ChipRow options={PERIOD_OPTIONS} value={choice.period} onChange={pressPeriod} />
+          <ChipRow fill options={PERIOD_OPTIONS} value={choice.period} onChange={pressPeriod} />
           <Segmented
             options={gates.dims.map((value) => ({ value, label: DIM_LABELS[value] }))}
             value={choice.dim}

@@ -45,6 +45,7 @@ export function RankBoards({ data, period, onPeriod }: RankBoardsProps) {
             换个周期看看：
           </Text>
           <ChipRow
+            fill
             options={PERIOD_OPTIONS.filter(({ value }) => value !== period)}
             value={null}
             onChange={onPeriod}

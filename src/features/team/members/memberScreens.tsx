@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack } from '@/core/navigation/safeRouter';
-import { EmptyState, IconButton, iconSize, ListCard } from '@/ui';
+import { EmptyState, hues, IconButton, iconSize, ListCard } from '@/ui';
 
 import { idIn, type TeamMember } from '../backend/records';
 import { ListScreen } from '../parts/ListScreen';
@@ -37,7 +37,14 @@ function MemberScreen({ place: given }: { place: Place }) {
         title: name || place.texts.title,
         onBack: back,
         actions: mayEdit
-          ? [{ label: '添加成员', icon: 'user-plus', onPress: () => void picker.openPicker() }]
+          ? [
+              {
+                label: '添加成员',
+                icon: 'user-plus',
+                color: hues.primary.strong,
+                onPress: () => void picker.openPicker(),
+              },
+            ]
           : [],
         note: mayEdit ? undefined : '只读',
       }}

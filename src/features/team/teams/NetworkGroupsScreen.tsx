@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
-import { CardDialog, EmptyState, IconButton, iconSize, ListCard, TextField } from '@/ui';
+import { CardDialog, EmptyState, hues, IconButton, iconSize, ListCard, TextField } from '@/ui';
 
 import { WholeList } from '../backend/lists';
 import { address, type Group, groupPath, groupsPath, idIn, textIn } from '../backend/records';
@@ -50,7 +50,15 @@ function GroupsOfTeam({ teamId, teamName }: { teamId: string; teamName: string }
       header={{
         title: '小组管理',
         onBack: back,
-        actions: [{ label: '新建小组', icon: 'plus', disabled: !teamId, onPress: openCreate }],
+        actions: [
+          {
+            label: '新建小组',
+            icon: 'plus',
+            color: hues.primary.strong,
+            disabled: !teamId,
+            onPress: openCreate,
+          },
+        ],
       }}
       top={
         <TopBar>

@@ -132,10 +132,13 @@ function EditOfUser({ id }: { id: string }) {
 }
 
 const Field = ({ label, children }: { label: string; children: ReactNode }) => (
-  <View>
+  <View style={styles.field}>
     <FieldLabel label={label} />
     {children}
   </View>
 );
 
-const styles = StyleSheet.create({ content: { gap: space.m, padding: space.l } });
+const styles = StyleSheet.create({
+  content: { gap: space.m, padding: space.l },
+  field: { gap: 2, marginTop: space.xs },
+});

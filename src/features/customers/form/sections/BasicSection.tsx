@@ -95,6 +95,7 @@ function AddressField() {
         <Button
           label="当前位置"
           icon="location-crosshairs"
+          tone="success"
           kind="soft"
           small
           grow

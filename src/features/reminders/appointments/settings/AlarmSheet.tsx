@@ -28,6 +28,7 @@ export function AlarmSheet({ alarms, onClose }: { alarms: AlarmSettings; onClose
       <View>
         <FieldLabel label="提前提醒时间" />
         <ChipRow
+          fill
           options={ADVANCES}
           value={String(advanceMinutes)}
           onChange={(minutes) => void alarms.chooseAdvance(Number(minutes))}

@@ -79,6 +79,7 @@ export function VisitCardTop({
         />
       </View>
       <ChipRow
+        fill
         options={PERIOD_CHIPS}
         value={span.period}
         onChange={(period) => {
