@@ -4,6 +4,7 @@ import { getAppModeSafely } from '@/core/session/connectionMode';
 import { getNetUser } from '@/core/session/netToken';
 import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
 
+import { membershipOf } from './membership';
 import type { Viewer } from './viewScope';
 
 export const NOBODY: Viewer = {
@@ -21,9 +22,7 @@ function viewerFrom(user: Fields): Viewer {
   return {
     isNetwork: true,
     role: text('role'),
-    id: text('id'),
-    groupId: text('group_id', 'groupId'),
-    teamId: text('team_id', 'teamId'),
+    ...membershipOf(user),
     name: text('real_name', 'realName', 'display_name', 'displayName'),
     phone: text('phone'),
   };

@@ -2,25 +2,18 @@ import { currentUser, type StoredUser, userIn, userInfo } from '@/core/session/s
 import { firstFilled, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { askList } from '@/records/people/choices';
+import { type Membership, membershipOf } from '@/records/people/membership';
 import { isPendingId } from '@/records/queue';
 
 /** Whose a lead is, for the people filters of the network edition. What is not known is the empty text. */
-export interface Person {
-  id: string;
+export interface Person extends Membership {
   phone: string;
-  groupId: string;
-  teamId: string;
 }
 
-function personFrom(user: StoredUser): Person {
-  const text = (...fields: string[]) => trimmedText(firstFilled(user, ...fields));
-  return {
-    id: text('id'),
-    phone: text('phone'),
-    groupId: text('group_id', 'groupId'),
-    teamId: text('team_id', 'teamId'),
-  };
-}
+const personFrom = (user: StoredUser): Person => ({
+  ...membershipOf(user),
+  phone: trimmedText(firstFilled(user, 'phone')),
+});
 
 export const NOBODY = personFrom({});
 

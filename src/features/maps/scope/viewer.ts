@@ -2,12 +2,10 @@ import { getAppModeSafely } from '@/core/session/connectionMode';
 import { getNetUser } from '@/core/session/netToken';
 import { currentUser } from '@/core/session/signedIn';
 import { firstFilled, trimmedText } from '@/records/base/fields';
+import { type Membership, membershipOf } from '@/records/people/membership';
 
 /** Who looks at a map; what is missing is the empty text. */
-export interface MapViewer {
-  id: string;
-  groupId: string;
-  teamId: string;
+export interface MapViewer extends Membership {
   name: string;
   role: string;
   viewScope: string;
@@ -21,9 +19,7 @@ export async function readMapViewer(): Promise<MapViewer> {
   const [user, rights] = await Promise.all([currentUser.read(), getNetUser()]);
   const text = (...fields: string[]) => trimmedText(firstFilled(user ?? {}, ...fields));
   return {
-    id: text('id'),
-    groupId: text('group_id', 'groupId'),
-    teamId: text('team_id', 'teamId'),
+    ...membershipOf(user ?? {}),
     name: text('real_name', 'display_name', 'username'),
     role: text('role'),
     viewScope: rights?.view_scope || text('view_scope', 'viewScope'),

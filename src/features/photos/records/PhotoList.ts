@@ -6,10 +6,10 @@ import { Watched } from '@/core/lib/Watched';
 import { getAppModeSafely } from '@/core/session/connectionMode';
 import { isAdministrator } from '@/core/session/roles';
 import { currentUser, userRole } from '@/core/session/signedIn';
-import { firstFilled, trimmedText } from '@/records/base/fields';
 import { getLocalCustomers } from '@/records/customers';
 import { emptyFilter, readNameOfUnsigned } from '@/records/people/filter';
 import { fetchMemberMaps, type MemberMaps, readMemberMaps } from '@/records/people/memberMaps';
+import { membershipOf } from '@/records/people/membership';
 import {
   boundNameOf,
   getPhotoRecords,
@@ -43,13 +43,7 @@ const PAGE = 20;
 async function readUser(): Promise<PhotoUser | null> {
   const user = await currentUser.read();
   if (!user) return null;
-  const text = (...fields: string[]) => trimmedText(firstFilled(user, ...fields));
-  return {
-    id: text('id'),
-    groupId: text('group_id', 'groupId'),
-    teamId: text('team_id', 'teamId'),
-    isAdmin: isAdministrator(await userRole.read()),
-  };
+  return { ...membershipOf(user), isAdmin: isAdministrator(await userRole.read()) };
 }
 
 /** The photo records with all that narrows and selects them. */
