@@ -1,10 +1,10 @@
 import { logDataExit } from '@/core/exchange/dataExitAudit';
-import { NO_SHARE_SHEET, shareNewFile } from '@/core/exchange/newFile';
-import { writeSpreadsheet, XLSX_TYPE } from '@/core/exchange/spreadsheet';
+import { writeSpreadsheet } from '@/core/exchange/spreadsheet';
 import { todayKey } from '@/core/lib/dateKeys';
 import { showAlert } from '@/ui/dialogs';
 
 import { type Figures, NOT_WHOLE } from '../counting/figures';
+import { shareWorkbook } from './shareWorkbook';
 import { customerSheet, visitSheet } from './sheets';
 
 /**
@@ -28,12 +28,6 @@ export async function exportSpreadsheet(kind: string, figures: Figures): Promise
     fileName,
     entity: 'visit_stats_export',
   });
-  const { isShared } = await shareNewFile({
-    name: fileName,
-    content,
-    type: XLSX_TYPE,
-    title: '导出统计报表',
-  });
-  if (!isShared) throw new Error(NO_SHARE_SHEET);
+  await shareWorkbook(fileName, content);
   showAlert('导出成功', `已导出 ${count} 条数据`);
 }

@@ -1,6 +1,5 @@
 import { logDataExit } from '@/core/exchange/dataExitAudit';
-import { NO_SHARE_SHEET, shareNewFile } from '@/core/exchange/newFile';
-import { writeSpreadsheet, XLSX_TYPE } from '@/core/exchange/spreadsheet';
+import { writeSpreadsheet } from '@/core/exchange/spreadsheet';
 import { toLocalDateKey } from '@/core/lib/dateKeys';
 import { timeOf } from '@/core/lib/moments';
 import { type Fields, firstText } from '@/records/base/fields';
@@ -11,6 +10,7 @@ import { showAlert } from '@/ui/dialogs';
 import { eachOnce, readCountedCustomers } from '../../counting/customers';
 import { statusOf } from '../../counting/statusStats';
 import { type VisitView } from '../../counting/visitView';
+import { shareWorkbook } from '../../export/shareWorkbook';
 import { hasVisitOf, visitsByCustomer } from '../visitsByCustomer';
 
 type Test = (record: Fields, visits?: readonly VisitView[]) => boolean;
@@ -120,13 +120,7 @@ export async function exportCounters(counters: LeadStatsCounters, { start, end }
       fileName,
       entity: 'lead_stats_export',
     });
-    const { isShared } = await shareNewFile({
-      name: fileName,
-      content,
-      type: XLSX_TYPE,
-      title: '导出统计报表',
-    });
-    if (!isShared) throw new Error(NO_SHARE_SHEET);
+    await shareWorkbook(fileName, content);
     showAlert('导出成功', '统计报表已导出');
   } catch (error) {
     console.error('Export failed:', error);
