@@ -1,4 +1,5 @@
 import { StyleSheet, Text as NativeText, type TextProps as NativeTextProps } from 'react-native';
+import { colorStyle } from './sharedStyles';
 import { colors, MAX_FONT_SCALE, textStyles, type TextVariant } from './theme';
 
 export type TextProps = NativeTextProps & {
@@ -26,7 +27,7 @@ export function Text({
       style={[
         styles[variant],
         styles.figures,
-        { color },
+        colorStyle(color),
         strong && styles.strong,
         align && styles[align],
         style,

@@ -1,13 +1,27 @@
-import { memo, type Ref, startTransition, useEffect, useState } from 'react';
-import { FlatList, type FlatListProps, type ListRenderItem, type ListRenderItemInfo } from 'react-native';
+import {
+  createContext,
+  memo,
+  type ReactNode,
+  type Ref,
+  startTransition,
+  use,
+  useEffect,
+  useState,
+} from 'react';
+import { type CellRendererProps, FlatList, type FlatListProps, View } from 'react-native';
 
 import { renderScrollComponent } from '@/platform/keyboard';
 
 import { firstRowsOf } from './firstRows';
 
-export type ListProps<Item> = Omit<FlatListProps<Item>, 'data' | 'renderItem' | 'keyExtractor'> & {
+type RenderRow<Item> = (row: { item: Item; index: number }) => ReactNode;
+
+export type ListProps<Item> = Omit<
+  FlatListProps<Item>,
+  'data' | 'renderItem' | 'keyExtractor' | 'ItemSeparatorComponent' | 'numColumns'
+> & {
   data: readonly Item[] | null | undefined;
-  renderItem: ListRenderItem<Item>;
+  renderItem: RenderRow<Item>;
   keyExtractor: (item: Item, index: number) => string;
   ref?: Ref<FlatList<Item>>;
 };
@@ -20,25 +34,35 @@ const PACE = { maxToRenderPerBatch: 1, updateCellsBatchingPeriod: 8, windowSize:
  * one by one, also when other rows take the place of those before. A row is drawn again only when its item,
  * `renderItem` or `extraData` has changed.
  */
-export function List<Item>({ data, renderItem, onScroll, onEndReached, ...props }: ListProps<Item>) {
-  const { keyExtractor, extraData, initialNumToRender = 10 } = props;
+export function List<Item>({
+  data,
+  renderItem,
+  extraData,
+  onScroll,
+  onEndReached,
+  ...props
+}: ListProps<Item>) {
+  const { keyExtractor, initialNumToRender = 10 } = props;
   // Further down, a shorter list would lose its place.
   const [isAtTop, setAtTop] = useState(true);
   const [before, setBefore] = useState(data);
   useEffect(() => startTransition(() => setBefore(data)), [data]);
   const rows = isAtTop && data && before ? firstRowsOf(data, before, keyExtractor, initialNumToRender) : data;
   return (
-    <FlatList
-      {...PACE}
-      {...props}
-      data={rows}
-      renderItem={(row) => <Row {...row} render={renderItem} extraData={extraData} />}
-      onEndReached={rows === data ? onEndReached : undefined}
-      onScroll={(event) => {
-        setAtTop(event.nativeEvent.contentOffset.y <= 0);
-        onScroll?.(event);
-      }}
-    />
+    <RowContext value={{ renderItem, extraData }}>
+      <FlatList
+        {...PACE}
+        {...props}
+        data={rows}
+        renderItem={nothing}
+        CellRendererComponent={Cell}
+        onEndReached={rows === data ? onEndReached : undefined}
+        onScroll={(event) => {
+          setAtTop(event.nativeEvent.contentOffset.y <= 0);
+          onScroll?.(event);
+        }}
+      />
+    </RowContext>
   );
 }
 
@@ -47,12 +71,24 @@ export function KeyboardAwareList<Item>(props: ListProps<Item>) {
   return <List {...props} renderScrollComponent={renderScrollComponent} />;
 }
 
-type RowProps<Item> = ListRenderItemInfo<Item> & { render: ListRenderItem<Item>; extraData: unknown };
+const RowContext = createContext<{ renderItem: RenderRow<never>; extraData?: unknown }>({
+  renderItem: nothing,
+});
 
-function DrawnRow<Item>({ render, item, index, separators }: RowProps<Item>) {
-  // The compiler would not draw it again for `extraData`.
-  'use no memo';
-  return render({ item, index, separators });
+function nothing() {
+  return null;
 }
 
-const Row = memo(DrawnRow) as typeof DrawnRow;
+/** The cell draws its row itself: the browser's list would draw every cell again whenever one comes or goes. */
+function DrawnCell({ item, index, style, onLayout, onFocusCapture }: CellRendererProps<unknown>) {
+  // The compiler would not draw it again for `extraData`.
+  'use no memo';
+  const { renderItem } = use(RowContext);
+  return (
+    <View style={style} onLayout={onLayout} {...{ onFocusCapture }}>
+      {renderItem({ item: item as never, index })}
+    </View>
+  );
+}
+
+const Cell = memo(DrawnCell, (before, now) => before.item === now.item && before.index === now.index);

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { Avatar, Badge, Dot } from '../basics/badges';
 import { Icon, type IconName } from '../basics/Icon';
@@ -8,6 +8,7 @@ import { colors, hues, radius, space } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 import { SearchBox } from '../controls/SearchBox';
 import { EmptyState } from './EmptyState';
+import { List } from './List';
 import { CheckMark } from './ListCard';
 
 export type PickItem = {
@@ -84,12 +85,10 @@ export function PickList({
           empty
         )
       ) : (
-        <FlatList
+        <List
           data={shown}
           keyExtractor={(item) => item.value}
           renderItem={({ item }) => row(item)}
-          extraData={selected}
-          windowSize={5}
           ListEmptyComponent={empty}
           keyboardShouldPersistTaps="handled"
           style={styles.shrink}

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { useNetwork } from '@/core/backend/useNetwork';
 import { useWatched } from '@/core/lib/Watched';
@@ -16,6 +16,7 @@ import {
   dim,
   FAB_CLEARANCE,
   hues,
+  List,
   RefreshControl,
   Screen,
   SoftCover,
@@ -142,8 +143,9 @@ export function StatsPage() {
       {!state.isWhole && (
         <Banner tone="warning" text={NOT_LOADED} action={{ label: '重试', onPress: refresh }} />
       )}
-      <FlatList
+      <List
         data={listItems(groups, openGroups)}
+        keyExtractor={({ key }) => key}
         renderItem={drawItem}
         ListHeaderComponent={cards}
         ListFooterComponent={
@@ -154,8 +156,6 @@ export function StatsPage() {
         }
         refreshControl={<RefreshControl refreshing={isRefreshing} onRefresh={refresh} />}
         initialNumToRender={6}
-        maxToRenderPerBatch={6}
-        updateCellsBatchingPeriod={16}
         windowSize={3}
         contentContainerStyle={styles.content}
       />
