@@ -142,7 +142,7 @@ export function CreatorSelectorModal(props: CreatorSelectorProps) {
           {scopes}
           <View style={styles.empty}>
             <Icon name="hand-pointer" size={iconSize.empty} color={colors.disabled} />
-            <Text color={colors.textMuted} align="center">
+            <Text variant="small" color={colors.textMuted} align="center">
               {scopeOptions.length > 0
                 ? '点击上方「按用户名查看 / 按小组查看 / 按团队查看」可多选'
                 : '离线模式支持按录入人筛选'}
