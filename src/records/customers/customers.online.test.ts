@@ -114,6 +114,18 @@ describe('with the network', () => {
     expect(await readLocalCustomersRaw()).toEqual([]);
   });
 
+  it('a draft whose completion was not answered becomes one customer, with what was changed since', async () => {
+    const name = newName();
+    await saveDraftCustomer({ shop_sign_name: name });
+    const [draft] = await readLocalCustomersRaw();
+    const completed = { ...draft, status: '有意向', isDraft: false };
+    company.faults.dropAnswer('POST /api/v1/customers', 1);
+    await expect(updateLocalCustomer(draft!.id, completed)).rejects.toThrow('网络请求失败');
+    const customer = await updateLocalCustomer(draft!.id, { ...completed, address: '解放路' });
+    expect(await onBackend(name)).toMatchObject([{ id: customer!.id, address: '解放路' }]);
+    expect(await readLocalCustomersRaw()).toEqual([]);
+  });
+
   it('a draft of an existing customer changes that customer', async () => {
     const name = newName();
     const { id } = await addLocalCustomer({ shop_sign_name: name });

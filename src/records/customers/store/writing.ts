@@ -3,7 +3,7 @@ import { givenFields } from '@/records/base/fields';
 import type { Customer, CustomerFields, NetCustomerBody } from '@/records/base/types';
 import { inRecordTurn, isNetworkError, presentId, refuseSealedText } from '@/records/queue';
 
-import { makeCustomer } from '../creation';
+import { findArrivedCustomer, makeCustomer } from '../creation';
 import { denormNetCustomer, netCustomerChanges, normNetCustomer } from '../customerMapping';
 import { batchDeleteNetCustomers, deleteNetCustomer, updateNetCustomer } from '../networkCustomers';
 import { pendingCustomers, pushPendingOp } from '../pendingQueue';
@@ -79,6 +79,22 @@ const draftFollowers: DraftFollower[] = [];
 /** For stores whose records name a draft, which has another id once it is completed. A failure undoes nothing. */
 export const onDraftCompleted = (follow: DraftFollower): void => void draftFollowers.push(follow);
 
+/** By draft: the last attempt to complete it, which may have arrived although it failed here. */
+const attempts = new Map<string, { body: NetCustomerBody; time: string; arrived?: string }>();
+
+async function makeOfDraft(id: string, changes: CustomerFields): Promise<Customer | null> {
+  const body = { ...denormNetCustomer(changes), isDraft: false };
+  refuseSealedText(body);
+  const last = attempts.get(id);
+  if (last) last.arrived ??= await findArrivedCustomer(last.body, last.time);
+  if (!last?.arrived) attempts.set(id, { body, time: now() });
+  const saved = last?.arrived
+    ? await updateLocalCustomer(last.arrived, changes)
+    : normNetCustomer(await makeCustomer(body));
+  attempts.delete(id);
+  return saved;
+}
+
 /**
  * A draft of an existing customer changes that customer; any other becomes a new one, which is never queued: without
  * network the draft simply stays.
@@ -87,11 +103,7 @@ async function completeDraft(id: string, changes: CustomerFields): Promise<Custo
   const draft = (await readLocalCustomersRaw()).find((row) => row.id === id);
   let saved: Customer | null;
   if (draft?.draft_of) saved = await updateLocalCustomer(draft.draft_of, changes);
-  else {
-    const body = { ...denormNetCustomer(changes), isDraft: false };
-    refuseSealedText(body);
-    saved = normNetCustomer(await makeCustomer(body));
-  }
+  else saved = await makeOfDraft(id, changes);
   await removeRows([id]).catch((error: unknown) =>
     console.error('[Draft] Failed to remove draft customer:', error),
   );
