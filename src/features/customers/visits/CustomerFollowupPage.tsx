@@ -35,7 +35,7 @@ import {
 import { PlaceSection, VisitFilesSection, VisitPhotosSection } from './VisitAttachments';
 import { VisitBasics } from './VisitBasics';
 import type { VisitParams } from './visitForm';
-import { VisitSession } from './VisitSession';
+import { CUSTOMER_CLOSED, VisitSession } from './VisitSession';
 
 const TITLES = { new: '添加拜访', edit: '编辑跟进记录', view: '跟进记录' } as const;
 
@@ -59,7 +59,8 @@ function VisitPage({ params }: { params: Partial<VisitParams> }) {
     <FormContext value={form}>
       <Screen>
         <ScreenHeader title={TITLES[session.mode]} onBack={back} />
-        {session.mode === 'new' && !state.isLoading && (
+        {state.isCustomerClosed && !isReadOnly && <Banner tone="warning" text={CUSTOMER_CLOSED} />}
+        {session.mode === 'new' && !state.isLoading && !state.isCustomerClosed && (
           <Banner icon={null} text="全新拜访记录 · 内容为空，保存后新增一条，不会改动原有记录" />
         )}
         <ScrollView ref={(scroller) => view.setScroller(scroller)}>

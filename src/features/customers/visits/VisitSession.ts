@@ -6,7 +6,7 @@ import { refreshLocation } from '@/core/location/location';
 import { reverseGeocode } from '@/features/maps';
 import { resolveOperatorName } from '@/records/base/operatorNames';
 import type { Customer, Visit } from '@/records/base/types';
-import { getLocalCustomer, getLocalVisits } from '@/records/customers';
+import { getLocalCustomer, getLocalVisits, isCustomerGone } from '@/records/customers';
 import { bindCustomerToPhoto } from '@/records/photos';
 import { showToast } from '@/ui/feedback/toast';
 
@@ -46,6 +46,8 @@ export interface VisitScreen {
 export interface VisitState {
   /** Null until it was loaded. */
   customer: FollowupCustomerSummary | null;
+  /** It is deleted, or the account may see it on the map alone: trying again would not help. */
+  isCustomerClosed: boolean;
   /** Nothing of the form is shown yet. */
   isLoading: boolean;
   /** The visit that is shown or edited is still looked for. */
@@ -54,6 +56,8 @@ export interface VisitState {
   isVisitMissing: boolean;
   isSaving: boolean;
 }
+
+export const CUSTOMER_CLOSED = '该客户已删除或不在你的权限范围内，无法保存拜访';
 
 /** One opened visit form, from the loading to the save. */
 export class VisitSession extends Watched<VisitState> {
@@ -76,6 +80,7 @@ export class VisitSession extends Watched<VisitState> {
     const mode = visitMode(params);
     super({
       customer: null,
+      isCustomerClosed: false,
       isLoading: true,
       isVisitLoading: mode !== 'new',
       isVisitMissing: false,
@@ -132,9 +137,13 @@ export class VisitSession extends Watched<VisitState> {
       this.fill(fieldsFromCustomer(customer));
       if (!this.visitId) this.fill({ status: statusOf(customer) });
       this.fillPlace(customer, false);
-      this.change({ customer: summaryOf(customer) });
+      this.change({ customer: summaryOf(customer), isCustomerClosed: false });
     }
     this.change({ isLoading: false });
+    if (!this.current().customer) {
+      const isCustomerClosed = await isCustomerGone(id).catch(() => false);
+      if (isNewest()) this.change({ isCustomerClosed });
+    }
     if (!isStored) return;
 
     const visits = await visitsRead;
@@ -174,10 +183,11 @@ export class VisitSession extends Watched<VisitState> {
 
   readonly handleSave = async (): Promise<void> => {
     if (this.current().isSaving) return;
-    const { customer } = this.current();
+    const { customer, isCustomerClosed } = this.current();
     if (!customer || (this.mode === 'edit' && !this.visitId)) {
       // Nothing is written over what was never read.
-      showToast({ kind: 'error', title: '保存失败', text: '客户或拜访记录未能加载，请检查网络后重试' });
+      const text = isCustomerClosed ? CUSTOMER_CLOSED : '客户或拜访记录未能加载，请检查网络后重试';
+      showToast({ kind: 'error', title: '保存失败', text });
       return this.load();
     }
     const problem = visitProblem(this.fields.current());

@@ -1,3 +1,4 @@
+import { people } from '~server/company/seed/people';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
@@ -360,4 +361,14 @@ it('a signed customer starts with the usual contract, but keeps the prices that 
     peakPrice: '0.3675',
     valleyPrice: '0.0525',
   });
+});
+
+it("tells a customer that is not the account's from one that the network withholds", async () => {
+  await setAppMode('network');
+  await signInOnPhone(company, people.sunTao);
+  const { id } = await addLocalCustomer(HOTEL);
+  await signInOnPhone(company, people.kashgarOwner);
+  expect((await opened({ id })).session.current()).toMatchObject({ customer: null, isCustomerClosed: true });
+  company.faults.refuse('GET /api/v1/customers');
+  expect((await opened({ id })).session.current()).toMatchObject({ customer: null, isCustomerClosed: false });
 });
