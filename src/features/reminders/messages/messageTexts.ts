@@ -47,11 +47,15 @@ export function formatTime(createdAt: string, now = Date.now()): string {
 
 const SUMMARY_LABELS = { appointment: '预约/跟进提醒', system: '到期/系统通知', approval: '审批通知' };
 
-/** The whole count, then the unread among the rows that are shown, by kind. */
+/**
+ * The whole count, then the unread among the rows that are shown, by kind. The backend's count lacks the app's own
+ * notices: the whole is never less than what is shown.
+ */
 export function unreadSummary(unread: number, rows: readonly LocalMessage[]): string {
+  const shown = rows.filter((row) => !row.is_read);
   const parts = Object.entries(SUMMARY_LABELS).flatMap(([type, label]) => {
-    const count = rows.filter((row) => row.type === type && !row.is_read).length;
+    const count = shown.filter((row) => row.type === type).length;
     return count > 0 ? `${label} ${count} 条` : [];
   });
-  return `未读 ${unread} 条：${parts.join('、') || '点击下方列表查看'}`;
+  return `未读 ${Math.max(unread, shown.length)} 条：${parts.join('、') || '点击下方列表查看'}`;
 }

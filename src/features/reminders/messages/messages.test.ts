@@ -19,7 +19,7 @@ import {
   upsertGeneratedMessages,
 } from './messageStore';
 import { pullServerMessages } from './messageSync';
-import { formatTime } from './messageTexts';
+import { formatTime, unreadSummary } from './messageTexts';
 
 const company = await companyForTests();
 const toasts = watchToasts();
@@ -131,6 +131,12 @@ describe("the backend's messages", () => {
       messages: [{ id: meeting!.id }],
       selection: new Set([meeting!.id]),
     });
+  });
+
+  it("are summed up together with the app's own notices, which the backend does not count", async () => {
+    await signInOnPhone(company, people.liNa);
+    await upsertGeneratedMessages(['a', 'b'].map((key) => ({ ...notice(key), type: 'appointment' })));
+    expect(unreadSummary(1, await getLocalMessages())).toBe('未读 2 条：预约/跟进提醒 2 条');
   });
 
   it('are shown from a notification without being stored, and deleted only with the backend', async () => {
