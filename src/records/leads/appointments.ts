@@ -1,9 +1,9 @@
 import { randomLetters } from '@/core/lib/ids';
 import { jsonList } from '@/core/storage/jsonEntry';
 import { accountList } from '@/records/customers';
-import { isPendingId, presentId, registerStepRunner } from '@/records/queue';
+import { isPendingId, presentId } from '@/records/queue';
 
-import { pendingLeads } from './pendingQueue';
+import { followLeadIds } from './followLeadIds';
 
 /** An appointment with a lead. It stays on the phone in both editions; the lead's facts are copies of that moment. */
 export interface LocalAppointment {
@@ -32,6 +32,7 @@ const KEY = 'local_appointments';
 const stored = accountList(jsonList<LocalAppointment>(KEY, { unreadableIsEmpty: true }));
 /** The same for the readers to whom such a text is an error. */
 const asItStands = accountList(jsonList<LocalAppointment>(KEY));
+const followCreate = followLeadIds('leadAppointments', stored, 'customerId');
 
 const sortText = ({ appointmentDate, appointmentTime }: LocalAppointment) =>
   `${appointmentDate} ${appointmentTime || '00:00'}`;
@@ -100,17 +101,3 @@ export async function updateLocalAppointment(id: string, patch: Partial<LocalApp
 export async function deleteLocalAppointment(id: string): Promise<void> {
   await stored.change((list) => inAppointmentOrder(list).filter((one) => one.id !== id));
 }
-
-/** Once a lead made without network has its id of the backend, its appointments must name that one. */
-const APPOINTMENTS_STEP = 'leadAppointments';
-
-const followCreate = (pendingId: string): Promise<unknown> =>
-  pendingLeads.addStep(pendingId, { kind: APPOINTMENTS_STEP, key: pendingId, data: { pendingId } });
-
-registerStepRunner(APPOINTMENTS_STEP, async (leadId, { pendingId }) => {
-  await stored.change((list) =>
-    list.some(({ customerId }) => customerId === pendingId)
-      ? list.map((one) => (one.customerId === pendingId ? { ...one, customerId: leadId } : one))
-      : list,
-  );
-});

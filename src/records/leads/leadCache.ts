@@ -6,9 +6,9 @@ import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
 import { decryptList, encryptList, fieldMemory } from '@/records/base/piiCrypto';
 import { timeOf } from '@/records/base/times';
 import { accountList } from '@/records/customers';
-import { isPendingId, presentId, registerStepRunner } from '@/records/queue';
+import { isPendingId, presentId } from '@/records/queue';
 
-import { pendingLeads } from './pendingQueue';
+import { followLeadIds } from './followLeadIds';
 
 /**
  * The follow-ups of leads as this phone's user has written them, in both editions, and copies of leads, which some
@@ -29,6 +29,7 @@ const LEADS_KEY = 'outcall_customers_cache';
 const FOLLOWUPS_KEY = 'outcall_followups_cache';
 const leads = accountList(jsonList<CachedLead>(LEADS_KEY));
 const followups = accountList(jsonList<LeadFollowup>(FOLLOWUPS_KEY, { keepsParsed: true }));
+const followCreate = followLeadIds('leadFollowups', followups, 'customer_id');
 const memory = fieldMemory();
 registerMemoryCache(() => memory.clear());
 
@@ -111,20 +112,6 @@ async function save(followup: LeadFollowup, keepsTime: boolean): Promise<void> {
       : [...list, keepsTime ? saved : { ...saved, created_at: now }];
   });
 }
-
-/** Once a lead made without network has its id of the backend, its follow-ups must name that one. */
-const FOLLOWUPS_STEP = 'leadFollowups';
-
-const followCreate = (pendingId: string): Promise<unknown> =>
-  pendingLeads.addStep(pendingId, { kind: FOLLOWUPS_STEP, key: pendingId, data: { pendingId } });
-
-registerStepRunner(FOLLOWUPS_STEP, async (leadId, { pendingId }) => {
-  await followups.change((list) =>
-    list.some(({ customer_id }) => customer_id === pendingId)
-      ? list.map((one) => (one.customer_id === pendingId ? { ...one, customer_id: leadId } : one))
-      : list,
-  );
-});
 
 /** What the phone holds beside these leads themselves; of all leads when none are named. */
 export async function removeCachedLeads(ids?: readonly string[]): Promise<void> {
