@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 
+import { useBackButton } from '@/core/navigation/focus';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { olderOfflineFlag, setAppMode } from '@/core/session/connectionMode';
 import { offlineSignIn, userPhone } from '@/core/session/signedIn';
 import { AGREEMENTS } from '@/core/start/agreements';
-import { onBackButton } from '@/platform/backButton';
 import { useAlert } from '@/ui/dialogs/AlertProvider';
 
 import { type Auth, useAuth } from '../AuthProvider';
@@ -113,14 +113,7 @@ export function useNetworkEntry() {
     return () => clearTimeout(timer);
   }, [isPassed]);
 
-  const returnToLogin = useEffectEvent(() => changeMode('login'));
-  useEffect(() => {
-    if (isLogin) return;
-    return onBackButton(() => {
-      returnToLogin();
-      return true;
-    });
-  }, [isLogin]);
+  useBackButton(() => changeMode('login'), !isLogin);
 
   const handleUnlockFill = async () => {
     setFilling(true);

@@ -54,7 +54,6 @@ const noneWithNote = (error: unknown) => {
 };
 
 /** A manifest may come from anywhere. */
-
 function recordOf({ uri, entry, owner, count }: Link): PhotoRecord {
   const now = new Date().toISOString();
   return {
