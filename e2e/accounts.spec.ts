@@ -107,6 +107,8 @@ test('a new account waits for its review, then signs in', async ({ page, openApp
   const phone = '13712345678';
   company.setSetting('register_review', true);
   await openApp({ at: '/network-login' });
+  // The links move down when the slider comes.
+  await expect(page.getByTestId('slider-handle')).toBeVisible();
   await page.getByText('去注册').tap();
   await type(page, phone, 'Kunlun');
   await expect(page.getByText('密码至少 8 位（当前 6 位）')).toBeVisible();
