@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 
+import { clearSessionForLogout } from '@/core/guards/signOut';
 import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
@@ -159,6 +160,7 @@ describe('in the network edition', () => {
     await signInOnPhone(company, '13900000002');
     expect(await getPhotoRecords()).toMatchObject([{ id: photo.id, photoUri: photo.photoUri }]);
     await expect(deletePhotoRecord(photo.id)).rejects.toThrow('只能由该账号删除');
+    await clearSessionForLogout('network');
     await setAppMode('offline');
     await expect(deletePhotoRecords([photo.id])).rejects.toThrow('有 1 条由其他账号拍摄');
 
@@ -224,6 +226,14 @@ describe('in the network edition', () => {
     expect(await getLocalPhotoRecordsOnly()).toEqual([]);
     expect((await fileInfo(photos[0]!.photoUri)).exists).toBe(false);
   });
+});
+
+it('offline, who has changed the phone number still deletes the photos taken since', async () => {
+  await setAppMode('offline');
+  storedEntries.set('currentUser', JSON.stringify({ id: SALESMAN, phone: '13800138000' }));
+  storedEntries.set('userPhone', '13800138000');
+  await deletePhotoRecord((await saved()).id);
+  expect(await getPhotoRecords()).toEqual([]);
 });
 
 it('only pictures of the app that no customer shows are deleted, and none while customers cannot be read', async () => {

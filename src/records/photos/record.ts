@@ -2,7 +2,7 @@ import { getApiBase } from '@/core/backend/apiClient';
 import { makeId } from '@/core/lib/ids';
 import { getAppMode } from '@/core/session/connectionMode';
 import { getNetUser } from '@/core/session/netToken';
-import { userPhone } from '@/core/session/signedIn';
+import { currentUser, userPhone } from '@/core/session/signedIn';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
 import type { CustomerFields } from '@/records/base/types';
 
@@ -68,8 +68,14 @@ export const boundNameOf = (customer: CustomerFields | undefined): string =>
 export const isOfAnotherAccount = async ({ userId }: PhotoRecord): Promise<boolean> =>
   Boolean(userId) && String(userId) !== String((await getNetUser())?.id);
 
-/** Tells the photos that another account took. Offline, where nobody has an account, the phone number stands for it. */
+/**
+ * Tells the photos that another account took. Offline, where nobody has an account, the phone number stands for it, and
+ * so does the id that signs new photos, which outlasts a change of that number.
+ */
 export async function othersPhotoTest(): Promise<(record: PhotoRecord) => boolean> {
-  const own = (await getAppMode()) === 'network' ? (await getNetUser())?.id : await userPhone.readStrict();
-  return (record) => Boolean(record?.userId) && String(record.userId) !== String(own);
+  const own =
+    (await getAppMode()) === 'network'
+      ? [(await getNetUser())?.id]
+      : [await userPhone.readStrict(), (await currentUser.readStrict())?.id];
+  return (record) => Boolean(record?.userId) && !own.some((id) => String(id) === String(record.userId));
 }
