@@ -1,22 +1,18 @@
-import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import type { StatsFilterHandover } from '@/features/customers';
 import { colors, Dot, hues, Section, space, Text, Touchable } from '@/ui';
 
 import { handoverOf, type StatCardData } from './statCards';
 
-/** Characters that a part of the card holds beside the dot; two digits are as wide as one. */
-const QUARTER_LABEL = 4;
-const THIRD_LABEL = 5;
+/** Characters that a quarter of a small screen holds beside the dot; two digits are as wide as one. */
+const QUARTER_LABEL = 5;
 const HALF_LABEL = 10;
-/** From this width of the screen on, a quarter holds as much as a third of a small one. */
-const WIDE_SCREEN = 390;
 
 /** Four to a row, fewer where the labels could else not be told apart. */
-function widthFor(labels: string[], screenWidth: number) {
+function widthFor(labels: string[]) {
   const longest = Math.max(...labels.map((label) => label.replace(/\d\d/g, '十').length));
   if (longest <= QUARTER_LABEL) return styles.quarter;
-  if (longest <= THIRD_LABEL) return screenWidth < WIDE_SCREEN ? styles.third : styles.quarter;
   return longest <= HALF_LABEL ? styles.half : styles.whole;
 }
 
@@ -29,9 +25,7 @@ export function StatCard({
 }) {
   const { title, icon, tone, items, filterKey, isNotes } = card;
   const { bright, strong } = hues[tone];
-  const screen = useWindowDimensions();
-  const labels = items.map(({ label }) => label);
-  const width = widthFor(labels, screen.width);
+  const width = widthFor(items.map(({ label }) => label));
   return (
     <Section title={title} icon={icon} iconColor={bright}>
       {items.length === 0 && (
@@ -60,7 +54,7 @@ export function StatCard({
             >
               <View style={[styles.label, width === styles.whole && styles.shrink]}>
                 <Dot color={bright} size={DOT} />
-                <Text variant="small" color={colors.textSecondary} numberOfLines={1} style={styles.shrink}>
+                <Text variant="caption" color={colors.textSecondary} numberOfLines={1} style={styles.shrink}>
                   {label}
                 </Text>
               </View>
@@ -81,7 +75,6 @@ const styles = StyleSheet.create({
   items: { flexDirection: 'row', flexWrap: 'wrap', marginHorizontal: -space.s },
   item: { alignItems: 'center', paddingVertical: space.s + 2 },
   quarter: { width: '25%' },
-  third: { width: '33.3%' },
   half: { width: '50%' },
   whole: {
     width: '100%',
