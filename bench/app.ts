@@ -185,9 +185,12 @@ async function until(
     for (const type of ['pointerdown', 'keydown']) {
       addEventListener(type, () => (seen.pressedAt ||= performance.now()), { capture: true, once: true });
     }
-    const drawn = new Promise((resolve) => {
+    // Not a timer: that would queue behind the rows that the app goes on drawing out of sight.
+    const afterFrame = new Function('note', `scheduler.postTask(note, { priority: 'user-blocking' })`);
+    const drawn = new Promise((resolve, reject) => {
+      setTimeout(() => reject(new Error(`Not shown: ${expression}\n${document.body.innerText.slice(-500)}`)), 60_000);
       const look = () => {
-        if (seen.pressedAt && isShown()) setTimeout(() => resolve((seen.shownAt = performance.now())));
+        if (seen.pressedAt && isShown()) afterFrame(() => resolve((seen.shownAt = performance.now())));
         else requestAnimationFrame(look);
       };
       requestAnimationFrame(look);
@@ -200,40 +203,37 @@ async function until(
   return page.evaluate<number>(`seen.shownAt - ${from}`);
 }
 
-const FLINGS = 4;
+const FLINGS = 3;
 const FRAME_MS = 16;
-/** A quick thumb: 3,000 points a second. */
-const POINTS_A_FRAME = 48;
-const FLING = { x: 200, top: 350, bottom: 750, pauseMs: 250 };
+/** A quick thumb, at 3,000 points a second: where it is in each frame. */
+const DOWNWARDS = Array.from({ length: 8 }, (_, frame) => 350 + frame * 48);
 
 async function flingDownAndBack(page: Page, devtools: CDPSession): Promise<void> {
   await page.evaluate(`
     globalThis.furthest = 0;
-    addEventListener('scrollend', ({ target }) => (furthest = Math.max(furthest, target.scrollTop)), true);
+    addEventListener('scroll', () => (globalThis.isMoving = true), true);
+    addEventListener('scrollend', ({ target }) => {
+      globalThis.isMoving = false;
+      furthest = Math.max(furthest, target.scrollTop);
+    }, true);
   `);
-  const { x, top, bottom, pauseMs } = FLING;
-  const downwards = Array.from(
-    { length: (bottom - top) / POINTS_A_FRAME },
-    (_, at) => top + at * POINTS_A_FRAME,
-  );
-  for (const stroke of [[...downwards].reverse(), downwards]) {
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...ys: number[]) =>
+    devtools.send('Input.dispatchTouchEvent', { type, touchPoints: ys.map((y) => ({ x: 200, y })) });
+  for (const [first, ...stroke] of [[...DOWNWARDS].reverse(), DOWNWARDS]) {
     for (let fling = 0; fling < FLINGS; fling++) {
+      await touch('touchStart', first!);
       // A finger doesn't wait for the page to answer.
-      const sent = [];
+      const moves = [];
       for (const y of stroke) {
-        const type = y === stroke[0] ? 'touchStart' : 'touchMove';
-        sent.push(devtools.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x, y }] }));
         await delay(FRAME_MS);
+        moves.push(touch('touchMove', y));
       }
-      await Promise.all([
-        ...sent,
-        devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] }),
-      ]);
-      await delay(pauseMs);
+      await Promise.all([...moves, touch('touchEnd')]);
+      do await delay(10 * FRAME_MS);
+      while (await page.evaluate('globalThis.isMoving'));
     }
-    await delay(REST_MS);
   }
-  expect(await page.evaluate('furthest'), 'how far the list has moved').toBeGreaterThan(1000);
+  expect(await page.evaluate('furthest'), 'how far the list has moved').toBeGreaterThan(2000);
 }
 
 /** 0 when no task was as long as the browser reports (50 ms). */
