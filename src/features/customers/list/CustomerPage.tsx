@@ -1,4 +1,4 @@
-import { usePathname } from 'expo-router';
+import { useRoute } from 'expo-router/react-navigation';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { type FlatList, StyleSheet, View } from 'react-native';
 
@@ -45,7 +45,7 @@ import { clearanceOf, ListButtons, useListButtons } from './ListButtons';
 import { ListHeader } from './ListHeader';
 import { usePageSwipe } from './usePageSwipe';
 
-/** How far each list was scrolled, by its path: a screen that is built anew begins where the one before it was left. */
+/** How far each list was scrolled, by its route's name: a screen that is built anew begins where the one before it was left. */
 const scrolled = new Map<string, number>();
 registerMemoryCache(() => scrolled.clear());
 /** The list needs a moment until it can be scrolled again. */
@@ -54,13 +54,13 @@ const SCROLL_BACK_MS = 60;
 /** The customers of either edition, as the first tab and above it. */
 export function CustomerPage() {
   const router = useSafeRouter();
-  const path = usePathname();
+  const { name: place } = useRoute();
   const isFocused = useScreenFocus();
   const { justCameOnline } = useNetwork();
   const { showWarning } = useAlert();
   const [list] = useState(() => new CustomerList());
   const { filter, rows, total, page, pages, turns, loading, isLoaded, isWhole, failure } = useWatched(list);
-  const drawnRows = useRowsByAndBy(rows, turns, () => Boolean(scrolled.get(path)));
+  const drawnRows = useRowsByAndBy(rows, turns, () => Boolean(scrolled.get(place)));
   const [isMoreOpen, setMoreOpen] = useState(false);
   const buttons = useListButtons(isFocused);
   const { isDeleting, runDelete } = useDeleting();
@@ -77,7 +77,7 @@ export function CustomerPage() {
     let wasHanded = false;
     await list.handleFocus((handed) => {
       wasHanded = true;
-      scrolled.delete(path);
+      scrolled.delete(place);
       if (isFilterSet(handed, NO_ADVANCED_FILTER)) setMoreOpen(true);
     });
     if (!wasHanded) await remindOfBackup();
@@ -85,7 +85,7 @@ export function CustomerPage() {
   useOnFocus(() => void handleFocus());
 
   const scrollBack = useEffectEvent(() => {
-    const offset = scrolled.get(path);
+    const offset = scrolled.get(place);
     if (offset) view.current?.scrollToOffset({ offset, animated: false });
   });
   useEffect(() => {
@@ -158,7 +158,7 @@ export function CustomerPage() {
           )}
           refreshing={loading === 'pull'}
           onRefresh={() => void handleRefresh()}
-          onScroll={({ nativeEvent }) => scrolled.set(path, nativeEvent.contentOffset.y)}
+          onScroll={({ nativeEvent }) => scrolled.set(place, nativeEvent.contentOffset.y)}
           scrollEventThrottle={16}
           initialNumToRender={PAGE_SIZE}
           maxToRenderPerBatch={PAGE_SIZE / 2}

@@ -52,28 +52,30 @@ const FILTER_BUTTON_BOTTOM = 60;
 
 /** The filter with the page, which every choice sets back, and the regions' order, which follows the choices. */
 function useRecordFilter() {
-  const [filter, setFilter] = useState(NO_FILTER);
+  const [choices, setChoices] = useState(NO_FILTER);
+  const [search, setSearch] = useState('');
   const [page, setPage] = useState(1);
   const [regionUses, setRegionUses] = useState<UsageCounts>({});
   useEffect(() => void getRegionUsageCounts().then(setRegionUses, () => undefined), []);
 
-  useOnFocus(() => void readCreatorFilter().then((people) => setFilter((before) => ({ ...before, people }))));
+  useOnFocus(() => void readCreatorFilter().then((people) => setChoices((before) => ({ ...before, people }))));
 
-  const narrow = (changes: Partial<RecordFilter>) => {
-    setFilter((before) => ({ ...before, ...changes }));
+  const narrow = ({ search: typed, ...changes }: Partial<RecordFilter>) => {
+    if (typed !== undefined) setSearch(typed);
+    if (Object.keys(changes).length > 0) setChoices((before) => ({ ...before, ...changes }));
     setPage(1);
     if (!changes.region) return;
     const top = topRegionOf(changes.region);
     void recordRegionUsage(top);
     setRegionUses((uses) => ({ ...uses, [top]: (Number(uses[top]) || 0) + 1 }));
   };
-  return { filter, narrow, page, setPage, regionUses };
+  return { choices, search, narrow, page, setPage, regionUses };
 }
 
-function useFound(sources: RecordSources, filter: RecordFilter) {
+function useFound(sources: RecordSources, choices: RecordFilter, typed: string) {
   // A typed letter shows at once; the cards follow.
-  const applied = useDeferredValue(filter);
-  const records = filterRecords(sources, applied);
+  const search = useDeferredValue(typed);
+  const records = filterRecords(sources, { ...choices, search });
   return { records, groups: groupByLead(records) };
 }
 
@@ -85,8 +87,9 @@ export function FollowupRecordsPage() {
     console.error('[FollowupRecords] load error:', error),
   );
   const sources = data ?? NO_SOURCES;
-  const { filter, narrow, page, setPage, regionUses } = useRecordFilter();
-  const { records, groups } = useFound(sources, filter);
+  const { choices, search, narrow, page, setPage, regionUses } = useRecordFilter();
+  const { records, groups } = useFound(sources, choices, search);
+  const filter = { ...choices, search };
   const showsFilterButton = useFirstRead(getShowFilterButton, true);
   const [isPanelOpen, setPanelOpen] = useState(false);
   /** The user has filtered here: a people filter brought along from other screens makes no summary. */

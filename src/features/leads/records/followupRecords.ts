@@ -144,12 +144,9 @@ export function filterRecords(
   // A lead has many follow-ups and is judged once.
   const verdicts = new Map<Lead | undefined, boolean>();
   const passes = (lead: Lead | undefined) => {
-    if (!verdicts.has(lead))
-      verdicts.set(
-        lead,
-        tests.every((test) => test(lead ?? {})),
-      );
-    return verdicts.get(lead);
+    let verdict = verdicts.get(lead);
+    if (verdict === undefined) verdicts.set(lead, (verdict = tests.every((test) => test(lead ?? {}))));
+    return verdict;
   };
   return records.filter(
     ({ moment, leadName: name, content, lead }) =>

@@ -156,7 +156,8 @@ export function StatsPage() {
         }
         refreshControl={<RefreshControl refreshing={isRefreshing} onRefresh={refresh} />}
         initialNumToRender={6}
-        windowSize={3}
+        // Its rows are single lines: one at a time would fall behind a finger.
+        maxToRenderPerBatch={3}
         contentContainerStyle={styles.content}
       />
       <FloatingFilterButton pageType="stats" onFilterChange={(people) => void tab.choosePeople(people)} />
