@@ -99,9 +99,9 @@ export function PhotoRecordsScreen() {
   useEffect(() => void list.loadPeople(), [list]);
   useOnFocus(() => void list.refresh());
 
-  // A key or a chip shows at once; the rows follow.
-  const shownFilter = useDeferredValue(filter);
-  const filtered = filterPhotos(records, shownFilter, user, members);
+  // A typed letter shows at once; the rows follow.
+  const search = useDeferredValue(filter.search);
+  const filtered = filterPhotos(records, { ...filter, search }, user, members);
   const hasMore = limit < filtered.length;
   const hasFailed = ({ uploadError }: PhotoRecord) => showsFailures && Boolean(uploadError);
   const failedCount = records.filter(hasFailed).length;
@@ -174,7 +174,7 @@ export function PhotoRecordsScreen() {
             />
           )
         }
-        ListEmptyComponent={isLoading ? null : <NoPhotos isSearching={shownFilter.search !== ''} />}
+        ListEmptyComponent={isLoading ? null : <NoPhotos isSearching={search !== ''} />}
         ListFooterComponent={
           filtered.length === 0 ? null : (
             <Text variant="small" color={colors.textMuted} align="center" style={styles.footer}>
