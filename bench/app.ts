@@ -12,6 +12,7 @@ import { secureEntries } from '@/platform/secureStore/index.node';
 import { findChromium } from '../scripts/lib/chromium.mjs';
 import { ensureWebBuild, webFolder } from '../scripts/lib/project.mjs';
 import { serveWebBuild } from '../scripts/lib/webServer.mjs';
+import { runs } from './figures';
 
 /** A slow phone's processor against this machine's. */
 export const SLOWER = 4;
@@ -127,9 +128,11 @@ export async function openApp(
 
     longestTask: (work: () => Promise<unknown>) => profiled(devtools, 'tasks', () => longestTask(page, work)),
 
-    /** Flings the list down and back, and fails if it has not moved. */
+    /** Flings the list down and back a few times, and fails if it has not moved. */
     longestTaskWhileScrolling: () =>
-      profiled(devtools, 'scrolling', () => longestTask(page, () => flingDownAndBack(page, devtools))),
+      runs(() =>
+        profiled(devtools, 'scrolling', () => longestTask(page, () => flingDownAndBack(page, devtools))),
+      ),
   };
 }
 
@@ -188,7 +191,10 @@ async function until(
     // Not a timer: that would queue behind the rows that the app goes on drawing out of sight.
     const afterFrame = new Function('note', `scheduler.postTask(note, { priority: 'user-blocking' })`);
     const drawn = new Promise((resolve, reject) => {
-      setTimeout(() => reject(new Error(`Not shown: ${expression}\n${document.body.innerText.slice(-500)}`)), 60_000);
+      setTimeout(
+        () => reject(new Error(`Not shown: ${expression}\n${document.body.innerText.slice(-500)}`)),
+        60_000,
+      );
       const look = () => {
         if (seen.pressedAt && isShown()) afterFrame(() => resolve((seen.shownAt = performance.now())));
         else requestAnimationFrame(look);

@@ -3,7 +3,7 @@ import { it } from 'vitest';
 import { todayKeyPlus } from '@/core/lib/dateKeys';
 
 import { FROM_LAST_READ, openApp, signInOffline, SLOWER } from './app';
-import { type Figure, printFigures } from './figures';
+import { type Figure, printFigures, runs } from './figures';
 import { many } from './phoneCustomers';
 
 const TRIPS = 5000;
@@ -46,7 +46,7 @@ it('driving costs', async () => {
   const tap = (name: string) => () => button(name).tap();
   const key = (name: string) => () => page.keyboard.press(name);
   const figures: Figure[] = [];
-  const note = (what: string, ms: number, limit?: number) => figures.push({ what, ms, limit });
+  const note = (what: string, ms: Figure['ms'], limit?: number) => figures.push({ what, ms, limit });
   const afterRead = () => page.evaluate<number>(`seen.shownAt - ${FROM_LAST_READ}`);
   const goBack = async () => {
     await button('返回').tap();
@@ -60,8 +60,13 @@ it('driving costs', async () => {
   note('first rows and summary', await app.until(shows('走访客户'), tap('返回')));
   note('  after the trips are read', await afterRead(), 500);
   note('longest task while scrolling', await app.longestTaskWhileScrolling(), 50);
-  note('another range', await app.until(shows('昨日统计'), tap('昨日')), 100);
-  note('the range of all trips', await app.until(shows('自定义统计'), tap('自定义')), 100);
+  const ranges = (name: string) =>
+    runs(async () => {
+      await app.until(shows('今日统计'), tap('今日'));
+      return app.until(shows(`${name}统计`), tap(name));
+    }, 5);
+  note('another range', await ranges('昨日'), 100);
+  note('the range of all trips', await ranges('自定义'), 100);
   await page.getByPlaceholder('结束日期 (YYYY-MM-DD)').fill('2999');
   await page.getByPlaceholder('开始日期 (YYYY-MM-DD)').focus();
   await app.rest();

@@ -9,18 +9,22 @@ export interface Figure {
 }
 
 /** The times of a few runs. */
-export async function timed(
+export const timed = (
   work: () => unknown,
-  runs = 3,
+  count = 3,
   before: () => unknown = () => undefined,
-): Promise<number[]> {
-  const times: number[] = [];
-  for (let run = 0; run < runs; run++) {
+): Promise<number[]> =>
+  runs(async () => {
     await before();
     const start = performance.now();
     await work();
-    times.push(performance.now() - start);
-  }
+    return performance.now() - start;
+  }, count);
+
+/** What a few runs of one measurement give: a single short time swings by half from run to run. */
+export async function runs(measure: () => Promise<number>, count = 3): Promise<number[]> {
+  const times: number[] = [];
+  while (times.length < count) times.push(await measure());
   return times;
 }
 

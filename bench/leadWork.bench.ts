@@ -4,7 +4,7 @@ import { storedEntries } from '@/platform/keyValue/index.node';
 import { leadRow } from '@/records/leads/store/rows';
 
 import { openApp, signInOffline, SLOWER } from './app';
-import { type Figure, printFigures } from './figures';
+import { type Figure, printFigures, runs } from './figures';
 import { many } from './phoneCustomers';
 import { COUNTIES, time } from './samples';
 
@@ -69,15 +69,17 @@ it('the work on a lead', async () => {
   await app.start('/followup-records', page.getByRole('article').first());
   await measure('records: next page', shows('已显示 40'), tap(/^加载更多/), 200);
   await tap('筛选')();
-  await tap(/^全部状态/)();
-  await app.rest();
-  await measure(
-    'records: a filter',
-    shows('1667 家'),
-    () => page.getByRole('radio', { name: '有意向' }).tap(),
-    200,
-  );
-  await tap('清空筛选')();
+  const filters = await runs(async () => {
+    await tap(/^全部状态/)();
+    await app.rest();
+    const ms = await app.until(shows('1667 家'), () => page.getByRole('radio', { name: '有意向' }).tap());
+    await tap(/^有意向/)();
+    await page.getByRole('radio', { name: '全部状态' }).tap();
+    await app.rest();
+    return ms;
+  });
+  figures.push({ what: 'records: a filter', ms: filters, limit: 200 });
+  await tap('收起筛选')();
   await app.rest();
   await search('records');
 

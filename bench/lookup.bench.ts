@@ -6,7 +6,7 @@ import { offlineWithModel } from '@/features/lookup/testing';
 import { leadRow } from '@/records/leads/store/rows';
 
 import { FROM_LAST_READ, openApp, signInOffline, SLOWER } from './app';
-import { type Figure, printFigures } from './figures';
+import { type Figure, printFigures, runs } from './figures';
 import { day, many } from './phoneCustomers';
 
 const LEADS = 5000;
@@ -48,7 +48,7 @@ it('company lookup', async () => {
   const { page } = app;
   const button = (name: string) => page.getByRole('button', { name, exact: true }).last();
   const figures: Figure[] = [];
-  const note = (what: string, ms: number, limit?: number) => figures.push({ what, ms, limit });
+  const note = (what: string, ms: Figure['ms'], limit?: number) => figures.push({ what, ms, limit });
 
   await app.start('/batch-company-search', page.getByText('暂无客户数据'));
   await app.fillTable('local_outcall.db', 'outcall_customers', many(LEADS, lead));
@@ -74,13 +74,13 @@ it('company lookup', async () => {
   const tick = () => page.getByRole('checkbox', { name: companies[1]!.name }).tap();
   note('a tick', await app.until(shows('已选 1/'), tick), 100);
   await page.getByRole('checkbox', { name: '全选' }).tap();
-  await page.getByPlaceholder('搜索客户名称...').focus();
   const filtered = `!document.querySelector('[role=checkbox][aria-checked=true]')`;
-  note(
-    'a key in the filter, until the rows follow',
-    await app.until(filtered, () => page.keyboard.press('7')),
-    100,
-  );
+  const firstKeys = await runs(async () => {
+    await page.getByPlaceholder('搜索客户名称...').fill('');
+    await app.rest();
+    return app.until(filtered, () => page.keyboard.press('7'));
+  }, 5);
+  note('a key in the filter, until the rows follow', firstKeys, 100);
   const typed = `[...document.querySelectorAll('input')].some((field) => field.value === '77')`;
   note('a key in the filter, until it shows', await app.until(typed, () => page.keyboard.press('7')), 100);
   await page.getByPlaceholder('搜索客户名称...').fill('');

@@ -109,7 +109,11 @@ it('photo records', async () => {
 
   await app.start('/photo-preview', button('查看记录'));
   await page.evaluate(noteRecordsRead);
-  add('first rows, from the tap', undefined, await app.until(shows('北路 2 号'), () => button('查看记录').tap()));
+  add(
+    'first rows, from the tap',
+    undefined,
+    await app.until(shows('北路 2 号'), () => button('查看记录').tap()),
+  );
   add('  after the records are read', 500, await page.evaluate<number>('seen.shownAt - recordsReadAt'));
 
   const chips: number[] = [];

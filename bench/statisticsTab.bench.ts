@@ -4,7 +4,7 @@ import { todayKey } from '@/core/lib/dateKeys';
 import { saveLocalCustomers } from '@/records/customers';
 
 import { FROM_LAST_READ, openApp, signInOffline, SLOWER } from './app';
-import { type Figure, printFigures } from './figures';
+import { type Figure, printFigures, runs } from './figures';
 import { customers, STATUSES, time, visits } from './samples';
 
 /** The statistics tab of the built app in Chromium, offline, with the records of some years. */
@@ -81,8 +81,10 @@ it('statistics tab', async () => {
   ];
   figures.push({ what: 'another visit type', ms: types, limit: 200 });
 
-  await pressed('切换汇总', labelled('切换明细'));
-  const allOpen = await pressed('切换明细', `document.querySelector('[role=article]')`);
+  const allOpen = await runs(async () => {
+    await pressed('切换汇总', labelled('切换明细'));
+    return pressed('切换明细', `document.querySelector('[role=article]')`);
+  });
   figures.push({ what: `${VISITED_THIS_MONTH} groups opened`, ms: allOpen, limit: 300 });
   figures.push({
     what: 'longest task while scrolling',

@@ -8,7 +8,7 @@ import { saveLocalCustomers, saveLocalVisits } from '@/records/customers';
 import { saveLocalOutcallCustomers } from '@/records/leads';
 
 import { openApp, signInOffline } from './app';
-import { type Figure, printFigures, timed } from './figures';
+import { type Figure, printFigures, runs, timed } from './figures';
 import { customer, day, many } from './phoneCustomers';
 
 /** A company of 2,000 accounts in 100 teams, one of them of 500, with 200 customers in the pool. */
@@ -115,8 +115,11 @@ it('in the browser', async () => {
   };
 
   company.faults.delay('GET /api/v1/user/me', 5000);
-  await app.start('/network', page.getByRole('article').first());
-  await measure('profile tab, backend 5 s', 200, shows('消息中心'), () => page.getByRole('tab').last().tap());
+  const firstTaps = await runs(async () => {
+    await app.start('/network', page.getByRole('article').first());
+    return app.until(shows('消息中心'), () => page.getByRole('tab').last().tap());
+  }, 5);
+  figures.push({ what: 'profile tab after a start, backend 5 s', ms: firstTaps, limit: 200 });
   company.faults.clear();
   await measure('settings', 300, shows('悬浮按钮设置'), () => button('设置').tap());
   await measure('a section', 100, shows('显示地址'), () => button('现场拍照设置').tap());
