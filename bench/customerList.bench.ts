@@ -38,9 +38,12 @@ it.each([
   const first: number[] = [];
   for (let run = 0; run < 5; run++) first.push(await openTab(app, cardsHave('13900')));
   const whole = await openTab(app, cardsHave('跟进记录', 20));
+  await openTab(app, cardsHave('13900'));
+  const rest = await app.longestTask(() => app.page.waitForTimeout(8000));
   printFigures(`Customer list opened, ${count} customers, processor ${SLOWER} times slower`, [
     { what: 'first rows, from the tap', ms: first, limit },
     { what: '20 rows with their visits, from the tap', ms: whole },
+    { what: 'longest task while the rest is decrypted', ms: rest },
   ]);
 });
 

@@ -58,7 +58,9 @@ function useRecordFilter() {
   const [regionUses, setRegionUses] = useState<UsageCounts>({});
   useEffect(() => void getRegionUsageCounts().then(setRegionUses, () => undefined), []);
 
-  useOnFocus(() => void readCreatorFilter().then((people) => setChoices((before) => ({ ...before, people }))));
+  useOnFocus(
+    () => void readCreatorFilter().then((people) => setChoices((before) => ({ ...before, people }))),
+  );
 
   const narrow = ({ search: typed, ...changes }: Partial<RecordFilter>) => {
     if (typed !== undefined) setSearch(typed);
