@@ -44,8 +44,8 @@ const doorZones = [
     behindDoor(
       feature,
       roomsOf('features'),
-      ['index.ts', 'views.ts'],
-      'Of another feature use its index.ts (rules and services) or its views.ts (components).',
+      ['index.ts', 'views.ts', 'pages.ts'],
+      'Of another feature use its index.ts (rules and services), views.ts (components) or pages.ts (parts of web pages).',
     ),
   ),
   ...stores.map((store) =>

@@ -11,9 +11,7 @@ export {
 } from './geocoding';
 export { openAmapMarker, openAmapNavigation, openAmapSearch } from './mapLinks';
 export type { PageMessage, SendToPage } from './page/bridge';
-export { mapPage } from './page/frame';
 export { navigateAsAsked } from './page/navigating';
-export { nameTagStyle } from './page/toolkit';
 export type { PickedLocation } from './picker/pickedLocation';
 export { tellReadFailure } from './readFailure';
 export { loadMapGroups, loadMemberGroups, loadTeams, type MemberGroups } from './scope/directory';

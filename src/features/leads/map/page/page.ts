@@ -1,5 +1,6 @@
 import { AMAP } from '@/config';
-import { mapPage, type MapPosition, nameTagStyle } from '@/features/maps';
+import type { MapPosition } from '@/features/maps';
+import { mapPage, nameTagStyle } from '@/features/maps/pages';
 import { type Fields, firstFilled } from '@/records/base/fields';
 import { getMapStatusColor, MAP_STATUS_COLORS } from '@/records/vocabulary/statusColors';
 import { hues } from '@/ui/basics/theme';

@@ -1,0 +1,3 @@
+/** What another feature builds its map page from. Apart from `index.ts`, so that the app starts without it. */
+export { mapPage } from './page/frame';
+export { nameTagStyle } from './page/toolkit';
