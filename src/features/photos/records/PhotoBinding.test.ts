@@ -53,8 +53,8 @@ describe.each(['offline', 'network'])('in the %s edition', (edition) => {
     expect(said.map((text) => text.split(':')[0])).toEqual(['绑定客户', '覆盖地址', '覆盖坐标', '绑定成功']);
     const customer = await getLocalCustomerById(id);
     expect(customer).toMatchObject({ address: '老街', latitude: 39.47, longitude: 75.99, remark: '刚写的' });
-    const [photo] = await getPhotoRecords();
-    expect(photo).toMatchObject({ boundCustomerId: id, boundCustomerName: '昆仑甲' });
+    const photo = (await getPhotoRecords()).find(({ boundCustomerId }) => boundCustomerId === id);
+    expect(photo).toMatchObject({ boundCustomerName: '昆仑甲' });
     expect(readSitePhotos(customer!.site_photos)).toEqual(['https://example.com/a.jpg', photo!.photoUri]);
   });
 
