@@ -6,6 +6,7 @@ import { createCompany, type RunningCompany } from './company';
 import { openSession } from './company/accounts/sessions';
 import type { Fields } from './company/base/values';
 import { createOutside } from './outside';
+import { reservePort } from './reservePort';
 import type { Interference, SeenRequest } from './shared/wire';
 
 /** Which requests: the method and the beginning of the path (`'POST /api/v1/customers'`), a pattern, or a test. */
@@ -101,12 +102,7 @@ export interface TestCompanyOptions {
  *     afterAll(() => company.stop());
  *     const { data } = await company.as('13900000005').get('/api/v1/teams');
  */
-export async function startCompany({
-  now,
-  seed = true,
-  env = {},
-  port: wanted = 0,
-}: TestCompanyOptions = {}) {
+export async function startCompany({ now, seed = true, env = {}, port: wanted }: TestCompanyOptions = {}) {
   const uploadFolder = mkdtempSync(path.join(tmpdir(), 'company-uploads-'));
   const requests: SeenRequest[] = [];
   const faults = new Faults();
@@ -129,8 +125,8 @@ export async function startCompany({
       return faults.meet(request);
     },
   });
-  const { url } = await company.start(wanted);
-  const port = Number(new URL(url).port);
+  const port = wanted ?? (await reservePort());
+  const { url } = await company.start(port);
 
   async function request(
     method: string,

@@ -1,5 +1,4 @@
-import { type AddressInfo, createServer } from 'node:net';
-
+import { reservePort } from '~server/reservePort';
 import { afterEach } from 'vitest';
 
 import { keyValueFaults, storedEntries } from '../keyValue/index.node';
@@ -8,16 +7,8 @@ import { forgetSqliteFiles, sqliteFaults } from '../sqlite/index.node';
 import { newPhone } from './newPhone';
 
 /** The app's modules read the services' addresses when they load: a port for this test file's own. */
-async function freePort(): Promise<number> {
-  const server = createServer();
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  const { port } = server.address() as AddressInfo;
-  await new Promise((resolve) => server.close(resolve));
-  return port;
-}
-
-process.env.EXPO_PUBLIC_API_BASE = `http://127.0.0.1:${await freePort()}`;
-process.env.EXPO_PUBLIC_OUTSIDE_BASE = `http://127.0.0.1:${await freePort()}`;
+process.env.EXPO_PUBLIC_API_BASE = `http://127.0.0.1:${await reservePort()}`;
+process.env.EXPO_PUBLIC_OUTSIDE_BASE = `http://127.0.0.1:${await reservePort()}`;
 
 /** Every test begins on an empty phone. */
 afterEach(() => {
