@@ -23,7 +23,8 @@ for (const edition of ['offline', 'network'] as const) {
     await phone.type('提醒内容', '带合同去签字');
     await phone.type('备注（可选）', '要盖公章');
     const appointment = new Date(phone.now + 40 * MINUTE);
-    appointment.setSeconds(0, 0);
+    // Never 00:00, which the calendar takes for a day without a time.
+    appointment.setMinutes(appointment.getMinutes() || 1, 0, 0);
     for (const field of [/^预约日期 /, /^预约时间 /]) {
       phone.pickers.willPickMoment(appointment);
       await phone.press(field);
