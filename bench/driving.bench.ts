@@ -1,4 +1,4 @@
-import { it } from 'vitest';
+import { expect, it } from 'vitest';
 
 import { todayKeyPlus } from '@/core/lib/dateKeys';
 
@@ -67,6 +67,7 @@ it('driving costs', async () => {
     }, 5);
   note('another range', await ranges('昨日'), 100);
   note('the range of all trips', await ranges('自定义'), 100);
+  expect(await page.getByRole('article').count(), 'rows drawn').toBeLessThan(40);
   await page.getByPlaceholder('结束日期 (YYYY-MM-DD)').fill('2999');
   await page.getByPlaceholder('开始日期 (YYYY-MM-DD)').focus();
   await app.rest();

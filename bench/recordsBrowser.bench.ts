@@ -10,6 +10,7 @@ import { type Figure, median, printFigures } from './figures';
  * The offline list in Chromium, with the browser's own stores: the sources as they are, without the app around them.
  */
 const RUNS = 3;
+const NO_SQLITE = 'export const openDatabaseAsync = null;';
 
 async function servePage() {
   const server = await createViteServer({
@@ -18,6 +19,8 @@ async function servePage() {
     logLevel: 'error',
     appType: 'custom',
     resolve: { alias: { '@': path.resolve('src') }, extensions: ['.web.ts', '.ts', '.js'] },
+    // The stores import the package, which only the app's bundler can load; this list doesn't use it.
+    plugins: [{ name: 'no-sqlite', load: (id) => (id.includes('/expo-sqlite/') ? NO_SQLITE : null) }],
     optimizeDeps: { noDiscovery: true },
     server: { host: '127.0.0.1', port: 0, hmr: false, watch: null },
   });

@@ -8,7 +8,14 @@ import {
   useEffect,
   useState,
 } from 'react';
-import { type CellRendererProps, FlatList, type FlatListProps, View } from 'react-native';
+import {
+  type CellRendererProps,
+  FlatList,
+  type FlatListProps,
+  StyleSheet,
+  View,
+  type ViewStyle,
+} from 'react-native';
 
 import { renderScrollComponent } from '@/platform/keyboard';
 
@@ -40,6 +47,8 @@ export function List<Item>({
   extraData,
   onScroll,
   onEndReached,
+  contentContainerStyle,
+  ListHeaderComponentStyle,
   ...props
 }: ListProps<Item>) {
   const { keyExtractor, initialNumToRender = 10 } = props;
@@ -48,12 +57,17 @@ export function List<Item>({
   const [before, setBefore] = useState(data);
   useEffect(() => startTransition(() => setBefore(data)), [data]);
   const rows = isAtTop && data && before ? firstRowsOf(data, before, keyExtractor, initialNumToRender) : data;
+  // The gap goes into the cells: a window that ends between two of them makes the list draw all its rows.
+  const { gap, ...content } = StyleSheet.flatten(contentContainerStyle) ?? {};
+  const spacing = { paddingBottom: Number(gap ?? 0) };
   return (
-    <RowContext value={{ renderItem, extraData }}>
+    <RowContext value={{ renderItem, extraData, spacing }}>
       <FlatList
         {...PACE}
         {...props}
         data={rows}
+        contentContainerStyle={content}
+        ListHeaderComponentStyle={[spacing, ListHeaderComponentStyle]}
         renderItem={nothing}
         CellRendererComponent={Cell}
         onEndReached={rows === data ? onEndReached : undefined}
@@ -71,7 +85,7 @@ export function KeyboardAwareList<Item>(props: ListProps<Item>) {
   return <List {...props} renderScrollComponent={renderScrollComponent} />;
 }
 
-const RowContext = createContext<{ renderItem: RenderRow<never>; extraData?: unknown }>({
+const RowContext = createContext<{ renderItem: RenderRow<never>; extraData?: unknown; spacing?: ViewStyle }>({
   renderItem: nothing,
 });
 
@@ -83,9 +97,9 @@ function nothing() {
 function DrawnCell({ item, index, style, onLayout, onFocusCapture }: CellRendererProps<unknown>) {
   // The compiler would not draw it again for `extraData`.
   'use no memo';
-  const { renderItem } = use(RowContext);
+  const { renderItem, spacing } = use(RowContext);
   return (
-    <View style={style} onLayout={onLayout} {...{ onFocusCapture }}>
+    <View style={[style, spacing]} onLayout={onLayout} {...{ onFocusCapture }}>
       {renderItem({ item: item as never, index })}
     </View>
   );

@@ -1,11 +1,22 @@
 import { useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { firstFilled } from '@/records/base/fields';
 import type { DuplicateGroup } from '@/records/duplicates/merge';
-import { Banner, EmptyState, hues, Loading, radius, Screen, ScreenHeader, showAlert, space } from '@/ui';
+import {
+  Banner,
+  EmptyState,
+  hues,
+  List,
+  Loading,
+  radius,
+  Screen,
+  ScreenHeader,
+  showAlert,
+  space,
+} from '@/ui';
 
 import { GroupCard } from './GroupCard';
 import { MergeSheet } from './MergeSheet';
@@ -53,12 +64,11 @@ export function CustomerMergePage() {
     <Screen>
       <ScreenHeader title="客户合并" subtitle="检测重复客户并合并，避免数据冗余" onBack={back} />
       {hasFailed && !running && groups.length > 0 && <Banner tone="danger" text={FAILURE} action={retry} />}
-      <FlatList
+      <List
         data={running ? [] : groups}
         keyExtractor={({ type, key }) => `${type}:${key}`}
         renderItem={({ item }) => <GroupCard group={item} onMerge={choosePair} />}
         initialNumToRender={3}
-        windowSize={7}
         contentContainerStyle={styles.rows}
         ListHeaderComponent={
           !running && groups.length > 0 ? (

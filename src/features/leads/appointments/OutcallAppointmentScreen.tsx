@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { todayKey } from '@/core/lib/dateKeys';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
@@ -18,6 +18,7 @@ import {
   hues,
   Icon,
   ListCard,
+  List,
   Loading,
   Screen,
   ScreenHeader,
@@ -142,8 +143,9 @@ export function OutcallAppointmentScreen() {
   return (
     <Screen>
       <ScreenHeader title="预约管理" onBack={back} />
-      <FlatList
+      <List
         data={items}
+        keyExtractor={({ id }) => id}
         initialNumToRender={5}
         contentContainerStyle={styles.page}
         ListHeaderComponent={header}

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { FlatList, ScrollView, StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { shortDate } from '@/core/lib/dateText';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
@@ -11,6 +11,7 @@ import {
   EmptyState,
   hues,
   Icon,
+  List,
   Loading,
   radius,
   Row,
@@ -77,7 +78,7 @@ function UserDetail({ userName }: { userName: string }) {
       )}
       {!isLoading && kind && <KindTabs records={records} kind={kind} onChoose={setKind} />}
       {!isLoading && kind && (
-        <FlatList
+        <List
           key={kind}
           data={records[kind]}
           keyExtractor={(_, index) => String(index)}
@@ -85,7 +86,6 @@ function UserDetail({ userName }: { userName: string }) {
             <RecordCard kind={kind} record={item} onOpen={kind === 'customers' ? openCustomer : undefined} />
           )}
           ListEmptyComponent={<EmptyState icon={KINDS[kind].icon} title={KINDS[kind].empty} />}
-          windowSize={5}
           contentContainerStyle={styles.list}
         />
       )}

@@ -1,4 +1,4 @@
-import { FlatList, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
@@ -11,6 +11,7 @@ import {
   Icon,
   iconSize,
   ListCard,
+  List,
   Loading,
   Screen,
   ScreenHeader,
@@ -71,11 +72,11 @@ export function UserQueryScreen() {
       {running ? (
         <Loading text="加载中..." />
       ) : data?.length ? (
-        <FlatList
+        <List
           data={data}
+          keyExtractor={(_, index) => String(index)}
           renderItem={({ item }) => <UserCard row={item} />}
           ListHeaderComponent={<Text variant="emphasis">{`所有用户 (${data.length})`}</Text>}
-          windowSize={5}
           contentContainerStyle={styles.list}
         />
       ) : (
