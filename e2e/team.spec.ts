@@ -98,12 +98,14 @@ test('a new colleague applies, joins, is removed and disabled, while an administ
   await sees(user, '消息中心');
   await expect(text(user, '墨玉组')).toBeHidden();
 
+  // Closed meanwhile: a request in the background would bring the news before the restart that follows.
+  await user.goto('about:blank');
   await admin.goto('/network/users');
   await card(admin, '艾力').getByRole('button', { name: '禁用' }).tap();
   await expect(admin.getByRole('dialog')).toContainText(`确定禁用 ${NEWCOMER} 吗？`);
   await press(admin, '禁用');
   await expect(card(admin, '艾力')).toContainText('已禁用');
-  await user.reload();
+  await user.goto('/network/profile');
   await sees(user, '账号已被禁用');
   await expect(user).toHaveURL(/network-login/);
   await other.close();
