@@ -20,9 +20,13 @@ export interface JsonEntry<Value> {
   readStrict(): Promise<Value>;
   /**
    * Reads strictly, applies the change and stores its answer; changes of one key run one after the other. The
-   * change may return the very value it was given to say that nothing is to be stored.
+   * change may return the very value it was given to say that nothing is to be stored. `store` is for whoever writes
+   * other entries with it.
    */
-  change(work: (value: Value) => Value | Promise<Value>): Promise<Value>;
+  change(
+    work: (value: Value) => Value | Promise<Value>,
+    store?: (key: string, text: string) => Promise<void>,
+  ): Promise<Value>;
   /** Stores the value in its turn among the changes. */
   write(value: Value): Promise<void>;
   remove(): Promise<void>;
@@ -81,13 +85,13 @@ export function jsonEntry<Value>(key: string, options: JsonEntryOptions<Value>):
     key,
     readStrict,
     read: () => readStrict().catch(empty),
-    change: (work) =>
+    change: (work, store = keyValue.set) =>
       inTurn(key, async () => {
         const before = await readForChange();
         const after = await work(before);
         if (after !== before) {
           const text = JSON.stringify(after);
-          await keyValue.set(key, text);
+          await store(key, text);
           keep(text, after);
         }
         return after;

@@ -26,15 +26,26 @@ export async function wholeEnvelope<Data>(answer: ApiAnswer): Promise<ApiEnvelop
 }
 
 export class RefusedError extends Error {
+  /** The backend itself has decided: the same request would be refused again. */
+  readonly isFinal: boolean;
+
   constructor(
     message: string,
     /** The HTTP status. */
     readonly status: number,
+    { code }: ApiEnvelope = {},
   ) {
     super(message);
     this.name = 'RefusedError';
+    const isOwn = code !== undefined && status >= 400 && status < 500;
+    // A text in place of the number says that the session has ended.
+    const endsSession = status === 401 || (status === 403 && typeof code !== 'number');
+    this.isFinal = status === 413 || (isOwn && !endsSession && ![408, 429].includes(status));
   }
 }
+
+export const isRefusal = (error: unknown): error is RefusedError =>
+  error instanceof RefusedError && error.isFinal;
 
 /** The backend itself has said nothing: it may have done the work. */
 export const isUnanswered = (error: unknown): boolean =>
@@ -48,5 +59,9 @@ export async function acceptedData<Data>(
 ): Promise<Data | undefined> {
   const envelope = await wholeEnvelope<Data>(answer);
   if (isSuccess(answer, envelope, rule)) return envelope.data;
-  throw new RefusedError(envelope.msg || `${failure}（HTTP ${answer.status}）`, answer.status);
+  throw new RefusedError(
+    envelope.msg || `${failure}（HTTP ${answer.status}）`,
+    answer.status,
+    envelope,
+  );
 }

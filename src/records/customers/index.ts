@@ -52,14 +52,15 @@ export * from './customerPick';
 export * from './listFilter';
 export * from './networkCustomers';
 export {
+  CREATE_PART,
   flushPendingCustomerOps,
   getPendingCount,
-  getPendingCreateViews,
   pendingCustomers,
-  pushPendingOp,
   readPendingCustomersText,
-  SITE_PHOTOS_STEP,
 } from './pendingQueue';
+export { type CustomerOrder, newCustomerId, placeOrder, type SentOrder } from './saving';
+export { getPendingCreateViews, SITE_PHOTOS_PART, type SitePhotoChange, withPhotoChange } from './waiting';
+export { type OfVisit, VISIT_PICTURES_PART } from './visits/parts';
 export { isLocalOnlyId, isOffline, isPendingId } from './store/origin';
 export * from './visitedCustomers';
 export * from './visits';

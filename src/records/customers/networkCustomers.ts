@@ -1,7 +1,7 @@
 import { type ApiAnswer, apiFetch } from '@/core/backend/apiClient';
 import { type ApiEnvelope, isSuccess, readEnvelope } from '@/core/backend/envelope';
 import { clearNetCustomersCache } from '@/records/base/networkListCache';
-import { query, sent, wholeEnvelope } from '@/records/base/requests';
+import { query, RefusedError, sent, wholeEnvelope } from '@/records/base/requests';
 import type { NetCustomer, NetCustomerBody, NetTimeline } from '@/records/base/types';
 
 /** The backend's calls for customers, the pool of customers without an owner, and customer timelines. */
@@ -57,8 +57,8 @@ const timelinePath = (id: string) => `${TIMELINE}/${encodeURIComponent(id)}`;
 /** A status outside 200 to 299 is a refusal, with the backend's reason where it gives one. */
 async function refuseFailure(answer: ApiAnswer, otherwise: string): Promise<void> {
   if (answer.ok) return;
-  const { msg } = await readEnvelope(answer);
-  throw new Error(msg || otherwise);
+  const envelope = await readEnvelope(answer);
+  throw new RefusedError(envelope.msg || otherwise, answer.status, envelope);
 }
 
 const dataOf = async <Data>(answer: ApiAnswer): Promise<Data> =>
@@ -179,7 +179,8 @@ async function askTimeline<Data>(
 ): Promise<Data | undefined> {
   const answer = await apiFetch(path, options);
   const envelope: TimelineEnvelope<Data> = await wholeEnvelope<Data>(answer);
-  if (!isSuccess(answer, envelope, 'code0')) throw new Error(envelope.message || failure);
+  if (!isSuccess(answer, envelope, 'code0'))
+    throw new RefusedError(envelope.message || failure, answer.status, envelope);
   return envelope.data;
 }
 

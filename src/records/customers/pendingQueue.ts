@@ -1,52 +1,91 @@
 import { keyValue } from '@/platform/keyValue';
 import { decryptRecord, encryptRecord, preparePiiKey } from '@/records/base/piiCrypto';
-import { isRemoteAddress, readSitePhotos } from '@/records/base/sitePhotos';
+import { isRefusal } from '@/records/base/requests';
+import { isRemoteAddress, readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, NetCustomerBody } from '@/records/base/types';
-import { type Body, type PendingOp, pendingQueue } from '@/records/queue';
+import {
+  type Body,
+  type FlushResult,
+  presentId,
+  registerPart,
+  saveStore,
+  sendWaiting,
+} from '@/records/queue';
 
-import { findArrivedCustomer, makeCustomer } from './creation';
-import { updateNetCustomer } from './networkCustomers';
+import { findCopy } from './creation';
+import { netCustomerChanges, normNetCustomer } from './customerMapping';
+import { createNetCustomer, deleteNetCustomer, updateNetCustomer } from './networkCustomers';
 
-/** Uploads what a new customer's photo list holds of the phone, then writes the list. */
-export const SITE_PHOTOS_STEP = 'sitePhotos';
-
-const hasLocalPhotos = (payload: Body) =>
-  readSitePhotos(payload.sitePhotos).some((photo) => !isRemoteAddress(photo));
-
-function createBody(payload: Body): NetCustomerBody {
-  if (!hasLocalPhotos(payload)) return payload;
-  return { ...payload, sitePhotos: readSitePhotos(payload.sitePhotos).filter(isRemoteAddress) };
-}
-
+/** The saves of customers that the backend has not taken yet, and how it is given the customers themselves. */
 const KEY = 'pending_customer_ops';
-
-type PendingCustomerOp = PendingOp<Customer>;
 
 /** As it is stored, with the changes of all accounts. */
 export const readPendingCustomersText = (): Promise<string | null> => keyValue.get(KEY);
 
-export const pendingCustomers = pendingQueue<Customer>({
+export const CREATE_PART = 'customer';
+export const CHANGE_PART = 'customerChange';
+
+export const pendingCustomers = saveStore({
   key: KEY,
   tag: 'pendingCustomerSync',
+  kinds: { create: CREATE_PART, change: CHANGE_PART },
   prepare: preparePiiKey,
   seal: encryptRecord,
   open: decryptRecord,
-  create: async (payload) => (await makeCustomer(createBody(payload)))?.id,
-  findArrived: findArrivedCustomer,
-  update: updateNetCustomer,
-  stepsAfter: (id, payload) => {
-    if (!hasLocalPhotos(payload)) return { steps: [], fields: [] };
-    const data = { addresses: readSitePhotos(payload.sitePhotos) };
-    return { steps: [{ kind: SITE_PHOTOS_STEP, key: id, data }], fields: ['sitePhotos'] };
+});
+
+/** No address of the phone's own files reaches the backend. */
+export function withoutOwnPhotos(body: NetCustomerBody): NetCustomerBody {
+  const photos = readSitePhotos(body.sitePhotos);
+  const remote = photos.filter(isRemoteAddress);
+  return remote.length === photos.length ? body : { ...body, sitePhotos: writeSitePhotos(remote) };
+}
+
+/** Fields of the present body that the sent one did not hold, or held otherwise. */
+function changedSince(sent: Body, present: Body): Body {
+  const isChanged = (name: string) => JSON.stringify(sent[name]) !== JSON.stringify(present[name]);
+  const names = Object.keys({ ...sent, ...present }).filter(isChanged);
+  return Object.fromEntries(names.map((name) => [name, present[name] ?? null]));
+}
+
+/** By part: the customer as the backend has answered it, for whoever waits for its save. */
+export const answers = new Map<string, Customer>();
+const MOST_ANSWERS = 20;
+
+function keepAnswer(key: string, customer: Customer | undefined): string | undefined {
+  if (!customer) return undefined;
+  answers.set(key, customer);
+  for (const oldest of answers.keys()) if (answers.size > MOST_ANSWERS) answers.delete(oldest);
+  return customer.id;
+}
+
+registerPart(CREATE_PART, {
+  async send({ part: { key, data, sent }, time, mayBeDone, check }) {
+    const body = withoutOwnPhotos(data);
+    const before = withoutOwnPhotos(sent ?? data);
+    const copy = mayBeDone ? await findCopy(before, time) : undefined;
+    await check();
+    if (!copy) return keepAnswer(key, normNetCustomer(await createNetCustomer(body)));
+    const since = changedSince(before, body);
+    if (Object.keys(since).length > 0) await updateNetCustomer(copy, since);
+    return copy;
+  },
+  async undo({ part: { key, data, sent }, time, check }) {
+    const made = presentId(key);
+    const copy = made === key ? await findCopy(withoutOwnPhotos(sent ?? data), time) : made;
+    await check();
+    await deleteNetCustomer(copy ?? key).catch((error: unknown) => {
+      // It has never arrived, or is gone.
+      if (!(isRefusal(error) && error.status === 404)) throw error;
+    });
   },
 });
 
-export const getPendingOps = (): Promise<PendingCustomerOp[]> => pendingCustomers.list();
+registerPart(CHANGE_PART, {
+  async send({ id, part: { key, data } }) {
+    keepAnswer(key, normNetCustomer(await updateNetCustomer(id, withoutOwnPhotos(netCustomerChanges(data)))));
+  },
+});
 
-export const {
-  count: getPendingCount,
-  createViews: getPendingCreateViews,
-  push: pushPendingOp,
-  remove: removePendingOp,
-  flush: flushPendingCustomerOps,
-} = pendingCustomers;
+export const flushPendingCustomerOps = (): Promise<FlushResult> => sendWaiting([pendingCustomers]);
+export const getPendingCount = pendingCustomers.count;

@@ -1,10 +1,14 @@
+import { messageOf } from '@/core/lib/errors';
 import type { Customer, CustomerFields, Visit, VisitFields } from '@/records/base/types';
+import { kindOf, type Part, type PartFailure } from '@/records/queue';
 
-import { addLocalCustomer, updateLocalCustomer } from './index';
+import type { CustomerOrder } from './saving';
 import { newOnPhone, patched } from './store/onPhone';
 import { isOffline } from './store/origin';
+import { patchCustomerFields } from './store/patchCustomerFields';
 import { changeLocalCustomers } from './store/storedList';
-import { addLocalVisit } from './visits';
+import { saveInNetwork } from './store/writing';
+import { partsOfChangedVisit } from './visits/onBackend';
 import {
   addVisitOnPhone,
   changeCustomer,
@@ -12,18 +16,28 @@ import {
   inVisitTurn,
   storedVisits,
   storeEntry,
+  updateVisitOnPhone,
   visited,
 } from './visits/onPhone';
 
 /**
- * Customers that are saved together with visits. On the phone each write of the customer list costs as much as the list
- * is long: here one serves both.
+ * Customers that are saved together with visits, files and marks: in the network edition as one save, which waits whole
+ * for the backend. On the phone each write of the customer list costs as much as the list is long: here one serves all.
  */
-export interface VisitedCustomer {
+export interface SavedWith {
+  /** Not all of it has reached the backend; it is on the phone and follows by itself. */
+  isWaiting: boolean;
+  /** What could not be done beside the customer and its visits. */
+  failures: readonly PartFailure[];
+}
+
+export interface VisitedCustomer extends SavedWith {
   customer: Customer;
   /** What became of each visit: its id, or why it could not be stored. */
   visits: PromiseSettledResult<string>[];
 }
+
+export type SaveOptions = Pick<CustomerOrder, 'name' | 'newId' | 'parts'>;
 
 /**
  * Adds a customer, or changes the one with the id, and then adds the visits. Fails when the customer could not be
@@ -33,12 +47,38 @@ export async function saveVisitedCustomer(
   id: string | null,
   fields: CustomerFields,
   visits: readonly VisitFields[],
+  options: SaveOptions = {},
 ): Promise<VisitedCustomer | null> {
-  if (await isOffline()) return saveOnPhone(id, fields, visits);
-  const saved = id === null ? await addLocalCustomer(fields) : await updateLocalCustomer(id, fields);
-  if (!saved) return null;
-  const customer = { ...saved, id: saved.id || id! };
-  return { customer, visits: await settleInOrder(visits, (visit) => addLocalVisit(customer.id, visit)) };
+  if (await isOffline()) {
+    const saved = await saveOnPhone(id, fields, visits);
+    return saved && { ...saved, ...(await doOnPhone(saved.customer.id, options.parts)) };
+  }
+  const { customer, visitIds, isWaiting, failures } = await saveInNetwork({ id, fields, visits, ...options });
+  const visitResult = (visitId: string): PromiseSettledResult<string> => {
+    const failure = failures.find(({ data }) => data.id === visitId);
+    return failure
+      ? { status: 'rejected', reason: new Error(failure.reason) }
+      : { status: 'fulfilled', value: visitId };
+  };
+  return {
+    customer,
+    isWaiting,
+    visits: visitIds.map(visitResult),
+    failures: failures.filter(({ data }) => !visitIds.includes(String(data.id))),
+  };
+}
+
+/** Offline nothing waits: each part is done at once, and one that fails stops no other. */
+async function doOnPhone(customerId: string, parts: readonly Part[] = []): Promise<SavedWith> {
+  const failures: PartFailure[] = [];
+  for (const part of parts) {
+    await kindOf(part)
+      .onPhone?.(customerId, part)
+      .catch((error: unknown) =>
+        failures.push({ kind: part.kind, data: part.data, reason: messageOf(error) }),
+      );
+  }
+  return { isWaiting: false, failures };
 }
 
 async function settleInOrder<Item>(items: readonly Item[], work: (item: Item) => Promise<string>) {
@@ -51,7 +91,7 @@ function saveOnPhone(
   givenId: string | null,
   fields: CustomerFields,
   visits: readonly VisitFields[],
-): Promise<VisitedCustomer | null> {
+): Promise<Pick<VisitedCustomer, 'customer' | 'visits'> | null> {
   const made = givenId === null ? newOnPhone(fields) : null;
   const id = made?.id ?? givenId!;
   return inVisitTurn(id, async () => {
@@ -90,18 +130,47 @@ async function countAgain({ id, onsite_visit_count, phone_visit_count, last_visi
   );
 }
 
+export interface VisitOfCustomer {
+  customerId: string;
+  /** The visit that is changed; null for a new one. */
+  visitId: string | null;
+  /** Of a new visit all fields, else what is to change. */
+  visit: VisitFields;
+  /** What the customer takes over from it. */
+  changes: CustomerFields;
+}
+
 /**
- * Adds a visit and what its customer takes over from it. The backend takes the visit alone: there `isCustomerChanged` is
- * false, and the caller changes the customer next. On the phone both are stored, or neither.
+ * Saves a visit with what its customer takes over from it. Null when the visit to change is gone. On the phone a new
+ * visit and its customer's changes are both stored, or neither.
  */
-export async function addVisitWithChanges(
-  customerId: string,
-  visit: VisitFields,
-  changes: CustomerFields,
-): Promise<{ id: string; isCustomerChanged: boolean }> {
-  const isCustomerChanged = await isOffline();
-  const id = isCustomerChanged
-    ? await addVisitOnPhone(customerId, visit, changes)
-    : await addLocalVisit(customerId, visit);
-  return { id, isCustomerChanged };
+export async function saveVisit(
+  { customerId, visitId, visit, changes }: VisitOfCustomer,
+  options: SaveOptions = {},
+): Promise<(SavedWith & { id: string }) | null> {
+  if (await isOffline()) {
+    const id = visitId ?? (await addVisitOnPhone(customerId, visit, changes));
+    if (visitId) {
+      if (!(await updateVisitOnPhone(visitId, visit))) return null;
+      const isChanged = Object.keys(changes).length > 0;
+      if (isChanged && !(await patchCustomerFields(customerId, changes))) throw new Error('未找到该客户数据');
+    }
+    return { id, ...(await doOnPhone(customerId, options.parts)) };
+  }
+  if (!visitId) {
+    const order = { id: customerId, fields: changes, visits: [visit], isVisitFirst: true, ...options };
+    const { visitIds, isWaiting, failures } = await saveInNetwork(order);
+    return { id: visitIds[0]!, isWaiting, failures };
+  }
+  const own = await partsOfChangedVisit(visitId, visit);
+  if (!own) return null;
+  const parts = [...own, ...(options.parts ?? [])];
+  const sent = await saveInNetwork({
+    id: customerId,
+    fields: changes,
+    ...options,
+    parts,
+    isVisitFirst: true,
+  });
+  return { id: visitId, isWaiting: sent.isWaiting, failures: sent.failures };
 }

@@ -1,12 +1,30 @@
 /**
- * Creates and updates of the network edition that found no network wait here, one queue for customers and one for
- * leads, until a flush sends them. Screens show them as saved.
+ * Every save of the network edition is stored here before anything is asked, one queue for customers and one for leads,
+ * and sent from here. Screens show it as saved.
  */
 export { isNetworkError } from './networkError';
-export { inRecordTurn, isPendingId, presentId, rememberId } from './recordIds';
+export { kindOf, type Occasion, type PartKind, registerPart } from './parts';
+export {
+  inRecordTurn,
+  isPendingId,
+  presentId,
+  recordIdsRead,
+  registerIdFollower,
+  rememberId,
+  standsForSave,
+} from './recordIds';
+export { type Body, type Part, type Save } from './saves';
+export {
+  type FlushResult,
+  onSent,
+  type PartFailure,
+  PATIENCE_MS,
+  type Refused,
+  sendAgain,
+  type Sent,
+  sendWaiting,
+  storeAndSend,
+  whileHeld,
+} from './sender';
+export { isOfRecord, type NewSave, saveStore, type SaveStore, signedInAccount } from './store';
 export { refuseSealedText } from '@/records/base/sealedText';
-export { type FlushResult } from './sender';
-export { type PendingStep, registerStepRunner, type StepOccasion, type StepRunner } from './steps';
-export { type PendingOp, signedInAccount } from './store';
-export { pendingQueue } from './queue';
-export { type Body } from './store';

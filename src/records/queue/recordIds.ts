@@ -1,21 +1,86 @@
 import { inTurn } from '@/core/lib/async';
+import { keyValue } from '@/platform/keyValue';
 
 /**
- * A record made without network has an id of the phone until the backend gives it its own. Screens may hold on to the
- * first one: it stands for the second until the app ends.
+ * What is made on the phone has an id of the phone until the backend gives it its own. Screens and stored records may
+ * hold on to the first one: it stands for the second, also after a restart.
  */
-const given = new Map<string, string>();
+const KEY = 'record_ids';
+const MOST_KEPT = 2000;
 
-/** A create of the network edition that waits for the network. */
+export type IdPair = readonly [onPhone: string, onBackend: string];
+
+/** The oldest first. */
+const given = new Map<string, string>();
+const formerly = new Map<string, string>();
+
+/** A create of the network edition that the backend has not answered yet. */
 export const isPendingId = (id: string): boolean => id.startsWith('pending_');
 
 export const presentId = (id: string): string => given.get(id) ?? id;
 
-export const rememberId = (temporaryId: string, id: string): void => void given.set(temporaryId, id);
+/** Whether a save of this phone has made the record with this id of the backend. */
+export const standsForSave = (id: string): boolean => formerly.has(id);
+
+export function rememberId(onPhone: string, onBackend: string): void {
+  given.set(onPhone, onBackend);
+  formerly.set(onBackend, onPhone);
+}
+
+let reading: Promise<void> | null = null;
+
+/** To be awaited once before ids are compared. Fails when they cannot be read; the next call tries again. */
+export function recordIdsRead(): Promise<void> {
+  return (reading ??= read().catch((error: unknown) => {
+    reading = null;
+    throw error;
+  }));
+}
+
+async function read(): Promise<void> {
+  const newer = [...given];
+  for (const pair of [...parsed(await keyValue.get(KEY)), ...newer]) {
+    given.delete(pair[0]);
+    rememberId(...pair);
+  }
+}
+
+function parsed(text: string | null): IdPair[] {
+  try {
+    const pairs: unknown = JSON.parse(text || '[]');
+    return Array.isArray(pairs) ? (pairs as IdPair[]) : [];
+  } catch {
+    return [];
+  }
+}
+
+/** Stores entries together with ids that were just given: all of it or nothing. */
+export const storeWithIds = (
+  entries: readonly (readonly [key: string, text: string])[],
+  made: readonly IdPair[] = [],
+): Promise<void> =>
+  inTurn(KEY, async () => {
+    if (made.length === 0) return keyValue.setMany(entries);
+    // What the backend has made stays known in this run, whatever becomes of the write.
+    for (const pair of made) rememberId(...pair);
+    await recordIdsRead();
+    await keyValue.setMany([...entries, [KEY, JSON.stringify([...given].slice(-MOST_KEPT))]]);
+  });
 
 /**
- * What is sent for one record goes one after the other, so that an older change never arrives after a newer one. A
- * work must not ask for the turn of its own record again.
+ * What is sent for one record goes one after the other, so that an older change never arrives after a newer one. Both
+ * of its ids have one turn. A work must not ask for the turn of its own record again.
  */
 export const inRecordTurn = <Result>(id: string, work: () => Promise<Result>): Promise<Result> =>
-  inTurn(`record ${id}`, work);
+  inTurn(`record ${formerly.get(id) ?? id}`, work);
+
+const followers: (() => Promise<unknown>)[] = [];
+
+/** For stores whose records name others: puts `presentId` in the place of each id that the phone has given. */
+export const registerIdFollower = (follow: () => Promise<unknown>): void => void followers.push(follow);
+
+/** What cannot be rewritten now is at the next run; until then readers find the record by `presentId`. */
+export async function followIds(): Promise<void> {
+  for (const follow of followers)
+    await follow().catch((error: unknown) => console.warn('[pendingSync] 编号未能更新:', error));
+}

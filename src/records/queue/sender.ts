@@ -1,21 +1,175 @@
-import { sharedRun } from '@/core/lib/async';
+import { delay, inTurn, mapInPool } from '@/core/lib/async';
+import { messageOf } from '@/core/lib/errors';
 import { getAppMode } from '@/core/session/connectionMode';
+import { isRefusal, isUnanswered } from '@/records/base/requests';
 import { refuseSealedText } from '@/records/base/sealedText';
 
-import { inRecordTurn, rememberId } from './recordIds';
-import { type PendingStep, runStep } from './steps';
-import { type Body, named, type PendingOp, type PendingStore, signedInAccount } from './store';
+import { kindOf } from './parts';
+import { followIds, inRecordTurn, presentId } from './recordIds';
+import type { Part, Save } from './saves';
+import { isOfRecord, type NewSave, type SaveStore, signedInAccount } from './store';
 
-export interface SendOptions {
-  /** Makes the record and answers its id. */
-  create: (payload: Body) => Promise<string | undefined>;
-  /** Where the backend would make a record twice: the id of the one that a payload has made, queued at that time. */
-  findArrived?: (payload: Body, time: string) => Promise<string | undefined>;
-  update: (id: string, payload: Body) => Promise<unknown>;
-  /** What of a create's payload can only be done once the record exists, and the fields that it then writes. */
-  stepsAfter?: (id: string, payload: Body) => { steps: PendingStep[]; fields: string[] };
-  /** Changes that stay on the phone for good. */
-  staysHere?: (payload: Body) => boolean;
+/** Sends what the queues hold, and says what became of it. */
+
+/** A save that the user looks on at waits no longer than this, with all that stands before it. */
+export const PATIENCE_MS = 3000;
+/** Enough to use the line, few enough for a phone. */
+const REQUESTS_AT_ONCE = 4;
+
+/** How the sending of a record has ended; after *silent* no request of the same run would find an answer. */
+type End = 'done' | 'held' | 'silent';
+type Account = string | undefined;
+
+export interface PartFailure extends Pick<Part, 'kind' | 'data'> {
+  reason: string;
+}
+
+/** Whoever looks on hears of refusals here, and not by a message. */
+interface Onlooker extends Omit<Sent, 'isWaiting'> {
+  failures: PartFailure[];
+  /** The save was refused before: it stays on the phone when it is refused again. */
+  keeps?: boolean;
+}
+const onlookers = new Map<string, Onlooker>();
+/** Saves that are not to be sent yet: the user is about to be asked about them. */
+const held = new Set<string>();
+
+export interface Refused {
+  name: string;
+  reason: string;
+}
+const sendListeners = new Set<(refused: readonly Refused[]) => void>();
+let news: Refused[] | null = null;
+
+/** Hears of each run that has brought something to the backend, and of what was refused while nobody looked on. */
+export function onSent(listener: (refused: readonly Refused[]) => void): () => void {
+  sendListeners.add(listener);
+  return () => void sendListeners.delete(listener);
+}
+
+function tell(): void {
+  const refused = news;
+  news = null;
+  if (refused) sendListeners.forEach((listener) => listener(refused));
+}
+
+/** Also after a start: the last run may have ended too soon. */
+let areIdsOld = true;
+
+async function followNewIds(): Promise<void> {
+  if (!areIdsOld) return;
+  areIdsOld = false;
+  await followIds();
+}
+
+class SomebodyElseError extends Error {}
+
+/** What is to be sent next for a record; nothing when the rest hangs on something that is not sent. */
+function nextStep(
+  { kinds }: SaveStore,
+  saves: readonly Save[],
+  areFiles: boolean,
+): { save: Save; part: Part } | null {
+  const stuck = new Set<string>();
+  for (const save of saves) {
+    const isStuck = save.refused !== undefined || save.isAsked === true || held.has(save.key);
+    for (const part of save.parts) {
+      if (isStuck || stuck.has(part.after ?? '')) {
+        if (part.kind === kinds.create) return null;
+        stuck.add(part.key);
+      } else if ((kindOf(part).isFile ?? false) === areFiles) return { save, part };
+    }
+  }
+  return null;
+}
+
+/** Sends one part; a refusal takes it out of the way. */
+async function sendPart(store: SaveStore, save: Save, part: Part, account: Account): Promise<End> {
+  const check = async () => {
+    if ((await signedInAccount()) !== account) throw new SomebodyElseError();
+  };
+  const { send, undo } = kindOf(part);
+  const mayBeDone = !store.fresh.delete(part.key);
+  try {
+    await check();
+    refuseSealedText(part.data);
+    const occasion = { id: presentId(save.id), part, time: save.time, mayBeDone, check };
+    const made = part.isUndone ? await undo?.(occasion) : await send(occasion);
+    await store.finish(save, part, made);
+    news ??= [];
+    if (part.kind === store.kinds.create) areIdsOld = true;
+    return 'done';
+  } catch (error) {
+    console.warn(`[${store.tag}] ${part.kind} ${save.id}:`, error);
+    const onlooker = onlookers.get(save.key);
+    if (onlooker) onlooker.error = error;
+    if (error instanceof SomebodyElseError) return 'silent';
+    if (isRefusal(error)) {
+      await refuse(store, save, part, error, onlooker);
+      return 'done';
+    }
+    await store
+      .rewrite(save.key, (present) => ({ ...present, tries: present.tries + 1 }))
+      .catch(() => undefined);
+    return isUnanswered(error) ? 'silent' : 'held';
+  }
+}
+
+/** What was refused is kept for its user, unless the form that it comes from is still open. */
+async function refuse(store: SaveStore, save: Save, part: Part, error: Error, onlooker?: Onlooker) {
+  const reason = messageOf(error);
+  const isWhole = part.key === save.key;
+  if (part.isUndone) {
+    await store.finish(save, part);
+  } else if (isWhole && onlooker) {
+    onlooker.refusal = error;
+    await store.rewrite(save.key, (present) => (onlooker.keeps ? { ...present, refused: reason } : null));
+    return;
+  } else if (isWhole) {
+    await store.rewrite(save.key, (present) => ({ ...present, refused: reason }));
+  } else {
+    await store.rewrite(save.key, (present) => [
+      { ...present, key: part.key, parts: [part], view: undefined, refused: reason },
+      { ...present, parts: present.parts.filter(({ key }) => key !== part.key) },
+    ]);
+    if (onlooker) {
+      onlooker.failures.push({ kind: part.kind, data: part.data, reason });
+      return;
+    }
+  }
+  (news ??= []).push({ name: save.name ?? '未命名', reason });
+}
+
+/** Sends what waits for one record, its texts or its files, one request at a time. */
+const sendRecord = (store: SaveStore, id: string, account: Account, areFiles: boolean): Promise<End> =>
+  inRecordTurn(id, async () => {
+    for (;;) {
+      const isIt = isOfRecord(id);
+      const waiting = await store.listStrict((save) => isIt(save) && !store.staysHere(save), account);
+      const step = nextStep(store, [...waiting, ...[...store.unstored.values()].filter(isIt)], areFiles);
+      if (!step) return 'done';
+      const end = await sendPart(store, step.save, step.part, account);
+      if (end !== 'done') return end;
+    }
+  });
+
+/** Fails when the queue cannot be read. Ends at the first request without an answer. */
+async function sendRecords(
+  records: readonly { store: SaveStore; id: string }[],
+  account: Account,
+  atOnce = 1,
+): Promise<void> {
+  const skipped = new Set<string>();
+  let isSilent = false;
+  for (const areFiles of [false, true]) {
+    await mapInPool(records, atOnce, async ({ store, id }) => {
+      if (isSilent || skipped.has(id)) return;
+      const end = await sendRecord(store, id, account, areFiles);
+      if (end !== 'done') skipped.add(id);
+      if (end === 'silent') isSilent = true;
+    });
+    await followNewIds();
+  }
 }
 
 export interface FlushResult {
@@ -24,142 +178,130 @@ export interface FlushResult {
   failed: number;
 }
 
-/** Fields of the present payload that the sent one did not hold, or held otherwise. */
-function changedSince(sent: Body, present: Body): Body {
-  const differs = ([field, value]: [string, unknown]) =>
-    JSON.stringify(value) !== JSON.stringify(sent[field]);
-  return Object.fromEntries(Object.entries(present).filter(differs));
-}
-
-/** Sends what waits in a store: `flush`, one run at a time. */
-export function pendingSender<View extends object>(
-  { accepted, list, replace, changeStep }: PendingStore<View>,
-  tag: string,
-  { create, findArrived, update, staysHere = () => false, ...options }: SendOptions,
-): () => Promise<FlushResult> {
-  const { stepsAfter = () => ({ steps: [], fields: [] }) } = options;
-  type Account = string | undefined;
-
-  /** Answers the record's id, and the payload that it was made of. */
-  async function make({ id, payload, unanswered, createdAt }: PendingOp<View>, account: Account) {
-    refuseSealedText(payload);
-    if (findArrived) {
-      const arrived = unanswered && (await findArrived(unanswered, createdAt));
-      if (arrived) return { id: arrived, sent: unanswered };
-      // Before the attempt, which the app may not outlive. A queue that cannot be written holds no record back.
-      const noted = (present?: PendingOp<View>) => (present ? [{ ...present, unanswered: payload }] : null);
-      if (JSON.stringify(unanswered) !== JSON.stringify(payload))
-        await replace(named('create', id), noted, { account }).catch(() => undefined);
-    }
-    // An answer that names no record: it is made all the same, and must not be made again.
-    return { id: (await create(payload)) ?? id, sent: payload };
-  }
-
-  /** Makes the record and turns its entry into what is left to do for it. Answers its id, null when none waits. */
-  async function sendCreate(id: string, account: Account): Promise<string | null> {
-    const isIt = named('create', id);
-    let done = accepted.get(id);
-    if (!done) {
-      const [op] = await list(isIt, account);
-      if (!op) return null;
-      done = await make(op, account);
-      accepted.set(id, done);
-    }
-    const { id: newId, sent } = done;
-    const whatIsLeft = (present: PendingOp<View>): PendingOp<View> => {
-      const after = stepsAfter(id, present.payload);
-      const payload = changedSince(sent, present.payload);
-      for (const field of after.fields) delete payload[field];
-      const steps = [...(present.steps ?? []), ...after.steps];
-      return {
-        ...present,
-        op: 'update',
-        id: newId,
-        payload,
-        view: undefined,
-        unanswered: undefined,
-        steps,
-        tries: 0,
-      };
-    };
-    await replace(isIt, (present) => (present ? [whatIsLeft(present)] : null), { account });
-    accepted.delete(id);
-    rememberId(id, newId);
-    return newId;
-  }
-
-  /** Sends what waits for a record of the backend. What fails stays, and the first failure is thrown at the end. */
-  async function sendRest(id: string, isNew: boolean, account: Account): Promise<void> {
-    const isIt = named('update', id);
-    const [op] = await list(isIt, account);
-    if (!op) return;
-    const failures: unknown[] = [];
-    const tryTo = (work: () => Promise<void>) => work().catch((error: unknown) => void failures.push(error));
-
-    if (Object.keys(op.payload).length > 0) {
-      await tryTo(async () => {
-        refuseSealedText(op.payload);
-        await update(id, op.payload);
-        const rest = (present: PendingOp<View>) => ({
-          ...present,
-          payload: changedSince(op.payload, present.payload),
-        });
-        await replace(isIt, (present) => (present ? [rest(present)] : null), { account });
-      });
-    }
-    for (const step of op.steps ?? []) {
-      await tryTo(async () => {
-        refuseSealedText(step.data);
-        const rest = await runStep(id, step, !isNew);
-        await changeStep(step, () => rest, account);
-        if (rest) throw new Error(`${step.kind}: not all of it`);
-      });
-    }
-    if (failures.length > 0) throw failures[0];
-  }
-
-  /** A failed attempt is counted with the change that stays. */
-  async function succeeds(op: PendingOp['op'], id: string, account: Account, send: () => Promise<void>) {
-    try {
-      await inRecordTurn(id, send);
-      return true;
-    } catch (error) {
-      console.warn(`[${tag}] ${op} ${id}:`, error);
-      const tried = (present: PendingOp<View>) => ({ ...present, tries: present.tries + 1 });
-      await replace(named(op, id), (present) => (present ? [tried(present)] : null), { account }).catch(
-        () => undefined,
-      );
-      return false;
-    }
-  }
-
-  /** Sends everything in the order of the queue, one after the other; what fails stays. Never fails itself. */
-  return sharedRun(async () => {
+/** Sends all that waits, what was tried least first. One run at a time; never fails itself. */
+export const sendWaiting = (stores: readonly SaveStore[]): Promise<FlushResult> =>
+  inTurn('send what waits', async () => {
     const result: FlushResult = { total: 0, done: 0, failed: 0 };
     try {
       if ((await getAppMode()) !== 'network') return result;
       const account = await signedInAccount();
-      const waiting = await list(({ payload }) => !staysHere(payload), account);
-      result.total = waiting.length;
-      for (const { op, id } of waiting) {
-        // Requests go out under the session of the moment: the rest waits for its own account.
-        if ((await signedInAccount()) !== account) break;
-        const made: { id: string | null } = { id: null };
-        const isSent = await succeeds(op, id, account, async () => {
-          if (op === 'create') made.id = await sendCreate(id, account);
-          else await sendRest(id, false, account);
-        });
-        result[isSent ? 'done' : 'failed']++;
-        const { id: newId } = made;
-        if (newId === null) continue;
-        if (await succeeds('update', newId, account, () => sendRest(newId, true, account))) continue;
-        // The record is made; what is left for it is a change of its own from now on.
-        result.total++;
-        result.failed++;
+      const waiting: { store: SaveStore; id: string; key: string; tries: number }[] = [];
+      for (const store of stores) {
+        const saves = await store.listStrict((save) => store.isWaiting(save) && !save.isAsked, account);
+        waiting.push(...saves.map(({ id, key, tries }) => ({ store, id, key, tries })));
       }
+      const records = new Map(
+        [...waiting].sort((one, other) => one.tries - other.tries).map((save) => [presentId(save.id), save]),
+      );
+      await sendRecords([...records.values()], account);
+      const left = new Set<string>();
+      for (const store of stores)
+        for (const { key } of await store.listStrict(() => true, account)) left.add(key);
+      result.total = waiting.length;
+      result.failed = waiting.filter(({ key }) => left.has(key)).length;
+      result.done = result.total - result.failed;
     } catch (error) {
-      console.error(`[${tag}] flush 异常:`, error);
+      console.error('[pendingSync] flush 异常:', error);
+    } finally {
+      tell();
     }
     return result;
   });
+
+export interface Sent {
+  /** Not all of it has arrived yet; it is on the phone and follows by itself. */
+  isWaiting: boolean;
+  /** What the backend has refused beside the record or visit itself. */
+  failures: readonly PartFailure[];
+  /** The backend has refused it; it is not on the phone any more. */
+  refusal?: Error;
+  /** Why something waits. */
+  error?: unknown;
+}
+
+/**
+ * Sends saves of the form that the user looks on at, and tells after three seconds at the latest how far each has come;
+ * the sending goes on. With `isStored` false they are only in memory: then it waits for the answer.
+ */
+async function deliver(
+  store: SaveStore,
+  saves: readonly Save[],
+  patienceMs: number,
+  keeps = false,
+): Promise<Sent[]> {
+  const account = await signedInAccount();
+  const looking = saves.map(({ key }) => {
+    const onlooker: Onlooker = { failures: [], keeps };
+    onlookers.set(key, onlooker);
+    return onlooker;
+  });
+  const records = [...new Set(saves.map(({ id }) => id))].map((id) => ({ store, id }));
+  const work = sendRecords(records, account, REQUESTS_AT_ONCE).catch((error: unknown) =>
+    console.warn(`[${store.tag}] 发送失败:`, error),
+  );
+  void work.then(tell);
+  await (patienceMs === Infinity ? work : Promise.race([work, delay(Math.max(0, patienceMs))]));
+  for (const { key } of saves) onlookers.delete(key);
+  const left = new Set((await store.list(() => true, account)).map(({ key }) => key));
+  return saves.map(({ key }, index) => ({ ...looking[index]!, isWaiting: left.has(key) }));
+}
+
+/** What was sent for saves that could be neither stored nor answered. */
+const unheard = new Map<string, readonly Part[]>();
+
+/**
+ * Stores saves and sends them. A phone too full to store them sends them all the same, and waits for the answer; when
+ * none comes it fails, and another try with the same keys looks first for what has arrived.
+ */
+export async function storeAndSend(
+  store: SaveStore,
+  added: readonly NewSave[],
+  patienceMs = PATIENCE_MS,
+): Promise<Sent[]> {
+  const news = added.map((save) => {
+    const before = unheard.get(save.parts[0]!.key) ?? [];
+    const parts = save.parts.map((part) => {
+      const sent = before.find(({ key }) => key === part.key)?.data;
+      return sent ? { ...part, sent } : part;
+    });
+    return { ...save, parts };
+  });
+  const forget = () => news.forEach(({ parts }) => unheard.delete(parts[0]!.key));
+  let saves: readonly Save[];
+  try {
+    saves = await store.add(news);
+  } catch (reason) {
+    saves = store.addUnstored(news, await signedInAccount());
+    const sent = await deliver(store, saves, Infinity);
+    forget();
+    const lost = sent.findIndex((one, index) => store.unstored.delete(saves[index]!.key) && !one.refusal);
+    if (lost < 0) return sent;
+    for (const { key, parts } of saves) unheard.set(key, parts);
+    throw sent[lost]!.error ?? reason;
+  }
+  forget();
+  return deliver(store, saves, patienceMs);
+}
+
+/** Tries a save again that was refused, maybe changed since. Refused once more, it stays and the call fails. */
+export async function sendAgain(
+  store: SaveStore,
+  saveKey: string,
+  work = (save: Save): Save => save,
+): Promise<Sent> {
+  await store.rewrite(saveKey, (save) => ({ ...work(save), refused: undefined, isAsked: undefined }));
+  const saves = await store.listStrict(({ key }) => key === saveKey);
+  const [sent] = await deliver(store, saves, PATIENCE_MS, true);
+  if (sent?.refusal) throw sent.refusal;
+  return sent ?? { isWaiting: false, failures: [] };
+}
+
+/** While the work lasts, the save is stored and not sent. */
+export async function whileHeld<Result>(saveKey: string, work: () => Promise<Result>): Promise<Result> {
+  held.add(saveKey);
+  try {
+    return await work();
+  } finally {
+    held.delete(saveKey);
+  }
 }

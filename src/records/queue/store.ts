@@ -2,60 +2,28 @@ import { getNetUser } from '@/core/session/netToken';
 import { jsonList } from '@/core/storage/jsonEntry';
 import { markListsChanged } from '@/records/base/networkListCache';
 
-import { inRecordTurn, isPendingId, presentId, rememberId } from './recordIds';
-import type { PendingStep } from './steps';
-
-export type Body = Record<string, unknown>;
-
-/** A create or update that waits for the network. */
-export interface PendingOp<View = Body> {
-  op: 'create' | 'update';
-  /** Of a create: the record's id until the backend gives it one. */
-  id: string;
-  /** The request body. Empty when only steps are left. */
-  payload: Body;
-  /** Of a create: the payload of the last attempt, which may have arrived although the phone never heard of it. */
-  unanswered?: Body;
-  /** Of a create: the record as lists show it. */
-  view?: View;
-  createdAt: string;
-  /** Failed attempts to send it. */
-  tries: number;
-  /** Whose change it is; without one it belongs to whoever is signed in. */
-  account?: string;
-  steps?: PendingStep[];
-}
+import { kindOf } from './parts';
+import { type IdPair, presentId, recordIdsRead, storeWithIds } from './recordIds';
+import { fromOlder, isOlder, type OlderSave, type Part, type RecordKinds, type Save } from './saves';
 
 export interface StoreOptions {
   /** The key-value entry. */
   key: string;
   /** Names the queue on the console. */
   tag: string;
+  kinds: RecordKinds;
   /** Called before anything is sealed or opened. */
   prepare?: () => Promise<unknown>;
   /** How personal data is written and read. */
   seal?: <Item>(record: Item) => Item;
   open?: <Item>(record: Item) => Item;
+  /** Saves that are to stay on the phone for good. */
+  staysHere?: (save: Save) => boolean;
 }
 
-type Test = (op: PendingOp<unknown>) => boolean;
 type Account = string | undefined;
-
-export const named =
-  (op: PendingOp['op'], id: string): Test =>
-  (other) =>
-    other.op === op && other.id === id;
-
-/** Nothing is left of such a change. */
-const isEmpty = ({ op, payload, steps = [] }: PendingOp<unknown>) =>
-  op === 'update' && Object.keys(payload).length === 0 && steps.length === 0;
-
-type StepName = Pick<PendingStep, 'kind' | 'key'>;
-const isSameStep = (one: StepName, other: StepName) => one.kind === other.kind && one.key === other.key;
-const holds =
-  (step: StepName): Test =>
-  ({ steps = [] }) =>
-    steps.some((present) => isSameStep(present, step));
+type Test = (save: Save) => boolean;
+export type NewSave = Omit<Save, 'tries' | 'account' | 'key'>;
 
 /** Whose changes are shown and sent. */
 export async function signedInAccount(): Promise<Account> {
@@ -63,212 +31,214 @@ export async function signedInAccount(): Promise<Account> {
   return user ? String(user.id ?? user.phone) : undefined;
 }
 
-/** The waiting changes of one kind of record, as they are stored. */
-export function pendingStore<View extends object>({ key, tag, ...options }: StoreOptions) {
-  const { prepare = async () => undefined } = options;
+export const isOfRecord =
+  (id: string): Test =>
+  (save) =>
+    presentId(save.id) === presentId(id);
+
+/** The saves of one kind of record that the backend has not taken yet, as they are stored. */
+export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
+  const { prepare = async () => undefined, staysHere = () => false } = options;
   const { seal = <Item>(record: Item) => record, open = <Item>(record: Item) => record } = options;
-  type Op = PendingOp<View>;
-  const entry = jsonList<Op>(key, { unreadableIsEmpty: true, keepsParsed: true });
+  const isCreate = ({ kind, isUndone }: Part) => kind === kinds.create && !isUndone;
+  const entry = jsonList<Save | OlderSave>(key, { asideKey: `${key}_unreadable`, keepsParsed: true });
 
-  /** Creates that the backend has accepted while the queue could not be written: they are not sent again. */
-  const accepted = new Map<string, { id: string; sent: Body }>();
+  /** Parts that this run of the app has stored and never sent. */
+  const fresh = new Set<string>();
+  /** For the time of one attempt: what a full phone could not store. */
+  const unstored = new Map<string, Save>();
 
-  const turned = (op: Op, turn: <Item>(record: Item) => Item): Op => ({
-    ...op,
-    payload: turn(op.payload ?? {}),
-    ...(op.unanswered && { unanswered: turn(op.unanswered) }),
-    ...(op.view && { view: turn(op.view) }),
-    ...(op.steps && { steps: op.steps.map((step) => ({ ...step, data: turn(step.data) })) }),
+  const turned = (save: Save, turn: <Item>(record: Item) => Item): Save => ({
+    ...save,
+    parts: save.parts.map((part) => ({
+      ...part,
+      data: turn(part.data),
+      ...(part.sent && { sent: turn(part.sent) }),
+    })),
+    ...(save.view && { view: turn(save.view) }),
   });
 
-  const isOf = (account: Account) => (op: Op) => !op.account || op.account === account;
+  const asSaves = (list: (Save | OlderSave)[]): Save[] =>
+    list.some(isOlder)
+      ? list.map((save) => (isOlder(save) ? fromOlder(save, kinds) : save))
+      : (list as Save[]);
+
+  const isOf = (account: Account) => (save: Save) => !save.account || save.account === account;
 
   const listBy =
-    (read: () => Promise<Op[]>) =>
-    async (passes: Test = () => true, account?: Account): Promise<Op[]> => {
+    (read: () => Promise<(Save | OlderSave)[]>) =>
+    async (passes: Test = () => true, given?: Account): Promise<Save[]> => {
       await prepare();
-      const isMine = isOf(account ?? (await signedInAccount()));
-      const ops = (await read()).filter((op) => isMine(op) && passes(op));
-      return ops.map((op) => turned(op, open));
+      const isMine = isOf(given ?? (await signedInAccount()));
+      const saves = asSaves(await read()).filter((save) => isMine(save) && passes(save));
+      return saves.map((save) => turned(save, open));
     };
 
-  /** An account's changes that pass the test, in the order of the queue. Never fails. */
+  /** An account's saves that pass the test, in the order of the queue. Never fails. */
   const list = listBy(entry.read);
-
   /** For whoever acts on what waits: a queue that cannot be read must not be taken for an empty one. */
   const listStrict = listBy(entry.readStrict);
 
-  /** What takes the place of a change, given the one that waits, if there is one; null leaves the queue as it is. */
-  type Replacement = (present: Op | undefined) => Op[] | null;
-  interface Place {
-    last?: boolean;
-    account?: Account;
-  }
-
-  /** The queue after the first of the account's changes that passes the test was replaced. */
-  function replaced(ops: Op[], passes: Test, work: Replacement, { last, account }: Place): Op[] {
-    const isMine = isOf(account);
-    const at = ops.findIndex((op) => isMine(op) && passes(op));
-    const next = work(at < 0 ? undefined : turned(ops[at]!, open));
-    if (!next) return ops;
-    const sealed = next
-      .filter((op) => !isEmpty(op))
-      .map((op) => turned(account ? { ...op, account } : op, seal));
-    const [before, after] = at < 0 ? [ops, []] : [ops.slice(0, at), ops.slice(at + 1)];
-    return last ? [...before, ...after, ...sealed] : [...before, ...sealed, ...after];
-  }
-
-  /** Fails when the queue cannot be read or written. */
-  async function change(given: Account, work: (ops: Op[], account: Account) => Op[]): Promise<void> {
-    await prepare();
-    const account = given ?? (await signedInAccount());
+  /** One write. The work may answer the very list it was given; ids made by the backend are stored with it. */
+  async function change(work: (saves: Save[]) => Save[], made: readonly IdPair[] = []): Promise<void> {
+    let isChanged = false;
     try {
-      await entry.change((ops) => {
-        const next = work(ops, account);
-        if (next !== ops) markListsChanged();
-        return next;
-      });
+      await entry.change(
+        (stored) => {
+          const before = asSaves(stored);
+          const after = work(before);
+          isChanged = after !== before;
+          return isChanged ? after : stored;
+        },
+        (name, text) => storeWithIds([[name, text]], made),
+      );
+      if (!isChanged && made.length > 0) await storeWithIds([], made);
     } catch (error) {
       console.error(`[${tag}] 写入队列失败:`, error);
       throw error;
+    } finally {
+      markListsChanged();
     }
   }
 
-  const replace = (passes: Test, work: Replacement, { last, account: given }: Place = {}): Promise<void> =>
-    change(given, (ops, account) => replaced(ops, passes, work, { last, account }));
+  const noteFresh = (saves: readonly Save[]) => {
+    for (const { parts } of saves) for (const part of parts) if (!part.sent) fresh.add(part.key);
+  };
 
-  /** Later changes of a record join those that wait; its attempts start afresh. */
-  const joined = (present: Op, { payload, view }: { payload: Body; view?: Partial<View> }): Op => ({
-    ...present,
-    payload: { ...present.payload, ...payload },
-    ...(present.view && { view: { ...present.view, ...view } }),
-    tries: 0,
-  });
-
-  /** Many at once are one write. */
-  const push = (...added: Omit<Op, 'tries'>[]): Promise<void> =>
-    change(undefined, (queue, account) =>
-      added.reduce((ops, op) => {
-        const next = (present: Op | undefined): Op =>
-          present ? { ...joined(present, op), createdAt: op.createdAt } : { ...op, tries: 0 };
-        return replaced(ops, named(op.op, op.id), (present) => [next(present)], { last: true, account });
-      }, queue),
-    );
-
-  /** Lays changes over a create and answers its new view; null when no such create waits. */
-  async function changeCreate(id: string, payload: Body, view: Partial<View>): Promise<View | null> {
-    let changed: View | null = null;
-    const work = (present: Op | undefined) => {
-      if (!present) return null;
-      const next = joined(present, { payload, view });
-      changed = next.view ?? null;
-      return [next];
-    };
-    await replace(named('create', id), work, { last: true });
-    return changed;
+  /** Stores saves as they are, many at once in one write, with lasting copies of the files that they name. */
+  async function add(added: readonly NewSave[]): Promise<Save[]> {
+    await Promise.all([prepare(), recordIdsRead()]);
+    const account = await signedInAccount();
+    const saves: Save[] = [];
+    for (const save of added) {
+      const parts: Part[] = [];
+      for (const part of save.parts) {
+        const { keep } = kindOf(part);
+        parts.push(keep ? { ...part, data: await keep(part.data) } : part);
+      }
+      saves.push({ ...save, parts, key: parts[0]!.key, account, tries: 0 });
+    }
+    noteFresh(saves);
+    const sealed = saves.map((save) => turned(save, seal));
+    await change((before) => [...before, ...sealed]);
+    return saves;
   }
 
-  const remove = (op: Op['op'], id: string): Promise<void> =>
-    replace(named(op, id), (present) => (present ? [] : null));
-
-  /**
-   * Takes a record that is still to be made out of the queue and tells whether it was there; answers the backend's id of
-   * any other. A create that is under way is waited for.
-   */
-  async function dropCreate(id: string): Promise<boolean | { id: string }> {
-    const first = presentId(id);
-    if (!isPendingId(first)) return { id: first };
-    return inRecordTurn(first, async () => {
-      const present = presentId(first);
-      if (!isPendingId(present)) return { id: present };
-      const isThere = (await listStrict(named('create', present))).length > 0;
-      if (isThere) await remove('create', present);
-      const made = accepted.get(present);
-      if (!made) return isThere;
-      rememberId(present, made.id);
-      accepted.delete(present);
-      return { id: made.id };
-    });
+  /** For one attempt only, which nothing outlives. */
+  function addUnstored(added: readonly NewSave[], account: Account): Save[] {
+    const saves = added.map((save) => ({ ...save, key: save.parts[0]!.key, account, tries: 0 }));
+    noteFresh(saves);
+    for (const save of saves) unstored.set(save.key, save);
+    return saves;
   }
 
-  /** Changes that wait for deleted records would be refused for ever. */
-  async function dropUpdates(ids: readonly string[]): Promise<void> {
-    const waiting = await list(({ op, id }) => op === 'update' && ids.includes(id));
-    for (const { id } of waiting) await remove('update', id).catch(() => undefined);
+  /** Lays a change over the save with this key, as it is stored by now; null takes it out. */
+  const rewrite = (saveKey: string, work: (save: Save) => Save | Save[] | null, made?: readonly IdPair[]) => {
+    const known = unstored.get(saveKey);
+    if (known) {
+      const [after] = [work(known)].flat();
+      if (after?.parts.length) unstored.set(saveKey, after);
+      else unstored.delete(saveKey);
+      return storeWithIds([], made).catch(() => undefined);
+    }
+    const isIt = (save: Save) => save.key === saveKey;
+    return change((saves) => {
+      if (!saves.some(isIt)) return saves;
+      const next = (save: Save) =>
+        [work(turned(save, open)) ?? []].flat().filter(({ parts }) => parts.length > 0);
+      return saves.flatMap((save) => (isIt(save) ? next(save).map((one) => turned(one, seal)) : [save]));
+    }, made);
+  };
+
+  /** A part leaves its save only when the backend has taken it, with the id of what was made. */
+  function finish(save: Save, part: Part, madeId: string | void): Promise<void> {
+    const names = isCreate(part) && save.draft ? [part.key, save.draft] : [part.key];
+    const made: IdPair[] = madeId ? names.map((name) => [name, madeId]) : [];
+    // What was deleted while it was on its way is taken back next.
+    const isLeft = (other: Part) => other.key !== part.key || (other.isUndone === true && !part.isUndone);
+    return rewrite(save.key, (present) => ({ ...present, parts: present.parts.filter(isLeft) }), made);
   }
 
-  /** When newer values of these fields have reached the backend, older ones must not follow them. */
-  const overtake = (id: string, fields: readonly string[]): Promise<void> =>
-    replace(named('update', id), (present) => {
-      if (!present) return null;
-      const rest = Object.entries(present.payload).filter(([field]) => !fields.includes(field));
-      return [{ ...present, payload: Object.fromEntries(rest) }];
-    });
-
-  /**
-   * Lets a step wait for a create, in place of one with its kind and key. False when no such create waits: then the
-   * caller does it at once, with the record's `presentId`.
-   */
-  async function addStep(id: string, step: PendingStep): Promise<boolean> {
-    let waits = false;
-    await replace(named('create', id), (present) => {
-      if (!present) return null;
-      waits = true;
-      const others = (present.steps ?? []).filter((old) => !isSameStep(old, step));
-      return [{ ...present, steps: [...others, step] }];
-    });
-    return waits;
-  }
-
-  /** The id of the record that a step waits for, null when it does not wait. */
-  const ownerOf = async (step: StepName): Promise<string | null> =>
-    (await listStrict(holds(step)))[0]?.id ?? null;
-
-  /** Changes the data of a waiting step, or drops it for null; false when it does not wait. */
-  async function changeStep(
-    step: StepName,
-    work: (data: PendingStep['data']) => PendingStep['data'] | null,
-    account?: Account,
-  ): Promise<boolean> {
-    let waits = false;
-    const change = (op: Op | undefined) => {
-      if (!op) return null;
-      waits = true;
-      const steps = (op.steps ?? []).flatMap((present) => {
-        if (!isSameStep(present, step)) return [present];
-        const data = work(present.data);
-        return data ? [{ ...present, data }] : [];
+  /** With all that has no meaning without them. */
+  const drop = (passes: Test, account?: Account): Promise<void> =>
+    change((saves) => {
+      const isMine = isOf(account);
+      const going = saves.filter((save) => (!account || isMine(save)) && passes(save));
+      if (going.length === 0) return saves;
+      const keys = new Set(going.flatMap(({ parts }) => parts.map((part) => part.key)));
+      const records = new Set(
+        going.filter(({ parts }) => parts.some(isCreate)).map(({ id }) => presentId(id)),
+      );
+      return saves.flatMap((save) => {
+        if (going.includes(save) || records.has(presentId(save.id))) return [];
+        const parts = save.parts.filter(({ after }) => !after || !keys.has(after));
+        return parts.length === save.parts.length ? [save] : parts.length > 0 ? [{ ...save, parts }] : [];
       });
-      return [{ ...op, steps }];
-    };
-    await replace(holds(step), change, { account });
-    return waits;
+    });
+
+  /** Takes back what the user has deleted, with what has no meaning without it. It may have arrived: then it is looked for. */
+  const undo = (partKey: string): Promise<void> =>
+    change((saves) =>
+      saves.flatMap((save) => {
+        const isIn = save.parts.some(({ key: other }) => other === partKey);
+        if (isIn && save.refused) return [];
+        const parts = save.parts.flatMap((part) => {
+          if (part.after === partKey) return [];
+          if (part.key !== partKey) return [part];
+          return fresh.has(partKey) ? [] : [{ ...part, isUndone: true }];
+        });
+        return parts.length > 0 ? [{ ...save, parts }] : [];
+      }),
+    );
+
+  /**
+   * A record that is still to be made goes with all that waits for it; what may have arrived is looked for later.
+   * False when no such record waits.
+   */
+  async function dropCreate(id: string): Promise<boolean> {
+    const isIt = isOfRecord(id);
+    const [made] = await listStrict((save) => isIt(save) && save.parts.some(isCreate));
+    if (!made) return false;
+    const create = made.parts.find(isCreate)!;
+    const isUnsent = fresh.has(create.key) || made.refused !== undefined;
+    await change((saves) =>
+      saves.flatMap((save) => {
+        if (!isIt(save)) return [save];
+        if (isUnsent || save.key !== made.key) return [];
+        const parts = save.parts.filter(isCreate).map((part) => ({ ...part, isUndone: true }));
+        return [{ ...save, parts, view: undefined, isAsked: undefined }];
+      }),
+    );
+    return true;
   }
 
-  const count = async (): Promise<number> => (await list()).length;
+  /** The saves that make a record, with those that refuse or ask. */
+  const creates = async (): Promise<Save[]> => list((save) => save.parts.some(isCreate));
 
-  const createViews = async (): Promise<View[]> =>
-    (await list(({ op }) => op === 'create')).flatMap(({ view }) =>
-      view ? [{ ...view, _pendingSync: true }] : [],
-    );
+  const isWaiting: Test = (save) => save.refused === undefined && !staysHere(save);
+  const count = async (): Promise<number> => (await list(isWaiting)).length;
 
   return {
-    accepted,
+    key,
+    tag,
+    kinds,
+    fresh,
+    unstored,
+    isWaiting,
+    staysHere,
     list,
     listStrict,
-    replace,
+    creates,
     count,
-    createViews,
-    push,
-    changeCreate,
-    remove,
+    add,
+    addUnstored,
+    change,
+    rewrite,
+    finish,
+    drop,
+    undo,
     dropCreate,
-    dropUpdates,
-    overtake,
-    addStep,
-    ownerOf,
-    changeStep,
   };
 }
 
-export type PendingStore<View extends object> = ReturnType<typeof pendingStore<View>>;
+export type SaveStore = ReturnType<typeof saveStore>;

@@ -1,6 +1,5 @@
 import { jsonRecord } from '@/core/storage/jsonEntry';
-import { pendingCustomers } from '@/records/customers';
-import { isPendingId, presentId, registerStepRunner } from '@/records/queue';
+import { presentId, registerIdFollower } from '@/records/queue';
 
 /** Which event of the phone's calendar belongs to a customer's next follow-up: at most one for each customer. */
 export type CalendarSyncMap = Record<string, { eventId: string; at: number }>;
@@ -24,28 +23,23 @@ export const eventIdOf = (map: CalendarSyncMap | null | undefined, customerId: C
 export const isSynced = (map: CalendarSyncMap | null | undefined, customerId: CustomerId): boolean =>
   eventIdOf(map, customerId) !== '';
 
-/** A customer made without network gets another id later; its event goes with it. */
-const EVENT_STEP = 'calendarEvent';
-
-registerStepRunner(EVENT_STEP, async (customerId, { pendingId }) => {
-  await stored.change((map) => {
-    const { [pendingId as string]: entry, ...others } = map;
-    return entry ? { ...others, [customerId]: entry } : map;
-  });
-});
+/** A customer that was new on this phone gets another id later; its event goes with it. */
+registerIdFollower(() =>
+  stored.change((map) => {
+    const ids = Object.keys(map);
+    if (ids.every((id) => presentId(id) === id)) return map;
+    return Object.fromEntries(ids.map((id) => [presentId(id), map[id]!]));
+  }),
+);
 
 /** Answers the new map, an empty one when it could not be stored. */
 export async function markCalendarSynced(customerId: CustomerId, eventId: string): Promise<CalendarSyncMap> {
   const id = presentId(String(customerId));
   try {
-    const map = await stored.change((all) => ({
+    return await stored.change((all) => ({
       ...all,
       [id]: { eventId: String(eventId ?? ''), at: Date.now() },
     }));
-    if (!isPendingId(id)) return map;
-    await pendingCustomers.addStep(id, { kind: EVENT_STEP, key: id, data: { pendingId: id } });
-    // It may have been sent while the map was written.
-    return presentId(id) === id ? map : await markCalendarSynced(id, eventId);
   } catch {
     return {};
   }

@@ -3,11 +3,10 @@ import { getAppMode } from '@/core/session/connectionMode';
 import { givenFields, trimmedText } from '@/records/base/fields';
 import { refuseSealedChanges } from '@/records/base/sealedText';
 import type { Customer, CustomerFields } from '@/records/base/types';
-import { presentId, registerStepRunner } from '@/records/queue';
+import { presentId, registerIdFollower } from '@/records/queue';
 
-import { pendingCustomers } from '../pendingQueue';
 import { draftAccount } from './draftAccount';
-import { DRAFT_STATUS, isLocalOnlyId, isDraftStatus, isPendingId } from './origin';
+import { DRAFT_STATUS, isLocalOnlyId, isDraftStatus } from './origin';
 import { changeLocalCustomers } from './storedList';
 
 /**
@@ -79,7 +78,7 @@ export async function saveDraftCustomer(customer: CustomerFields): Promise<void>
   try {
     const id = customer.id ? presentId(String(customer.id)) : '';
     const isOfExisting = id !== '' && !isLocalOnlyId(id) && (await getAppMode()) === 'network';
-    const original = isOfExisting ? await followCreate(id) : null;
+    const original = isOfExisting ? id : null;
 
     const draft = draftFrom({ ...customer, draft_account: await draftAccount() });
     await changeLocalCustomers((list) => {
@@ -100,24 +99,11 @@ export async function saveDraftCustomer(customer: CustomerFields): Promise<void>
   }
 }
 
-/** Once a customer made without network has its id of the backend, its draft must name that one. */
-const DRAFT_STEP = 'draftOf';
-
-/** Answers the id that the draft must name now. */
-async function followCreate(customerId: string): Promise<string> {
-  if (!isPendingId(customerId)) return customerId;
-  await pendingCustomers.addStep(customerId, {
-    kind: DRAFT_STEP,
-    key: customerId,
-    data: { pendingId: customerId },
-  });
-  return presentId(customerId);
-}
-
-registerStepRunner(DRAFT_STEP, async (customerId, { pendingId }) => {
-  await changeLocalCustomers((list) =>
-    list.some((row) => row.draft_of === pendingId)
-      ? list.map((row) => (row.draft_of === pendingId ? { ...row, draft_of: customerId } : row))
-      : list,
-  );
-});
+/** Once a customer made without network has its id of the backend, its draft names that one. */
+registerIdFollower(() =>
+  changeLocalCustomers((list) => {
+    const isOld = ({ draft_of }: Customer) => Boolean(draft_of && presentId(draft_of) !== draft_of);
+    if (!list.some(isOld)) return list;
+    return list.map((row) => (isOld(row) ? { ...row, draft_of: presentId(row.draft_of!) } : row));
+  }),
+);

@@ -1,10 +1,15 @@
 import { getAppMode } from '@/core/session/connectionMode';
 import type { Customer } from '@/records/base/types';
-import { isPendingId } from '@/records/queue';
+import { isPendingId, recordIdsRead } from '@/records/queue';
 
 /** Where a customer lives: on the phone in the offline edition, else as its id and status tell. */
 
-export const isOffline = async (): Promise<boolean> => (await getAppMode()) === 'offline';
+export async function isOffline(): Promise<boolean> {
+  if ((await getAppMode()) === 'offline') return true;
+  // Whoever goes on in the network edition compares ids.
+  await recordIdsRead().catch(() => undefined);
+  return false;
+}
 
 /** Known to this phone only, in either edition. */
 export const isLocalOnlyId = (id: string): boolean => id.startsWith('draft_') || id.startsWith('local_');

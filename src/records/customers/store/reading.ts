@@ -1,24 +1,14 @@
 import { trimmedText } from '@/records/base/fields';
-import type { Customer, NetCustomerBody } from '@/records/base/types';
+import type { Customer } from '@/records/base/types';
 import { isNetworkError, presentId } from '@/records/queue';
 
 import { normNetCustomer } from '../customerMapping';
 import { getNetCustomer, isNetCustomerGone, type NetCustomerFilters } from '../networkCustomers';
-import { getPendingCreateViews, pendingCustomers } from '../pendingQueue';
+import { pendingCustomers } from '../pendingQueue';
+import { getPendingCreateViews, readWaitingCustomers } from '../waiting';
 import { listAllNetCustomers } from './onBackend';
 import { isLocalOnlyId, isDraftLike, isOffline, isPendingId, isUnsentId } from './origin';
 import { readLocalCustomersCopy } from './storedList';
-
-/** With what waits to be sent for it laid over: to the user it is saved. */
-function asSaved(customer: Customer, waiting: NetCustomerBody | undefined): Customer {
-  if (!waiting || Object.keys(waiting).length === 0) return { ...customer };
-  return { ...normNetCustomer({ ...customer, ...waiting, id: customer.id }), _pendingSync: true };
-}
-
-async function waitingUpdates(): Promise<Map<string, NetCustomerBody>> {
-  const updates = await pendingCustomers.list(({ op }) => op === 'update');
-  return new Map(updates.map(({ id, payload }) => [id, payload]));
-}
 
 async function listOnPhone(): Promise<Customer[]> {
   try {
@@ -29,7 +19,14 @@ async function listOnPhone(): Promise<Customer[]> {
   }
 }
 
-const drafts = async () => (await listOnPhone()).filter(isDraftLike);
+/** One that was completed is shown as what became of it. */
+async function drafts(): Promise<Customer[]> {
+  const completed = new Set((await pendingCustomers.list()).map(({ draft }) => draft));
+  return (await listOnPhone()).filter(
+    (customer) =>
+      isDraftLike(customer) && !completed.has(customer.id) && presentId(customer.id) === customer.id,
+  );
+}
 
 /**
  * Offline the filters are not used; in the network edition drafts and what waits to be made are shown whatever the
@@ -42,17 +39,16 @@ export async function readCustomerList(
 ): Promise<{ customers: Customer[]; isWhole: boolean }> {
   // A store that cannot even tell the edition has no list to show either.
   if (await isOffline().catch(() => true)) return { customers: await listOnPhone(), isWhole: true };
-  const asSavedAll = async (customers: readonly Customer[]) => {
-    const waiting = await waitingUpdates();
-    return customers.map((customer) => asSaved(customer, waiting.get(customer.id)));
-  };
   try {
-    const saved = await asSavedAll(await listAllNetCustomers(filters));
-    return { customers: [...(await getPendingCreateViews()), ...(await drafts()), ...saved], isWhole: true };
+    const answered = await listAllNetCustomers(filters);
+    const { made, asSaved, isMade } = await readWaitingCustomers();
+    const saved = answered.filter((customer) => !isMade(customer)).map(asSaved);
+    return { customers: [...made, ...(await drafts()), ...saved], isWhole: true };
   } catch (error) {
     if (!isNetworkError(error)) throw error;
-    const saved = await asSavedAll(known.filter(({ id }) => !isUnsentId(id)));
-    return { customers: [...(await drafts()), ...(await getPendingCreateViews()), ...saved], isWhole: false };
+    const { made, asSaved } = await readWaitingCustomers();
+    const saved = known.filter(({ id }) => !isUnsentId(id)).map(asSaved);
+    return { customers: [...(await drafts()), ...made, ...saved], isWhole: false };
   }
 }
 
@@ -94,7 +90,7 @@ export async function getLocalCustomer(id: string, options: { map?: string } = {
   }
   try {
     const customer = normNetCustomer(await getNetCustomer(present, options));
-    return customer && asSaved(customer, (await waitingUpdates()).get(present));
+    return customer && (await readWaitingCustomers()).asSaved(customer);
   } catch {
     return null;
   }
@@ -102,7 +98,7 @@ export async function getLocalCustomer(id: string, options: { map?: string } = {
 
 /** A customer that was read before, with what the user has changed since without network. */
 export const withWaitingChanges = async (customer: Customer): Promise<Customer> =>
-  (await isOffline()) ? customer : asSaved(customer, (await waitingUpdates()).get(presentId(customer.id)));
+  (await isOffline()) ? customer : (await readWaitingCustomers()).asSaved(customer);
 
 /** Also finds drafts, which the network edition keeps on the phone. */
 export const getLocalCustomerById = async (id: string): Promise<Customer | null> =>

@@ -1,14 +1,15 @@
-import { makeId } from '@/core/lib/ids';
 import { givenFields } from '@/records/base/fields';
 import { dayOf } from '@/records/base/times';
 import type { NetTimeline, Visit, VisitFields } from '@/records/base/types';
 import {
-  inRecordTurn,
-  isNetworkError,
-  type PendingStep,
+  isPendingId,
+  type Occasion,
+  type Part,
   presentId,
-  registerStepRunner,
-  rememberId,
+  registerPart,
+  type Save,
+  sendAgain,
+  signedInAccount,
 } from '@/records/queue';
 
 import { changedTimelineBody, newTimelineBody, normNetTimeline } from '../customerMapping';
@@ -20,183 +21,233 @@ import {
   updateNetTimeline,
 } from '../networkCustomers';
 import { pendingCustomers } from '../pendingQueue';
+import { placeOrder } from '../saving';
 import { listAllNetCustomers } from '../store/onBackend';
-import { isPendingId } from '../store/origin';
 import { invalidateVisitsCache } from './cache';
+import {
+  isUnsentVisit,
+  type OfVisit,
+  VISIT_CHANGE_PART,
+  VISIT_PART,
+  VISIT_PICTURES_PART,
+  visitChangeParts,
+  visitParts,
+} from './parts';
 
-/**
- * Visits of the network edition are entries of the backend's timeline. Those of a customer that waits for the network
- * wait with it.
- */
-const VISIT_STEP = 'visit';
+/** Visits of the network edition are entries of the backend's timeline; what it has not got yet waits in the queue. */
 const MOST_VISITS = 500;
 
-const queuedId = (id: string) => id.startsWith('local_visit_');
+const HAS_SECOND = /T\d\d:\d\d:\d\d$/;
 
-type Body = ReturnType<typeof newTimelineBody>;
-
-/** An entry as the backend would answer it, from what is sent. */
-function entryFrom(id: string, customerId: string, visit: VisitFields): NetTimeline {
-  const { customer_id: _, createdBy, ...body } = newTimelineBody(customerId, visit);
-  const author = { createdBy: createdBy as string, createdByName: createdBy as string };
-  return { ...body, ...author, id, customerId, createdAt: visit.visitDate };
-}
-
-async function queuedVisits(isWanted: (customerId: string) => boolean = () => true): Promise<Visit[]> {
-  const ops = await pendingCustomers.listStrict((op) => op.steps !== undefined && isWanted(op.id));
-  return ops.flatMap(({ id, steps = [] }) =>
-    steps
-      .filter(({ kind, key, data }) => kind === VISIT_STEP && queuedId(presentId(key)) && !data.isDeleted)
-      .map(({ key, data }) => ({ ...normNetTimeline(entryFrom(key, id, data)), _pendingSync: true })),
-  );
-}
-
-/** Of all customers that wait for the network, the newest first. */
-export const readWaitingVisits = async (): Promise<Visit[]> => (await queuedVisits()).reverse();
-
-export async function readVisitsOnBackend(customerId: string, { isStrict = false } = {}): Promise<Visit[]> {
-  const orNone = <Item>(reading: Promise<Item[]>) => (isStrict ? reading : reading.catch(() => []));
-  const present = presentId(customerId);
-  const queued = await orNone(queuedVisits((id) => id === present));
-  if (isPendingId(present)) return queued;
-  const entries = await orNone(listNetTimelines(present, { limit: MOST_VISITS }));
-  return [...queued, ...entries.map((entry) => normNetTimeline(entry))];
-}
-
-export async function readAllVisitsOnBackend(): Promise<Visit[]> {
-  const ids = (await listAllNetCustomers()).map(({ id }) => id).filter(Boolean);
-  const entries = ids.length > 0 ? await listNetTimelinesBatch(ids) : [];
-  return [...(await readWaitingVisits()), ...entries.map((entry) => normNetTimeline(entry))];
-}
-
-/** Entries whose answer came: each is a visit of its own, also where another one reads the same. */
-const heard = new Set<string>();
-
-/** By which an entry is known again, as it is sent and as it is answered. */
+/** By which a visit of an earlier version is known again, as it is sent and as it is answered. */
 const lookOf = (entry: Readonly<Record<string, unknown>>, date: unknown): string =>
   JSON.stringify([
     ...['type', 'content', 'visitResult', 'marketStatus', 'nextVisitDate'].map((field) => entry[field] || ''),
     (entry.mediaUrls as unknown[] | undefined)?.length ?? 0,
     dayOf(date),
   ]);
-const lookSent = (body: Body) => lookOf(body, body.visitDate || new Date().toISOString());
 
-/** The entry that an earlier attempt has made, although its answer never came. */
-async function findSent(customerId: string, look: string): Promise<NetTimeline | undefined> {
-  const entries = await listNetTimelines(customerId, { limit: MOST_VISITS });
-  return entries.find((entry) => !heard.has(entry.id) && lookOf(entry, entry.createdAt) === look);
+/** Whether the entry is the waiting visit, whose answer was lost. */
+function isCopy(entry: NetTimeline, visit: VisitFields, time: string, account: string | undefined): boolean {
+  if (String(entry.createdBy) !== String(account)) return false;
+  const { visitDate } = visit;
+  if (HAS_SECOND.test(visitDate ?? '')) return entry.createdAt?.slice(0, 19) === visitDate;
+  const look = visit.lookBefore ?? lookOf(newTimelineBody('', visit), visitDate || time);
+  return lookOf(entry, entry.createdAt) === look;
 }
 
-async function sendVisit(customerId: string, body: Body, mayBeDone: boolean): Promise<string | undefined> {
-  const entry =
-    (mayBeDone ? await findSent(customerId, lookSent(body)) : undefined) ?? (await addNetTimeline(body));
-  if (entry) heard.add(entry.id);
-  return entry?.id;
+async function findCopy({ id, part, time }: Occasion): Promise<NetTimeline | undefined> {
+  const sent = (part.sent ?? part.data) as VisitFields;
+  const day = dayOf(sent.visitDate || time);
+  const account = await signedInAccount();
+  const entries = await listNetTimelinesBatch([id], { start: day, end: day });
+  return entries.find((entry) => isCopy(entry, sent, time, account));
 }
 
-/** Visits whose answer was lost: when one is saved once more, it may be there already. */
-const unheard = new Set<string>();
-
-export async function addVisitOnBackend(customerId: string, visit: VisitFields): Promise<string> {
-  const present = presentId(customerId);
-  if (isPendingId(present)) {
-    const id = makeId('local_visit', 9);
-    const data = { ...givenFields(visit), visitDate: visit.visitDate || new Date().toISOString() };
-    if (await pendingCustomers.addStep(present, { kind: VISIT_STEP, key: id, data })) {
+registerPart(VISIT_PART, {
+  async send(occasion) {
+    const { id, part, mayBeDone, check } = occasion;
+    const visit = part.data as VisitFields;
+    const copy = mayBeDone ? await findCopy(occasion) : undefined;
+    await check();
+    try {
+      if (!copy) return (await addNetTimeline(newTimelineBody(id, visit)))?.id;
+      if (part.sent || visit.lookBefore) await updateNetTimeline(copy.id, changedTimelineBody(visit));
+      return copy.id;
+    } finally {
       invalidateVisitsCache();
-      return id;
     }
-    if (presentId(customerId) === present) throw new Error('未找到该客户数据');
-    return addVisitOnBackend(customerId, visit);
-  }
-  const body = newTimelineBody(present, visit);
-  const text = JSON.stringify(body);
-  try {
-    return (await sendVisit(present, body, unheard.has(text))) ?? '';
-  } catch (error) {
-    if (isNetworkError(error)) unheard.add(text);
-    throw error;
-  } finally {
+  },
+  async undo(occasion) {
+    const { part, check } = occasion;
+    const made = presentId(part.key);
+    const there = made === part.key ? (await findCopy(occasion))?.id : made;
+    await check();
+    if (there) await deleteNetTimeline(there);
     invalidateVisitsCache();
-  }
-}
-
-/**
- * What the queue remembers of a visit that was changed or deleted after it may have been sent: how it looked then, so
- * that the entry is found and not made a second time.
- */
-interface SentBefore {
-  lookBefore?: string;
-  isDeleted?: boolean;
-}
-
-registerStepRunner(VISIT_STEP, async (customerId, data, { key, mayBeDone }) => {
-  // It is done, but the queue could not be written then.
-  if (!queuedId(presentId(key))) return;
-  const { lookBefore, isDeleted, ...visit } = data as VisitFields & SentBefore;
-  const before = lookBefore ? await findSent(customerId, lookBefore) : undefined;
-  if (before && isDeleted) await deleteNetTimeline(before.id);
-  else if (before) await updateNetTimeline(before.id, changedTimelineBody(visit));
-  if (!isDeleted) {
-    const id = before?.id ?? (await sendVisit(customerId, newTimelineBody(customerId, visit), mayBeDone));
-    if (id) rememberId(key, id);
-  }
-  invalidateVisitsCache();
+  },
 });
 
-/**
- * Changes a visit that waits with its customer, or deletes it for null, in that customer's turn: it may be on its way.
- * False when it does not wait any more.
- */
-async function changeQueued(visitId: string, changes: VisitFields | null): Promise<boolean> {
-  const step = { kind: VISIT_STEP, key: visitId };
-  for (;;) {
-    const owner = await pendingCustomers.ownerOf(step);
-    if (!owner) return false;
-    const change = (data: PendingStep['data']) => {
-      const next = changes && { ...data, ...givenFields(changes) };
-      if (isPendingId(owner)) return next;
-      const { lookBefore = lookSent(newTimelineBody(owner, data)) } = data;
-      return { ...(next ?? data), lookBefore, isDeleted: !next };
-    };
-    const isDone = await inRecordTurn(owner, async () => {
-      if (!queuedId(presentId(visitId)) || (await pendingCustomers.ownerOf(step)) !== owner) return false;
-      return pendingCustomers.changeStep(step, change);
-    });
-    if (isDone) {
-      invalidateVisitsCache();
-      return true;
-    }
-    if (!queuedId(presentId(visitId))) return false;
-  }
+registerPart(VISIT_CHANGE_PART, {
+  async send({ part }) {
+    const { visit, ...changes } = part.data as VisitFields & OfVisit;
+    const visitDate = changes.visitDate && dayOf(changes.visitDate);
+    await updateNetTimeline(presentId(visit), changedTimelineBody({ ...changes, visitDate }));
+    invalidateVisitsCache();
+  },
+});
+
+/** An entry as the backend would answer it, from what is sent. */
+function visitFrom({ key, data }: Part, save: Save): Visit {
+  const customerId = presentId(save.id);
+  const { customer_id: _, createdBy, ...body } = newTimelineBody(customerId, data);
+  const author = { createdBy: createdBy as string, createdByName: createdBy as string };
+  const createdAt = ((data.visitDate as string | null) ?? save.time) || save.time;
+  return normNetTimeline({ ...body, ...author, id: key, customerId, createdAt });
 }
 
-export async function updateVisitOnBackend(visitId: string, changes: VisitFields): Promise<boolean> {
-  if (!visitId) return false;
-  if (queuedId(presentId(visitId))) {
-    if (await changeQueued(visitId, changes)) return true;
-    if (queuedId(presentId(visitId))) return false;
+interface Waiting {
+  /** New ones, the newest first. */
+  visits: Visit[];
+  /** An answered visit with what waits for it laid over. */
+  asSaved(visit: Visit): Visit;
+  isMade(entry: NetTimeline): boolean;
+}
+
+async function readWaiting(isStrict: boolean): Promise<Waiting> {
+  const saves = await (isStrict ? pendingCustomers.listStrict : pendingCustomers.list)();
+  const account = await signedInAccount();
+  const parts = saves.flatMap((save) => save.parts.map((part) => ({ save, part })));
+  const made = parts.filter(({ part }) => part.kind === VISIT_PART);
+  const changesOf = (id: string) =>
+    parts.filter(({ save, part }) => {
+      const { visit } = part.data as Partial<OfVisit>;
+      return visit !== undefined && save.refused === undefined && presentId(visit) === presentId(id);
+    });
+  const asSaved = (visit: Visit): Visit =>
+    changesOf(visit.id).reduce((before, { part: { kind, data } }) => {
+      const { visit: _, images, ...changes } = data as VisitFields & OfVisit;
+      if (kind === VISIT_PICTURES_PART) return { ...before, images, _pendingSync: true };
+      const own = { ...(images && { images }), ...changes };
+      return normVisit(before, own);
+    }, visit);
+  return {
+    visits: made
+      .filter(({ part }) => !part.isUndone)
+      .map(({ save, part }) => {
+        const visit = asSaved(visitFrom(part, save));
+        return save.refused === undefined
+          ? { ...visit, _pendingSync: true }
+          : { ...visit, _refused: save.refused };
+      })
+      .reverse(),
+    asSaved,
+    isMade: (entry) =>
+      made.some(
+        ({ save, part }) =>
+          presentId(part.key) === entry.id ||
+          isCopy(entry, (part.sent ?? part.data) as VisitFields, save.time, account),
+      ),
+  };
+}
+
+/** Both spellings of what the changes name. */
+function normVisit(visit: Visit, changes: VisitFields): Visit {
+  const { visitDate, visitType, nextVisitDate, ...rest } = changes;
+  return {
+    ...visit,
+    ...rest,
+    ...(visitDate && { visitDate, visit_date: visitDate }),
+    ...(visitType && { visitType, visit_type: visitType }),
+    ...(nextVisitDate !== undefined && { nextVisitDate, next_visit_date: nextVisitDate }),
+    _pendingSync: true,
+  };
+}
+
+/** Of all customers, the newest first; without those that the backend has refused. */
+export const readWaitingVisits = async (): Promise<Visit[]> =>
+  (await readWaiting(true)).visits.filter(({ _refused }) => _refused === undefined);
+
+const joined = ({ visits, asSaved, isMade }: Waiting, entries: readonly NetTimeline[]): Visit[] => [
+  ...visits,
+  ...entries.filter((entry) => !isMade(entry)).map((entry) => asSaved(normNetTimeline(entry))),
+];
+
+/** One customer's, with those that were refused: the user reads them there. */
+export async function readVisitsOnBackend(customerId: string, { isStrict = false } = {}): Promise<Visit[]> {
+  const present = presentId(customerId);
+  const all = await readWaiting(isStrict);
+  const waiting = { ...all, visits: all.visits.filter(({ customerId: id }) => id === present) };
+  if (isPendingId(present)) return waiting.visits;
+  const reading = listNetTimelines(present, { limit: MOST_VISITS });
+  return joined(waiting, await (isStrict ? reading : reading.catch(() => [])));
+}
+
+export async function readAllVisitsOnBackend(): Promise<Visit[]> {
+  const ids = (await listAllNetCustomers()).map(({ id }) => id).filter(Boolean);
+  const entries = ids.length > 0 ? await listNetTimelinesBatch(ids) : [];
+  const waiting = await readWaiting(true);
+  return joined(waiting, entries).filter(({ _refused }) => _refused === undefined);
+}
+
+export async function addVisitOnBackend(customerId: string, visit: VisitFields): Promise<string> {
+  const { visitIds } = await placeOrder({ id: customerId, visits: [visit] });
+  invalidateVisitsCache();
+  return visitIds[0]!;
+}
+
+/** The save that a new visit waits in. */
+async function saveOfVisit(visitId: string): Promise<Save | undefined> {
+  const isIt = ({ key, kind, isUndone }: Part) => kind === VISIT_PART && key === visitId && !isUndone;
+  return (await pendingCustomers.listStrict(({ parts }) => parts.some(isIt)))[0];
+}
+
+/**
+ * What is to be sent for a changed visit, with its customer's other changes; null when there is no such visit. One that
+ * the backend has refused is tried again at once: then nothing is left.
+ */
+export async function partsOfChangedVisit(visitId: string, changes: VisitFields): Promise<Part[] | null> {
+  const present = presentId(visitId);
+  const waiting = isUnsentVisit(present) ? await saveOfVisit(present) : undefined;
+  if (isUnsentVisit(present) && !waiting) {
+    // It may have been sent meanwhile.
+    return presentId(visitId) === present ? null : partsOfChangedVisit(visitId, changes);
   }
-  await updateNetTimeline(presentId(visitId), changedTimelineBody(changes));
+  if (waiting?.refused === undefined) return visitChangeParts(present, changes);
+  const { data } = waiting.parts.find(({ key }) => key === present)!;
+  const parts = visitParts(waiting.id, { ...data, ...givenFields(changes), id: present });
+  const others = waiting.parts.filter(({ kind, key }) => key !== present && kind !== VISIT_PICTURES_PART);
+  await sendAgain(pendingCustomers, waiting.key, (save) => ({ ...save, parts: [...parts, ...others] }));
+  return [];
+}
+
+/** False when there is no such visit. */
+export async function updateVisitOnBackend(visitId: string, changes: VisitFields): Promise<boolean> {
+  const parts = visitId ? await partsOfChangedVisit(visitId, changes) : null;
+  if (!parts) return false;
+  const customer = await saveOfVisit(presentId(visitId));
+  // Without its customer the visit is a record of its own: its changes stay in their order.
+  await placeOrder({ id: customer?.id ?? `visit_${presentId(visitId)}`, parts });
   invalidateVisitsCache();
   return true;
 }
 
 export async function deleteVisitOnBackend(visitId: string): Promise<void> {
-  if (queuedId(presentId(visitId))) {
-    if (await changeQueued(visitId, null)) return;
-    if (queuedId(presentId(visitId))) return;
-  }
-  await deleteNetTimeline(presentId(visitId));
+  const present = presentId(visitId);
+  if (!isUnsentVisit(present)) await deleteNetTimeline(present);
+  else if (await saveOfVisit(present)) await pendingCustomers.undo(present);
+  else if (presentId(visitId) !== present) return deleteVisitOnBackend(visitId);
   invalidateVisitsCache();
 }
 
 /** Hands all visits of one customer to another; fails when one could not be moved. */
 export async function moveVisitsOnBackend(fromId: string, toId: string): Promise<void> {
   const from = presentId(fromId);
-  for (const visit of await queuedVisits((id) => id === from)) {
+  const { visits } = await readWaiting(true);
+  for (const { id, customerId, _refused, ...visit } of visits) {
+    if (customerId !== from || _refused !== undefined) continue;
     await addVisitOnBackend(toId, visit);
-    await changeQueued(visit.id, null);
+    await pendingCustomers.undo(id);
   }
   if (isPendingId(from)) return;
   const moved = new Set<string>();

@@ -1,0 +1,147 @@
+import { makeId } from '@/core/lib/ids';
+import { givenFields, trimmedText } from '@/records/base/fields';
+import { isRemoteAddress, readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
+import type { Customer, CustomerFields, VisitFields } from '@/records/base/types';
+import {
+  type NewSave,
+  type Part,
+  PATIENCE_MS,
+  presentId,
+  recordIdsRead,
+  refuseSealedText,
+  type Save,
+  sendAgain,
+  type Sent,
+  storeAndSend,
+} from '@/records/queue';
+
+import { denormNetCustomer } from './customerMapping';
+import { answers, CHANGE_PART, CREATE_PART, pendingCustomers, withoutOwnPhotos } from './pendingQueue';
+import { visitParts } from './visits/parts';
+import { SITE_PHOTOS_PART, withChanges } from './waiting';
+
+/** Saves of the network edition: stored on the phone first, then sent. */
+
+/** All that one press of a save button asks for a customer. */
+export interface CustomerOrder {
+  /** Null for a new one. */
+  id: string | null;
+  /** What messages call it. */
+  name?: string;
+  /** Of a new customer all fields, else what is to change. */
+  fields?: CustomerFields;
+  visits?: readonly VisitFields[];
+  /** Files, bindings and marks that go with it. */
+  parts?: readonly Part[];
+  /** The form is about the visit: a refusal of it is one of the whole save. */
+  isVisitFirst?: boolean;
+  /** For a new customer: the same at every press of one form. */
+  newId?: string;
+  /** The draft that becomes this new customer. */
+  draft?: string;
+}
+
+export interface SentOrder extends Sent {
+  customer: Customer;
+  visitIds: string[];
+}
+
+const now = () => new Date().toISOString();
+export const newCustomerId = (): string => makeId('pending', 9);
+
+/** Photos of the phone follow the record. */
+function photoPart(key: string, { site_photos, sitePhotos }: CustomerFields): Part[] {
+  const own = readSitePhotos(site_photos ?? sitePhotos).filter((photo) => !isRemoteAddress(photo));
+  if (own.length === 0) return [];
+  return [{ kind: SITE_PHOTOS_PART, key: `photos_${key}`, data: { addresses: own } }];
+}
+
+function recordParts({ id, newId = newCustomerId(), fields = {} }: CustomerOrder): Part[] {
+  if (id === null) {
+    const body = denormNetCustomer(fields);
+    refuseSealedText(body);
+    return [{ kind: CREATE_PART, key: newId, data: withoutOwnPhotos(body) }, ...photoPart(newId, fields)];
+  }
+  const changes = givenFields(fields);
+  if (Object.keys(changes).length === 0) return [];
+  refuseSealedText(changes);
+  const key = makeId('change', 9);
+  const photos = photoPart(key, changes);
+  // The list itself is changed by that part.
+  const data = { ...changes };
+  if (photos.length > 0) {
+    for (const field of ['site_photos', 'sitePhotos'])
+      if (field in data) data[field] = writeSitePhotos(readSitePhotos(data[field]).filter(isRemoteAddress));
+  }
+  return [{ kind: CHANGE_PART, key, data }, ...photos];
+}
+
+interface Prepared {
+  save: NewSave;
+  visitIds: string[];
+}
+
+function prepared(order: CustomerOrder): Prepared {
+  const { visits = [], isVisitFirst, name, fields } = order;
+  const own = recordParts(order);
+  const id = order.id === null ? own[0]!.key : presentId(order.id);
+  const entries = visits.map((visit) => visitParts(id, visit));
+  const ofVisits = entries.flat();
+  const others = order.parts ?? [];
+  const parts = isVisitFirst ? [...ofVisits, ...others, ...own] : [...own, ...ofVisits, ...others];
+  const time = now();
+  const view: Customer | undefined =
+    order.id === null ? { ...givenFields(fields ?? {}), id, createdAt: time, updatedAt: time } : undefined;
+  const shop = trimmedText(name ?? fields?.shop_sign_name ?? fields?.shopSignName);
+  return {
+    save: { id, name: shop || undefined, time, parts, view, draft: order.draft },
+    visitIds: entries.map(([visit]) => visit!.key),
+  };
+}
+
+/**
+ * Stores the orders in one write and sends them; waits three seconds for all of them at most. What the backend refuses of
+ * the customer itself is in `refusal`, and is stored no more.
+ */
+export async function placeOrders(
+  orders: readonly CustomerOrder[],
+  patienceMs = PATIENCE_MS,
+): Promise<SentOrder[]> {
+  await recordIdsRead();
+  const all = orders.map(prepared);
+  const sent = await storeAndSend(
+    pendingCustomers,
+    all.filter(({ save }) => save.parts.length > 0).map(({ save }) => save),
+    patienceMs,
+  );
+  return all.map(({ save, visitIds }, index) => {
+    const outcome = save.parts.length > 0 ? sent.shift()! : { isWaiting: false, failures: [] };
+    const answer = save.parts.flatMap(({ key }) => answers.get(key) ?? []).at(-1);
+    const fields = save.view ?? givenFields(orders[index]!.fields ?? {});
+    const customer: Customer = { ...fields, ...answer, id: presentId(save.id) };
+    if (outcome.isWaiting) customer._pendingSync = true;
+    return { ...outcome, customer, visitIds: visitIds.map(presentId) };
+  });
+}
+
+/** A customer that the backend has refused to make takes the changes in, and is tried again with all that waits. */
+export async function saveRefused(made: Save, order: CustomerOrder): Promise<SentOrder> {
+  const fields = givenFields(order.fields ?? {});
+  const view = withChanges({ ...made.view, id: made.id }, fields);
+  const visitIds: string[] = [];
+  const sent = await sendAgain(pendingCustomers, made.key, (save) => {
+    const { save: next, visitIds: added } = prepared({ ...order, id: null, newId: made.id, fields: view });
+    visitIds.push(...added);
+    const kept = save.parts.filter(({ kind }) => kind !== CREATE_PART && kind !== SITE_PHOTOS_PART);
+    const [create, ...parts] = next.parts;
+    return { ...save, ...next, parts: [create!, ...kept, ...parts] };
+  });
+  return { ...sent, customer: { ...view, id: presentId(made.id) }, visitIds: visitIds.map(presentId) };
+}
+
+/** One order; a refusal of what it is about is an error with the backend's text. */
+export async function placeOrder(order: CustomerOrder, patienceMs?: number): Promise<SentOrder> {
+  const [sent] = await placeOrders([order], patienceMs);
+  if (sent!.refusal) throw sent!.refusal;
+  return sent!;
+}

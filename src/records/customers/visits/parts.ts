@@ -1,0 +1,70 @@
+import { makeId } from '@/core/lib/ids';
+import { toLocalDateKey } from '@/core/lib/dateKeys';
+import { givenFields } from '@/records/base/fields';
+import { isRemoteAddress, readSitePhotos } from '@/records/base/sitePhotos';
+import { dayOf } from '@/records/base/times';
+import type { VisitFields } from '@/records/base/types';
+import type { Part } from '@/records/queue';
+
+/** Visits as they wait for the backend. */
+export const VISIT_PART = 'visit';
+export const VISIT_CHANGE_PART = 'visitChange';
+/** Uploads the pictures of a visit and writes its list of them. */
+export const VISIT_PICTURES_PART = 'visitPictures';
+
+/** What the parts that follow a visit hold. */
+export interface OfVisit {
+  visit: string;
+}
+
+export const isUnsentVisit = (id: string): boolean => id.startsWith('local_visit_');
+
+let lastSecond = 0;
+
+/**
+ * The day of the visit with the time of the save, to the second: by it a visit is known again when the answer was lost,
+ * so no two of them are alike.
+ */
+function ownSecond(day: string): string {
+  lastSecond = Math.max(Math.floor(Date.now() / 1000), lastSecond + 1);
+  const time = new Date(lastSecond * 1000);
+  const two = (value: number) => String(value).padStart(2, '0');
+  const clock = [time.getHours(), time.getMinutes(), time.getSeconds()].map(two).join(':');
+  return `${day || toLocalDateKey(time)}T${clock}`;
+}
+
+const picturesPart = (visit: string, images: readonly string[]): Part => ({
+  kind: VISIT_PICTURES_PART,
+  key: makeId('pictures', 9),
+  data: { visit, images },
+  ...(isUnsentVisit(visit) && { after: visit }),
+});
+
+/** A new visit; its own pictures of the phone follow as a change of its list. */
+export function visitParts(customerId: string, visit: VisitFields): Part[] {
+  const id = visit.id || makeId('local_visit', 9);
+  const { images, ...fields } = givenFields(visit);
+  const all = readSitePhotos(images);
+  const data = {
+    ...fields,
+    id,
+    visitDate: ownSecond(dayOf(visit.visitDate)),
+    images: all.filter(isRemoteAddress),
+  };
+  const own: Part = { kind: VISIT_PART, key: id, data };
+  return all.every(isRemoteAddress) ? [own] : [own, picturesPart(id, all)];
+}
+
+/** Only what the changes name. */
+export function visitChangeParts(visit: string, changes: VisitFields): Part[] {
+  const { images, ...fields } = givenFields(changes);
+  const all = images === undefined ? null : readSitePhotos(images);
+  const areRemote = all?.every(isRemoteAddress) ?? true;
+  const data = { ...fields, ...(all && areRemote && { images: all }), visit };
+  const parts: Part[] = [];
+  if (Object.keys(data).length > 1) {
+    const after = isUnsentVisit(visit) && { after: visit };
+    parts.push({ kind: VISIT_CHANGE_PART, key: makeId('change', 9), data, ...after });
+  }
+  return all && !areRemote ? [...parts, picturesPart(visit, all)] : parts;
+}

@@ -1,0 +1,93 @@
+import { givenFields } from '@/records/base/fields';
+import { readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
+import type { Customer, CustomerFields, NetCustomer } from '@/records/base/types';
+import { type Part, presentId, type Save, signedInAccount } from '@/records/queue';
+
+import { isCopy } from './creation';
+import { netCustomerChanges, normNetCustomer } from './customerMapping';
+import { CHANGE_PART, CREATE_PART, pendingCustomers, withoutOwnPhotos } from './pendingQueue';
+
+/** What waits for the backend, laid over what it answers: to the user it is saved. */
+
+/** Adds photos to the customer's list as it is by then, and takes others out of it. */
+export const SITE_PHOTOS_PART = 'sitePhotos';
+
+export interface SitePhotoChange {
+  /** Those that are added, of the phone or of the backend. */
+  addresses: readonly string[];
+  removed?: readonly string[];
+}
+
+export const withPhotoChange = (
+  photos: readonly string[],
+  { addresses, removed = [] }: SitePhotoChange,
+): string[] => [
+  ...photos.filter((photo) => !removed.includes(photo)),
+  ...addresses.filter((address) => !photos.includes(address)),
+];
+
+/** A change in any spelling, laid over a customer in the app's. */
+export function withChanges(customer: Customer, changes: CustomerFields): Customer {
+  const net = netCustomerChanges(changes);
+  const { status, customerStatus, ...fields } = normNetCustomer({ ...net, id: customer.id } as NetCustomer);
+  return {
+    ...customer,
+    ...givenFields(changes),
+    ...fields,
+    ...('customerStatus' in net && { status, customerStatus }),
+    id: customer.id,
+  };
+}
+
+function withPart(customer: Customer, { kind, data }: Part): Customer {
+  if (kind === CHANGE_PART) return withChanges(customer, data);
+  if (kind !== SITE_PHOTOS_PART) return customer;
+  const photos = withPhotoChange(readSitePhotos(customer.site_photos), data as unknown as SitePhotoChange);
+  return { ...customer, site_photos: writeSitePhotos(photos) };
+}
+
+const withSaves = (customer: Customer, saves: readonly Save[]): Customer =>
+  saves.reduce(
+    (present, { parts, refused }) =>
+      refused === undefined
+        ? { ...parts.reduce(withPart, present), _pendingSync: true }
+        : { ...present, _refused: refused },
+    { ...customer },
+  );
+
+export interface WaitingCustomers {
+  /** New ones, the oldest first, with what was changed since. */
+  made: Customer[];
+  /** A copy of an answered customer with what waits for it laid over. */
+  asSaved(customer: Customer): Customer;
+  /** Whether this is a new one whose answer was lost: it must not stand beside itself. */
+  isMade(customer: Customer): boolean;
+}
+
+export async function readWaitingCustomers(): Promise<WaitingCustomers> {
+  const byRecord = new Map<string, Save[]>();
+  const saves = await pendingCustomers.list();
+  for (const save of saves) {
+    const id = presentId(save.id);
+    byRecord.set(id, [...(byRecord.get(id) ?? []), save]);
+  }
+  const creates = saves.flatMap((save) => {
+    const part = save.parts.find(({ kind }) => kind === CREATE_PART);
+    return part ? [{ save, part, body: withoutOwnPhotos(part.sent ?? part.data) }] : [];
+  });
+  const account = await signedInAccount();
+  return {
+    made: creates
+      .filter(({ part }) => !part.isUndone)
+      .map(({ save: { view, id } }) => withSaves({ ...view, id }, byRecord.get(id) ?? [])),
+    asSaved: (customer) => withSaves(customer, byRecord.get(presentId(customer.id)) ?? []),
+    isMade: (customer) =>
+      creates.some(
+        ({ save, body }) =>
+          customer.shopSignName === body.shopSignName &&
+          isCopy(customer as NetCustomer, body, save.time, account),
+      ),
+  };
+}
+
+export const getPendingCreateViews = async (): Promise<Customer[]> => (await readWaitingCustomers()).made;
