@@ -5,7 +5,7 @@ import { isRefusal, isUnanswered } from '@/records/base/requests';
 import { refuseSealedText } from '@/records/base/sealedText';
 
 import { kindOf } from './parts';
-import { followIds, inRecordTurn, presentId } from './recordIds';
+import { followIds, inRecordTurn, presentId, recordIdsRead } from './recordIds';
 import type { Part, Save } from './saves';
 import { isOfRecord, type NewSave, type SaveStore, signedInAccount } from './store';
 
@@ -184,6 +184,7 @@ export const sendWaiting = (stores: readonly SaveStore[]): Promise<FlushResult> 
     const result: FlushResult = { total: 0, done: 0, failed: 0 };
     try {
       if ((await getAppMode()) !== 'network') return result;
+      await recordIdsRead();
       const account = await signedInAccount();
       const waiting: { store: SaveStore; id: string; key: string; tries: number }[] = [];
       for (const store of stores) {

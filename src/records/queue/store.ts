@@ -79,16 +79,24 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
   /** For whoever acts on what waits: a queue that cannot be read must not be taken for an empty one. */
   const listStrict = listBy(entry.readStrict);
 
-  /** One write. The work may answer the very list it was given; ids made by the backend are stored with it. */
-  async function change(work: (saves: Save[]) => Save[], made: readonly IdPair[] = []): Promise<void> {
+  /**
+   * One write. The work gets everybody's saves as they are stored, and may answer the very list it was given. What it
+   * has changed is sealed; ids made by the backend are stored with it.
+   */
+  async function change(
+    work: (saves: Save[]) => Save[] | Promise<Save[]>,
+    made: readonly IdPair[] = [],
+  ): Promise<void> {
     let isChanged = false;
     try {
+      await prepare();
       await entry.change(
-        (stored) => {
+        async (stored) => {
           const before = asSaves(stored);
-          const after = work(before);
+          const after = await work(before);
           isChanged = after !== before;
-          return isChanged ? after : stored;
+          const sealed = new Set<unknown>(stored);
+          return isChanged ? after.map((save) => (sealed.has(save) ? save : turned(save, seal))) : stored;
         },
         (name, text) => storeWithIds([[name, text]], made),
       );
@@ -119,8 +127,7 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
       saves.push({ ...save, parts, key: parts[0]!.key, account, tries: 0 });
     }
     noteFresh(saves);
-    const sealed = saves.map((save) => turned(save, seal));
-    await change((before) => [...before, ...sealed]);
+    await change((before) => [...before, ...saves]);
     return saves;
   }
 
@@ -144,9 +151,9 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
     const isIt = (save: Save) => save.key === saveKey;
     return change((saves) => {
       if (!saves.some(isIt)) return saves;
-      const next = (save: Save) =>
-        [work(turned(save, open)) ?? []].flat().filter(({ parts }) => parts.length > 0);
-      return saves.flatMap((save) => (isIt(save) ? next(save).map((one) => turned(one, seal)) : [save]));
+      return saves.flatMap((save) =>
+        isIt(save) ? [work(turned(save, open)) ?? []].flat().filter(({ parts }) => parts.length > 0) : [save],
+      );
     }, made);
   };
 
