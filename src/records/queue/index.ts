@@ -12,6 +12,7 @@ export {
   registerIdFollower,
   rememberId,
   standsForSave,
+  withPresentIds,
 } from './recordIds';
 export { type Body, type Part, type Save } from './saves';
 export {

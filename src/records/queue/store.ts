@@ -79,6 +79,9 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
   /** For whoever acts on what waits: a queue that cannot be read must not be taken for an empty one. */
   const listStrict = listBy(entry.readStrict);
 
+  /** Strictly, and as they are stored: also those of others. */
+  const listOfAll = async (passes: Test): Promise<Save[]> => asSaves(await entry.readStrict()).filter(passes);
+
   /**
    * One write. The work gets everybody's saves as they are stored, and may answer the very list it was given. What it
    * has changed is sealed; ids made by the backend are stored with it.
@@ -113,6 +116,19 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
     for (const { parts } of saves) for (const part of parts) if (!part.sent) fresh.add(part.key);
   };
 
+  /** A change that was refused gives way to a later one of the same fields. */
+  const isReplaced = (save: Save, later: readonly Save[]): boolean => {
+    const isIn = (parts: readonly Part[]) => (old: Part) =>
+      parts.some(
+        ({ kind, data }) =>
+          kind === kinds.change && kind === old.kind && Object.keys(old.data).every((field) => field in data),
+      );
+    const isSame = ({ id, account }: Save) => presentId(id) === presentId(save.id) && account === save.account;
+    return (
+      save.refused !== undefined && later.some((one) => isSame(one) && save.parts.every(isIn(one.parts)))
+    );
+  };
+
   /** Stores saves as they are, many at once in one write, with lasting copies of the files that they name. */
   async function add(added: readonly NewSave[]): Promise<Save[]> {
     await Promise.all([prepare(), recordIdsRead()]);
@@ -127,7 +143,7 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
       saves.push({ ...save, parts, key: parts[0]!.key, account, tries: 0 });
     }
     noteFresh(saves);
-    await change((before) => [...before, ...saves]);
+    await change((before) => [...before.filter((save) => !isReplaced(save, saves)), ...saves]);
     return saves;
   }
 
@@ -235,6 +251,7 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
     staysHere,
     list,
     listStrict,
+    listOfAll,
     creates,
     count,
     add,
