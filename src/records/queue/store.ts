@@ -123,7 +123,8 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
         ({ kind, data }) =>
           kind === kinds.change && kind === old.kind && Object.keys(old.data).every((field) => field in data),
       );
-    const isSame = ({ id, account }: Save) => presentId(id) === presentId(save.id) && account === save.account;
+    const isSame = ({ id, account }: Save) =>
+      presentId(id) === presentId(save.id) && account === save.account;
     return (
       save.refused !== undefined && later.some((one) => isSame(one) && save.parts.every(isIn(one.parts)))
     );
