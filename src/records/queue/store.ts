@@ -1,5 +1,5 @@
 import { getNetUser } from '@/core/session/netToken';
-import { jsonList } from '@/core/storage/jsonEntry';
+import { jsonList, UnreadableEntryError } from '@/core/storage/jsonEntry';
 import { markListsChanged } from '@/records/base/networkListCache';
 
 import { kindOf } from './parts';
@@ -76,11 +76,18 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
 
   /** An account's saves that pass the test, in the order of the queue. Never fails. */
   const list = listBy(entry.read);
-  /** For whoever acts on what waits: a queue that cannot be read must not be taken for an empty one. */
-  const listStrict = listBy(entry.readStrict);
+  /** Text that is no queue holds up nothing: the next write puts it aside. */
+  const readStrict = () =>
+    entry.readStrict().catch((error: unknown) => {
+      if (error instanceof UnreadableEntryError) return [];
+      throw error;
+    });
+
+  /** For whoever acts on what waits: a storage that cannot be read must not be taken for an empty queue. */
+  const listStrict = listBy(readStrict);
 
   /** Strictly, and as they are stored: also those of others. */
-  const listOfAll = async (passes: Test): Promise<Save[]> => asSaves(await entry.readStrict()).filter(passes);
+  const listOfAll = async (passes: Test): Promise<Save[]> => asSaves(await readStrict()).filter(passes);
 
   /**
    * One write. The work gets everybody's saves as they are stored, and may answer the very list it was given. What it
