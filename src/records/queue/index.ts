@@ -2,6 +2,7 @@
  * Every save of the network edition is stored here before anything is asked, one queue for customers and one for leads,
  * and sent from here. Screens show it as saved.
  */
+export { savedText } from './messages';
 export { isNetworkError } from './networkError';
 export { kindOf, type Occasion, type PartKind, registerPart } from './parts';
 export {
