@@ -1,9 +1,7 @@
 import { randomLetters } from '@/core/lib/ids';
 import { jsonList } from '@/core/storage/jsonEntry';
 import { accountList } from '@/records/customers';
-import { isPendingId, presentId } from '@/records/queue';
-
-import { followLeadIds } from './followLeadIds';
+import { presentId, registerIdFollower, withPresentIds } from '@/records/queue';
 
 /** An appointment with a lead. It stays on the phone in both editions; the lead's facts are copies of that moment. */
 export interface LocalAppointment {
@@ -32,7 +30,7 @@ const KEY = 'local_appointments';
 const stored = accountList(jsonList<LocalAppointment>(KEY, { unreadableIsEmpty: true }));
 /** The same for the readers to whom such a text is an error. */
 const asItStands = accountList(jsonList<LocalAppointment>(KEY));
-const followCreate = followLeadIds('leadAppointments', stored, 'customerId');
+registerIdFollower(() => stored.change((list) => withPresentIds(list, 'customerId')));
 
 const sortText = ({ appointmentDate, appointmentTime }: LocalAppointment) =>
   `${appointmentDate} ${appointmentTime || '00:00'}`;
@@ -56,7 +54,7 @@ export async function getLocalAppointments(): Promise<LocalAppointment[]> {
 }
 
 export const getAppointmentsByCustomer = async (leadId: string): Promise<LocalAppointment[]> =>
-  (await getLocalAppointments()).filter(({ customerId }) => customerId === leadId);
+  (await getLocalAppointments()).filter(({ customerId }) => presentId(customerId) === presentId(leadId));
 
 export const getAppointmentsByDate = async (day: string): Promise<LocalAppointment[]> =>
   (await getLocalAppointments()).filter(
@@ -70,8 +68,6 @@ export const saveLocalAppointments = (list: readonly LocalAppointment[]): Promis
 export const clearLocalAppointments = (): Promise<void> => stored.remove();
 
 export async function addLocalAppointment(fields: NewAppointment): Promise<LocalAppointment> {
-  const { customerId } = fields;
-  if (isPendingId(presentId(customerId))) await followCreate(customerId);
   const added: LocalAppointment = {
     ...fields,
     id: `${Date.now()}_${randomLetters(7)}`,
@@ -80,7 +76,7 @@ export async function addLocalAppointment(fields: NewAppointment): Promise<Local
   };
   await stored.change((list) => {
     // The lead may have got its id of the backend meanwhile.
-    added.customerId = presentId(customerId);
+    added.customerId = presentId(fields.customerId);
     return [...inAppointmentOrder(list), added];
   });
   return added;

@@ -4,7 +4,11 @@
  * and counts as saved.
  */
 export * from './appointments';
+export { fetchNetLeadFollowups } from './followups/onBackend';
+export { deleteLeadFollowup, saveLeadFollowup } from './followups/saving';
+export { serverIdOf } from './followups/waiting';
 export { consumeOutcallDirty, markOutcallDirty } from './store/changeMark';
+export { conversionPart } from './store/conversion';
 export type { LeadFilters } from './store/onBackend';
 export { clearLeadsOnPhone } from './store/onPhone';
 export {
@@ -15,14 +19,17 @@ export {
   readLocalOutcallCustomers,
 } from './store/reading';
 export { initOutcallTable } from './store/tables';
+export { getPendingLeadCreateViews } from './store/waiting';
 export {
   addLocalOutcallCustomer,
   addLocalOutcallCustomers,
   deleteLocalOutcallCustomer,
   deleteLocalOutcallCustomers,
+  type SavedLead,
   saveLocalOutcallCustomers,
   updateLocalOutcallCustomer,
+  updateLocalOutcallCustomers,
 } from './store/writing';
 export * from './leadCache';
 export * from './leadFollowups';
-export { flushPendingLeadOps, getPendingLeadCount, getPendingLeadCreateViews } from './pendingQueue';
+export { flushPendingLeadOps, getPendingLeadCount, pendingLeads } from './pendingQueue';

@@ -6,9 +6,9 @@ import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
 import { decryptList, encryptList, fieldMemory } from '@/records/base/piiCrypto';
 import { timeOf } from '@/records/base/times';
 import { accountList } from '@/records/customers';
-import { isPendingId, presentId } from '@/records/queue';
+import { isPendingId, presentId, registerIdFollower, withPresentIds } from '@/records/queue';
 
-import { followLeadIds } from './followLeadIds';
+import { withWaiting } from './followups/waiting';
 
 /**
  * The follow-ups of leads as this phone's user has written them, in both editions, and copies of leads, which some
@@ -29,7 +29,7 @@ const LEADS_KEY = 'outcall_customers_cache';
 const FOLLOWUPS_KEY = 'outcall_followups_cache';
 const leads = accountList(jsonList<CachedLead>(LEADS_KEY));
 const followups = accountList(jsonList<LeadFollowup>(FOLLOWUPS_KEY, { keepsParsed: true }));
-const followCreate = followLeadIds('leadFollowups', followups, 'customer_id');
+registerIdFollower(() => followups.change((list) => withPresentIds(list, 'customer_id')));
 const memory = fieldMemory();
 registerMemoryCache(() => memory.clear());
 
@@ -75,8 +75,12 @@ export const changeCachedCustomers = (work: (list: CachedLead[]) => CachedLead[]
 
 export const generateFollowupId = (): string => makeId('followup', 7);
 
-/** Strictly, in the order in which they were first saved, marks of deletion included. Not to be changed. */
-export const readCachedFollowups = (): Promise<LeadFollowup[]> => followups.readStrict();
+/**
+ * Strictly, in the order in which they were first saved, marks of deletion included, with what waits for the backend.
+ * Not to be changed.
+ */
+export const readCachedFollowups = async (): Promise<LeadFollowup[]> =>
+  withWaiting(await followups.readStrict());
 
 /** Replaces the whole list: for restored backups. */
 export const saveCachedFollowups = (list: readonly LeadFollowup[]): Promise<void> =>
@@ -86,11 +90,11 @@ export const saveCachedFollowups = (list: readonly LeadFollowup[]): Promise<void
 export const getAllCachedFollowups = (): Promise<LeadFollowup[]> =>
   readCachedFollowups().catch(emptyWithNote('Failed to get all cached followups:'));
 
-/** One lead's, newest first, marks of deletion included. */
+/** One lead's, newest first, marks of deletion included, and new ones that the backend has refused. */
 export async function getCachedFollowups(leadId: string | number): Promise<LeadFollowup[]> {
   const ids = [String(leadId), presentId(String(leadId))];
-  const list = await readCachedFollowups().catch(emptyWithNote('Failed to get cached followups:'));
-  return list
+  const list = await followups.readStrict().catch(emptyWithNote('Failed to get cached followups:'));
+  return (await withWaiting(list, { withRefused: true }))
     .filter(({ customer_id }) => ids.includes(String(customer_id)))
     .sort((a, b) => timeOf(b.created_at) - timeOf(a.created_at) || 0);
 }
@@ -101,7 +105,6 @@ export const saveCachedFollowup = (followup: LeadFollowup, { keepsTime = false }
 
 async function save(followup: LeadFollowup, keepsTime: boolean): Promise<void> {
   const leadId = String(followup.customer_id);
-  if (isPendingId(presentId(leadId))) await followCreate(leadId);
   await followups.change((list) => {
     const now = new Date().toISOString();
     const saved = { ...givenFields(followup), updated_at: now } as LeadFollowup;

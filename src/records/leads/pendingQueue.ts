@@ -1,47 +1,124 @@
-import { apiFetch } from '@/core/backend/apiClient';
-import { isSuccess, readEnvelope } from '@/core/backend/envelope';
+import { DAY_MS } from '@/core/lib/dateKeys';
+import { makeId } from '@/core/lib/ids';
 import type { Lead } from '@/records/base/leadTypes';
-import { clearNetLeadsCache } from '@/records/base/networkListCache';
-import { type Body, type PendingOp, pendingQueue } from '@/records/queue';
+import { decryptRecord, encryptRecord, preparePiiKey } from '@/records/base/piiCrypto';
+import { timeOf } from '@/records/base/times';
+import {
+  type FlushResult,
+  type Occasion,
+  type Part,
+  presentId,
+  registerPart,
+  type Save,
+  saveStore,
+  sendWaiting,
+  signedInAccount,
+  standsForSave,
+} from '@/records/queue';
 
-import { noteWritten } from './store/answered';
+import { normNetLead } from './leadMapping';
 import { markOutcallDirty } from './store/changeMark';
+import { deleteNetLead, postNetLead, readNetLeads, updateNetLead } from './store/onBackend';
+import { type LeadFields, withTwins } from './store/rows';
 
-const LEADS = '/api/v1/leads';
+/** The saves of leads that the backend has not taken yet, and the leads that are to stay on the phone. */
+export const LEAD_PART = 'lead';
+export const LEAD_CHANGE_PART = 'leadChange';
 
-export const PENDING_LEADS_KEY = 'pending_lead_ops';
-
-export type PendingLeadOp = PendingOp<Lead>;
-
-/** Its user has chosen that nobody else sees it. */
-export const staysOnPhone = ({ visibility }: Body): boolean => visibility === 'self';
-
-async function send(method: 'POST' | 'PUT', path: string, payload: Body): Promise<string | undefined> {
-  const answer = await apiFetch(path, { method, body: JSON.stringify(payload) });
-  const envelope = await readEnvelope<{ id?: string }>(answer);
-  if (!isSuccess(answer, envelope, 'created')) throw new Error(envelope.msg || `HTTP ${answer.status}`);
-  clearNetLeadsCache();
-  // The list still shows it as waiting.
-  markOutcallDirty();
-  return envelope.data?.id;
-}
-
-export const pendingLeads = pendingQueue<Lead>({
-  key: PENDING_LEADS_KEY,
+export const pendingLeads = saveStore({
+  key: 'pending_lead_ops',
   tag: 'pendingLeadSync',
-  create: (payload) => send('POST', LEADS, payload),
-  async update(id, payload) {
-    await send('PUT', `${LEADS}/${encodeURIComponent(id)}`, payload);
-    noteWritten(id, payload);
-  },
-  staysHere: staysOnPhone,
+  kinds: { create: LEAD_PART, change: LEAD_CHANGE_PART },
+  prepare: preparePiiKey,
+  seal: encryptRecord,
+  open: decryptRecord,
+  // Their user has chosen that nobody else sees them.
+  staysHere: ({ parts }) => parts.some(({ kind, data }) => kind === LEAD_PART && data.visibility === 'self'),
 });
 
-export const {
-  list: getPendingLeadOps,
-  count: getPendingLeadCount,
-  createViews: getPendingLeadCreateViews,
-  push: pushPendingLeadOp,
-  remove: removePendingLeadOp,
-  flush: flushPendingLeadOps,
-} = pendingLeads;
+/** Whether this lead of the backend may be what a save has made whose answer was lost. */
+export const isCopy = (lead: Lead, sent: LeadFields, time: string, account: string | undefined): boolean =>
+  !standsForSave(lead.id) &&
+  lead.name === (sent.name ?? sent.customer_name ?? '') &&
+  lead.phone === (sent.phone ?? '') &&
+  String(lead.owner_user_id) === String(account) &&
+  timeOf(lead.created_at) >= timeOf(time) - DAY_MS;
+
+/** What the backend gives to every lead by itself. */
+const OF_BACKEND = [
+  'created_by',
+  'created_at',
+  'updated_at',
+  'owner_user_id',
+  'owner_name',
+  'team_id',
+  'group_id',
+];
+
+/**
+ * The backend knows a lead by the phone's id, and changes it when it is sent again: so a repeat names it alone, lest it
+ * sets back what others have entered since. The rest follows only when the answer has nothing of it.
+ */
+async function makeAgain({ part, check }: Occasion): Promise<string | undefined> {
+  const { id, name, customer_name, ...rest } = part.data as LeadFields;
+  const answer = await postNetLead({ id, name, customer_name });
+  if (!answer) return undefined;
+  const [there, empty] = [{ ...answer, ...normNetLead(answer) }, normNetLead({}) as LeadFields];
+  const names = Object.keys(rest).filter((field) => !OF_BACKEND.includes(field));
+  const hasArrived = names.some((field) => there[field] !== empty[field]);
+  // One that was there before the first attempt, as from a backup, is changed by every attempt alike.
+  const isOlder = there.id === id || part.sent !== undefined;
+  if (names.length > 0 && (isOlder || !hasArrived)) {
+    await check();
+    await updateNetLead(there.id, rest);
+  }
+  return there.id;
+}
+
+/** Another lead may look like it, so the backend is asked which one it is. */
+async function findMade({ part, time, check }: Occasion): Promise<string | undefined> {
+  const { id, name, customer_name, phone } = part.data as LeadFields;
+  const account = await signedInAccount();
+  const leads = await readNetLeads({}, { isStrict: true });
+  if (!leads.some((lead) => isCopy(lead, { name, customer_name, phone }, time, account))) return undefined;
+  await check();
+  return (await postNetLead({ id, name, customer_name }))?.id as string | undefined;
+}
+
+registerPart(LEAD_PART, {
+  async send(occasion) {
+    const { part, mayBeDone } = occasion;
+    const made = mayBeDone ? await makeAgain(occasion) : (await postNetLead(part.data))?.id;
+    // The list still shows it as waiting.
+    markOutcallDirty();
+    return made as string | undefined;
+  },
+  async undo(occasion) {
+    const { part, check } = occasion;
+    const made = presentId(part.key);
+    const id = made === part.key ? await findMade(occasion) : made;
+    await check();
+    if (id) await deleteNetLead(id);
+    markOutcallDirty();
+  },
+});
+
+registerPart(LEAD_CHANGE_PART, {
+  async send({ id, part }) {
+    await updateNetLead(id, part.data);
+    markOutcallDirty();
+  },
+});
+
+export const changePart = (changes: LeadFields): Part => ({
+  kind: LEAD_CHANGE_PART,
+  key: makeId('change', 9),
+  data: withTwins(changes),
+});
+
+/** Also while it is refused. */
+export const makesLead = ({ parts }: Save): boolean =>
+  parts.some(({ kind, isUndone }) => kind === LEAD_PART && !isUndone);
+
+export const flushPendingLeadOps = (): Promise<FlushResult> => sendWaiting([pendingLeads]);
+export const getPendingLeadCount = pendingLeads.count;

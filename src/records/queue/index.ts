@@ -2,6 +2,7 @@
  * Every save of the network edition is stored here before anything is asked, one queue for customers and one for leads,
  * and sent from here. Screens show it as saved.
  */
+export { savedText } from './messages';
 export { isNetworkError } from './networkError';
 export { kindOf, type Occasion, type PartKind, registerPart } from './parts';
 export {
@@ -13,6 +14,7 @@ export {
   registerIdFollower,
   rememberId,
   standsForSave,
+  withPresentIds,
 } from './recordIds';
 export { type Body, type Part, type Save } from './saves';
 export {

@@ -82,6 +82,14 @@ const followers: (() => Promise<unknown>)[] = [];
 /** For stores whose records name others: puts `presentId` in the place of each id that the phone has given. */
 export const registerIdFollower = (follow: () => Promise<unknown>): void => void followers.push(follow);
 
+/** For their lists: the very same one when its records already name the present ids. */
+export const withPresentIds = <Item>(items: Item[], field: keyof Item): Item[] => {
+  const isPast = (item: Item) => presentId(String(item[field])) !== String(item[field]);
+  return items.some(isPast)
+    ? items.map((item) => (isPast(item) ? { ...item, [field]: presentId(String(item[field])) } : item))
+    : items;
+};
+
 /** What cannot be rewritten now is at the next run; until then readers find the record by `presentId`. */
 export async function followIds(): Promise<void> {
   for (const follow of followers)

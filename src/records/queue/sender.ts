@@ -5,7 +5,7 @@ import { isRefusal, isUnanswered } from '@/records/base/requests';
 import { refuseSealedText } from '@/records/base/sealedText';
 
 import { kindOf } from './parts';
-import { followIds, inRecordTurn, presentId } from './recordIds';
+import { followIds, inRecordTurn, presentId, recordIdsRead } from './recordIds';
 import type { Part, Save } from './saves';
 import { isOfRecord, type NewSave, type SaveStore, signedInAccount } from './store';
 
@@ -119,25 +119,36 @@ async function sendPart(store: SaveStore, save: Save, part: Part, account: Accou
 async function refuse(store: SaveStore, save: Save, part: Part, error: Error, onlooker?: Onlooker) {
   const reason = messageOf(error);
   const isWhole = part.key === save.key;
+  const rest = (present: Save): Save => ({
+    ...present,
+    parts: present.parts.filter(({ key }) => key !== part.key),
+  });
+  /** Nobody needs to hear of what its user has deleted meanwhile. */
+  let isWanted = part.isUndone;
+  const rewrite = (work: (present: Save) => Save | Save[] | null) =>
+    store.rewrite(save.key, (present) => {
+      isWanted = present.parts.some(({ key, isUndone }) => key === part.key && !isUndone);
+      return isWanted ? work(present) : rest(present);
+    });
   if (part.isUndone) {
     await store.finish(save, part);
   } else if (isWhole && onlooker) {
     onlooker.refusal = error;
-    await store.rewrite(save.key, (present) => (onlooker.keeps ? { ...present, refused: reason } : null));
+    await rewrite((present) => (onlooker.keeps ? { ...present, refused: reason } : null));
     return;
   } else if (isWhole) {
-    await store.rewrite(save.key, (present) => ({ ...present, refused: reason }));
+    await rewrite((present) => ({ ...present, refused: reason }));
   } else {
-    await store.rewrite(save.key, (present) => [
+    await rewrite((present) => [
       { ...present, key: part.key, parts: [part], view: undefined, refused: reason },
-      { ...present, parts: present.parts.filter(({ key }) => key !== part.key) },
+      rest(present),
     ]);
     if (onlooker) {
       onlooker.failures.push({ kind: part.kind, data: part.data, reason });
       return;
     }
   }
-  (news ??= []).push({ name: save.name ?? '未命名', reason });
+  if (isWanted) (news ??= []).push({ name: save.name ?? '未命名', reason });
 }
 
 /** Sends what waits for one record, its texts or its files, one request at a time. */
@@ -184,6 +195,7 @@ export const sendWaiting = (stores: readonly SaveStore[]): Promise<FlushResult> 
     const result: FlushResult = { total: 0, done: 0, failed: 0 };
     try {
       if ((await getAppMode()) !== 'network') return result;
+      await recordIdsRead();
       const account = await signedInAccount();
       const waiting: { store: SaveStore; id: string; key: string; tries: number }[] = [];
       for (const store of stores) {
@@ -258,6 +270,7 @@ export async function storeAndSend(
   added: readonly NewSave[],
   patienceMs = PATIENCE_MS,
 ): Promise<Sent[]> {
+  if (added.length === 0) return [];
   const news = added.map((save) => {
     const before = unheard.get(save.parts[0]!.key) ?? [];
     const parts = save.parts.map((part) => {

@@ -1,5 +1,5 @@
 import { getNetUser } from '@/core/session/netToken';
-import { jsonList } from '@/core/storage/jsonEntry';
+import { jsonList, UnreadableEntryError } from '@/core/storage/jsonEntry';
 import { markListsChanged } from '@/records/base/networkListCache';
 
 import { kindOf } from './parts';
@@ -76,19 +76,37 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
 
   /** An account's saves that pass the test, in the order of the queue. Never fails. */
   const list = listBy(entry.read);
-  /** For whoever acts on what waits: a queue that cannot be read must not be taken for an empty one. */
-  const listStrict = listBy(entry.readStrict);
+  /** Text that is no queue holds up nothing: the next write puts it aside. */
+  const readStrict = () =>
+    entry.readStrict().catch((error: unknown) => {
+      if (error instanceof UnreadableEntryError) return [];
+      throw error;
+    });
 
-  /** One write. The work may answer the very list it was given; ids made by the backend are stored with it. */
-  async function change(work: (saves: Save[]) => Save[], made: readonly IdPair[] = []): Promise<void> {
+  /** For whoever acts on what waits: a storage that cannot be read must not be taken for an empty queue. */
+  const listStrict = listBy(readStrict);
+
+  /** Strictly, and as they are stored: also those of others. */
+  const listOfAll = async (passes: Test): Promise<Save[]> => asSaves(await readStrict()).filter(passes);
+
+  /**
+   * One write. The work gets everybody's saves as they are stored, and may answer the very list it was given. What it
+   * has changed is sealed; ids made by the backend are stored with it.
+   */
+  async function change(
+    work: (saves: Save[]) => Save[] | Promise<Save[]>,
+    made: readonly IdPair[] = [],
+  ): Promise<void> {
     let isChanged = false;
     try {
+      await prepare();
       await entry.change(
-        (stored) => {
+        async (stored) => {
           const before = asSaves(stored);
-          const after = work(before);
+          const after = await work(before);
           isChanged = after !== before;
-          return isChanged ? after : stored;
+          const sealed = new Set<unknown>(stored);
+          return isChanged ? after.map((save) => (sealed.has(save) ? save : turned(save, seal))) : stored;
         },
         (name, text) => storeWithIds([[name, text]], made),
       );
@@ -105,6 +123,20 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
     for (const { parts } of saves) for (const part of parts) if (!part.sent) fresh.add(part.key);
   };
 
+  /** A change that was refused gives way to a later one of the same fields. */
+  const isReplaced = (save: Save, later: readonly Save[]): boolean => {
+    const isIn = (parts: readonly Part[]) => (old: Part) =>
+      parts.some(
+        ({ kind, data }) =>
+          kind === kinds.change && kind === old.kind && Object.keys(old.data).every((field) => field in data),
+      );
+    const isSame = ({ id, account }: Save) =>
+      presentId(id) === presentId(save.id) && account === save.account;
+    return (
+      save.refused !== undefined && later.some((one) => isSame(one) && save.parts.every(isIn(one.parts)))
+    );
+  };
+
   /** Stores saves as they are, many at once in one write, with lasting copies of the files that they name. */
   async function add(added: readonly NewSave[]): Promise<Save[]> {
     await Promise.all([prepare(), recordIdsRead()]);
@@ -119,8 +151,7 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
       saves.push({ ...save, parts, key: parts[0]!.key, account, tries: 0 });
     }
     noteFresh(saves);
-    const sealed = saves.map((save) => turned(save, seal));
-    await change((before) => [...before, ...sealed]);
+    await change((before) => [...before.filter((save) => !isReplaced(save, saves)), ...saves]);
     return saves;
   }
 
@@ -144,9 +175,9 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
     const isIt = (save: Save) => save.key === saveKey;
     return change((saves) => {
       if (!saves.some(isIt)) return saves;
-      const next = (save: Save) =>
-        [work(turned(save, open)) ?? []].flat().filter(({ parts }) => parts.length > 0);
-      return saves.flatMap((save) => (isIt(save) ? next(save).map((one) => turned(one, seal)) : [save]));
+      return saves.flatMap((save) =>
+        isIt(save) ? [work(turned(save, open)) ?? []].flat().filter(({ parts }) => parts.length > 0) : [save],
+      );
     }, made);
   };
 
@@ -228,6 +259,7 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
     staysHere,
     list,
     listStrict,
+    listOfAll,
     creates,
     count,
     add,

@@ -1,29 +1,24 @@
+import { delay } from '@/core/lib/async';
 import { todayKey } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
-import { isOfflineMode } from '@/core/session/connectionMode';
 import { trimmedText } from '@/records/base/fields';
 import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
-import { timeOf } from '@/records/base/times';
+import { isRefusal } from '@/records/base/requests';
 import {
-  addNetLeadFollowup,
   changeCachedCustomers,
   deleteLocalFollowupRecord,
-  fetchNetLeadFollowups,
   generateFollowupId,
-  markOutcallDirty,
   readLead,
-  saveCachedFollowup,
-  updateLocalOutcallCustomer,
-  updateNetLeadFollowup,
+  saveLeadFollowup,
 } from '@/records/leads';
 import { presentId } from '@/records/queue';
 import { normalizeFollowupType } from '@/records/vocabulary/followupTypes';
 import { showAlert } from '@/ui/dialogs';
 
-import { leadEntryStatus } from '../rules/leadFields';
+import { leadEntryStatus, leadName } from '../rules/leadFields';
 import { getFollowUpTagLib } from '../tags/tagLibrary';
 import { serializeTags } from '../tags/tagText';
-import { findLeadFollowup, serverIdOf } from './leadFollowups';
+import { findLeadFollowup } from './leadFollowups';
 
 export interface FollowupForm {
   result: string;
@@ -45,10 +40,12 @@ interface EntryState {
   isSaving: boolean;
 }
 
+type SavedFollowup = Awaited<ReturnType<typeof saveLeadFollowup>>;
+
 const NEW_FORM: FollowupForm = { result: '未联系', channel: '电话', note: '', nextAction: '' };
 const STAMP_LENGTH = 50;
-/** How far the backend's clock may be behind the phone's. */
-const CLOCK_SLACK_MS = 5 * 60_000;
+/** A save does not wait longer than this for the lead, and then leaves the tags alone. */
+const LEAD_MS = 1000;
 
 /** Unlike the list's reading, a text that is no JSON list is taken apart into its words. */
 export function parseTags(value: unknown): string[] {
@@ -68,11 +65,9 @@ function jsonListIn(text: string): unknown[] | null {
 /** One follow-up of a lead as it is written or changed, and what it changes in the lead. */
 export class FollowupEntry extends Watched<EntryState> {
   private leadRead: Promise<void> = Promise.resolve();
-  /** As far as it has come: a save after a failed one goes on with it. */
+  /** A save after a failed one goes on with it. */
   private record: LeadFollowup | null = null;
   private formerText = '';
-  /** A copy that was sent without an answer; the backend may have it. */
-  private unanswered: { content: string; sentAt: number } | null = null;
 
   constructor(
     private readonly leadId: string,
@@ -121,20 +116,20 @@ export class FollowupEntry extends Watched<EntryState> {
     }
   }
 
-  /** Tells whether all of it is saved; why not, it says itself. */
-  async handleSubmit(): Promise<boolean> {
+  /** Null when it is not saved; why not, it says itself. */
+  async handleSubmit(): Promise<SavedFollowup | null> {
     const { form, phase, isSaving } = this.current();
-    if (phase !== 'ready' || isSaving) return false;
+    if (phase !== 'ready' || isSaving) return null;
     if (!form.note.trim()) showAlert('提示', '请输入跟进内容');
     else if (!this.leadId) showAlert('保存失败', '缺少客户信息，请从客户详情页重新进入');
     else return this.save(form);
-    return false;
+    return null;
   }
 
-  private async save({ note, channel, result, nextAction }: FollowupForm): Promise<boolean> {
+  private async save({ note, channel, result, nextAction }: FollowupForm): Promise<SavedFollowup | null> {
     this.change({ isSaving: true });
     try {
-      await this.leadRead;
+      await Promise.race([this.leadRead, delay(LEAD_MS)]);
       const content = note.trim();
       const record: LeadFollowup = {
         ...(this.record ?? { id: generateFollowupId(), created_at: new Date().toISOString() }),
@@ -146,66 +141,35 @@ export class FollowupEntry extends Watched<EntryState> {
         next_action: nextAction.trim() || undefined,
       };
       this.record = record;
-      if (!(await isOfflineMode())) record.server_id = (await this.copyToBackend(record)) || undefined;
-      await saveCachedFollowup(record, { keepsTime: true });
-      markOutcallDirty();
+      const saved = await saveLeadFollowup(record, this.leadChanges(record), leadName(this.current().lead));
       if (this.editId) await deleteLocalFollowupRecord(record.id);
-      await this.writeBack(record, content);
-      return true;
+      if (this.isLastNote()) await stampCachedLead(this.leadId, content);
+      return saved;
     } catch (error) {
       console.error('[outcall-followup] 保存失败:', error);
-      showAlert('错误', '操作失败，请重试');
-      return false;
+      showAlert('错误', isRefusal(error) ? error.message : '操作失败，请重试');
+      return null;
     } finally {
       this.change({ isSaving: false });
     }
   }
 
-  /** Answers the id of the backend's copy, the empty text when none is known. Never fails. */
-  private async copyToBackend(record: LeadFollowup): Promise<string> {
-    const [content, result] = [record.content ?? '', record.call_status ?? ''];
-    const copy = { type: record.type, title: result, content, visitResult: result };
-    let serverId = serverIdOf(record);
-    try {
-      serverId ||= await this.findUnanswered();
-      if (serverId) {
-        await updateNetLeadFollowup(this.leadId, serverId, copy);
-      } else {
-        this.unanswered = { content, sentAt: Date.now() };
-        serverId = await addNetLeadFollowup(this.leadId, copy);
-      }
-    } catch (error) {
-      console.warn('[outcall-followup] 线索跟进网络同步失败（本地已保存）:', error);
-    }
-    return serverId;
+  /** Mending an old follow-up must not put its text in the place of a later note. */
+  private isLastNote(): boolean {
+    const { lead } = this.current();
+    return !this.editId || (lead !== null && trimmedText(lead.last_note) === this.formerText);
   }
 
-  private async findUnanswered(): Promise<string> {
-    if (!this.unanswered) return '';
-    const { content, sentAt } = this.unanswered;
-    const isIt = (copy: LeadFollowup) =>
-      copy.content === content && timeOf(copy.created_at) >= sentAt - CLOCK_SLACK_MS;
-    return serverIdOf((await fetchNetLeadFollowups(this.leadId)).find(isIt));
-  }
-
-  private async writeBack({ created_at }: LeadFollowup, note: string): Promise<void> {
+  private leadChanges({ created_at, content }: LeadFollowup): Partial<Lead> {
     const { lead, form } = this.current();
     const { customerStatus, entryStatus, tags } = form;
-    // Mending an old follow-up must not put its text in the place of a later note.
-    const isLastNote = !this.editId || (lead !== null && trimmedText(lead.last_note) === this.formerText);
-    if (isLastNote) await stampCachedLead(this.leadId, note);
-    const changes: Partial<Lead> = {
+    return {
       ...(lead && { follow_up_tag: serializeTags(tags ?? []) }),
       ...(customerStatus && { customer_status: customerStatus }),
       ...(entryStatus && { entry_status: entryStatus, market_status: entryStatus }),
-      ...(isLastNote && { last_note: note }),
+      ...(this.isLastNote() && { last_note: content }),
       ...(!this.editId && { last_contact_time: created_at }),
     };
-    if (Object.keys(changes).length === 0) return;
-    await updateLocalOutcallCustomer(this.leadId, changes).catch((error: unknown) => {
-      console.warn('[outcall-followup] 客户档案四项同步失败（跟进记录已保存）:', error);
-      throw error;
-    });
   }
 }
 

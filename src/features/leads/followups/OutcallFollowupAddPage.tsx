@@ -3,6 +3,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
+import { savedText } from '@/records/queue';
 import { FOLLOWUP_CHANNELS } from '@/records/vocabulary/followupTypes';
 import {
   ChipRow,
@@ -53,7 +54,8 @@ function EntryPage({ leadId, editId, name, phone }: FollowupRoute) {
 
   const saySaved = useSavedMessage(back);
   const save = async () => {
-    if (await entry.handleSubmit()) saySaved(editId ? '跟进记录已更新' : '跟进记录已添加');
+    const saved = await entry.handleSubmit();
+    if (saved) saySaved(savedText(editId ? '跟进记录已更新' : '跟进记录已添加', saved));
   };
   const { customerStatus = '', entryStatus = '', tags = [] } = form;
 

@@ -8,7 +8,7 @@ import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { trimmedText } from '@/records/base/fields';
 import type { LeadFollowup } from '@/records/base/leadTypes';
 import { dayOf } from '@/records/base/times';
-import { getLocalOutcallCustomer } from '@/records/leads';
+import { deleteLeadFollowup, getLocalOutcallCustomer } from '@/records/leads';
 import { getFollowupTypeStyle, normalizeFollowupType } from '@/records/vocabulary/followupTypes';
 import {
   Badge,
@@ -31,7 +31,7 @@ import {
 } from '@/ui';
 
 import { leadName } from '../rules/leadFields';
-import { deleteLeadFollowup, loadLeadFollowups } from './leadFollowups';
+import { loadLeadFollowups } from './leadFollowups';
 import { type FollowupRoute, LeadStrip, useFollowupRoute } from './LeadStrip';
 
 /** Every follow-up of one lead, to be changed or deleted. */

@@ -21,7 +21,7 @@ import {
 
 import { dayHeading, inRange, loadDatedFollowups, selectionCopyLines, singleCopyText } from './followupDays';
 import { FollowupEntry, type FollowupForm, parseTags } from './FollowupEntry';
-import { deleteLeadFollowup, loadLeadFollowups } from './leadFollowups';
+import { loadLeadFollowups } from './leadFollowups';
 
 const company = await companyForTests();
 const LEAD = { name: '甲', phone: '138', customer_status: '待跟进', follow_up_tag: '高价客户、已报价' };

@@ -1,19 +1,11 @@
 import { isNetworkMode } from '@/core/session/connectionMode';
-import { trimmedText } from '@/records/base/fields';
 import type { LeadFollowup, LeadFollowupRow } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
-import {
-  deleteNetLeadFollowup,
-  fetchNetLeadFollowups,
-  markOutcallDirty,
-  saveCachedFollowup,
-} from '@/records/leads';
+import { fetchNetLeadFollowups, serverIdOf } from '@/records/leads';
 
 import { readVisibleFollowups } from '../history/visibleFollowups';
 
 /** One lead's follow-ups over the three places that hold them: the phone's list, its older table, the backend. */
-
-export const serverIdOf = (followup: LeadFollowup | undefined): string => trimmedText(followup?.server_id);
 
 /** Some of the oldest have no id. */
 function identified(record: LeadFollowup): LeadFollowup {
@@ -40,19 +32,6 @@ export async function loadLeadFollowups(leadId: string): Promise<LeadFollowup[]>
   }
   for (const { id } of marks.map(identified)) found.delete(id);
   return [...found.values()].sort((a, b) => momentOf(b) - momentOf(a));
-}
-
-/** The mark on the phone hides it, also where the backend keeps its copy. Fails when the mark cannot be stored. */
-export async function deleteLeadFollowup(followup: LeadFollowup, leadId: string): Promise<void> {
-  const customer_id = String(followup.customer_id || leadId);
-  if (serverIdOf(followup) && (await isNetworkMode())) {
-    await deleteNetLeadFollowup(customer_id, serverIdOf(followup)).catch((error: unknown) =>
-      console.warn('[outcall-followup-list]', error),
-    );
-  }
-  await saveCachedFollowup({ ...followup, customer_id, _deleted: true });
-  // The lead's card may show it.
-  markOutcallDirty();
 }
 
 /** A row has two texts; both come along. */

@@ -15,7 +15,6 @@ import {
 } from '@/records/leads';
 import { emptyFilter, normalizeFilter, writeCreatorFilter } from '@/records/people/filter';
 
-import { deleteLeadFollowup } from '../followups/leadFollowups';
 import { formOf, recordOf } from '../form/leadForm';
 import { handLeadFilter } from '../rules/handOff';
 import { LeadBatch } from './batch/LeadBatch';

@@ -1,40 +1,37 @@
-import { jsonList } from '@/core/storage/jsonEntry';
 import type { Lead } from '@/records/base/leadTypes';
+import type { Save } from '@/records/queue';
 
-import { PENDING_LEADS_KEY, type PendingLeadOp, staysOnPhone } from '../pendingQueue';
+import { pendingLeads } from '../pendingQueue';
 
 /**
- * Leads that are to stay on this phone have a row in its table, for the offline edition, and a create in the queue that
- * is never sent, for the network edition. Both change together, whoever is signed in: the row belongs to no account.
+ * Leads that are to stay on this phone have a row in its table, for the offline edition, and a save in the queue that is
+ * never sent, for the network edition. Both change together, whoever is signed in: the row belongs to no account.
  */
-export type KeptLead = PendingLeadOp;
+export type KeptLead = Save;
 
-const queue = jsonList<KeptLead>(PENDING_LEADS_KEY, { unreadableIsEmpty: true });
-const isKept = ({ payload }: KeptLead) => staysOnPhone(payload);
+export const fieldsOf = ({ parts }: KeptLead): Partial<Lead> => parts[0]!.data;
 
-export const rowIdOf = ({ id, payload }: KeptLead): string => String(payload.id ?? id);
+export const rowIdOf = (kept: KeptLead): string => String(fieldsOf(kept).id ?? kept.id);
 
 /** Screens know such a lead by either id. */
 export const hasId =
   (id: string) =>
-  (lead: KeptLead): boolean =>
-    lead.id === id || rowIdOf(lead) === id;
+  (kept: KeptLead): boolean =>
+    kept.id === id || rowIdOf(kept) === id;
 
-/** For display. */
-export const readKeptLeads = async (): Promise<KeptLead[]> => (await queue.read()).filter(isKept);
+/** Personal fields are as they are stored. */
+export const readKeptLeads = (): Promise<KeptLead[]> => pendingLeads.listOfAll(pendingLeads.staysHere);
 
 /** The work may answer the very list it was given. */
-export async function changeKeptLeads(work: (kept: KeptLead[]) => Promise<KeptLead[]>): Promise<void> {
-  await queue.change(async (ops) => {
-    const before = ops.filter(isKept);
+export const changeKeptLeads = (work: (kept: KeptLead[]) => Promise<KeptLead[]>): Promise<void> =>
+  pendingLeads.change(async (saves) => {
+    const before = saves.filter(pendingLeads.staysHere);
     const after = await work(before);
-    return after === before ? ops : [...ops.filter((op) => !isKept(op)), ...after];
+    return after === before ? saves : [...saves.filter((save) => !pendingLeads.staysHere(save)), ...after];
   });
-}
 
 /** Tells which leads are to stay here: by their mark or, where a record does not carry it, by their id. */
 export async function isKeptLead(): Promise<(lead: Partial<Lead>) => boolean> {
-  const kept = (await queue.readStrict()).filter(isKept);
-  const ids = new Set(kept.flatMap((lead) => [lead.id, rowIdOf(lead)]));
+  const ids = new Set((await readKeptLeads()).flatMap((kept) => [kept.id, rowIdOf(kept)]));
   return ({ id, visibility }) => visibility === 'self' || (!visibility && ids.has(String(id)));
 }

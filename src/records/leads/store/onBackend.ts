@@ -3,7 +3,6 @@ import { type ApiEnvelope, isSuccess } from '@/core/backend/envelope';
 import type { Lead, NetLead } from '@/records/base/leadTypes';
 import { clearNetLeadsCache, fetchNetLeadsCached, netLeadsCacheKey } from '@/records/base/networkListCache';
 import { acceptedData, query, RefusedError, sent, wholeEnvelope } from '@/records/base/requests';
-import { refuseSealedText } from '@/records/queue';
 
 import { normNetLead } from '../leadMapping';
 import { expectLeads, noteGone, noteWritten } from './answered';
@@ -91,15 +90,15 @@ export async function getNetLead(id: string): Promise<Lead | null> {
 }
 
 /** A lead that the backend knows by the sent id is changed, not made again. */
-export async function createNetLead(lead: LeadFields): Promise<void> {
-  refuseSealedText(lead);
-  await acceptedData(await apiFetch(LEADS, sent('POST', lead)), '新建线索失败', 'created');
+export async function postNetLead(lead: LeadFields): Promise<NetLead | undefined> {
+  const answer = await apiFetch(LEADS, sent('POST', lead));
+  const data = await acceptedData<NetLead>(answer, '新建线索失败', 'created');
   clearNetLeadsCache();
+  return data;
 }
 
 export async function updateNetLead(id: string, changes: LeadFields): Promise<void> {
-  refuseSealedText(changes);
-  await acceptedData(await apiFetch(leadPath(id), sent('PUT', changes)), '更新线索失败');
+  await acceptedData(await apiFetch(leadPath(id), sent('PUT', changes)), '更新线索失败', 'created');
   noteWritten(id, changes);
   clearNetLeadsCache();
 }
@@ -107,8 +106,9 @@ export async function updateNetLead(id: string, changes: LeadFields): Promise<vo
 /** A lead that the backend does not know any more counts as deleted. */
 export async function deleteNetLead(id: string): Promise<void> {
   const answer = await apiFetch(leadPath(id), sent('DELETE'));
-  const { code, msg } = await wholeEnvelope(answer);
-  if (!answer.ok && code !== 404) throw new RefusedError(msg || `删除失败(${answer.status})`, answer.status);
+  const envelope = await wholeEnvelope(answer);
+  if (!answer.ok && envelope.code !== 404)
+    throw new RefusedError(envelope.msg || `删除失败(${answer.status})`, answer.status, envelope);
   noteGone([id]);
   clearNetLeadsCache();
 }

@@ -5,8 +5,9 @@ import type { Lead } from '@/records/base/leadTypes';
 import { isPendingId, signedInAccount } from '@/records/queue';
 
 import { removeCachedLeads } from '../leadCache';
+import { LEAD_PART } from '../pendingQueue';
 import { markingChange } from './changeMark';
-import { changeKeptLeads, hasId, type KeptLead, readKeptLeads, rowIdOf } from './kept';
+import { changeKeptLeads, fieldsOf, hasId, type KeptLead, readKeptLeads, rowIdOf } from './kept';
 import { changedColumns, type LeadFields, leadRow, withTwins } from './rows';
 import { changeLeadTables, inLeadTables } from './tables';
 
@@ -18,7 +19,7 @@ export async function readLeadsOnPhone(): Promise<Lead[]> {
     database.all<Lead>('SELECT * FROM outcall_customers ORDER BY updated_at DESC'),
   );
   // Without their mark a restored backup would send them to the backend.
-  const kept = new Set((await readKeptLeads()).map(rowIdOf));
+  const kept = new Set((await readKeptLeads().catch(() => [])).map(rowIdOf));
   return kept.size === 0
     ? rows
     : rows.map((row) => (kept.has(row.id) ? { ...row, visibility: 'self' } : row));
@@ -36,16 +37,8 @@ function keptLead(lead: LeadFields, rowId: string, account: string | undefined, 
   const id = known?.id ?? (isPendingId(given) ? given : makeId('pending_lead', 5));
   const time = now();
   const view = { ...withTwins(lead), id, created_at: lead.created_at || time, updated_at: time } as Lead;
-  return {
-    account,
-    createdAt: time,
-    ...known,
-    op: 'create',
-    id,
-    payload: { ...lead, id: rowId },
-    view,
-    tries: 0,
-  };
+  const part = { kind: LEAD_PART, key: id, data: { ...lead, id: rowId } };
+  return { account, time, ...known, id, key: id, parts: [part], view, tries: 0 };
 }
 
 /** Rows with a known id are replaced whole; `alone` removes all others. */
@@ -88,10 +81,11 @@ export const updateLeadOnPhone = (id: string, changes: LeadFields): Promise<void
       await updateRow(runner, known ? rowIdOf(known) : id, changes);
       if (!known) return before;
       const given = withTwins(changes);
+      const data = { ...fieldsOf(known), ...given, id: rowIdOf(known) };
       const changed: KeptLead = {
         ...known,
-        payload: { ...known.payload, ...given, id: rowIdOf(known) },
-        view: { ...(known.view as Lead), ...given, id: known.id, updated_at: now() },
+        parts: [{ kind: LEAD_PART, key: known.id, data }],
+        view: { ...known.view, ...given, id: known.id, updated_at: now() },
       };
       return before.map((lead) => (lead === known ? changed : lead));
     }),

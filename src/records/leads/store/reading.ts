@@ -3,7 +3,6 @@ import type { Lead } from '@/records/base/leadTypes';
 import { isOffline } from '@/records/customers';
 import { isNetworkError, isPendingId, presentId } from '@/records/queue';
 
-import { getPendingLeadCreateViews } from '../pendingQueue';
 import { answeredLead, answeredLeads } from './answered';
 import {
   getNetLead,
@@ -14,7 +13,7 @@ import {
   readNetLeads,
 } from './onBackend';
 import { findLeadOnPhone, readLeadsOnPhone } from './onPhone';
-import { asSaved } from './waiting';
+import { asSaved, getPendingLeadCreateViews, withNewLeads } from './waiting';
 
 const TRIES = 2;
 const PAUSE_MS = 300;
@@ -40,19 +39,17 @@ export async function getLocalOutcallCustomers(filters: LeadFilters = {}): Promi
   // A store that cannot even tell the edition still has its own table.
   if (await isOffline().catch(() => true)) return (await listOnPhone()) ?? [];
   try {
-    const leads = await listNetLeads(filters);
-    return await asSaved([...(await getPendingLeadCreateViews()), ...leads]);
+    return await withNewLeads(await listNetLeads(filters));
   } catch (error) {
     console.warn('[getLocalOutcallCustomers] network fallback error:', error);
-    return isNetworkError(error) ? asSaved(await getPendingLeadCreateViews()) : ((await listOnPhone()) ?? []);
+    return isNetworkError(error) ? getPendingLeadCreateViews() : ((await listOnPhone()) ?? []);
   }
 }
 
 /** All leads of the edition, strictly: what cannot be read is an error. For backups and merges. */
 export async function readLocalOutcallCustomers(): Promise<Lead[]> {
   if (await isOffline()) return readLeadsOnPhone();
-  const leads = await readNetLeads({}, { isStrict: true });
-  return asSaved([...(await getPendingLeadCreateViews()), ...leads]);
+  return withNewLeads(await readNetLeads({}, { isStrict: true }));
 }
 
 /**
@@ -68,16 +65,14 @@ export async function readLeadList(
     return { leads: leads ?? [...known], isWhole: leads !== null };
   }
   try {
-    const leads = await listAllNetLeads(filters);
-    return { leads: await asSaved([...(await getPendingLeadCreateViews()), ...leads]), isWhole: true };
+    return { leads: await withNewLeads(await listAllNetLeads(filters)), isWhole: true };
   } catch (error) {
     console.warn('[readLeadList] backend not reached:', error);
-    const waiting = await getPendingLeadCreateViews();
     const before = known.length > 0 || isNarrowed(filters) ? known.map(underPresentId) : answeredLeads();
     // The map's answers are not remembered: its own leads may be the newer ones.
     const latest = filters.map ? before : before.flatMap((lead) => answeredLead(lead.id, lead) ?? []);
     const sent = latest.filter(({ id }) => !isPendingId(id));
-    return { leads: await asSaved([...waiting, ...sent]), isWhole: false };
+    return { leads: await withNewLeads(sent), isWhole: false };
   }
 }
 
@@ -98,7 +93,7 @@ export async function readLead(
   if (await isOffline()) return { lead: await findLeadOnPhone(id), isReached: true };
   const present = presentId(id);
   const waiting = (await getPendingLeadCreateViews()).find((lead) => lead.id === present);
-  if (waiting) return answer(waiting);
+  if (waiting) return { lead: waiting, isReached: true };
   if (!isPendingId(present)) {
     try {
       const lead = await getNetLead(present);

@@ -1,52 +1,56 @@
 import type { Lead } from '@/records/base/leadTypes';
-import { pendingCustomers } from '@/records/customers';
-import { isPendingId, presentId, registerStepRunner } from '@/records/queue';
+import { presentId, type Save, signedInAccount } from '@/records/queue';
 
-import { pendingLeads } from '../pendingQueue';
+import { isCopy, LEAD_CHANGE_PART, LEAD_PART, makesLead, pendingLeads } from '../pendingQueue';
+import { waitingMarks } from './conversion';
 import type { LeadFields } from './rows';
 
 /** What waits to be sent for leads. To the user it is saved, so readers lay it over what the backend answers. */
 
-/** A lead made into a customer names that customer, which may itself wait for its id. */
-const CONVERSION_STEP = 'leadConversion';
+const withSave = (lead: Lead, save: Save): Lead => {
+  if (save.refused !== undefined) return { ...lead, _refused: save.refused };
+  if (pendingLeads.staysHere(save)) return lead;
+  const changes = save.parts.filter(({ kind }) => kind === LEAD_CHANGE_PART).map(({ data }) => data);
+  return { ...lead, ...(Object.assign({}, ...changes) as LeadFields), id: lead.id, _pendingSync: true };
+};
 
-/** Keeps the conversion for later when its customer is still to be made; answers what is to be changed now. */
-export async function deferConversion(leadId: string, changes: LeadFields): Promise<LeadFields> {
-  const { converted_to, converted_at, ...rest } = changes;
-  if (!converted_to || !isPendingId(presentId(converted_to))) {
-    return converted_to ? { ...changes, converted_to: presentId(converted_to) } : changes;
+async function readWaiting() {
+  const saves = await pendingLeads.list();
+  const byLead = new Map<string, Save[]>();
+  for (const save of saves) {
+    const id = presentId(save.id);
+    byLead.set(id, [...(byLead.get(id) ?? []), save]);
   }
-  const step = { kind: CONVERSION_STEP, key: leadId, data: { converted_at } };
-  if (await pendingCustomers.addStep(converted_to, step)) return rest;
-  return { ...changes, converted_to: presentId(converted_to) };
-}
-
-export function registerConversion(convert: (leadId: string, changes: LeadFields) => Promise<void>): void {
-  registerStepRunner(CONVERSION_STEP, (customerId, { converted_at }, { key }) =>
-    convert(key, { converted_to: customerId, converted_at: converted_at as string }),
-  );
-}
-
-async function waitingChanges(): Promise<Map<string, LeadFields>> {
-  const changes = new Map<string, LeadFields>();
-  const add = (id: string, more: LeadFields) => changes.set(id, { ...changes.get(id), ...more });
-  for (const { id, payload } of await pendingLeads.list(({ op }) => op === 'update')) add(id, payload);
-  const isConversion = ({ kind }: { kind: string }) => kind === CONVERSION_STEP;
-  for (const { id, steps = [] } of await pendingCustomers.list(
-    (op) => op.steps?.some(isConversion) ?? false,
-  )) {
-    for (const { key, data } of steps.filter(isConversion)) {
-      add(presentId(key), { converted_to: id, converted_at: data.converted_at as string });
-    }
-  }
-  return changes;
+  const marks = await waitingMarks();
+  const withSaves = (lead: Lead): Lead => {
+    const mark = marks.get(lead.id);
+    const saved = (byLead.get(lead.id) ?? []).reduce(withSave, { ...lead });
+    return mark ? { ...saved, ...mark, _pendingSync: true } : saved;
+  };
+  return { saves, withSaves };
 }
 
 /** Copies, which callers may change. */
 export async function asSaved(leads: readonly Lead[]): Promise<Lead[]> {
-  const waiting = await waitingChanges();
-  return leads.map((lead) => {
-    const changes = waiting.get(lead.id);
-    return changes ? { ...lead, ...changes, id: lead.id, _pendingSync: true } : { ...lead };
-  });
+  return leads.map((await readWaiting()).withSaves);
 }
+
+/** The whole list: the new ones first, then what the backend has answered, without those that stand there already. */
+export async function withNewLeads(leads: readonly Lead[]): Promise<Lead[]> {
+  const { saves, withSaves } = await readWaiting();
+  const account = await signedInAccount();
+  const creates = saves.flatMap(({ id, parts, time }) =>
+    parts
+      .filter(({ kind }) => kind === LEAD_PART)
+      .map(({ key, data }) => ({
+        ids: [presentId(id), data.id],
+        mayBeThere: (lead: Lead) => !pendingLeads.fresh.has(key) && isCopy(lead, data, time, account),
+      })),
+  );
+  const isMade = (lead: Lead) =>
+    creates.some(({ ids, mayBeThere }) => ids.includes(lead.id) || mayBeThere(lead));
+  const made = saves.filter(makesLead).map(({ id, view }) => ({ ...view, id: presentId(id) }) as Lead);
+  return [...made, ...leads.filter((lead) => !isMade(lead))].map(withSaves);
+}
+
+export const getPendingLeadCreateViews = (): Promise<Lead[]> => withNewLeads([]);

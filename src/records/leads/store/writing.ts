@@ -1,18 +1,26 @@
-import { mapInPool } from '@/core/lib/async';
 import { makeId } from '@/core/lib/ids';
-import { trimmedText } from '@/records/base/fields';
+import { givenFields, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { RefusedError } from '@/records/base/requests';
 import { isOffline } from '@/records/customers';
-import { inRecordTurn, isNetworkError, isPendingId, presentId } from '@/records/queue';
+import {
+  isPendingId,
+  type NewSave,
+  presentId,
+  type Save,
+  sendAgain,
+  type Sent,
+  storeAndSend,
+} from '@/records/queue';
 
-import { pendingLeads, pushPendingLeadOp } from '../pendingQueue';
+import { changePart, LEAD_PART, makesLead, pendingLeads } from '../pendingQueue';
+import { answeredLead } from './answered';
 import { markingChange } from './changeMark';
 import { isKeptLead } from './kept';
-import { createNetLead, deleteNetLead, deleteNetLeads, updateNetLead } from './onBackend';
+import { deleteNetLead, deleteNetLeads } from './onBackend';
 import { putLeadsOnPhone, removeLeadsOnPhone, updateLeadOnPhone } from './onPhone';
 import { type LeadFields, withTwins } from './rows';
-import { deferConversion, registerConversion } from './waiting';
+import { getPendingLeadCreateViews } from './waiting';
 
 const now = () => new Date().toISOString();
 
@@ -36,115 +44,120 @@ const add = (leads: readonly LeadFields[], { alone = false } = {}): Promise<void
     if (here.length < leads.length) await addOnBackend(leads.filter((lead) => !staysHere(lead)));
   });
 
-/** Enough to use the line, few enough for a phone. */
-const REQUESTS_AT_ONCE = 4;
-
+/** What the backend refuses does not stop the others; the first refusal is thrown. */
 async function addOnBackend(leads: readonly LeadFields[]): Promise<void> {
-  const unsent: ReturnType<typeof waitingCreate>[] = [];
-  const failures = await mapInPool(leads, REQUESTS_AT_ONCE, async (lead) => {
-    try {
-      // One that comes back from a backup may still wait here.
-      if (await changeCreate(trimmedText(lead.id), lead)) return null;
-      const create = waitingCreate(lead);
-      // Once there is no network, the others need not wait for an answer too.
-      const isSent = unsent.length === 0 && (await reachesBackend(() => createNetLead(create.payload)));
-      if (!isSent) unsent.push(create);
-      return null;
-    } catch (error) {
-      console.error('[addLocalOutcallCustomer] network error:', error);
-      return { error };
-    }
-  });
-  if (unsent.length > 0) {
-    await pushPendingLeadOp(...unsent);
-    const ids = unsent.map(({ id }) => id);
-    console.warn('[addLocalOutcallCustomer] 断网，已入本机补传队列：', ids);
+  const waiting = await getPendingLeadCreateViews();
+  const changes = new Map<string, LeadFields>();
+  const saves: NewSave[] = [];
+  for (const lead of leads) {
+    // One that comes back from a backup may still wait here.
+    const made = waiting.find(({ id }) => id === presentId(trimmedText(lead.id)));
+    if (made) changes.set(made.id, differences(lead, made));
+    else saves.push(newLead(lead));
   }
-  const refused = failures.find((failure) => failure !== null);
-  if (refused) throw refused.error;
+  const sent = [...(await storeAndSend(pendingLeads, saves)), ...(await changeInNetwork(changes)).values()];
+  const refused = sent.find(({ refusal }) => refusal);
+  if (refused) throw refused.refusal!;
 }
 
-/** False when there is no network; a refusal is an error. */
-async function reachesBackend(request: () => Promise<void>): Promise<boolean> {
-  try {
-    await request();
-    return true;
-  } catch (error) {
-    if (isNetworkError(error)) return false;
-    throw error;
-  }
-}
+const differences = ({ id: _, ...lead }: LeadFields, before: Lead): LeadFields =>
+  Object.fromEntries(Object.entries(givenFields(lead)).filter(([field, value]) => value !== before[field]));
 
-/** The body has the same id at every try: when an answer was lost, the backend makes no second lead. */
-function waitingCreate(lead: LeadFields) {
+const nameOf = ({ name, customer_name }: LeadFields) => trimmedText(name ?? customer_name) || undefined;
+
+/** It is sent with the same id at every try: the backend then makes no second lead. */
+function newLead({ _pendingSync, _refused, ...lead }: LeadFields): NewSave {
   const known = presentId(trimmedText(lead.id));
   const id = isPendingId(known) ? known : makeId('pending_lead', 5);
   const time = now();
-  const view = { ...withTwins(lead), id, created_at: lead.created_at || time, updated_at: time } as Lead;
-  return { op: 'create' as const, id, payload: { ...lead, id: known || id }, view, createdAt: time };
+  const view = { ...withTwins(lead), id, created_at: lead.created_at || time, updated_at: time };
+  const part = { kind: LEAD_PART, key: id, data: { ...lead, id: known || id } };
+  return { id, name: nameOf(lead), time, parts: [part], view };
 }
 
-/** Lays changes over a lead that waits to be made; false when none waits under this id. */
-async function changeCreate(id: string, { id: _, ...changes }: LeadFields): Promise<boolean> {
-  if (!isPendingId(presentId(id))) return false;
-  const given = withTwins(changes);
-  return (await pendingLeads.changeCreate(presentId(id), given, { ...given, updated_at: now() })) !== null;
-}
+/** How far a save has come: it waits on the phone, or the backend has refused it. */
+export type SavedLead = Pick<Sent, 'isWaiting' | 'refusal'>;
 
 /** Changes only what the changes name; null clears a field. Offline an unknown id changes nothing. */
-export const updateLocalOutcallCustomer = (id: string, changes: LeadFields): Promise<void> =>
-  markingChange(async () => {
-    if (await isOffline()) return updateLeadOnPhone(id, changes);
-    const present = await deferConversion(presentId(id), changes);
-    if (Object.keys(present).length === 0) return;
-    await ((await isKeptLead())({ id }) ? updateLeadOnPhone(id, present) : updateInNetwork(id, present));
-  });
-
-async function updateInNetwork(id: string, changes: LeadFields): Promise<void> {
-  if (await changeCreate(id, changes)) return;
-  const present = presentId(id);
-  if (isPendingId(present)) throw new RefusedError('未找到该线索客户数据', 404);
-  await inRecordTurn(present, async () => {
-    const given = withTwins(changes);
-    try {
-      if (await reachesBackend(() => updateNetLead(present, changes))) {
-        await pendingLeads.overtake(present, Object.keys(given));
-        return;
-      }
-    } catch (error) {
-      console.error('[updateLocalOutcallCustomer] network error:', error);
-      throw error;
-    }
-    await pushPendingLeadOp({ op: 'update', id: present, payload: given, createdAt: now() });
-    console.warn('[updateLocalOutcallCustomer] 断网，已入本机补传队列：', present);
-  });
+export async function updateLocalOutcallCustomer(id: string, changes: LeadFields): Promise<SavedLead> {
+  const saved = (await updateLocalOutcallCustomers(new Map([[id, changes]]))).get(id)!;
+  if (saved.refusal) throw saved.refusal;
+  return saved;
 }
 
-registerConversion(async (leadId, changes) => {
-  try {
-    await updateLocalOutcallCustomer(leadId, changes);
-  } catch (error) {
-    // A lead that is gone needs no mark, and must not be tried for ever.
-    if (!(error instanceof RefusedError && error.status === 404)) throw error;
+/** Many at once, by id: one write, and no longer to wait for than for one. */
+export const updateLocalOutcallCustomers = (
+  changes: ReadonlyMap<string, LeadFields>,
+): Promise<Map<string, SavedLead>> =>
+  markingChange(async () => {
+    const staysHere = (await isOffline()) ? () => true : await isKeptLead();
+    const saved = new Map<string, SavedLead>();
+    const others = new Map<string, LeadFields>();
+    for (const [id, fields] of changes) {
+      if (!staysHere({ id })) {
+        others.set(id, fields);
+        continue;
+      }
+      await updateLeadOnPhone(id, fields);
+      saved.set(id, { isWaiting: false });
+    }
+    return new Map([...saved, ...(await changeInNetwork(others))]);
+  });
+
+async function changeInNetwork(changes: ReadonlyMap<string, LeadFields>): Promise<Map<string, SavedLead>> {
+  const saved = new Map<string, SavedLead>();
+  const saves = new Map<string, NewSave>();
+  const made = changes.size > 0 ? await pendingLeads.listStrict(makesLead) : [];
+  for (const [given, fields] of changes) {
+    const id = presentId(given);
+    const waiting = made.find((save) => save.id === id);
+    const name = nameOf(fields) ?? waiting?.name ?? nameOf(answeredLead(id, null) ?? {});
+    if (Object.keys(givenFields(fields)).length === 0) saved.set(given, { isWaiting: false });
+    else if (waiting?.refused !== undefined) saved.set(given, await tryAgain(waiting, fields));
+    else if (isPendingId(id) && !waiting) saved.set(given, { isWaiting: false, refusal: unknownLead() });
+    else saves.set(given, { id, name, time: now(), parts: [changePart(fields)] });
   }
-});
+  const sent = await storeAndSend(pendingLeads, [...saves.values()]);
+  [...saves.keys()].forEach((given, index) => saved.set(given, sent[index]!));
+  return saved;
+}
+
+const unknownLead = () => new RefusedError('未找到该线索客户数据', 404);
+
+/** A new lead that the backend has refused takes the changes in. */
+async function tryAgain(made: Save, fields: LeadFields): Promise<SavedLead> {
+  const given = withTwins(fields);
+  const changed = (save: Save): Save => ({
+    ...save,
+    name: nameOf(given) ?? save.name,
+    parts: save.parts.map((part) =>
+      part.kind === LEAD_PART ? { ...part, data: { ...part.data, ...given, id: part.data.id } } : part,
+    ),
+    view: { ...save.view, ...given, id: save.id, updated_at: now() },
+  });
+  try {
+    return await sendAgain(pendingLeads, made.key, changed);
+  } catch (error) {
+    return { isWaiting: false, refusal: error as Error };
+  }
+}
 
 /** With its follow-ups. In the network edition a refusal leaves everything as it is; nothing is queued. */
 export const deleteLocalOutcallCustomer = (id: string): Promise<void> =>
   markingChange(async () => {
     if ((await isOffline()) || (await isKeptLead())({ id })) return removeLeadsOnPhone([id]);
-    try {
-      const found = await pendingLeads.dropCreate(id);
-      if (typeof found !== 'boolean') {
-        await inRecordTurn(found.id, () => deleteNetLead(found.id));
-        await pendingLeads.dropUpdates([found.id]);
-      }
-    } catch (error) {
-      console.error('[deleteLocalOutcallCustomer] network error:', error);
-      throw error;
+    if (!(await pendingLeads.dropCreate(id)) && !isPendingId(presentId(id))) {
+      await deleteNetLead(presentId(id));
+      await dropWaiting([presentId(id)]);
     }
     await removeCopies([id]);
   });
+
+/** What waits for deleted leads would be refused. */
+async function dropWaiting(ids: readonly string[]): Promise<void> {
+  const gone = new Set(ids);
+  await pendingLeads.drop((save) => gone.has(presentId(save.id))).catch(() => undefined);
+}
 
 /** What the phone holds of leads that the backend has deleted. */
 const removeCopies = (ids: readonly string[]): Promise<void> =>
@@ -162,26 +175,20 @@ export const deleteLocalOutcallCustomers = (
     const gone = new Set(await deleteInNetwork(ids.filter((id) => !isKept({ id }))));
     const here = ids.filter((id) => isKept({ id }));
     await removeLeadsOnPhone(here);
-    const deleted = ids.filter((id) => here.includes(id) || gone.has(presentId(id)));
+    const deleted = ids.filter((id) => here.includes(id) || gone.has(id));
     return { deleted, skipped: ids.length - deleted.length };
   });
 
-/** Answers the ids that they had at the end. */
 async function deleteInNetwork(ids: readonly string[]): Promise<string[]> {
-  const isWaiting = (id: string) => isPendingId(presentId(id));
-  const onBackend = ids.filter((id) => !isWaiting(id)).map(presentId);
-  try {
-    const deleted = onBackend.length > 0 ? await deleteNetLeads(onBackend) : [];
-    for (const id of ids.filter(isWaiting)) {
-      const found = await pendingLeads.dropCreate(id);
-      if (typeof found !== 'boolean') deleted.push(...(await deleteNetLeads([found.id])));
-      else if (found) deleted.push(id);
-    }
-    await pendingLeads.dropUpdates(deleted);
-    await removeCopies(ids.filter((id) => deleted.includes(presentId(id))));
-    return deleted;
-  } catch (error) {
-    console.error('[deleteLocalOutcallCustomers] network error:', error);
-    throw error;
+  const onBackend = ids.filter((id) => !isPendingId(presentId(id)));
+  const deleted = new Set(onBackend.length > 0 ? await deleteNetLeads(onBackend.map(presentId)) : []);
+  await dropWaiting([...deleted]);
+  const gone = onBackend.filter((id) => deleted.has(presentId(id)));
+  for (const id of ids.filter((other) => !onBackend.includes(other))) {
+    // It may have been sent meanwhile.
+    if (await pendingLeads.dropCreate(id)) gone.push(id);
+    else if (!isPendingId(presentId(id))) gone.push(...(await deleteInNetwork([id])));
   }
+  await removeCopies(gone);
+  return gone;
 }

@@ -1,0 +1,143 @@
+import { makeId } from '@/core/lib/ids';
+import { givenFields } from '@/records/base/fields';
+import type { LeadFollowup } from '@/records/base/leadTypes';
+import { isRefusal } from '@/records/base/requests';
+import { isOffline } from '@/records/customers';
+import {
+  type Occasion,
+  type Part,
+  presentId,
+  registerPart,
+  sendAgain,
+  type Sent,
+  signedInAccount,
+  storeAndSend,
+} from '@/records/queue';
+
+import { saveCachedFollowup } from '../leadCache';
+import { changePart, pendingLeads } from '../pendingQueue';
+import { markingChange } from '../store/changeMark';
+import { isKeptLead } from '../store/kept';
+import type { LeadFields } from '../store/rows';
+import { updateLocalOutcallCustomer } from '../store/writing';
+import { addNetFollowup, deleteNetFollowup, listNetFollowups, updateNetFollowup } from './onBackend';
+import {
+  bodyOf,
+  FOLLOWUP_CHANGE_PART,
+  FOLLOWUP_PART,
+  followupIn,
+  isCopy,
+  saveOfFollowup,
+  serverIdOf,
+} from './waiting';
+
+/** A lead's follow-up is kept on the phone in both editions; the network edition gives the backend a copy of it. */
+
+/** Once the backend has it, it goes into the phone's own list. That is of use only here, and nothing waits for it. */
+const keepOnPhone = (leadId: string, followup: LeadFollowup, server_id?: string): Promise<void> =>
+  saveCachedFollowup({ ...followup, customer_id: leadId, server_id }, { keepsTime: true }).catch(
+    () => undefined,
+  );
+
+/** Where the backend keeps it, the phone's mark hides it all the same. */
+async function remove(leadId: string, followup: LeadFollowup, there: string | undefined): Promise<void> {
+  try {
+    if (there) await deleteNetFollowup(leadId, there);
+  } catch (error) {
+    if (!isRefusal(error)) throw error;
+    console.warn('[outcall-followup-list]', error);
+  }
+  await keepOnPhone(leadId, { ...followup, _deleted: true }, there);
+}
+
+async function findCopy({ id, part, time }: Occasion): Promise<string | undefined> {
+  const account = await signedInAccount();
+  const copy = (await listNetFollowups(id)).find((net) => isCopy(net, part, time, account));
+  return copy && String(copy.id);
+}
+
+registerPart(FOLLOWUP_PART, {
+  async send(occasion) {
+    const { id, part, mayBeDone, check } = occasion;
+    const followup = followupIn(part);
+    const copy = mayBeDone ? await findCopy(occasion) : undefined;
+    await check();
+    if (copy && part.sent) await updateNetFollowup(id, copy, bodyOf(followup));
+    const made = copy ?? (await addNetFollowup(id, bodyOf(followup)));
+    await keepOnPhone(id, followup, made);
+    return made;
+  },
+  async undo(occasion) {
+    const made = presentId(occasion.part.key);
+    const there = made === occasion.part.key ? await findCopy(occasion) : made;
+    await occasion.check();
+    await remove(occasion.id, followupIn(occasion.part), there);
+  },
+});
+
+registerPart(FOLLOWUP_CHANGE_PART, {
+  async send({ id, part }) {
+    const followup = followupIn(part);
+    const there = serverIdOf(followup);
+    if (followup._deleted) return remove(id, followup, there);
+    if (there) await updateNetFollowup(id, there, bodyOf(followup));
+    await keepOnPhone(id, followup, there);
+  },
+});
+
+const changeOf = (followup: LeadFollowup): Part => ({
+  kind: FOLLOWUP_CHANGE_PART,
+  key: makeId('change', 9),
+  data: followup,
+  ...(!serverIdOf(followup) && { after: followup.id }),
+});
+
+const isOnPhoneOnly = async (id: string): Promise<boolean> =>
+  (await isOffline()) || (await isKeptLead())({ id });
+
+/**
+ * Saves a follow-up, new or changed, with what it changes in its lead. Fails when the backend refuses the follow-up
+ * itself while the form is open: then nothing of it is saved.
+ */
+export const saveLeadFollowup = (
+  { _pendingSync, _refused, ...given }: LeadFollowup,
+  changes: LeadFields,
+  name?: string,
+): Promise<Pick<Sent, 'isWaiting' | 'failures'>> =>
+  markingChange(async () => {
+    const followup = givenFields({ ...given, updated_at: new Date().toISOString() }) as LeadFollowup;
+    const leadId = String(followup.customer_id);
+    const hasChanges = Object.keys(givenFields(changes)).length > 0;
+    if (await isOnPhoneOnly(leadId)) {
+      await saveCachedFollowup(followup, { keepsTime: true });
+      if (hasChanges) await updateLocalOutcallCustomer(leadId, changes);
+      return { isWaiting: false, failures: [] };
+    }
+    const waiting = await saveOfFollowup(followup.id);
+    const isKnown = serverIdOf(followup) || (waiting && waiting.refused === undefined);
+    const own = isKnown ? changeOf(followup) : { kind: FOLLOWUP_PART, key: followup.id, data: followup };
+    const parts = hasChanges ? [own, changePart(changes)] : [own];
+    if (waiting?.refused !== undefined)
+      return sendAgain(pendingLeads, waiting.key, (save) => ({ ...save, parts }));
+    const time = new Date().toISOString();
+    const [sent] = await storeAndSend(pendingLeads, [{ id: presentId(leadId), name, time, parts }]);
+    if (sent!.refusal) throw sent!.refusal;
+    return sent!;
+  });
+
+/** A mark on the phone hides it from then on. */
+export const deleteLeadFollowup = (followup: LeadFollowup, lead: string): Promise<void> =>
+  markingChange(async () => {
+    const { _pendingSync, _refused, ...known } = followup;
+    const leadId = String(followup.customer_id || lead);
+    const record = { ...known, customer_id: leadId, _deleted: true } as LeadFollowup;
+    if (!(await isOnPhoneOnly(leadId))) {
+      if (await saveOfFollowup(followup.id)) await pendingLeads.undo(followup.id);
+      else if (serverIdOf(followup)) {
+        const time = new Date().toISOString();
+        await storeAndSend(pendingLeads, [{ id: presentId(leadId), time, parts: [changeOf(record)] }]);
+        return;
+      }
+    }
+    await saveCachedFollowup(record);
+  });

@@ -1,0 +1,66 @@
+import { RefusedError } from '@/records/base/requests';
+import { getNetCustomer, pendingCustomers } from '@/records/customers';
+import { isPendingId, type Part, presentId, registerPart } from '@/records/queue';
+
+import { changePart, makesLead, pendingLeads } from '../pendingQueue';
+import { markOutcallDirty } from './changeMark';
+import { isKeptLead } from './kept';
+import { getNetLead, updateNetLead } from './onBackend';
+import { updateLeadOnPhone } from './onPhone';
+import type { LeadFields } from './rows';
+
+/** A lead made into a customer names that customer. The mark goes with the customer's save, whose id it needs. */
+const CONVERSION_PART = 'leadConversion';
+
+export const conversionPart = (leadId: string, time: string): Part => ({
+  kind: CONVERSION_PART,
+  key: leadId,
+  data: { converted_at: time },
+});
+
+const markOf = (customerId: string, { data }: Part): LeadFields => ({
+  converted_to: customerId,
+  converted_at: data.converted_at as string,
+});
+
+/** By lead. */
+export async function waitingMarks(): Promise<Map<string, LeadFields>> {
+  const marks = new Map<string, LeadFields>();
+  for (const { id, parts, refused } of await pendingCustomers.list()) {
+    for (const part of parts.filter(({ kind }) => kind === CONVERSION_PART && refused === undefined))
+      marks.set(presentId(part.key), markOf(presentId(id), part));
+  }
+  return marks;
+}
+
+/** Also for a colleague's, which only the map may show. */
+async function isThere(customerId: string): Promise<boolean> {
+  try {
+    await getNetCustomer(customerId, { map: '1' });
+    return true;
+  } catch (error) {
+    if (error instanceof RefusedError && error.status === 404) return false;
+    throw error;
+  }
+}
+
+registerPart(CONVERSION_PART, {
+  async send({ id, part, check }) {
+    const leadId = presentId(part.key);
+    const mark = markOf(id, part);
+    if ((await isKeptLead())({ id: leadId })) {
+      await updateLeadOnPhone(leadId, mark);
+    } else if (isPendingId(leadId)) {
+      const [made] = await pendingLeads.listStrict((save) => save.id === leadId && makesLead(save));
+      if (made) await pendingLeads.add([{ ...made, parts: [changePart(mark)], view: undefined }]);
+    } else {
+      const lead = await getNetLead(leadId);
+      // The one who was first keeps it; a lead that is gone needs none.
+      const isMarked = lead?.converted_to && lead.converted_to !== id && (await isThere(lead.converted_to));
+      await check();
+      if (lead && !isMarked) await updateNetLead(leadId, mark);
+    }
+    markOutcallDirty();
+  },
+  onPhone: (customerId, part) => updateLeadOnPhone(part.key, markOf(customerId, part)),
+});
