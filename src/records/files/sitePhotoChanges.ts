@@ -1,5 +1,11 @@
 import type { Customer, CustomerFields } from '@/records/base/types';
-import { getLocalCustomerById, saveVisitedCustomer } from '@/records/customers';
+import {
+  getLocalCustomerById,
+  isLocalOnlyId,
+  patchCustomerFields,
+  saveVisitedCustomer,
+} from '@/records/customers';
+import { kindOf, presentId } from '@/records/queue';
 
 import type { ListChange } from './customerFiles';
 import { sitePhotosPart } from './photoParts';
@@ -11,10 +17,16 @@ export async function changeSitePhotos(
   fields: CustomerFields = {},
 ): Promise<Customer> {
   const part = sitePhotosPart(change);
-  const saved = await saveVisitedCustomer(customerId, fields, [], { parts: part ? [part] : [] });
-  const failure = saved?.failures[0];
-  if (failure) throw new Error(failure.reason);
-  const customer = saved && (await getLocalCustomerById(saved.customer.id));
+  if (isLocalOnlyId(customerId)) {
+    // A draft stays one, in both editions.
+    if (Object.keys(fields).length > 0) await patchCustomerFields(customerId, fields);
+    if (part) await kindOf(part).onPhone!(customerId, part);
+  } else {
+    const saved = await saveVisitedCustomer(customerId, fields, [], { parts: part ? [part] : [] });
+    const failure = saved?.failures[0];
+    if (failure) throw new Error(failure.reason);
+  }
+  const customer = await getLocalCustomerById(presentId(customerId));
   if (!customer) throw new Error('未找到该客户数据');
   return customer;
 }

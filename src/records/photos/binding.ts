@@ -1,5 +1,11 @@
 import { makeId } from '@/core/lib/ids';
-import { isOffline, pendingCustomers, placeOrder, readLocalCustomersRaw } from '@/records/customers';
+import {
+  isLocalOnlyId,
+  isOffline,
+  pendingCustomers,
+  placeOrder,
+  readLocalCustomersRaw,
+} from '@/records/customers';
 import { type Part, presentId, registerPart } from '@/records/queue';
 
 import { listNetPhotos, postPhoto } from './onBackend';
@@ -111,7 +117,8 @@ export async function bindCustomerToPhoto(
       });
     }
     await dropWaitingBinding(photoId);
-    if (id) {
+    // A draft has no place on the backend: its photos follow it once it is completed.
+    if (id && !isLocalOnlyId(id)) {
       await placeOrder({ id, name, parts: [bindingPart(photoId, name)] });
       return true;
     }
