@@ -1,4 +1,4 @@
-import { guessSubRegion, guessTopRegion } from '@/core/fields/regions';
+import { guessSubRegion, guessTopRegion, REGION_TREE } from '@/core/fields/regions';
 import { dateKeyToLocal, todayKey, toLocalDateKey, workdayKey } from '@/core/lib/dateKeys';
 import { QUICK_FOLLOW_UP_TIME, quickFollowUpDate } from '@/records/vocabulary/followupDates';
 import { timeOfUsePrices } from '@/records/vocabulary/typedNumbers';
@@ -23,6 +23,16 @@ const PLACE_NAME = /[\u4e00-\u9fa5]+(?:市|县|区|自治州)/;
 
 /** A shorter address names no region yet. */
 const LEAST_ADDRESS = 4;
+
+/** All that the region picker offers, the smaller before the larger. */
+const PICKED_REGIONS = [
+  ...REGION_TREE.flatMap(({ subRegions }) => subRegions.filter((name) => name !== '其他')),
+  ...REGION_TREE.map(({ name }) => name),
+];
+
+/** The region that a text names in full, as the form stores it. */
+export const regionNamedIn = (text: string): string | undefined =>
+  [...REGIONS_IN_ADDRESSES, ...PICKED_REGIONS].find((name) => text.includes(name));
 
 export function detectRegionFromAddress(address: string): FormChanges {
   const known = REGIONS_IN_ADDRESSES.find((name) => address.includes(name));
