@@ -1,5 +1,5 @@
 import { keyValue } from '@/platform/keyValue';
-import { decryptRecord, encryptRecord, preparePiiKey } from '@/records/base/piiCrypto';
+import { decryptWaiting, encryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
 import { isRemoteAddress, readSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, NetCustomerBody } from '@/records/base/types';
 import { type Body, type PendingOp, pendingQueue } from '@/records/queue';
@@ -29,8 +29,8 @@ export const pendingCustomers = pendingQueue<Customer>({
   key: KEY,
   tag: 'pendingCustomerSync',
   prepare: preparePiiKey,
-  seal: encryptRecord,
-  open: decryptRecord,
+  seal: encryptWaiting,
+  open: decryptWaiting,
   create: async (payload) => (await makeCustomer(createBody(payload)))?.id,
   findArrived: findArrivedCustomer,
   update: updateNetCustomer,

@@ -2,6 +2,7 @@ import { apiFetch } from '@/core/backend/apiClient';
 import { isSuccess, readEnvelope } from '@/core/backend/envelope';
 import type { Lead } from '@/records/base/leadTypes';
 import { clearNetLeadsCache } from '@/records/base/networkListCache';
+import { decryptWaiting, encryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
 import { type Body, type PendingOp, pendingQueue } from '@/records/queue';
 
 import { noteWritten } from './store/answered';
@@ -29,6 +30,9 @@ async function send(method: 'POST' | 'PUT', path: string, payload: Body): Promis
 export const pendingLeads = pendingQueue<Lead>({
   key: PENDING_LEADS_KEY,
   tag: 'pendingLeadSync',
+  prepare: preparePiiKey,
+  seal: encryptWaiting,
+  open: decryptWaiting,
   create: (payload) => send('POST', LEADS, payload),
   async update(id, payload) {
     await send('PUT', `${LEADS}/${encodeURIComponent(id)}`, payload);

@@ -1,5 +1,6 @@
 import { jsonList } from '@/core/storage/jsonEntry';
 import type { Lead } from '@/records/base/leadTypes';
+import { encryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
 
 import { PENDING_LEADS_KEY, type PendingLeadOp, staysOnPhone } from '../pendingQueue';
 
@@ -23,12 +24,13 @@ export const hasId =
 /** For display. */
 export const readKeptLeads = async (): Promise<KeptLead[]> => (await queue.read()).filter(isKept);
 
-/** The work may answer the very list it was given. */
+/** The work gets the leads as they are stored, and may answer the very list it was given. */
 export async function changeKeptLeads(work: (kept: KeptLead[]) => Promise<KeptLead[]>): Promise<void> {
+  await preparePiiKey();
   await queue.change(async (ops) => {
     const before = ops.filter(isKept);
     const after = await work(before);
-    return after === before ? ops : [...ops.filter((op) => !isKept(op)), ...after];
+    return after === before ? ops : [...ops.filter((op) => !isKept(op)), ...encryptWaiting(after)];
   });
 }
 
