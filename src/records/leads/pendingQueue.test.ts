@@ -229,7 +229,9 @@ it('a queue stored by the version before is sent as it stands', async () => {
   const app = await import('.');
   expect(await app.getPendingLeadCount()).toBe(3);
   await app.flushPendingLeadOps();
-  expect((await onBackend()).map(({ id, contactPhone, region }) => [id, contactPhone, region]).sort()).toEqual(
+  expect(
+    (await onBackend()).map(({ id, contactPhone, region }) => [id, contactPhone, region]).sort(),
+  ).toEqual(
     [
       [first!.id, '3', undefined],
       [second!.id, '2', '喀什市'],
