@@ -59,9 +59,5 @@ export async function acceptedData<Data>(
 ): Promise<Data | undefined> {
   const envelope = await wholeEnvelope<Data>(answer);
   if (isSuccess(answer, envelope, rule)) return envelope.data;
-  throw new RefusedError(
-    envelope.msg || `${failure}（HTTP ${answer.status}）`,
-    answer.status,
-    envelope,
-  );
+  throw new RefusedError(envelope.msg || `${failure}（HTTP ${answer.status}）`, answer.status, envelope);
 }

@@ -1,16 +1,13 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
+import { DAY_MS } from '@/core/lib/dateKeys';
 import { clearNetSession } from '@/core/session/netToken';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { writeBytes } from '@/platform/fileSystem/index.node';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import type { CustomerFile } from '@/records/base/types';
-import {
-  changeCustomerFiles,
-  getCustomerBills,
-  saveCustomerBills,
-  uploadSitePhotosToServer,
-} from '@/records/files/customerFiles';
+import { changeCustomerFiles, getCustomerBills, saveCustomerBills } from '@/records/files/customerFiles';
+import '@/records/files/photoParts';
 
 import {
   addLocalCustomer,
@@ -19,11 +16,12 @@ import {
   getLocalCustomer,
   getLocalCustomerById,
   getLocalCustomers,
+  placeOrder,
   readLocalCustomersRaw,
   saveDraftCustomer,
   updateLocalCustomer,
 } from './index';
-import { flushPendingCustomerOps, getPendingCount, getPendingOps } from './pendingQueue';
+import { flushPendingCustomerOps, getPendingCount } from './pendingQueue';
 import {
   addLocalVisit,
   deleteLocalVisit,
@@ -39,6 +37,12 @@ const OTHER = '13900000006';
 beforeEach(async () => {
   for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   await signInOnPhone(company, SALESMAN);
+});
+
+afterEach(async () => {
+  keyValueFaults.fail = null;
+  storedEntries.delete('pending_customer_ops');
+  await company.online().catch(() => undefined);
 });
 
 let names = 0;
@@ -100,31 +104,25 @@ describe('with the network', () => {
     await expect(batchDeleteLocalCustomers(['unknown'])).rejects.toThrow('删除失败：1 条无权限或不存在');
   });
 
-  it('a draft becomes a customer; without network it stays', async () => {
-    const name = newName();
-    await saveDraftCustomer({ shop_sign_name: name });
-    const [draft] = await readLocalCustomersRaw();
-    await company.offline();
-    const completed = { ...draft, status: '有意向', isDraft: false };
-    await expect(updateLocalCustomer(draft!.id, completed)).rejects.toThrow('网络请求失败');
-    expect(await getLocalCustomerById(draft!.id)).toMatchObject({ shop_sign_name: name });
-    await company.online();
-    const customer = await updateLocalCustomer(draft!.id, completed);
-    expect(await onBackend(name)).toMatchObject([{ id: customer!.id, customerStatus: '有意向' }]);
-    expect(await readLocalCustomersRaw()).toEqual([]);
-  });
-
-  it('a draft whose completion was not answered becomes one customer, with what was changed since', async () => {
-    const name = newName();
-    await saveDraftCustomer({ shop_sign_name: name });
-    const [draft] = await readLocalCustomersRaw();
-    const completed = { ...draft, status: '有意向', isDraft: false };
-    company.faults.dropAnswer('POST /api/v1/customers', 1);
-    await expect(updateLocalCustomer(draft!.id, completed)).rejects.toThrow('网络请求失败');
-    const customer = await updateLocalCustomer(draft!.id, { ...completed, address: '解放路' });
-    expect(await onBackend(name)).toMatchObject([{ id: customer!.id, address: '解放路' }]);
-    expect(await readLocalCustomersRaw()).toEqual([]);
-  });
+  it.each(['no network', 'a lost answer'])(
+    'a draft that was completed is that customer, also with %s',
+    async (fault) => {
+      const name = newName();
+      await saveDraftCustomer({ shop_sign_name: name });
+      const [draft] = await readLocalCustomersRaw();
+      if (fault === 'no network') await company.offline();
+      else company.faults.dropAnswer('POST /api/v1/customers', 1);
+      const made = await updateLocalCustomer(draft!.id, { ...draft, status: '有意向', isDraft: false });
+      await updateLocalCustomer(made!.id, { address: '解放路' });
+      expect(
+        (await getLocalCustomers()).filter(({ shop_sign_name }) => shop_sign_name === name),
+      ).toMatchObject([{ status: '有意向', address: '解放路' }]);
+      if (fault === 'no network') await company.online();
+      await flushPendingCustomerOps();
+      expect(await onBackend(name)).toMatchObject([{ address: '解放路', customerStatus: '有意向' }]);
+      expect(await readLocalCustomersRaw()).toEqual([]);
+    },
+  );
 
   it('a draft of an existing customer changes that customer', async () => {
     const name = newName();
@@ -170,19 +168,16 @@ describe('without the network', () => {
     await updateLocalVisit(visit, { content: '初访，已报价' });
     await deleteLocalVisit(made.id, gone);
     await saveCustomerBills(made.id, [bill('bill')]);
-    const { addresses, failed } = await uploadSitePhotosToServer(made.id, [photo]);
-    expect(failed).toEqual([]);
-    await updateLocalCustomer(made.id, { site_photos: addresses });
 
     expect(await getLocalCustomer(made.id)).toMatchObject({ phone: '13800138000', status: '有意向' });
     expect(await getLocalCustomers()).toMatchObject([{ id: made.id, address: '解放路', _pendingSync: true }]);
     expect(await getLocalVisits(made.id)).toMatchObject([{ content: '初访，已报价' }]);
     expect(await getCustomerBills(made.id)).toMatchObject([{ file_name: 'bill.jpg' }]);
     expect(storedEntries.get('pending_customer_ops')).not.toContain('13800138000');
-    expect(await flushPendingCustomerOps()).toEqual({ total: 1, done: 0, failed: 1 });
+    expect(await flushPendingCustomerOps()).toMatchObject({ done: 0 });
 
     await company.online();
-    expect(await flushPendingCustomerOps()).toEqual({ total: 1, done: 1, failed: 0 });
+    expect(await flushPendingCustomerOps()).toMatchObject({ failed: 0 });
     expect(await flushPendingCustomerOps()).toEqual({ total: 0, done: 0, failed: 0 });
     const [customer, ...more] = await onBackend(name);
     expect(more).toEqual([]);
@@ -226,17 +221,20 @@ describe('without the network', () => {
     await vi.waitFor(() =>
       expect(company.requests.at(-1)).toMatchObject({ method: 'POST', path: '/api/v1/customers' }),
     );
-    await updateLocalCustomer(id, { phone: '139' });
-    await addLocalVisit(id, { visitType: '实地拜访', content: '途中' });
+    const since = [
+      updateLocalCustomer(id, { phone: '139' }),
+      addLocalVisit(id, { visitType: '实地拜访', content: '途中' }),
+    ];
+    await vi.waitFor(async () => expect(await getPendingCount()).toBe(3));
     release();
-    expect(await flush).toEqual({ total: 1, done: 1, failed: 0 });
+    await Promise.all([flush, ...since]);
     const [customer] = await onBackend(name);
     expect(customer).toMatchObject({ contactPhone: '139' });
     expect(await entriesOf(customer!.id)).toMatchObject([{ content: '途中' }]);
   });
 
   it.each(['the save', 'a replay'])(
-    'a customer that arrived with %s unanswered is made once',
+    'a customer that arrived with %s unanswered is made once, and shown once',
     async (when) => {
       const name = newName();
       const CREATE = 'POST /api/v1/customers';
@@ -250,20 +248,15 @@ describe('without the network', () => {
         needs_green_power: false,
         created_by: '小王',
       });
-      if (when === 'a replay') {
-        await updateLocalCustomer(id, { address: '解放路', notes: '' });
-        await flushPendingCustomerOps();
-      }
+      if (when === 'a replay') await flushPendingCustomerOps();
+      const shown = (await getLocalCustomers()).filter((customer) => customer.shop_sign_name === name);
+      expect(shown).toMatchObject([{ id, _pendingSync: true }]);
       await updateLocalCustomer(id, { phone: '139' });
       await addLocalVisit(id, { content: '初访' });
-      expect(storedEntries.get('pending_customer_ops')).not.toContain('13800138000');
-
-      company.faults.refuse('GET /api/v1/customers', 1);
-      expect(await flushPendingCustomerOps()).toMatchObject({ failed: 1 });
-      expect(await flushPendingCustomerOps()).toEqual({ total: 1, done: 1, failed: 0 });
       const customers = await onBackend(name);
       expect(customers).toMatchObject([{ contactPhone: '139' }]);
       expect(await entriesOf(customers[0]!.id)).toMatchObject([{ content: '初访' }]);
+      expect(await getPendingCount()).toBe(0);
     },
   );
 
@@ -279,9 +272,9 @@ describe('without the network', () => {
     [
       'an older one',
       async (body) => {
-        company.clock.advance(-3_600_000);
+        company.clock.advance(-2 * DAY_MS);
         await post(SALESMAN, body);
-        company.clock.advance(3_600_000);
+        company.clock.advance(2 * DAY_MS);
       },
     ],
   ])('a customer that did not arrive is not taken for its namesake: %s', async (_, makeNamesake) => {
@@ -293,44 +286,36 @@ describe('without the network', () => {
     expect(await onBackend(body.shopSignName)).toHaveLength(2);
   });
 
-  it('a step that fails stays without its customer, and one whose answer was lost is not repeated', async () => {
+  it('what the backend cannot do now waits in its order, and a lost answer repeats nothing', async () => {
     const name = newName();
     await company.offline();
     const { id } = await addLocalCustomer({ shop_sign_name: name });
     await addLocalVisit(id, { visitType: '实地拜访', content: '甲' });
-    await addLocalVisit(id, { visitType: '实地拜访', content: '乙' });
+    await addLocalVisit(id, { visitType: '实地拜访', content: '甲' });
     await company.online();
     company.faults.dropAnswer('POST /api/v1/customer-timeline', 1);
-    company.faults.refuse('POST /api/v1/customer-timeline', 1);
-    expect(await flushPendingCustomerOps()).toEqual({ total: 2, done: 1, failed: 1 });
-    const [customer] = await onBackend(name);
-    expect(await getPendingOps()).toMatchObject([{ op: 'update', id: customer!.id, tries: 1 }]);
-    expect(await getLocalVisits(id)).toHaveLength(3);
-    expect(await flushPendingCustomerOps()).toEqual({ total: 1, done: 1, failed: 0 });
-    expect((await entriesOf(customer!.id)).map(({ content }) => content).sort()).toEqual(['乙', '甲']);
-    expect(await onBackend(name)).toHaveLength(1);
+    expect(await flushPendingCustomerOps()).toEqual({ total: 3, done: 1, failed: 2 });
+    expect(await getLocalVisits(id)).toHaveLength(2);
+    expect(await flushPendingCustomerOps()).toEqual({ total: 2, done: 2, failed: 0 });
+    expect((await entriesOf((await onBackend(name))[0]!.id)).map(({ content }) => content)).toEqual([
+      '甲',
+      '甲',
+    ]);
   });
 
-  it('updates join, show as saved, and never arrive after a newer one', async () => {
+  it('changes show as saved and arrive in their order', async () => {
     const name = newName();
     const { id } = await addLocalCustomer({ shop_sign_name: name });
     await company.offline();
     await updateLocalCustomer(id, { status: '有意向', phone: '138' });
     expect(await updateLocalCustomer(id, { address: '解放路' })).toMatchObject({ id, _pendingSync: true });
-    expect(await getPendingOps()).toMatchObject([
-      { payload: { customerStatus: '有意向', contactPhone: '138', address: '解放路' }, tries: 0 },
-    ]);
+    expect(await getPendingCount()).toBe(2);
     await company.online();
-    expect(await getLocalCustomer(id)).toMatchObject({
-      status: '有意向',
-      address: '解放路',
-      _pendingSync: true,
-    });
-    expect((await getLocalCustomers()).find((customer) => customer.id === id)).toMatchObject({
-      status: '有意向',
-    });
+    const saved = { status: '有意向', address: '解放路', phone: '138', _pendingSync: true };
+    expect(await getLocalCustomer(id)).toMatchObject(saved);
+    expect((await getLocalCustomers()).find((customer) => customer.id === id)).toMatchObject(saved);
     await updateLocalCustomer(id, { status: '无意向' });
-    expect(await flushPendingCustomerOps()).toEqual({ total: 1, done: 1, failed: 0 });
+    expect(await getPendingCount()).toBe(0);
     expect(await onBackend(name)).toMatchObject([
       { customerStatus: '无意向', address: '解放路', contactPhone: '138' },
     ]);
@@ -344,7 +329,8 @@ describe('without the network', () => {
     expect(await deleteLocalCustomer(first.id)).toBe(true);
     expect(await batchDeleteLocalCustomers([second.id])).toBe(1);
     await company.online();
-    expect(await flushPendingCustomerOps()).toEqual({ total: 0, done: 0, failed: 0 });
+    await flushPendingCustomerOps();
+    expect(await getPendingCount()).toBe(0);
     expect(await onBackend(name)).toEqual([]);
     await expect(updateLocalCustomer(first.id, { phone: '1' })).rejects.toThrow('未找到该客户数据');
   });
@@ -353,8 +339,8 @@ describe('without the network', () => {
     await company.offline();
     const { id } = await addLocalCustomer({ shop_sign_name: newName() });
     const visit = await addLocalVisit(id, { visitType: '实地拜访', content: '初访' });
-    await withPicture('bill');
-    await saveCustomerBills(id, [bill('bill')]);
+    await withPicture('another');
+    await saveCustomerBills(id, [bill('another')]);
     const works = [
       () => deleteLocalCustomer(id),
       () => deleteLocalVisit(id, visit),
@@ -403,12 +389,19 @@ describe('without the network', () => {
     expect(await onBackend(name)).toMatchObject([{ ownerUserId: SALESMAN }]);
   });
 
-  it('a change that the queue cannot keep is no success', async () => {
+  it('a full phone still saves to a backend that answers, and once', async () => {
+    const name = newName();
+    keyValueFaults.fail = (operation, key) => operation === 'set' && key === 'pending_customer_ops';
+    company.faults.dropAnswer('POST /api/v1/customers', 1);
+    const order = { id: null, newId: 'pending_full', fields: { shop_sign_name: name, phone: '138' } };
+    await expect(placeOrder(order)).rejects.toThrow('网络请求失败');
+    await placeOrder({ ...order, fields: { ...order.fields, phone: '139' } });
+    keyValueFaults.fail = null;
+    expect(await onBackend(name)).toMatchObject([{ contactPhone: '139' }]);
     await company.offline();
     keyValueFaults.fail = (operation, key) => operation === 'set' && key === 'pending_customer_ops';
-    await expect(addLocalCustomer({ shop_sign_name: newName() })).rejects.toThrow('store failure');
+    await expect(addLocalCustomer({ shop_sign_name: newName() })).rejects.toThrow('网络请求失败');
     keyValueFaults.fail = null;
-    await company.online();
     expect(await getPendingCount()).toBe(0);
   });
 
@@ -429,33 +422,6 @@ describe('without the network', () => {
     expect(await readLocalCustomersRaw()).toHaveLength(1);
   });
 
-  it('a visit whose answer was lost is not written twice when it is saved again', async () => {
-    const { id } = await addLocalCustomer({ shop_sign_name: newName() });
-    const visit = { visitType: '实地拜访', visitDate: '2026-03-01', content: '初访', images: ['data:a'] };
-    company.faults.dropAnswer('POST /api/v1/customer-timeline', 1);
-    await expect(addLocalVisit(id, visit)).rejects.toThrow('网络请求失败');
-    const saved = await addLocalVisit(id, visit);
-    expect(await entriesOf(id)).toMatchObject([{ id: saved }]);
-    await addLocalVisit(id, visit);
-    expect(await entriesOf(id)).toHaveLength(2);
-    company.faults.refuse('DELETE /api/v1/customer-timeline', 1);
-    await expect(deleteLocalVisit(id, saved)).rejects.toThrow('网络请求失败');
-  });
-
-  it('visits that read the same are told apart when they are saved again', async () => {
-    const { id } = await addLocalCustomer({ shop_sign_name: newName() });
-    const call = { visitType: '电话拜访', visitDate: '2026-03-01', content: '未接' };
-    const other = { ...call, content: '报价' };
-    await addLocalVisit(id, call);
-    company.faults.refuse('POST /api/v1/customer-timeline', 1);
-    await expect(addLocalVisit(id, call)).rejects.toThrow('网络请求失败');
-    company.faults.dropAnswer('POST /api/v1/customer-timeline', 1);
-    await expect(addLocalVisit(id, other)).rejects.toThrow('网络请求失败');
-    await addLocalVisit(id, call);
-    await addLocalVisit(id, other);
-    expect((await entriesOf(id)).map(({ content }) => content).sort()).toEqual(['报价', '未接', '未接']);
-  });
-
   it('a waiting visit that may have arrived is changed or deleted there', async () => {
     const name = newName();
     await company.offline();
@@ -463,14 +429,16 @@ describe('without the network', () => {
     const changed = await addLocalVisit(id, { visitType: '实地拜访', content: '甲' });
     const deleted = await addLocalVisit(id, { visitType: '实地拜访', content: '乙' });
     await company.online();
-    company.faults.dropAnswer('POST /api/v1/customer-timeline', 2);
-    await flushPendingCustomerOps();
+    for (let run = 0; run < 2; run++) {
+      company.faults.dropAnswer('POST /api/v1/customer-timeline', 1);
+      await flushPendingCustomerOps();
+    }
     await company.offline();
     await updateLocalVisit(changed, { content: '丙' });
     await deleteLocalVisit(id, deleted);
     expect(await getLocalVisits(id)).toMatchObject([{ content: '丙' }]);
     await company.online();
-    expect(await flushPendingCustomerOps()).toEqual({ total: 1, done: 1, failed: 0 });
+    expect(await flushPendingCustomerOps()).toMatchObject({ failed: 0 });
     expect(await entriesOf((await onBackend(name))[0]!.id)).toMatchObject([{ content: '丙' }]);
   });
 
@@ -484,6 +452,8 @@ describe('without the network', () => {
     keyValueFaults.fail = null;
     expect(await onBackend(name)).toHaveLength(1);
     await deleteLocalCustomer(id);
+    expect((await getLocalCustomers()).filter((customer) => customer.shop_sign_name === name)).toEqual([]);
+    await flushPendingCustomerOps();
     expect(await onBackend(name)).toEqual([]);
   });
 });

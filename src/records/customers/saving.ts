@@ -76,6 +76,13 @@ function recordParts({ id, newId = newCustomerId(), fields = {} }: CustomerOrder
   return [{ kind: CHANGE_PART, key, data }, ...photos];
 }
 
+/** A new customer as lists show it; its photos of the phone stand in their own part. */
+function viewOf(fields: CustomerFields = {}): CustomerFields {
+  const { site_photos, sitePhotos, ...view } = givenFields(fields);
+  const photos = readSitePhotos(site_photos ?? sitePhotos).filter(isRemoteAddress);
+  return { ...view, ...(photos.length > 0 && { site_photos: writeSitePhotos(photos) }) };
+}
+
 interface Prepared {
   save: NewSave;
   visitIds: string[];
@@ -90,8 +97,7 @@ function prepared(order: CustomerOrder): Prepared {
   const others = order.parts ?? [];
   const parts = isVisitFirst ? [...ofVisits, ...others, ...own] : [...own, ...ofVisits, ...others];
   const time = now();
-  const view: Customer | undefined =
-    order.id === null ? { ...givenFields(fields ?? {}), id, createdAt: time, updatedAt: time } : undefined;
+  const view = order.id === null ? { ...viewOf(fields), id, createdAt: time, updatedAt: time } : undefined;
   const shop = trimmedText(name ?? fields?.shop_sign_name ?? fields?.shopSignName);
   return {
     save: { id, name: shop || undefined, time, parts, view, draft: order.draft },

@@ -6,7 +6,7 @@ import { keyValueFaults } from '@/platform/keyValue/index.node';
 import { sqliteFaults } from '@/platform/sqlite/index.node';
 
 import { addLocalCustomer, readLocalCustomersRaw, updateLocalCustomer } from './index';
-import { addVisitWithChanges, saveVisitedCustomer } from './visitedCustomers';
+import { saveVisit, saveVisitedCustomer } from './visitedCustomers';
 import { getAllLocalVisits, getLocalVisits } from './visits';
 
 beforeEach(async () => {
@@ -33,7 +33,12 @@ it('a customer and its visits cost one write of the list', async () => {
   expect(writes.count).toBe(1);
   await saveVisitedCustomer(id, { status: '有意向' }, [call, onSite]);
   expect(writes.count).toBe(2);
-  await addVisitWithChanges(id, call, { phone: '138', last_visit_at: '2026-03-01T12:00:00.000Z' });
+  await saveVisit({
+    customerId: id,
+    visitId: null,
+    visit: call,
+    changes: { phone: '138', last_visit_at: '2026-03-01T12:00:00.000Z' },
+  });
   expect(writes.count).toBe(3);
 
   expect(await readLocalCustomersRaw()).toMatchObject([
@@ -77,9 +82,9 @@ it('nothing is stored of a customer that cannot be written or is not there', asy
   await expect(saveVisitedCustomer(null, { shop_sign_name: '甲' }, [onSite])).rejects.toThrow();
   keyValueFaults.fail = null;
   expect(await saveVisitedCustomer('local_gone', { status: '有意向' }, [onSite])).toBeNull();
-  await expect(addVisitWithChanges('local_gone', onSite, { status: '有意向' })).rejects.toThrow(
-    '未找到该客户数据',
-  );
+  await expect(
+    saveVisit({ customerId: 'local_gone', visitId: null, visit: onSite, changes: { status: '有意向' } }),
+  ).rejects.toThrow('未找到该客户数据');
   expect([await readLocalCustomersRaw(), await getAllLocalVisits()]).toEqual([[], []]);
 });
 
@@ -87,7 +92,12 @@ it('a visit that cannot be stored leaves its customer as it was', async () => {
   const customer = await addLocalCustomer({ shop_sign_name: '甲', phone: '138' });
   sqliteFaults.fail = (sql) => sql.startsWith('INSERT');
   await expect(
-    addVisitWithChanges(customer.id, onSite, { phone: '139', follow_up_date: '2026-04-01' }),
+    saveVisit({
+      customerId: customer.id,
+      visitId: null,
+      visit: onSite,
+      changes: { phone: '139', follow_up_date: '2026-04-01' },
+    }),
   ).rejects.toThrow();
   expect(await readLocalCustomersRaw()).toEqual([customer]);
   expect(await getLocalVisits(customer.id)).toEqual([]);
@@ -103,7 +113,9 @@ it('taking a failed visit back leaves what was changed meanwhile', async () => {
     }
     return false;
   };
-  await expect(addVisitWithChanges(id, onSite, { phone: '139', status: '有意向' })).rejects.toThrow();
+  await expect(
+    saveVisit({ customerId: id, visitId: null, visit: onSite, changes: { phone: '139', status: '有意向' } }),
+  ).rejects.toThrow();
   await meanwhile;
   const [customer] = await readLocalCustomersRaw();
   expect(customer).toMatchObject({ phone: '137' });

@@ -1,5 +1,10 @@
 import { givenFields } from '@/records/base/fields';
-import { readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
+import {
+  readSitePhotoEntries,
+  sitePhotoAddress,
+  type SitePhotoEntry,
+  writeSitePhotos,
+} from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields, NetCustomer } from '@/records/base/types';
 import { type Part, presentId, type Save, signedInAccount } from '@/records/queue';
 
@@ -19,12 +24,15 @@ export interface SitePhotoChange {
 }
 
 export const withPhotoChange = (
-  photos: readonly string[],
+  photos: readonly SitePhotoEntry[],
   { addresses, removed = [] }: SitePhotoChange,
-): string[] => [
-  ...photos.filter((photo) => !removed.includes(photo)),
-  ...addresses.filter((address) => !photos.includes(address)),
-];
+): SitePhotoEntry[] => {
+  const present = photos.map(sitePhotoAddress);
+  return [
+    ...photos.filter((_, index) => !removed.includes(present[index]!)),
+    ...addresses.filter((address) => !present.includes(address)),
+  ];
+};
 
 /** A change in any spelling, laid over a customer in the app's. */
 export function withChanges(customer: Customer, changes: CustomerFields): Customer {
@@ -42,7 +50,10 @@ export function withChanges(customer: Customer, changes: CustomerFields): Custom
 function withPart(customer: Customer, { kind, data }: Part): Customer {
   if (kind === CHANGE_PART) return withChanges(customer, data);
   if (kind !== SITE_PHOTOS_PART) return customer;
-  const photos = withPhotoChange(readSitePhotos(customer.site_photos), data as unknown as SitePhotoChange);
+  const photos = withPhotoChange(
+    readSitePhotoEntries(customer.site_photos),
+    data as unknown as SitePhotoChange,
+  );
   return { ...customer, site_photos: writeSitePhotos(photos) };
 }
 
@@ -83,9 +94,10 @@ export async function readWaitingCustomers(): Promise<WaitingCustomers> {
     asSaved: (customer) => withSaves(customer, byRecord.get(presentId(customer.id)) ?? []),
     isMade: (customer) =>
       creates.some(
-        ({ save, body }) =>
-          customer.shopSignName === body.shopSignName &&
-          isCopy(customer as NetCustomer, body, save.time, account),
+        ({ save, part, body }) =>
+          presentId(part.key) === customer.id ||
+          (customer.shopSignName === body.shopSignName &&
+            isCopy(customer as NetCustomer, body, save.time, account)),
       ),
   };
 }

@@ -2,25 +2,19 @@ import { getApiBase, request } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { getServerPhotoSaveMode, getServerUploadSwitches } from '@/core/backend/serverSettings';
 import { inTurn } from '@/core/lib/async';
+import { makeId } from '@/core/lib/ids';
 import { fileInfo } from '@/platform/fileSystem';
 import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
-import { isRemoteAddress, readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
+import { RefusedError } from '@/records/base/requests';
+import { isRemoteAddress } from '@/records/base/sitePhotos';
 import type { CustomerFile } from '@/records/base/types';
-import {
-  getNetCustomer,
-  isLocalOnlyId,
-  isOffline,
-  isPendingId,
-  pendingCustomers,
-  SITE_PHOTOS_STEP,
-  updateNetCustomer,
-} from '@/records/customers';
-import { inRecordTurn, presentId, registerStepRunner } from '@/records/queue';
+import { isLocalOnlyId, isOffline, isPendingId, pendingCustomers, placeOrder } from '@/records/customers';
+import { inRecordTurn, keepIds, kindOf, type Part, presentId, registerPart } from '@/records/queue';
 
 import { type ListKind, listOnPhone } from './fileLists';
 import { bearer, postFile } from './filePosts';
 import { compressImageResult } from './imageCompression';
-import { keptAddress, withFile } from './keptFiles';
+import { keptAddress, keptAddresses, withFile } from './keptFiles';
 
 /**
  * Bills, contracts and site photos of a customer: on the phone in the offline edition, on the backend in the network
@@ -87,9 +81,11 @@ async function uploadCustomerFileToServer(
       type: changed ? mime : type,
       fields: { customerId, kind },
     });
-    const { data, msg } = await readEnvelope<NetFile[]>(answer);
+    const envelope = await readEnvelope<NetFile[]>(answer);
+    const { data, msg } = envelope;
     const stored = Array.isArray(data) ? data[0] : undefined;
-    if (!answer.ok || !stored) throw new Error(msg || `HTTP ${answer.status}`);
+    if (!answer.ok || !stored)
+      throw new RefusedError(msg || `HTTP ${answer.status}`, answer.status, envelope);
     return stored;
   });
 }
@@ -169,50 +165,41 @@ async function saveOnBackend(
   if (failed.length > 0) throw new FilesNotStoredError(failed);
 }
 
-/** Waits with a customer that is still to be made. */
-const LIST_STEP = 'files';
-const stepOf = (customerId: string, kind: ListKind) => ({ kind: LIST_STEP, key: `${customerId} ${kind}` });
-
-registerStepRunner(LIST_STEP, async (customerId, data, { mayBeDone }) => {
-  const { kind, files } = data as { kind: ListKind; files: CustomerFile[] };
-  try {
-    await saveOnBackend(customerId, kind, files, mayBeDone);
-  } catch (error) {
-    if (error instanceof FilesNotStoredError) return { kind, files: error.files };
-    throw error;
-  }
-});
-
-/** Replaces the list. What can be stored is; then the call fails when something could not. */
+/** Replaces the list, with the backend's answer. What can be stored is; then the call fails when something could not. */
 async function saveFiles(customerId: string, kind: ListKind, files: readonly CustomerFile[]): Promise<void> {
   if (await isOnPhoneOnly(customerId)) {
     return keepFiles(files, (kept) => listOnPhone(customerId, kind).write(kept));
   }
   const present = presentId(customerId);
-  if (!isPendingId(present)) return inRecordTurn(present, () => saveOnBackend(present, kind, files));
-
-  let waits = false;
-  await keepFiles(files, async (kept) => {
-    waits = await pendingCustomers.addStep(present, {
-      ...stepOf(present, kind),
-      data: { kind, files: kept },
-    });
-  });
-  if (waits) return;
-  if (presentId(customerId) === present) throw new Error('未找到该客户数据');
-  return saveFiles(customerId, kind, files);
+  if (isPendingId(present)) return changeCustomerFiles(present, kind, { added: files.filter(isLocal) });
+  return inRecordTurn(present, () => saveOnBackend(present, kind, files));
 }
 
 const fetchCustomerFilesFromServer = async (customerId: string, kind: Kind): Promise<CustomerFile[]> =>
   isPendingId(customerId) ? [] : (await fetchFiles(customerId, kind)).map(fileFrom);
 
-/** Those of a customer whose files are not all sent. */
-async function filesInQueue(customerId: string, kind: ListKind): Promise<CustomerFile[]> {
-  const ops = await pendingCustomers.listStrict(({ id }) => id === customerId);
-  return ops
-    .flatMap(({ steps = [] }) => steps)
-    .filter((step) => step.kind === LIST_STEP && step.data.kind === kind)
-    .flatMap(({ data }) => data.files as CustomerFile[]);
+/** What waits for the backend, laid over what it answers. */
+async function withWaitingFiles(
+  customerId: string,
+  kind: ListKind,
+  files: readonly CustomerFile[],
+): Promise<CustomerFile[]> {
+  const saves = await pendingCustomers.listStrict(
+    (save) => presentId(save.id) === customerId && save.refused === undefined,
+  );
+  const changes = saves
+    .flatMap(({ parts }) => parts)
+    .filter((part) => part.kind === FILES_PART && part.data.kind === kind)
+    .map(({ data }) => data as unknown as FileChange);
+  return changes.reduce<CustomerFile[]>(
+    (present, { files: added, removed = [] }) => {
+      const gone = new Set(removed.flatMap((id) => [id, netIdOf(id)]));
+      const rest = present.filter(({ id }) => !gone.has(id));
+      const waiting = added.filter(({ id }) => netIdOf(id) === id);
+      return [...rest, ...waiting];
+    },
+    [...files],
+  );
 }
 
 async function readFiles(
@@ -222,12 +209,12 @@ async function readFiles(
 ): Promise<CustomerFile[]> {
   if (await isOnPhoneOnly(customerId)) return listOnPhone(customerId, kind).readStrict();
   const present = presentId(customerId);
-  return [
+  const files = [
     ...(await fetchCustomerFilesFromServer(present, kind).catch(whenUnread)),
     // The save mode may keep some on the phone.
     ...(await listOnPhone(present, kind).readStrict().catch(whenUnread)),
-    ...(await filesInQueue(present, kind).catch(whenUnread)),
   ];
+  return withWaitingFiles(present, kind, files).catch((error: unknown) => [...files, ...whenUnread(error)]);
 }
 
 /** The whole list, strictly: a list that could not be read must not be taken for an empty one. */
@@ -263,51 +250,98 @@ export async function fetchCustomerSitePhotos(customerId: string): Promise<strin
 const namesOf = (files: readonly CustomerFile[]): string =>
   files.map((file) => nameOf(file) || '未命名附件').join('、');
 
-/** Answers those that are still there. */
-async function takeOffBackend(files: readonly CustomerFile[]): Promise<CustomerFile[]> {
-  const left: CustomerFile[] = [];
-  for (const file of files) if (!isLocal(file) && !(await deleteCustomerFile(file.id))) left.push(file);
-  return left;
+/** What was added to a list of files and taken out of it, as it waits for the backend. */
+interface FileChange {
+  kind: ListKind;
+  files: readonly CustomerFile[];
+  /** Ids. */
+  removed?: readonly string[];
 }
 
-/**
- * Adds files to the list as it is by now, and takes others out of it. What can be done is; then the call fails with a
- * text to show when something could not.
- */
-export const changeCustomerFiles = (
-  customerId: string,
-  kind: ListKind,
-  change: { added?: readonly CustomerFile[]; removed?: readonly CustomerFile[] },
-): Promise<void> => inTurn(`${kind}s of ${customerId}`, () => changeFiles(customerId, kind, change));
+const FILES_PART = 'files';
+/** Under it stands the id that the backend has given a file of the phone. */
+const fileKey = (id: string) => `file ${id}`;
+const netIdOf = (id: string) => (presentId(fileKey(id)) === fileKey(id) ? id : presentId(fileKey(id)));
 
-async function changeFiles(
+export interface ListChange<Item> {
+  added?: readonly Item[];
+  removed?: readonly Item[];
+}
+
+/** To be saved with a customer; null without a change. */
+export function filesPart(
+  kind: ListKind,
+  { added = [], removed = [] }: ListChange<CustomerFile>,
+): Part | null {
+  if (added.length + removed.length === 0) return null;
+  const data = { kind, files: added, removed: removed.map(({ id }) => id) };
+  return { kind: FILES_PART, key: makeId('files', 9), data };
+}
+
+registerPart(FILES_PART, {
+  isFile: true,
+  async keep(data) {
+    const files = data.files as CustomerFile[];
+    const addresses = await keptAddresses(files.map(addressOf));
+    return { ...data, files: files.map((file, index) => ({ ...file, file_uri: addresses[index]! })) };
+  },
+  async onPhone(customerId, { data }) {
+    const { kind, files, removed = [] } = data as unknown as FileChange;
+    const entry = listOnPhone(customerId, kind);
+    const present = (await entry.readStrict()).filter(({ id }) => !removed.includes(id));
+    // Whoever tries again after a failure may give what is there already.
+    const own = files.filter(({ id }) => !present.some((file) => file.id === id));
+    await keepFiles([...present, ...own.map((file) => ({ ...file, customer_id: customerId }))], (kept) =>
+      entry.write(kept),
+    );
+  },
+  async send({ id, part, mayBeDone, check }) {
+    const { kind, files, removed = [] } = part.data as unknown as FileChange;
+    if ((await getServerPhotoSaveMode()) === 'local') {
+      const entry = listOnPhone(id, kind);
+      await entry.change((kept) => [...kept.filter((file) => !removed.includes(file.id)), ...files]);
+    } else {
+      for (const file of files) {
+        if (netIdOf(file.id) !== file.id || !isLocal(file)) continue;
+        await check();
+        const stored = await uploadCustomerFileToServer(id, kind, file, mayBeDone);
+        await keepIds([[fileKey(file.id), stored.id]]);
+      }
+    }
+    for (const file of removed) {
+      await check();
+      await deleteNetFile(netIdOf(file));
+    }
+  },
+});
+
+/** Adds files to the list as it is by now, and takes others out of it. Fails with a text to show. */
+export async function changeCustomerFiles(
   customerId: string,
   kind: ListKind,
-  { added = [], removed = [] }: Parameters<typeof changeCustomerFiles>[2],
+  change: ListChange<CustomerFile>,
 ): Promise<void> {
-  const present = await readCustomerFiles(customerId, kind).catch((error: unknown) => {
-    throw added.length > 0 ? new FilesNotStoredError(added) : error;
-  });
-  const failures: string[] = [];
-  const rest = present.filter(({ id }) => !removed.some((file) => file.id === id));
-  // Whoever tries again after a failure may give what is there already.
-  const own = added
-    .filter(({ id }) => !present.some((file) => file.id === id))
-    .map((file) => ({ ...file, customer_id: customerId }));
-  await saveFiles(customerId, kind, [...rest, ...own]).catch((error: Error) => failures.push(error.message));
-  const left = (await isOnPhoneOnly(customerId)) ? [] : await takeOffBackend(removed);
-  if (left.length > 0) failures.push(`以下附件未能删除：${namesOf(left)}`);
-  if (failures.length > 0) throw new Error(failures.join('\n'));
+  const part = filesPart(kind, change);
+  if (!part) return;
+  if (await isOnPhoneOnly(customerId)) {
+    await inTurn(`${kind}s of ${customerId}`, () => kindOf(part).onPhone!(customerId, part));
+  } else await placeOrder({ id: customerId, parts: [part] });
+}
+
+async function deleteNetFile(fileId: string): Promise<void> {
+  const address = `${getApiBase()}${FILES}/${encodeURIComponent(fileId)}`;
+  const answer = await request(address, { method: 'DELETE', headers: await bearer() });
+  if (answer.ok || answer.status === 404) return;
+  const envelope = await readEnvelope(answer);
+  throw new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status, envelope);
 }
 
 /** Takes a bill, contract or photo off the backend; tells whether it is gone. */
 export async function deleteCustomerFile(fileId: string): Promise<boolean> {
   if (await isOffline()) return false;
   try {
-    const address = `${getApiBase()}${FILES}/${encodeURIComponent(fileId)}`;
-    const answer = await request(address, { method: 'DELETE', headers: await bearer() });
-    if (answer.ok || answer.status === 404) return true;
-    throw new Error((await readEnvelope(answer)).msg || `HTTP ${answer.status}`);
+    await deleteNetFile(fileId);
+    return true;
   } catch (error) {
     console.warn('[localCustomer] 附件删除失败:', error);
     return false;
@@ -321,9 +355,6 @@ export interface SitePhotoUpload {
   failed: string[];
 }
 
-/** Backend addresses of photos that this process has uploaded. */
-const photoAddresses = new Map<string, string>();
-
 /** The same for a photo at every attempt, also after a restart: by it the upload whose answer was lost is found. */
 function photoName(address: string): string {
   let hash = 0;
@@ -331,16 +362,17 @@ function photoName(address: string): string {
   return `site_${hash}.jpg`;
 }
 
-async function uploadPhoto(customerId: string, address: string, mayBeDone: boolean): Promise<string> {
-  const name = `${customerId} ${address}`;
-  let url = photoAddresses.get(name);
-  if (!url) {
-    const file = { file_uri: address, file_name: photoName(address), file_type: 'image/jpeg' };
-    const lookFirst = mayBeDone || unsure.has(name);
-    unsure.add(name);
-    url = absolute((await uploadCustomerFileToServer(customerId, 'photo', file, lookFirst)).fileUrl);
-    photoAddresses.set(name, url);
-  }
+/** Answers the photo's address on the backend, where it stands among the customer's. */
+export async function uploadSitePhoto(
+  customerId: string,
+  address: string,
+  lookFirst = true,
+): Promise<string> {
+  const key = `${customerId} ${address}`;
+  if (presentId(key) !== key) return presentId(key);
+  const file = { file_uri: address, file_name: photoName(address), file_type: 'image/jpeg' };
+  const url = absolute((await uploadCustomerFileToServer(customerId, 'photo', file, lookFirst)).fileUrl);
+  await keepIds([[key, url]]);
   return url;
 }
 
@@ -351,7 +383,6 @@ async function uploadPhoto(customerId: string, address: string, mayBeDone: boole
 export async function uploadSitePhotosToServer(
   customerId: string,
   addresses: readonly string[],
-  { mayBeDone = false } = {},
 ): Promise<SitePhotoUpload> {
   const given = (addresses ?? []).map((address) => String(address ?? '').trim()).filter(Boolean);
   const present = presentId(customerId);
@@ -363,7 +394,7 @@ export async function uploadSitePhotosToServer(
   for (const address of given) {
     let stored = isRemoteAddress(address) ? address : null;
     if (!stored && enabled && sitePhoto) {
-      stored = await uploadPhoto(present, address, mayBeDone).catch((error: unknown) => {
+      stored = await uploadSitePhoto(present, address).catch((error: unknown) => {
         console.warn('[localCustomer] 附件上传失败:', error);
         return null;
       });
@@ -373,20 +404,3 @@ export async function uploadSitePhotosToServer(
   }
   return result;
 }
-
-/** Adds the photos to those that the customer has by then; what could not be uploaded stays for the next time. */
-registerStepRunner(SITE_PHOTOS_STEP, async (customerId, data, occasion) => {
-  const { addresses, failed } = await uploadSitePhotosToServer(
-    customerId,
-    data.addresses as string[],
-    occasion,
-  );
-  const ready = addresses.filter((address) => failed.length === 0 || isRemoteAddress(address));
-  const present = readSitePhotos((await getNetCustomer(customerId)).sitePhotos);
-  const added = ready.filter((address) => !present.includes(address));
-  if (added.length > 0)
-    await updateNetCustomer(customerId, { sitePhotos: writeSitePhotos([...present, ...added]) });
-  return failed.length > 0
-    ? { addresses: addresses.filter((address) => !isRemoteAddress(address)) }
-    : undefined;
-});

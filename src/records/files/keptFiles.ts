@@ -13,6 +13,9 @@ import { readCustomersText, readPendingCustomersText } from '@/records/customers
 /** Files that records refer to by their address. */
 export const KEPT_FILES_FOLDER = `${documentFolder}customer_files/`;
 
+/** An address that holds the picture itself. */
+const CONTENT = /^data:(?:\w+\/)?(\w*)[^,]*;base64,/i;
+
 const endingOf = (address: string) => /\.\w{1,5}$/.exec(address.split('?')[0] ?? '')?.[0] ?? '';
 
 /**
@@ -29,6 +32,18 @@ export async function keptAddress(address: string): Promise<string> {
 /** Of several; what cannot be copied keeps the address that it has. */
 export const keptAddresses = (addresses: readonly string[]): Promise<string[]> =>
   Promise.all(addresses.map((address) => keptAddress(address).catch(() => address)));
+
+/** The same for pictures beside the queue, whose text is written often: one that its address holds becomes a file too. */
+export const keptPictures = (addresses: readonly string[]): Promise<string[]> =>
+  Promise.all(
+    addresses.map(async (address) => {
+      const content = CONTENT.exec(address);
+      if (!content) return keptAddress(address).catch(() => address);
+      const copy = `${KEPT_FILES_FOLDER}${makeId('file')}.${content[1] || 'jpg'}`;
+      await writeBytes(copy, decodeBase64(address.slice(content[0].length)));
+      return copy;
+    }),
+  );
 
 /** The records that may refer to files of the phone, as they are stored: a file is needed when its name is in them. */
 export const recordsWithFiles = (): Promise<(string | null)[]> =>
@@ -50,7 +65,7 @@ export async function withFile<Result>(
   address: string,
   work: (uri: string) => Promise<Result>,
 ): Promise<Result> {
-  const data = /^data:[^,]*;base64,/i.exec(address);
+  const data = CONTENT.exec(address);
   if (!data) return work(address);
   const file = `${cacheFolder}${makeId('upload')}`;
   await writeBytes(file, decodeBase64(address.slice(data[0].length)));

@@ -1,15 +1,32 @@
-import { inTurn } from '@/core/lib/async';
 import type { Customer, CustomerFields } from '@/records/base/types';
-import { getLocalCustomerById, patchCustomerFields } from '@/records/customers';
+import {
+  getLocalCustomerById,
+  isLocalOnlyId,
+  patchCustomerFields,
+  saveVisitedCustomer,
+} from '@/records/customers';
+import { kindOf, presentId } from '@/records/queue';
 
-/** Changes a customer's site photos as they are by now, with whatever goes with them, and answers the customer. */
-export const saveCustomerSitePhotos = (
+import type { ListChange } from './customerFiles';
+import { sitePhotosPart } from './photoParts';
+
+/** Adds site photos to a customer's as they are by then, takes others out, changes other fields with them, and answers the customer. */
+export async function changeSitePhotos(
   customerId: string,
-  work: (customer: Customer) => CustomerFields,
-): Promise<Customer> =>
-  inTurn(`site photos ${customerId}`, async () => {
-    const customer = await getLocalCustomerById(customerId);
-    const changes = customer && work(customer);
-    if (!changes || !(await patchCustomerFields(customerId, changes))) throw new Error('未找到该客户数据');
-    return { ...customer, ...changes };
-  });
+  change: ListChange<string>,
+  fields: CustomerFields = {},
+): Promise<Customer> {
+  const part = sitePhotosPart(change);
+  if (isLocalOnlyId(customerId)) {
+    // A draft stays one, in both editions.
+    if (Object.keys(fields).length > 0) await patchCustomerFields(customerId, fields);
+    if (part) await kindOf(part).onPhone!(customerId, part);
+  } else {
+    const saved = await saveVisitedCustomer(customerId, fields, [], { parts: part ? [part] : [] });
+    const failure = saved?.failures[0];
+    if (failure) throw new Error(failure.reason);
+  }
+  const customer = await getLocalCustomerById(presentId(customerId));
+  if (!customer) throw new Error('未找到该客户数据');
+  return customer;
+}

@@ -1,5 +1,12 @@
-import { isOffline, pendingCustomers, readLocalCustomersRaw } from '@/records/customers';
-import { isPendingId, presentId, registerStepRunner } from '@/records/queue';
+import { makeId } from '@/core/lib/ids';
+import {
+  isLocalOnlyId,
+  isOffline,
+  pendingCustomers,
+  placeOrder,
+  readLocalCustomersRaw,
+} from '@/records/customers';
+import { type Part, presentId, registerPart } from '@/records/queue';
 
 import { listNetPhotos, postPhoto } from './onBackend';
 import { findOnPhone, patchOnPhone } from './onPhone';
@@ -8,25 +15,31 @@ import { inPhotoTurn } from './uploads';
 
 type CustomerId = string | number;
 
-/** Waits with a customer that is still to be made. */
-const BINDING_STEP = 'photoBinding';
-const stepOf = (photoId: string) => ({ kind: BINDING_STEP, key: photoId });
+const BINDING_PART = 'photoBinding';
 
-/** A binding that waits for its customer gives way to a newer one, or to the end of the photo. */
-export const dropWaitingBinding = async (photoId: string): Promise<void> =>
-  void (await pendingCustomers.changeStep(stepOf(photoId), () => null));
+/** Entries of earlier versions are named by their photo. */
+const photoOf = ({ key, data }: Part): string => String(data.photoId ?? key);
+
+const waitingBindings = async () =>
+  (await pendingCustomers.list()).flatMap(({ id, parts, refused }) =>
+    parts
+      .filter(({ kind }) => kind === BINDING_PART && refused === undefined)
+      .map((part) => ({ customerId: presentId(id), part })),
+  );
+
+/** A binding that waits gives way to a newer one, or to the end of the photo. */
+export async function dropWaitingBinding(photoId: string): Promise<void> {
+  for (const { part } of await waitingBindings())
+    if (photoOf(part) === photoId) await pendingCustomers.undo(part.key);
+}
 
 /** As the user made them: bindings that wait count. */
 export async function withWaitingBindings(records: readonly PhotoRecord[]): Promise<PhotoRecord[]> {
-  const ops = await pendingCustomers.list(({ steps = [] }) =>
-    steps.some(({ kind }) => kind === BINDING_STEP),
-  );
   const waiting = new Map(
-    ops.flatMap(({ id, steps = [] }) =>
-      steps
-        .filter(({ kind }) => kind === BINDING_STEP)
-        .map(({ key, data }) => [key, { boundCustomerId: id, boundCustomerName: data.name as string }]),
-    ),
+    (await waitingBindings()).map(({ customerId, part }) => [
+      photoOf(part),
+      { boundCustomerId: customerId, boundCustomerName: part.data.name as string },
+    ]),
   );
   return records.map((record) => ({ ...record, ...waiting.get(record.id) }));
 }
@@ -59,18 +72,34 @@ async function bindOnBackend(photo: PhotoRecord | undefined, photoId: string, id
 const bindOnPhone = (photoId: string, boundCustomerId: CustomerId, name: string): Promise<void> =>
   patchOnPhone(photoId, { boundCustomerId, ...(name && { boundCustomerName: name }) });
 
-registerStepRunner(BINDING_STEP, (customerId, { name }, { key: photoId }) =>
-  inPhotoTurn(photoId, async () => {
-    // The photo may have been bound elsewhere or deleted while this waited for its turn.
-    if (!(await pendingCustomers.ownerOf(stepOf(photoId)))) return;
-    await bindOnBackend(await findOnPhone(photoId), photoId, customerId, name as string);
-    await bindOnPhone(photoId, customerId, name as string);
-  }),
-);
+/** To be saved with the customer that the photo is bound to. */
+export const bindingPart = (photoId: string, name: string): Part => ({
+  kind: BINDING_PART,
+  key: makeId('binding', 9),
+  data: { photoId, name },
+});
+
+registerPart(BINDING_PART, {
+  async send({ id, part }) {
+    const [photoId, name] = [photoOf(part), String(part.data.name ?? '')];
+    await inPhotoTurn(photoId, async () => {
+      // The photo may have been bound elsewhere or deleted while this waited for its turn.
+      if (!(await waitingBindings()).some(({ part: { key } }) => key === part.key)) return;
+      await bindOnBackend(await findOnPhone(photoId), photoId, id, name);
+      await bindOnPhone(photoId, id, name);
+    });
+  },
+  undo: async () => undefined,
+  async onPhone(customerId, part) {
+    const photo = await findOnPhone(photoOf(part));
+    if (!photo) throw new Error('未找到拍照记录');
+    await bindOnPhone(photo.id, customerId, String(part.data.name ?? ''));
+  },
+});
 
 /**
- * Binds a photo to a customer, or with the empty id to none; tells whether it is done. For a customer that is still to
- * be made the binding waits and counts as done. Never fails.
+ * Binds a photo to a customer, or with the empty id to none; tells whether it is done. A binding that the backend has
+ * not answered waits and counts as done. Never fails.
  */
 export async function bindCustomerToPhoto(
   photoId: string,
@@ -78,19 +107,24 @@ export async function bindCustomerToPhoto(
   customerName?: string,
 ): Promise<boolean> {
   const name = customerName || (await nameOf(customerId));
+  const id = presentId(String(customerId));
   try {
-    return await inPhotoTurn(photoId, async () => {
-      const photo = await findOnPhone(photoId);
-      if (await isOffline()) {
+    if (await isOffline()) {
+      return await inPhotoTurn(photoId, async () => {
+        const photo = await findOnPhone(photoId);
         if (photo) await bindOnPhone(photoId, customerId, name);
         return photo !== undefined;
-      }
-      await dropWaitingBinding(photoId);
-      const id = presentId(String(customerId));
-      const waits =
-        isPendingId(id) && (await pendingCustomers.addStep(id, { ...stepOf(photoId), data: { name } }));
-      if (!waits) await bindOnBackend(photo, photoId, presentId(id), name);
-      await bindOnPhone(photoId, presentId(id), name);
+      });
+    }
+    await dropWaitingBinding(photoId);
+    // A draft has no place on the backend: its photos follow it once it is completed.
+    if (id && !isLocalOnlyId(id)) {
+      await placeOrder({ id, name, parts: [bindingPart(photoId, name)] });
+      return true;
+    }
+    return await inPhotoTurn(photoId, async () => {
+      await bindOnBackend(await findOnPhone(photoId), photoId, id, name);
+      await bindOnPhone(photoId, id, name);
       return true;
     });
   } catch (error) {

@@ -1,6 +1,6 @@
 import { type ApiAnswer, apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
-import { sent } from '@/records/base/requests';
+import { RefusedError, sent } from '@/records/base/requests';
 
 import { isCameraUploadOn } from './modes';
 import type { PhotoRecord } from './record';
@@ -91,7 +91,9 @@ export async function withPhotosOfBackend(
 /** Makes the record or changes the one with this id. Fails with the backend's reason. */
 export async function postPhoto(id: string, fields: Readonly<Record<string, unknown>>): Promise<void> {
   const answer = await apiFetch(PHOTOS, sent('POST', { id, ...fields }));
-  if (!answer.ok) throw new Error(await reasonOf(answer));
+  if (answer.ok) return;
+  const envelope = await readEnvelope(answer);
+  throw new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status, envelope);
 }
 
 /** Everything known of a record; `fileUrl` only when its picture is on the backend. */

@@ -215,8 +215,8 @@ describe('in the network edition', () => {
   it('a refused binding or deletion changes nothing; a batch says what stayed', async () => {
     const photos = [await saved(), await saved(), await saved()];
     const ids = photos.map(({ id }) => id);
-    company.faults.answer(`POST ${PHOTOS}`, 403, { msg: '没有权限' });
-    company.faults.answer(`DELETE ${PHOTOS}/${ids[0]}`, 403, { msg: '没有权限' });
+    company.faults.answer(`POST ${PHOTOS}`, 403, { code: 403, msg: '没有权限' });
+    company.faults.answer(`DELETE ${PHOTOS}/${ids[0]}`, 403, { code: 403, msg: '没有权限' });
     company.faults.answer(`DELETE ${PHOTOS}/${ids[1]}`, 404);
     expect(await bindCustomerToPhoto(ids[0]!, 'c1', '客户')).toBe(false);
     await expect(deletePhotoRecord(ids[0]!)).rejects.toThrow('没有权限');

@@ -7,6 +7,7 @@ export { isNetworkError } from './networkError';
 export { kindOf, type Occasion, type PartKind, registerPart } from './parts';
 export {
   inRecordTurn,
+  keepIds,
   isPendingId,
   presentId,
   recordIdsRead,

@@ -67,6 +67,9 @@ export const storeWithIds = (
     await keyValue.setMany([...entries, [KEY, JSON.stringify([...given].slice(-MOST_KEPT))]]);
   });
 
+/** For what is sent piece by piece: the pieces that have arrived are not sent again. */
+export const keepIds = (made: readonly IdPair[]): Promise<void> => storeWithIds([], made);
+
 /**
  * What is sent for one record goes one after the other, so that an older change never arrives after a newer one. Both
  * of its ids have one turn. A work must not ask for the turn of its own record again.

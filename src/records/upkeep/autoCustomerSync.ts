@@ -23,13 +23,17 @@ export interface SyncResult {
   failed: number;
 }
 
-const listeners = new Set<() => void>();
-
 /** Hears of each run that has brought something to the backend; answers what ends that. */
-export function onReplayed(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
+export const onReplayed = (listener: () => void): (() => void) => onSent(listener);
+
+/** What was refused after its form had closed stays on the phone until its user decides. */
+onSent((refused) => {
+  const [first] = refused;
+  if (!first) return;
+  const text =
+    refused.length > 1 ? `${refused.length} 项，请到设置中查看` : `「${first.name}」：${first.reason}`;
+  showToast({ kind: 'error', title: '未能上传', text });
+});
 
 /** Sends what waits for the network. Null when no run took place; never fails. */
 export async function runAutoCustomerSync(force = false): Promise<SyncResult | null> {
@@ -39,12 +43,8 @@ export async function runAutoCustomerSync(force = false): Promise<SyncResult | n
   lastStart = now;
   try {
     if (!(await isNetLoggedIn()) || (await getAppMode()) !== 'network') return null;
-    const customers = await flushPendingCustomerOps();
-    const leads = await flushPendingLeadOps();
-    const done = customers.done + leads.done;
-    const failed = customers.failed + leads.failed;
+    const { done, failed } = await sendWaiting([pendingCustomers, pendingLeads]);
     if (done > 0) {
-      listeners.forEach((listener) => listener());
       const later = failed > 0 ? `，${failed} 条稍后重试` : '';
       showToast({
         kind: 'success',

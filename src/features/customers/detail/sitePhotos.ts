@@ -4,14 +4,13 @@ import {
   readSitePhotoEntries,
   sitePhotoAddress,
   type SitePhotoEntry,
-  writeSitePhotos,
 } from '@/records/base/sitePhotos';
 import type { Customer } from '@/records/base/types';
-import { uploadSitePhotosToServer } from '@/records/files/customerFiles';
 import { guessImageMime } from '@/records/files/imageCompression';
 import { keptAddress } from '@/records/files/keptFiles';
 import { fileToDataUri } from '@/records/files/persistentUri';
-import { saveCustomerSitePhotos } from '@/records/files/sitePhotoChanges';
+import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
+import { getLocalCustomerById } from '@/records/customers';
 import { getPhotoRecords, photoDisplayUri, resolvePhotoUri } from '@/records/photos';
 
 /** The pictures of a customer's premises, which are part of the customer's record. */
@@ -63,12 +62,9 @@ export async function convertToBase64(uri: string): Promise<string> {
   return fileToDataUri(uri, mime).catch(() => keptAddress(uri));
 }
 
-/** The addresses to write into the record, without those of pictures that could not be stored. */
-async function storePictures(customerId: string, uris: readonly string[]): Promise<string[]> {
-  if ((await getAppMode()) !== 'offline') {
-    const { addresses, failed } = await uploadSitePhotosToServer(customerId, uris);
-    return addresses.filter((_, index) => !failed.includes(uris[index]!));
-  }
+/** Offline a record carries its pictures in itself, without those that could not be read. */
+async function storable(uris: readonly string[]): Promise<string[]> {
+  if ((await getAppMode()) !== 'offline') return [...uris];
   const stored: string[] = [];
   for (const uri of uris) {
     await convertToBase64(uri).then(
@@ -84,22 +80,18 @@ export async function addSitePhotos(
   customerId: string,
   uris: readonly string[],
 ): Promise<{ customer: Customer | null; isWhole: boolean }> {
-  const stored = await storePictures(customerId, uris);
-  const isWhole = stored.length === uris.length;
-  if (stored.length === 0) return { customer: null, isWhole };
-  const customer = await saveCustomerSitePhotos(customerId, (present) => ({
-    site_photos: writeSitePhotos([...presentPhotos(present), ...stored]),
-  }));
-  return { customer, isWhole };
+  const added = await storable(uris);
+  const isWhole = added.length === uris.length;
+  if (added.length === 0) return { customer: null, isWhole };
+  // The picture of the shop sign stands for the list only as long as that is empty.
+  const customer = await getLocalCustomerById(customerId);
+  const first = customer ? presentPhotos(customer).map(sitePhotoAddress) : [];
+  return { customer: await changeSitePhotos(customerId, { added: [...first, ...added] }), isWhole };
 }
 
-export const removeSitePhoto = (customerId: string, { address }: SitePhoto): Promise<Customer> =>
-  saveCustomerSitePhotos(customerId, (customer) => {
-    const photos = presentPhotos(customer);
-    const index = photos.findIndex((photo) => sitePhotoAddress(photo) === address);
-    return {
-      site_photos: writeSitePhotos(photos.filter((_, other) => other !== index)),
-      // Else it would come back as soon as the list is empty.
-      ...(address === signImage(customer) && { shop_sign_image: null, shopSignImage: undefined }),
-    };
-  });
+export async function removeSitePhoto(customerId: string, { address }: SitePhoto): Promise<Customer> {
+  const customer = await getLocalCustomerById(customerId);
+  // Else it would come back as soon as the list is empty.
+  const isSign = customer !== null && address === signImage(customer);
+  return changeSitePhotos(customerId, { removed: [address] }, isSign ? { shop_sign_image: null } : {});
+}

@@ -15,7 +15,7 @@ import { FormFields } from '../form/FormFields';
 import { withPosition } from '../form/saving/saveCustomer';
 import { fieldOf } from '../form/saving/validation';
 import { forgetInterrupted, keepInterrupted, takeInterrupted } from './interruptedVisit';
-import { changeCustomer, planFollowUp, storeFiles, type VisitOrder, writeVisit } from './saveVisit';
+import { planFollowUp, storeFiles, type VisitOrder, writeVisit } from './saveVisit';
 import {
   chosenVisitStatus,
   fieldsFromCustomer,
@@ -240,9 +240,7 @@ export class VisitSession extends Watched<VisitState> {
       latestDay: latestVisitDay(others, visitDate),
       hasOwnPlace: this.hasOwnPlace,
     };
-    const { id, isCustomerChanged } = await writeVisit(order);
-    this.visitId = id;
-    if (!isCustomerChanged) await changeCustomer(order);
+    this.visitId = await writeVisit(order);
     await storeFiles(order);
     void trackNoteUsage(form.content);
     await planFollowUp(order);

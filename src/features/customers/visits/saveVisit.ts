@@ -1,7 +1,7 @@
 import { removeFollowUpEvent, syncFollowUpEvent } from '@/features/reminders';
 import { givenFields } from '@/records/base/fields';
 import type { CustomerFields, VisitFields } from '@/records/base/types';
-import { addVisitWithChanges, updateLocalCustomer, updateLocalVisit } from '@/records/customers';
+import { saveVisit } from '@/records/customers';
 import { changeCustomerFiles } from '@/records/files/customerFiles';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
@@ -31,8 +31,8 @@ export interface VisitOrder {
   hasOwnPlace: boolean;
 }
 
-/** Answers the visit's id, and whether its customer has changed with it. A visit that is gone is added anew. */
-export async function writeVisit(order: VisitOrder): Promise<{ id: string; isCustomerChanged: boolean }> {
+/** Answers the visit's id. A visit that is gone is added anew. */
+export async function writeVisit(order: VisitOrder): Promise<string> {
   const { customer, form, operator, visitId } = order;
   const { latitude, longitude, sitePhotos, followUpDate } = form;
   const hasSchedule = shouldShowFollowUpSchedule(form.status);
@@ -44,6 +44,8 @@ export async function writeVisit(order: VisitOrder): Promise<{ id: string; isCus
     latitude: latitude || undefined,
     longitude: longitude || undefined,
   };
+  const of = { customerId: customer.id, changes: customerChanges(order) };
+  const options = { name: customer.shop_sign_name || customer.contact_name };
   if (visitId) {
     const changes: VisitFields = {
       ...visit,
@@ -56,7 +58,7 @@ export async function writeVisit(order: VisitOrder): Promise<{ id: string; isCus
       delete changes.latitude;
       delete changes.longitude;
     }
-    if (await updateLocalVisit(visitId, changes)) return { id: visitId, isCustomerChanged: false };
+    if (await saveVisit({ ...of, visitId, visit: changes }, options)) return visitId;
   }
   const added = {
     ...visit,
@@ -65,7 +67,7 @@ export async function writeVisit(order: VisitOrder): Promise<{ id: string; isCus
     images: sitePhotos.length > 0 ? sitePhotos : undefined,
     created_by: operator,
   };
-  return addVisitWithChanges(customer.id, added, customerChanges(order));
+  return (await saveVisit({ ...of, visitId: null, visit: added }, options))!.id;
 }
 
 type FormField = 'status' | 'followUpDate' | 'followUpTime';
@@ -126,12 +128,6 @@ function followUpChanges(order: VisitOrder): CustomerFields {
     ...(followUpDate && decides(order, 'followUpDate') && { follow_up_date: followUpDate }),
     ...(followUpTime && decides(order, 'followUpTime') && { follow_up_time: followUpTime }),
   };
-}
-
-/** May be run again after a failure. */
-export async function changeCustomer(order: VisitOrder): Promise<void> {
-  if (!(await updateLocalCustomer(order.customer.id, customerChanges(order))))
-    throw new Error('未找到该客户数据');
 }
 
 /** What was already stored is not stored twice. */

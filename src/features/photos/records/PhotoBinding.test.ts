@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setAppMode } from '@/core/session/connectionMode';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { readSitePhotos } from '@/records/base/sitePhotos';
-import { timeOf } from '@/records/base/times';
+import { dayOf } from '@/records/base/times';
 import {
   addLocalCustomer,
   getLocalCustomerById,
@@ -65,8 +65,8 @@ describe.each(['offline', 'network'])('in the %s edition', (edition) => {
     expect(said.at(-1)).toBe('绑定成功: 照片已关联到「天池乙」，已按拍摄日补一条拜访记录');
     await bind(id, at('10:00'));
     expect(said.at(-1)).toBe('绑定成功: 照片已关联到「天池乙」（该客户当天已有拜访记录，本次不重复计）');
-    const times = (await getLocalVisits(id)).map(({ visitDate }) => timeOf(visitDate));
-    expect(times).toEqual([timeOf(at('07:30').timestamp)]);
+    const days = (await getLocalVisits(id)).map(({ visitDate }) => dayOf(visitDate));
+    expect(days).toEqual([dayOf(at('07:30').timestamp)]);
   });
 });
 
@@ -85,7 +85,7 @@ describe('with the backend', () => {
   ])('when %s is refused the user is told', async (request, message, staysOpen) => {
     const { id } = await addLocalCustomer({ shop_sign_name: `拒绝${staysOpen}` });
     const { binding, bind, said } = screen((title) => {
-      if (title === '绑定客户') company.faults.answer(request, 500);
+      if (title === '绑定客户') company.faults.answer(request, 403, { code: 403, msg: '没有权限' });
       return true;
     });
     await bind(id);

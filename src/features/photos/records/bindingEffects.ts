@@ -1,14 +1,8 @@
-import {
-  readSitePhotoEntries,
-  readSitePhotos,
-  sitePhotoAddress,
-  writeSitePhotos,
-} from '@/records/base/sitePhotos';
+import { readSitePhotos } from '@/records/base/sitePhotos';
 import { dayOf } from '@/records/base/times';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import { addLocalVisit, getLocalVisits } from '@/records/customers';
-import { uploadSitePhotosToServer } from '@/records/files/customerFiles';
-import { saveCustomerSitePhotos } from '@/records/files/sitePhotoChanges';
+import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
 import { captureTime, photoDisplayUri, type PhotoRecord, resolvePhotoUri } from '@/records/photos';
 
 /** What a customer gains from a photo that is bound to it: the picture, the place, and a visit on that day. */
@@ -37,31 +31,11 @@ function lacksPicture(customer: Customer, photo: PhotoRecord): boolean {
   return Boolean(photoDisplayUri(photo)) && !readSitePhotos(customer.site_photos).some(isOwn);
 }
 
-/** For each address the one to store: what could not be uploaded keeps its own. */
-async function upload(customerId: string, given: string[]): Promise<(address: string) => string> {
-  const { addresses } = await uploadSitePhotosToServer(customerId, given).catch((error: unknown) => {
-    console.warn('[photo-records] site photo sync failed, keep local:', error);
-    return { addresses: given };
-  });
-  return (address) => addresses[given.indexOf(address)] ?? address;
-}
-
-/** Stores only what it changes, on the customer as it is after the last question. Fails when that could not be done. */
+/** Stores only what it changes. Fails when that could not be done. */
 export async function patchCustomer(customer: Customer, photo: PhotoRecord, ask: Question): Promise<void> {
-  const picture = photoDisplayUri(photo);
-  const stored = lacksPicture(customer, photo)
-    ? await upload(customer.id, [...readSitePhotos(customer.site_photos), picture])
-    : null;
+  const added = lacksPicture(customer, photo) ? [photoDisplayUri(photo)] : [];
   const place = await placeFields(customer, photo, ask);
-  if (!stored && Object.keys(place).length === 0) return;
-  await saveCustomerSitePhotos(customer.id, (present) => {
-    if (!stored || !lacksPicture(present, photo)) return place;
-    const photos = [...readSitePhotoEntries(present.site_photos), picture].map((entry) => ({
-      ...(typeof entry === 'object' && entry),
-      uri: stored(sitePhotoAddress(entry)),
-    }));
-    return { ...place, site_photos: writeSitePhotos(photos) };
-  });
+  if (added.length + Object.keys(place).length > 0) await changeSitePhotos(customer.id, { added }, place);
 }
 
 /** One visit for all photos of a day; tells whether this photo made it. */

@@ -2,7 +2,7 @@ import type { Customer, CustomerFields } from '@/records/base/types';
 import { presentId } from '@/records/queue';
 
 import { batchDeleteNetCustomers, deleteNetCustomer } from '../networkCustomers';
-import { CREATE_PART, pendingCustomers } from '../pendingQueue';
+import { CREATE_PART, flushPendingCustomerOps, pendingCustomers } from '../pendingQueue';
 import { type CustomerOrder, placeOrder, placeOrders, saveRefused, type SentOrder } from '../saving';
 import { removeVisitListsOf } from '../visits/stores';
 import { addOnPhone, patchLocalCustomers, removeManyOnPhone, removeOnPhone, removeRows } from './onPhone';
@@ -76,7 +76,11 @@ async function completeDraft(order: CustomerOrder & { id: string }): Promise<Sen
 /** The record and its visits alone: screens delete through `records/removal`. Tells whether it was there. A refusal of the backend is an error with its text. */
 export async function deleteLocalCustomer(id: string): Promise<boolean> {
   if (isLocalOnlyId(id) || (await isOffline())) return removeOnPhone(id);
-  if (await pendingCustomers.dropCreate(id)) return true;
+  if (await pendingCustomers.dropCreate(id)) {
+    // What may have arrived of it goes as soon as it can.
+    void flushPendingCustomerOps();
+    return true;
+  }
   const present = presentId(id);
   if (isPendingId(present)) return false;
   await deleteNetCustomer(present);

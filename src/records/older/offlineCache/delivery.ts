@@ -10,9 +10,9 @@ import {
   deleteNetCustomer,
   denormNetCustomer,
   newTimelineBody,
-  pushPendingOp,
-  SITE_PHOTOS_STEP,
+  placeOrder,
 } from '@/records/customers';
+import { sitePhotosPart } from '@/records/files/photoParts';
 import { refuseSealedText } from '@/records/queue';
 
 import { removeDeletedCustomer, removeOfflineCustomer, removeOfflineVisitsByCustomerId } from './lists';
@@ -46,10 +46,8 @@ async function sendCustomer(customer: OfflineCustomer): Promise<string> {
   const body = { ...denormNetCustomer(customer), sitePhotos: writeSitePhotos(there) };
   refuseSealedText(body);
   const { id } = await createNetCustomer(body);
-  if (there.length < photos.length) {
-    const steps = [{ kind: SITE_PHOTOS_STEP, key: id, data: { addresses: photos } }];
-    await pushPendingOp({ op: 'update', id, payload: {}, createdAt: new Date().toISOString(), steps });
-  }
+  const part = sitePhotosPart({ added: photos.filter((photo) => !there.includes(photo)) });
+  if (part) await placeOrder({ id, parts: [part] });
   return id;
 }
 

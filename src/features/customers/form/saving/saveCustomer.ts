@@ -4,13 +4,12 @@ import { geocode } from '@/features/maps';
 import { removeFollowUpEvent, requestPermissionWithFallback, syncFollowUpEvent } from '@/features/reminders';
 import { isEncrypted } from '@/records/base/piiCrypto';
 import { refuseSealedText } from '@/records/base/sealedText';
-import { writeSitePhotos } from '@/records/base/sitePhotos';
 import type { CustomerFields, VisitFields } from '@/records/base/types';
-import { clearCustomerDraft, saveVisitedCustomer, updateLocalCustomer } from '@/records/customers';
-import { changeCustomerFiles, uploadSitePhotosToServer } from '@/records/files/customerFiles';
+import { clearCustomerDraft, saveVisitedCustomer } from '@/records/customers';
+import { changeCustomerFiles } from '@/records/files/customerFiles';
 import { keptAddresses } from '@/records/files/keptFiles';
 import { updateLocalOutcallCustomer } from '@/records/leads';
-import { bindCustomerToPhoto, resolvePhotoUri } from '@/records/photos';
+import { bindCustomerToPhoto } from '@/records/photos';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { type CustomerForm, customerFrom } from '../customerFormState';
@@ -59,7 +58,6 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult> {
   const save = { ...order, form, savedAt: new Date().toISOString(), failures: [] as Notice[] };
   const id = await (order.edited ? changeCustomer(save, order.edited) : addCustomer(save));
   void clearCustomerDraft();
-  await sendPhotos(id, save);
   await storeFiles(id, save);
   await markLead(id, save);
   await bindPhoto(id, save);
@@ -164,27 +162,6 @@ const isSameList = (one: readonly string[], other: readonly string[]): boolean =
 /** A list that the user left alone may have been changed elsewhere meanwhile. Of a draft, all is still to be written. */
 const arePhotosChanged = ({ form, edited }: Save): boolean =>
   !edited || edited.isDraft || !isSameList(form.sitePhotos, edited.sitePhotos);
-
-async function sendPhotos(id: string, save: Save): Promise<void> {
-  const { sitePhotos } = save.form;
-  if (sitePhotos.length === 0) return;
-  const failed = () =>
-    save.failures.push({
-      title: '照片上传失败',
-      message: '现场照片未能上传到云端，已保留在本机，可稍后在客户详情补传',
-    });
-  try {
-    const addresses = sitePhotos.map(resolvePhotoUri);
-    const result = await uploadSitePhotosToServer(id, addresses);
-    if (!isSameList(result.addresses, arePhotosChanged(save) ? sitePhotos : addresses)) {
-      await updateLocalCustomer(id, { site_photos: writeSitePhotos(result.addresses) });
-    }
-    if (result.failed.length > 0) failed();
-  } catch (error) {
-    console.warn('[CustomerCreate] 现场照片上传失败:', error);
-    failed();
-  }
-}
 
 async function storeFiles(id: string, { form, edited, failures }: Save): Promise<void> {
   const lists = [

@@ -1,0 +1,108 @@
+import { getServerUploadSwitches } from '@/core/backend/serverSettings';
+import { readEnvelope } from '@/core/backend/envelope';
+import { makeId } from '@/core/lib/ids';
+import { RefusedError } from '@/records/base/requests';
+import { isRemoteAddress, readSitePhotoEntries, writeSitePhotos } from '@/records/base/sitePhotos';
+import {
+  getLocalCustomerById,
+  getNetCustomer,
+  type OfVisit,
+  patchCustomerFields,
+  SITE_PHOTOS_PART,
+  type SitePhotoChange,
+  updateNetCustomer,
+  updateNetTimeline,
+  VISIT_PICTURES_PART,
+  withPhotoChange,
+} from '@/records/customers';
+import { keepIds, type Part, presentId, registerPart } from '@/records/queue';
+
+import { type ListChange, uploadSitePhoto } from './customerFiles';
+import { postFile } from './filePosts';
+import { compressImageResult } from './imageCompression';
+import { keptPictures, withFile } from './keptFiles';
+import { ensurePersistentUris } from './persistentUri';
+
+/** Pictures of customers and visits: they follow the texts, and enter the lists as these are by then. */
+
+/** To be saved with a customer; null without a change. */
+export function sitePhotosPart({ added = [], removed = [] }: ListChange<string>): Part | null {
+  if (added.length + removed.length === 0) return null;
+  return { kind: SITE_PHOTOS_PART, key: makeId('photos', 9), data: { addresses: added, removed } };
+}
+
+registerPart(SITE_PHOTOS_PART, {
+  isFile: true,
+  keep: async (data) => ({ ...data, addresses: await keptPictures(data.addresses as string[]) }),
+  async onPhone(customerId, { data }) {
+    const customer = await getLocalCustomerById(customerId);
+    const photos = withPhotoChange(
+      readSitePhotoEntries(customer?.site_photos),
+      data as unknown as SitePhotoChange,
+    );
+    if (!(await patchCustomerFields(customerId, { site_photos: writeSitePhotos(photos) })))
+      throw new Error('未找到该客户数据');
+  },
+  async send({ id, part, mayBeDone, check }) {
+    const { addresses, removed = [] } = part.data as unknown as SitePhotoChange;
+    const { enabled, sitePhoto } = await getServerUploadSwitches();
+    const isAllRemote = addresses.every(isRemoteAddress);
+    if (!isAllRemote && !(enabled && sitePhoto))
+      throw new Error('uploads are switched off: photos stay here');
+    const stored: string[] = [];
+    for (const address of addresses) {
+      await check();
+      stored.push(isRemoteAddress(address) ? address : await uploadSitePhoto(id, address, mayBeDone));
+    }
+    await check();
+    const present = readSitePhotoEntries((await getNetCustomer(id)).sitePhotos);
+    const gone = removed.map((address) => presentId(`${id} ${address}`)).map(withoutKey(id));
+    const photos = withPhotoChange(present, { addresses: stored, removed: gone });
+    await check();
+    if (JSON.stringify(photos) !== JSON.stringify(present))
+      await updateNetCustomer(id, { sitePhotos: writeSitePhotos(photos) });
+  },
+});
+
+/** What was never uploaded keeps its own address. */
+const withoutKey = (id: string) => (address: string) =>
+  address.startsWith(`${id} `) ? address.slice(id.length + 1) : address;
+
+/** Sends one picture; answers its path on the backend. */
+export const uploadImage = (address: string): Promise<string> =>
+  withFile(address, async (file) => {
+    const { uri, mime } = await compressImageResult(file);
+    const part = { uri, field: 'file', fileName: 'photo.jpg', type: mime };
+    const answer = await postFile('/api/v1/upload/image', part);
+    const envelope = await readEnvelope<{ url?: string }>(answer);
+    const { code, data, msg } = envelope;
+    if (answer.ok && code === 200 && data?.url) return data.url;
+    throw new RefusedError(msg || `上传失败（HTTP ${answer.status}）`, answer.status, envelope);
+  });
+
+/** A request holds no more. */
+const MOST_BYTES = 8 * 1024 * 1024;
+
+registerPart(VISIT_PICTURES_PART, {
+  isFile: true,
+  keep: async (data) => ({ ...data, images: await keptPictures(data.images as string[]) }),
+  async send({ part: { data }, check }) {
+    const { visit, images } = data as unknown as OfVisit & { images: string[] };
+    const { enabled } = await getServerUploadSwitches();
+    const stored: string[] = [];
+    for (const address of images) {
+      await check();
+      stored.push(enabled ? await uploadedImage(address) : (await ensurePersistentUris([address]))[0]!);
+    }
+    if (stored.join().length > MOST_BYTES) throw new RefusedError('照片太多，请减少后再保存', 413);
+    await check();
+    await updateNetTimeline(presentId(visit), { mediaUrls: stored });
+  },
+});
+
+async function uploadedImage(address: string): Promise<string> {
+  if (isRemoteAddress(address)) return address;
+  const key = `image ${address}`;
+  if (presentId(key) === key) await keepIds([[key, await uploadImage(address)]]);
+  return presentId(key);
+}
