@@ -124,7 +124,7 @@ describe('a refusal', () => {
     await expect(addLocalOutcallCustomer({ name: '甲' })).rejects.toThrow('名称太长');
     expect(await getLocalOutcallCustomers()).toEqual([]);
     await addLocalOutcallCustomer({ name: '甲' });
-    const [{ id }] = (await getLocalOutcallCustomers()) as [{ id: string }];
+    const { id } = (await getLocalOutcallCustomers())[0]!;
     company.faults.answer(anyLead, 400, { code: 400, msg: '不行' }, 1);
     await expect(updateLocalOutcallCustomer(id, { phone: '1' })).rejects.toThrow('不行');
     expect(await getPendingLeadCount()).toBe(0);
@@ -133,7 +133,7 @@ describe('a refusal', () => {
 
   it('later on is told once and not sent again by itself; the same fields saved again take its place', async () => {
     await addLocalOutcallCustomer({ name: '甲', phone: '1' });
-    const [{ id }] = (await getLocalOutcallCustomers()) as [{ id: string }];
+    const { id } = (await getLocalOutcallCustomers())[0]!;
     await company.offline();
     await updateLocalOutcallCustomer(id, { phone: '2' });
     await company.online();
@@ -150,7 +150,7 @@ describe('a refusal', () => {
   it('of a new lead keeps it listed with what waits for it, until a change lets it pass', async () => {
     await company.offline();
     await addLocalOutcallCustomer({ name: '甲', phone: '一' });
-    const [{ id }] = (await getLocalOutcallCustomers()) as [{ id: string }];
+    const { id } = (await getLocalOutcallCustomers())[0]!;
     await updateLocalOutcallCustomer(id, { address: '解放路' });
     await company.online();
     company.faults.answer(`POST ${LEADS}`, 400, { code: 400, msg: '号码无效' }, 1);
@@ -163,7 +163,7 @@ describe('a refusal', () => {
 
   it('that is none waits: a page of the gateway, an error of the backend', async () => {
     await addLocalOutcallCustomer({ name: '甲' });
-    const [{ id }] = (await getLocalOutcallCustomers()) as [{ id: string }];
+    const { id } = (await getLocalOutcallCustomers())[0]!;
     company.faults.answer(anyLead, 404, '<html>404</html>', 1);
     expect(await updateLocalOutcallCustomer(id, { phone: '1' })).toMatchObject({ isWaiting: true });
     company.faults.answer(anyLead, 500, { code: 500, msg: '出错了' }, 1);
@@ -176,7 +176,7 @@ describe('a refusal', () => {
 
 it('what waits for a lead goes when its user deletes it', async () => {
   await addLocalOutcallCustomer({ name: '甲' });
-  const [{ id }] = (await getLocalOutcallCustomers()) as [{ id: string }];
+  const { id } = (await getLocalOutcallCustomers())[0]!;
   company.faults.answer(anyLead, 502, '');
   await updateLocalOutcallCustomer(id, { phone: '1' });
   await deleteLocalOutcallCustomer(id);

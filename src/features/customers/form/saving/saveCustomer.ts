@@ -8,7 +8,7 @@ import type { CustomerFields, VisitFields } from '@/records/base/types';
 import { clearCustomerDraft, saveVisitedCustomer } from '@/records/customers';
 import { changeCustomerFiles } from '@/records/files/customerFiles';
 import { keptAddresses } from '@/records/files/keptFiles';
-import { updateLocalOutcallCustomer } from '@/records/leads';
+import { conversionPart } from '@/records/leads';
 import { bindCustomerToPhoto } from '@/records/photos';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
@@ -180,7 +180,7 @@ async function storeFiles(id: string, { form, edited, failures }: Save): Promise
 
 async function markLead(id: string, { origin: { leadId }, savedAt }: Save): Promise<void> {
   if (!leadId) return;
-  await updateLocalOutcallCustomer(leadId, { converted_to: id, converted_at: savedAt }).catch(
+  await saveVisitedCustomer(id, {}, [], { parts: [conversionPart(leadId, savedAt)] }).catch(
     (error: unknown) => console.warn('[ConvertFrom] failed to mark converted:', error),
   );
 }
