@@ -5,6 +5,8 @@ import { OUTSIDE_BASE } from '@/config';
 import { BASE } from '@/core/backend/apiClient';
 import { type NetUser, saveNetSession, saveNetSessionExpiry } from '@/core/session/netToken';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { storedEntries } from '@/platform/keyValue/index.node';
+import { secureEntries } from '@/platform/secureStore/index.node';
 
 /**
  * The company's backend where the app looks for it, for one test file:
@@ -40,6 +42,24 @@ export async function signInOnPhone(company: TestCompany, phone: string): Promis
   const { data } = await company.with({ Authorization: `Bearer ${token}` }).get('/user/me');
   await saveNetSession(token, refreshToken, data as NetUser);
   await saveNetSessionExpiry(sessionExpiresAt);
+}
+
+let started = { storedEntries, secureEntries };
+afterEach(() => void (started = { storedEntries, secureEntries }));
+
+/**
+ * The app is ended and started again with the entries that it has stored. What it holds in memory is gone: take its
+ * modules anew, with `await import(…)`.
+ */
+export async function restartApp(): Promise<void> {
+  const before = started;
+  vi.resetModules();
+  started = {
+    ...(await import('@/platform/keyValue/index.node')),
+    ...(await import('@/platform/secureStore/index.node')),
+  };
+  for (const [key, text] of before.storedEntries) started.storedEntries.set(key, text);
+  for (const [key, text] of before.secureEntries) started.secureEntries.set(key, text);
 }
 
 /** Waits for what the app does by itself, also on a machine that is busy with other tests. */

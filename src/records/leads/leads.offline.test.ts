@@ -137,9 +137,8 @@ it('a lead for its user alone changes in both editions at once', async () => {
   await addLocalOutcallCustomer({ id: 'outcall_1', name: '甲', visibility: 'self' });
   const [queued] = JSON.parse(storedEntries.get('pending_lead_ops')!);
   expect(queued).toMatchObject({
-    op: 'create',
     id: expect.stringMatching(/^pending_lead_\d+_[0-9a-z]{5}$/),
-    payload: { id: 'outcall_1', visibility: 'self' },
+    parts: [{ data: { id: 'outcall_1', visibility: 'self' } }],
   });
 
   await updateLocalOutcallCustomer('outcall_1', { name: '乙' });
@@ -147,7 +146,8 @@ it('a lead for its user alone changes in both editions at once', async () => {
   await setAppMode('network');
   await updateLocalOutcallCustomer(queued.id, { phone: '138' });
   const view = await getLocalOutcallCustomer(queued.id);
-  expect(view).toMatchObject({ id: queued.id, customer_name: '乙', phone: '138', _pendingSync: true });
+  expect(view).toMatchObject({ id: queued.id, customer_name: '乙', phone: '138' });
+  expect(view).not.toHaveProperty('_pendingSync');
   // A merge of backups writes back what it has read.
   await saveLocalOutcallCustomers([view!]);
   await setAppMode('offline');

@@ -3,27 +3,29 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { storedEntries } from '@/platform/keyValue/index.node';
 import { sqliteFile } from '@/platform/sqlite/index.node';
-import { addLocalCustomer } from '@/records/customers';
-import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
+import { flushPendingCustomerOps, saveVisitedCustomer } from '@/records/customers';
 
 import {
   addLocalOutcallCustomer,
+  conversionPart,
+  deleteLeadFollowup,
   deleteLocalOutcallCustomer,
   deleteLocalOutcallCustomers,
+  fetchNetLeadFollowups,
+  flushPendingLeadOps,
+  generateFollowupId,
+  getAllCachedFollowups,
+  getCachedFollowups,
   getLocalOutcallCustomer,
   getLocalOutcallCustomers,
+  getPendingLeadCount,
+  getPendingLeadCreateViews,
   readLocalOutcallCustomers,
+  saveCachedFollowup,
+  saveLeadFollowup,
   saveLocalOutcallCustomers,
   updateLocalOutcallCustomer,
 } from './index';
-import { getCachedFollowups, saveCachedFollowup } from './leadCache';
-import {
-  addNetLeadFollowup,
-  deleteNetLeadFollowup,
-  fetchNetLeadFollowups,
-  updateNetLeadFollowup,
-} from './leadFollowups';
-import { flushPendingLeadOps, getPendingLeadOps } from './pendingQueue';
 
 const company = await companyForTests();
 /** May not delete. */
@@ -66,8 +68,6 @@ describe('with the network', () => {
     await saveCachedFollowup({ id: 'f', customer_id: id });
     await expect(deleteLocalOutcallCustomer(id)).rejects.toThrow('没有权限');
     await expect(deleteLocalOutcallCustomers([id])).rejects.toThrow('没有权限');
-    company.faults.answer(`PUT ${LEADS}`, 200, { code: 500 });
-    await expect(updateLocalOutcallCustomer(id, { name: '乙' })).rejects.toThrow('更新线索失败（HTTP 200）');
     company.faults.answer(`DELETE ${LEADS}`, 500, '');
     await expect(deleteLocalOutcallCustomer(id)).rejects.toThrow('删除失败(500)');
     expect(await getCachedFollowups(id)).toHaveLength(1);
@@ -96,14 +96,19 @@ describe('with the network', () => {
     await expect(readLocalOutcallCustomers()).rejects.toThrow();
   });
 
-  it('follow-ups are written and read; a refusal gives nothing, a dead line an error', async () => {
+  it("the backend's follow-ups are read; a refusal gives nothing, a dead line an error", async () => {
     const id = await addFirst();
-    const followup = await addNetLeadFollowup(id, { type: '状态', content: '已报价', visitResult: '未联系' });
-    expect(await updateNetLeadFollowup(id, followup, { nextVisitDate: '2026-04-01' })).toBe(true);
+    const body = {
+      type: 'status_change',
+      content: '已报价',
+      visitResult: '未联系',
+      nextVisitDate: '2026-04-01',
+    };
+    const { data } = await company.as(SALESMAN).post(`${LEADS}/${id}/followups`, body);
     expect(await fetchNetLeadFollowups(id)).toEqual([
       {
-        id: `srv_${followup}`,
-        server_id: followup,
+        id: `srv_${data.id}`,
+        server_id: data.id,
         customer_id: id,
         content: '已报价',
         type: '状态',
@@ -116,12 +121,9 @@ describe('with the network', () => {
         _from_server: true,
       },
     ]);
-    expect(await deleteNetLeadFollowup(id, followup)).toBe(true);
-    expect(await deleteNetLeadFollowup(id, followup)).toBe(false);
-    expect(await addNetLeadFollowup('unknown', {})).toBe('');
+    expect(await fetchNetLeadFollowups('unknown')).toEqual([]);
     const before = company.requests.length;
     expect(await fetchNetLeadFollowups(' ')).toEqual([]);
-    expect(await deleteNetLeadFollowup(id, '')).toBe(false);
     expect(company.requests).toHaveLength(before);
     company.faults.refuse(`GET ${LEADS}`);
     await expect(fetchNetLeadFollowups(id)).rejects.toThrow('网络请求失败');
@@ -147,8 +149,10 @@ describe('without the network', () => {
 
     await company.online();
     company.faults.dropAnswer(`POST ${LEADS}`, 1);
-    expect(await flushPendingLeadOps()).toEqual({ total: 1, done: 0, failed: 1 });
-    expect(await flushPendingLeadOps()).toEqual({ total: 1, done: 1, failed: 0 });
+    await flushPendingLeadOps();
+    expect(await getPendingLeadCount()).toBeGreaterThan(0);
+    await flushPendingLeadOps();
+    expect(await getPendingLeadCount()).toBe(0);
     const [lead, ...more] = await onBackend();
     expect(more).toEqual([]);
     expect(lead).toMatchObject({ shopSignName: '丙', contactPhone: '2' });
@@ -159,14 +163,7 @@ describe('without the network', () => {
     ]);
   });
 
-  it('a first try whose answer was lost makes no second lead', async () => {
-    company.faults.dropAnswer(`POST ${LEADS}`, 1);
-    await addLocalOutcallCustomer({ name: '甲' });
-    expect(await flushPendingLeadOps()).toEqual({ total: 1, done: 1, failed: 0 });
-    expect(await onBackend()).toHaveLength(1);
-  });
-
-  it('changes join, show as saved, and never arrive after a newer one', async () => {
+  it('changes show as saved, and arrive in their order', async () => {
     const id = await addFirst();
     await company.offline();
     await updateLocalOutcallCustomer(id, { name: '乙', phone: '1' });
@@ -175,36 +172,132 @@ describe('without the network', () => {
     expect(await getLocalOutcallCustomers()).toMatchObject([
       { id, customer_name: '乙', entry_status: '已入市', _pendingSync: true },
     ]);
-    await updateLocalOutcallCustomer(id, { customer_name: '丙' });
-    expect(await flushPendingLeadOps()).toEqual({ total: 1, done: 1, failed: 0 });
+    expect(await updateLocalOutcallCustomer(id, { customer_name: '丙' })).toMatchObject({ isWaiting: false });
     expect(await onBackend()).toMatchObject([
       { shopSignName: '丙', entryStatus: '已入市', contactPhone: '1' },
     ]);
-  });
-
-  it('a lead made into a customer names it once that customer is there', async () => {
-    const id = await addFirst();
-    await company.offline();
-    const customer = await addLocalCustomer({ shop_sign_name: '甲' });
-    await updateLocalOutcallCustomer(id, { converted_to: customer.id, converted_at: '2026-03-01' });
-    await addLocalOutcallCustomer({ name: '乙' });
-    const [waiting] = await getLocalOutcallCustomers();
-    await updateLocalOutcallCustomer(waiting!.id, { converted_to: customer.id });
-    expect(await getLocalOutcallCustomers({ map: '1' })).toMatchObject([{ converted_to: customer.id }]);
-    await company.online();
-    expect(await getLocalOutcallCustomer(id)).toMatchObject({ converted_to: customer.id });
-    expect(await flushPendingCustomerOps()).toEqual({ total: 1, done: 1, failed: 0 });
-    const { data } = await company.as(SALESMAN).get('/api/v1/customers?keyword=甲');
-    expect(await onBackend()).toMatchObject([{ convertedTo: data.list[0].id, convertedAt: '2026-03-01' }]);
   });
 
   it('a restored backup waits as a whole, without what already waits', async () => {
     await company.offline();
     await addLocalOutcallCustomer({ id: 'outcall_1', name: '甲' });
     await saveLocalOutcallCustomers([...(await getLocalOutcallCustomers()), { name: '乙' }, { name: '丙' }]);
-    expect((await getPendingLeadOps()).map(({ view }) => view?.name).sort()).toEqual(['丙', '乙', '甲']);
+    expect((await getPendingLeadCreateViews()).map(({ name }) => name)).toEqual(['甲', '乙', '丙']);
     await company.online();
     expect(await flushPendingLeadOps()).toEqual({ total: 3, done: 3, failed: 0 });
     expect(await onBackend()).toHaveLength(3);
+  });
+});
+
+describe('the mark of a converted lead', () => {
+  const CUSTOMERS = '/api/v1/customers';
+  const convert = (leadId: string) =>
+    saveVisitedCustomer(null, { shop_sign_name: '转正商行' }, [], {
+      parts: [conversionPart(leadId, '2026-03-01')],
+    });
+  const customerIds = async () =>
+    ((await company.as(SALESMAN).get(`${CUSTOMERS}?keyword=转正商行`)).data.list as { id: string }[]).map(
+      ({ id }) => id,
+    );
+
+  it('shows at once and goes with the customer, also where the lead itself waits', async () => {
+    const id = await addFirst();
+    await company.offline();
+    await addLocalOutcallCustomer({ name: '乙' });
+    const [waiting] = await getLocalOutcallCustomers();
+    const saved = [await convert(id), await convert(waiting!.id)].map((result) => result!.customer.id);
+    expect(await getLocalOutcallCustomers({ map: '1' })).toMatchObject([{ converted_to: saved[1] }]);
+    await company.online();
+    expect(await getLocalOutcallCustomer(id)).toMatchObject({
+      converted_to: saved[0],
+      converted_at: '2026-03-01',
+    });
+    await flushPendingCustomerOps();
+    await flushPendingLeadOps();
+    const marked = (await onBackend()).map(({ convertedTo }) => convertedTo);
+    expect(marked.sort()).toEqual((await customerIds()).sort());
+  });
+
+  it('stays with the colleague who was first, unless that customer is gone', async () => {
+    const id = await addFirst();
+    const colleague = company.as(ADMINISTRATOR);
+    const theirs = (await colleague.post(CUSTOMERS, { shopSignName: '同事的' })).data.id;
+    await colleague.put(`${LEADS}/${id}`, { converted_to: theirs });
+    await convert(id);
+    expect(await onBackend()).toMatchObject([{ convertedTo: theirs }]);
+    await colleague.delete(`${CUSTOMERS}/${theirs}`);
+    const again = await convert(id);
+    expect(await onBackend()).toMatchObject([{ convertedTo: again!.customer.id }]);
+  });
+});
+
+describe('a follow-up', () => {
+  const followup = { content: '已报价', type: '电话', call_status: '未联系' };
+  let [leadId, id] = ['', ''];
+  const theirs = async () =>
+    (await company.as(SALESMAN).get(`${LEADS}/${leadId}/followups`)).data as Record<string, unknown>[];
+  const save = (changes: object = {}) =>
+    saveLeadFollowup({ ...followup, id, customer_id: leadId, ...changes }, { last_note: '已报价' });
+  beforeEach(async () => {
+    [leadId, id] = [await addFirst(), generateFollowupId()];
+  });
+
+  it("goes first and its lead's change behind it; changed and deleted it reaches the same copy", async () => {
+    const before = company.requests.length;
+    expect(await save()).toMatchObject({ isWaiting: false });
+    expect(company.requests.slice(before).map(({ method }) => method)).toEqual(['POST', 'PUT']);
+    const [saved] = await getCachedFollowups(leadId);
+    expect(await theirs()).toMatchObject([{ id: saved!.server_id, content: '已报价', type: 'phone' }]);
+    await save({ ...saved, content: '再报价' });
+    expect(await theirs()).toMatchObject([{ id: saved!.server_id, content: '再报价' }]);
+    await deleteLeadFollowup(saved!, leadId);
+    expect(await theirs()).toEqual([]);
+    expect(await getCachedFollowups(leadId)).toMatchObject([{ _deleted: true }]);
+  });
+
+  it.each(['answer', 'request'])(
+    'arrives once when the %s was lost, and shows once until then',
+    async (lost) => {
+      // The same was noted before.
+      await save({ id: generateFollowupId() });
+      const [last] = await theirs();
+      company.faults[lost === 'answer' ? 'dropAnswer' : 'refuse'](/POST .*followups/, 1);
+      expect(await save()).toMatchObject({ isWaiting: true });
+      const shown = async () => [
+        ...(await getAllCachedFollowups()),
+        ...(await fetchNetLeadFollowups(leadId)),
+      ];
+      const own = new Set((await shown()).map(({ server_id, id }) => server_id ?? id));
+      expect([...own].sort()).toEqual([last!.id, id].sort());
+      await save({ content: '改过' });
+      await flushPendingLeadOps();
+      expect((await theirs()).map(({ content }) => content).sort()).toEqual(['已报价', '改过'].sort());
+      expect(await getPendingLeadCount()).toBe(0);
+    },
+  );
+
+  it('deleted while its answer is missing, disappears at once and its copy later', async () => {
+    company.faults.dropAnswer(/POST .*followups/, 1);
+    await save();
+    const [waiting] = await getCachedFollowups(leadId);
+    await deleteLeadFollowup(waiting!, leadId);
+    expect((await getCachedFollowups(leadId)).filter(({ _deleted }) => !_deleted)).toEqual([]);
+    expect(await fetchNetLeadFollowups(leadId)).toEqual([]);
+    await flushPendingLeadOps();
+    expect(await theirs()).toEqual([]);
+    expect(await getLocalOutcallCustomer(leadId)).toMatchObject({ last_note: '已报价' });
+  });
+
+  it('that was refused later on is there for its lead and counts nowhere, until it is saved again', async () => {
+    await company.offline();
+    await save();
+    await company.online();
+    company.faults.answer(/POST .*followups/, 400, { code: 400, msg: '太长' }, 1);
+    await flushPendingLeadOps();
+    expect(await getCachedFollowups(leadId)).toMatchObject([{ content: '已报价', _refused: '太长' }]);
+    expect(await getAllCachedFollowups()).toEqual([]);
+    await save({ content: '短' });
+    expect(await theirs()).toMatchObject([{ content: '短' }]);
+    expect(await getAllCachedFollowups()).toMatchObject([{ content: '短' }]);
   });
 });

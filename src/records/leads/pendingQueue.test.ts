@@ -1,27 +1,40 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 
-import { setAppMode } from '@/core/session/connectionMode';
-import { companyForTests, signInOnPhone } from '@/core/testing';
+import { companyForTests, eventually, restartApp, signInOnPhone } from '@/core/testing';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
-import { isNetworkError } from '@/records/queue';
+import { isNetworkError, onSent } from '@/records/queue';
 
 import {
+  addLocalOutcallCustomer,
+  deleteLocalOutcallCustomer,
   flushPendingLeadOps,
+  getLocalOutcallCustomer,
+  getLocalOutcallCustomers,
   getPendingLeadCount,
-  getPendingLeadCreateViews,
-  getPendingLeadOps,
   pendingLeads,
-  pushPendingLeadOp,
-} from './pendingQueue';
+  updateLocalOutcallCustomer,
+  updateLocalOutcallCustomers,
+} from '.';
 
 const company = await companyForTests();
-const createdAt = '2026-03-01T00:00:00.000Z';
-const view = { id: 'pending_lead_1', customer_name: '甲', name: '甲', phone: '138' };
-const create = { op: 'create', id: 'pending_lead_1', payload: { name: '甲' }, view, createdAt } as const;
+const SALESMAN = '13900000005';
+/** May not delete; sees the leads that her colleague shares with the group. */
+const COLLEAGUE = '13900000006';
+const LEADS = '/api/v1/leads';
+const anyLead = new RegExp(`^PUT ${LEADS}/`);
+
+type Fields = Record<string, unknown>;
+const onBackend = async () => (await company.as(SALESMAN).get(`${LEADS}?pageSize=500`)).data.list as Fields[];
+const writesSince = (count: number) =>
+  company.requests.slice(count).flatMap(({ method, path }) => (method === 'GET' ? [] : `${method} ${path}`));
+const told: string[] = [];
+onSent((refused) => void told.push(...refused.map(({ name, reason }) => `${name}：${reason}`)));
 
 beforeEach(async () => {
   for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
-  await signInOnPhone(company, '13900000005');
+  company.db.run('DELETE FROM leads');
+  told.length = 0;
+  await signInOnPhone(company, SALESMAN);
 });
 
 it.each([
@@ -34,84 +47,218 @@ it.each([
   expect(isNetworkError(error)).toBe(expected);
 });
 
-describe('the lead queue', () => {
-  it('joins changes of one lead at its end, counted afresh', async () => {
-    await pushPendingLeadOp({ op: 'update', id: 'a', payload: { customer_status: '有意向' }, createdAt });
-    await pushPendingLeadOp({ op: 'update', id: 'b', payload: { phone: '1' }, createdAt });
-    company.faults.refuse('PUT /api/v1/leads');
-    expect(await flushPendingLeadOps()).toEqual({ total: 2, done: 0, failed: 2 });
-    await pushPendingLeadOp({ op: 'update', id: 'a', payload: { follow_up_tag: '已报价' }, createdAt });
-    expect(await getPendingLeadOps()).toMatchObject([
-      { id: 'b', tries: 1 },
-      { id: 'a', tries: 0, payload: { customer_status: '有意向', follow_up_tag: '已报价' } },
+describe('a lead whose answer was lost', () => {
+  const lead = { name: '甲', phone: '138', customer_status: '有意向', visibility: 'group' } as const;
+
+  it('is not made again after a restart, and keeps what a colleague has entered since', async () => {
+    company.faults.dropAnswer(`POST ${LEADS}`, 1);
+    expect(await addLocalOutcallCustomer(lead)).toMatchObject({ isWaiting: true });
+    const [made] = await onBackend();
+    await company.as(COLLEAGUE).put(`${LEADS}/${made!.id}`, { phone: '139', customer_status: '无意向' });
+    const [waiting] = await getLocalOutcallCustomers();
+    await company.offline();
+    await updateLocalOutcallCustomer(waiting!.id, { address: '解放路' });
+    await company.online();
+
+    await restartApp();
+    const app = await import('.');
+    expect(await app.getLocalOutcallCustomer(waiting!.id)).toMatchObject({ phone: '138', address: '解放路' });
+    await app.flushPendingLeadOps();
+    expect(await app.getPendingLeadCount()).toBe(0);
+    expect(await onBackend()).toMatchObject([
+      { id: made!.id, contactPhone: '139', customerStatus: '无意向', address: '解放路' },
     ]);
   });
 
-  it('never sends leads that stay on the phone, and counts and shows them', async () => {
-    await pushPendingLeadOp({ ...create, payload: { name: '甲', visibility: 'self' } });
-    await pushPendingLeadOp({ op: 'update', id: 'b', payload: { phone: '1' }, createdAt });
-    company.faults.answer('PUT /api/v1/leads/b', 200, { code: 201, data: {} });
-    expect(await getPendingLeadCount()).toBe(2);
-    expect(await flushPendingLeadOps()).toEqual({ total: 1, done: 1, failed: 0 });
-    expect(await getPendingLeadCreateViews()).toEqual([{ ...view, _pendingSync: true }]);
-    await setAppMode('offline');
-    expect(await getPendingLeadCount()).toBe(1);
-    expect(await flushPendingLeadOps()).toEqual({ total: 0, done: 0, failed: 0 });
-  });
-
-  it('takes a refusal in the body for a failure', async () => {
-    await pushPendingLeadOp(create);
-    company.faults.answer('POST /api/v1/leads', 200, { code: 400, msg: '不行' });
-    expect(await flushPendingLeadOps()).toEqual({ total: 1, done: 0, failed: 1 });
-  });
-
-  it('keeps changes that interleave, also one made while its older version is on its way', async () => {
-    await Promise.all(
-      ['a', 'b', 'c'].map((id) =>
-        pushPendingLeadOp({ op: 'update', id, payload: { phone: '1' }, createdAt }),
-      ),
-    );
-    expect(await getPendingLeadCount()).toBe(3);
-    const release = company.faults.hold('PUT /api/v1/leads/a');
-    company.faults.answer('PUT /api/v1/leads', 200, { code: 200 });
-    const flush = flushPendingLeadOps();
-    await vi.waitFor(() => expect(company.requests.at(-1)?.path).toBe('/api/v1/leads/a'));
-    await pushPendingLeadOp({ op: 'update', id: 'a', payload: { phone: '2', name: '新' }, createdAt });
-    release();
-    expect(await flush).toEqual({ total: 3, done: 3, failed: 0 });
-    expect(await getPendingLeadOps()).toMatchObject([{ id: 'a', payload: { phone: '2', name: '新' } }]);
-  });
-
-  it('takes a create that was accepted without a word for done', async () => {
-    await pushPendingLeadOp(create);
-    company.faults.answer('POST /api/v1/leads', 200, { code: 201 });
-    expect(await flushPendingLeadOps()).toEqual({ total: 1, done: 1, failed: 0 });
-    expect(await getPendingLeadCount()).toBe(0);
-  });
-
-  it('makes no record twice when the queue could not be written after it was made', async () => {
-    await pushPendingLeadOp(create);
-    company.faults.answer('POST /api/v1/leads', 200, { code: 200, data: { id: 'lead-1' } });
-    keyValueFaults.fail = (operation, key) => operation === 'set' && key === 'pending_lead_ops';
-    expect(await flushPendingLeadOps()).toMatchObject({ failed: 1 });
-    keyValueFaults.fail = null;
-    const posts = company.requests.length;
-    await pendingLeads.changeCreate('pending_lead_1', { phone: '139' }, { phone: '139' });
-    company.faults.answer('PUT /api/v1/leads/lead-1', 200, { code: 200 });
-    expect(await flushPendingLeadOps()).toEqual({ total: 1, done: 1, failed: 0 });
-    expect(company.requests.slice(posts).map(({ method, path }) => `${method} ${path}`)).toEqual([
-      'PUT /api/v1/leads/lead-1',
+  it('is made whole when it has not arrived', async () => {
+    company.faults.refuse(`POST ${LEADS}`, 1);
+    await addLocalOutcallCustomer(lead);
+    await flushPendingLeadOps();
+    expect(await onBackend()).toMatchObject([
+      { shopSignName: '甲', contactPhone: '138', customerStatus: '有意向', visibility: 'group' },
     ]);
+  });
+
+  it('stands in the list once, beside another of its name', async () => {
+    await company.as(SALESMAN).post(LEADS, { name: '甲', phone: '139' });
+    company.faults.dropAnswer(`POST ${LEADS}`, 1);
+    await addLocalOutcallCustomer(lead);
+    expect((await getLocalOutcallCustomers()).map(({ phone }) => phone)).toEqual(['138', '139']);
+  });
+
+  it('disappears at once when it is deleted, and its copy when it is found', async () => {
+    await company.as(SALESMAN).post(LEADS, { name: '甲', phone: '138' });
+    company.faults.dropAnswer(`POST ${LEADS}`, 1);
+    await addLocalOutcallCustomer({ ...lead, name: '乙' });
+    const [waiting] = await getLocalOutcallCustomers();
+    await deleteLocalOutcallCustomer(waiting!.id);
+    expect(await getLocalOutcallCustomers()).toMatchObject([{ name: '甲' }]);
+    await flushPendingLeadOps();
+    expect(await onBackend()).toMatchObject([{ shopSignName: '甲' }]);
+  });
+
+  it('is back when it may not be deleted, and the reason is told', async () => {
+    await signInOnPhone(company, COLLEAGUE);
+    company.faults.dropAnswer(`POST ${LEADS}`, 1);
+    await addLocalOutcallCustomer(lead);
+    await deleteLocalOutcallCustomer((await getLocalOutcallCustomers())[0]!.id);
+    await flushPendingLeadOps();
+    expect(told).toEqual([expect.stringContaining('甲：没有权限')]);
+    expect(await getLocalOutcallCustomers()).toMatchObject([{ name: '甲' }]);
+  });
+
+  it('was never there: deleting it makes none', async () => {
+    company.faults.refuse(`POST ${LEADS}`, 1);
+    await addLocalOutcallCustomer(lead);
+    await deleteLocalOutcallCustomer((await getLocalOutcallCustomers())[0]!.id);
+    const before = company.requests.length;
+    await flushPendingLeadOps();
+    expect(writesSince(before)).toEqual([]);
+    expect(await getPendingLeadCount()).toBe(0);
+  });
+});
+
+describe('a refusal', () => {
+  it('with the form open leaves nothing in the queue, and the next press sends it all', async () => {
+    company.faults.answer(`POST ${LEADS}`, 400, { code: 400, msg: '名称太长' }, 1);
+    await expect(addLocalOutcallCustomer({ name: '甲' })).rejects.toThrow('名称太长');
+    expect(await getLocalOutcallCustomers()).toEqual([]);
+    await addLocalOutcallCustomer({ name: '甲' });
+    const { id } = (await getLocalOutcallCustomers())[0]!;
+    company.faults.answer(anyLead, 400, { code: 400, msg: '不行' }, 1);
+    await expect(updateLocalOutcallCustomer(id, { phone: '1' })).rejects.toThrow('不行');
+    expect(await getPendingLeadCount()).toBe(0);
+    expect(told).toEqual([]);
+  });
+
+  it('later on is told once and not sent again by itself; the same fields saved again take its place', async () => {
+    await addLocalOutcallCustomer({ name: '甲', phone: '1' });
+    const { id } = (await getLocalOutcallCustomers())[0]!;
+    await company.offline();
+    await updateLocalOutcallCustomer(id, { phone: '2' });
+    await company.online();
+    company.faults.answer(anyLead, 400, { code: 400, msg: '不行' }, 1);
+    for (let run = 0; run < 2; run++) await flushPendingLeadOps();
+    expect(told).toEqual(['甲：不行']);
+    expect(await getLocalOutcallCustomer(id)).toMatchObject({ phone: '1', _refused: '不行' });
+
+    await updateLocalOutcallCustomer(id, { phone: '3' });
+    expect(await getLocalOutcallCustomer(id)).not.toHaveProperty('_refused');
+    expect(await onBackend()).toMatchObject([{ contactPhone: '3' }]);
+  });
+
+  it('of a new lead keeps it listed with what waits for it, until a change lets it pass', async () => {
+    await company.offline();
+    await addLocalOutcallCustomer({ name: '甲', phone: '一' });
+    const { id } = (await getLocalOutcallCustomers())[0]!;
+    await updateLocalOutcallCustomer(id, { address: '解放路' });
+    await company.online();
+    company.faults.answer(`POST ${LEADS}`, 400, { code: 400, msg: '号码无效' }, 1);
+    await flushPendingLeadOps();
+    expect(await getLocalOutcallCustomers()).toMatchObject([{ id, name: '甲', _refused: '号码无效' }]);
+    await updateLocalOutcallCustomer(id, { phone: '138' });
+    expect(await onBackend()).toMatchObject([{ contactPhone: '138', address: '解放路' }]);
     expect(await getPendingLeadCount()).toBe(0);
   });
 
-  it('reads text that is no list as empty, but never writes over what could not be read', async () => {
-    storedEntries.set('pending_lead_ops', '{"torn');
-    expect(await getPendingLeadOps()).toEqual([]);
-    await pushPendingLeadOp(create);
-    keyValueFaults.fail = (operation, key) => operation === 'get' && key === 'pending_lead_ops';
-    await expect(pushPendingLeadOp({ ...create, id: 'pending_lead_2' })).rejects.toThrow();
-    keyValueFaults.fail = null;
+  it('that is none waits: a page of the gateway, an error of the backend', async () => {
+    await addLocalOutcallCustomer({ name: '甲' });
+    const { id } = (await getLocalOutcallCustomers())[0]!;
+    company.faults.answer(anyLead, 404, '<html>404</html>', 1);
+    expect(await updateLocalOutcallCustomer(id, { phone: '1' })).toMatchObject({ isWaiting: true });
+    company.faults.answer(anyLead, 500, { code: 500, msg: '出错了' }, 1);
+    await flushPendingLeadOps();
     expect(await getPendingLeadCount()).toBe(1);
+    await flushPendingLeadOps();
+    expect(await onBackend()).toMatchObject([{ contactPhone: '1' }]);
   });
+});
+
+it('what waits for a lead goes when its user deletes it', async () => {
+  await addLocalOutcallCustomer({ name: '甲' });
+  const { id } = (await getLocalOutcallCustomers())[0]!;
+  company.faults.answer(anyLead, 502, '');
+  await updateLocalOutcallCustomer(id, { phone: '1' });
+  await deleteLocalOutcallCustomer(id);
+  expect(await getPendingLeadCount()).toBe(0);
+});
+
+it('a hundred leads changed at once are stored by one write and wait no longer than one', async () => {
+  const ids = Array.from({ length: 100 }, (_, at) => `lead-${at}`);
+  for (const id of ids) {
+    const row = { id, owner_id: SALESMAN, fields: { shopSignName: id }, created_at: 0, updated_at: 0 };
+    company.db.insert('leads', row);
+  }
+  const release = company.faults.hold(anyLead);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    const saving = updateLocalOutcallCustomers(new Map(ids.map((id) => [id, { region: '喀什市' }])));
+    while (vi.getTimerCount() === 0) await new Promise((resolve) => setImmediate(resolve));
+    expect(JSON.parse(storedEntries.get('pending_lead_ops')!)).toHaveLength(100);
+    vi.advanceTimersByTime(3000);
+    expect([...(await saving).values()].every(({ isWaiting }) => isWaiting)).toBe(true);
+  } finally {
+    vi.useRealTimers();
+  }
+  expect(await getLocalOutcallCustomer('lead-99')).toMatchObject({ region: '喀什市' });
+  release();
+  await eventually(async () => expect(await getPendingLeadCount()).toBe(0));
+  expect((await onBackend()).every(({ region }) => region === '喀什市')).toBe(true);
+});
+
+it('a queue stored by the version before is sent as it stands', async () => {
+  const createdAt = '2026-12-01T00:00:00.000Z';
+  const create = (id: string, payload: Fields, updated_at = createdAt) => {
+    const view = { ...payload, id, created_at: createdAt, updated_at };
+    return { op: 'create', id, payload, view, createdAt, tries: 1, account: SALESMAN };
+  };
+  // Their answers were lost; the second was changed after that.
+  const arrived = ['甲', '乙'].map((name) => ({ id: `pending_lead_${name}`, name, phone: '1' }));
+  for (const lead of arrived) await company.as(SALESMAN).post(LEADS, { ...lead, visibility: 'group' });
+  const [first, second] = (await onBackend()).sort((a, b) => (a.shopSignName === '甲' ? -1 : 1));
+  await company.as(COLLEAGUE).put(`${LEADS}/${first!.id}`, { phone: '3' });
+  const steps = [{ kind: 'leadFollowups', key: 'pending_lead_甲', data: { pendingId: 'pending_lead_甲' } }];
+  const queue = [
+    { ...create('pending_lead_甲', arrived[0]!), steps },
+    create('pending_lead_乙', { ...arrived[1], phone: '2' }, '2026-12-02T00:00:00.000Z'),
+    create('pending_lead_丙', { id: 'outcall_1', name: '丙', visibility: 'self' }),
+    { op: 'update', id: second!.id, payload: { region: '喀什市' }, createdAt, tries: 0, account: SALESMAN },
+  ];
+  storedEntries.set('pending_lead_ops', JSON.stringify(queue));
+  await restartApp();
+  const app = await import('.');
+  expect(await app.getPendingLeadCount()).toBe(3);
+  await app.flushPendingLeadOps();
+  expect(
+    (await onBackend()).map(({ id, contactPhone, region }) => [id, contactPhone, region]).sort(),
+  ).toEqual(
+    [
+      [first!.id, '3', undefined],
+      [second!.id, '2', '喀什市'],
+    ].sort(),
+  );
+  expect(await app.getLocalOutcallCustomers()).toMatchObject([{ id: 'pending_lead_丙' }, {}, {}]);
+});
+
+it('no record is made twice when the queue could not be written after it was made', async () => {
+  keyValueFaults.fail = (operation, key) =>
+    operation === 'set' && key === 'pending_lead_ops' && company.requests.at(-1)?.method === 'POST';
+  await addLocalOutcallCustomer({ name: '甲' });
+  keyValueFaults.fail = null;
+  expect(await getLocalOutcallCustomers()).toHaveLength(1);
+  await flushPendingLeadOps();
+  expect(await getPendingLeadCount()).toBe(0);
+  expect(await onBackend()).toHaveLength(1);
+});
+
+it('text that is no queue is put aside; what cannot be read is never written over', async () => {
+  storedEntries.set('pending_lead_ops', '{"torn');
+  await company.offline();
+  await addLocalOutcallCustomer({ name: '甲' });
+  expect(storedEntries.get('pending_lead_ops_unreadable')).toBe('{"torn');
+  keyValueFaults.fail = (operation, key) => operation === 'get' && key === 'pending_lead_ops';
+  await expect(addLocalOutcallCustomer({ name: '乙' })).rejects.toThrow();
+  keyValueFaults.fail = null;
+  await company.online();
+  expect(await pendingLeads.creates()).toHaveLength(1);
 });

@@ -32,6 +32,9 @@ export const pendingLeads = saveStore({
   prepare: preparePiiKey,
   seal: encryptWaiting,
   open: decryptWaiting,
+  // Changes joined a waiting lead without a note of what had been sent: then all of it goes out again.
+  mendOlder: (older) =>
+    String(older.view?.updated_at ?? '') > older.createdAt ? { unanswered: {}, ...older } : older,
   // Their user has chosen that nobody else sees them.
   staysHere: ({ parts }) => parts.some(({ kind, data }) => kind === LEAD_PART && data.visibility === 'self'),
 });

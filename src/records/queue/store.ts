@@ -17,6 +17,8 @@ export interface StoreOptions {
   /** How personal data is written and read. */
   seal?: <Item>(record: Item) => Item;
   open?: <Item>(record: Item) => Item;
+  /** Adds what a waiting change of earlier versions lacks. */
+  mendOlder?: (older: OlderSave) => OlderSave;
   /** Saves that are to stay on the phone for good. */
   staysHere?: (save: Save) => boolean;
 }
@@ -38,7 +40,7 @@ export const isOfRecord =
 
 /** The saves of one kind of record that the backend has not taken yet, as they are stored. */
 export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
-  const { prepare = async () => undefined, staysHere = () => false } = options;
+  const { prepare = async () => undefined, staysHere = () => false, mendOlder = (older) => older } = options;
   const { seal = <Item>(record: Item) => record, open = <Item>(record: Item) => record } = options;
   const isCreate = ({ kind, isUndone }: Part) => kind === kinds.create && !isUndone;
   const entry = jsonList<Save | OlderSave>(key, { asideKey: `${key}_unreadable`, keepsParsed: true });
@@ -50,7 +52,7 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
 
   const asSaves = (list: (Save | OlderSave)[]): Save[] =>
     list.some(isOlder)
-      ? list.map((save) => (isOlder(save) ? fromOlder(save, kinds) : save))
+      ? list.map((save) => (isOlder(save) ? fromOlder(mendOlder(save), kinds) : save))
       : (list as Save[]);
 
   const isOf = (account: Account) => (save: Save) => !save.account || save.account === account;

@@ -7,7 +7,7 @@ import { keyValueFaults } from '@/platform/keyValue/index.node';
 import { shownAlerts } from '@/platform/systemAlert/index.node';
 import {
   addLocalOutcallCustomer,
-  addNetLeadFollowup,
+  deleteLeadFollowup,
   fetchNetLeadFollowups,
   flushPendingLeadOps,
   getCachedCustomers,
@@ -57,7 +57,7 @@ describe('on the phone', () => {
 
   it('a follow-up writes its note, time and choices into the lead; an edit only its own last note', async () => {
     await saveCachedCustomers([{ ...LEAD, id, customer_name: '甲' }]);
-    expect(await submit({ note: '  ' })).toBe(false);
+    expect(await submit({ note: '  ' })).toBeNull();
     await submit({ note: ' 第一次 ', customerStatus: '', entryStatus: '已入市', nextAction: '明天' });
     const [first] = await getCachedFollowups(id);
     expect(first).toMatchObject({
@@ -93,7 +93,7 @@ describe('on the phone', () => {
     expect(entry.current().form).toMatchObject({ note: '旧', channel: '微信' });
     entry.edit({ note: '新' });
     keyValueFaults.fail = (operation) => operation === 'set';
-    expect(await entry.handleSubmit()).toBe(false);
+    expect(await entry.handleSubmit()).toBeNull();
     expect(await getLocalFollowupRecords(id)).toHaveLength(1);
     keyValueFaults.fail = null;
     await entry.handleSubmit();
@@ -103,7 +103,7 @@ describe('on the phone', () => {
   });
 
   it('a follow-up that is not found cannot be saved', async () => {
-    expect(await submit({ note: '新' }, 'gone')).toBe(false);
+    expect(await submit({ note: '新' }, 'gone')).toBeNull();
     expect(shownAlerts.at(-1)).toMatchObject({ title: '错误', message: '加载跟进记录失败' });
   });
 
@@ -136,20 +136,17 @@ describe('with the backend', () => {
     id = (await company.as(people.wangLei).post('/api/v1/leads', LEAD)).data.id;
   });
 
-  it.each(['answered', 'unanswered'])(
-    'a second save goes on with the copy that was sent %s',
-    async (sent) => {
-      if (sent === 'unanswered') company.faults.dropAnswer(/POST .*followups/, 1);
-      company.faults.answer(/PUT .*leads\/[^/]+$/, 403, { code: 403, msg: '不行' }, 1);
-      const entry = await entryWith({ note: '一', result: '无法接通' });
-      expect(await entry.handleSubmit()).toBe(false);
-      expect(shownAlerts.at(-1)).toMatchObject({ title: '错误', message: '操作失败，请重试' });
-      entry.edit({ note: '二' });
-      expect(await entry.handleSubmit()).toBe(true);
-      expect(await fetchNetLeadFollowups(id)).toMatchObject([{ content: '二', call_status: '无法接通' }]);
-      expect(await loadLeadFollowups(id)).toMatchObject([{ content: '二' }]);
-    },
-  );
+  it('a refused one stays in the form with the reason, and the next save sends it all', async () => {
+    company.faults.answer(/POST .*followups/, 400, { code: 400, msg: '内容太长' }, 1);
+    const entry = await entryWith({ note: '一', result: '无法接通' });
+    expect(await entry.handleSubmit()).toBeNull();
+    expect(shownAlerts.at(-1)).toMatchObject({ title: '错误', message: '内容太长' });
+    expect(await loadLeadFollowups(id)).toEqual([]);
+    entry.edit({ note: '二' });
+    expect(await entry.handleSubmit()).toMatchObject({ isWaiting: false });
+    expect(await fetchNetLeadFollowups(id)).toMatchObject([{ content: '二', call_status: '无法接通' }]);
+    expect(await loadLeadFollowups(id)).toMatchObject([{ content: '二' }]);
+  });
 
   it('a save waits for the lead, whose late answer leaves what was tapped', async () => {
     const release = company.faults.hold(/GET .*leads/);
@@ -165,7 +162,8 @@ describe('with the backend', () => {
 
   it('without network the note and tapped statuses travel later, and the unread tags stay', async () => {
     await company.offline();
-    expect(await submit({ note: '断网', entryStatus: '已入市' })).toBe(true);
+    expect(await submit({ note: '断网', entryStatus: '已入市' })).toMatchObject({ isWaiting: true });
+    expect(await loadLeadFollowups(id)).toMatchObject([{ content: '断网' }]);
     await company.online();
     await flushPendingLeadOps();
     expect(await lead()).toMatchObject({ ...LEAD, last_note: '断网', entry_status: '已入市' });
@@ -173,7 +171,7 @@ describe('with the backend', () => {
   });
 
   it('one that only the backend holds is edited in place, and stays deleted when the backend keeps it', async () => {
-    await addNetLeadFollowup(id, { type: '微信', content: '旧' });
+    await company.as(people.wangLei).post(`/api/v1/leads/${id}/followups`, { type: 'wechat', content: '旧' });
     const [theirs] = await loadLeadFollowups(id);
     // Written in UTC a moment later, which as a text sorts before the backend's "+08:00".
     const created_at = new Date(Date.now() + 5000).toISOString();

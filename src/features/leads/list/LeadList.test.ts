@@ -7,6 +7,7 @@ import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import { shownAlerts } from '@/platform/systemAlert/index.node';
 import { addLocalCustomer, getLocalCustomers } from '@/records/customers';
 import {
+  deleteLeadFollowup,
   flushPendingLeadOps,
   getAllCachedFollowups,
   readLead,

@@ -24,28 +24,30 @@ import { getPendingLeadCreateViews } from './waiting';
 
 const now = () => new Date().toISOString();
 
-export const addLocalOutcallCustomer = (lead: LeadFields): Promise<void> => add([lead]);
+export const addLocalOutcallCustomer = (lead: LeadFields): Promise<SavedLead> => add([lead]);
 
 /** Many at once, for imports. What the backend refuses does not stop the others; the first refusal is thrown. */
-export const addLocalOutcallCustomers = (leads: readonly LeadFields[]): Promise<void> => add(leads);
+export const addLocalOutcallCustomers = async (leads: readonly LeadFields[]): Promise<void> =>
+  void (await add(leads));
 
 /**
  * For restores and merges of whole backups: replaces the phone's table. In the network edition it only holds leads that
  * are to stay on the phone; the others go to the backend.
  */
-export const saveLocalOutcallCustomers = (leads: readonly LeadFields[]): Promise<void> =>
-  add(leads, { alone: true });
+export const saveLocalOutcallCustomers = async (leads: readonly LeadFields[]): Promise<void> =>
+  void (await add(leads, { alone: true }));
 
-const add = (leads: readonly LeadFields[], { alone = false } = {}): Promise<void> =>
+const add = (leads: readonly LeadFields[], { alone = false } = {}): Promise<SavedLead> =>
   markingChange(async () => {
     const staysHere = (await isOffline()) ? () => true : await isKeptLead();
     const here = leads.filter(staysHere);
     if (alone || here.length > 0) await putLeadsOnPhone(here, { alone });
-    if (here.length < leads.length) await addOnBackend(leads.filter((lead) => !staysHere(lead)));
+    return addOnBackend(leads.filter((lead) => !staysHere(lead)));
   });
 
 /** What the backend refuses does not stop the others; the first refusal is thrown. */
-async function addOnBackend(leads: readonly LeadFields[]): Promise<void> {
+async function addOnBackend(leads: readonly LeadFields[]): Promise<SavedLead> {
+  if (leads.length === 0) return { isWaiting: false };
   const waiting = await getPendingLeadCreateViews();
   const changes = new Map<string, LeadFields>();
   const saves: NewSave[] = [];
@@ -58,6 +60,7 @@ async function addOnBackend(leads: readonly LeadFields[]): Promise<void> {
   const sent = [...(await storeAndSend(pendingLeads, saves)), ...(await changeInNetwork(changes)).values()];
   const refused = sent.find(({ refusal }) => refusal);
   if (refused) throw refused.refusal!;
+  return { isWaiting: sent.some(({ isWaiting }) => isWaiting) };
 }
 
 const differences = ({ id: _, ...lead }: LeadFields, before: Lead): LeadFields =>

@@ -9,7 +9,7 @@ import { clearCustomerDraft, saveVisitedCustomer } from '@/records/customers';
 import { changeCustomerFiles } from '@/records/files/customerFiles';
 import { keptAddresses } from '@/records/files/keptFiles';
 import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
-import { updateLocalOutcallCustomer } from '@/records/leads';
+import { conversionPart } from '@/records/leads';
 import { bindCustomerToPhoto } from '@/records/photos';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
@@ -176,7 +176,7 @@ async function storeFiles(id: string, save: Save): Promise<void> {
 
 async function markLead(id: string, { origin: { leadId }, savedAt }: Save): Promise<void> {
   if (!leadId) return;
-  await updateLocalOutcallCustomer(leadId, { converted_to: id, converted_at: savedAt }).catch(
+  await saveVisitedCustomer(id, {}, [], { parts: [conversionPart(leadId, savedAt)] }).catch(
     (error: unknown) => console.warn('[ConvertFrom] failed to mark converted:', error),
   );
 }
