@@ -47,7 +47,7 @@ export {
   onDraftCompleted,
   updateLocalCustomer,
 } from './store/writing';
-export { denormNetCustomer, newTimelineBody } from './customerMapping';
+export { denormNetCustomer, netCustomerChanges, newTimelineBody } from './customerMapping';
 export * from './customerPick';
 export * from './listFilter';
 export * from './networkCustomers';

@@ -4,10 +4,13 @@ import {
   getLocalCustomers,
   isLocalOnlyId,
   isOffline,
+  isPendingId,
   moveLocalVisits,
+  netCustomerChanges,
   patchLocalCustomers,
   readAllCustomers,
   updateLocalCustomer,
+  updateNetCustomer,
 } from '@/records/customers';
 import { uploadSitePhotosToServer } from '@/records/files/customerFiles';
 import { movePhotoRecords } from '@/records/photos';
@@ -88,7 +91,9 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   if (isOnPhone(kept)) {
     await patchLocalCustomers(new Map([[kept.id, changes]]));
   } else if (Object.keys(changes).length > 0) {
-    await updateLocalCustomer(kept.id, changes);
+    // What the other one has must have arrived before that is deleted.
+    if (isPendingId(kept.id)) await updateLocalCustomer(kept.id, changes);
+    else await updateNetCustomer(kept.id, netCustomerChanges(changes));
   }
   await movePhotoRecords(dropped.id, { ...kept, ...changes, id: kept.id });
   await deleteCustomer(dropped.id);

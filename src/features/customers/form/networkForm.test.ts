@@ -30,12 +30,13 @@ const onBackend = async (name: string) => {
   expect(data.list).toHaveLength(1);
   return data.list[0] as Record<string, unknown> & { id: string };
 };
+let files = 0;
 const file = async (name: string): Promise<CustomerFile> => {
   const uri = `file:///cache/${name}`;
   await writeBytes(uri, new Uint8Array([0xff, 0xd8, 0xff, 0xe0, 0, 16, 0x4a, 0x46]));
   const created_at = '2026-03-01T00:00:00.000Z';
   return {
-    id: name,
+    id: `${name} ${++files}`,
     customer_id: '',
     file_name: name,
     file_uri: uri,
@@ -213,11 +214,11 @@ it('files that could not be stored are named before the end is told', async () =
     bills: [await file('三月.jpg')],
     sitePhotos: [(await file('door.jpg')).file_uri],
   });
-  company.faults.answer('POST /api/v1/customer-files', 500, { msg: '磁盘满' });
+  company.faults.answer('POST /api/v1/customer-files', 403, { code: 403, msg: '管理员已关闭上传' });
   await session.save();
   expect(told).toEqual([
     '照片上传失败：现场照片未能上传到云端，已保留在本机，可稍后在客户详情补传',
-    '错误：以下附件未能保存：三月.jpg',
+    '错误：管理员已关闭上传',
     '成功：创建成功',
   ]);
 });

@@ -1,6 +1,6 @@
 import { trimmedText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
-import { isNetworkError, presentId } from '@/records/queue';
+import { isNetworkError, isOfRecord, presentId } from '@/records/queue';
 
 import { normNetCustomer } from '../customerMapping';
 import { getNetCustomer, isNetCustomerGone, type NetCustomerFilters } from '../networkCustomers';
@@ -39,9 +39,10 @@ export async function readCustomerList(
 ): Promise<{ customers: Customer[]; isWhole: boolean }> {
   // A store that cannot even tell the edition has no list to show either.
   if (await isOffline().catch(() => true)) return { customers: await listOnPhone(), isWhole: true };
+  const before = await pendingCustomers.list();
   try {
     const answered = await listAllNetCustomers(filters);
-    const { made, asSaved, isMade } = await readWaitingCustomers();
+    const { made, asSaved, isMade } = await readWaitingCustomers(before);
     const saved = answered.filter((customer) => !isMade(customer)).map(asSaved);
     return { customers: [...made, ...(await drafts()), ...saved], isWhole: true };
   } catch (error) {
@@ -89,8 +90,9 @@ export async function getLocalCustomer(id: string, options: { map?: string } = {
     return view ?? (presentId(id) === present ? null : getLocalCustomer(id, options));
   }
   try {
+    const before = await pendingCustomers.list(isOfRecord(present));
     const customer = normNetCustomer(await getNetCustomer(present, options));
-    return customer && (await readWaitingCustomers()).asSaved(customer);
+    return customer && (await readWaitingCustomers(before)).asSaved(customer);
   } catch {
     return null;
   }

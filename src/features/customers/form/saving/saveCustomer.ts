@@ -143,8 +143,14 @@ async function store(
     const message = '客户已保存，但本次拜访记录未能保存，请在客户详情中重新添加';
     if (isTyped) failures.push({ title: '拜访记录保存失败', message });
   }
+  if (saved.failures.length > 0) failures.push(PHOTOS_FAILED);
   return saved.customer.id;
 }
+
+const PHOTOS_FAILED: Notice = {
+  title: '照片上传失败',
+  message: '现场照片未能上传到云端，已保留在本机，可稍后在客户详情补传',
+};
 
 async function sendPhotos(id: string, save: Save): Promise<void> {
   const change = fileChanges(save).sitePhotos;
@@ -152,10 +158,7 @@ async function sendPhotos(id: string, save: Save): Promise<void> {
   if ('site_photos' in recordChanges(save) || change.added.length + change.removed.length === 0) return;
   await changeSitePhotos(id, change).catch((error: unknown) => {
     console.warn('[CustomerCreate] 现场照片上传失败:', error);
-    save.failures.push({
-      title: '照片上传失败',
-      message: '现场照片未能上传到云端，已保留在本机，可稍后在客户详情补传',
-    });
+    save.failures.push(PHOTOS_FAILED);
   });
 }
 
