@@ -1,5 +1,5 @@
 import { type ApiAnswer, NoAnswerError, NOT_REACHED } from '@/core/backend/apiClient';
-import { type ApiEnvelope, isSuccess, readEnvelope, type SuccessRule } from '@/core/backend/envelope';
+import { isSuccess, readEnvelope, type SuccessRule } from '@/core/backend/envelope';
 
 import { hasValue } from './fields';
 
@@ -17,12 +17,6 @@ export function query(values: Readonly<Record<string, unknown>>): string {
     if (hasValue(value)) parameters.append(name, String(value));
   }
   return parameters.toString();
-}
-
-/** Like `readEnvelope`, but an answer that breaks off is no answer: whether the work was done is not known. */
-export async function wholeEnvelope<Data>(answer: ApiAnswer): Promise<ApiEnvelope<Data>> {
-  await answer.text();
-  return readEnvelope<Data>(answer);
 }
 
 export class RefusedError extends Error {
@@ -46,7 +40,7 @@ export async function acceptedData<Data>(
   failure: string,
   rule: SuccessRule = 'code200',
 ): Promise<Data | undefined> {
-  const envelope = await wholeEnvelope<Data>(answer);
+  const envelope = await readEnvelope<Data>(answer);
   if (isSuccess(answer, envelope, rule)) return envelope.data;
   throw new RefusedError(envelope.msg || `${failure}（HTTP ${answer.status}）`, answer.status);
 }

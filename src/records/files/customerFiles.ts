@@ -1,4 +1,4 @@
-import { getApiBase, request } from '@/core/backend/apiClient';
+import { askBackend, getApiBase } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { getServerPhotoSaveMode, getServerUploadSwitches } from '@/core/backend/serverSettings';
 import { inTurn } from '@/core/lib/async';
@@ -95,8 +95,8 @@ async function uploadCustomerFileToServer(
 }
 
 async function fetchFiles(customerId: string, kind: Kind): Promise<NetFile[]> {
-  const address = `${getApiBase()}${FILES}?customerId=${encodeURIComponent(customerId)}&kind=${kind}`;
-  const answer = await request(address, { headers: await bearer() });
+  const path = `${FILES}?customerId=${encodeURIComponent(customerId)}&kind=${kind}`;
+  const answer = await askBackend(path, { headers: await bearer() });
   const { data, msg } = await readEnvelope<NetFile[]>(answer);
   if (!answer.ok) throw new Error(msg || `HTTP ${answer.status}`);
   return Array.isArray(data) ? data : [];
@@ -304,8 +304,8 @@ async function changeFiles(
 export async function deleteCustomerFile(fileId: string): Promise<boolean> {
   if (await isOffline()) return false;
   try {
-    const address = `${getApiBase()}${FILES}/${encodeURIComponent(fileId)}`;
-    const answer = await request(address, { method: 'DELETE', headers: await bearer() });
+    const path = `${FILES}/${encodeURIComponent(fileId)}`;
+    const answer = await askBackend(path, { method: 'DELETE', headers: await bearer() });
     if (answer.ok || answer.status === 404) return true;
     throw new Error((await readEnvelope(answer)).msg || `HTTP ${answer.status}`);
   } catch (error) {
