@@ -16,6 +16,7 @@ import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { deviceInfo } from '@/platform/deviceInfo';
 
 import { readEnvelope } from './envelope';
+import { noteAnswer } from './reachability';
 
 export const BASE = API_BASE;
 export const getApiBase = (): string => BASE;
@@ -38,6 +39,8 @@ export interface ApiOptions {
   signal?: AbortSignal;
   /** How long to wait for the answer; a minute when absent. */
   timeLimitMs?: number;
+  /** A good answer is a file, and not read here. */
+  isFile?: boolean;
 }
 
 /** Text may be read as often as wanted; a line that breaks while the body is read counts as no answer. */
@@ -46,6 +49,7 @@ export interface ApiAnswer {
   ok: boolean;
   headers: Headers;
   text(): Promise<string>;
+  /** The same value each time. */
   json<Body = unknown>(): Promise<Body>;
   /** A file, once and in place of text. It may take long, as long as something arrives. */
   bytes(): Promise<Uint8Array>;
@@ -82,11 +86,12 @@ export async function apiFetch(path: string, options: ApiOptions = {}): Promise<
 }
 
 async function doFetch(path: string, options: ApiOptions, token: string): Promise<ApiAnswer> {
-  return request(BASE + path, {
+  return askBackend(path, {
     method: options.method,
     body: options.body,
     signal: options.signal,
     timeLimitMs: options.timeLimitMs,
+    isFile: options.isFile,
     headers: {
       'Content-Type': 'application/json',
       ...(await deviceHeaders()),
@@ -96,10 +101,35 @@ async function doFetch(path: string, options: ApiOptions, token: string): Promis
   });
 }
 
-/** A request without device headers, bearer or renewal, with the same end for a line that stays silent. */
+type RequestOptions = RequestInit & { timeLimitMs?: number };
+
+/** What a gateway says when the backend behind it gave no answer. */
+export const NOT_REACHED = [502, 503, 504];
+
+/**
+ * Asks the backend without device headers, bearer or renewal. A phone may take an answer that has broken off for a
+ * complete one: where the body matters, one that is not whole JSON is no answer. Other statuses say enough.
+ */
+export async function askBackend(
+  path: string,
+  { isFile = false, ...init }: RequestOptions & Pick<ApiOptions, 'isFile'> = {},
+): Promise<ApiAnswer> {
+  let answer: ApiAnswer;
+  try {
+    answer = await request(BASE + path, init);
+    if ((answer.ok && !isFile) || answer.status === 401 || answer.status === 403) await answer.json();
+  } catch {
+    if (!init.signal?.aborted) noteAnswer(false);
+    throw new NoAnswerError();
+  }
+  noteAnswer(!NOT_REACHED.includes(answer.status));
+  return answer;
+}
+
+/** A request to any address, with the same end for a line that stays silent. */
 export async function request(
   address: string,
-  { timeLimitMs = NO_ANSWER_MS, ...init }: RequestInit & { timeLimitMs?: number },
+  { timeLimitMs = NO_ANSWER_MS, ...init }: RequestOptions,
 ): Promise<ApiAnswer> {
   const line = new AbortController();
   const cancel = () => line.abort();
@@ -117,13 +147,14 @@ export async function request(
   };
   const response = await whileWaiting(() => fetch(address, { ...init, signal: line.signal }));
   let body: Promise<string> | null = null;
+  let parsed: Promise<unknown> | null = null;
   const text = () => (body ??= whileWaiting(() => response.text()));
   return {
     status: response.status,
     ok: response.ok,
     headers: response.headers,
     text,
-    json: async <Body>() => JSON.parse(await text()) as Body,
+    json: <Body>() => (parsed ??= text().then(JSON.parse)) as Promise<Body>,
     async bytes() {
       const pieces: Uint8Array[] = [];
       const reader = response.body?.getReader();
@@ -174,24 +205,19 @@ async function renewedToken(refused: string): Promise<string> {
   return present && present !== refused ? present : refreshAccessToken();
 }
 
-/** What a gateway says when the backend behind it gave no answer. */
-export const NOT_REACHED = [502, 503, 504];
-
 /** The empty text when the renewal was refused. Without an answer it fails like any request, and the session stays. */
 const refreshAccessToken = sharedRun(async (): Promise<string> => {
   const hasEnded = sessionMark();
   try {
     const refreshToken = await getNetRefreshToken();
     if (!refreshToken) return '';
-    const answer = await request(`${BASE}/api/v1/auth/refresh`, {
+    const answer = await askBackend('/api/v1/auth/refresh', {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', ...(await deviceHeaders()) },
       body: JSON.stringify({ refresh_token: refreshToken }),
     });
     if (NOT_REACHED.includes(answer.status)) throw new NoAnswerError();
     if (!answer.ok) return '';
-    // The line may still break while the body arrives.
-    await answer.text();
     const { data } = await readEnvelope<{
       token?: string;
       refresh_token?: string;

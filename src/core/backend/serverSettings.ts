@@ -40,8 +40,6 @@ interface ServerSettings {
 export const loadSettings = sharedRun(async (): Promise<{ isGood: boolean; settings: ServerSettings }> => {
   try {
     const answer = await apiFetch('/settings');
-    // A line that breaks here has answered nothing, and not that nothing is set.
-    await answer.text();
     return { isGood: answer.ok, settings: (await readEnvelope<ServerSettings>(answer)).data ?? {} };
   } catch {
     return { isGood: false, settings: {} };

@@ -19,12 +19,6 @@ export function query(values: Readonly<Record<string, unknown>>): string {
   return parameters.toString();
 }
 
-/** Like `readEnvelope`, but an answer that breaks off is no answer: whether the work was done is not known. */
-export async function wholeEnvelope<Data>(answer: ApiAnswer): Promise<ApiEnvelope<Data>> {
-  await answer.text();
-  return readEnvelope<Data>(answer);
-}
-
 export class RefusedError extends Error {
   /** The backend itself has decided: the same request would be refused again. */
   readonly isFinal: boolean;
@@ -57,7 +51,7 @@ export async function acceptedData<Data>(
   failure: string,
   rule: SuccessRule = 'code200',
 ): Promise<Data | undefined> {
-  const envelope = await wholeEnvelope<Data>(answer);
+  const envelope = await readEnvelope<Data>(answer);
   if (isSuccess(answer, envelope, rule)) return envelope.data;
   throw new RefusedError(envelope.msg || `${failure}（HTTP ${answer.status}）`, answer.status, envelope);
 }

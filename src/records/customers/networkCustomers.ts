@@ -1,7 +1,7 @@
 import { type ApiAnswer, apiFetch } from '@/core/backend/apiClient';
 import { type ApiEnvelope, isSuccess, readEnvelope } from '@/core/backend/envelope';
 import { clearNetCustomersCache } from '@/records/base/networkListCache';
-import { query, RefusedError, sent, wholeEnvelope } from '@/records/base/requests';
+import { query, RefusedError, sent } from '@/records/base/requests';
 import type { NetCustomer, NetCustomerBody, NetTimeline } from '@/records/base/types';
 
 /** The backend's calls for customers, the pool of customers without an owner, and customer timelines. */
@@ -136,7 +136,7 @@ export async function batchDeleteNetCustomers(
 ): Promise<{ deleted: string[]; failed: string[] }> {
   const answer = await apiFetch(`${CUSTOMERS}/batch-delete`, sent('POST', { ids }));
   await refuseFailure(answer, `批量删除失败（HTTP ${answer.status}）`);
-  const { data } = await wholeEnvelope<{ deleted?: string[]; failed?: string[] }>(answer);
+  const { data } = await readEnvelope<{ deleted?: string[]; failed?: string[] }>(answer);
   const deleted = data?.deleted ?? [];
   if (deleted.length > 0) clearNetCustomersCache();
   return { deleted, failed: data?.failed ?? [] };
@@ -151,7 +151,7 @@ export async function importNetCustomers(
   const body = { customers, owner, mode, remapCreator: remapCreator === true };
   const answer = await apiFetch(`${CUSTOMERS}/import`, sent('POST', body));
   await refuseFailure(answer, '批量导入失败');
-  return (await wholeEnvelope<ImportResult>(answer)).data ?? { imported: 0, skipped: 0, failed: [] };
+  return (await readEnvelope<ImportResult>(answer)).data ?? { imported: 0, skipped: 0, failed: [] };
 }
 
 async function moveInPool(id: string, step: 'claim' | 'release' | 'recycle', failure: string): Promise<void> {
@@ -178,7 +178,7 @@ async function askTimeline<Data>(
   failure: string,
 ): Promise<Data | undefined> {
   const answer = await apiFetch(path, options);
-  const envelope: TimelineEnvelope<Data> = await wholeEnvelope<Data>(answer);
+  const envelope: TimelineEnvelope<Data> = await readEnvelope<Data>(answer);
   if (!isSuccess(answer, envelope, 'code0'))
     throw new RefusedError(envelope.message || failure, answer.status, envelope);
   return envelope.data;

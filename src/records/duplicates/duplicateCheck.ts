@@ -1,6 +1,7 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { getAppMode } from '@/core/session/connectionMode';
+import { storedRemark } from '@/records/base/customerFields';
 import { firstPresent, trimmedText } from '@/records/base/fields';
 import { sent } from '@/records/base/requests';
 import type { Customer } from '@/records/base/types';
@@ -92,7 +93,7 @@ export function toDupCustomer(customer: Customer): DupCustomer {
     createdByName: text('created_by', 'createdBy', 'ownerName'),
     createdAt: text('created_at', 'createdAt') || null,
     customerStatusText: text('customer_status', 'customerStatus', 'status'),
-    remarkText: text('remark'),
+    remarkText: storedRemark(customer),
     lastEditedAtText: text('updated_at', 'updatedAt'),
   };
 }

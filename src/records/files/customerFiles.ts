@@ -1,4 +1,4 @@
-import { getApiBase, request } from '@/core/backend/apiClient';
+import { askBackend, getApiBase } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { getServerPhotoSaveMode, getServerUploadSwitches } from '@/core/backend/serverSettings';
 import { inTurn } from '@/core/lib/async';
@@ -91,8 +91,8 @@ async function uploadCustomerFileToServer(
 }
 
 async function fetchFiles(customerId: string, kind: Kind): Promise<NetFile[]> {
-  const address = `${getApiBase()}${FILES}?customerId=${encodeURIComponent(customerId)}&kind=${kind}`;
-  const answer = await request(address, { headers: await bearer() });
+  const path = `${FILES}?customerId=${encodeURIComponent(customerId)}&kind=${kind}`;
+  const answer = await askBackend(path, { headers: await bearer() });
   const { data, msg } = await readEnvelope<NetFile[]>(answer);
   if (!answer.ok) throw new Error(msg || `HTTP ${answer.status}`);
   return Array.isArray(data) ? data : [];
@@ -329,8 +329,8 @@ export async function changeCustomerFiles(
 }
 
 async function deleteNetFile(fileId: string): Promise<void> {
-  const address = `${getApiBase()}${FILES}/${encodeURIComponent(fileId)}`;
-  const answer = await request(address, { method: 'DELETE', headers: await bearer() });
+  const path = `${FILES}/${encodeURIComponent(fileId)}`;
+  const answer = await askBackend(path, { method: 'DELETE', headers: await bearer() });
   if (answer.ok || answer.status === 404) return;
   const envelope = await readEnvelope(answer);
   throw new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status, envelope);

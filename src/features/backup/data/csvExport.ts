@@ -2,7 +2,7 @@ import { utf8Encode, writeBytesChunked } from '@/core/exchange/chunked/files';
 import { shareFile } from '@/core/exchange/fileSharing';
 import { todayKey } from '@/core/lib/dateKeys';
 import { documentFolder } from '@/platform/fileSystem';
-import { customerColumns } from '@/records/base/customerFields';
+import { customerColumns, storedRemark } from '@/records/base/customerFields';
 import { type Fields, firstFilled } from '@/records/base/fields';
 import { getLocalOutcallCustomers } from '@/records/leads';
 import { readCustomers } from '@/records/upkeep/dataCopy';
@@ -39,7 +39,7 @@ const cellOf = ({ name, kind }: (typeof customerColumns)[number]): Cell => {
   if (name === 'pricing_mode') return (customer) => pricingModeLabel(customer.pricing_mode as string);
   if (name === 'contract_price') return priceUnless('tou', name);
   if (kind === 'price') return priceUnless('fixed', name);
-  return name === 'remark' ? field('remark', 'notes') : field(name);
+  return name === 'remark' ? storedRemark : field(name);
 };
 
 const CUSTOMER_COLUMNS: Columns = {

@@ -1,3 +1,4 @@
+import { storedRemark } from '@/records/base/customerFields';
 import { type Fields, firstGiven, firstText, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { readSitePhotos } from '@/records/base/sitePhotos';
@@ -35,9 +36,6 @@ const position = (record: Fields, ...names: string[]): number | null => {
 
 export const isDraft = ({ isDraft: marked, status }: Customer): boolean =>
   Boolean(marked) || isDraftStatus(status);
-
-/** Older and imported customers carry their remark as `notes`. */
-export const storedRemark = (customer: Customer): string => text(customer, 'remark', 'notes');
 
 export function formFromCustomer(customer: Customer): FormChanges {
   const draft = isDraft(customer);

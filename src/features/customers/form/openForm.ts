@@ -1,4 +1,5 @@
 import { type ListChange, withListChange } from '@/records/base/changes';
+import { storedRemark } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import type { Customer, CustomerFile } from '@/records/base/types';
 import { getLocalCustomerById, getLocalVisits } from '@/records/customers';
@@ -7,7 +8,7 @@ import { getLocalOutcallCustomer } from '@/records/leads';
 
 import { type CustomerForm, newCustomerForm } from './customerFormState';
 import { entryKey } from './FormFields';
-import { formFromCustomer, formFromLead, isDraft, storedRemark, visitHistory } from './loadedForm';
+import { formFromCustomer, formFromLead, isDraft, visitHistory } from './loadedForm';
 
 /** The stored customer behind a form, as far as saving has to know it. */
 export interface EditedCustomer {

@@ -6,6 +6,7 @@ import { type NewSheet, writeSpreadsheet, XLSX_TYPE } from '@/core/exchange/spre
 import { todayKey } from '@/core/lib/dateKeys';
 import { isInWindow } from '@/core/lib/dayWindows';
 import { reasonOf } from '@/core/lib/errors';
+import { SEARCHED } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import { refuseUnopened } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
@@ -19,10 +20,8 @@ import { priceSearchValues } from '../list/filters/filterCustomers';
 import { fullSheet, leadSheet, shortSheet, summarySheet } from './exportSheets';
 import type { TransferAlerts } from './transferAlerts';
 
-const SEARCHED = ['shop_sign_name', 'company_name', 'contact_name', 'address', 'phone'];
-
 function hasKeyword(customer: Customer, keyword: string): boolean {
-  const texts = SEARCHED.map((field) => trimmedText(customer[field]).toLowerCase());
+  const texts = SEARCHED.export.map((field) => trimmedText(customer[field]).toLowerCase());
   return [...texts, ...priceSearchValues(customer)].some((text) => text.includes(keyword.toLowerCase()));
 }
 

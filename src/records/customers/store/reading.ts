@@ -1,3 +1,4 @@
+import { SEARCHED } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
 import { isNetworkError, isOfRecord, presentId } from '@/records/queue';
@@ -65,14 +66,12 @@ export async function readAllCustomers(): Promise<Customer[]> {
   return customers;
 }
 
-const SEARCHED = ['shop_sign_name', 'company_name', 'contact_name', 'address'] as const;
-
 /** Customers with the keyword in a name or the address, whatever its case, or in the telephone number as typed. */
 export async function searchLocalCustomers(keyword: string): Promise<Customer[]> {
   const wanted = keyword.toLowerCase();
   return (await getLocalCustomers()).filter(
     (customer) =>
-      SEARCHED.some((field) => trimmedText(customer[field]).toLowerCase().includes(wanted)) ||
+      SEARCHED.store.some((field) => trimmedText(customer[field]).toLowerCase().includes(wanted)) ||
       trimmedText(customer.phone).includes(keyword),
   );
 }
