@@ -215,7 +215,7 @@ it('a queue stored by the version before is sent as it stands', async () => {
   // Their answers were lost; the second was changed after that.
   const arrived = ['甲', '乙'].map((name) => ({ id: `pending_lead_${name}`, name, phone: '1' }));
   for (const lead of arrived) await company.as(SALESMAN).post(LEADS, { ...lead, visibility: 'group' });
-  const [first, second] = (await onBackend()).sort((a, b) => (a.shopSignName === '甲' ? -1 : 1));
+  const [first, second] = (await onBackend()).sort((one) => (one.shopSignName === '甲' ? -1 : 1));
   await company.as(COLLEAGUE).put(`${LEADS}/${first!.id}`, { phone: '3' });
   const steps = [{ kind: 'leadFollowups', key: 'pending_lead_甲', data: { pendingId: 'pending_lead_甲' } }];
   const queue = [
