@@ -84,7 +84,9 @@ async function measure(count: number): Promise<Figure[]> {
     },
     {
       what: 'a form saved with its first visit',
-      ms: await timed(() => saveCustomerForm({ form, edited: null, origin: {}, operator: '王磊' })),
+      ms: await timed(() =>
+        saveCustomerForm({ form, untouched: form, edited: null, origin: {}, operator: '王磊' }),
+      ),
       limit: limit(300),
     },
   ];

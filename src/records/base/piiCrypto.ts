@@ -3,6 +3,8 @@ import { messageOf } from '@/core/lib/errors';
 import { secureGet, secureReadStrict, secureSet } from '@/core/storage/secureStore';
 import { aesGcmDecrypt, aesGcmEncrypt, fromHex, randomBytes, toHex } from '@/platform/crypto';
 
+import { customerFields, namesOf } from './customerFields';
+
 /**
  * Personal data of business contacts is encrypted field by field before a record is written to the key-value store,
  * under one random key of this installation. Callers never fail for it: without a key the values are written and read
@@ -23,6 +25,27 @@ export const PII_FIELDS = [
   'remark',
   'last_followup_note',
 ] as const;
+
+/** Those, and every other name under which a customer's personal fields are known. */
+export const PERSONAL_NAMES: readonly string[] = [
+  ...new Set([
+    ...PII_FIELDS,
+    ...customerFields.flatMap(([name, { isPersonal }]) => (isPersonal ? namesOf(name) : [])),
+  ]),
+];
+
+/** In the queues of what waits for the network also who it is about, and what was noted. */
+const WAITING_NAMES = new Set([
+  ...PERSONAL_NAMES,
+  ...namesOf('shop_sign_name'),
+  ...namesOf('company_name'),
+  'customer_name',
+  'customerName',
+  'content',
+  'last_note',
+  'followup_notes',
+  'lookBefore',
+]);
 
 const PREFIX = 'enc:v1:';
 
@@ -81,7 +104,7 @@ export const isEncrypted = (value: unknown): value is EncryptedField =>
 /** Whether the record has personal data that is to be encrypted yet. */
 export const hasPlainFields = (record: unknown): boolean =>
   key !== null &&
-  PII_FIELDS.some((field) => {
+  PERSONAL_NAMES.some((field) => {
     const value = (record as Record<string, unknown> | null)?.[field];
     return typeof value === 'string' && value !== '' && !isEncrypted(value);
   });
@@ -127,7 +150,7 @@ function turnRecord<Item>(record: Item, to: 'plain' | 'sealed', memory?: FieldMe
   const source = record as Record<string, unknown>;
   const known = memory && source.id != null ? knownFields(memory, String(source.id)) : {};
   let turned: Record<string, unknown> | null = null;
-  for (const field of PII_FIELDS) {
+  for (const field of PERSONAL_NAMES) {
     const value = source[field];
     if (typeof value !== 'string' || !value || isEncrypted(value) !== (from === 'sealed')) continue;
     let pair = known[field];
@@ -164,7 +187,34 @@ export async function decryptList<Item>(list: Item[], memory?: FieldMemory): Pro
   return turnList(list, (record) => decryptRecord(record, memory));
 }
 
-const NO_PERSONAL_DATA = Object.fromEntries(PII_FIELDS.map((field) => [field, undefined]));
+/** In all parts of an entry. Of each part that has nothing to change the very same object is answered. */
+function turnParts<Part>(part: Part, turn: (text: string) => string): Part {
+  if (part === null || typeof part !== 'object') return part;
+  let turned: Record<string, unknown> | null = null;
+  for (const [name, value] of Object.entries(part) as [string, unknown][]) {
+    const isText = typeof value === 'string';
+    const next = isText && WAITING_NAMES.has(name) ? turn(value) : turnParts(value, turn);
+    if (next === value) continue;
+    turned ??= (Array.isArray(part) ? [...(part as unknown[])] : { ...part }) as Record<string, unknown>;
+    turned[name] = next;
+  }
+  return (turned ?? part) as Part;
+}
+
+/** A queue's entry, or a part of one, as it is to be stored. The key must have been prepared. */
+export const encryptWaiting = <Item>(item: Item): Item => turnParts(item, encryptField);
+
+/** Queues are read with every list: a stored object is decrypted once. Nobody may change what is answered. */
+const opened = new WeakMap<object, unknown>();
+
+export function decryptWaiting<Item>(item: Item): Item {
+  if (!key || item === null || typeof item !== 'object') return item;
+  const known = opened.get(item) ?? turnParts(item, decryptField);
+  opened.set(item, known);
+  return known as Item;
+}
+
+const NO_PERSONAL_DATA = Object.fromEntries(PERSONAL_NAMES.map((field) => [field, undefined]));
 
 /** What can be known of a stored record at no cost. */
 export const withoutPersonalData = <Item>(record: Item): Item => ({ ...record, ...NO_PERSONAL_DATA });

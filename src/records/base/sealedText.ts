@@ -1,5 +1,5 @@
 import type { Fields } from './fields';
-import { isEncrypted, isPiiKeyReady, PII_FIELDS } from './piiCrypto';
+import { isEncrypted, isPiiKeyReady, PERSONAL_NAMES } from './piiCrypto';
 
 /** While the key cannot be read, personal fields are handed out as they are stored. The next start may open them. */
 
@@ -27,8 +27,8 @@ export function refuseUnopened(records: readonly Fields[]): void {
  * name, stays whole; one that even the key does not open may be replaced.
  */
 export function refuseSealedChanges(record: Fields, changes: Fields): void {
-  const own = PII_FIELDS.map((field) => record[field]);
-  for (const field of PII_FIELDS) {
+  const own = PERSONAL_NAMES.map((field) => record[field]);
+  for (const field of PERSONAL_NAMES) {
     const value = changes[field];
     if (!isEncrypted(record[field]) || value === undefined || (value && own.includes(value))) continue;
     if (!isPiiKeyReady() || holdsSealed(value)) throw new SealedTextError();

@@ -3,6 +3,8 @@
  * along, which is why reading an unnamed field gives `unknown`.
  */
 
+import type { DeclaredFields } from './customerFields';
+
 type Text = string | null;
 type Amount = string | number | null;
 
@@ -10,80 +12,18 @@ type Amount = string | number | null;
 export type SitePhotos = string | readonly (string | { uri?: string })[] | null;
 
 /** A customer in the app's form. */
-export interface Customer {
+export interface Customer extends Omit<DeclaredFields, 'site_photos' | 'created_by' | 'owner_user_id'> {
   /**
    * Tells the origin: `local_` made offline, `draft_` a draft, `pending_` waiting to be made on the backend, anything
    * else the backend's.
    */
   id: string;
   name?: Text;
-  shop_sign_name?: Text;
-  company_name?: Text;
-  contact_name?: Text;
-  contactPerson?: Text;
-  phone?: Text;
-  address?: Text;
-  region?: Text;
-  route?: Text;
   custom_region?: Text;
-  status?: Text;
   customerStatus?: Text;
-  business_type?: Text;
-  visit_type?: Text;
-  department?: Text;
-  wechat?: Text;
-  remark?: Text;
-  notes?: Text;
-  source?: Text;
-
-  usage_kwh_raw?: Amount;
-  usage_kwh?: Amount;
-  usage_tier?: Text;
-  monthly_volume?: Amount;
-  account_number?: Text;
-  latitude?: Amount;
-  longitude?: Amount;
-
-  legal_person_name?: Text;
-  legal_person_phone?: Text;
   registered_name?: Text;
-  registered_capital?: Amount;
-  unified_social_credit_code?: Text;
-  business_scope?: Text;
-  registration_address?: Text;
-
-  contract_date?: Text;
-  contract_expiry_date?: Text;
-  renewal_date?: Text;
-  renewal_status?: Text;
-  contract_process?: Text;
-  contract_process_date?: Text;
-  start_date?: Text;
-  contract_price?: Amount;
-  competitor_info?: Text;
-  competitor_name?: Text;
-  competitor_price?: Amount;
-  competitor_expiry_date?: Text;
-
-  pricing_mode?: Text;
-  sharp_peak_price?: Amount;
-  peak_price?: Amount;
-  flat_price?: Amount;
-  valley_price?: Amount;
-  deep_valley_price?: Amount;
-  needs_green_power?: boolean | string | number | null;
-  green_power_percent?: Amount;
-
-  follow_up_date?: Text;
-  follow_up_time?: Text;
-  appointment_date?: Text;
-  appointment_time?: Text;
-  next_followup_date?: Text;
-  market_status?: Text;
 
   site_photos?: SitePhotos;
-  shop_sign_image?: Text;
-
   ownerUserId?: string | number | null;
   owner_user_id?: string | number | null;
   teamId?: string | number | null;

@@ -1,4 +1,5 @@
 import { type Fields, firstFilled, firstPresent, hasValue, lookUp } from '@/records/base/fields';
+import { customerFields, namesOf } from '@/records/base/customerFields';
 import type {
   Customer,
   NetCustomer,
@@ -26,72 +27,21 @@ export const netStatusMap: Readonly<Record<string, string>> = {
 export const dateOnly = (value: unknown): unknown =>
   typeof value === 'string' && /^\d{4}-\d{2}-\d{2}/.test(value) ? value.slice(0, 10) : value;
 
-/** Record fields and the backend field they are taken from, as it is. */
-const TAKEN: readonly (readonly [string, string])[] = [
+/** What the backend alone keeps of a customer. */
+const KEPT_BY_BACKEND = [
   ['id', 'id'],
-  ['shop_sign_name', 'shopSignName'],
-  ['company_name', 'companyName'],
-  ['contact_name', 'contactName'],
-  ['contactPerson', 'contactName'],
-  ['phone', 'contactPhone'],
-  ['address', 'address'],
-  ['region', 'region'],
-  ['route', 'region'],
-  ['business_type', 'businessType'],
-  ['visit_type', 'visitType'],
-  ['department', 'department'],
-  ['wechat', 'wechat'],
-  ['remark', 'remark'],
-  ['notes', 'remark'],
-  ['usage_kwh_raw', 'usageKwhRaw'],
-  ['usage_kwh', 'usageKwhRaw'],
-  ['usage_tier', 'usageTier'],
-  ['monthly_volume', 'monthlyVolume'],
-  ['account_number', 'accountNumber'],
-  ['latitude', 'lat'],
-  ['longitude', 'lng'],
-  ['legal_person_name', 'legalPerson'],
-  ['legal_person_phone', 'legalPersonPhone'],
-  ['registered_capital', 'registeredCapital'],
-  ['unified_social_credit_code', 'creditCode'],
-  ['business_scope', 'businessScope'],
-  ['registration_address', 'registeredAddress'],
-  ['appointment_time', 'appointmentTime'],
-  ['market_status', 'marketStatus'],
-  ['renewal_status', 'renewalStatus'],
-  ['contract_process', 'contractProcess'],
-  ['contract_price', 'contractPrice'],
-  ['competitor_info', 'competitorName'],
-  ['competitor_name', 'competitorName'],
-  ['competitor_price', 'competitorPrice'],
-  ['pricing_mode', 'pricingMode'],
-  ['sharp_peak_price', 'sharpPeakPrice'],
-  ['peak_price', 'peakPrice'],
-  ['flat_price', 'flatPrice'],
-  ['valley_price', 'valleyPrice'],
-  ['deep_valley_price', 'deepValleyPrice'],
-  ['needs_green_power', 'needsGreenPower'],
-  ['green_power_percent', 'greenPowerPercent'],
-  ['follow_up_time', 'followUpTime'],
-  ['site_photos', 'sitePhotos'],
-  ['owner_user_id', 'ownerUserId'],
   ['created_at', 'createdAt'],
   ['updated_at', 'updatedAt'],
-  ['last_edited_by', 'lastEditedBy'],
   ['last_edited_at', 'lastEditedAt'],
-];
+] as const;
 
-const DAYS: readonly (readonly [string, string])[] = [
-  ['contract_date', 'contractDate'],
-  ['contract_expiry_date', 'contractExpiryDate'],
-  ['appointment_date', 'appointmentDate'],
-  ['next_followup_date', 'nextFollowupDate'],
-  ['renewal_date', 'renewalDate'],
-  ['contract_process_date', 'contractProcessDate'],
-  ['start_date', 'contractProcessDate'],
-  ['competitor_expiry_date', 'competitorExpiryDate'],
-  ['follow_up_date', 'followUpDate'],
-];
+/** Record fields and the backend field they are taken from. */
+const taken = (areDays: boolean) =>
+  customerFields
+    .filter(([, { kind }]) => (kind === 'day') === areDays)
+    .flatMap(([name, { net, twins = [] }]) => [name, ...twins].map((twin) => [twin, net] as const));
+const TAKEN = [...KEPT_BY_BACKEND, ...taken(false)];
+const DAYS = taken(true);
 
 /** A backend customer as the app's record; its own fields stay beside the app's. */
 export function normNetCustomer<Given extends NetCustomer | null | undefined>(
@@ -122,62 +72,7 @@ export function normNetCustomer(net: NetCustomer | null | undefined): Customer |
 }
 
 /** Body fields of a create or update with the record fields they are taken from, the first that holds a value. */
-const BODY: readonly (readonly [string, readonly string[]])[] = [
-  ['shopSignName', ['shop_sign_name', 'shopSignName', 'name']],
-  ['companyName', ['company_name', 'companyName']],
-  ['contactName', ['contact_name', 'contactName', 'contactPerson', 'contact_person']],
-  ['contactPhone', ['phone', 'contactPhone', 'contact_phone']],
-  ['region', ['region', 'route']],
-  ['address', ['address']],
-  ['customerStatus', ['status', 'customerStatus', 'customer_status']],
-  ['businessType', ['business_type', 'businessType']],
-  ['visitType', ['visit_type', 'visitType']],
-  ['department', ['department']],
-  ['wechat', ['wechat']],
-  ['remark', ['remark', 'notes']],
-  ['source', ['source']],
-  ['usageKwhRaw', ['usage_kwh_raw', 'usageKwhRaw', 'usage_kwh']],
-  ['usageTier', ['usage_tier', 'usageTier']],
-  ['monthlyVolume', ['monthly_volume', 'monthlyVolume']],
-  ['accountNumber', ['account_number', 'accountNumber']],
-  ['lat', ['latitude', 'lat']],
-  ['lng', ['longitude', 'lng']],
-  ['creditCode', ['unified_social_credit_code', 'creditCode', 'credit_code']],
-  ['legalPerson', ['legal_person_name', 'legalPerson', 'legal_person']],
-  ['legalPersonPhone', ['legal_person_phone', 'legalPersonPhone']],
-  ['registeredCapital', ['registered_capital', 'registeredCapital']],
-  ['businessScope', ['business_scope', 'businessScope']],
-  ['registeredAddress', ['registration_address', 'registeredAddress', 'registered_address']],
-  ['contractDate', ['contract_date', 'contractDate']],
-  ['contractExpiryDate', ['contract_expiry_date', 'contractExpiryDate']],
-  ['renewalDate', ['renewal_date', 'renewalDate']],
-  ['renewalStatus', ['renewal_status', 'renewalStatus']],
-  ['contractProcess', ['contract_process', 'contractProcess']],
-  ['contractProcessDate', ['contract_process_date', 'start_date', 'contractProcessDate']],
-  ['contractPrice', ['contract_price', 'contractPrice']],
-  ['competitorName', ['competitor_info', 'competitor_name', 'competitorName']],
-  ['competitorPrice', ['competitor_price', 'competitorPrice']],
-  ['competitorExpiryDate', ['competitor_expiry_date', 'competitorExpiryDate']],
-  ['pricingMode', ['pricing_mode', 'pricingMode']],
-  ['sharpPeakPrice', ['sharp_peak_price', 'sharpPeakPrice']],
-  ['peakPrice', ['peak_price', 'peakPrice']],
-  ['flatPrice', ['flat_price', 'flatPrice']],
-  ['valleyPrice', ['valley_price', 'valleyPrice']],
-  ['deepValleyPrice', ['deep_valley_price', 'deepValleyPrice']],
-  ['needsGreenPower', ['needs_green_power', 'needsGreenPower']],
-  ['greenPowerPercent', ['green_power_percent', 'greenPowerPercent']],
-  ['followUpDate', ['follow_up_date', 'followUpDate']],
-  ['followUpTime', ['follow_up_time', 'followUpTime']],
-  ['appointmentDate', ['appointment_date', 'appointmentDate']],
-  ['appointmentTime', ['appointment_time', 'appointmentTime']],
-  ['nextFollowupDate', ['next_followup_date', 'nextFollowupDate']],
-  ['marketStatus', ['market_status', 'marketStatus']],
-  ['sitePhotos', ['site_photos', 'sitePhotos']],
-  ['shopSignImage', ['shop_sign_image', 'shopSignImage']],
-  ['createdBy', ['created_by', 'createdBy']],
-  ['lastEditedBy', ['last_edited_by', 'lastEditedBy']],
-  ['ownerUserId', ['ownerUserId', 'owner_user_id']],
-];
+const BODY = customerFields.map(([name, { net }]) => [net, namesOf(name)] as const);
 
 /** What a new customer has in any case. */
 const DEFAULTS: Readonly<Record<string, string>> = { customerStatus: DEFAULT_STATUS, source: '录入' };

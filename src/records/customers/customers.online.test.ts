@@ -14,7 +14,6 @@ import {
   batchDeleteLocalCustomers,
   deleteLocalCustomer,
   getLocalCustomer,
-  getLocalCustomerById,
   getLocalCustomers,
   placeOrder,
   readLocalCustomersRaw,

@@ -1,5 +1,5 @@
 import { keyValue } from '@/platform/keyValue';
-import { decryptRecord, encryptRecord, preparePiiKey } from '@/records/base/piiCrypto';
+import { decryptWaiting, encryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
 import { isRefusal } from '@/records/base/requests';
 import { isRemoteAddress, readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, NetCustomerBody } from '@/records/base/types';
@@ -30,8 +30,8 @@ export const pendingCustomers = saveStore({
   tag: 'pendingCustomerSync',
   kinds: { create: CREATE_PART, change: CHANGE_PART },
   prepare: preparePiiKey,
-  seal: encryptRecord,
-  open: decryptRecord,
+  seal: encryptWaiting,
+  open: decryptWaiting,
 });
 
 /** No address of the phone's own files reaches the backend. */

@@ -1,3 +1,4 @@
+import { customerFields } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import { refuseSealedText } from '@/records/base/sealedText';
 import { readSitePhotos } from '@/records/base/sitePhotos';
@@ -6,57 +7,17 @@ import { laterTime } from '@/records/customers';
 
 /** What the kept customer of a pair gains from the other. */
 
-export const MERGE_FILL_FIELDS = [
-  'notes',
-  'address',
-  'route',
-  'business_type',
-  'businessType',
-  'contact_name',
-  'contactPerson',
-  'legal_person_name',
-  'legal_person_phone',
-  'pricing_mode',
-  'peak_price',
-  'flat_price',
-  'valley_price',
-  'monthly_volume',
-  'contract_date',
-  'contract_price',
-  'contract_expiry_date',
-  'competitor_price',
-  'competitor_expiry_date',
-  'competitor_info',
-  'follow_up_date',
-  'follow_up_time',
-] as const;
+/** Taken over together, below, or joined. */
+const ON_THEIR_OWN = ['latitude', 'longitude', 'site_photos'];
 
-const FILLED = [
-  ...MERGE_FILL_FIELDS,
-  'remark',
-  'phone',
-  'company_name',
-  'shop_sign_name',
-  'account_number',
-  'wechat',
-  'renewal_date',
-  'renewal_status',
-  'contract_process',
-  'contract_process_date',
-  'start_date',
-];
+/** Each field under the names that records carry: who has it under one of them needs nothing of the other customer. */
+const FILLED = customerFields
+  .filter(([name, { isOfRecord }]) => !isOfRecord && !ON_THEIR_OWN.includes(name))
+  .map(([name, { twins = [] }]) => [name, ...twins]);
 
-/** One thing under two names: who has it under either needs nothing of the other customer. */
-const TWINS = [
-  ['business_type', 'businessType'],
-  ['contact_name', 'contactPerson'],
-  ['route', 'region'],
-  ['competitor_info', 'competitor_name'],
-  ['contract_process_date', 'start_date'],
-];
+export const MERGE_FILL_FIELDS: readonly string[] = FILLED.flat();
 
-const has = (customer: Customer, field: string): boolean =>
-  (TWINS.find((twins) => twins.includes(field)) ?? [field]).some((name) => Boolean(customer[name]));
+const PRICES = customerFields.filter(([, { kind }]) => kind === 'price').map(([name]) => name);
 
 const NOTES = ['notes', 'remark'];
 const MARK = '[合并自另一客户]';
@@ -92,9 +53,16 @@ export function mergedFields(
   overrides: CustomerFields = {},
 ): CustomerFields {
   const changes: CustomerFields = {};
-  for (const field of FILLED) {
-    if (overrides[field]) changes[field] = overrides[field];
-    else if (!has(kept, field) && dropped[field]) changes[field] = dropped[field];
+  for (const names of FILLED) {
+    const isThere = names.some((name) => kept[name]);
+    for (const name of names) {
+      const value = overrides[name] || (!isThere && dropped[name]);
+      if (value) changes[name] = value;
+    }
+  }
+  // Every customer has a pricing mode, and it hides the prices of the other one.
+  if (!overrides.pricing_mode && !PRICES.some((name) => kept[name]) && PRICES.some((name) => dropped[name])) {
+    changes.pricing_mode = dropped.pricing_mode || (dropped.contract_price ? 'fixed' : 'tou');
   }
   for (const field of NOTES) {
     if (overrides[field] || !(kept[field] || dropped[field])) continue;

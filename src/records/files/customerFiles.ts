@@ -263,7 +263,7 @@ const FILES_PART = 'files';
 const fileKey = (id: string) => `file ${id}`;
 const netIdOf = (id: string) => (presentId(fileKey(id)) === fileKey(id) ? id : presentId(fileKey(id)));
 
-export interface ListChange<Item> {
+export interface FileListChange<Item> {
   added?: readonly Item[];
   removed?: readonly Item[];
 }
@@ -271,7 +271,7 @@ export interface ListChange<Item> {
 /** To be saved with a customer; null without a change. */
 export function filesPart(
   kind: ListKind,
-  { added = [], removed = [] }: ListChange<CustomerFile>,
+  { added = [], removed = [] }: FileListChange<CustomerFile>,
 ): Part | null {
   if (added.length + removed.length === 0) return null;
   const data = { kind, files: added, removed: removed.map(({ id }) => id) };
@@ -319,7 +319,7 @@ registerPart(FILES_PART, {
 export async function changeCustomerFiles(
   customerId: string,
   kind: ListKind,
-  change: ListChange<CustomerFile>,
+  change: FileListChange<CustomerFile>,
 ): Promise<void> {
   const part = filesPart(kind, change);
   if (!part) return;

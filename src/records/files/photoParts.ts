@@ -17,7 +17,7 @@ import {
 } from '@/records/customers';
 import { keepIds, type Part, presentId, registerPart } from '@/records/queue';
 
-import { type ListChange, uploadSitePhoto } from './customerFiles';
+import { type FileListChange, uploadSitePhoto } from './customerFiles';
 import { postFile } from './filePosts';
 import { compressImageResult } from './imageCompression';
 import { keptPictures, withFile } from './keptFiles';
@@ -26,7 +26,7 @@ import { ensurePersistentUris } from './persistentUri';
 /** Pictures of customers and visits: they follow the texts, and enter the lists as these are by then. */
 
 /** To be saved with a customer; null without a change. */
-export function sitePhotosPart({ added = [], removed = [] }: ListChange<string>): Part | null {
+export function sitePhotosPart({ added = [], removed = [] }: FileListChange<string>): Part | null {
   if (added.length + removed.length === 0) return null;
   return { kind: SITE_PHOTOS_PART, key: makeId('photos', 9), data: { addresses: added, removed } };
 }

@@ -7,13 +7,13 @@ import {
 } from '@/records/customers';
 import { kindOf, presentId } from '@/records/queue';
 
-import type { ListChange } from './customerFiles';
+import type { FileListChange } from './customerFiles';
 import { sitePhotosPart } from './photoParts';
 
 /** Adds site photos to a customer's as they are by then, takes others out, changes other fields with them, and answers the customer. */
 export async function changeSitePhotos(
   customerId: string,
-  change: ListChange<string>,
+  change: FileListChange<string>,
   fields: CustomerFields = {},
 ): Promise<Customer> {
   const part = sitePhotosPart(change);

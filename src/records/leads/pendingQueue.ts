@@ -1,7 +1,7 @@
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { makeId } from '@/core/lib/ids';
 import type { Lead } from '@/records/base/leadTypes';
-import { decryptRecord, encryptRecord, preparePiiKey } from '@/records/base/piiCrypto';
+import { decryptWaiting, encryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
 import { timeOf } from '@/records/base/times';
 import {
   type FlushResult,
@@ -31,8 +31,8 @@ export const pendingLeads = saveStore({
   tag: 'pendingLeadSync',
   kinds: { create: LEAD_PART, change: LEAD_CHANGE_PART },
   prepare: preparePiiKey,
-  seal: encryptRecord,
-  open: decryptRecord,
+  seal: encryptWaiting,
+  open: decryptWaiting,
   // Changes joined a waiting lead without a note of what had been sent: then all of it goes out again.
   mendOlder: (older) =>
     String(older.view?.updated_at ?? '') > older.createdAt ? { unanswered: {}, ...older } : older,

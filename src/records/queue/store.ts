@@ -50,16 +50,6 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
   /** For the time of one attempt: what a full phone could not store. */
   const unstored = new Map<string, Save>();
 
-  const turned = (save: Save, turn: <Item>(record: Item) => Item): Save => ({
-    ...save,
-    parts: save.parts.map((part) => ({
-      ...part,
-      data: turn(part.data),
-      ...(part.sent && { sent: turn(part.sent) }),
-    })),
-    ...(save.view && { view: turn(save.view) }),
-  });
-
   const asSaves = (list: (Save | OlderSave)[]): Save[] =>
     list.some(isOlder)
       ? list.map((save) => (isOlder(save) ? fromOlder(mendOlder(save), kinds) : save))
@@ -73,7 +63,7 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
       await prepare();
       const isMine = isOf(given ?? (await signedInAccount()));
       const saves = asSaves(await read()).filter((save) => isMine(save) && passes(save));
-      return saves.map((save) => turned(save, open));
+      return saves.map(open);
     };
 
   /** An account's saves that pass the test, in the order of the queue. Never fails. */
@@ -108,7 +98,7 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
           const after = await work(before);
           isChanged = after !== before;
           const sealed = new Set<unknown>(stored);
-          return isChanged ? after.map((save) => (sealed.has(save) ? save : turned(save, seal))) : stored;
+          return isChanged ? after.map((save) => (sealed.has(save) ? save : seal(save))) : stored;
         },
         (name, text) => storeWithIds([[name, text]], made),
       );
@@ -178,7 +168,7 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
     return change((saves) => {
       if (!saves.some(isIt)) return saves;
       return saves.flatMap((save) =>
-        isIt(save) ? [work(turned(save, open)) ?? []].flat().filter(({ parts }) => parts.length > 0) : [save],
+        isIt(save) ? [work(open(save)) ?? []].flat().filter(({ parts }) => parts.length > 0) : [save],
       );
     }, made);
   };

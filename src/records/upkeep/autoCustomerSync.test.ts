@@ -4,7 +4,7 @@ import { setAppMode } from '@/core/session/connectionMode';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { storedEntries } from '@/platform/keyValue/index.node';
 import { addLocalCustomer } from '@/records/customers';
-import { pushPendingLeadOp } from '@/records/leads/pendingQueue';
+import { pendingLeads } from '@/records/leads';
 import { registerToastListener } from '@/ui/feedback/toast';
 
 import { runAutoCustomerSync } from './autoCustomerSync';
@@ -27,7 +27,8 @@ async function queue(...names: string[]) {
 
 it('sends customers before leads and says how many arrived', async () => {
   await queue('甲', '乙');
-  await pushPendingLeadOp({ op: 'update', id: 'a', payload: { phone: '1' }, createdAt: '' });
+  const change = { kind: 'leadChange', key: 'change', data: { phone: '1' } };
+  await pendingLeads.add([{ id: 'a', time: '', parts: [change] }]);
   company.faults.answer('PUT /api/v1/leads/a', 200, { code: 200 });
   const before = company.requests.length;
   const [result, second] = await Promise.all([runAutoCustomerSync(true), runAutoCustomerSync(true)]);
@@ -48,9 +49,23 @@ it('says what is tried again later, and nothing when nothing arrived', async () 
   expect(await runAutoCustomerSync(true)).toEqual({ done: 0, failed: 2 });
   expect(toasts).toEqual([]);
   company.faults.clear();
-  company.faults.refuse('POST /api/v1/customers', 1);
+  company.faults.answer('POST /api/v1/customers', 500, {}, 1);
   expect(await runAutoCustomerSync(true)).toEqual({ done: 1, failed: 1 });
   expect(toasts).toMatchObject([{ text: '成功补传 1 条，1 条稍后重试' }]);
+  await runAutoCustomerSync(true);
+});
+
+it.each([
+  [['戊'], '「戊」：没有权限'],
+  [['己', '庚'], '2 项，请到设置中查看'],
+])('a refusal is told once, and nothing is tried again by itself', async (names, text) => {
+  await queue(...names);
+  company.faults.answer('POST /api/v1/customers', 403, { code: 403, msg: '没有权限' });
+  await runAutoCustomerSync(true);
+  expect(toasts).toMatchObject([{ title: '未能上传', text }]);
+  company.faults.clear();
+  expect(await runAutoCustomerSync(true)).toEqual({ done: 0, failed: 0 });
+  expect(toasts).toHaveLength(1);
 });
 
 it('runs at most once a minute unless forced, and only for the signed-in network edition', async () => {

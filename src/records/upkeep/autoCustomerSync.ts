@@ -1,11 +1,12 @@
 import { messageOf } from '@/core/lib/errors';
 import { getAppMode } from '@/core/session/connectionMode';
 import { isNetLoggedIn } from '@/core/session/netToken';
-import { flushPendingCustomerOps } from '@/records/customers';
-import { flushPendingLeadOps } from '@/records/leads';
+import { pendingCustomers } from '@/records/customers';
+import { pendingLeads } from '@/records/leads';
+import { onSent, sendWaiting } from '@/records/queue';
 import { showToast } from '@/ui/feedback/toast';
-// They run the steps that wait with new customers and leads.
-import '@/records/files/customerFiles';
+// They send parts of what waits.
+import '@/records/files/photoParts';
 import '@/records/photos';
 import '@/records/reminders';
 

@@ -2,6 +2,7 @@ import { utf8Encode, writeBytesChunked } from '@/core/exchange/chunked/files';
 import { shareFile } from '@/core/exchange/fileSharing';
 import { todayKey } from '@/core/lib/dateKeys';
 import { documentFolder } from '@/platform/fileSystem';
+import { customerColumns } from '@/records/base/customerFields';
 import { type Fields, firstFilled } from '@/records/base/fields';
 import { getLocalOutcallCustomers } from '@/records/leads';
 import { readCustomers } from '@/records/upkeep/dataCopy';
@@ -25,41 +26,29 @@ const priceUnless =
   (customer) =>
     customer.pricing_mode === mode ? '' : firstFilled(customer, name);
 
+/** Columns of the spreadsheets that this table does not have. */
+const LEFT_OUT = [
+  'unified_social_credit_code',
+  'latitude',
+  'longitude',
+  'needs_green_power',
+  'green_power_percent',
+];
+
+const cellOf = ({ name, kind }: (typeof customerColumns)[number]): Cell => {
+  if (name === 'pricing_mode') return (customer) => pricingModeLabel(customer.pricing_mode as string);
+  if (name === 'contract_price') return priceUnless('tou', name);
+  if (kind === 'price') return priceUnless('fixed', name);
+  return name === 'remark' ? field('remark', 'notes') : field(name);
+};
+
 const CUSTOMER_COLUMNS: Columns = {
   ID: field('id'),
-  门头名称: field('shop_sign_name'),
-  工商全称: field('company_name'),
-  联系人: field('contact_name'),
-  电话: field('phone'),
-  微信: field('wechat'),
-  部门: field('department'),
-  地址: field('address'),
-  经营类型: field('business_type'),
-  客户状态: field('status'),
-  拜访类型: field('visit_type'),
-  路线: field('route'),
-  用电户号: field('account_number'),
-  备注: field('notes'),
-  计价方式: (customer) => pricingModeLabel(customer.pricing_mode as string),
-  合同价格: priceUnless('tou', 'contract_price'),
-  月用量: field('monthly_volume'),
-  签约日期: field('contract_date'),
-  合同到期日期: field('contract_expiry_date'),
-  法人姓名: field('legal_person_name'),
-  法人电话: field('legal_person_phone'),
-  尖峰价: priceUnless('fixed', 'sharp_peak_price'),
-  峰价: priceUnless('fixed', 'peak_price'),
-  平价: priceUnless('fixed', 'flat_price'),
-  谷价: priceUnless('fixed', 'valley_price'),
-  深谷价: priceUnless('fixed', 'deep_valley_price'),
-  竞品价格: field('competitor_price'),
-  竞品到期日期: field('competitor_expiry_date'),
-  竞品信息: field('competitor_info'),
-  合同流程: field('contract_process'),
-  续约状态: field('renewal_status'),
-  续约日期: field('renewal_date'),
-  下次跟进日期: field('follow_up_date'),
-  预约时间: field('follow_up_time'),
+  ...Object.fromEntries(
+    customerColumns
+      .filter(({ name }) => !LEFT_OUT.includes(name))
+      .map((column) => [column.title.replace('(元)', ''), cellOf(column)]),
+  ),
   现场拜访次数: (customer) => customer.onsite_visit_count || 0,
   电话拜访次数: (customer) => customer.phone_visit_count || 0,
   最后拜访时间: field('last_visit_at'),

@@ -1,10 +1,6 @@
 import { getAppMode } from '@/core/session/connectionMode';
 import { isValidImageUri } from '@/features/photos';
-import {
-  readSitePhotoEntries,
-  sitePhotoAddress,
-  type SitePhotoEntry,
-} from '@/records/base/sitePhotos';
+import { readSitePhotoEntries, sitePhotoAddress, type SitePhotoEntry } from '@/records/base/sitePhotos';
 import type { Customer } from '@/records/base/types';
 import { guessImageMime } from '@/records/files/imageCompression';
 import { keptAddress } from '@/records/files/keptFiles';

@@ -1,5 +1,7 @@
 import { withTimeout } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
+import { changedFields, listChange, refilled, withListChange } from '@/records/base/changes';
+import type { CustomerFile } from '@/records/base/types';
 
 import type { CustomerForm, FormChanges } from './customerFormState';
 
@@ -8,6 +10,15 @@ type Field = keyof CustomerForm;
 /** A save does not wait longer than this for something that was picked. */
 const ARRIVAL_MS = 10_000;
 
+/** A position belongs to its address. */
+const TOGETHER = [['address', 'latitude', 'longitude']] as const;
+
+/** Their entries are added and removed one by one. */
+const LISTS = ['sitePhotos', 'bills', 'contracts'] as const;
+
+export const entryKey = (entry: string | CustomerFile): string =>
+  typeof entry === 'string' ? entry : entry.id;
+
 /**
  * What stands in the form. Whoever draws a field looks at that field alone, so that a key stroke draws one field anew
  * and not the whole form.
@@ -15,12 +26,53 @@ const ARRIVAL_MS = 10_000;
 export class FormFields extends Watched<CustomerForm> {
   private arriving = new Set<Promise<unknown>>();
   private problem: { field: Field; message: string } | null = null;
+  /** What the form has filled in by itself. */
+  private suggested: FormChanges = {};
+
+  /** `untouched` is the form as it was filled in last: where it differs, the user has changed something. */
+  constructor(public untouched: CustomerForm) {
+    super(untouched);
+  }
 
   /** Changes may follow from what the form holds at this moment. */
   override change(changes: FormChanges | ((form: CustomerForm) => FormChanges)): void {
     const given = typeof changes === 'function' ? changes(this.current()) : changes;
     if (this.problem && this.problem.field in given) this.problem = null;
     super.change(given);
+  }
+
+  /** Fills in what is stored by now, but for what the user has changed here. */
+  fill(stored: FormChanges): void {
+    const { untouched } = this;
+    const form = { ...this.current(), ...this.withdrawn() };
+    const next = refilled({ form, untouched }, stored, TOGETHER);
+    const lists = LISTS.filter((list) => stored[list]).map((list) => {
+      const change = listChange<string | CustomerFile>(form[list], untouched[list], entryKey);
+      return [list, withListChange(stored[list]!, change, entryKey)];
+    });
+    this.untouched = next.untouched;
+    this.suggested = {};
+    super.change({ ...next.form, ...Object.fromEntries(lists) });
+  }
+
+  /** Fills in what the customer lacks: it gives way when that turns out to be stored. */
+  suggest(changes: FormChanges): void {
+    this.suggested = { ...this.suggested, ...changes };
+    this.change(changes);
+  }
+
+  /** The stored values in the place of those suggestions that the user has left alone. */
+  private withdrawn(): FormChanges {
+    const form = this.current();
+    const left = (Object.keys(this.suggested) as Field[]).filter(
+      (field) => form[field] === this.suggested[field],
+    );
+    return Object.fromEntries(left.map((field) => [field, this.untouched[field]]));
+  }
+
+  /** What the user has entered or changed. */
+  get entered(): FormChanges {
+    return changedFields(this.current(), { ...this.untouched, ...this.suggested });
   }
 
   /** Picked photos and files may have to be copied first, which takes a while after the picker has closed. */

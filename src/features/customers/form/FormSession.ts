@@ -13,8 +13,15 @@ import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
 import { type CustomerForm, newCustomerForm } from './customerFormState';
 import { FormFields } from './FormFields';
-import { detectRegionFromAddress } from './formRules';
-import { type EditedCustomer, type FormOrigin, loadConvertSource, loadCustomerData } from './openForm';
+import { detectRegionFromAddress, suggestedFields } from './formRules';
+import {
+  type EditedCustomer,
+  type FormOrigin,
+  loadConvertSource,
+  loadCustomerData,
+  type OpenedCustomer,
+} from './openForm';
+import type { FormChange } from './saving/changes';
 import { namesIn, openableCustomer, sameCustomers } from './saving/duplicates';
 import { getOperator } from './saving/operator';
 import { saveCustomerForm, type SaveResult } from './saving/saveCustomer';
@@ -67,8 +74,6 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
   readonly fields: FormFields;
   private edited: EditedCustomer | null = null;
   private origin: FormOrigin;
-  /** The form as it was opened: another one holds something of the user's. */
-  private opened: CustomerForm;
   /** The screen was taken away while something was in work. */
   private isTaken = false;
 
@@ -77,8 +82,7 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
     private readonly screen: FormScreen,
   ) {
     super({ phase: params.editId || params.convertFrom ? 'loading' : 'ready' });
-    this.opened = startOf(params);
-    this.fields = new FormFields(this.opened);
+    this.fields = new FormFields(startOf(params));
     this.origin = { photoRecordId: params.photoRecordId };
   }
 
@@ -95,14 +99,19 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
     if (failure && this.screen.isShown()) void this.screen.alert.showError('错误', failure);
   };
 
+  /** Something newer may have come for the open form: it fills what the user has left alone. */
+  readonly refresh = async (): Promise<void> => {
+    const { editId } = this.params;
+    const opened = editId && this.phase === 'ready' ? await loadCustomerData(editId) : null;
+    if (opened && this.phase === 'ready') this.fill(opened);
+  };
+
   /** Answers why it could not be loaded. */
   private async loadCustomer(id: string): Promise<string | null> {
     try {
       const opened = await loadCustomerData(id);
       if (!opened) return '未找到该客户数据';
-      this.edited = opened.edited;
-      this.origin = opened.origin;
-      this.fill(opened.form);
+      this.fill(opened);
       return null;
     } catch (error) {
       console.error('加载客户数据失败:', error);
@@ -115,7 +124,7 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
       const form = await loadConvertSource(id);
       if (!form) return '未找到该线索客户数据';
       this.origin.leadId = id;
-      this.fill(form);
+      this.fields.fill(form);
       return null;
     } catch (error) {
       console.error('[ConvertFrom] load error:', error);
@@ -123,15 +132,25 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
     }
   }
 
-  private fill(form: CustomerForm): void {
-    this.fields.change(form);
-    this.opened = this.fields.current();
+  private fill({ form, edited, origin }: OpenedCustomer): void {
+    const { fields } = this;
+    // A note that was added to the former visits still stands behind those.
+    const history = 'content' in fields.entered ? this.edited?.history : undefined;
+    this.edited = { ...edited, history: history ?? edited.history };
+    this.origin = origin;
+    fields.fill(form);
+    if (!edited.isDraft) fields.suggest(suggestedFields(fields.current(), fields.untouched.status));
   }
 
   /** Whether the form holds something of the user's that is stored nowhere. */
   private get isUnsaved(): boolean {
-    const form = this.fields.current();
-    return this.phase !== 'saved' && form !== this.opened && isFilled(form);
+    const { fields, phase } = this;
+    return phase !== 'saved' && Object.keys(fields.entered).length > 0 && isFilled(fields.current());
+  }
+
+  private get formChange(): FormChange {
+    const { fields, edited } = this;
+    return { form: fields.current(), untouched: fields.untouched, edited };
   }
 
   /** Leaves the form, after a question when something would be lost. */
@@ -150,7 +169,7 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
   };
 
   private storeDraft(): Promise<void> {
-    return saveCustomerFormDraft(this.fields.current(), this.edited, this.origin);
+    return saveCustomerFormDraft(this.formChange, this.origin);
   }
 
   /** Does nothing unless the form is waiting for the user. */
@@ -237,16 +256,20 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
 
   private async store(acknowledgeDuplicate = false): Promise<void> {
     const { edited, origin } = this;
-    const form = this.fields.current();
     if (!edited && !acknowledgeDuplicate) {
-      const found = await findSimilar(form);
+      const found = await findSimilar(this.fields.current());
       if (found?.duplicated) {
         void this.askAboutSimilar(found);
         return;
       }
     }
     const operator = await getOperator();
-    const result = await saveCustomerForm({ form, edited, origin, operator, acknowledgeDuplicate });
+    const result = await saveCustomerForm({
+      ...this.formChange,
+      origin,
+      operator,
+      acknowledgeDuplicate,
+    });
     this.change({ phase: 'saved' });
     void this.close(result);
   }

@@ -7,6 +7,7 @@ import {
   getDefaultRenewalDate,
   detectRegionFromAddress,
   regionFromPicker,
+  suggestedFields,
   typedAddress,
   typedFlatPrice,
 } from './formRules';
@@ -65,22 +66,28 @@ it('the default renewal is a weekday, also where the year ends on a weekend', ()
   expect(drawn(59, 2023)).toBe('2024-01-01');
 });
 
-it('a status brings its follow-up or its contract', () => {
+it('a signature brings its contract, and the status that the customer has brings back its own', () => {
   const now = new Date(2026, 2, 5);
-  expect(chosenStatus('有意向', now)).toEqual({
-    status: '有意向',
-    followUpDate: '2026-03-05',
-    followUpTime: '10:00',
-  });
-  expect(chosenStatus('无意向', now)).toEqual({ status: '无意向', followUpDate: '', followUpTime: '' });
-  const ours = chosenStatus('我方已签约', now);
+  const waiting = { ...newCustomerForm(), contractDate: '2025-01-02' };
+  const ours = chosenStatus('我方已签约', waiting, now);
   expect(ours).toMatchObject({
+    contractDate: '2026-03-05',
     contractExpiryDate: '2027-12-31',
     flatPrice: '0.21',
     contractProcess: '全部流程办结',
   });
   expect(ours).not.toHaveProperty('pricingMode');
-  expect(chosenStatus('竞品已签约', now)).not.toHaveProperty('flatPrice');
+  expect(chosenStatus('竞品已签约', waiting, now)).not.toHaveProperty('flatPrice');
+  expect(chosenStatus('待跟进', waiting, now)).toMatchObject({ contractDate: '2025-01-02', flatPrice: '' });
+});
+
+it('a new status suggests a follow-up where none is planned', () => {
+  const now = new Date(2026, 2, 5);
+  const form = newCustomerForm();
+  const after = (status: string, followUpDate: string) =>
+    suggestedFields({ ...form, status, followUpDate }, '待跟进', now);
+  expect(after('有意向', '')).toEqual({ followUpDate: '2026-03-05', followUpTime: '10:00' });
+  expect([after('有意向', '2026-04-01'), after('无意向', ''), after('待跟进', '')]).toEqual([{}, {}, {}]);
 });
 
 it.each([

@@ -1,10 +1,11 @@
-import { guessSubRegion, guessTopRegion } from '@/core/fields/regions';
+import { guessSubRegion, guessTopRegion, REGION_TREE } from '@/core/fields/regions';
 import { dateKeyToLocal, todayKey, toLocalDateKey, workdayKey } from '@/core/lib/dateKeys';
 import { QUICK_FOLLOW_UP_TIME, quickFollowUpDate } from '@/records/vocabulary/followupDates';
 import { timeOfUsePrices } from '@/records/vocabulary/typedNumbers';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { CUSTOM_REGION, type CustomerForm, type FormChanges } from './customerFormState';
+import type { FormFields } from './FormFields';
 
 /** What the form fills in by itself: each answers the fields that an entry of the user changes. */
 
@@ -23,6 +24,16 @@ const PLACE_NAME = /[\u4e00-\u9fa5]+(?:市|县|区|自治州)/;
 
 /** A shorter address names no region yet. */
 const LEAST_ADDRESS = 4;
+
+/** All that the region picker offers, the smaller before the larger. */
+const PICKED_REGIONS = [
+  ...REGION_TREE.flatMap(({ subRegions }) => subRegions.filter((name) => name !== '其他')),
+  ...REGION_TREE.map(({ name }) => name),
+];
+
+/** The region that a text names in full, as the form stores it. */
+export const regionNamedIn = (text: string): string | undefined =>
+  [...REGIONS_IN_ADDRESSES, ...PICKED_REGIONS].find((name) => text.includes(name));
 
 export function detectRegionFromAddress(address: string): FormChanges {
   const known = REGIONS_IN_ADDRESSES.find((name) => address.includes(name));
@@ -52,23 +63,29 @@ export function getDefaultRenewalDate(now = new Date()): string {
   return workdayKey(day);
 }
 
-export function chosenStatus(status: string, now = new Date()): FormChanges {
+/** What comes with a signature. */
+const OF_CONTRACT = [
+  ...(['contractDate', 'contractExpiryDate', 'renewalDate', 'renewalStatus'] as const),
+  ...(['contractProcess', 'contractProcessDate'] as const),
+  ...(['fixedPrice', 'peakPrice', 'flatPrice', 'valleyPrice'] as const),
+];
+
+/** For whoever comes back to the status that the customer has: nothing of another one stays. */
+export const storedContract = (untouched: CustomerForm): FormChanges =>
+  Object.fromEntries(OF_CONTRACT.map((field) => [field, untouched[field]]));
+
+export function chosenStatus(status: string, untouched: CustomerForm, now = new Date()): FormChanges {
+  if (status === untouched.status) return { status, ...storedContract(untouched) };
   const today = toLocalDateKey(now);
-  const hasSchedule = shouldShowFollowUpSchedule(status);
-  const changes: FormChanges = {
-    status,
-    followUpDate: hasSchedule ? today : '',
-    followUpTime: hasSchedule ? '10:00' : '',
-  };
   const contract: FormChanges = {
     contractDate: today,
     contractExpiryDate: `${now.getFullYear() + 1}-12-31`,
     renewalDate: getDefaultRenewalDate(now),
   };
-  if (status === '竞品已签约') return { ...changes, ...contract };
-  if (status !== '我方已签约') return changes;
+  if (status === '竞品已签约') return { status, ...contract };
+  if (status !== '我方已签约') return { status };
   return {
-    ...changes,
+    status,
     ...contract,
     peakPrice: '0.3675',
     flatPrice: FLAT_PRICE,
@@ -82,6 +99,39 @@ export function chosenStatus(status: string, now = new Date()): FormChanges {
 
 /** What a newly signed customer pays, in yuan for a kWh. */
 const FLAT_PRICE = '0.21';
+
+/**
+ * What the form fills in by itself where the customer has nothing: the day that a new status asks for, and what was not
+ * asked for yet when the customer signed.
+ */
+export function suggestedFields(form: CustomerForm, storedStatus: string, now = new Date()): FormChanges {
+  const { status } = form;
+  const today = toLocalDateKey(now);
+  if (status !== storedStatus) {
+    const isDue = shouldShowFollowUpSchedule(status) && !form.followUpDate;
+    return isDue ? { followUpDate: today, followUpTime: '10:00' } : {};
+  }
+  if (status !== '我方已签约') return {};
+  const nextYear = now.getFullYear() + 1;
+  const signed: FormChanges = {
+    contractDate: today,
+    contractExpiryDate: `${nextYear}-12-31`,
+    renewalDate: `${nextYear}-11-01`,
+    contractProcess: '全部流程办结',
+    renewalStatus: '今年年底要续约',
+    fixedPrice: '0.36',
+  };
+  return Object.fromEntries(Object.entries(signed).filter(([field]) => !form[field as keyof CustomerForm]));
+}
+
+/** For the choice of a status. What it suggests gives way to what turns out to be stored. */
+export function chooseStatus(fields: FormFields, status: string): FormChanges {
+  const { untouched } = fields;
+  const changes = chosenStatus(status, untouched);
+  const suggested = suggestedFields({ ...fields.current(), ...changes }, untouched.status);
+  fields.suggest(suggested);
+  return { ...changes, ...suggested };
+}
 
 export const chosenPricingMode = (form: CustomerForm, mode: string): FormChanges => {
   const pricingMode = mode === 'fixed' ? 'fixed' : 'tou';

@@ -1,4 +1,3 @@
-import { todayKey } from '@/core/lib/dateKeys';
 import { type Fields, firstGiven, firstText, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { readSitePhotos } from '@/records/base/sitePhotos';
@@ -89,21 +88,6 @@ export function formFromCustomer(customer: Customer): FormChanges {
     followUpDate: text(customer, 'follow_up_date'),
     followUpTime: text(customer, 'follow_up_time'),
     content: storedRemark(customer),
-    ...(customer.status === '我方已签约' && signedDefaults(customer)),
-  };
-}
-
-/** For customers who signed before these were asked for. */
-function signedDefaults(customer: Customer): FormChanges {
-  const nextYear = new Date().getFullYear() + 1;
-  const missing = (name: string) => !amount(customer, name);
-  return {
-    ...(missing('contract_date') && { contractDate: todayKey() }),
-    ...(missing('contract_expiry_date') && { contractExpiryDate: `${nextYear}-12-31` }),
-    ...(missing('renewal_date') && { renewalDate: `${nextYear}-11-01` }),
-    ...(missing('contract_process') && { contractProcess: '全部流程办结' }),
-    ...(missing('renewal_status') && { renewalStatus: '今年年底要续约' }),
-    ...(missing('contract_price') && missing('fixed_price') && { fixedPrice: '0.36' }),
   };
 }
 

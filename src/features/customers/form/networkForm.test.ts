@@ -104,6 +104,105 @@ it('an edit changes what the user changed, also among the files', async () => {
   expect(data).toEqual([]);
 });
 
+const WAITING = {
+  region: '疏勒县',
+  address: '人民路 1 号',
+  businessType: '酒店',
+  visitType: '实地拜访',
+  customerStatus: '有意向',
+  remark: '见过经理',
+  monthlyVolume: 12,
+  lat: 39,
+  lng: 76,
+  followUpDate: '2027-01-05',
+  followUpTime: '09:30',
+  contractPrice: 0.31,
+  sitePhotos: ['/uploads/a.jpg', '/uploads/b.jpg'],
+};
+/** What a colleague enters while the form stands open. */
+const SIGNED = {
+  customerStatus: '我方已签约',
+  contactName: '刘洋',
+  followUpDate: '2027-06-01',
+  followUpTime: '16:00',
+  pricingMode: 'fixed',
+  contractPrice: 0.33,
+  remark: '合同已签',
+  sitePhotos: ['/uploads/a.jpg', '/uploads/b.jpg', '/uploads/c.jpg'],
+};
+
+async function openedByTwo() {
+  const name = newName();
+  const { data } = await company.as(SALESMAN).post('/api/v1/customers', { ...WAITING, shopSignName: name });
+  const form = openFormForTests({ editId: data.id });
+  await form.session.load();
+  const colleague = (changes: object) => company.as(SALESMAN).put(`/api/v1/customers/${data.id}`, changes);
+  return { ...form, name, id: data.id as string, colleague };
+}
+
+it.each(['saved', 'kept as a draft and saved later'])(
+  'a form that is %s leaves what others have entered since it was opened',
+  async (way) => {
+    const { name, id, session, fields, told, colleague } = await openedByTwo();
+    fields.change(({ sitePhotos }) => ({ department: '工程部', sitePhotos: sitePhotos.slice(1) }));
+    await colleague(SIGNED);
+    if (way === 'saved') {
+      await session.save();
+    } else {
+      await session.saveDraft();
+      const draft = (await readLocalCustomersRaw()).find(({ draft_of }) => draft_of === id)!;
+      const later = openFormForTests({ editId: draft.id });
+      await later.session.load();
+      later.fields.change({ syncsCalendar: false });
+      await later.session.save();
+      told.push(...later.told);
+    }
+    expect(told).toEqual([expect.stringMatching(/^成功：/)]);
+    expect(await onBackend(name)).toMatchObject({
+      ...SIGNED,
+      department: '工程部',
+      sitePhotos: ['/uploads/b.jpg', '/uploads/c.jpg'],
+    });
+    expect(await getLocalVisits(id)).toEqual([]);
+  },
+);
+
+it('a form that nobody has touched sends nothing', async () => {
+  const { session, told } = await openedByTwo();
+  company.faults.refuse(/^(PUT|POST) .*customer/);
+  await session.save();
+  expect(told).toEqual([expect.stringMatching(/^成功：/)]);
+});
+
+it('a late answer fills what the user has left alone, and what goes together is sent together', async () => {
+  const { name, session, fields, colleague } = await openedByTwo();
+  fields.change({
+    status: '待跟进',
+    followUpTime: '11:00',
+    address: '胜利路 2 号',
+    latitude: null,
+    longitude: null,
+  });
+  await colleague({ ...SIGNED, lat: 38, lng: 75 });
+  await session.refresh();
+  expect(fields.current()).toMatchObject({
+    status: '待跟进',
+    followUpDate: '2027-06-01',
+    followUpTime: '11:00',
+    contactName: '刘洋',
+    latitude: null,
+  });
+  await colleague({ followUpDate: '2027-07-01', contactName: '陈静' });
+  await session.save();
+  expect(await onBackend(name)).toMatchObject({
+    customerStatus: '待跟进',
+    followUpDate: '2027-06-01',
+    followUpTime: '11:00',
+    contactName: '陈静',
+    contractPrice: 0.33,
+  });
+});
+
 it('files that could not be stored are named before the end is told', async () => {
   const name = newName();
   const { session, fields, told } = openFormForTests();

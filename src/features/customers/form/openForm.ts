@@ -1,3 +1,4 @@
+import { type ListChange, withListChange } from '@/records/base/changes';
 import { trimmedText } from '@/records/base/fields';
 import type { Customer, CustomerFile } from '@/records/base/types';
 import { getLocalCustomerById, getLocalVisits } from '@/records/customers';
@@ -5,6 +6,7 @@ import { getCustomerBills, getCustomerContracts } from '@/records/files/customer
 import { getLocalOutcallCustomer } from '@/records/leads';
 
 import { type CustomerForm, newCustomerForm } from './customerFormState';
+import { entryKey } from './FormFields';
 import { formFromCustomer, formFromLead, isDraft, storedRemark, visitHistory } from './loadedForm';
 
 /** The stored customer behind a form, as far as saving has to know it. */
@@ -13,14 +15,16 @@ export interface EditedCustomer {
   isDraft: boolean;
   /** The draft of a customer that was never saved: saving it makes one. */
   isNew: boolean;
-  status: string;
-  /** What was last noted; another text in the form is a new note. */
-  remark: string;
+  /** Fields that a draft has still to change; null for all of them. */
+  changed: readonly string[] | null;
   /** Former visits, shown in the form in place of a missing remark. */
   history: string;
+  /** The note has waited in a draft: a visit is still to be recorded with it. */
+  hasNewNote: boolean;
   createdBy: string;
   /** Older records name their event of the phone's calendar themselves. */
   calendarEventId: string;
+  /** Those that the customer has; a draft may have added others. */
   sitePhotos: readonly string[];
   bills: readonly CustomerFile[];
   contracts: readonly CustomerFile[];
@@ -36,10 +40,14 @@ export interface FormOrigin {
 /** What a draft keeps beside the customer's own fields, in `draft_rest`. */
 export interface DraftRest extends FormOrigin {
   visitDate: string;
+  /** Names of the fields that the user has changed of a customer that exists. */
+  changed?: readonly string[];
+  sitePhotos?: ListChange<string>;
   /** Those that the customer does not have yet. */
   bills: readonly CustomerFile[];
   contracts: readonly CustomerFile[];
-  /** The note tells of a visit that is still to be recorded. */
+  /** Bills and contracts that it is to lose, by id. */
+  removed?: readonly string[];
   hasNewNote: boolean;
 }
 
@@ -49,23 +57,9 @@ export interface OpenedCustomer {
   origin: FormOrigin;
 }
 
-/** The visit history stands in the note only to be read, until the user changes it. */
-export const isShownHistory = ({ content }: CustomerForm, edited: EditedCustomer | null): boolean =>
-  content.trim() !== '' && content.trim() === edited?.history.trim();
-
-/** What was typed before or after the history is the note; the history is not stored a second time with it. */
-export function withOwnNote(form: CustomerForm, edited: EditedCustomer | null): CustomerForm {
-  const history = edited?.history.trim();
-  const own = history && form.content.replace(history, '').trim();
-  return own ? { ...form, content: own } : form;
-}
-
-export const isNewNote = (form: CustomerForm, edited: EditedCustomer): boolean =>
-  !['', edited.remark.trim()].includes(form.content.trim()) && !isShownHistory(form, edited);
-
-/** Files of `one` that `other` lacks. */
-export const without = (one: readonly CustomerFile[], other: readonly CustomerFile[]): CustomerFile[] =>
-  one.filter((file) => !other.some(({ id }) => id === file.id));
+/** What the user has noted: the former visits stand in the form only to be read. */
+export const ownNote = ({ content }: CustomerForm, edited: EditedCustomer | null): string =>
+  content.replace(edited?.history.trim() ?? '', '').trim();
 
 /** For parts of the form that it can do without. */
 async function readOr<Value>(work: Promise<Value>, otherwise: Value, failure: string): Promise<Value> {
@@ -102,24 +96,34 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
   const history = visitHistory(visits);
   const rest = (customer.draft_rest ?? {}) as Partial<DraftRest>;
   const form = { ...newCustomerForm(rest.visitDate), ...formFromCustomer(customer) };
+  const { sitePhotos = { added: [], removed: [] } } = rest;
+  const inDraft = (files: readonly CustomerFile[], added: readonly CustomerFile[] = []) => [
+    ...files.filter((file) => !rest.removed?.includes(file.id)),
+    ...added,
+  ];
   return {
     form: {
       ...form,
       content: remark || history,
-      bills: [...bills, ...(rest.bills ?? [])],
-      contracts: [...contracts, ...(rest.contracts ?? [])],
+      bills: inDraft(bills, rest.bills),
+      contracts: inDraft(contracts, rest.contracts),
     },
     origin: { leadId: rest.leadId, photoRecordId: rest.photoRecordId },
     edited: {
       id,
       isDraft: isDraft(customer),
       isNew,
-      status: form.status,
-      remark: rest.hasNewNote ? '' : remark,
+      // Where the customer itself was once made a draft, all of it is still to be written.
+      changed: isDraft(customer) ? (customer.draft_of && rest.changed) || null : [],
       history,
+      hasNewNote: rest.hasNewNote === true,
       createdBy: trimmedText(customer.created_by || customer.createdBy),
       calendarEventId: trimmedText(customer.calendar_event_id),
-      sitePhotos: form.sitePhotos,
+      sitePhotos: withListChange(
+        form.sitePhotos,
+        { added: sitePhotos.removed, removed: sitePhotos.added },
+        entryKey,
+      ),
       bills,
       contracts,
     },

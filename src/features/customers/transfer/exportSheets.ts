@@ -1,6 +1,7 @@
 import type { NewSheet, WrittenValue } from '@/core/exchange/spreadsheet';
 import { dateKeyToLocal } from '@/core/lib/dateKeys';
 import { momentText } from '@/core/lib/dateText';
+import { customerColumns, type CustomerFieldName } from '@/records/base/customerFields';
 import { type Fields, firstFilled, firstGiven, firstText, lookUp } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
@@ -64,47 +65,37 @@ const visitType: Read = (record) => {
   return lookUp(VISIT_TYPE_LABELS, type) ?? type;
 };
 
+/** For those that are not written by their kind. */
+const WRITTEN: Partial<Record<CustomerFieldName, Read>> = {
+  unified_social_credit_code: text('unified_social_credit_code', 'creditCode'),
+  visit_type: visitType,
+  remark: (record) => storedRemark(record as Customer),
+  pricing_mode: pricingMode,
+  contract_price: onePrice,
+  needs_green_power: ({ needs_green_power }) => (needs_green_power === true ? '是' : '否'),
+  green_power_percent: figureOrZero('green_power_percent'),
+};
+
+const byKind = (name: CustomerFieldName, kind?: string): Read => {
+  if (kind === 'price') return timePrice(name);
+  return kind === 'amount' || kind === 'position' ? figure(name) : text(name);
+};
+
+const FIELDS = customerColumns.map(({ name, title, width, kind }) => ({
+  name,
+  column: [title, width, WRITTEN[name] ?? byKind(name, kind)] as const,
+}));
+const FOLLOW_UP = FIELDS.filter(({ name }) => name === 'follow_up_date' || name === 'follow_up_time');
+const OTHERS = FIELDS.filter((field) => !FOLLOW_UP.includes(field));
+const REMARK = OTHERS.findIndex(({ name }) => name === 'remark');
+const columnsOf = (fields: typeof FIELDS) => fields.map(({ column }) => column);
+
 const FULL: readonly Column<Customer>[] = [
   ['序号', 6, (_, index) => index + 1],
-  ['门头名称', 26, text('shop_sign_name')],
-  ['工商全称', 30, text('company_name')],
-  ['统一社会信用代码', 22, text('unified_social_credit_code', 'creditCode')],
-  ['联系人', 12, text('contact_name')],
-  ['电话', 14, text('phone')],
-  ['微信', 14, text('wechat')],
-  ['部门', 10, text('department')],
-  ['地址', 35, text('address')],
-  ['纬度', 12, figure('latitude')],
-  ['经度', 12, figure('longitude')],
-  ['经营类型', 12, text('business_type')],
-  ['客户状态', 12, text('status')],
-  ['拜访类型', 10, visitType],
-  ['路线', 14, text('route')],
-  ['用电户号', 16, text('account_number')],
+  ...columnsOf(OTHERS.slice(0, REMARK)),
   ['归属业务员', 12, (row, at) => firstText(row, 'owner_name', 'ownerName') || creator(row, at)],
-  ['下次跟进日期', 14, text('follow_up_date')],
-  ['预约时间', 10, text('follow_up_time')],
-  ['备注', 30, storedRemark],
-  ['计价方式', 16, pricingMode],
-  ['合同价格', 10, onePrice],
-  ['月用量', 10, figure('monthly_volume')],
-  ['签约日期', 12, text('contract_date')],
-  ['合同到期日期', 14, text('contract_expiry_date')],
-  ['法人姓名', 12, text('legal_person_name')],
-  ['法人电话', 14, text('legal_person_phone')],
-  ['是否需要绿电', 14, ({ needs_green_power }) => (needs_green_power === true ? '是' : '否')],
-  ['绿电对接百分比(%)', 19, figureOrZero('green_power_percent')],
-  ['尖峰价(元)', 11, timePrice('sharp_peak_price')],
-  ['峰价(元)', 10, timePrice('peak_price')],
-  ['平价(元)', 10, timePrice('flat_price')],
-  ['谷价(元)', 10, timePrice('valley_price')],
-  ['深谷价(元)', 11, timePrice('deep_valley_price')],
-  ['竞品价格', 10, figure('competitor_price')],
-  ['竞品到期日期', 14, text('competitor_expiry_date')],
-  ['竞品信息', 20, text('competitor_info')],
-  ['合同流程', 20, text('contract_process')],
-  ['续约状态', 16, text('renewal_status')],
-  ['续约日期', 12, text('renewal_date')],
+  ...columnsOf(FOLLOW_UP),
+  ...columnsOf(OTHERS.slice(REMARK)),
   ['现场拜访次数', 14, ({ onsite_visit_count }) => onsite_visit_count ?? 0],
   ['电话拜访次数', 14, ({ phone_visit_count }) => phone_visit_count ?? 0],
   ['最后拜访时间', 18, (row, at) => moment('last_visit_at')(row, at) || '未拜访'],

@@ -1,4 +1,5 @@
 import { type Cell, cellDay, cellDigits, cellTime, type SheetRecord } from '@/core/exchange/spreadsheet';
+import { customerColumns } from '@/records/base/customerFields';
 import { lookUp } from '@/records/base/fields';
 import { FORMAL_CUSTOMER_STATUS_OPTIONS, normalizePricingMode } from '@/records/vocabulary/vocabularies';
 
@@ -58,50 +59,22 @@ function visitType(cell: Cell | undefined, kind: FileKind): string {
 
 const YES = ['是', 'true', '1', '需要', 'yes'];
 
-const COLUMNS: readonly Column[] = [
-  { title: '门头名称', field: 'shop_sign_name' },
-  { title: '工商全称', field: 'company_name' },
-  { title: '统一社会信用代码', field: 'unified_social_credit_code' },
-  { title: '联系人', field: 'contact_name' },
-  { title: '电话', field: 'phone' },
-  { title: '微信', field: 'wechat' },
-  { title: '部门', field: 'department' },
-  { title: '地址', field: 'address' },
-  { title: '纬度', field: 'latitude', read: parseCoord },
-  { title: '经度', field: 'longitude', read: parseCoord },
-  { title: '经营类型', field: 'business_type' },
-  { title: '客户状态', field: 'status', read: status },
-  { title: '拜访类型', field: 'visit_type', read: visitType },
-  { title: '路线', field: 'route' },
-  { title: '用电户号', field: 'account_number' },
-  { title: '备注', field: 'notes' },
-  { title: '计价方式', field: 'pricing_mode', read: (cell) => normalizePricingMode(cellDigits(cell)) },
-  { title: '合同价格', field: 'contract_price' },
-  { title: '月用量', field: 'monthly_volume' },
-  { title: '签约日期', field: 'contract_date', read: day },
-  { title: '合同到期日期', field: 'contract_expiry_date', read: day },
-  { title: '法人姓名', field: 'legal_person_name' },
-  { title: '法人电话', field: 'legal_person_phone' },
-  {
-    title: '是否需要绿电',
-    field: 'needs_green_power',
-    read: (cell) => YES.includes(cellDigits(cell).toLowerCase()),
-  },
-  { title: '绿电对接百分比(%)', field: 'green_power_percent' },
-  { title: '尖峰价(元)', field: 'sharp_peak_price' },
-  { title: '峰价(元)', field: 'peak_price' },
-  { title: '平价(元)', field: 'flat_price' },
-  { title: '谷价(元)', field: 'valley_price' },
-  { title: '深谷价(元)', field: 'deep_valley_price' },
-  { title: '竞品价格', field: 'competitor_price' },
-  { title: '竞品到期日期', field: 'competitor_expiry_date', read: day },
-  { title: '竞品信息', field: 'competitor_info' },
-  { title: '合同流程', field: 'contract_process' },
-  { title: '续约状态', field: 'renewal_status' },
-  { title: '续约日期', field: 'renewal_date', read: day },
-  { title: '下次跟进日期', field: 'follow_up_date', read: day },
-  { title: '预约时间', field: 'follow_up_time', read: (cell) => cellTime(cell) ?? cellDigits(cell) },
-];
+/** By a field's name, else by its kind. */
+const READERS: Readonly<Record<string, Column['read']>> = {
+  status,
+  visit_type: visitType,
+  pricing_mode: (cell) => normalizePricingMode(cellDigits(cell)),
+  position: parseCoord,
+  day,
+  time: (cell) => cellTime(cell) ?? cellDigits(cell),
+  flag: (cell) => YES.includes(cellDigits(cell).toLowerCase()),
+};
+
+const COLUMNS: readonly Column[] = customerColumns.map(({ name, title, kind = '' }) => ({
+  title,
+  field: name === 'remark' ? 'notes' : name,
+  read: READERS[name] ?? READERS[kind],
+}));
 
 export const TEMPLATE_TITLES = COLUMNS.map(({ title }) => title);
 

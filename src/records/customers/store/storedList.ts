@@ -9,7 +9,7 @@ import {
   decryptRecord,
   encryptList,
   hasPlainFields,
-  PII_FIELDS,
+  PERSONAL_NAMES,
   preparePiiKey,
   withoutPersonalData,
 } from '@/records/base/piiCrypto';
@@ -118,7 +118,7 @@ async function listOf(customers: readonly Customer[]): Promise<StoredList> {
 /** The customer with those fields encrypted that are as they were, as its stored text has them. */
 function withSealed(customer: Customer, before: Customer, beforeText: string): Customer {
   const stored = JSON.parse(beforeText) as Customer;
-  const same = PII_FIELDS.filter((field) => field in customer && customer[field] === before[field]);
+  const same = PERSONAL_NAMES.filter((field) => field in customer && customer[field] === before[field]);
   return { ...customer, ...Object.fromEntries(same.map((field) => [field, stored[field]])) };
 }
 
@@ -156,7 +156,7 @@ async function writeText(text: string): Promise<void> {
 
 /** Enough to order and narrow the customers by all but their personal data, and to show a few of them whole. */
 export interface CustomerOutlines {
-  /** Without the fields of `PII_FIELDS`: for display only, never to be stored. The caller may change them. */
+  /** Without the fields of `PERSONAL_NAMES`: for display only, never to be stored. The caller may change them. */
   outlines: Customer[];
   /** One of them with its personal data. */
   complete(outline: Customer): Customer;
@@ -180,7 +180,7 @@ export async function readCustomerOutlines(): Promise<CustomerOutlines | null> {
     outlines: [...stored.keys()],
     complete(outline) {
       const whole = decryptRecord(stored.get(outline) ?? outline);
-      return { ...outline, ...Object.fromEntries(PII_FIELDS.map((field) => [field, whole[field]])) };
+      return { ...outline, ...Object.fromEntries(PERSONAL_NAMES.map((field) => [field, whole[field]])) };
     },
   };
 }

@@ -8,26 +8,18 @@ import type { CustomerFields, VisitFields } from '@/records/base/types';
 import { clearCustomerDraft, saveVisitedCustomer } from '@/records/customers';
 import { changeCustomerFiles } from '@/records/files/customerFiles';
 import { keptAddresses } from '@/records/files/keptFiles';
+import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
 import { conversionPart } from '@/records/leads';
 import { bindCustomerToPhoto } from '@/records/photos';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
-import { type CustomerForm, customerFrom } from '../customerFormState';
-import {
-  type EditedCustomer,
-  type FormOrigin,
-  isNewNote,
-  isShownHistory,
-  without,
-  withOwnNote,
-} from '../openForm';
+import type { CustomerForm } from '../customerFormState';
+import { type EditedCustomer, type FormOrigin, ownNote } from '../openForm';
+import { fileChanges, type FormChange, isNewNote, recordChanges } from './changes';
 
 /** Everything that a save has to do, in its order. The form shows what came of it. */
 
-export interface SaveOrder {
-  form: CustomerForm;
-  /** Null for a new customer. */
-  edited: EditedCustomer | null;
+export interface SaveOrder extends FormChange {
   origin: FormOrigin;
   /** Who saves; may be the empty text. */
   operator: string;
@@ -54,10 +46,11 @@ const POSITION_MS = 8_000;
 /** Fails when the customer could not be stored; then nothing is. */
 export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult> {
   const sitePhotos = await keptAddresses(order.form.sitePhotos);
-  const form = await withPosition({ ...withOwnNote(order.form, order.edited), sitePhotos });
+  const form = await withPosition({ ...order.form, sitePhotos });
   const save = { ...order, form, savedAt: new Date().toISOString(), failures: [] as Notice[] };
   const id = await (order.edited ? changeCustomer(save, order.edited) : addCustomer(save));
   void clearCustomerDraft();
+  await sendPhotos(id, save);
   await storeFiles(id, save);
   await markLead(id, save);
   await bindPhoto(id, save);
@@ -83,40 +76,36 @@ export async function withPosition(form: CustomerForm): Promise<CustomerForm> {
 }
 
 function addCustomer(save: Save): Promise<string> {
-  const { form, operator, acknowledgeDuplicate } = save;
   const fields = {
-    ...customerFrom(form),
+    ...recordChanges(save),
     shop_sign_image: null,
-    created_by: operator,
-    ...(acknowledgeDuplicate && { acknowledgeDuplicate }),
+    created_by: save.operator,
+    ...(save.acknowledgeDuplicate && { acknowledgeDuplicate: true }),
   };
   return store(null, fields, [firstVisit(save)], save);
 }
 
-function changeCustomer(save: Save, edited: EditedCustomer): Promise<string> {
-  const { form, operator, savedAt } = save;
-  const changes: CustomerFields = {
-    ...customerFrom(form),
-    created_by: edited.createdBy || operator,
-    last_edited_by: operator,
-    last_edited_at: savedAt,
-    isDraft: false,
-    ...(edited.isDraft && { draft_rest: null }),
-  };
-  if (isShownHistory(form, edited)) delete changes.remark;
-  if (!arePhotosChanged(save)) delete changes.site_photos;
+async function changeCustomer(save: Save, edited: EditedCustomer): Promise<string> {
+  const { form, untouched, operator, savedAt } = save;
+  const changes = recordChanges(save);
+  if (Object.keys(changes).length > 0) {
+    Object.assign(changes, { last_edited_by: operator, last_edited_at: savedAt });
+    if (!edited.createdBy) changes.created_by = operator;
+  }
+  if (edited.isDraft) Object.assign(changes, { isDraft: false, draft_rest: null });
   if (edited.isNew) return store(edited.id, changes, [firstVisit(save)], save);
 
   const entries: Entry[] = [];
-  if (edited.status && edited.status !== form.status) {
-    const content = `客户状态：${edited.status} → ${form.status}`;
+  if (untouched.status !== form.status) {
+    const content = `客户状态：${untouched.status} → ${form.status}`;
     entries.push({
       visit: { visitDate: savedAt, visitType: '状态', content },
       logText: '[CustomerCreate] 记录状态变更失败:',
     });
   }
-  if (isNewNote(form, edited)) entries.push(note(save, savedAt, '[CustomerCreate] 记录备注跟进失败:'));
-  return store(edited.id, changes, entries, save);
+  if (isNewNote(save)) entries.push(note(save, savedAt, '[CustomerCreate] 记录备注跟进失败:'));
+  const isChanged = Object.keys(changes).length + entries.length > 0;
+  return isChanged ? store(edited.id, changes, entries, save) : edited.id;
 }
 
 /** What the customer's history gains by the save. */
@@ -127,9 +116,10 @@ interface Entry {
   isTyped?: boolean;
 }
 
-function note({ form: { visitType, content } }: Save, visitDate: string, logText: string): Entry {
+function note({ form, edited }: Save, visitDate: string, logText: string): Entry {
+  const content = ownNote(form, edited);
   refuseSealedText(content);
-  return { visit: { visitDate, visitType, content: content.trim() }, logText, isTyped: true };
+  return { visit: { visitDate, visitType: form.visitType, content }, logText, isTyped: true };
 }
 
 const firstVisit = (save: Save): Entry =>
@@ -145,8 +135,8 @@ async function store(
   const visits = entries.map(({ visit }) => ({ ...visit, created_by: operator, status: form.status }));
   const saved = await saveVisitedCustomer(id, fields, visits);
   if (!saved) throw new Error('未找到该客户数据');
-  for (const [index, { logText, isTyped }] of entries.entries()) {
-    if (isTyped) void trackNoteUsage(form.content);
+  for (const [index, { visit, logText, isTyped }] of entries.entries()) {
+    if (isTyped) void trackNoteUsage(visit.content ?? '');
     const result = saved.visits[index];
     if (result?.status !== 'rejected') continue;
     console.warn(logText, result.reason);
@@ -156,24 +146,30 @@ async function store(
   return saved.customer.id;
 }
 
-const isSameList = (one: readonly string[], other: readonly string[]): boolean =>
-  one.length === other.length && one.every((entry, index) => entry === other[index]);
+async function sendPhotos(id: string, save: Save): Promise<void> {
+  const change = fileChanges(save).sitePhotos;
+  // Of a new customer they go with the record.
+  if ('site_photos' in recordChanges(save) || change.added.length + change.removed.length === 0) return;
+  await changeSitePhotos(id, change).catch((error: unknown) => {
+    console.warn('[CustomerCreate] 现场照片上传失败:', error);
+    save.failures.push({
+      title: '照片上传失败',
+      message: '现场照片未能上传到云端，已保留在本机，可稍后在客户详情补传',
+    });
+  });
+}
 
-/** A list that the user left alone may have been changed elsewhere meanwhile. Of a draft, all is still to be written. */
-const arePhotosChanged = ({ form, edited }: Save): boolean =>
-  !edited || edited.isDraft || !isSameList(form.sitePhotos, edited.sitePhotos);
-
-async function storeFiles(id: string, { form, edited, failures }: Save): Promise<void> {
+async function storeFiles(id: string, save: Save): Promise<void> {
+  const { bills, contracts } = fileChanges(save);
   const lists = [
-    { kind: 'bill', present: form.bills, loaded: edited?.bills ?? [] },
-    { kind: 'contract', present: form.contracts, loaded: edited?.contracts ?? [] },
+    { kind: 'bill', change: bills },
+    { kind: 'contract', change: contracts },
   ] as const;
-  for (const { kind, present, loaded } of lists) {
-    const [added, removed] = [without(present, loaded), without(loaded, present)];
-    if (added.length + removed.length === 0) continue;
-    await changeCustomerFiles(id, kind, { added, removed }).catch((error: Error) => {
+  for (const { kind, change } of lists) {
+    if (change.added.length + change.removed.length === 0) continue;
+    await changeCustomerFiles(id, kind, change).catch((error: Error) => {
       console.warn('[CustomerCreate] 附件保存失败:', error);
-      failures.push({ title: '错误', message: error.message });
+      save.failures.push({ title: '错误', message: error.message });
     });
   }
 }
@@ -221,7 +217,7 @@ async function writeEvent(id: string, form: CustomerForm, edited: EditedCustomer
     address: form.address.trim() || undefined,
     followUpDate: form.followUpDate,
     followUpTime: form.followUpTime,
-    notes: form.content.trim() || undefined,
+    notes: ownNote(form, edited) || form.content.trim() || undefined,
     status: form.status,
   };
   return (await syncFollowUpEvent(event, edited?.calendarEventId)).success;

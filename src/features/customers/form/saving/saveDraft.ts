@@ -2,16 +2,9 @@ import type { CustomerFile } from '@/records/base/types';
 import { saveDraftCustomer } from '@/records/customers';
 import { keptAddresses } from '@/records/files/keptFiles';
 
-import { type CustomerForm, draftFrom } from '../customerFormState';
-import {
-  type DraftRest,
-  type EditedCustomer,
-  type FormOrigin,
-  isNewNote,
-  isShownHistory,
-  without,
-  withOwnNote,
-} from '../openForm';
+import { draftFrom } from '../customerFormState';
+import { type DraftRest, type FormOrigin, ownNote } from '../openForm';
+import { fileChanges, type FormChange, isNewNote, recordChanges } from './changes';
 
 async function kept(files: readonly CustomerFile[]): Promise<CustomerFile[]> {
   const addresses = await keptAddresses(files.map(({ file_uri }) => file_uri));
@@ -20,23 +13,21 @@ async function kept(files: readonly CustomerFile[]): Promise<CustomerFile[]> {
 
 /** Keeps an unfinished form on the phone. Fails when it could not be stored. */
 export async function saveCustomerFormDraft(
-  form: CustomerForm,
-  edited: EditedCustomer | null,
+  { form: given, untouched, edited }: FormChange,
   origin: FormOrigin = {},
 ): Promise<void> {
-  const sitePhotos = await keptAddresses(form.sitePhotos);
-  const { remark, ...draft } = draftFrom({ ...withOwnNote(form, edited), sitePhotos });
+  const form = { ...given, sitePhotos: await keptAddresses(given.sitePhotos) };
+  const change = { form, untouched, edited };
+  const { sitePhotos, bills, contracts } = fileChanges(change);
   const draft_rest: DraftRest = {
     ...origin,
     visitDate: form.visitDate,
-    bills: await kept(without(form.bills, edited?.bills ?? [])),
-    contracts: await kept(without(form.contracts, edited?.contracts ?? [])),
-    hasNewNote: edited !== null && isNewNote(form, edited),
+    ...(edited?.changed && !edited.isNew && { changed: Object.keys(recordChanges(change)), sitePhotos }),
+    bills: await kept(bills.added),
+    contracts: await kept(contracts.added),
+    removed: [...bills.removed, ...contracts.removed].map(({ id }) => id),
+    hasNewNote: edited !== null && isNewNote(change),
   };
-  await saveDraftCustomer({
-    ...draft,
-    ...(!isShownHistory(form, edited) && { remark }),
-    draft_rest,
-    id: edited?.id,
-  });
+  const content = ownNote(form, edited);
+  await saveDraftCustomer({ ...draftFrom({ ...form, content }), draft_rest, id: edited?.id });
 }

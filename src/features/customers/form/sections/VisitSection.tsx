@@ -11,13 +11,14 @@ import { space, SwitchRow } from '@/ui';
 
 import { isSigned } from '../customerFormState';
 import { useField, useFormFields, useFormView } from '../FormContext';
-import { chosenStatus } from '../formRules';
+import { chooseStatus } from '../formRules';
 import { FormChoice, FormDate, FormField, FormSection, FormText, FormTime, GroupHeading } from './formParts';
 import { NoteField } from './NoteField';
 import { QuickFollowUps } from './QuickFollowUps';
 import { SigningFields } from './SigningFields';
 
 export function VisitSection() {
+  const fields = useFormFields();
   const status = useField('status');
   const view = useFormView();
   // The status brings and takes fields above itself too.
@@ -36,7 +37,7 @@ export function VisitSection() {
         name="status"
         enter={(value) => {
           view.hold('status');
-          return chosenStatus(value);
+          return chooseStatus(fields, value);
         }}
         label="客户状态"
         required

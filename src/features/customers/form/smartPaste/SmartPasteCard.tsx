@@ -23,7 +23,7 @@ export function SmartPasteCard() {
   const parseCustomerText = () => {
     if (!text.trim()) return void showWarning('提示', '请先粘贴客户信息文本');
     dismissKeyboard();
-    fields.change(recogniseCustomer(text.trim()));
+    fields.change((form) => recogniseCustomer(text.trim(), form));
     void showSuccess('识别完成', '已自动填充识别到的信息，请核对');
   };
 

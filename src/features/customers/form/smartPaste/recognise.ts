@@ -1,71 +1,50 @@
 import { digitsOf } from '@/core/exchange/spreadsheet';
 import { givenFields } from '@/records/base/fields';
+import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 
-import type { FormChanges } from '../customerFormState';
-import { parseSmartDate, parseSmartTime } from './datePhrases';
+import type { CustomerForm, FormChanges } from '../customerFormState';
+import { regionNamedIn, typedAddress, withTemplate } from '../formRules';
+import { parseSmartDate, parseSmartTime, plansIn } from './datePhrases';
+import { contactIn, legalPersonIn, organisationIn, shopIn } from './names';
+import { statusIn } from './statusWords';
 
-/** What a pasted chat message tells of a customer. Of each list the first entry that fits decides. */
+/** What a pasted chat message tells of a customer. What it doesn't say stays as it was in the form. */
 
 const HAN = '\\u4e00-\\u9fa5';
 const SEPARATORS = '[:：\\s]*';
-
-/** A name takes in its whole run of characters. Trying only where a run begins keeps long chats quick. */
-const nameEnding = (keywords: string, characters = HAN) =>
-  `(?<![${characters}])([${characters}]+(?:${keywords}))`;
 const after = (keywords: string, value: string) => new RegExp(`(?:${keywords})${SEPARATORS}(${value})`, 'i');
 
-const ORGANISATIONS = [
-  nameEnding('公司|有限公司|集团|企业', `${HAN}A-Za-z()（）`),
-  nameEnding('合作社|专业合作社|服务专业合作社'),
-  nameEnding('人民政府|乡政府|镇政府|村委会'),
-  nameEnding('医院|卫生院|中心卫生院|诊所'),
-  nameEnding('学校|幼儿园|小学|中学'),
-].map((source) => new RegExp(source));
+/** A mobile number, also in groups: 138 0013 8000. */
+const PHONES = /(?<!\d)(?:\+?86[-\s]?)?(1[3-9]\d)[-\s]?(\d{4})[-\s]?(\d{4})(?!\d)/g;
+const WECHAT = after('微信号?|vx|wechat|wx', '[\\w-]+');
+const HAS_WECHAT = /(?<!没有?|未|不|要|想|可以|再)加了?微信/;
+const ACCOUNT = after('电表号?|用电户号|户号', '\\d{6,20}');
+const PRICE = after('签约价|合同价|成交价|(?<!竞品)报价|价格', '\\d+(?:\\.\\d+)?');
 
-const SHOPS = [
-  '餐厅|饭店|酒楼|饭庄|食堂',
-  '酒店|宾馆|旅馆|招待所|民宿',
-  '美食馆|美食城|小吃店|快餐店|面馆|火锅店|烧烤店',
-  '俱乐部|会所|娱乐城|KTV|网吧',
-  '超市|商店|商行|小卖部|便利店',
-  '工厂|厂|作坊|加工',
-  '店|铺|馆|坊|行',
-].map((keywords) => new RegExp(nameEnding(keywords)));
+/** Down to the street or village, and the number there. */
+const PLACES = new RegExp(
+  `(?<![${HAN}])[${HAN}]+(?<![知渠线电出下农城])[乡镇村路街道巷弄](?![上过])` +
+    '(?:\\d[\\dA-Za-z-]*(?:号[院楼铺]?|[栋幢楼层室村组队]|单元))*',
+  'g',
+);
+const BEFORE_PLACE = /^.*(?:地址是?|位于|拜访了?|[去到来]了|在)|^(?:今天|昨天)?[去到]?/;
 
-const POSTS = '老板|领导|书记|院长|副校长|主任|会计|财务';
-const PERSON = `[${HAN}]{2,4}`;
-const CONTACTS = [
-  new RegExp(`(${PERSON})(?:经理|总|先生|女士|${POSTS})`),
-  new RegExp(`(?:${POSTS})[是叫]?(${PERSON})`),
-  after('对接人|联系人|负责人', PERSON),
-];
-
-const PHONE = /(1[3-9]\d{9})/;
-const PLACE = new RegExp(`${nameEnding('县|市|区|镇|乡|村')}([${HAN}]+[路街道巷号弄])?`);
-const WECHAT = after('微信|vx|wechat|wx', '\\w+');
-const USAGE = /(?<!\d)(\d+(?:\.\d+)?)\s*(万)?\s*(?:度|千瓦时|kwh)/i;
-const ACCOUNT = after('电表|电表号|用电户号|户号', '\\d{6,20}');
-const LEGAL_PERSON = after('法定代表人|法人代表|法人', `[${HAN}]{2,6}`);
-const PRICE = after('签约价|合同价|成交价|报价|价格', '[\\d.]+');
+function addressIn(text: string): string | undefined {
+  const places = text.match(PLACES)?.map((place) => place.replace(BEFORE_PLACE, ''));
+  return places?.find((place) => /\d/.test(place) || regionNamedIn(place));
+}
 
 type Signs = readonly (readonly [words: RegExp, value: string])[];
-
-const STATUSES: Signs = [
-  [/签约|签合同/, '我方已签约'],
-  [/竞品|其他售电公司|和其他公司合作/, '竞品已签约'],
-  [/有意向|感兴趣|愿意|考虑/, '有意向'],
-  [/不想合作|拒绝|不同意|不需要/, '暂不合作'],
-];
+const tell = (signs: Signs, text = '') => signs.find(([words]) => words.test(text))?.[1];
 
 const BUSINESS_TYPES: Signs = [
-  [/物业/, '物业公司'],
+  [/物业/, '物业'],
   [/酒店|宾馆/, '酒店'],
   [/餐厅|饭店|美食/, '餐厅'],
   [/厂/, '工厂'],
-  [/学校|幼儿园/, '学校'],
-  [/医院|卫生院/, '医院'],
-  [/政府|人民/, '政府机构'],
-  [/合作社/, '合作社'],
+  [/学校|幼儿园/, '教育单位'],
+  [/医院|卫生院/, '医疗机构'],
+  [/政府/, '机关单位'],
 ];
 
 const VISIT_TYPES: Signs = [
@@ -73,58 +52,71 @@ const VISIT_TYPES: Signs = [
   [/打电话|电话联系|通话|致电/, '电话拜访'],
 ];
 
-/** Taken out of the visit text, one after the other. */
-const STOCK_WORDS = [
-  '已签约 有意向 待跟进 不想合作 感兴趣 考虑 拒绝 明天 后天 后续 跟进 联系 加微信 发了',
-  '沟通 不在 下乡 商量 上会 报价 合作 用电 生产 装修 开业 没开业 没有生产',
-].flatMap((words) => words.split(' '));
+const USAGE =
+  /(?<![\d.])(\d{1,3}(?:[,，]\d{3})+(?:\.\d+)?|\d+(?:\.\d+)?)\s*(万)?\s*(?:度|千瓦时|kwh)(\s*[/每一全]?年)?/i;
+/** Before a figure, with no month named closer to it. */
+const OF_YEAR = /年(?![底初前后])[^月，。；;\n]*$/;
+const OF_DAY_OR_QUARTER = /(?:[每一][天日]|日均|日用电|季)[^月，。；;\n]*$/;
+/** How far before the figure its period is looked for. */
+const PERIOD_REACH = 12;
 
-/** A rest no longer than this tells nothing of the visit. */
-const SCRAP_LENGTH = 10;
-
-function visitText(text: string, phone = '', organisation = ''): string | undefined {
-  const unnamed = text.replace(phone, '').replace(organisation, '');
-  const rest = STOCK_WORDS.reduce((left, word) => left.replaceAll(word, ''), unnamed)
-    .replace(/[，。,.、:：；;\s]+/g, ' ')
-    .trim();
-  return rest.length > SCRAP_LENGTH ? rest : undefined;
-}
-
-/** In 万度, as the form has it. */
+/** In 万度 a month, as the form has it. */
 function usageIn(text: string): string | undefined {
-  const [, amount, isInTenThousands] = USAGE.exec(text) ?? [];
-  if (!amount || !/用电|电量|度/.test(text)) return undefined;
-  return digitsOf(Number(amount) / (isInTenThousands ? 1 : 10_000));
+  const found = USAGE.exec(text);
+  if (!found || !/用电|电量|度/.test(text)) return undefined;
+  const [, amount, isInTenThousands, isYearly] = found;
+  const before = text.slice(Math.max(0, found.index - PERIOD_REACH), found.index);
+  if (OF_DAY_OR_QUARTER.test(before)) return undefined;
+  const months = isYearly || OF_YEAR.test(before) ? 12 : 1;
+  const usage = leadingNumber(amount)! / months / (isInTenThousands ? 1 : 10_000);
+  return digitsOf(Number(usage.toFixed(4)));
 }
 
-/** A field of which the text says nothing is left out, except the status. */
-export function recogniseCustomer(text: string, now = new Date()): FormChanges {
-  const find = (...patterns: RegExp[]) => patterns.find((pattern) => pattern.test(text))?.exec(text)?.[1];
-  const tell = (signs: Signs) => signs.find(([words]) => words.test(text))?.[1];
+/** Below what was typed before; once, however often the button is pressed. */
+function withMessage(content: string, message: string): string {
+  const [number = ''] = message.match(PHONES) ?? [];
+  const [before = '', ...after] = number ? message.split(number) : [message];
+  const note = [before.trimEnd(), ...after].join('').trim();
+  return content.includes(note) ? content : withTemplate(content, note);
+}
 
-  const phone = find(PHONE);
-  const organisation = find(...ORGANISATIONS);
-  const [, region, street] = PLACE.exec(text) ?? [];
-  const day = parseSmartDate(text, now) ?? undefined;
+/** An address goes the way of a typed one, but names only regions that the form knows. */
+function placeIn(text: string, address: string | undefined, form: CustomerForm): FormChanges {
+  const region = regionNamedIn(address ?? '') ?? regionNamedIn(text);
+  const typed = address && typedAddress(form, address);
+  if (region) return { ...typed, region, customRegion: '' };
+  return typed ? { ...typed, region: form.region, customRegion: form.customRegion } : {};
+}
+
+export function recogniseCustomer(message: string, form: CustomerForm, now = new Date()): FormChanges {
+  const text = message.replace(PHONES, '$1$2$3');
+  const find = (pattern: RegExp) => pattern.exec(text)?.[1];
+
+  const address = addressIn(text);
+  const elsewhere = address ? text.replace(address, ' ') : text;
+  const organisation = organisationIn(elsewhere);
+  const name = organisation ?? shopIn(elsewhere);
+  const plans = plansIn(elsewhere);
+  const day = parseSmartDate(plans, now) ?? undefined;
   const account = find(ACCOUNT);
+  const accounts = form.accountNumbers.filter((number) => number.trim());
   return givenFields({
-    phone,
+    ...placeIn(text, address, form),
+    phone: /(?<!\d)1[3-9]\d{9}(?!\d)/.exec(text)?.[0],
     companyName: organisation,
-    shopSignName: organisation ?? find(...SHOPS),
-    contactName: find(...CONTACTS),
-    status: tell(STATUSES) ?? '待跟进',
-    region,
-    address: street && `${region}${street}`,
-    wechat: find(WECHAT) ?? tell([[/加了?微信/, '已加微信']]),
+    shopSignName: name,
+    contactName: contactIn(text),
+    status: statusIn(text),
+    wechat: find(WECHAT) ?? (!form.wechat && HAS_WECHAT.test(text) ? '已加微信' : undefined),
     followUpDate: day,
     appointmentDate: day,
-    followUpTime: parseSmartTime(text) ?? undefined,
-    businessType: tell(BUSINESS_TYPES),
+    followUpTime: parseSmartTime(plans) ?? undefined,
+    businessType: tell(BUSINESS_TYPES, name) ?? tell(BUSINESS_TYPES, elsewhere),
     monthlyVolume: usageIn(text),
-    accountNumbers: account ? [account] : undefined,
-    legalPersonName: find(LEGAL_PERSON),
+    accountNumbers: account && !accounts.includes(account) ? [...accounts, account] : undefined,
+    legalPersonName: legalPersonIn(text),
     fixedPrice: find(PRICE),
-    visitType: tell(VISIT_TYPES),
-    content: visitText(text, phone, organisation),
+    visitType: tell(VISIT_TYPES, text),
+    content: withMessage(form.content, message),
   });
 }

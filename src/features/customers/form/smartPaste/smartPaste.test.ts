@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 
+import { type FormChanges, newCustomerForm } from '../customerFormState';
 import { parseSmartDate, parseSmartTime } from './datePhrases';
 import { recogniseCustomer } from './recognise';
 
@@ -7,8 +8,14 @@ const THURSDAY = new Date(2026, 11, 17, 15);
 
 it.each([
   ['2027年1月32日', '2027-02-01'],
-  ['3月5日', '2026-03-05'],
+  ['3月5日', '2027-03-05'],
+  ['1月5日再联系', '2027-01-05'],
+  ['12月1日见过', null],
+  ['12月1日见过，下周三再去', '2026-12-23'],
+  ['2025-03-05 开业', null],
   ['12/25', '2026-12-25'],
+  ['每月3-5万度', null],
+  ['3-5天后', '2026-12-22'],
   ['10:30-11:00', null],
   ['明天还是今天', '2026-12-17'],
   ['3天后或明天', '2026-12-18'],
@@ -32,62 +39,115 @@ it.each([
 
 it('counts a Sunday to the week before it', () => {
   const sunday = new Date(2026, 11, 20);
-  expect([parseSmartDate('周末', sunday), parseSmartDate('下周一', sunday)]).toEqual([
-    '2026-12-19',
-    '2026-12-21',
-  ]);
+  expect(parseSmartDate('周末', sunday)).toBeNull();
+  expect(parseSmartDate('下周一', sunday)).toBe('2026-12-21');
 });
 
 it.each([
   ['9：30', '09:30'],
+  ['下午3:30', '15:30'],
+  ['03:30', '03:30'],
   ['25:00 下午3点', '15:00'],
   ['十点半', '10:30'],
+  ['明天3点', '15:00'],
+  ['下午两点', '14:00'],
+  ['三点一刻', '15:15'],
+  ['早上五点', '05:00'],
+  ['明晚7点', '19:00'],
   ['晚上12点', '12:00'],
-  ['中午1点', '12:00'],
+  ['中午1点', '13:00'],
   ['0点', '00:00'],
   ['24点', null],
-  ['晚上八点二十', '20:00'],
+  ['晚上八点二十', '20:20'],
   ['上午9点15分', '09:15'],
-  ['下午两点', null],
+  ['便宜一点，晚一点再说', null],
+  ['下午一点', '13:00'],
 ])('reads the time in %s', (text, time) => expect(parseSmartTime(text)).toBe(time));
+
+const recognised = (text: string, form: FormChanges = {}) => {
+  const { content, ...changes } = recogniseCustomer(text, { ...newCustomerForm(), ...form }, THURSDAY);
+  return { content, changes };
+};
 
 it('fills the form from a chat message', () => {
   const text =
     '昆仑(新疆)有限公司，联系人：古丽 13800138000，喀什市人民路88号，VX: gu_li8 法人代表 买买提 ' +
     '电表号:6501234567890123 报价0.35元 月用电5000度 去了一趟，有意向，下周三下午3点再联系';
-  const { content, ...fields } = recogniseCustomer(text, THURSDAY);
-  expect(fields).toEqual({
+  const { content, changes } = recognised(text, { content: '门口有变压器', latitude: 39.4, longitude: 76.1 });
+  expect(changes).toEqual({
     phone: '13800138000',
     companyName: '昆仑(新疆)有限公司',
     shopSignName: '昆仑(新疆)有限公司',
     contactName: '古丽',
     status: '有意向',
     region: '喀什市',
-    address: '喀什市人民路',
+    customRegion: '',
+    address: '喀什市人民路88号',
+    latitude: null,
+    longitude: null,
     wechat: 'gu_li8',
     followUpDate: '2026-12-23',
     appointmentDate: '2026-12-23',
     followUpTime: '15:00',
-    businessType: '政府机构',
     monthlyVolume: '0.5',
     accountNumbers: ['6501234567890123'],
     legalPersonName: '买买提',
     fixedPrice: '0.35',
     visitType: '实地拜访',
   });
-  expect(content).toMatch(/^人 古丽 喀什市人民路88号 VX .* 0 35元 月5000度 去了一趟 下周三下午3点再$/);
+  expect(content).toBe(`门口有变压器\n${text.replace(' 13800138000', '')}`);
 });
 
-it.each([
+it.each<[string, FormChanges]>([
   ['你好', {}],
-  ['疏勒县某某餐厅', { shopSignName: '疏勒县某某餐厅', region: '疏勒县', businessType: '餐厅' }],
-  ['已和竞品签约', { status: '我方已签约' }],
-  ['致电，不需要', { status: '暂不合作', visitType: '电话拜访' }],
-  ['张经理 加了微信', { wechat: '已加微信' }],
-  ['王小明经理', { contactName: '王小明' }],
+  ['没有意向', { status: '无意向' }],
+  ['不考虑', { status: '无意向' }],
+  ['还没签约', {}],
+  ['下周准备签合同', { followUpDate: '2026-12-21', appointmentDate: '2026-12-21' }],
+  ['已和竞品签约', { status: '竞品已签约' }],
+  ['已签约', { status: '我方已签约' }],
+  ['致电，不需要', { status: '无意向', visitType: '电话拜访' }],
+  ['138 0013 8000', { phone: '13800138000' }],
+  ['户号 6513901234567 电话 13812345678', { phone: '13812345678', accountNumbers: ['6513901234567'] }],
+  ['联系人：阿卜杜热合曼·吐尔逊', { contactName: '阿卜杜热合曼·吐尔逊' }],
+  ['张经理', { contactName: '张经理' }],
+  ['天山酒店王小明经理', { contactName: '王小明', shopSignName: '天山酒店', businessType: '酒店' }],
   ['老板叫艾力', { contactName: '艾力' }],
-  ['3.5万度', { monthlyVolume: '3.5' }],
+  ['老板不在，负责人出差，法人没来', {}],
+  ['老板叫我再来', {}],
+  ['一年用电36万度', { monthlyVolume: '3' }],
+  ['5,000度', { monthlyVolume: '0.5' }],
   ['800千瓦时', {}],
-])('takes from %s what it says and no more', (text, changes) =>
-  expect(recogniseCustomer(text, THURSDAY)).toEqual({ status: '待跟进', ...changes }),
-);
+  ['南湖超市', { shopSignName: '南湖超市' }],
+  ['已和其他公司合作，老板说不行', { status: '竞品已签约' }],
+  [
+    '疏勒县某某餐厅',
+    { shopSignName: '疏勒县某某餐厅', region: '疏勒县', customRegion: '', businessType: '餐厅' },
+  ],
+  [
+    '人民东路12号',
+    { address: '人民东路12号', latitude: null, longitude: null, region: '和田县', customRegion: '' },
+  ],
+  ['喀什人民医院', { companyName: '喀什人民医院', shopSignName: '喀什人民医院', businessType: '医疗机构' }],
+  ['今天去了一趟，合同12月31日到期', { visitType: '实地拜访' }],
+])('takes from %s what it says and no more', (text, said) => {
+  const form: FormChanges = { region: '和田县', status: '到期未续约' };
+  expect(recognised(text, form).changes).toEqual(said);
+});
+
+it('takes the example of its own box', () => {
+  const { changes } = recognised(
+    '张经理 13800138000 疏勒县某某餐厅 月用电5000度 有意向 下周三下午3点再联系 备注：老板出差',
+  );
+  expect(changes).toMatchObject({ contactName: '张经理', phone: '13800138000', followUpTime: '15:00' });
+  expect(JSON.stringify(changes)).not.toContain('出差');
+});
+
+it('keeps what the form holds beside what the message adds', () => {
+  const message = '加了微信，户号 6513901234567，门口停电';
+  const form = { wechat: 'gu_li8', accountNumbers: ['6500000000000'], content: '见到经理' };
+  const { content, changes } = recognised(message, form);
+  expect(changes).toMatchObject({ accountNumbers: ['6500000000000', '6513901234567'] });
+  expect(changes).not.toHaveProperty('wechat');
+  expect(recognised(message, { content }).content).toBe(`见到经理\n${message}`);
+});

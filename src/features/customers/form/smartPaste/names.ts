@@ -1,0 +1,91 @@
+/** Names of people and businesses in a chat message. What only looks like one is left out. */
+
+const HAN = '\\u4e00-\\u9fa5';
+
+// People
+
+const SURNAMES =
+  '王李张刘陈杨黄赵吴周徐孙马朱胡郭何高林罗郑梁谢宋唐许韩冯邓曹彭曾肖萧田董袁潘蒋蔡余杜叶程苏魏吕丁沈任姚卢' +
+  '姜崔钟谭陆汪范金石廖贾夏韦付傅方白邹孟熊秦邱江尹薛闫阎段雷侯龙史陶黎贺顾毛郝龚邵万钱严覃武戴莫孔汤温康施牛洪';
+/** Names of Uyghurs and Kazakhs, as Chinese writes them, begin with one of these. */
+const FIRST_SYLLABLES = '阿艾买麦吐图木穆努热玛帕祖依伊卡凯库亚迪塔萨赛沙莎肉茹吾乌哈海尼巴古夏米孜';
+/** No part of a person's name, but of places and sentences. */
+const FOREIGN = '店铺厅馆厂场城楼院校所局司社站园区县市镇乡村庄扎吧里边上下家人的了在是不没有说们我你他她';
+const PART = `(?:(?![${FOREIGN}])[${HAN}])`;
+const DOT = '[·•・]';
+const PERSON = `(?:[${FIRST_SYLLABLES}]${PART}{1,7}?(?:${DOT}${PART}{2,8}?)?|[${SURNAMES}]${PART}{0,2}?)`;
+/** Where a name can begin: at the start of a run of characters, or behind one of these. */
+const START = `(?:(?<![${HAN}])|(?<=[见到找和跟与给是叫问系访约让请陪了的天午周店厅馆厂司院校县市区]))`;
+/** Ordinary words that begin like a name. */
+const NO_PERSON = /周[一二三四五六日天末]|马上|方便|许多|高兴|白天|任何|何时|谢谢|和田|江苏|江西/g;
+
+const POSTS = '总经理|经理|老板|领导|书记|院长|副?校长|主任|会计|财务';
+const TITLES = `${POSTS}|总(?![部共量计表])|先生|女士`;
+const END = `(?:(?![${HAN}]|${DOT})|(?=电话|手机|微信|号码|${TITLES}))`;
+
+const TITLED = new RegExp(`${START}(${PERSON})(${TITLES})`);
+const BEHIND_TITLE = new RegExp(`(?:${POSTS})[是叫:：]\\s*(${PERSON})${END}`);
+
+/** Behind a label and a colon stands a name, whatever it looks like. */
+function labelled(text: string, labels: string): string | undefined {
+  const given = new RegExp(`(?:${labels})\\s*[:：]\\s*([${HAN}]{2,}?(?:${DOT}[${HAN}]+?)*)${END}`);
+  const likely = new RegExp(`(?:${labels})[是叫\\s]*(${PERSON})${END}`);
+  return (given.exec(text) ?? likely.exec(text))?.[1];
+}
+
+/** "王小明" of 王小明经理, but "张经理" as a whole. */
+function titled(text: string): string | undefined {
+  const [whole, name = ''] = TITLED.exec(text) ?? [];
+  return name.length === 1 ? whole : name || undefined;
+}
+
+export function contactIn(message: string): string | undefined {
+  const text = message.replace(NO_PERSON, ' ');
+  return labelled(text, '对接人|联系人|负责人') ?? titled(text) ?? BEHIND_TITLE.exec(text)?.[1];
+}
+
+export const legalPersonIn = (message: string): string | undefined =>
+  labelled(message, '法定代表人|法人代表|法人');
+
+// Businesses
+
+/** A name takes in its whole run of characters. Trying only where a run begins keeps long chats quick. */
+const nameEnding = (keywords: string, characters = HAN) =>
+  new RegExp(`(?<![${characters}])[${characters}]+(?:${keywords})`);
+
+const ORGANISATIONS = [
+  '合作社',
+  '人民政府|乡政府|镇政府|村委会',
+  '医院|卫生院|诊所',
+  '学校|幼儿园|小学|中学',
+];
+const SHOPS = [
+  '餐厅|饭店|酒楼|饭庄|食堂',
+  '酒店|宾馆|旅馆|招待所|民宿',
+  '美食馆|美食城|小吃店|快餐店|面馆|火锅店|烧烤店',
+  '俱乐部|会所|娱乐城|KTV|网吧',
+  '超市|商店|商行|小卖部|便利店',
+  '工厂|[^工]厂|作坊|加工',
+  '.[店铺馆坊]|[银车洋粮药]行',
+];
+
+/** What a sentence tells before it comes to the name. */
+const BEFORE_NAME = /^.*(?:[去到来见]了|拜访了?|联系了?|路过|一趟)|^(?:今天|昨天|上午|下午|刚才?)[在去到]?/;
+/** Speaks of a business without naming it: 其他公司, 老板不在店里, 一家酒店. */
+const NAMELESS = new RegExp(
+  '[的了吗]|不在|没|说|老板|其他|其它|别的|[我你他她咱]们|竞品|[供售用]电|国网|[这那哪]家|那边|有[个家]|' +
+    `^(?:[在去到来找开回给是有跟和总分大小老新一个家这那本])*(?:公司|集团|企业|${[...ORGANISATIONS, ...SHOPS].join('|')})$`,
+);
+
+function businessIn(text: string, patterns: readonly RegExp[]): string | undefined {
+  const names = patterns.map((pattern) => pattern.exec(text)?.[0].replace(BEFORE_NAME, ''));
+  return names.find((name) => name && !NAMELESS.test(name));
+}
+
+const COMPANY = nameEnding('公司|集团|企业', `${HAN}A-Za-z()（）`);
+const NAMES_OF_ORGANISATIONS = [COMPANY, ...ORGANISATIONS.map((words) => nameEnding(words))];
+const NAMES_OF_SHOPS = SHOPS.map((words) => nameEnding(words));
+
+/** A company, office, clinic or school: it is registered under this name. */
+export const organisationIn = (text: string): string | undefined => businessIn(text, NAMES_OF_ORGANISATIONS);
+export const shopIn = (text: string): string | undefined => businessIn(text, NAMES_OF_SHOPS);

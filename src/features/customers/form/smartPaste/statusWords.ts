@@ -1,0 +1,28 @@
+/** What a chat message tells of the customer's status; nothing where it only plans or denies a contract. */
+
+const IN_CLAUSE = '[^，,。；;！!？?\\s]';
+
+const REFUSAL =
+  /(?:没有?|无|不)(?:太?大?|什么|任何)(?:合作|签约)?(?:意向|兴趣|意愿)|(?<![要是])不(?:再|太|想|肯|会|打算|准备|愿意?)*(?:考虑|感兴趣|愿意?|合作|同意|需要|签约|签合同)|(?<!没有?)拒绝/g;
+/** 还没签约, 准备下周签合同, 没和竞品合作 */
+const NO_CONTRACT = new RegExp(
+  `(?:没(?!问题)|未|不(?!错)|准备|打算|计划|想|要|等|可以|愿意|考虑|明天|后天|下周|下个?月|\\d[日号])` +
+    `(?:(?!已)${IN_CLAUSE}){0,8}?(?:签约|签合同|签|合作)`,
+  'g',
+);
+
+const COMPETITOR = '(?:竞品|(?:其他|其它|别的|另一?)(?:售电|公司|家)|别家)';
+const WITH_COMPETITOR = new RegExp(
+  `${COMPETITOR}${IN_CLAUSE}*(?:签|合作|合同|客户|供电)|(?:签|合作|用的|在用)${IN_CLAUSE}*${COMPETITOR}`,
+);
+
+export function statusIn(message: string): string | undefined {
+  const wishes = message.replace(REFUSAL, ' ');
+  const contracts = wishes.replace(NO_CONTRACT, ' ');
+  if (WITH_COMPETITOR.test(contracts)) return '竞品已签约';
+  if (/签约(?!价|意向)|签合同|签[了好]/.test(contracts)) return '我方已签约';
+  if (/有(?:合作|签约)?意向|感兴趣|有兴趣/.test(wishes)) return '有意向';
+  if (wishes !== message) return '无意向';
+  if (/愿意|(?<!没有?|以后再?)考虑/.test(wishes)) return '有意向';
+  return /待跟进|[后持]续跟进/.test(message) ? '待跟进' : undefined;
+}

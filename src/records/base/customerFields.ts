@@ -1,0 +1,134 @@
+/**
+ * What a customer holds, by the app's names. Whatever goes through customers field by field is made from it: their
+ * type, the backend's form, encryption, merges, the import, spreadsheets and tables. A new field begins with a line
+ * here; the compiler and `fieldRoad.test.ts` then name each place that loses it.
+ *
+ * The lines stand in the order of the import template.
+ */
+interface CustomerField {
+  /** The backend's name. */
+  net: string;
+  /** Further names under which records carry the same. */
+  twins?: readonly string[];
+  /** Names that are only read, of older and imported records. */
+  older?: readonly string[];
+  /** All names, where they are not read in the usual order: the app's, the backend's, twins, older ones. */
+  read?: readonly string[];
+  /** A text, unless told otherwise. */
+  kind?: 'day' | 'time' | 'price' | 'amount' | 'position' | 'flag';
+  /** Its heading in spreadsheets and tables, and the width there. */
+  column?: readonly [title: string, width: number];
+  /** Encrypted on the phone, under each of its names. */
+  isPersonal?: true;
+  /** Says something of the record, not of the customer: a merge leaves it. */
+  isOfRecord?: true;
+}
+
+export const CUSTOMER_FIELDS = {
+  shop_sign_name: { net: 'shopSignName', older: ['name'], column: ['门头名称', 26] },
+  company_name: { net: 'companyName', column: ['工商全称', 30] },
+  unified_social_credit_code: { net: 'creditCode', older: ['credit_code'], column: ['统一社会信用代码', 22] },
+  contact_name: {
+    net: 'contactName',
+    twins: ['contactPerson'],
+    older: ['contact_person'],
+    column: ['联系人', 12],
+    isPersonal: true,
+  },
+  phone: { net: 'contactPhone', older: ['contact_phone'], column: ['电话', 14], isPersonal: true },
+  wechat: { net: 'wechat', column: ['微信', 14] },
+  department: { net: 'department', column: ['部门', 10] },
+
+  address: { net: 'address', column: ['地址', 35], isPersonal: true },
+  latitude: { net: 'lat', column: ['纬度', 12], kind: 'position' },
+  longitude: { net: 'lng', column: ['经度', 12], kind: 'position' },
+  business_type: { net: 'businessType', twins: ['businessType'], column: ['经营类型', 12] },
+  status: { net: 'customerStatus', older: ['customer_status'], column: ['客户状态', 12], isOfRecord: true },
+  visit_type: { net: 'visitType', column: ['拜访类型', 10] },
+  route: { net: 'region', twins: ['region'], read: ['region', 'route'], column: ['路线', 14] },
+  account_number: { net: 'accountNumber', column: ['用电户号', 16] },
+  remark: { net: 'remark', twins: ['notes'], column: ['备注', 30], isPersonal: true },
+  pricing_mode: { net: 'pricingMode', column: ['计价方式', 16] },
+  contract_price: { net: 'contractPrice', column: ['合同价格', 10], kind: 'price' },
+  monthly_volume: { net: 'monthlyVolume', column: ['月用量', 10], kind: 'amount' },
+  contract_date: { net: 'contractDate', column: ['签约日期', 12], kind: 'day' },
+  contract_expiry_date: { net: 'contractExpiryDate', column: ['合同到期日期', 14], kind: 'day' },
+  legal_person_name: {
+    net: 'legalPerson',
+    older: ['legal_person'],
+    column: ['法人姓名', 12],
+    isPersonal: true,
+  },
+  legal_person_phone: { net: 'legalPersonPhone', column: ['法人电话', 14], isPersonal: true },
+  needs_green_power: { net: 'needsGreenPower', column: ['是否需要绿电', 14], kind: 'flag' },
+  green_power_percent: { net: 'greenPowerPercent', column: ['绿电对接百分比(%)', 19], kind: 'amount' },
+  sharp_peak_price: { net: 'sharpPeakPrice', column: ['尖峰价(元)', 11], kind: 'price' },
+  peak_price: { net: 'peakPrice', column: ['峰价(元)', 10], kind: 'price' },
+  flat_price: { net: 'flatPrice', column: ['平价(元)', 10], kind: 'price' },
+  valley_price: { net: 'valleyPrice', column: ['谷价(元)', 10], kind: 'price' },
+  deep_valley_price: { net: 'deepValleyPrice', column: ['深谷价(元)', 11], kind: 'price' },
+  competitor_price: { net: 'competitorPrice', column: ['竞品价格', 10], kind: 'amount' },
+  competitor_expiry_date: { net: 'competitorExpiryDate', column: ['竞品到期日期', 14], kind: 'day' },
+  competitor_info: {
+    net: 'competitorName',
+    twins: ['competitor_name'],
+    read: ['competitor_info', 'competitor_name', 'competitorName'],
+    column: ['竞品信息', 20],
+  },
+  contract_process: { net: 'contractProcess', column: ['合同流程', 20] },
+  renewal_status: { net: 'renewalStatus', column: ['续约状态', 16] },
+  renewal_date: { net: 'renewalDate', column: ['续约日期', 12], kind: 'day' },
+  follow_up_date: { net: 'followUpDate', column: ['下次跟进日期', 14], kind: 'day' },
+  follow_up_time: { net: 'followUpTime', column: ['预约时间', 10], kind: 'time' },
+
+  contract_process_date: {
+    net: 'contractProcessDate',
+    twins: ['start_date'],
+    read: ['contract_process_date', 'start_date', 'contractProcessDate'],
+    kind: 'day',
+  },
+  usage_kwh_raw: { net: 'usageKwhRaw', twins: ['usage_kwh'], kind: 'amount' },
+  usage_tier: { net: 'usageTier' },
+  registered_capital: { net: 'registeredCapital', kind: 'amount' },
+  business_scope: { net: 'businessScope' },
+  registration_address: { net: 'registeredAddress', older: ['registered_address'] },
+  appointment_date: { net: 'appointmentDate', kind: 'day' },
+  appointment_time: { net: 'appointmentTime', kind: 'time' },
+  next_followup_date: { net: 'nextFollowupDate', kind: 'day' },
+  market_status: { net: 'marketStatus' },
+  shop_sign_image: { net: 'shopSignImage' },
+  site_photos: { net: 'sitePhotos' },
+  source: { net: 'source', isOfRecord: true },
+  created_by: { net: 'createdBy', isOfRecord: true },
+  last_edited_by: { net: 'lastEditedBy', isOfRecord: true },
+  owner_user_id: { net: 'ownerUserId', read: ['ownerUserId', 'owner_user_id'], isOfRecord: true },
+} as const satisfies Record<string, CustomerField>;
+
+export type CustomerFieldName = keyof typeof CUSTOMER_FIELDS;
+
+type ValueOf<Field> = Field extends { kind: 'amount' | 'price' | 'position' }
+  ? string | number | null
+  : Field extends { kind: 'flag' }
+    ? boolean | string | number | null
+    : string | null;
+type NamesOf<Name extends CustomerFieldName> =
+  | Name
+  | ((typeof CUSTOMER_FIELDS)[Name] extends { twins: readonly (infer Twin extends string)[] } ? Twin : never);
+
+/** Every field under the names that records carry. */
+export type DeclaredFields = {
+  [Name in CustomerFieldName as NamesOf<Name>]?: ValueOf<(typeof CUSTOMER_FIELDS)[Name]>;
+};
+
+export const customerFields = Object.entries(CUSTOMER_FIELDS) as [CustomerFieldName, CustomerField][];
+
+/** The columns of the import template, of the spreadsheet of all customers and of their table. */
+export const customerColumns = customerFields.flatMap(([name, { column, kind }]) =>
+  column ? [{ name, title: column[0], width: column[1], kind }] : [],
+);
+
+/** Every name of a field, in the order in which they are read. */
+export const namesOf = (name: CustomerFieldName): string[] => {
+  const { net, twins = [], older = [], read }: CustomerField = CUSTOMER_FIELDS[name];
+  return [...new Set(read ?? [name, net, ...twins, ...older])];
+};
