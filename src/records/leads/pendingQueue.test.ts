@@ -152,6 +152,8 @@ describe('a refusal', () => {
     await addLocalOutcallCustomer({ name: '甲', phone: '一' });
     const { id } = (await getLocalOutcallCustomers())[0]!;
     await updateLocalOutcallCustomer(id, { address: '解放路' });
+    for (const text of ['甲', '一', '解放路'])
+      expect(storedEntries.get('pending_lead_ops')).not.toContain(text);
     await company.online();
     company.faults.answer(`POST ${LEADS}`, 400, { code: 400, msg: '号码无效' }, 1);
     await flushPendingLeadOps();
