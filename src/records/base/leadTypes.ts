@@ -75,8 +75,10 @@ export interface Lead {
 
   /** On a new lead: "self" stays on this phone, "group" is for the user's group. */
   visibility?: 'self' | 'group' | null;
-  /** Saved on the phone, waiting to reach the backend. */
+  /** Something of it is saved on the phone and waits to reach the backend. */
   _pendingSync?: boolean;
+  /** Why the backend has refused something of it. */
+  _refused?: string;
 
   [field: string]: unknown;
 }
@@ -108,6 +110,10 @@ export interface LeadFollowup {
   /** Stays as a mark, so that the backend's copy is not shown again. */
   _deleted?: boolean;
   _from_server?: boolean;
+  /** Saved on the phone, waiting to reach the backend. */
+  _pendingSync?: boolean;
+  /** Why the backend has refused it. */
+  _refused?: string;
 
   [field: string]: unknown;
 }

@@ -41,6 +41,7 @@ const WAITING_NAMES = new Set([
   ...namesOf('company_name'),
   'customer_name',
   'customerName',
+  'name',
   'content',
   'last_note',
   'followup_notes',

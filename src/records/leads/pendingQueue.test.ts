@@ -152,6 +152,8 @@ describe('a refusal', () => {
     await addLocalOutcallCustomer({ name: '甲', phone: '一' });
     const { id } = (await getLocalOutcallCustomers())[0]!;
     await updateLocalOutcallCustomer(id, { address: '解放路' });
+    for (const text of ['甲', '一', '解放路'])
+      expect(storedEntries.get('pending_lead_ops')).not.toContain(text);
     await company.online();
     company.faults.answer(`POST ${LEADS}`, 400, { code: 400, msg: '号码无效' }, 1);
     await flushPendingLeadOps();
@@ -215,7 +217,7 @@ it('a queue stored by the version before is sent as it stands', async () => {
   // Their answers were lost; the second was changed after that.
   const arrived = ['甲', '乙'].map((name) => ({ id: `pending_lead_${name}`, name, phone: '1' }));
   for (const lead of arrived) await company.as(SALESMAN).post(LEADS, { ...lead, visibility: 'group' });
-  const [first, second] = (await onBackend()).sort((a, b) => (a.shopSignName === '甲' ? -1 : 1));
+  const [first, second] = (await onBackend()).sort((one) => (one.shopSignName === '甲' ? -1 : 1));
   await company.as(COLLEAGUE).put(`${LEADS}/${first!.id}`, { phone: '3' });
   const steps = [{ kind: 'leadFollowups', key: 'pending_lead_甲', data: { pendingId: 'pending_lead_甲' } }];
   const queue = [

@@ -8,6 +8,7 @@ import {
   type Occasion,
   type Part,
   presentId,
+  refuseSealedText,
   registerPart,
   type Save,
   saveStore,
@@ -113,11 +114,10 @@ registerPart(LEAD_CHANGE_PART, {
   },
 });
 
-export const changePart = (changes: LeadFields): Part => ({
-  kind: LEAD_CHANGE_PART,
-  key: makeId('change', 9),
-  data: withTwins(changes),
-});
+export function changePart(changes: LeadFields): Part {
+  refuseSealedText(changes);
+  return { kind: LEAD_CHANGE_PART, key: makeId('change', 9), data: withTwins(changes) };
+}
 
 /** Also while it is refused. */
 export const makesLead = ({ parts }: Save): boolean =>

@@ -271,6 +271,7 @@ export async function storeAndSend(
   patienceMs = PATIENCE_MS,
 ): Promise<Sent[]> {
   if (added.length === 0) return [];
+  const began = Date.now();
   const news = added.map((save) => {
     const before = unheard.get(save.parts[0]!.key) ?? [];
     const parts = save.parts.map((part) => {
@@ -293,7 +294,7 @@ export async function storeAndSend(
     throw sent[lost]!.error ?? reason;
   }
   forget();
-  return deliver(store, saves, patienceMs);
+  return deliver(store, saves, patienceMs - (Date.now() - began));
 }
 
 /** Tries a save again that was refused, maybe changed since. Refused once more, it stays and the call fails. */

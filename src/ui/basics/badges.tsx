@@ -17,6 +17,12 @@ export function Badge({ label, bg = hues.neutral.tint, text = hues.neutral.stron
   );
 }
 
+/** Of what was saved on the phone: whether the backend has yet to take it, or has refused it. */
+export function SyncBadge({ isWaiting, isRefused }: { isWaiting?: boolean; isRefused?: boolean }) {
+  if (isRefused) return <Badge label="未能上传" bg={hues.danger.tint} text={hues.danger.strong} />;
+  return isWaiting ? <Badge label="待上传" bg={hues.warning.tint} text={hues.warning.strong} /> : null;
+}
+
 const MOST_SHOWN = 99;
 
 /** How many wait; nothing for none. */

@@ -3,7 +3,8 @@ import { Watched } from '@/core/lib/Watched';
 import { geocode } from '@/features/maps';
 import { trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
-import { readLead, updateLocalOutcallCustomer } from '@/records/leads';
+import { isRefusal } from '@/records/base/requests';
+import { readLead, type SavedLead, updateLocalOutcallCustomer } from '@/records/leads';
 import { normalizeElectricityUsage } from '@/records/vocabulary/usage';
 import { showAlert } from '@/ui/dialogs';
 
@@ -35,17 +36,16 @@ function changesOf(form: LeadForm): LeadForm {
   };
 }
 
-/** A lead that has a position keeps it, whatever becomes of its address. */
-async function withPosition(form: LeadForm): Promise<LeadForm> {
+const hasPosition = ({ latitude, longitude }: LeadForm) => Boolean(Number(latitude) && Number(longitude));
+
+/** No save waits for it: the place of the address follows, unless the lead has one or another address by then. */
+async function placeLead(id: string, form: LeadForm): Promise<void> {
   const address = trimmedText(form.address);
-  if (!address || (Number(form.latitude) && Number(form.longitude))) return form;
-  try {
-    const found = await geocode(address);
-    return found ? { ...form, latitude: found.lat, longitude: found.lng } : form;
-  } catch (error) {
-    console.warn('[OutcallEdit] Auto geocode failed:', error);
-    return form;
-  }
+  if (!address || hasPosition(form)) return;
+  const found = await geocode(address);
+  const { lead } = found ? await readLead(id) : { lead: null };
+  if (!found || !lead || trimmedText(lead.address) !== address || hasPosition(lead)) return;
+  await updateLocalOutcallCustomer(id, { latitude: found.lat, longitude: found.lng });
 }
 
 /** The form that changes one lead. */
@@ -53,6 +53,8 @@ export class LeadEdit extends Watched<{ form: LeadForm; isLoading: boolean; isSa
   private readonly loads = newestLoad();
   /** Without it a save would blank what the form has never seen. */
   private hasLead = false;
+  /** Ends when the address of the last save has its place. */
+  placed = Promise.resolve();
 
   constructor(private readonly id: string) {
     super({ form: {}, isLoading: true, isSaving: false });
@@ -75,22 +77,25 @@ export class LeadEdit extends Watched<{ form: LeadForm; isLoading: boolean; isSa
 
   readonly edit = (changes: LeadForm): void => this.change({ form: { ...this.current().form, ...changes } });
 
-  /** Tells whether it is saved; why not, it says itself. */
-  async handleSave(): Promise<boolean> {
+  /** Null when it is not saved; why not, it says itself. */
+  async handleSave(): Promise<SavedLead | null> {
     const { form } = this.current();
     if (!trimmedText(form.name)) {
       showAlert('提示', '请输入客户名称');
-      return false;
+      return null;
     }
     this.change({ isSaving: true });
     try {
       if (!this.hasLead) throw new Error('the lead was not read');
-      await updateLocalOutcallCustomer(this.id, changesOf(await withPosition(form)));
-      return true;
+      const saved = await updateLocalOutcallCustomer(this.id, changesOf(form));
+      this.placed = placeLead(this.id, form).catch((error: unknown) =>
+        console.warn('[OutcallEdit] Auto geocode failed:', error),
+      );
+      return saved;
     } catch (error) {
       console.error('Save failed:', error);
-      showAlert('错误', '保存失败');
-      return false;
+      showAlert('错误', isRefusal(error) ? error.message : '保存失败');
+      return null;
     } finally {
       this.change({ isSaving: false });
     }

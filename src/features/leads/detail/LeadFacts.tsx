@@ -16,6 +16,7 @@ import {
   Section,
   showAlert,
   space,
+  SyncBadge,
   Text,
   TOUCH,
   Touchable,
@@ -53,6 +54,7 @@ export function NameCard({ lead }: Props) {
       <View style={styles.badges}>
         <Badge label={entryStatus} {...getEntryStatusColor(entryStatus)} />
         {!!lead.customer_status && <Badge label={lead.customer_status} {...LEAD_PAGE_STATUS_COLOR} />}
+        <SyncBadge isWaiting={lead._pendingSync} />
       </View>
     </ListCard>
   );

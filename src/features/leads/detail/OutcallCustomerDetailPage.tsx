@@ -8,6 +8,7 @@ import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import type { Lead } from '@/records/base/leadTypes';
 import { deleteLocalOutcallCustomer } from '@/records/leads';
 import {
+  Banner,
   BusyCover,
   Button,
   colors,
@@ -22,6 +23,7 @@ import {
   Section,
   showAlert,
   space,
+  SyncBadge,
   Text,
   Timeline,
   TOUCH,
@@ -112,6 +114,7 @@ function LeadDetail({ id }: { id: string }) {
         contentContainerStyle={styles.page}
         refreshControl={<RefreshControl refreshing={running === 'refresh'} onRefresh={refresh} />}
       >
+        {lead._refused !== undefined && <Banner tone="danger" text={`未能上传：${lead._refused}`} />}
         <NameCard lead={lead} />
         <ContactSection lead={lead} />
         <BusinessSection lead={lead} />
@@ -157,7 +160,7 @@ function History({ lead, onOpen, onAdd }: { lead: Lead; onOpen: () => void; onAd
         <Text variant="emphasis" style={styles.grow}>
           跟进记录
         </Text>
-        <Text color={hues.primary.strong}>{entries.length} 条</Text>
+        <Text color={hues.primary.strong}>{entries.filter(({ isRefused }) => !isRefused).length} 条</Text>
         <Icon name="chevron-right" size={14} color={hues.primary.strong} />
       </Touchable>
       <View style={styles.history}>
@@ -177,7 +180,8 @@ function History({ lead, onOpen, onAdd }: { lead: Lead; onOpen: () => void; onAd
   );
 }
 
-function Entry({ entry: { type, time, content, by } }: { entry: FollowupView }) {
+function Entry({ entry }: { entry: FollowupView }) {
+  const { type, time, content, by } = entry;
   return (
     <View style={styles.entry}>
       <View style={styles.line}>
@@ -185,6 +189,7 @@ function Entry({ entry: { type, time, content, by } }: { entry: FollowupView }) 
         <Text variant="small" color={colors.textMuted}>
           {momentText(time) || time}
         </Text>
+        <SyncBadge {...entry} />
       </View>
       {!!content && (
         <Text color={colors.textSecondary} selectable>

@@ -5,6 +5,7 @@ import { useWatched } from '@/core/lib/Watched';
 import { goCustomerList } from '@/core/navigation/customerListRoute';
 import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
+import { savedText } from '@/records/queue';
 import { Loading, Screen, ScreenHeader, Section, space, TextField } from '@/ui';
 
 import {
@@ -38,7 +39,8 @@ function EditPage({ id }: { id: string }) {
 
   const saySaved = useSavedMessage(back);
   const save = async () => {
-    if (await edit.handleSave()) saySaved('客户信息已更新');
+    const saved = await edit.handleSave();
+    if (saved) saySaved(savedText('客户信息已更新', saved));
   };
 
   return (

@@ -27,7 +27,9 @@ async function save(id: string, changes: LeadForm) {
   const edit = new LeadEdit(id);
   await edit.load();
   edit.edit(changes);
-  return edit.handleSave();
+  const saved = await edit.handleSave();
+  await edit.placed;
+  return saved;
 }
 
 it('a lead is found by its name too, and copied without what it lacks', async () => {
@@ -41,7 +43,7 @@ it('a lead is found by its name too, and copied without what it lacks', async ()
 it('an edit places a lead that has no position, and leaves one that has', async () => {
   await setAppMode('offline');
   await addLocalOutcallCustomer({ id: 'a', name: '甲', electricity_usage: 25_000, region: '喀什市' });
-  expect(await save('a', { name: ' ' })).toBe(false);
+  expect(await save('a', { name: ' ' })).toBeNull();
   await save('a', { address: '喀什地区喀什市人民东路12号', region: '' });
   const { latitude, ...placed } = (await getLocalOutcallCustomer('a'))!;
   expect(latitude).toBeCloseTo(39.5, 0);
@@ -59,7 +61,7 @@ it('without the backend the lead shown stays with its changes, and one never rea
   resetMemoryCaches();
   company.faults.refuse(/leads/);
   await updateLocalOutcallCustomer(id, { phone: '139' });
-  expect(await save(id, { name: '乙' })).toBe(false);
+  expect(await save(id, { name: '乙' })).toBeNull();
   expect(shownAlerts.at(-1)).toMatchObject({ title: '错误', message: '保存失败' });
   expect(await findLead(id, shown)).toMatchObject({ name: '甲', phone: '139', industry_type: '酒店' });
 });
@@ -74,7 +76,7 @@ it('a lead that the list has shown opens and is edited without the backend, unti
   await deleteLocalOutcallCustomer(gone);
 
   company.faults.refuse(/leads/);
-  expect(await save(id, { name: '丙' })).toBe(true);
+  expect(await save(id, { name: '丙' })).toMatchObject({ isWaiting: true });
   const edited = { name: '丙', phone: '139', industry_type: '酒店' };
   expect(await findLead(id)).toMatchObject(edited);
   for (const known of [leads, []]) {

@@ -26,6 +26,7 @@ import {
   showAlert,
   showConfirm,
   space,
+  SyncBadge,
   Text,
   TimelineItem,
 } from '@/ui';
@@ -148,6 +149,7 @@ function FollowupCard({ followup, isDeleting, onEdit, onDelete }: FollowupCardPr
         <Text variant="small" color={colors.textMuted} style={styles.day}>
           {trimmedText(followup.follow_up_date) || dayOf(followup.created_at)}
         </Text>
+        <SyncBadge isWaiting={followup._pendingSync} isRefused={followup._refused !== undefined} />
         {!!call_status && <KindBadge label={call_status} />}
         {!!type && <KindBadge label={normalizeFollowupType(type)} />}
       </View>

@@ -44,6 +44,10 @@ export interface FollowupView {
   type: FollowupType;
   content: string;
   by: string;
+  /** Not on the backend yet. */
+  isWaiting: boolean;
+  /** The backend has refused it: it counts in no figure. */
+  isRefused: boolean;
 }
 
 function viewOf(record: LeadFollowup | LeadFollowupRow, time: unknown, type: unknown): FollowupView {
@@ -57,6 +61,8 @@ function viewOf(record: LeadFollowup | LeadFollowupRow, time: unknown, type: unk
     type: normalizeFollowupType(type),
     content: text('content', 'notes', 'followup_notes'),
     by: text('created_by'),
+    isWaiting: record._pendingSync === true,
+    isRefused: record._refused !== undefined,
   };
 }
 

@@ -1,7 +1,7 @@
 import { textEntry } from '@/core/storage/textEntry';
 import { trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
-import { updateLocalOutcallCustomer } from '@/records/leads';
+import { updateLocalOutcallCustomers } from '@/records/leads';
 import { LEGACY_TAG_AS_STATUS } from '@/records/vocabulary/vocabularies';
 
 import { parseTags, serializeTags } from '../tags/tagText';
@@ -32,13 +32,15 @@ export async function migrateLegacyTags(
   const written = new Map<string, Partial<Lead>>();
   try {
     if ((await marker.readStrict()) === '1') return written;
+    const patches = new Map<string, Partial<Lead>>();
     for (const { id } of leads.filter(patchOf)) {
       const patch = patchOf(present(id));
-      if (!patch) continue;
-      await updateLocalOutcallCustomer(id, patch);
-      written.set(id, patch);
+      if (patch) patches.set(id, patch);
     }
-    if (areAll) await marker.write('1');
+    for (const [id, { refusal }] of await updateLocalOutcallCustomers(patches)) {
+      if (!refusal) written.set(id, patches.get(id)!);
+    }
+    if (areAll && written.size === patches.size) await marker.write('1');
   } catch (error) {
     console.warn('[OutcallList] migrateLegacyTags skip:', error);
   }

@@ -2,24 +2,26 @@ import { reasonOf } from '@/core/lib/errors';
 import { makeId } from '@/core/lib/ids';
 import type { Lead } from '@/records/base/leadTypes';
 import { resolveOperatorName } from '@/records/base/operatorNames';
-import { addLocalOutcallCustomer, updateLocalOutcallCustomer } from '@/records/leads';
+import { addLocalOutcallCustomer, type SavedLead, updateLocalOutcallCustomer } from '@/records/leads';
+import { savedText } from '@/records/queue';
 import { showAlert } from '@/ui/dialogs';
 
 import { changeLines, type LeadFormRecord } from '../form/leadForm';
 import type { LeadList } from './LeadList';
 
-async function update(list: LeadList, lead: Lead, record: LeadFormRecord): Promise<void> {
-  await updateLocalOutcallCustomer(lead.id, record);
+async function update(list: LeadList, lead: Lead, record: LeadFormRecord): Promise<SavedLead> {
+  const saved = await updateLocalOutcallCustomer(lead.id, record);
   list.merge(new Map([[lead.id, record]]));
   const content = changeLines(lead, record);
   if (content) await list.record({ ...lead, name: record.name }, { type: '状态', content });
+  return saved;
 }
 
 export const newLeadId = (): string => makeId('outcall', 7);
 
-async function create(id: string, record: LeadFormRecord): Promise<void> {
+async function create(id: string, record: LeadFormRecord): Promise<SavedLead> {
   const now = new Date().toISOString();
-  await addLocalOutcallCustomer({
+  return addLocalOutcallCustomer({
     id,
     customer_name: record.name,
     ...record,
@@ -43,14 +45,15 @@ export async function saveLead(
     showAlert('提示', '请输入客户名称');
     return false;
   }
+  let saved: SavedLead;
   try {
-    await (edited ? update(list, edited, record) : create(newId, record));
+    saved = await (edited ? update(list, edited, record) : create(newId, record));
   } catch (error) {
     console.error('[OutcallList] save error:', error);
     showAlert('保存失败', reasonOf(error, '请检查填写内容后重试'));
     return false;
   }
   void list.loadData();
-  showAlert('成功', edited ? '已保存修改' : '线索客户已创建');
+  showAlert('成功', savedText(edited ? '已保存修改' : '线索客户已创建', saved));
   return true;
 }

@@ -5,7 +5,7 @@ import { resolveOperatorName } from '@/records/base/operatorNames';
 import {
   addLocalOutcallCustomers,
   readLocalOutcallCustomers,
-  updateLocalOutcallCustomer,
+  updateLocalOutcallCustomers,
 } from '@/records/leads';
 
 import { normName, leadName } from '../rules/leadFields';
@@ -71,7 +71,9 @@ export async function storeRecords(records: readonly LeadImportRecord[], visibil
     else if (Object.keys(patch).length > 0) fills.push([lead.id, patch]);
   }
   await addLocalOutcallCustomers(added);
-  for (const [id, patch] of fills) await updateLocalOutcallCustomer(id, patch);
+  const filled = await updateLocalOutcallCustomers(new Map(fills));
+  const refused = [...filled.values()].find(({ refusal }) => refusal);
+  if (refused) throw refused.refusal!;
   return {
     added: added.length,
     filled: fills.length,

@@ -7,6 +7,7 @@ import {
   isPendingId,
   type NewSave,
   presentId,
+  refuseSealedText,
   type Save,
   sendAgain,
   type Sent,
@@ -70,6 +71,7 @@ const nameOf = ({ name, customer_name }: LeadFields) => trimmedText(name ?? cust
 
 /** It is sent with the same id at every try: the backend then makes no second lead. */
 function newLead({ _pendingSync, _refused, ...lead }: LeadFields): NewSave {
+  refuseSealedText(lead);
   const known = presentId(trimmedText(lead.id));
   const id = isPendingId(known) ? known : makeId('pending_lead', 5);
   const time = now();
@@ -89,23 +91,30 @@ export async function updateLocalOutcallCustomer(id: string, changes: LeadFields
 }
 
 /** Many at once, by id: one write, and no longer to wait for than for one. */
-export const updateLocalOutcallCustomers = (
+export async function updateLocalOutcallCustomers(
   changes: ReadonlyMap<string, LeadFields>,
-): Promise<Map<string, SavedLead>> =>
-  markingChange(async () => {
+): Promise<Map<string, SavedLead>> {
+  if (changes.size === 0) return new Map();
+  return markingChange(async () => {
     const staysHere = (await isOffline()) ? () => true : await isKeptLead();
     const saved = new Map<string, SavedLead>();
     const others = new Map<string, LeadFields>();
     for (const [id, fields] of changes) {
-      if (!staysHere({ id })) {
-        others.set(id, fields);
-        continue;
-      }
-      await updateLeadOnPhone(id, fields);
-      saved.set(id, { isWaiting: false });
+      if (staysHere({ id })) saved.set(id, await refusalOf(() => updateLeadOnPhone(id, fields)));
+      else others.set(id, fields);
     }
     return new Map([...saved, ...(await changeInNetwork(others))]);
   });
+}
+
+async function refusalOf(work: () => Promise<unknown>): Promise<SavedLead> {
+  try {
+    await work();
+    return { isWaiting: false };
+  } catch (error) {
+    return { isWaiting: false, refusal: error as Error };
+  }
+}
 
 async function changeInNetwork(changes: ReadonlyMap<string, LeadFields>): Promise<Map<string, SavedLead>> {
   const saved = new Map<string, SavedLead>();
@@ -116,7 +125,8 @@ async function changeInNetwork(changes: ReadonlyMap<string, LeadFields>): Promis
     const waiting = made.find((save) => save.id === id);
     const name = nameOf(fields) ?? waiting?.name ?? nameOf(answeredLead(id, null) ?? {});
     if (Object.keys(givenFields(fields)).length === 0) saved.set(given, { isWaiting: false });
-    else if (waiting?.refused !== undefined) saved.set(given, await tryAgain(waiting, fields));
+    else if (waiting?.refused !== undefined)
+      saved.set(given, await refusalOf(() => tryAgain(waiting, fields)));
     else if (isPendingId(id) && !waiting) saved.set(given, { isWaiting: false, refusal: unknownLead() });
     else saves.set(given, { id, name, time: now(), parts: [changePart(fields)] });
   }
@@ -128,7 +138,7 @@ async function changeInNetwork(changes: ReadonlyMap<string, LeadFields>): Promis
 const unknownLead = () => new RefusedError('未找到该线索客户数据', 404);
 
 /** A new lead that the backend has refused takes the changes in. */
-async function tryAgain(made: Save, fields: LeadFields): Promise<SavedLead> {
+function tryAgain(made: Save, fields: LeadFields): Promise<SavedLead> {
   const given = withTwins(fields);
   const changed = (save: Save): Save => ({
     ...save,
@@ -138,11 +148,7 @@ async function tryAgain(made: Save, fields: LeadFields): Promise<SavedLead> {
     ),
     view: { ...save.view, ...given, id: save.id, updated_at: now() },
   });
-  try {
-    return await sendAgain(pendingLeads, made.key, changed);
-  } catch (error) {
-    return { isWaiting: false, refusal: error as Error };
-  }
+  return sendAgain(pendingLeads, made.key, changed);
 }
 
 /** With its follow-ups. In the network edition a refusal leaves everything as it is; nothing is queued. */

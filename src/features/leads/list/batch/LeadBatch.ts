@@ -4,9 +4,10 @@ import type { Lead } from '@/records/base/leadTypes';
 import {
   deleteLocalOutcallCustomer,
   deleteLocalOutcallCustomers,
-  updateLocalOutcallCustomer,
+  type SavedLead,
+  updateLocalOutcallCustomers,
 } from '@/records/leads';
-import { presentId } from '@/records/queue';
+import { presentId, savedText } from '@/records/queue';
 import { LEAD_CUSTOMER_STATUSES, LEAD_ENTRY_STATUSES } from '@/records/vocabulary/vocabularies';
 import { showAlert, showConfirm } from '@/ui/dialogs';
 
@@ -76,20 +77,20 @@ export class LeadBatch extends Watched<BatchState> {
     }
     const targets = this.current().selected.size > 0 ? this.selectedLeads() : this.list.current().matches;
     const patch = { [field]: value };
-    const written = new Map<string, Partial<Lead>>();
-    try {
-      for (const { id } of targets) {
-        await updateLocalOutcallCustomer(id, patch);
-        written.set(id, patch);
-      }
-      this.setMode(false);
-    } catch (error) {
-      console.error('[OutcallList] batch edit error:', error);
-    }
-    this.list.merge(written);
+    const saved = await updateLocalOutcallCustomers(new Map(targets.map(({ id }) => [id, patch]))).catch(
+      (error: unknown) => {
+        console.error('[OutcallList] batch edit error:', error);
+        return new Map<string, SavedLead>();
+      },
+    );
+    const written = [...saved].filter(([, { refusal }]) => !refusal);
+    const isDone = written.length === targets.length;
+    if (isDone) this.setMode(false);
+    this.list.merge(new Map(written.map(([id]) => [id, patch])));
     void this.list.loadData();
-    const isDone = written.size === targets.length;
-    showAlert(isDone ? '批量编辑成功' : '批量编辑失败', `已更新 ${written.size} 条记录`);
+    const isWaiting = written.some(([, lead]) => lead.isWaiting);
+    const message = savedText(`已更新 ${written.length} 条记录`, { isWaiting });
+    showAlert(isDone ? '批量编辑成功' : '批量编辑失败', message);
     return isDone;
   }
 
