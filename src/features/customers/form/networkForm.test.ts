@@ -62,7 +62,7 @@ it('a customer made without network is complete once the network is back', async
   await company.offline();
   await session.save();
   await company.online();
-  expect(told).toEqual(['成功：创建成功']);
+  expect(told).toEqual(['成功：创建成功\n已保存在手机上，稍后自动上传']);
 
   await flushPendingCustomerOps();
   const { id } = await onBackend(name);
@@ -218,7 +218,7 @@ it('files that could not be stored are named before the end is told', async () =
   await session.save();
   expect(told).toEqual([
     '照片上传失败：现场照片未能上传到云端，已保留在本机，可稍后在客户详情补传',
-    '错误：管理员已关闭上传',
+    '错误：以下附件未能保存：三月.jpg',
     '成功：创建成功',
   ]);
 });
