@@ -1,12 +1,12 @@
 import { writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import {
-  getLocalCustomers,
   isLocalOnlyId,
   isOffline,
   moveLocalVisits,
   patchLocalCustomers,
   readAllCustomers,
+  storedCustomers,
   updateLocalCustomer,
 } from '@/records/customers';
 import { uploadSitePhotosToServer } from '@/records/files/customerFiles';
@@ -105,7 +105,7 @@ export async function mergeCustomers(
   onFailure?: (error: unknown) => void,
 ): Promise<boolean> {
   try {
-    const customers = await getLocalCustomers();
+    const customers = await storedCustomers.getLocalCustomers();
     const kept = customers.find(({ id }) => id === keepId);
     const dropped = customers.find(({ id }) => id === dropId);
     if (!kept || !dropped || keepId === dropId) return false;
