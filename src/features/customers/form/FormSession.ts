@@ -4,6 +4,7 @@ import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { copyText } from '@/platform/clipboard';
 import { SealedTextError } from '@/records/base/sealedText';
+import type { Customer } from '@/records/base/types';
 import { getLocalCustomers } from '@/records/customers';
 import { checkCustomerDuplicate, type DuplicateCheckResult } from '@/records/duplicates/duplicateCheck';
 import { formatDuplicateMessage } from '@/records/duplicates/duplicateMessage';
@@ -225,21 +226,11 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
       return;
     }
     await this.work('saving', async () => {
-      const same = this.edited ? [] : await this.findSame();
+      const same = this.edited ? [] : sameCustomers(await readableCustomers(), this.fields.current());
       if (same.length > 0) this.showSame(same);
       else await this.store();
     });
   };
-
-  private async findSame(): Promise<string[]> {
-    try {
-      const customers = await withTimeout(getLocalCustomers(), CHECK_MS, 'no answer in time');
-      return sameCustomers(customers, this.fields.current());
-    } catch (error) {
-      console.warn('[CustomerCreate] Duplicate check failed:', error);
-      return [];
-    }
-  }
 
   private showSame(same: readonly string[]): void {
     const copy = async () => {
@@ -259,7 +250,7 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
     if (!edited && !acknowledgeDuplicate) {
       const found = await findSimilar(this.fields.current());
       if (found?.duplicated) {
-        void this.askAboutSimilar(found);
+        void this.askAboutSimilar(found, openableCustomer(found, await readableCustomers()));
         return;
       }
     }
@@ -274,9 +265,8 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
     void this.close(result);
   }
 
-  private async askAboutSimilar(found: DuplicateCheckResult): Promise<void> {
+  private async askAboutSimilar(found: DuplicateCheckResult, existing: string | null): Promise<void> {
     const { alert, open } = this.screen;
-    const existing = openableCustomer(found);
     const isConfirmed = await alert.showAlert({
       type: 'warning',
       title: '检测到可能重复的客户',
@@ -309,6 +299,13 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
     if (isShown()) back();
   }
 }
+
+/** None when they cannot be read in time: then nothing keeps the new one from being saved. */
+const readableCustomers = (): Promise<readonly Customer[]> =>
+  withTimeout(getLocalCustomers(), CHECK_MS, 'no answer in time').catch((error: unknown) => {
+    console.warn('[CustomerCreate] Duplicate check failed:', error);
+    return [];
+  });
 
 /** Null when nobody could tell in time. */
 function findSimilar({

@@ -257,11 +257,17 @@ it('a draft of a new customer takes its files along to the backend', async () =>
   expect(await fileNames((await onBackend(name)).id)).toEqual(['三月.jpg']);
 });
 
-it('a duplicate that only the backend knows is asked about', async () => {
+it('a duplicate that only the backend knows is asked about, and not offered to who cannot read it', async () => {
   const name = newName();
   await company.as(OTHER_TEAM).post('/api/v1/customers', { shopSignName: name });
-  const { session, fields, told, answers } = openFormForTests();
+  const { session, fields, told, answers, screen } = openFormForTests();
   fields.change({ ...COMPLETE, shopSignName: name });
+  answers.push(true);
+  await session.save();
+  await expect.poll(() => told).toEqual([expect.stringContaining('检测到可能重复的客户')]);
+  expect(screen.opened).toEqual([]);
+
+  told.length = 0;
   answers.push(false, false);
   await session.save();
   await expect

@@ -145,7 +145,8 @@ describe('a new customer', () => {
       name: '昆仑饭店',
       phone: '13700137000',
       customer_status: '有意向',
-      electricity_usage: '50000',
+      electricity_usage: '120万度电以上',
+      usage_monthly_kwh: 2_000_000,
       meter_number: '77',
       last_note: '老板出差',
       price_mode: '固定价',
@@ -159,7 +160,7 @@ describe('a new customer', () => {
       companyName: '昆仑饭店',
       status: '有意向',
       followUpDate: '',
-      monthlyVolume: '3-5万度电',
+      monthlyVolume: '200',
       content: '电表户号：77\n备注：老板出差',
       pricingMode: 'fixed',
       fixedPrice: '0.33',
@@ -263,6 +264,18 @@ describe('an edited customer', () => {
     calendarBook.failure = null;
     await (await edit(id)).session.save();
     expect(calendarBook.events.size).toBe(0);
+  });
+
+  it.each([
+    [{ contract_price: 0.33 }, 'fixed'],
+    [{ contract_price: 0.33, flat_price: 0.3 }, 'tou'],
+  ])('with the prices %o and no mode opens as %s, and keeps them', async (prices, pricingMode) => {
+    const { id } = await addLocalCustomer({ ...storedCustomer(), ...prices });
+    const { session, fields } = await edit(id);
+    expect(fields.current()).toMatchObject({ pricingMode, fixedPrice: '0.33' });
+    fields.change({ department: '工程部', content: '见到经理' });
+    await session.save();
+    expect(await only()).toMatchObject({ ...prices, department: '工程部' });
   });
 
   it('that is not found cannot be saved', async () => {

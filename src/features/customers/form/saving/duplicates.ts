@@ -20,7 +20,11 @@ export function sameCustomers(customers: readonly Customer[], form: CustomerForm
 export const namesIn = (lines: readonly string[]): string =>
   lines.map((line) => /"([^"]*)"/.exec(line)?.[1] ?? '').join(', ');
 
-/** The first of the similar customers that this user can open; the company's list of signed customers holds none. */
-export const openableCustomer = ({ reasons }: DuplicateCheckResult): string | null =>
-  reasons.flatMap(({ customers }) => customers).find(({ id, source }) => id && source !== 'signed_list')
-    ?.id ?? null;
+/** The first of the similar customers that is among those which the user can read. */
+export function openableCustomer(
+  { reasons }: DuplicateCheckResult,
+  readable: readonly Customer[],
+): string | null {
+  const ids = new Set(readable.map(({ id }) => id));
+  return reasons.flatMap(({ customers }) => customers).find(({ id }) => ids.has(id))?.id ?? null;
+}

@@ -3,7 +3,7 @@ import { withTimeout } from '@/core/lib/async';
 import { geocode } from '@/features/maps';
 import { removeFollowUpEvent, requestPermissionWithFallback, syncFollowUpEvent } from '@/features/reminders';
 import { isEncrypted } from '@/records/base/piiCrypto';
-import { refuseSealedText } from '@/records/base/sealedText';
+import { refuseSealedText, withoutSealed } from '@/records/base/sealedText';
 import type { CustomerFields, VisitFields } from '@/records/base/types';
 import { clearCustomerDraft, saveVisitedCustomer } from '@/records/customers';
 import { changeCustomerFiles } from '@/records/files/customerFiles';
@@ -209,8 +209,9 @@ async function planFollowUp(id: string, { form, edited }: Save): Promise<string>
   return isWritten ? '客户已保存，并同步到系统日历' : '客户已保存';
 }
 
-async function writeEvent(id: string, form: CustomerForm, edited: EditedCustomer | null): Promise<boolean> {
+async function writeEvent(id: string, given: CustomerForm, edited: EditedCustomer | null): Promise<boolean> {
   if (!(await requestPermissionWithFallback())) return false;
+  const form = withoutSealed(given);
   const event = {
     customerId: id,
     shopSignName: form.shopSignName.trim(),
