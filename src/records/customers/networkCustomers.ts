@@ -95,18 +95,24 @@ export async function listNetCustomers(filters: NetCustomerFilters = {}): Promis
 export const listNetPublicSea = (filters: NetCustomerFilters = {}): Promise<NetCustomerPage> =>
   listNetCustomers({ ...filters, poolStatus: 'public_sea' });
 
-export async function getNetCustomer(id: string, options: { map?: string } = {}): Promise<NetCustomer> {
-  const answer = await apiFetch(
-    customerPath(id, options.map ? `?map=${encodeURIComponent(options.map)}` : ''),
-  );
+/** "1" as `map` also finds a customer that only the map may show. */
+interface Sight {
+  map?: string;
+}
+
+const askCustomer = (id: string, { map }: Sight): Promise<ApiAnswer> =>
+  apiFetch(customerPath(id, map ? `?map=${encodeURIComponent(map)}` : ''));
+
+export async function getNetCustomer(id: string, sight: Sight = {}): Promise<NetCustomer> {
+  const answer = await askCustomer(id, sight);
   await refuseFailure(answer, '客户详情加载失败');
   return dataOf(answer);
 }
 
-/** Any refusal but "not found" is an error. */
-export async function isNetCustomerGone(id: string): Promise<boolean> {
-  const answer = await apiFetch(customerPath(id));
-  if (answer.status === 404) return true;
+/** Any refusal but the backend's own "not found" is an error: a gateway says that too. */
+export async function isNetCustomerGone(id: string, sight: Sight = {}): Promise<boolean> {
+  const answer = await askCustomer(id, sight);
+  if (answer.status === 404 && (await readEnvelope(answer)).code !== undefined) return true;
   await refuseFailure(answer, '客户详情加载失败');
   return false;
 }
@@ -156,6 +162,7 @@ export async function importNetCustomers(
 
 async function moveInPool(id: string, step: 'claim' | 'release' | 'recycle', failure: string): Promise<void> {
   await refuseFailure(await apiFetch(customerPath(id, `/${step}`), sent('POST')), failure);
+  clearNetCustomersCache();
 }
 
 export const claimNetCustomer = (id: string): Promise<void> =>
