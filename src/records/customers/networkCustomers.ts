@@ -1,7 +1,7 @@
 import { type ApiAnswer, apiFetch } from '@/core/backend/apiClient';
 import { type ApiEnvelope, isSuccess, readEnvelope } from '@/core/backend/envelope';
 import { clearNetCustomersCache } from '@/records/base/networkListCache';
-import { query, sent } from '@/records/base/requests';
+import { query, sent, sentPatiently } from '@/records/base/requests';
 import type { NetCustomer, NetCustomerBody, NetTimeline } from '@/records/base/types';
 
 /** The backend's calls for customers, the pool of customers without an owner, and customer timelines. */
@@ -118,14 +118,14 @@ export async function isNetCustomerGone(id: string, sight: Sight = {}): Promise<
 }
 
 export async function createNetCustomer(body: NetCustomerBody): Promise<NetCustomer> {
-  const answer = await apiFetch(CUSTOMERS, sent('POST', body));
+  const answer = await apiFetch(CUSTOMERS, sentPatiently('POST', body));
   await refuseFailure(answer, '创建客户失败');
   clearNetCustomersCache();
   return dataOf(answer);
 }
 
 export async function updateNetCustomer(id: string, body: NetCustomerBody): Promise<NetCustomer> {
-  const answer = await apiFetch(customerPath(id), sent('PUT', body));
+  const answer = await apiFetch(customerPath(id), sentPatiently('PUT', body));
   await refuseFailure(answer, '更新客户失败');
   clearNetCustomersCache();
   return dataOf(answer);
@@ -155,7 +155,7 @@ export async function importNetCustomers(
   { mode = 'skip', remapCreator }: ImportOptions = {},
 ): Promise<ImportResult> {
   const body = { customers, owner, mode, remapCreator: remapCreator === true };
-  const answer = await apiFetch(`${CUSTOMERS}/import`, sent('POST', body));
+  const answer = await apiFetch(`${CUSTOMERS}/import`, sentPatiently('POST', body));
   await refuseFailure(answer, '批量导入失败');
   return (await readEnvelope<ImportResult>(answer)).data ?? { imported: 0, skipped: 0, failed: [] };
 }
@@ -208,12 +208,13 @@ export async function listNetTimelinesBatch(
 }
 
 export const addNetTimeline = (body: Readonly<Record<string, unknown>>): Promise<NetTimeline | undefined> =>
-  askTimeline(TIMELINE, sent('POST', body), '添加跟进记录失败');
+  askTimeline(TIMELINE, sentPatiently('POST', body), '添加跟进记录失败');
 
 export const updateNetTimeline = (
   id: string,
   body: Readonly<Record<string, unknown>>,
-): Promise<NetTimeline | undefined> => askTimeline(timelinePath(id), sent('PUT', body), '更新跟进记录失败');
+): Promise<NetTimeline | undefined> =>
+  askTimeline(timelinePath(id), sentPatiently('PUT', body), '更新跟进记录失败');
 
 export async function deleteNetTimeline(id: string): Promise<void> {
   await askTimeline(timelinePath(id), sent('DELETE'), '删除跟进记录失败');

@@ -1,6 +1,7 @@
 import { messageOf } from '@/core/lib/errors';
 import { getAppMode } from '@/core/session/connectionMode';
 import { isNetLoggedIn } from '@/core/session/netToken';
+import { onLateAnswer } from '@/records/base/lateAnswers';
 import { flushPendingCustomerOps } from '@/records/customers';
 import { flushPendingLeadOps } from '@/records/leads';
 import { showToast } from '@/ui/feedback/toast';
@@ -25,10 +26,17 @@ export interface SyncResult {
 
 const listeners = new Set<() => void>();
 
-/** Hears of each run that has brought something to the backend; answers what ends that. */
+/**
+ * Hears when what is shown may be old: a run has brought something to the backend, or that has answered what a screen
+ * has shown without it. Answers what ends that.
+ */
 export function onReplayed(listener: () => void): () => void {
   listeners.add(listener);
-  return () => void listeners.delete(listener);
+  const end = onLateAnswer(listener);
+  return () => {
+    listeners.delete(listener);
+    end();
+  };
 }
 
 /** Sends what waits for the network. Null when no run took place; never fails. */

@@ -181,7 +181,7 @@ describe('with a backend that fails', () => {
     await add();
     company.faults.refuse(/./);
     await list.fetchReminders();
-    expect(toasts).toMatchObject([{ kind: 'error', title: '加载失败' }]);
+    expect(list.current().isWhole).toBe(false);
     await alarms.rescheduleAll();
     expect(lastAlert()).toBe('错误 / 重新调度失败，请重试');
     await actions.handleDelete(first());
