@@ -18,12 +18,11 @@ import { normalizeFilter, writeCreatorFilter } from '@/records/people/filter';
 import { readReminders } from '@/records/reminders';
 
 import { setNotificationEnabled } from '../notifications/notificationService';
-import { lastAlert, scheduledIds, watchToasts } from '../testing';
+import { lastAlert, scheduledIds } from '../testing';
 import type { ReminderDraft } from './editing/ReminderEditor';
 import { reminderDesk } from './reminderDesk';
 
 const company = await companyForTests();
-const toasts = watchToasts();
 const eventDays = () => [...calendarBook.events.values()].map(({ startAt }) => startAt.getDate());
 const dateOf = (days: number) => Number(todayKeyPlus(days).slice(8));
 
