@@ -126,7 +126,7 @@ it('leaves the session of who signed in while an older request was refused', asy
   expect(await isNetLoggedIn()).toBe(true);
 });
 
-it('gives up on a line that stays silent for a minute', async () => {
+it('gives up on a line that stays silent for twenty seconds', async () => {
   await signInOnPhone(company, PHONE);
   const release = company.faults.hold(`GET ${ME}`);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -134,7 +134,7 @@ it('gives up on a line that stays silent for a minute', async () => {
     const outcome = vi.fn();
     const request = apiFetch(ME).catch((error: Error) => outcome(error.message));
     while (requestsTo(ME).length === 0) await new Promise((resolve) => setImmediate(resolve));
-    await vi.advanceTimersByTimeAsync(59_000);
+    await vi.advanceTimersByTimeAsync(19_000);
     expect(outcome).not.toHaveBeenCalled();
     await vi.advanceTimersByTimeAsync(1_000);
     await request;

@@ -21,8 +21,12 @@ import { noteAnswer } from './reachability';
 export const BASE = API_BASE;
 export const getApiBase = (): string => BASE;
 
-/** A dead line must not leave a screen waiting for ever. */
-const NO_ANSWER_MS = 60_000;
+/** So long a screen waits for the backend before it shows what is known without it. */
+export const SCREEN_WAITS_MS = 1_000;
+/** A dead line must not leave anybody waiting for long. */
+const FIRST_WORD_MS = 20_000;
+/** For what takes its time: what the backend has to work on, what is sent while nobody waits, and long answers. */
+export const PATIENT_MS = 60_000;
 
 /** No answer arrived at all: no connection, host unreachable, line dead, or cancelled by the caller. */
 export class NoAnswerError extends Error {
@@ -37,7 +41,7 @@ export interface ApiOptions {
   headers?: Record<string, string>;
   body?: string;
   signal?: AbortSignal;
-  /** How long to wait for the answer; a minute when absent. */
+  /** How long to wait for the answer to begin; twenty seconds when absent. */
   timeLimitMs?: number;
   /** A good answer is a file, and not read here. */
   isFile?: boolean;
@@ -112,11 +116,11 @@ export const NOT_REACHED = [502, 503, 504];
  */
 export async function askBackend(
   path: string,
-  { isFile = false, ...init }: RequestOptions & Pick<ApiOptions, 'isFile'> = {},
+  { isFile = false, timeLimitMs = FIRST_WORD_MS, ...init }: RequestOptions & Pick<ApiOptions, 'isFile'> = {},
 ): Promise<ApiAnswer> {
   let answer: ApiAnswer;
   try {
-    answer = await request(BASE + path, init);
+    answer = await request(BASE + path, { ...init, timeLimitMs });
     if ((answer.ok && !isFile) || answer.status === 401 || answer.status === 403) await answer.json();
   } catch {
     if (!init.signal?.aborted) noteAnswer(false);
@@ -129,14 +133,14 @@ export async function askBackend(
 /** A request to any address, with the same end for a line that stays silent. */
 export async function request(
   address: string,
-  { timeLimitMs = NO_ANSWER_MS, ...init }: RequestOptions,
+  { timeLimitMs = PATIENT_MS, ...init }: RequestOptions,
 ): Promise<ApiAnswer> {
   const line = new AbortController();
   const cancel = () => line.abort();
   if (init.signal?.aborted) cancel();
   init.signal?.addEventListener('abort', cancel);
-  const whileWaiting = async <Result>(work: () => Promise<Result>): Promise<Result> => {
-    const timer = setTimeout(cancel, timeLimitMs);
+  const whileWaiting = async <Result>(work: () => Promise<Result>, limitMs = PATIENT_MS): Promise<Result> => {
+    const timer = setTimeout(cancel, limitMs);
     try {
       return await work();
     } catch {
@@ -145,7 +149,7 @@ export async function request(
       clearTimeout(timer);
     }
   };
-  const response = await whileWaiting(() => fetch(address, { ...init, signal: line.signal }));
+  const response = await whileWaiting(() => fetch(address, { ...init, signal: line.signal }), timeLimitMs);
   let body: Promise<string> | null = null;
   let parsed: Promise<unknown> | null = null;
   const text = () => (body ??= whileWaiting(() => response.text()));

@@ -1,4 +1,4 @@
-import { type ApiAnswer, NoAnswerError, NOT_REACHED } from '@/core/backend/apiClient';
+import { type ApiAnswer, NoAnswerError, NOT_REACHED, PATIENT_MS } from '@/core/backend/apiClient';
 import { type ApiEnvelope, isSuccess, readEnvelope, type SuccessRule } from '@/core/backend/envelope';
 
 import { hasValue } from './fields';
@@ -8,6 +8,12 @@ import { hasValue } from './fields';
 export const sent = (method: string, body?: unknown) => ({
   method,
   body: body === undefined ? undefined : JSON.stringify(body),
+});
+
+/** For imports, and for what is sent while its user goes on working. */
+export const sentPatiently = (method: string, body: unknown) => ({
+  ...sent(method, body),
+  timeLimitMs: PATIENT_MS,
 });
 
 /** Names with their values, those without one left out. */

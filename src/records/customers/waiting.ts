@@ -1,3 +1,4 @@
+import { withListChange } from '@/records/base/changes';
 import { givenFields } from '@/records/base/fields';
 import {
   readSitePhotoEntries,
@@ -26,13 +27,8 @@ export interface SitePhotoChange {
 export const withPhotoChange = (
   photos: readonly SitePhotoEntry[],
   { addresses, removed = [] }: SitePhotoChange,
-): SitePhotoEntry[] => {
-  const present = photos.map(sitePhotoAddress);
-  return [
-    ...photos.filter((_, index) => !removed.includes(present[index]!)),
-    ...addresses.filter((address) => !present.includes(address)),
-  ];
-};
+): SitePhotoEntry[] =>
+  withListChange(photos, { added: [...addresses], removed: [...removed] }, sitePhotoAddress);
 
 /** A change in any spelling, laid over a customer in the app's. */
 export function withChanges(customer: Customer, changes: CustomerFields): Customer {

@@ -1,7 +1,6 @@
 import { writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import {
-  getLocalCustomers,
   isLocalOnlyId,
   isOffline,
   isPendingId,
@@ -9,6 +8,7 @@ import {
   netCustomerChanges,
   patchLocalCustomers,
   readAllCustomers,
+  storedCustomers,
   updateLocalCustomer,
   updateNetCustomer,
 } from '@/records/customers';
@@ -110,7 +110,7 @@ export async function mergeCustomers(
   onFailure?: (error: unknown) => void,
 ): Promise<boolean> {
   try {
-    const customers = await getLocalCustomers();
+    const customers = await storedCustomers.getLocalCustomers();
     const kept = customers.find(({ id }) => id === keepId);
     const dropped = customers.find(({ id }) => id === dropId);
     if (!kept || !dropped || keepId === dropId) return false;

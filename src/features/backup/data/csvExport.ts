@@ -4,6 +4,7 @@ import { todayKey } from '@/core/lib/dateKeys';
 import { documentFolder } from '@/platform/fileSystem';
 import { customerColumns, storedRemark } from '@/records/base/customerFields';
 import { type Fields, firstFilled } from '@/records/base/fields';
+import { withoutSealed } from '@/records/base/sealedText';
 import { getLocalOutcallCustomers } from '@/records/leads';
 import { readCustomers } from '@/records/upkeep/dataCopy';
 import { pricingModeLabel } from '@/records/vocabulary/vocabularies';
@@ -99,7 +100,7 @@ export const exportOutcallCustomersToCSV = (leads?: readonly Fields[] | null): s
 export const exportCustomersCSVAndShare = (): Promise<void> =>
   logging('Export CSV failed:', async () => {
     const [customers, leads] = await Promise.all([
-      readCustomers(),
+      readCustomers().then((customers) => customers.map(withoutSealed)),
       getLocalOutcallCustomers().catch(() => []),
     ]);
     const uri = `${documentFolder}客户列表_${todayKey()}.csv`;

@@ -8,9 +8,9 @@ import { isInWindow } from '@/core/lib/dayWindows';
 import { reasonOf } from '@/core/lib/errors';
 import { SEARCHED } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
-import { refuseUnopened } from '@/records/base/sealedText';
+import { forSpreadsheet } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
-import { isOffline, readAllCustomers, readAllVisitsCached } from '@/records/customers';
+import { isOffline, readAllVisitsCached, storedCustomers } from '@/records/customers';
 import { readLocalOutcallCustomers } from '@/records/leads';
 
 import { addFigures } from '../list/cards/visitFigures';
@@ -64,8 +64,8 @@ export async function exportAll(
   const denial = await checkExport({ refusedTitle: '导出已关闭' });
   if (denial) return void alert.showError(denial.title, denial.body);
   try {
-    const [all, visits] = await Promise.all([readAllCustomers(), readAllVisitsCached()]);
-    refuseUnopened(all);
+    const [stored, visits] = await Promise.all([storedCustomers.readAllCustomers(), readAllVisitsCached()]);
+    const all = forSpreadsheet(stored);
     addFigures(all, visits);
     const customers = all.filter((customer) =>
       selected.size > 0 ? selected.has(customer.id) : matchesExportFilters(customer, filter),
@@ -92,10 +92,10 @@ export async function exportJianyue(alert: TransferAlerts, selected: ReadonlySet
   const denial = await checkExport({ refusedTitle: '无法简约导出', kind: 'jianyue' });
   if (denial) return void alert.showError(denial.title, denial.body);
   try {
-    const customers = (await readAllCustomers()).filter(({ id }) => selected.size === 0 || selected.has(id));
+    const all = await storedCustomers.readAllCustomers();
+    const customers = forSpreadsheet(all.filter(({ id }) => selected.size === 0 || selected.has(id)));
     const count = customers.length;
     if (count === 0) return void alert.showError('导出失败', '没有可导出的客户');
-    refuseUnopened(customers);
 
     const content = await writeSpreadsheet([shortSheet(customers)]);
     const name = `简约导出_${todayKey()}.xlsx`;

@@ -4,8 +4,9 @@ import { Watched } from '@/core/lib/Watched';
 import { refreshLocation } from '@/core/location/location';
 import { reverseGeocode } from '@/features/maps';
 import { resolveOperatorName } from '@/records/base/operatorNames';
+import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer, Visit } from '@/records/base/types';
-import { getLocalCustomer, getLocalVisits, isCustomerGone } from '@/records/customers';
+import { getLocalVisits, isCustomerGone, storedCustomers } from '@/records/customers';
 import { showToast } from '@/ui/feedback/toast';
 
 import { type CustomerForm, type FormChanges, isSigned } from '../form/customerFormState';
@@ -109,13 +110,14 @@ export class VisitSession extends Watched<VisitState> {
     this.fields.change(await takeInterrupted(this.params));
     const isStored = this.mode !== 'new';
     const visitsRead = isStored ? readOr(getLocalVisits(id), []) : [];
-    const customer = await readOr(getLocalCustomer(id), null);
+    const customer = await readOr(storedCustomers.getLocalCustomer(id), null);
     if (!isNewest()) return;
     if (customer) {
+      const shown = withoutSealed(customer);
       this.fields.fill(fieldsFromCustomer(customer));
       if (!this.visitId) this.fields.fill({ status: statusOf(customer) });
-      this.fillPlace(customer, false);
-      this.change({ customer: summaryOf(customer), isCustomerClosed: false });
+      this.fillPlace(shown, false);
+      this.change({ customer: summaryOf(shown), isCustomerClosed: false });
     }
     this.change({ isLoading: false });
     if (!this.current().customer) {

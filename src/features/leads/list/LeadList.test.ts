@@ -1,3 +1,4 @@
+import { people } from '~server/company/seed/people';
 import { beforeEach, describe, expect, it } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
@@ -238,5 +239,13 @@ describe('in the network edition', () => {
     company.faults.answer(/\/customers/, 500);
     await convert('gone');
     expect(opened).toEqual([{ editId: id }, { convertFrom: lead.id }, { editId: 'gone' }]);
+  });
+
+  it('offers nothing for a lead that a colleague has converted', async () => {
+    const { data } = await company.as(people.chenGang).post('/api/v1/customers', { shopSignName: '甲' });
+    const lead = named(await listWith({ name: '甲' }), '甲');
+    await handleConvertToFormal({ ...lead, converted_to: data.id }, () => expect.unreachable());
+    agree();
+    expect(lastAlert()).toBe('已转为正式客户 / 甲已由同事转为正式客户，不在你的可见范围内。');
   });
 });

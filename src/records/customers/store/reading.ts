@@ -105,11 +105,14 @@ export const withWaitingChanges = async (customer: Customer): Promise<Customer> 
 export const getLocalCustomerById = async (id: string): Promise<Customer | null> =>
   isLocalOnlyId(id) ? findOnPhone(id) : getLocalCustomer(id);
 
-/** True only when there surely is no such customer: fails where the phone or the backend cannot tell. */
-export async function isCustomerGone(id: string): Promise<boolean> {
+/**
+ * True only when there surely is no such customer: fails where the phone or the backend cannot tell. `map` also finds
+ * one that only the map may show.
+ */
+export async function isCustomerGone(id: string, sight: { map?: string } = {}): Promise<boolean> {
   const isMissing = (customers: readonly Customer[]) => !customers.some((customer) => customer.id === id);
   if (isLocalOnlyId(id) || (await isOffline())) return isMissing(await readLocalCustomersCopy());
   if (isPendingId(presentId(id)) && !isMissing(await getPendingCreateViews())) return false;
   // It may have been sent meanwhile.
-  return isPendingId(presentId(id)) || isNetCustomerGone(presentId(id));
+  return isPendingId(presentId(id)) || isNetCustomerGone(presentId(id), sight);
 }

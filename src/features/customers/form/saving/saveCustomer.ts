@@ -1,6 +1,6 @@
 import { trackNoteUsage } from '@/core/fields/quickNotes';
 import { removeFollowUpEvent, requestPermissionWithFallback, syncFollowUpEvent } from '@/features/reminders';
-import { refuseSealedText } from '@/records/base/sealedText';
+import { refuseSealedText, withoutSealed } from '@/records/base/sealedText';
 import type { CustomerFields, VisitFields } from '@/records/base/types';
 import { clearCustomerDraft, saveVisitedCustomer, SITE_PHOTOS_PART } from '@/records/customers';
 import { FILES_PART, filesPart, filesProblem } from '@/records/files/customerFiles';
@@ -72,8 +72,10 @@ interface Save extends SaveOrder {
   savedAt: string;
 }
 
-const nameOf = ({ shopSignName, companyName, contactName }: CustomerForm): string =>
-  [shopSignName, companyName, contactName].map((name) => name.trim()).find(Boolean) ?? '未命名客户';
+function nameOf(form: CustomerForm): string {
+  const { shopSignName, companyName, contactName } = withoutSealed(form);
+  return [shopSignName, companyName, contactName].map((name) => name.trim()).find(Boolean) ?? '未命名客户';
+}
 
 function fieldsOf(save: Save): CustomerFields {
   const { edited, operator, savedAt } = save;
@@ -161,8 +163,9 @@ async function planFollowUp(id: string, { form, edited }: Save): Promise<string>
   return isWritten ? '客户已保存，并同步到系统日历' : '客户已保存';
 }
 
-async function writeEvent(id: string, form: CustomerForm, edited: EditedCustomer | null): Promise<boolean> {
+async function writeEvent(id: string, given: CustomerForm, edited: EditedCustomer | null): Promise<boolean> {
   if (!(await requestPermissionWithFallback())) return false;
+  const form = withoutSealed(given);
   const event = {
     customerId: id,
     shopSignName: form.shopSignName.trim(),
