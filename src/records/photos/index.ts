@@ -32,7 +32,7 @@ import { inPhotoTurn, reportPhoto, uploadPicture } from './uploads';
  * Site photos taken with the camera: the picture and its record on the phone and, in the network edition, on the
  * backend as far as that takes pictures.
  */
-export { bindCustomerToPhoto } from './binding';
+export { BINDING_PART, bindCustomerToPhoto, bindingPart } from './binding';
 export {
   deletePhotoFile,
   PICTURE_FOLDERS,

@@ -230,7 +230,7 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
         if (!isIt(save)) return [save];
         if (isUnsent || save.key !== made.key) return [];
         const parts = save.parts.filter(isCreate).map((part) => ({ ...part, isUndone: true }));
-        return [{ ...save, parts, view: undefined, isAsked: undefined }];
+        return [{ ...save, parts, view: undefined }];
       }),
     );
     return true;

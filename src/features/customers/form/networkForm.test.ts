@@ -1,8 +1,9 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 
-import { companyForTests, signInOnPhone } from '@/core/testing';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { writeBytes } from '@/platform/fileSystem/index.node';
 import { storedEntries } from '@/platform/keyValue/index.node';
+import { shownAlerts } from '@/platform/systemAlert/index.node';
 import type { CustomerFile } from '@/records/base/types';
 import { addLocalCustomer, readLocalCustomersRaw, saveDraftCustomer } from '@/records/customers';
 import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
@@ -62,7 +63,7 @@ it('a customer made without network is complete once the network is back', async
   await company.offline();
   await session.save();
   await company.online();
-  expect(told).toEqual(['成功：创建成功']);
+  expect(told).toEqual(['成功：创建成功\n已保存在手机上，稍后自动上传']);
 
   await flushPendingCustomerOps();
   const { id } = await onBackend(name);
@@ -218,7 +219,7 @@ it('files that could not be stored are named before the end is told', async () =
   await session.save();
   expect(told).toEqual([
     '照片上传失败：现场照片未能上传到云端，已保留在本机，可稍后在客户详情补传',
-    '错误：管理员已关闭上传',
+    '错误：以下附件未能保存：三月.jpg',
     '成功：创建成功',
   ]);
 });
@@ -274,4 +275,45 @@ it('a duplicate that only the backend knows is asked about, and not offered to w
     .poll(() => told)
     .toEqual([expect.stringContaining('检测到可能重复的客户'), expect.stringContaining('确认仍要新建？')]);
   expect(session.current().phase).toBe('ready');
+});
+
+it('a new customer is stored before the user is asked about it, and sent only then', async () => {
+  const name = newName();
+  await addLocalCustomer({ shop_sign_name: name });
+  const { session, fields, answers } = openFormForTests();
+  fields.change({ ...COMPLETE, shopSignName: name });
+  const waiting = () => storedEntries.get('pending_customer_ops');
+  const saveAndChoose = async (choice: string) => {
+    shownAlerts.length = 0;
+    const saving = session.save();
+    await eventually(() => expect(shownAlerts).toHaveLength(1));
+    // Whoever ends the app now finds it again.
+    expect(waiting()).toContain('保存未完成，请打开后重新保存');
+    await onBackend(name);
+    shownAlerts[0]!.buttons!.find(({ text }) => text === choice)!.onPress!();
+    await saving;
+    expect(waiting()).toBe('[]');
+  };
+  await saveAndChoose('取消');
+  await onBackend(name);
+  answers.push(false, true);
+  await saveAndChoose('继续保存');
+  const { data } = await company.as(SALESMAN).get(`/api/v1/customers?keyword=${encodeURIComponent(name)}`);
+  expect(data.total).toBe(2);
+});
+
+it('a double that is found too late is only told', async () => {
+  const name = newName();
+  await company.as(OTHER_TEAM).post('/api/v1/customers', { shopSignName: name });
+  const release = company.faults.hold(/customer-duplicates/);
+  const { session, fields, told } = openFormForTests();
+  fields.change({ ...COMPLETE, shopSignName: name, status: '无意向' });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  void session.save();
+  await vi.waitFor(() => expect(told).toHaveLength(1), { timeout: 20_000, interval: 100 });
+  vi.useRealTimers();
+  expect(told).toEqual([expect.stringMatching(/^成功：创建成功/)]);
+  release();
+  await eventually(() => expect(told[1]).toMatch(/^检测到可能重复的客户：系统里已有相似客户：[^「]*$/));
+  await eventually(async () => void (await onBackend(name)));
 });

@@ -109,21 +109,30 @@ describe('a new customer', () => {
     await addLocalCustomer({ shop_sign_name: '天山酒店', phone: '13800138000' });
     const { session, fields, told, answers, screen } = openFormForTests();
     fields.change({ ...COMPLETE, phone: '13800138000' });
-    await session.save();
-    const { title, message, buttons } = shownAlerts.at(-1)!;
-    expect([title, message]).toEqual(['发现重复客户', '门头名称"天山酒店"已存在\n手机号"13800138000"已存在']);
-    const goOn = buttons!.find(({ text }) => text === '继续保存')!.onPress!;
+    const saveAndChoose = async (choice: string) => {
+      shownAlerts.length = 0;
+      const saving = session.save();
+      await vi.waitFor(() => expect(shownAlerts).toHaveLength(1));
+      expect(session.current().phase).toBe('asking');
+      const { title, message, buttons } = shownAlerts[0]!;
+      expect([title, message]).toEqual([
+        '发现重复客户',
+        '门头名称"天山酒店"已存在\n手机号"13800138000"已存在',
+      ]);
+      buttons!.find(({ text }) => text === choice)!.onPress!();
+      await saving;
+    };
+    await saveAndChoose('取消');
+    expect([told, session.current().phase]).toEqual([[], 'ready']);
 
     answers.push(true);
-    goOn();
-    await vi.waitFor(() => expect(screen.opened).toHaveLength(1));
+    await saveAndChoose('继续保存');
     expect(screen.opened).toEqual([['/customer-create', { editId: (await only()).id }]]);
     expect(told[0]).toMatch(/^检测到可能重复的客户：系统里已有相似客户：\n\n【门头名称重复】天山酒店/);
 
-    await vi.waitFor(() => expect(session.current().phase).toBe('ready'));
     answers.push(false, true);
-    goOn();
-    await vi.waitFor(() => expect(session.current().phase).toBe('saved'));
+    await saveAndChoose('继续保存');
+    expect(session.current().phase).toBe('saved');
     expect((await readLocalCustomersRaw())[1]).toMatchObject({ acknowledgeDuplicate: true });
   });
 

@@ -1,4 +1,3 @@
-import { trackNoteUsage } from '@/core/fields/quickNotes';
 import { newestLoad } from '@/core/lib/async';
 import { makeId } from '@/core/lib/ids';
 import { Watched } from '@/core/lib/Watched';
@@ -8,15 +7,13 @@ import { resolveOperatorName } from '@/records/base/operatorNames';
 import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer, Visit } from '@/records/base/types';
 import { getLocalVisits, isCustomerGone, storedCustomers } from '@/records/customers';
-import { bindCustomerToPhoto } from '@/records/photos';
 import { showToast } from '@/ui/feedback/toast';
 
 import { type CustomerForm, type FormChanges, isSigned } from '../form/customerFormState';
 import { FormFields } from '../form/FormFields';
-import { withPosition } from '../form/saving/saveCustomer';
 import { fieldOf } from '../form/saving/validation';
 import { forgetInterrupted, keepInterrupted, takeInterrupted } from './interruptedVisit';
-import { planFollowUp, storeFiles, type VisitOrder, writeVisit } from './saveVisit';
+import { saveVisitForm } from './saveVisit';
 import {
   chosenVisitStatus,
   fieldsFromCustomer,
@@ -64,7 +61,7 @@ export class VisitSession extends Watched<VisitState> {
   readonly fields: FormFields;
   readonly isDateLocked: boolean;
   private readonly loads = newestLoad();
-  /** The stored visit behind the form, also one that a failed save has already written. */
+  /** The stored visit behind the form. */
   private visitId: string | null = null;
   private readonly newId = makeId('local_visit', 9);
   private hasOwnPlace: boolean;
@@ -196,38 +193,21 @@ export class VisitSession extends Watched<VisitState> {
     else this.screen.reveal(field);
   }
 
-  /** The visit is where the customer is; where that is may only be known by its address. */
-  private async placedForm({ address }: FollowupCustomerSummary): Promise<CustomerForm> {
-    const form = this.fields.current();
-    const { latitude, longitude } = await withPosition({ ...form, address });
-    return { ...form, latitude, longitude };
-  }
-
   private async store(customer: FollowupCustomerSummary): Promise<void> {
     await this.fields.complete();
-    const form = await this.placedForm(customer);
-    const order: VisitOrder = {
+    const { photoRecordId, photoAlreadyBound } = this.params;
+    const { text, isWhole } = await saveVisitForm({
       customer,
-      form,
+      form: this.fields.current(),
       untouched: this.fields.untouched,
       operator: await resolveOperatorName(),
       visitId: this.visitId,
-      isNew: this.mode === 'new',
       newId: this.newId,
       hasOwnPlace: this.hasOwnPlace,
-    };
-    this.visitId = await writeVisit(order);
-    await storeFiles(order);
-    void trackNoteUsage(form.content);
-    await planFollowUp(order);
-    showToast({ kind: 'success', title: this.mode === 'edit' ? '跟进记录已保存' : '拜访记录已保存' });
-    await this.bindPhoto(customer);
-  }
-
-  private async bindPhoto({ id, shop_sign_name, contact_name }: FollowupCustomerSummary): Promise<void> {
-    const { photoRecordId, photoAlreadyBound } = this.params;
-    if (!photoRecordId || photoAlreadyBound === 'true') return;
-    await bindCustomerToPhoto(photoRecordId, id, shop_sign_name || contact_name || undefined);
+      photoRecordId: photoAlreadyBound === 'true' ? undefined : photoRecordId,
+    });
+    const title = this.mode === 'edit' ? '跟进记录已保存' : '拜访记录已保存';
+    showToast({ kind: isWhole ? 'success' : 'warning', title, text });
   }
 }
 

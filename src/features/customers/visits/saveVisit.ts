@@ -1,12 +1,16 @@
+import { trackNoteUsage } from '@/core/fields/quickNotes';
 import { removeFollowUpEvent, syncFollowUpEvent } from '@/features/reminders';
 import { changedFields } from '@/records/base/changes';
 import type { CustomerFields, VisitFields } from '@/records/base/types';
-import { saveVisit } from '@/records/customers';
-import { changeCustomerFiles } from '@/records/files/customerFiles';
+import { type SavedWith, saveVisit } from '@/records/customers';
+import { FILES_PART, filesPart, filesProblem } from '@/records/files/customerFiles';
+import { BINDING_PART, bindingPart } from '@/records/photos';
+import { type Part, waitingLine } from '@/records/queue';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { type CustomerForm, FIELDS_TOGETHER, GREEN_POWER_PERCENT } from '../form/customerFormState';
+import { placeCustomer } from '../form/saving/place';
 import type { FollowupCustomerSummary } from './visitForm';
 
 /** What a saved visit writes: itself, and what it changes of its customer. */
@@ -16,14 +20,14 @@ export interface VisitOrder {
   /** The form as it was filled in last. */
   untouched: CustomerForm;
   operator: string;
-  /** The stored visit that is changed. */
+  /** The stored visit that is changed; null for a new one. */
   visitId: string | null;
-  /** The visit was made by this form, also where a later step has failed then. */
-  isNew: boolean;
-  /** For a visit that is added: the same at every attempt, so that one that failed halfway leaves no second visit. */
+  /** For a visit that is added: the same at every press. */
   newId: string;
   /** The place was taken for this visit; otherwise it is the customer's own. */
   hasOwnPlace: boolean;
+  /** The photo that it was made from. */
+  photoRecordId?: string;
 }
 
 /** A visit's title is made of both. */
@@ -39,10 +43,10 @@ const visitFrom = (form: CustomerForm) => ({
 });
 
 /** What the user has changed of a stored visit. */
-export function visitChanges({ form, untouched, isNew, operator, hasOwnPlace }: VisitOrder): VisitFields {
+function visitChanges({ form, untouched, operator, hasOwnPlace }: VisitOrder): VisitFields {
   const { latitude, longitude } = form;
   const changes: VisitFields = {
-    ...(isNew ? visitFrom(form) : changedFields(visitFrom(form), visitFrom(untouched), TOGETHER)),
+    ...changedFields(visitFrom(form), visitFrom(untouched), TOGETHER),
     // Where the visit was is better known from the day itself than from the customer's record.
     ...(hasOwnPlace && { latitude, longitude }),
   };
@@ -102,7 +106,7 @@ function customerFrom(form: CustomerForm, status: string): CustomerFields {
 }
 
 /** What the customer takes over from the form: what the user has changed there. */
-export function customerChanges({ customer, form, untouched, hasOwnPlace }: VisitOrder): CustomerFields {
+function customerChanges({ customer, form, untouched, hasOwnPlace }: VisitOrder): CustomerFields {
   const { status, latitude, longitude } = form;
   const isPlaced = latitude && longitude && (hasOwnPlace || !customer.latitude || !customer.longitude);
   return {
@@ -111,36 +115,64 @@ export function customerChanges({ customer, form, untouched, hasOwnPlace }: Visi
   };
 }
 
-/** Answers the visit's id. A visit that is gone is added anew. */
-export async function writeVisit(order: VisitOrder): Promise<string> {
-  const { customer, visitId } = order;
-  const of = { customerId: customer.id, changes: customerChanges(order) };
-  const options = { name: customer.shop_sign_name || customer.contact_name };
-  if (visitId) {
-    const visit = visitChanges(order);
-    if (Object.keys({ ...visit, ...of.changes }).length === 0) return visitId;
-    if (await saveVisit({ ...of, visitId, visit }, options)) return visitId;
-  }
-  return (await saveVisit({ ...of, visitId: null, visit: newVisit(order) }, options))!.id;
+/** What goes with the visit. */
+function partsOf({ customer, form, photoRecordId }: VisitOrder): Part[] {
+  const name = customer.shop_sign_name || customer.contact_name;
+  const parts = [
+    filesPart('bill', { added: form.bills }),
+    filesPart('contract', { added: form.contracts }),
+    photoRecordId ? bindingPart(photoRecordId, name) : null,
+  ];
+  return parts.filter((part) => part !== null);
 }
 
-/** What was already stored is not stored twice. */
-export async function storeFiles({ customer, form }: VisitOrder): Promise<void> {
-  if (form.bills.length > 0) await changeCustomerFiles(customer.id, 'bill', { added: form.bills });
-  if (form.contracts.length > 0)
-    await changeCustomerFiles(customer.id, 'contract', { added: form.contracts });
+/** Stores all of it at once. A visit that is gone is added anew. */
+async function store(order: VisitOrder): Promise<SavedWith> {
+  const { customer, visitId } = order;
+  const of = { customerId: customer.id, changes: customerChanges(order) };
+  const options = { name: customer.shop_sign_name || customer.contact_name, parts: partsOf(order) };
+  if (visitId) {
+    const visit = visitChanges(order);
+    const isChanged = Object.keys({ ...visit, ...of.changes }).length + options.parts.length > 0;
+    if (!isChanged) return { isWaiting: false, failures: [] };
+    const saved = await saveVisit({ ...of, visitId, visit }, options);
+    if (saved) return saved;
+  }
+  return (await saveVisit({ ...of, visitId: null, visit: newVisit(order) }, options))!;
+}
+
+/**
+ * Answers what to add to the message that the visit is saved, and whether all of it could be done. Fails when files would
+ * be lost with the form.
+ */
+export async function saveVisitForm(order: VisitOrder): Promise<{ text: string; isWhole: boolean }> {
+  const saved = await store(order);
+  const lost = saved.failures.find(({ kind, isKept }) => kind === FILES_PART && !isKept);
+  if (lost) throw new Error(filesProblem(lost));
+  void placeCustomer(order.customer.id, { ...order.form, address: order.customer.address });
+  void trackNoteUsage(order.form.content);
+  await planFollowUp(order);
+  // The photo can be bound where it is shown.
+  const failures = saved.failures.filter(({ kind }) => kind !== BINDING_PART);
+  const problems = failures.map((failure) =>
+    failure.kind === FILES_PART ? filesProblem(failure) : failure.reason,
+  );
+  return {
+    text: [...problems, waitingLine(saved)].filter(Boolean).join('\n'),
+    isWhole: problems.length === 0,
+  };
 }
 
 const CALENDAR_NOTE_LENGTH = 100;
 
 /** Brings the phone's calendar in line with the next follow-up, where the user has allowed it. */
-export async function planFollowUp(order: VisitOrder): Promise<void> {
-  const { customer, form, isNew } = order;
+async function planFollowUp(order: VisitOrder): Promise<void> {
+  const { customer, form, visitId } = order;
   const { followUpDate, followUpTime, visitType } = form;
   const changes = customerChanges(order);
   if (!shouldShowFollowUpSchedule(form.status)) {
     // The customer has none any more: nobody is to be reminded of it.
-    if (isNew || 'status' in changes) await removeFollowUpEvent(customer.id, customer.calendar_event_id);
+    if (!visitId || 'status' in changes) await removeFollowUpEvent(customer.id, customer.calendar_event_id);
     return;
   }
   if (!form.syncsCalendar || !changes.follow_up_date || !followUpTime) return;
