@@ -95,10 +95,11 @@ export const getAllCachedFollowups = (): Promise<LeadFollowup[]> =>
 
 /** One lead's, newest first, marks of deletion included, and new ones that the backend has refused. */
 export async function getCachedFollowups(leadId: string | number): Promise<LeadFollowup[]> {
-  const ids = [String(leadId), presentId(String(leadId))];
   const list = await followups.readStrict().catch(emptyWithNote('Failed to get cached followups:'));
-  return (await withWaiting(list, { withRefused: true }))
-    .filter(({ customer_id }) => ids.includes(String(customer_id)))
+  const all = await withWaiting(list, { withRefused: true });
+  const id = presentId(String(leadId));
+  return all
+    .filter(({ customer_id }) => presentId(String(customer_id)) === id)
     .sort((a, b) => timeOf(b.created_at) - timeOf(a.created_at) || 0);
 }
 

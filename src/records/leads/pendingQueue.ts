@@ -44,7 +44,8 @@ export const pendingLeads = saveStore({
 export const isCopy = (lead: Lead, sent: LeadFields, time: string, account: string | undefined): boolean =>
   !standsForSave(lead.id) &&
   lead.name === (sent.name ?? sent.customer_name ?? '') &&
-  lead.phone === (sent.phone ?? '') &&
+  // An attempt may have ended with the name alone.
+  ['', sent.phone ?? ''].includes(lead.phone) &&
   String(lead.owner_user_id) === String(account) &&
   timeOf(lead.created_at) >= timeOf(time) - DAY_MS;
 
