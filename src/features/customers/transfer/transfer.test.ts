@@ -7,12 +7,20 @@ import { documentDialog } from '@/platform/documentPicker/index.node';
 import { cacheFolder, readBytes, writeBytes } from '@/platform/fileSystem';
 import { keyValueFaults } from '@/platform/keyValue/index.node';
 import { shareSheet } from '@/platform/share/index.node';
-import { addLocalCustomer, addLocalCustomers, addLocalVisit, getLocalCustomers } from '@/records/customers';
+import {
+  addLocalCustomer,
+  addLocalCustomers,
+  addLocalVisit,
+  getLocalCustomers,
+  type ImportOwner,
+  readLocalCustomersRaw,
+} from '@/records/customers';
 import { addLocalOutcallCustomer } from '@/records/leads';
 
 import { NO_FILTER } from '../list/filters/filter';
 import { exportAll, exportJianyue, matchesExportFilters } from './exporting';
 import { downloadTemplate, importCustomers } from './importing';
+import { TEMPLATE_TITLES } from './importRows';
 
 const company = await companyForTests();
 const ADMIN = '13900000001';
@@ -27,11 +35,15 @@ beforeEach(() => {
   for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
 });
 
-async function importFile(name: string, content: string | Uint8Array) {
+async function importFile(
+  name: string,
+  content: string | Uint8Array,
+  owner: ImportOwner | null = { type: 'self' },
+) {
   const uri = `${cacheFolder}picked`;
   await writeBytes(uri, typeof content === 'string' ? new TextEncoder().encode(content) : content);
   documentDialog.picks = [{ uri, name, type: '', size: 0 }];
-  const askImportOwner = async () => ({ type: 'self' as const });
+  const askImportOwner = async () => owner;
   return importCustomers({ alert, userName: '王磊', askImportOwner, cover: async () => {}, reload() {} });
 }
 
@@ -71,6 +83,18 @@ describe('in the offline edition', () => {
       wechat: '',
     });
     expect(customer).not.toHaveProperty('longitude');
+  });
+
+  it.each([
+    ['12:30 PM', '12:30'],
+    ['12:05 AM', '00:05'],
+  ])('reads the day in each column of days, and %s', async (time, written) => {
+    const days = TEMPLATE_TITLES.filter((title) => title.endsWith('日期'));
+    const row = ['甲', ...days.map(() => '2026/3/1'), time];
+    await importFile('a.csv', [['门头名称', ...days, '预约时间'], row].join('\n'));
+    const [customer] = await getLocalCustomers();
+    expect(Object.values(customer!).filter((value) => value === '2026-03-01')).toHaveLength(days.length);
+    expect(customer!.follow_up_time).toBe(written);
   });
 
   it('imports a workbook through its maps, and JSON by either name; numbers become texts', async () => {
@@ -212,6 +236,15 @@ describe('in the network edition', () => {
     expect(await getLocalCustomers({ keyword: '网上导入甲' })).toMatchObject([
       { contract_expiry_date: '2026-03-31' },
     ]);
+  });
+
+  it('imports nothing when the choice of the owner is closed', async () => {
+    company.requests.length = 0;
+    expect(await importFile('a.csv', '门头名称\n无主', null)).toBeNull();
+    expect(company.requests.filter(({ method }) => method === 'POST').map(({ path }) => path)).toEqual([
+      '/api/v1/settings/check-dataio',
+    ]);
+    expect(await readLocalCustomersRaw()).toEqual([]);
   });
 
   it('leaves the leads out for whoever may not export them', async () => {
