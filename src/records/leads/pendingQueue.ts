@@ -1,5 +1,6 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { isSuccess, readEnvelope } from '@/core/backend/envelope';
+import { jsonList } from '@/core/storage/jsonEntry';
 import type { Lead } from '@/records/base/leadTypes';
 import { clearNetLeadsCache } from '@/records/base/networkListCache';
 import { decryptWaiting, encryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
@@ -10,7 +11,7 @@ import { markOutcallDirty } from './store/changeMark';
 
 const LEADS = '/api/v1/leads';
 
-export const PENDING_LEADS_KEY = 'pending_lead_ops';
+const KEY = 'pending_lead_ops';
 
 export type PendingLeadOp = PendingOp<Lead>;
 
@@ -28,7 +29,7 @@ async function send(method: 'POST' | 'PUT', path: string, payload: Body): Promis
 }
 
 export const pendingLeads = pendingQueue<Lead>({
-  key: PENDING_LEADS_KEY,
+  key: KEY,
   tag: 'pendingLeadSync',
   prepare: preparePiiKey,
   seal: encryptWaiting,
@@ -49,3 +50,22 @@ export const {
   remove: removePendingLeadOp,
   flush: flushPendingLeadOps,
 } = pendingLeads;
+
+const stored = jsonList<PendingLeadOp>(KEY, { unreadableIsEmpty: true });
+const stays = ({ payload }: PendingLeadOp) => staysOnPhone(payload);
+
+/** Those that stay on this phone, whoever is signed in, as they are stored: of an encrypted one the ids can be read. */
+export const readKeptLeads = async ({ isStrict = false } = {}): Promise<PendingLeadOp[]> =>
+  (await (isStrict ? stored.readStrict() : stored.read())).filter(stays);
+
+/** The work may answer the very list it was given. */
+export async function changeKeptLeads(
+  work: (kept: PendingLeadOp[]) => Promise<PendingLeadOp[]>,
+): Promise<void> {
+  await preparePiiKey();
+  await stored.change(async (ops) => {
+    const before = ops.filter(stays);
+    const after = await work(before);
+    return after === before ? ops : [...ops.filter((op) => !stays(op)), ...encryptWaiting(after)];
+  });
+}

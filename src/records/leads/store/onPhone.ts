@@ -5,8 +5,9 @@ import type { Lead } from '@/records/base/leadTypes';
 import { isPendingId, signedInAccount } from '@/records/queue';
 
 import { removeCachedLeads } from '../leadCache';
+import { changeKeptLeads, readKeptLeads } from '../pendingQueue';
 import { markingChange } from './changeMark';
-import { changeKeptLeads, hasId, type KeptLead, readKeptLeads, rowIdOf } from './kept';
+import { hasId, type KeptLead, rowIdOf } from './kept';
 import { changedColumns, type LeadFields, leadRow, withTwins } from './rows';
 import { changeLeadTables, inLeadTables } from './tables';
 
