@@ -5,7 +5,12 @@ import { companyForTests, signInOnPhone } from '@/core/testing';
 import { exportToJSON, importFromJSON } from '@/features/backup/data/jsonExport';
 import { takeNewPhone } from '@/features/backup/testing';
 import { storedEntries } from '@/platform/keyValue/index.node';
-import { customerColumns, type CustomerFieldName, customerFields } from '@/records/base/customerFields';
+import {
+  customerColumns,
+  type CustomerFieldName,
+  customerFields,
+  namesOf,
+} from '@/records/base/customerFields';
 import { PII_FIELDS } from '@/records/base/piiCrypto';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import {
@@ -86,6 +91,13 @@ it.each([
 
   const form = { ...newCustomerForm(), ...formFromCustomer(customer as Customer) };
   const typed = customerFrom(form);
+  const declared = customerFields.flatMap(([name]) => [name, ...namesOf(name)]);
+  expect
+    .soft(
+      Object.keys(typed).filter((name) => !declared.includes(name)),
+      'not declared',
+    )
+    .toEqual([]);
   const inForm = NAMES.filter((name) => !isIn(NOT_IN_FORM, name));
   expect.soft(lost(typed, inForm), 'in the form').toEqual([]);
 
