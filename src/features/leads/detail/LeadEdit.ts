@@ -1,6 +1,6 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
-import { geocode } from '@/features/maps';
+import { addressInRegion, geocode } from '@/features/maps';
 import { trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { readLead, updateLocalOutcallCustomer } from '@/records/leads';
@@ -37,7 +37,7 @@ function changesOf(form: LeadForm): LeadForm {
 
 /** A lead that has a position keeps it, whatever becomes of its address. */
 async function withPosition(form: LeadForm): Promise<LeadForm> {
-  const address = trimmedText(form.address);
+  const address = addressInRegion(form.address, form.region);
   if (!address || (Number(form.latitude) && Number(form.longitude))) return form;
   try {
     const found = await geocode(address);

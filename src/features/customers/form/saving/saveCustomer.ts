@@ -1,6 +1,6 @@
 import { trackNoteUsage } from '@/core/fields/quickNotes';
 import { withTimeout } from '@/core/lib/async';
-import { geocode } from '@/features/maps';
+import { addressInRegion, geocode } from '@/features/maps';
 import { removeFollowUpEvent, requestPermissionWithFallback, syncFollowUpEvent } from '@/features/reminders';
 import { isEncrypted } from '@/records/base/piiCrypto';
 import type { ListChange } from '@/records/base/changes';
@@ -15,7 +15,7 @@ import { updateLocalOutcallCustomer } from '@/records/leads';
 import { bindCustomerToPhoto, resolvePhotoUri } from '@/records/photos';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
-import type { CustomerForm } from '../customerFormState';
+import { type CustomerForm, regionOf } from '../customerFormState';
 import { type EditedCustomer, type FormOrigin, ownNote } from '../openForm';
 import { fileChanges, type FormChange, isNewNote, recordChanges } from './changes';
 
@@ -69,7 +69,11 @@ export async function withPosition(form: CustomerForm): Promise<CustomerForm> {
   const address = form.address.trim();
   if (!address || isEncrypted(address) || (form.latitude && form.longitude)) return form;
   try {
-    const found = await withTimeout(geocode(address), POSITION_MS, 'no answer in time');
+    const found = await withTimeout(
+      geocode(addressInRegion(address, regionOf(form))),
+      POSITION_MS,
+      'no answer in time',
+    );
     return found ? { ...form, latitude: found.lat, longitude: found.lng } : form;
   } catch (error) {
     console.warn('[CustomerCreate] Auto geocode failed:', error);
