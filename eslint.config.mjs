@@ -2,6 +2,7 @@ import tseslint from 'typescript-eslint';
 import reactHooks from 'eslint-plugin-react-hooks';
 
 import { engineRules } from './config/engine.mjs';
+import { pageRules } from './config/pages.mjs';
 import { roomRules } from './config/rooms.mjs';
 
 export default tseslint.config(
@@ -26,8 +27,9 @@ export default tseslint.config(
     // Served as one script: what one of them declares, another uses.
     files: ['server/outside/mapLibrary/browser/*.js'],
     languageOptions: { sourceType: 'script' },
-    rules: { '@typescript-eslint/no-unused-vars': ['error', { vars: 'local' }] },
+    rules: { '@typescript-eslint/no-unused-vars': ['error', { vars: 'local', ignoreRestSiblings: true }] },
   },
   ...roomRules,
   ...engineRules,
+  ...pageRules,
 );

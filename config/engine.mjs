@@ -13,15 +13,16 @@ const missingGlobals = [
   ...Object.keys(globals.browser).filter((name) => !onThePhone.includes(name)),
   'Buffer',
   'FinalizationRegistry',
+  'AMap',
 ];
 
 const message =
-  'The phone does not have it. What only a browser can do belongs in a *.web.ts of src/platform.';
+  'The phone does not have it. What only a browser can do belongs in a *.web.ts of src/platform, or in a *.page.ts.';
 
 export const engineRules = [
   {
     files: ['src/**/*.{ts,tsx}'],
-    ignores: ['**/*.{web,node,test}.{ts,tsx}', '**/testing.ts', 'src/platform/node/**'],
+    ignores: ['**/*.{web,node,test,page}.{ts,tsx}', '**/testing.ts', 'src/platform/node/**'],
     rules: {
       'no-restricted-globals': ['error', ...missingGlobals.map((name) => ({ name, message }))],
       'no-restricted-properties': [

@@ -383,8 +383,10 @@ test('a list that began without network says that it is not whole, until what wa
     tries: 0,
   };
   let isSent = false;
+  // What may have been sent before is looked for by its name first.
   company.faults.refuse(
-    ({ method, path }) => path === '/api/v1/customers' && !(isSent ||= method === 'POST'),
+    ({ method, path, query }) =>
+      path === '/api/v1/customers' && !query.keyword && !(isSent ||= method === 'POST'),
   );
   await openApp({ signedInAs: people.wangLei, entries: { pending_customer_ops: JSON.stringify([waiting]) } });
   await expect(page.getByText('客户列表加载失败')).toBeVisible();

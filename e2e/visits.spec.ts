@@ -109,7 +109,7 @@ for (const { edition, signedInAs, id } of [
   });
 }
 
-test('without network a visit stays in its form until it is saved, once', async ({
+test('without network a visit is saved on the phone, and arrives once with its file', async ({
   page,
   openApp,
   company,
@@ -133,15 +133,16 @@ test('without network a visit stays in its form until it is saved, once', async 
   await expect(page.getByText('续约合同.pdf')).toBeVisible();
 
   await company.offline();
-  await press(page, '保存');
-  await toast(page, '保存失败');
-  await expect(note(page)).toHaveValue('确认了续约时间');
-  await shot('visit-failed');
-  await company.online();
+  await page.evaluate(() => globalThis.__device.network.set(false));
   await press(page, '保存');
   await toast(page, '拜访记录已保存');
-  const { data } = await company
-    .as(people.wangLei)
-    .get(`/api/v1/customer-timeline?customer_id=${customerId(1)}`);
-  expect(data.filter(({ content }: { content: string }) => content === '确认了续约时间')).toHaveLength(1);
+  await shot('visit-waits');
+  await company.online();
+  await page.evaluate(() => globalThis.__device.network.set(true));
+  const onBackend = async (path: string) => (await company.as(people.wangLei).get(path)).data;
+  await expect
+    .poll(() => onBackend(`/api/v1/customer-files?customerId=${customerId(1)}&kind=contract`))
+    .toContainEqual(expect.objectContaining({ fileName: '续约合同.pdf' }));
+  const visits = await onBackend(`/api/v1/customer-timeline?customer_id=${customerId(1)}`);
+  expect(visits.filter(({ content }: { content: string }) => content === '确认了续约时间')).toHaveLength(1);
 });

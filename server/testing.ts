@@ -42,6 +42,11 @@ export class Faults {
     this.add(matching, times, () => 'drop');
   }
 
+  /** The work is done, but the answer breaks off, and the caller's phone takes it for a whole one. */
+  cutAnswer(matching: Matching, times = Infinity) {
+    this.add(matching, times, () => 'cut');
+  }
+
   /** This answer comes instead of the service's; nothing is done. */
   answer(matching: Matching, status: number, body: unknown = {}, times = Infinity) {
     this.add(matching, times, () => ({ status, body }));

@@ -42,7 +42,7 @@ class Outside extends Host {
     const seen = seeHead(request);
     seen.body = await readBody(request);
     const interference = await this.watcher?.(seen);
-    if (interference === 'refuse' || interference === 'drop') {
+    if (typeof interference === 'string') {
       response.destroy();
       return;
     }

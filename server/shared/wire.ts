@@ -19,10 +19,10 @@ export interface SeenRequest {
 }
 
 /**
- * What a watcher may do to a request: end it unread (`refuse`), do the work but let the answer get lost (`drop`), or
- * answer in the service's place.
+ * What a watcher may do to a request: end it unread (`refuse`), do the work but let the answer get lost (`drop`) or
+ * break off in a way that the caller's phone doesn't notice (`cut`), or answer in the service's place.
  */
-export type Interference = 'refuse' | 'drop' | { status: number; body: unknown };
+export type Interference = 'refuse' | 'drop' | 'cut' | { status: number; body: unknown };
 
 /** Sees each request before the work is done, and may hold it up by not settling. */
 export type Watcher = (request: SeenRequest) => Promise<Interference | undefined>;
@@ -74,11 +74,13 @@ export async function writeJson(
   seen: SeenRequest,
   status: number,
   body: unknown,
+  { isCut = false } = {},
 ): Promise<void> {
   seen.status = status;
   seen.answer = body;
   await finished(response.req.resume());
-  const bytes = Buffer.from(JSON.stringify(body));
+  const text = JSON.stringify(body);
+  const bytes = Buffer.from(isCut ? text.slice(0, text.length / 2) : text);
   response.writeHead(status, {
     'Content-Type': 'application/json; charset=utf-8',
     'Content-Length': bytes.length,

@@ -9,9 +9,12 @@ const address = (beginning: string, message: object) =>
 /** Waits for a page, whose script must have come through the bundle whole, and says for it that its map stands. */
 async function pageComes(phone: Phone, title: string) {
   await phone.until(() => phone.views(title).some(({ name }) => name === 'RNCWebView'));
-  const { html = '' } = phone.webView.source();
+  const { html = '', baseUrl } = phone.webView.source();
+  expect(baseUrl).toMatch(/^https?:\/\/localhost\/$/);
   expect(html).toContain(`<title>${title}</title>`);
-  new Script(/<script>(\n[^]*)<\/script>/.exec(html)![1]!);
+  const [, script = ''] = /<script>(\n[^]*)<\/script>/.exec(html)!;
+  new Script(script);
+  expect(script).toContain('new AMap.Map(');
   phone.webView.post({ type: 'mapReady' });
 }
 

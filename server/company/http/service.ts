@@ -75,6 +75,7 @@ export class Service extends Host {
     }
 
     const result = await this.work(request, seen).catch((error: unknown) => refusalFor(error, seen));
+    const isCut = interference === 'cut';
     if (interference === 'drop') {
       seen.status = result instanceof Refusal ? result.status : 200;
       response.destroy();
@@ -84,9 +85,9 @@ export class Service extends Host {
       if (result.body instanceof Readable) await pipeline(result.body, response);
       else response.end(result.body);
     } else if (result instanceof Refusal) {
-      await writeJson(response, seen, result.status, refusalBody(result));
+      await writeJson(response, seen, result.status, refusalBody(result), { isCut });
     } else {
-      await writeJson(response, seen, 200, result);
+      await writeJson(response, seen, 200, result, { isCut });
     }
   }
 

@@ -126,7 +126,7 @@ it('leaves the session of who signed in while an older request was refused', asy
   expect(await isNetLoggedIn()).toBe(true);
 });
 
-it('gives up on a line that stays silent for a minute', async () => {
+it('gives up on a line that stays silent for twenty seconds', async () => {
   await signInOnPhone(company, PHONE);
   const release = company.faults.hold(`GET ${ME}`);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -134,7 +134,7 @@ it('gives up on a line that stays silent for a minute', async () => {
     const outcome = vi.fn();
     const request = apiFetch(ME).catch((error: Error) => outcome(error.message));
     while (requestsTo(ME).length === 0) await new Promise((resolve) => setImmediate(resolve));
-    await vi.advanceTimersByTimeAsync(59_000);
+    await vi.advanceTimersByTimeAsync(19_000);
     expect(outcome).not.toHaveBeenCalled();
     await vi.advanceTimersByTimeAsync(1_000);
     await request;
@@ -150,13 +150,35 @@ it('hands a file on as it is', async () => {
   const file = Buffer.from(Array.from({ length: 300_000 }, (_, index) => index % 251));
   company.publishVersion({ version: '2.0.0', code: 200, apk: file });
   const { apkUrl } = await checkAppUpdate();
-  expect(file.equals(await (await apiFetch(apkUrl)).bytes())).toBe(true);
+  expect(file.equals(await (await apiFetch(apkUrl, { isFile: true })).bytes())).toBe(true);
 });
 
-it('keeps the session when its renewal gets no answer', async () => {
+it.each<[string, () => void, () => void]>([
+  ['good', () => undefined, () => undefined],
+  ['401', () => company.revokeSessions(PHONE), () => undefined],
+  ['403', () => company.setSetting('maintenance', true), () => company.setSetting('maintenance', false)],
+])('takes a %s answer that has broken off for none', async (_, begin, end) => {
+  await signInOnPhone(company, PHONE);
+  begin();
+  company.faults.cutAnswer(`GET ${ME}`);
+  await expect(apiFetch(ME)).rejects.toThrow('网络请求失败');
+  end();
+  expect([heard, await isNetLoggedIn()]).toEqual([[], true]);
+});
+
+it('needs no more than the status of other refusals', async () => {
+  await signInOnPhone(company, PHONE);
+  company.faults.cutAnswer('GET /api/v1/customers');
+  expect((await apiFetch('/api/v1/customers/nobody')).status).toBe(404);
+});
+
+it.each<[string, () => void]>([
+  ['gets no answer', () => company.faults.dropAnswer(REFRESH_LINE, 1)],
+  ['is cut short', () => company.faults.cutAnswer(REFRESH_LINE, 1)],
+])('keeps the session when its renewal %s', async (_, fail) => {
   await signInOnPhone(company, PHONE);
   await expireToken();
-  company.faults.dropAnswer(REFRESH_LINE, 1);
+  fail();
   await expect(apiFetch(ME)).rejects.toThrow('网络请求失败');
   expect(heard).toEqual([]);
   expect((await apiFetch(ME)).status).toBe(200);

@@ -16,12 +16,17 @@ import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { deviceInfo } from '@/platform/deviceInfo';
 
 import { readEnvelope } from './envelope';
+import { noteAnswer } from './reachability';
 
 export const BASE = API_BASE;
 export const getApiBase = (): string => BASE;
 
-/** A dead line must not leave a screen waiting for ever. */
-const NO_ANSWER_MS = 60_000;
+/** So long a screen waits for the backend before it shows what is known without it. */
+export const SCREEN_WAITS_MS = 1_000;
+/** A dead line must not leave anybody waiting for long. */
+const FIRST_WORD_MS = 20_000;
+/** For what takes its time: what the backend has to work on, what is sent while nobody waits, and long answers. */
+export const PATIENT_MS = 60_000;
 
 /** No answer arrived at all: no connection, host unreachable, line dead, or cancelled by the caller. */
 export class NoAnswerError extends Error {
@@ -36,8 +41,10 @@ export interface ApiOptions {
   headers?: Record<string, string>;
   body?: string;
   signal?: AbortSignal;
-  /** How long to wait for the answer; a minute when absent. */
+  /** How long to wait for the answer to begin; twenty seconds when absent. */
   timeLimitMs?: number;
+  /** A good answer is a file, and not read here. */
+  isFile?: boolean;
 }
 
 /** Text may be read as often as wanted; a line that breaks while the body is read counts as no answer. */
@@ -46,6 +53,7 @@ export interface ApiAnswer {
   ok: boolean;
   headers: Headers;
   text(): Promise<string>;
+  /** The same value each time. */
   json<Body = unknown>(): Promise<Body>;
   /** A file, once and in place of text. It may take long, as long as something arrives. */
   bytes(): Promise<Uint8Array>;
@@ -82,11 +90,12 @@ export async function apiFetch(path: string, options: ApiOptions = {}): Promise<
 }
 
 async function doFetch(path: string, options: ApiOptions, token: string): Promise<ApiAnswer> {
-  return request(BASE + path, {
+  return askBackend(path, {
     method: options.method,
     body: options.body,
     signal: options.signal,
     timeLimitMs: options.timeLimitMs,
+    isFile: options.isFile,
     headers: {
       'Content-Type': 'application/json',
       ...(await deviceHeaders()),
@@ -96,17 +105,42 @@ async function doFetch(path: string, options: ApiOptions, token: string): Promis
   });
 }
 
-/** A request without device headers, bearer or renewal, with the same end for a line that stays silent. */
+type RequestOptions = RequestInit & { timeLimitMs?: number };
+
+/** What a gateway says when the backend behind it gave no answer. */
+export const NOT_REACHED = [502, 503, 504];
+
+/**
+ * Asks the backend without device headers, bearer or renewal. A phone may take an answer that has broken off for a
+ * complete one: where the body matters, one that is not whole JSON is no answer. Other statuses say enough.
+ */
+export async function askBackend(
+  path: string,
+  { isFile = false, timeLimitMs = FIRST_WORD_MS, ...init }: RequestOptions & Pick<ApiOptions, 'isFile'> = {},
+): Promise<ApiAnswer> {
+  let answer: ApiAnswer;
+  try {
+    answer = await request(BASE + path, { ...init, timeLimitMs });
+    if ((answer.ok && !isFile) || answer.status === 401 || answer.status === 403) await answer.json();
+  } catch {
+    if (!init.signal?.aborted) noteAnswer(false);
+    throw new NoAnswerError();
+  }
+  noteAnswer(!NOT_REACHED.includes(answer.status));
+  return answer;
+}
+
+/** A request to any address, with the same end for a line that stays silent. */
 export async function request(
   address: string,
-  { timeLimitMs = NO_ANSWER_MS, ...init }: RequestInit & { timeLimitMs?: number },
+  { timeLimitMs = PATIENT_MS, ...init }: RequestOptions,
 ): Promise<ApiAnswer> {
   const line = new AbortController();
   const cancel = () => line.abort();
   if (init.signal?.aborted) cancel();
   init.signal?.addEventListener('abort', cancel);
-  const whileWaiting = async <Result>(work: () => Promise<Result>): Promise<Result> => {
-    const timer = setTimeout(cancel, timeLimitMs);
+  const whileWaiting = async <Result>(work: () => Promise<Result>, limitMs = PATIENT_MS): Promise<Result> => {
+    const timer = setTimeout(cancel, limitMs);
     try {
       return await work();
     } catch {
@@ -115,15 +149,16 @@ export async function request(
       clearTimeout(timer);
     }
   };
-  const response = await whileWaiting(() => fetch(address, { ...init, signal: line.signal }));
+  const response = await whileWaiting(() => fetch(address, { ...init, signal: line.signal }), timeLimitMs);
   let body: Promise<string> | null = null;
+  let parsed: Promise<unknown> | null = null;
   const text = () => (body ??= whileWaiting(() => response.text()));
   return {
     status: response.status,
     ok: response.ok,
     headers: response.headers,
     text,
-    json: async <Body>() => JSON.parse(await text()) as Body,
+    json: <Body>() => (parsed ??= text().then(JSON.parse)) as Promise<Body>,
     async bytes() {
       const pieces: Uint8Array[] = [];
       const reader = response.body?.getReader();
@@ -174,24 +209,19 @@ async function renewedToken(refused: string): Promise<string> {
   return present && present !== refused ? present : refreshAccessToken();
 }
 
-/** What a gateway says when the backend behind it gave no answer. */
-export const NOT_REACHED = [502, 503, 504];
-
 /** The empty text when the renewal was refused. Without an answer it fails like any request, and the session stays. */
 const refreshAccessToken = sharedRun(async (): Promise<string> => {
   const hasEnded = sessionMark();
   try {
     const refreshToken = await getNetRefreshToken();
     if (!refreshToken) return '';
-    const answer = await request(`${BASE}/api/v1/auth/refresh`, {
+    const answer = await askBackend('/api/v1/auth/refresh', {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', ...(await deviceHeaders()) },
       body: JSON.stringify({ refresh_token: refreshToken }),
     });
     if (NOT_REACHED.includes(answer.status)) throw new NoAnswerError();
     if (!answer.ok) return '';
-    // The line may still break while the body arrives.
-    await answer.text();
     const { data } = await readEnvelope<{
       token?: string;
       refresh_token?: string;

@@ -1,7 +1,6 @@
-import { getReachability, onReachability } from '@/platform/network';
 import type { Reachability } from '@/platform/network/types';
 
-import { cameBackTest } from './reachability';
+import { cameBackTest, watchReachability } from './reachability';
 
 export interface Connection {
   isConnected: boolean;
@@ -20,12 +19,10 @@ const isConnected = (state: Reachability) => state.isConnected !== false;
 export function watchConnection(show: (connection: Connection) => void): () => void {
   const cameBack = cameBackTest(isConnected);
   let present = ONLINE;
-  let awaitsFirst = true;
   let signal: ReturnType<typeof setTimeout> | undefined;
 
   const report = (changes: Partial<Connection>) => show((present = { ...present, ...changes }));
   const take = (state: Reachability) => {
-    awaitsFirst = false;
     const hasComeBack = cameBack(state);
     const connected = isConnected(state);
     report({ isConnected: connected, isOffline: !connected, ...(hasComeBack && { justCameOnline: true }) });
@@ -34,14 +31,8 @@ export function watchConnection(show: (connection: Connection) => void): () => v
     signal = setTimeout(() => report({ justCameOnline: false }), CAME_BACK_SHOWN_MS);
   };
 
-  const stop = onReachability(take);
-  getReachability().then(
-    // A change heard meanwhile is newer.
-    (state) => void (awaitsFirst && take(state)),
-    () => undefined,
-  );
+  const stop = watchReachability(take);
   return () => {
-    awaitsFirst = false;
     stop();
     clearTimeout(signal);
   };

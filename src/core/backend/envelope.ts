@@ -10,13 +10,13 @@ export interface ApiEnvelope<Data = unknown> {
 export interface ReadableAnswer {
   ok: boolean;
   status: number;
-  text(): Promise<string>;
+  json(): Promise<unknown>;
 }
 
 /** A body that is no JSON object reads as the empty envelope. */
 export async function readEnvelope<Data = unknown>(answer: ReadableAnswer): Promise<ApiEnvelope<Data>> {
   try {
-    const body: unknown = JSON.parse(await answer.text());
+    const body = await answer.json();
     return body !== null && typeof body === 'object' ? (body as ApiEnvelope<Data>) : {};
   } catch {
     return {};

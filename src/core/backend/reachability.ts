@@ -1,3 +1,4 @@
+import { getReachability, onReachability } from '@/platform/network';
 import type { Reachability } from '@/platform/network/types';
 
 /** Connected, and the internet not reported out of reach; what is not known counts as given. */
@@ -12,5 +13,51 @@ export function cameBackTest(available: (state: Reachability) => boolean = isRea
     const cameBack = isThere && wasGone;
     wasGone = !isThere;
     return cameBack;
+  };
+}
+
+/** Reports the present state and each change of it. */
+export function watchReachability(take: (state: Reachability) => void): () => void {
+  let awaitsFirst = true;
+  const end = onReachability((state) => {
+    awaitsFirst = false;
+    take(state);
+  });
+  getReachability().then(
+    // A change heard meanwhile is newer.
+    (state) => void (awaitsFirst && take(state)),
+    () => undefined,
+  );
+  return () => {
+    awaitsFirst = false;
+    end();
+  };
+}
+
+/** Where single requests die and others are answered, each end of a silence must not start everything anew. */
+const SHORTEST_PAUSE_MS = 10_000;
+
+const listeners = new Set<() => void>();
+let isSilent = false;
+let lastTold = -Infinity;
+
+/** To be told of each request to the backend, whether it was answered: a phone may say "connected" on a dead line. */
+export function noteAnswer(wasAnswered: boolean): void {
+  if (!wasAnswered) isSilent = true;
+  else if (isSilent && Date.now() - lastTold >= SHORTEST_PAUSE_MS) {
+    isSilent = false;
+    lastTold = Date.now();
+    for (const listener of [...listeners]) listener();
+  }
+}
+
+/** The signal has come back, or the backend's first answer after a silence has come. */
+export function onNetworkBack(listener: () => void): () => void {
+  const cameBack = cameBackTest();
+  const end = watchReachability((state) => void (cameBack(state) && listener()));
+  listeners.add(listener);
+  return () => {
+    listeners.delete(listener);
+    end();
   };
 }

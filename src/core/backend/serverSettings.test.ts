@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
-import { companyForTests, signInOnPhone } from '@/core/testing';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 
 import {
   getBackendUserAccessEnabled,
@@ -98,6 +98,23 @@ it('asks again after a dead line or a refusal', async () => {
     { enabled: true, days: 3 },
     { customer: 'team', lead: 'team' },
   ]);
+});
+
+it('holds nobody up for longer than a second, whatever was known last', async () => {
+  answerSettings({ photos: { saveMode: 'local' } });
+  await getServerPhotoSaveMode();
+  refreshServerPhotoSaveMode();
+  company.faults.clear();
+  const release = company.faults.hold(SETTINGS);
+  const began = Date.now();
+  expect([await getServerPhotoSaveMode(), await getServerMapPerm(), await getServerPhotoSaveMode()]).toEqual([
+    'local',
+    { customer: 'all', lead: 'all' },
+    'local',
+  ]);
+  expect(Date.now() - began).toBeLessThan(1_500);
+  release();
+  await eventually(async () => expect(await getServerPhotoSaveMode()).toBe('server'));
 });
 
 it('asks nobody in the offline edition', async () => {

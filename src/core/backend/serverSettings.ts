@@ -1,8 +1,8 @@
-import { sharedRun } from '@/core/lib/async';
+import { sharedRun, withTimeout } from '@/core/lib/async';
 import { getAppModeSafely } from '@/core/session/connectionMode';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 
-import { apiFetch } from './apiClient';
+import { apiFetch, SCREEN_WAITS_MS } from './apiClient';
 import { readEnvelope } from './envelope';
 
 /** The backend's switches, asked once and then answered from memory until dropped. */
@@ -37,11 +37,11 @@ interface ServerSettings {
 }
 
 /** No answer reads as a refusal that holds no settings. */
+let askedAt = 0;
 export const loadSettings = sharedRun(async (): Promise<{ isGood: boolean; settings: ServerSettings }> => {
+  askedAt = Date.now();
   try {
     const answer = await apiFetch('/settings');
-    // A line that breaks here has answered nothing, and not that nothing is set.
-    await answer.text();
     return { isGood: answer.ok, settings: (await readEnvelope<ServerSettings>(answer)).data ?? {} };
   } catch {
     return { isGood: false, settings: {} };
@@ -53,41 +53,62 @@ interface Switch<Value> {
   drop(): void;
 }
 
+interface SwitchOptions<Value> {
+  offline: Value;
+  derive: (settings: ServerSettings) => Value | undefined;
+  /** Answered when `derive` found nothing; without it the value is derived from whatever came. */
+  unknown?: Value;
+  /** Whoever asks must know it from the backend itself. */
+  isStrict?: boolean;
+}
+
 /**
- * Only what a good answer gave is kept; after a refusal or a dead line the next reader asks again. `unknown` is
- * answered meanwhile, or when `derive` found nothing; without it the value is derived from whatever came.
+ * Only what a good answer gave is kept; after a refusal or a dead line the next reader asks again. A switch holds
+ * nobody up: after a second its last known value counts, else what it is by default.
  */
-function serverSwitch<Value>(
-  offline: Value,
-  derive: (settings: ServerSettings) => Value | undefined,
-  unknown?: Value,
-): Switch<Value> {
+function serverSwitch<Value>({ offline, derive, unknown, isStrict }: SwitchOptions<Value>): Switch<Value> {
   let held: { value: Value } | null = null;
+  /** Also after a drop. */
+  let last: { value: Value } | null = null;
   let drops = 0;
   const drop = () => {
     held = null;
     drops++;
     loadSettings.forget();
   };
-  registerMemoryCache(drop);
+  registerMemoryCache(() => {
+    drop();
+    last = null;
+  });
+
+  async function ask(): Promise<Value> {
+    const before = drops;
+    const { isGood, settings } = await loadSettings();
+    if (!isGood && last && !isStrict) return last.value;
+    const value = isGood || unknown === undefined ? derive(settings) : undefined;
+    if (value === undefined) return unknown as Value;
+    if (isGood && before === drops) held = last = { value };
+    return value;
+  }
+  const otherwise = () => (last ? last.value : ((unknown ?? derive({})) as Value));
+
   return {
     drop,
     async read() {
       if (held) return held.value;
       if ((await getAppModeSafely()) === 'offline') return offline;
-      const before = drops;
-      const { isGood, settings } = await loadSettings();
-      const value = isGood || unknown === undefined ? derive(settings) : undefined;
-      if (value === undefined) return unknown as Value;
-      if (isGood && before === drops) held = { value };
-      return value;
+      const answer = ask();
+      if (isStrict) return answer;
+      const patience = askedAt + SCREEN_WAITS_MS - Date.now();
+      return withTimeout(answer, patience, 'no answer yet').catch(otherwise);
     },
   };
 }
 
-const photoSaveMode = serverSwitch<'server' | 'local'>('local', (settings) =>
-  settings.photos?.saveMode === 'local' ? 'local' : 'server',
-);
+const photoSaveMode = serverSwitch<'server' | 'local'>({
+  offline: 'local',
+  derive: ({ photos }) => (photos?.saveMode === 'local' ? 'local' : 'server'),
+});
 export const getServerPhotoSaveMode = photoSaveMode.read;
 export const refreshServerPhotoSaveMode = photoSaveMode.drop;
 
@@ -107,16 +128,18 @@ const uploadSwitchesFrom = (upload: ServerSettings['upload']): UploadSwitches =>
   contract: upload?.contract !== false,
 });
 
-const uploadSwitches = serverSwitch<UploadSwitches>(
-  ALL_UPLOADS,
-  ({ upload }) => uploadSwitchesFrom(upload),
-  ALL_UPLOADS,
-);
-const strictUploadSwitches = serverSwitch<UploadSwitches | null>(
-  ALL_UPLOADS,
-  ({ upload }) => (upload !== null && typeof upload === 'object' ? uploadSwitchesFrom(upload) : undefined),
-  null,
-);
+const uploadSwitches = serverSwitch<UploadSwitches>({
+  offline: ALL_UPLOADS,
+  derive: ({ upload }) => uploadSwitchesFrom(upload),
+  unknown: ALL_UPLOADS,
+});
+const strictUploadSwitches = serverSwitch<UploadSwitches | null>({
+  offline: ALL_UPLOADS,
+  derive: ({ upload }) =>
+    upload !== null && typeof upload === 'object' ? uploadSwitchesFrom(upload) : undefined,
+  unknown: null,
+  isStrict: true,
+});
 export const getServerUploadSwitches = uploadSwitches.read;
 /** Null when the backend did not say. */
 export const getServerUploadSwitchesStrict = strictUploadSwitches.read;
@@ -136,18 +159,25 @@ function photoAutoCleanFrom({ photoAutoClean }: ServerSettings): PhotoAutoClean 
   };
 }
 
-const photoAutoClean = serverSwitch(DEFAULT_AUTO_CLEAN, photoAutoCleanFrom, DEFAULT_AUTO_CLEAN);
+const photoAutoClean = serverSwitch({
+  offline: DEFAULT_AUTO_CLEAN,
+  derive: photoAutoCleanFrom,
+  unknown: DEFAULT_AUTO_CLEAN,
+});
 export const getServerPhotoAutoClean = photoAutoClean.read;
 export const refreshServerPhotoAutoClean = photoAutoClean.drop;
 
-const mapPerm = serverSwitch<MapPerm>({ customer: 'all', lead: 'all' }, ({ map }) => {
-  const base: MapScope = map?.scope === 'team' ? 'team' : 'all';
-  /** A member narrows the base, never widens it. */
-  const within = (member: unknown): MapScope => {
-    if (member === 'own_group' || member === 'group') return 'own_group';
-    return member === 'team' ? 'team' : base;
-  };
-  return { customer: within(map?.customer), lead: within(map?.lead) };
+const mapPerm = serverSwitch<MapPerm>({
+  offline: { customer: 'all', lead: 'all' },
+  derive({ map }) {
+    const base: MapScope = map?.scope === 'team' ? 'team' : 'all';
+    /** A member narrows the base, never widens it. */
+    const within = (member: unknown): MapScope => {
+      if (member === 'own_group' || member === 'group') return 'own_group';
+      return member === 'team' ? 'team' : base;
+    };
+    return { customer: within(map?.customer), lead: within(map?.lead) };
+  },
 });
 export const getServerMapPerm = mapPerm.read;
 export const refreshServerMapPerm = mapPerm.drop;

@@ -9,7 +9,7 @@ import {
   isNetSessionExpired,
   sessionMark,
 } from '@/core/session/netToken';
-import { showNotice } from '@/ui/dialogs';
+import { showStandingNotice } from '@/ui/dialogs';
 
 import { NETWORK_LOGIN_ROUTE } from './signOut';
 
@@ -29,7 +29,7 @@ export function startLocationHeartbeat(openRoute: (path: string) => void): () =>
       if (isStopped() || hasEnded()) return;
       await clearNetSession().catch(() => undefined);
       if (isStopped()) return;
-      showNotice('需要重新登录', message);
+      showStandingNotice('需要重新登录', message);
       openRoute(NETWORK_LOGIN_ROUTE);
     };
 

@@ -2,7 +2,7 @@ import { apiFetch, onSessionInvalid, type SessionInvalidReason } from '@/core/ba
 import { startBackgroundJob } from '@/core/jobs/backgroundJob';
 import { getAppModeSafely } from '@/core/session/connectionMode';
 import { isNetSessionActive } from '@/core/session/netToken';
-import { showNotice } from '@/ui/dialogs';
+import { showStandingNotice } from '@/ui/dialogs';
 
 import { NETWORK_LOGIN_ROUTE } from './signOut';
 
@@ -26,7 +26,7 @@ export function startSessionGuard(openRoute: (path: string) => void): () => void
     lastEndAt = Date.now();
     void getAppModeSafely().then((mode) => {
       if (stopped || mode === 'offline') return;
-      showNotice(...TEXTS[reason]);
+      showStandingNotice(...TEXTS[reason]);
       openRoute(NETWORK_LOGIN_ROUTE);
     });
   });

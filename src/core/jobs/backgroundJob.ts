@@ -1,6 +1,5 @@
-import { cameBackTest } from '@/core/backend/reachability';
+import { onNetworkBack } from '@/core/backend/reachability';
 import { onAppState } from '@/platform/appState';
-import { onReachability } from '@/platform/network';
 
 export interface JobSchedule {
   /** First run after this time; 0 at once, absent: no run of its own at the start. */
@@ -63,10 +62,7 @@ export function startBackgroundJob(
       }),
     );
   }
-  if (schedule.onNetworkBack) {
-    const cameBack = cameBackTest();
-    endings.push(onReachability((state) => void (cameBack(state) && run('network'))));
-  }
+  if (schedule.onNetworkBack) endings.push(onNetworkBack(() => void run('network')));
   return () => {
     stopped = true;
     for (const end of endings) end();

@@ -1,4 +1,4 @@
-import { BASE, request } from '@/core/backend/apiClient';
+import { askBackend, BASE } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { appBuildNumber, appVersionName } from '@/platform/deviceInfo';
 
@@ -93,7 +93,7 @@ export async function checkAppUpdate(): Promise<UpdateCheckResult> {
 /** Null when the backend did not answer well. */
 async function askForOffer(localVersionCode: number): Promise<Offer | null> {
   try {
-    const answer = await request(`${BASE}/api/v1/app/check-update?versionCode=${localVersionCode}`, {
+    const answer = await askBackend(`/api/v1/app/check-update?versionCode=${localVersionCode}`, {
       headers: { 'Content-Type': 'application/json' },
     });
     return answer.ok ? ((await readEnvelope<Offer | null>(answer)).data ?? {}) : null;

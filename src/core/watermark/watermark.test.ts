@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 
 import { todayKey } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
@@ -6,6 +6,7 @@ import { clearNetSession } from '@/core/session/netToken';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { setAppState } from '@/platform/appState/index.node';
 import { storedEntries } from '@/platform/keyValue/index.node';
+import { setReachability } from '@/platform/network/index.node';
 
 import {
   buildWatermarkText,
@@ -106,4 +107,23 @@ it('appears for who signs in while the app runs, and outlives the session', asyn
   setAppState('active');
   await isDrawn(`****0005 · ${DAY}`);
   stop();
+});
+
+it.each([
+  ['when the network is back', () => setReachability(true)],
+  ['a minute later', () => void (vi.setSystemTime(Date.now() + 60_000), setAppState('active'))],
+])('appears after a start without network %s', async (_, wake) => {
+  await signInOnPhone(company, '13900000005');
+  company.setSetting('watermark_config', { appEnabled: true });
+  company.faults.refuse(/./);
+  vi.useFakeTimers({ toFake: ['Date'] });
+  let drawn: string | null = null;
+  const stop = startWatermark((text) => (drawn = text));
+  setReachability(false);
+  await eventually(() => expect(drawn).toBe(''));
+  company.faults.clear();
+  wake();
+  await eventually(() => expect(drawn).toContain('王磊'));
+  stop();
+  vi.useRealTimers();
 });

@@ -48,20 +48,25 @@ const FRESH_MS = 300_000;
 let cache: { config: WatermarkConfig; at: number } | null = null;
 registerMemoryCache(() => (cache = null));
 
-/** Without a good answer the defaults, which show nothing. */
-export async function getWatermarkConfig(force = false): Promise<WatermarkConfig> {
+/** Null when the backend didn't answer. */
+async function askForConfig(force: boolean): Promise<WatermarkConfig | null> {
   if (cache && !force && Date.now() - cache.at < FRESH_MS) return cache.config;
   try {
-    if ((await getAppMode()) !== 'network') return { ...WATERMARK_DEFAULT };
+    if ((await getAppMode()) !== 'network') return null;
     const hasEnded = sessionMark();
-    const { data } = await readEnvelope(await apiFetch('/api/v1/settings/watermark_config'));
-    const config = configFrom(data);
+    const answer = await apiFetch('/api/v1/settings/watermark_config');
+    if (!answer.ok) return null;
+    const config = configFrom((await readEnvelope(answer)).data);
     if (!hasEnded()) cache = { config, at: Date.now() };
     return config;
   } catch {
-    return { ...WATERMARK_DEFAULT };
+    return null;
   }
 }
+
+/** Without a good answer the defaults, which show nothing. */
+export const getWatermarkConfig = async (force = false): Promise<WatermarkConfig> =>
+  (await askForConfig(force)) ?? { ...WATERMARK_DEFAULT };
 
 function configFrom(data: unknown): WatermarkConfig {
   const given = (data ?? {}) as Partial<Record<keyof WatermarkConfig, unknown>>;
@@ -139,19 +144,26 @@ export async function currentWatermark(config: WatermarkConfig): Promise<string>
 /** Who is signed in changes, and so does the date. */
 const REFRESH_MS = 5_000;
 
+/** Until the backend has told how the screens are to be marked. */
+const ASK_AGAIN_MS = 60_000;
+
 /**
- * Keeps the watermark as it is to be drawn until the returned function is called. The administrator's settings are
- * asked for once in each session, so that they also count for who signs in while the app runs.
+ * Keeps the watermark as it is to be drawn until the returned function is called. In each session the administrator's
+ * settings are asked for until they are there, so that they also count for who signs in while the app runs.
  */
 export function startWatermark(draw: (text: string, config: WatermarkConfig) => void): () => void {
   let config = WATERMARK_DEFAULT;
-  let isOfEndedSession = () => true;
+  let asked = { isOver: () => true, at: 0, isAnswered: false };
   return startBackgroundJob(
-    { firstAfterMs: 0, everyMs: REFRESH_MS, onForeground: true },
-    async (isStopped) => {
-      if (isOfEndedSession() && (await isNetSessionActive())) {
-        isOfEndedSession = sessionMark();
-        config = await getWatermarkConfig();
+    { firstAfterMs: 0, everyMs: REFRESH_MS, onForeground: true, onNetworkBack: true },
+    async (isStopped, occasion) => {
+      const isDue = occasion === 'network' || Date.now() - asked.at >= ASK_AGAIN_MS;
+      if ((asked.isOver() || (!asked.isAnswered && isDue)) && (await isNetSessionActive())) {
+        const isOver = sessionMark();
+        const at = Date.now();
+        const answer = await askForConfig(false);
+        asked = { isOver, at, isAnswered: answer !== null };
+        config = answer ?? config;
       }
       const text = await currentWatermark(config);
       if (!isStopped()) draw(text, config);

@@ -146,11 +146,11 @@ describe('with the backend', () => {
     expect((await openList()).current()).toMatchObject({
       records: [{ mileage: 100 }],
       settings: { ev_price: 0.9 },
+      isWhole: false,
     });
-    expect(said).toEqual(['加载失败']);
 
     await signInOnPhone(company, people.sunTao);
-    expect((await openList()).current().records).toEqual([]);
+    expect((await openList()).current().records).toBeNull();
   });
 
   it('a trip opens from the last read without waiting for the next', async () => {

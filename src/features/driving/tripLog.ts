@@ -4,6 +4,7 @@ import { userPhone } from '@/core/session/signedIn';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { hasValue } from '@/records/base/fields';
 import { type FuelRecord, type FuelSettings, readFuelRecords, TRIP_CACHE } from '@/records/driving';
+import { answerOrHeld, forgetAnswers } from '@/records/base/lateAnswers';
 import { cacheApiResponse, getCachedResponse } from '@/records/older/offlineCache';
 import { signedInAccount } from '@/records/queue';
 
@@ -20,6 +21,7 @@ export interface TripLog {
 
 /** Each piece is the JSON text of so many trips. */
 type CachedLog = Omit<TripLog, 'records'> & { pieces: string[] };
+const QUESTION = 'fuel trips';
 const PIECE = 100;
 const DRAWN_AFTER_MS = 300;
 
@@ -42,6 +44,20 @@ export async function readLog(): Promise<TripLog> {
   const log = { reader: await presentReader(), records: await readFuelRecords() };
   if (isNewest()) last = log;
   return log;
+}
+
+/**
+ * For screens: as it was last read while the backend does not answer; `isWhole` is then false. Fails when there is
+ * nothing to show. What the phone has kept of it from an earlier start is without the changes.
+ */
+export async function readShownLog({ withChanges = false } = {}): Promise<{
+  log: TripLog;
+  isWhole: boolean;
+}> {
+  const waits = !(await isNetworkMode());
+  const held = withChanges ? undefined : recallLog;
+  const { value, isAnswered } = await answerOrHeld(QUESTION, readLog, { held, waits });
+  return { log: value, isWhole: isAnswered };
 }
 
 /** Without what is empty, and without the changes, which are most of a log's size. */
@@ -73,7 +89,7 @@ async function readCache(reader: string): Promise<TripLog | null> {
   }
 }
 
-export async function recallLog(): Promise<TripLog | null> {
+async function recallLog(): Promise<TripLog | null> {
   const reader = await presentReader();
   const cached = await readCache(reader);
   last = last?.reader === reader ? { ...cached, ...last } : cached;
@@ -89,6 +105,7 @@ export const recallTrip = async (id: string): Promise<FuelRecord | undefined> =>
 /** A trip was added, changed or (null) deleted: that holds also when the next read is slow or fails. */
 export function noteTrip(id: string, trip: FuelRecord | null): void {
   reads.stop();
+  forgetAnswers(QUESTION);
   if (!last) return;
   const at = last.records.findIndex((other) => String(other.id) === String(id));
   const records = last.records.toSpliced(Math.max(0, at), at < 0 ? 0 : 1, ...(trip ? [trip] : []));

@@ -1,3 +1,4 @@
 /** What another feature builds its map page from. Apart from `index.ts`, so that the app starts without it. */
 export { mapPage } from './page/frame';
-export { nameTagStyle } from './page/toolkit';
+export type { PageKit, Place } from './page/kit.page';
+export { nameTagStyle } from './page/styles';

@@ -1,5 +1,5 @@
 import { objectStore } from '../web/indexedDb.web';
-import type { SecureStore } from './types';
+import { entryName, type SecureStore } from './types';
 
 /** AES-GCM under a key that the browser keeps and never hands out. */
 const entries = objectStore('secure-store');
@@ -29,8 +29,8 @@ function sealingKey(): Promise<CryptoKey> {
 
 export const secureStore: SecureStore = {
   isAvailable: async () => typeof crypto !== 'undefined' && crypto.subtle !== undefined,
-  async get(key) {
-    const sealed = await entries.get<Sealed>(key);
+  async get(key, keychain) {
+    const sealed = await entries.get<Sealed>(entryName(key, keychain));
     if (!sealed) return null;
     const plain = await crypto.subtle.decrypt(
       { name: 'AES-GCM', iv: sealed.nonce },
@@ -39,14 +39,14 @@ export const secureStore: SecureStore = {
     );
     return new TextDecoder().decode(plain);
   },
-  async set(key, value) {
+  async set(key, value, keychain) {
     const nonce = crypto.getRandomValues(new Uint8Array(12));
     const bytes = await crypto.subtle.encrypt(
       { name: 'AES-GCM', iv: nonce },
       await sealingKey(),
       new TextEncoder().encode(value),
     );
-    await entries.put(key, { nonce, bytes } satisfies Sealed);
+    await entries.put(entryName(key, keychain), { nonce, bytes } satisfies Sealed);
   },
   remove: (key) => entries.remove([key]),
 };

@@ -22,6 +22,7 @@ function postTo(view: NativeWebView | null, text: string): void {
 export function WebView({
   ref,
   html,
+  baseUrl,
   title,
   intercepted = [],
   takesFocus = false,
@@ -37,7 +38,7 @@ export function WebView({
   return (
     <NativeWebView
       ref={view}
-      source={{ html }}
+      source={{ html, baseUrl }}
       accessibilityLabel={title}
       style={styles.fill}
       originWhitelist={ANY_ORIGIN}

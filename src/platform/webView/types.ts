@@ -9,6 +9,8 @@ export interface WebViewHandle {
 export interface WebViewProps {
   ref?: Ref<WebViewHandle>;
   html: string;
+  /** Gives the page its origin on the phone, and with that storage and cookies. In the browser it has none. */
+  baseUrl?: string;
   /** Read out. */
   title: string;
   /** Beginnings of addresses that are never loaded: what follows them is a message of the page. */

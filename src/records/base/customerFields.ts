@@ -1,3 +1,5 @@
+import { type Fields, firstText } from './fields';
+
 /**
  * What a customer holds, by the app's names. Whatever goes through customers field by field is made from it: their
  * type, the backend's form, encryption, merges, the import, spreadsheets and tables. A new field begins with a line
@@ -132,3 +134,44 @@ export const namesOf = (name: CustomerFieldName): string[] => {
   const { net, twins = [], older = [], read }: CustomerField = CUSTOMER_FIELDS[name];
   return [...new Set(read ?? [name, net, ...twins, ...older])];
 };
+
+/** What was noted of the customer. Imports write it to `notes`; whoever corrects it writes `remark`. */
+export const storedRemark = (customer: Fields): string => firstText(customer, ...namesOf('remark'));
+
+/** What each search looks through: a new field is decided for all of them here. */
+export const SEARCHED = {
+  /** The customer list; `remark` stands for the stored remark. */
+  list: [
+    'shop_sign_name',
+    'name',
+    'contact_name',
+    'company_name',
+    'phone',
+    'address',
+    'route',
+    'business_type',
+    'businessType',
+    'status',
+    'visit_type',
+    'remark',
+    'created_by',
+  ],
+  /** The export of what the list is narrowed to. */
+  export: ['shop_sign_name', 'company_name', 'contact_name', 'address', 'phone'],
+  /** These two go through the telephone number as well, as it was typed. */
+  map: ['name', 'shop_sign_name', 'contact_name', 'address'],
+  store: ['shop_sign_name', 'company_name', 'contact_name', 'address'],
+  /** Beside them in the list and the export. */
+  prices: [
+    'fixed_price',
+    'fixedPrice',
+    'flat_price',
+    'flatPrice',
+    'peak_price',
+    'peakPrice',
+    'valley_price',
+    'valleyPrice',
+    'contract_price',
+    'contractPrice',
+  ],
+} as const;

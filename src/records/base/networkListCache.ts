@@ -1,6 +1,7 @@
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 
 import { hasValue } from './fields';
+import { forgetAnswers } from './lateAnswers';
 
 /**
  * The last few full lists that the backend answered, shared by the screens that open within moments of each other.
@@ -81,6 +82,7 @@ export function clearNetListCache(kind: NetListKind): void {
   const { stored, loading } = kinds[kind];
   stored.clear();
   loading.clear();
+  forgetAnswers(kind);
   epoch++;
 }
 

@@ -1,9 +1,9 @@
 import { delay, sharedRun } from '@/core/lib/async';
 import { messageOf } from '@/core/lib/errors';
-import { secureGet, secureReadStrict, secureSet } from '@/core/storage/secureStore';
 import { aesGcmDecrypt, aesGcmEncrypt, fromHex, randomBytes, toHex } from '@/platform/crypto';
 
 import { customerFields, namesOf } from './customerFields';
+import { findPiiKey } from './piiKey';
 
 /**
  * Personal data of business contacts is encrypted field by field before a record is written to the key-value store,
@@ -48,13 +48,12 @@ const WAITING_NAMES = new Set([
   'lookBefore',
 ]);
 
-const PREFIX = 'enc:v1:';
+/** Begins an encrypted value, and with it is found in any stored text. */
+export const ENCRYPTED = 'enc:v1:';
 
 /** A personal field as it is stored: the prefix, the nonce and the sealed bytes, both in hexadecimal. */
-type EncryptedField = `${typeof PREFIX}${string}`;
+type EncryptedField = `${typeof ENCRYPTED}${string}`;
 
-const KEY_NAME = 'pii_key_v1';
-const KEY_BYTES = 32;
 const NONCE_BYTES = 12;
 
 const encoder = new TextEncoder();
@@ -82,25 +81,15 @@ export const isPiiKeyReady = (): boolean => key !== null;
 
 const loadKey = sharedRun(async () => {
   try {
-    const bytes = fromHex((await secureReadStrict(KEY_NAME)) || (await makeKey()));
-    if (bytes.length !== KEY_BYTES) throw new Error(`密钥长度异常：${bytes.length}`);
-    key = bytes;
+    key = await findPiiKey();
   } catch (error) {
     failed = true;
     warnOnce('设备安全存储不可用，PII 暂以明文存储（降级）：', error);
   }
 });
 
-/** Only after a read that surely found none: a new key leaves all that the old one encrypted unreadable. */
-async function makeKey(): Promise<string> {
-  const text = toHex(randomBytes(KEY_BYTES));
-  await secureSet(KEY_NAME, text);
-  if ((await secureGet(KEY_NAME)) !== text) throw new Error('密钥无法持久化（安全存储与本地存储均写入失败）');
-  return text;
-}
-
 export const isEncrypted = (value: unknown): value is EncryptedField =>
-  typeof value === 'string' && value.startsWith(PREFIX);
+  typeof value === 'string' && value.startsWith(ENCRYPTED);
 
 /** Whether the record has personal data that is to be encrypted yet. */
 export const hasPlainFields = (record: unknown): boolean =>
@@ -115,7 +104,7 @@ export function encryptField(value: string): string {
   try {
     const nonce = randomBytes(NONCE_BYTES);
     const sealed = aesGcmEncrypt(key, nonce, encoder.encode(value));
-    return `${PREFIX}${toHex(nonce)}:${toHex(sealed)}`;
+    return `${ENCRYPTED}${toHex(nonce)}:${toHex(sealed)}`;
   } catch (error) {
     warnOnce('字段加密失败，保留明文：', error);
     return value;
@@ -124,10 +113,10 @@ export function encryptField(value: string): string {
 
 export function decryptField(value: string): string {
   if (!key || !isEncrypted(value)) return value;
-  const colon = value.indexOf(':', PREFIX.length);
+  const colon = value.indexOf(':', ENCRYPTED.length);
   if (colon < 0) return value;
   try {
-    const nonce = fromHex(value.slice(PREFIX.length, colon));
+    const nonce = fromHex(value.slice(ENCRYPTED.length, colon));
     return decoder.decode(aesGcmDecrypt(key, nonce, fromHex(value.slice(colon + 1))));
   } catch (error) {
     warnOnce('字段解密失败（密钥不符或数据损坏），原样返回：', error);

@@ -1,4 +1,4 @@
-import { type ApiAnswer, NoAnswerError, NOT_REACHED } from '@/core/backend/apiClient';
+import { type ApiAnswer, NoAnswerError, NOT_REACHED, PATIENT_MS } from '@/core/backend/apiClient';
 import { type ApiEnvelope, isSuccess, readEnvelope, type SuccessRule } from '@/core/backend/envelope';
 
 import { hasValue } from './fields';
@@ -10,6 +10,12 @@ export const sent = (method: string, body?: unknown) => ({
   body: body === undefined ? undefined : JSON.stringify(body),
 });
 
+/** For imports, and for what is sent while its user goes on working. */
+export const sentPatiently = (method: string, body: unknown) => ({
+  ...sent(method, body),
+  timeLimitMs: PATIENT_MS,
+});
+
 /** Names with their values, those without one left out. */
 export function query(values: Readonly<Record<string, unknown>>): string {
   const parameters = new URLSearchParams();
@@ -17,12 +23,6 @@ export function query(values: Readonly<Record<string, unknown>>): string {
     if (hasValue(value)) parameters.append(name, String(value));
   }
   return parameters.toString();
-}
-
-/** Like `readEnvelope`, but an answer that breaks off is no answer: whether the work was done is not known. */
-export async function wholeEnvelope<Data>(answer: ApiAnswer): Promise<ApiEnvelope<Data>> {
-  await answer.text();
-  return readEnvelope<Data>(answer);
 }
 
 export class RefusedError extends Error {
@@ -57,7 +57,7 @@ export async function acceptedData<Data>(
   failure: string,
   rule: SuccessRule = 'code200',
 ): Promise<Data | undefined> {
-  const envelope = await wholeEnvelope<Data>(answer);
+  const envelope = await readEnvelope<Data>(answer);
   if (isSuccess(answer, envelope, rule)) return envelope.data;
   throw new RefusedError(envelope.msg || `${failure}（HTTP ${answer.status}）`, answer.status, envelope);
 }

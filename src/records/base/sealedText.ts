@@ -1,15 +1,32 @@
 import type { Fields } from './fields';
-import { isEncrypted, isPiiKeyReady, PERSONAL_NAMES } from './piiCrypto';
+import { ENCRYPTED, isEncrypted, isPiiKeyReady, PERSONAL_NAMES } from './piiCrypto';
 
-/** While the key cannot be read, personal fields are handed out as they are stored. The next start may open them. */
+/**
+ * What cannot be opened stays stored as it is. While the key cannot be read the next start may open it; with a key that
+ * does not fit, nothing but a backup brings it back.
+ */
 
-const holdsSealed = (value: unknown): boolean => JSON.stringify(value ?? null).includes('enc:v1:');
+const holdsSealed = (value: unknown): boolean => JSON.stringify(value ?? null).includes(ENCRYPTED);
 
 export class SealedTextError extends Error {
+  /** No later start will open it either. */
+  readonly isFinal = isPiiKeyReady();
+
   constructor() {
-    super('加密数据暂时无法读取，请重启应用后再试');
+    super(isPiiKeyReady() ? '加密内容已无法读取，请重新填写' : '加密数据暂时无法读取，请重启应用后再试');
     this.name = 'SealedTextError';
   }
+}
+
+/** A record as people see it: what cannot be opened is empty. Without such a value it is the very same record. */
+export function withoutSealed<Item extends object>(record: Item): Item {
+  let shown = record;
+  for (const field in record) {
+    if (!isEncrypted(record[field])) continue;
+    if (shown === record) shown = { ...record };
+    shown[field] = '' as never;
+  }
+  return shown;
 }
 
 /** For what is sent, or joined with other text: there a sealed text would never be opened again. */
@@ -17,9 +34,10 @@ export function refuseSealedText(value: unknown): void {
   if (holdsSealed(value)) throw new SealedTextError();
 }
 
-/** For files made for people. A field that even the key does not open must not hold up all the others for good. */
-export function refuseUnopened(records: readonly Fields[]): void {
+/** For files made for people: worth a restart, when that may fill them. */
+export function forSpreadsheet<Item extends object>(records: readonly Item[]): Item[] {
   if (!isPiiKeyReady() && records.some(holdsSealed)) throw new SealedTextError();
+  return records.map(withoutSealed);
 }
 
 /**

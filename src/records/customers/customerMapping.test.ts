@@ -96,7 +96,6 @@ describe('timeline entries', () => {
       mediaUrls: [],
     });
     expect(JSON.parse(JSON.stringify(changedTimelineBody({ content: '改', images: [] })))).toEqual({
-      title: '跟进',
       content: '改',
       mediaUrls: [],
     });

@@ -162,9 +162,10 @@ export const newTimelineBody = (customerId: string, visit: VisitFields): Record<
   createdByName: visit.created_by,
 });
 
+/** Whoever changes one of type and status gives both: the title is made of them. */
 export const changedTimelineBody = (changes: VisitFields): Record<string, unknown> => ({
   type: changes.visitType,
-  title: titleOf(changes),
+  title: changes.status === undefined && changes.visitType === undefined ? undefined : titleOf(changes),
   content: changes.content,
   mediaUrls: changes.images,
   visitResult: changes.status,

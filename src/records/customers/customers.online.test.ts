@@ -416,7 +416,7 @@ describe('without the network', () => {
     await saveDraftCustomer({ shop_sign_name: name });
     const [draft] = await readLocalCustomersRaw();
     await expect(updateLocalCustomer(draft!.id, { ...draft, address: 'enc:v1:00:00' })).rejects.toThrow(
-      '加密数据',
+      '加密内容已无法读取，请重新填写',
     );
     expect(await readLocalCustomersRaw()).toHaveLength(1);
   });

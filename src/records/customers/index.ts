@@ -20,16 +20,9 @@ export { exportLocalCustomers, importLocalCustomers } from './store/listText';
 export { patchLocalCustomers } from './store/onPhone';
 export { isDraftLike, isDraftStatus, isUnsentId } from './store/origin';
 export { patchCustomerFields } from './store/patchCustomerFields';
-export {
-  getLocalCustomer,
-  getLocalCustomerById,
-  getLocalCustomers,
-  isCustomerGone,
-  readAllCustomers,
-  readCustomerList,
-  searchLocalCustomers,
-  withWaitingChanges,
-} from './store/reading';
+export * as storedCustomers from './store/reading';
+export { isCustomerGone } from './store/reading';
+export * from './store/shown';
 export {
   changeLocalCustomers,
   idsOfOthersDrafts,
@@ -47,7 +40,7 @@ export {
   onDraftCompleted,
   updateLocalCustomer,
 } from './store/writing';
-export { denormNetCustomer, newTimelineBody } from './customerMapping';
+export { denormNetCustomer, netCustomerChanges, newTimelineBody } from './customerMapping';
 export * from './customerPick';
 export * from './listFilter';
 export * from './networkCustomers';

@@ -15,6 +15,7 @@ import {
   listNetCustomers,
   listNetPublicSea,
   listNetTimelines,
+  releaseNetCustomer,
 } from './networkCustomers';
 
 const company = await companyForTests();
@@ -55,6 +56,14 @@ it('judges the timeline by the code in the body alone', async () => {
   await expect(listNetTimelines('a')).rejects.toThrow('跟进记录加载失败');
   company.faults.answer('POST /api/v1/customer-timeline', 500, { code: 0, data: { id: 't' } }, 1);
   expect(await addNetTimeline({})).toEqual({ id: 't' });
+});
+
+it('makes lists old when a customer is taken from the pool or goes back to it', async () => {
+  const epoch = netListCacheEpoch();
+  const [{ id }] = (await listNetPublicSea()).customers as [{ id: string }];
+  await claimNetCustomer(id);
+  await releaseNetCustomer(id);
+  expect(netListCacheEpoch()).toBe(epoch + 2);
 });
 
 it('makes lists old only when something was deleted', async () => {

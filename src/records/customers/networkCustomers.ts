@@ -1,7 +1,7 @@
 import { type ApiAnswer, apiFetch } from '@/core/backend/apiClient';
 import { type ApiEnvelope, isSuccess, readEnvelope } from '@/core/backend/envelope';
 import { clearNetCustomersCache } from '@/records/base/networkListCache';
-import { query, RefusedError, sent, wholeEnvelope } from '@/records/base/requests';
+import { query, RefusedError, sent, sentPatiently } from '@/records/base/requests';
 import type { NetCustomer, NetCustomerBody, NetTimeline } from '@/records/base/types';
 
 /** The backend's calls for customers, the pool of customers without an owner, and customer timelines. */
@@ -95,31 +95,37 @@ export async function listNetCustomers(filters: NetCustomerFilters = {}): Promis
 export const listNetPublicSea = (filters: NetCustomerFilters = {}): Promise<NetCustomerPage> =>
   listNetCustomers({ ...filters, poolStatus: 'public_sea' });
 
-export async function getNetCustomer(id: string, options: { map?: string } = {}): Promise<NetCustomer> {
-  const answer = await apiFetch(
-    customerPath(id, options.map ? `?map=${encodeURIComponent(options.map)}` : ''),
-  );
+/** "1" as `map` also finds a customer that only the map may show. */
+interface Sight {
+  map?: string;
+}
+
+const askCustomer = (id: string, { map }: Sight): Promise<ApiAnswer> =>
+  apiFetch(customerPath(id, map ? `?map=${encodeURIComponent(map)}` : ''));
+
+export async function getNetCustomer(id: string, sight: Sight = {}): Promise<NetCustomer> {
+  const answer = await askCustomer(id, sight);
   await refuseFailure(answer, '客户详情加载失败');
   return dataOf(answer);
 }
 
-/** Any refusal but "not found" is an error. */
-export async function isNetCustomerGone(id: string): Promise<boolean> {
-  const answer = await apiFetch(customerPath(id));
-  if (answer.status === 404) return true;
+/** Any refusal but the backend's own "not found" is an error: a gateway says that too. */
+export async function isNetCustomerGone(id: string, sight: Sight = {}): Promise<boolean> {
+  const answer = await askCustomer(id, sight);
+  if (answer.status === 404 && (await readEnvelope(answer)).code !== undefined) return true;
   await refuseFailure(answer, '客户详情加载失败');
   return false;
 }
 
 export async function createNetCustomer(body: NetCustomerBody): Promise<NetCustomer> {
-  const answer = await apiFetch(CUSTOMERS, sent('POST', body));
+  const answer = await apiFetch(CUSTOMERS, sentPatiently('POST', body));
   await refuseFailure(answer, '创建客户失败');
   clearNetCustomersCache();
   return dataOf(answer);
 }
 
 export async function updateNetCustomer(id: string, body: NetCustomerBody): Promise<NetCustomer> {
-  const answer = await apiFetch(customerPath(id), sent('PUT', body));
+  const answer = await apiFetch(customerPath(id), sentPatiently('PUT', body));
   await refuseFailure(answer, '更新客户失败');
   clearNetCustomersCache();
   return dataOf(answer);
@@ -136,7 +142,7 @@ export async function batchDeleteNetCustomers(
 ): Promise<{ deleted: string[]; failed: string[] }> {
   const answer = await apiFetch(`${CUSTOMERS}/batch-delete`, sent('POST', { ids }));
   await refuseFailure(answer, `批量删除失败（HTTP ${answer.status}）`);
-  const { data } = await wholeEnvelope<{ deleted?: string[]; failed?: string[] }>(answer);
+  const { data } = await readEnvelope<{ deleted?: string[]; failed?: string[] }>(answer);
   const deleted = data?.deleted ?? [];
   if (deleted.length > 0) clearNetCustomersCache();
   return { deleted, failed: data?.failed ?? [] };
@@ -149,13 +155,14 @@ export async function importNetCustomers(
   { mode = 'skip', remapCreator }: ImportOptions = {},
 ): Promise<ImportResult> {
   const body = { customers, owner, mode, remapCreator: remapCreator === true };
-  const answer = await apiFetch(`${CUSTOMERS}/import`, sent('POST', body));
+  const answer = await apiFetch(`${CUSTOMERS}/import`, sentPatiently('POST', body));
   await refuseFailure(answer, '批量导入失败');
-  return (await wholeEnvelope<ImportResult>(answer)).data ?? { imported: 0, skipped: 0, failed: [] };
+  return (await readEnvelope<ImportResult>(answer)).data ?? { imported: 0, skipped: 0, failed: [] };
 }
 
 async function moveInPool(id: string, step: 'claim' | 'release' | 'recycle', failure: string): Promise<void> {
   await refuseFailure(await apiFetch(customerPath(id, `/${step}`), sent('POST')), failure);
+  clearNetCustomersCache();
 }
 
 export const claimNetCustomer = (id: string): Promise<void> =>
@@ -178,7 +185,7 @@ async function askTimeline<Data>(
   failure: string,
 ): Promise<Data | undefined> {
   const answer = await apiFetch(path, options);
-  const envelope: TimelineEnvelope<Data> = await wholeEnvelope<Data>(answer);
+  const envelope: TimelineEnvelope<Data> = await readEnvelope<Data>(answer);
   if (!isSuccess(answer, envelope, 'code0'))
     throw new RefusedError(envelope.message || failure, answer.status, envelope);
   return envelope.data;
@@ -202,12 +209,13 @@ export async function listNetTimelinesBatch(
 }
 
 export const addNetTimeline = (body: Readonly<Record<string, unknown>>): Promise<NetTimeline | undefined> =>
-  askTimeline(TIMELINE, sent('POST', body), '添加跟进记录失败');
+  askTimeline(TIMELINE, sentPatiently('POST', body), '添加跟进记录失败');
 
 export const updateNetTimeline = (
   id: string,
   body: Readonly<Record<string, unknown>>,
-): Promise<NetTimeline | undefined> => askTimeline(timelinePath(id), sent('PUT', body), '更新跟进记录失败');
+): Promise<NetTimeline | undefined> =>
+  askTimeline(timelinePath(id), sentPatiently('PUT', body), '更新跟进记录失败');
 
 export async function deleteNetTimeline(id: string): Promise<void> {
   await askTimeline(timelinePath(id), sent('DELETE'), '删除跟进记录失败');

@@ -3,6 +3,7 @@ import { givenFields, trimmedText } from '@/records/base/fields';
 import { isRemoteAddress, readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields, VisitFields } from '@/records/base/types';
 import {
+  type Doubt,
   type NewSave,
   type Part,
   PATIENCE_MS,
@@ -39,6 +40,8 @@ export interface CustomerOrder {
   newId?: string;
   /** The draft that becomes this new customer. */
   draft?: string;
+  /** What may speak against a new customer. */
+  doubts?: readonly Doubt[];
 }
 
 export interface SentOrder extends Sent {
@@ -119,6 +122,7 @@ export async function placeOrders(
     pendingCustomers,
     all.filter(({ save }) => save.parts.length > 0).map(({ save }) => save),
     patienceMs,
+    orders.flatMap(({ doubts = [] }) => doubts),
   );
   return all.map(({ save, visitIds }, index) => {
     const outcome = save.parts.length > 0 ? sent.shift()! : { isWaiting: false, failures: [] };

@@ -37,11 +37,12 @@ export interface VisitedCustomer extends SavedWith {
   visits: PromiseSettledResult<string>[];
 }
 
-export type SaveOptions = Pick<CustomerOrder, 'name' | 'newId' | 'parts'>;
+export type SaveOptions = Pick<CustomerOrder, 'name' | 'newId' | 'parts' | 'doubts'>;
 
 /**
  * Adds a customer, or changes the one with the id, and then adds the visits. Fails when the customer could not be
- * stored, and then no visit is; null when there is no such customer. It stays when a visit fails.
+ * stored, and then no visit is; null when there is no such customer, or the user has taken a new one back. It stays when
+ * a visit fails.
  */
 export async function saveVisitedCustomer(
   id: string | null,
@@ -50,10 +51,13 @@ export async function saveVisitedCustomer(
   options: SaveOptions = {},
 ): Promise<VisitedCustomer | null> {
   if (await isOffline()) {
-    const saved = await saveOnPhone(id, fields, visits);
+    const asked = await settleOnPhone(options.doubts);
+    const saved = asked && (await saveOnPhone(id, { ...fields, ...asked }, visits));
     return saved && { ...saved, ...(await doOnPhone(saved.customer.id, options.parts)) };
   }
-  const { customer, visitIds, isWaiting, failures } = await saveInNetwork({ id, fields, visits, ...options });
+  const sent = await saveInNetwork({ id, fields, visits, ...options });
+  if (sent.isTakenBack) return null;
+  const { customer, visitIds, isWaiting, failures } = sent;
   const visitResult = (visitId: string): PromiseSettledResult<string> => {
     const failure = failures.find(({ data }) => data.id === visitId);
     return failure
@@ -66,6 +70,17 @@ export async function saveVisitedCustomer(
     visits: visitIds.map(visitResult),
     failures: failures.filter(({ data }) => !visitIds.includes(String(data.id))),
   };
+}
+
+/** What the record keeps of it; null when the user does not want the customer after all. */
+async function settleOnPhone(doubts: CustomerOrder['doubts'] = []): Promise<CustomerFields | null> {
+  let isAsked = false;
+  for (const doubt of doubts) {
+    const ask = await doubt().catch(() => null);
+    if (ask && !(await ask(false))) return null;
+    isAsked ||= ask !== null;
+  }
+  return isAsked ? { acknowledgeDuplicate: true } : {};
 }
 
 /** Offline nothing waits: each part is done at once, and one that fails stops no other. */

@@ -1,3 +1,4 @@
+import { withListChange } from '@/records/base/changes';
 import { givenFields } from '@/records/base/fields';
 import {
   readSitePhotoEntries,
@@ -26,13 +27,8 @@ export interface SitePhotoChange {
 export const withPhotoChange = (
   photos: readonly SitePhotoEntry[],
   { addresses, removed = [] }: SitePhotoChange,
-): SitePhotoEntry[] => {
-  const present = photos.map(sitePhotoAddress);
-  return [
-    ...photos.filter((_, index) => !removed.includes(present[index]!)),
-    ...addresses.filter((address) => !present.includes(address)),
-  ];
-};
+): SitePhotoEntry[] =>
+  withListChange(photos, { added: [...addresses], removed: [...removed] }, sitePhotoAddress);
 
 /** A change in any spelling, laid over a customer in the app's. */
 export function withChanges(customer: Customer, changes: CustomerFields): Customer {
@@ -75,9 +71,11 @@ export interface WaitingCustomers {
   isMade(customer: Customer): boolean;
 }
 
-export async function readWaitingCustomers(): Promise<WaitingCustomers> {
+/** `before` is what waited when the backend was asked: it may have arrived since, although the answer has nothing of it. */
+export async function readWaitingCustomers(before: readonly Save[] = []): Promise<WaitingCustomers> {
   const byRecord = new Map<string, Save[]>();
-  const saves = await pendingCustomers.list();
+  const known = new Set(before.map(({ key }) => key));
+  const saves = [...before, ...(await pendingCustomers.list(({ key }) => !known.has(key)))];
   for (const save of saves) {
     const id = presentId(save.id);
     byRecord.set(id, [...(byRecord.get(id) ?? []), save]);
@@ -90,7 +88,9 @@ export async function readWaitingCustomers(): Promise<WaitingCustomers> {
   return {
     made: creates
       .filter(({ part }) => !part.isUndone)
-      .map(({ save: { view, id } }) => withSaves({ ...view, id }, byRecord.get(id) ?? [])),
+      .map(({ save: { view, id } }) =>
+        withSaves({ ...view, id: presentId(id) }, byRecord.get(presentId(id)) ?? []),
+      ),
     asSaved: (customer) => withSaves(customer, byRecord.get(presentId(customer.id)) ?? []),
     isMade: (customer) =>
       creates.some(

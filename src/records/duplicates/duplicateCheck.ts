@@ -1,8 +1,10 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { getAppMode } from '@/core/session/connectionMode';
+import { storedRemark } from '@/records/base/customerFields';
 import { firstPresent, trimmedText } from '@/records/base/fields';
 import { sent } from '@/records/base/requests';
+import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
 import { getLocalCustomers, readLocalCustomersRaw } from '@/records/customers';
 
@@ -92,7 +94,7 @@ export function toDupCustomer(customer: Customer): DupCustomer {
     createdByName: text('created_by', 'createdBy', 'ownerName'),
     createdAt: text('created_at', 'createdAt') || null,
     customerStatusText: text('customer_status', 'customerStatus', 'status'),
-    remarkText: text('remark'),
+    remarkText: storedRemark(customer),
     lastEditedAtText: text('updated_at', 'updatedAt'),
   };
 }
@@ -178,7 +180,7 @@ export async function searchDuplicateCustomers(
   try {
     if ((await getAppMode()) === 'offline') {
       const name = keyword.trim();
-      return name ? searchByName(await readLocalCustomersRaw(), name) : empty;
+      return name ? searchByName((await readLocalCustomersRaw()).map(withoutSealed), name) : empty;
     }
     const query = `keyword=${encodeURIComponent(keyword ?? '')}&page=${page}&pageSize=${pageSize}`;
     const answer = await apiFetch(`/api/v1/customer-duplicates/search?${query}`);

@@ -198,7 +198,8 @@ describe('in the network edition', () => {
     'POST /api/v1/photo-records',
   ])('when %s is refused, nothing is deleted, and a second try ends it', async (request) => {
     const { kept, dropped } = await pair();
-    company.faults.answer(request, 500);
+    // A binding that only finds no answer is made up for later.
+    company.faults.answer(request, 403, { code: 403, msg: '没有权限' });
     expect(await mergeCustomers(kept, dropped)).toBe(false);
     company.faults.clear();
     expect(await getLocalCustomer(dropped)).not.toBeNull();

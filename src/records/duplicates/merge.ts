@@ -1,13 +1,16 @@
 import { writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import {
-  getLocalCustomers,
   isLocalOnlyId,
   isOffline,
+  isPendingId,
   moveLocalVisits,
+  netCustomerChanges,
   patchLocalCustomers,
   readAllCustomers,
+  storedCustomers,
   updateLocalCustomer,
+  updateNetCustomer,
 } from '@/records/customers';
 import { uploadSitePhotosToServer } from '@/records/files/customerFiles';
 import { movePhotoRecords } from '@/records/photos';
@@ -88,7 +91,9 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   if (isOnPhone(kept)) {
     await patchLocalCustomers(new Map([[kept.id, changes]]));
   } else if (Object.keys(changes).length > 0) {
-    await updateLocalCustomer(kept.id, changes);
+    // What the other one has must have arrived before that is deleted.
+    if (isPendingId(kept.id)) await updateLocalCustomer(kept.id, changes);
+    else await updateNetCustomer(kept.id, netCustomerChanges(changes));
   }
   await movePhotoRecords(dropped.id, { ...kept, ...changes, id: kept.id });
   await deleteCustomer(dropped.id);
@@ -105,7 +110,7 @@ export async function mergeCustomers(
   onFailure?: (error: unknown) => void,
 ): Promise<boolean> {
   try {
-    const customers = await getLocalCustomers();
+    const customers = await storedCustomers.getLocalCustomers();
     const kept = customers.find(({ id }) => id === keepId);
     const dropped = customers.find(({ id }) => id === dropId);
     if (!kept || !dropped || keepId === dropId) return false;

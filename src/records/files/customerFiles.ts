@@ -1,4 +1,4 @@
-import { getApiBase, request } from '@/core/backend/apiClient';
+import { askBackend, getApiBase } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { getServerPhotoSaveMode, getServerUploadSwitches } from '@/core/backend/serverSettings';
 import { inTurn } from '@/core/lib/async';
@@ -9,7 +9,15 @@ import { RefusedError } from '@/records/base/requests';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
 import type { CustomerFile } from '@/records/base/types';
 import { isLocalOnlyId, isOffline, isPendingId, pendingCustomers, placeOrder } from '@/records/customers';
-import { inRecordTurn, keepIds, kindOf, type Part, presentId, registerPart } from '@/records/queue';
+import {
+  inRecordTurn,
+  keepIds,
+  kindOf,
+  type Part,
+  type PartFailure,
+  presentId,
+  registerPart,
+} from '@/records/queue';
 
 import { type ListKind, listOnPhone } from './fileLists';
 import { bearer, postFile } from './filePosts';
@@ -91,8 +99,8 @@ async function uploadCustomerFileToServer(
 }
 
 async function fetchFiles(customerId: string, kind: Kind): Promise<NetFile[]> {
-  const address = `${getApiBase()}${FILES}?customerId=${encodeURIComponent(customerId)}&kind=${kind}`;
-  const answer = await request(address, { headers: await bearer() });
+  const path = `${FILES}?customerId=${encodeURIComponent(customerId)}&kind=${kind}`;
+  const answer = await askBackend(path, { headers: await bearer() });
   const { data, msg } = await readEnvelope<NetFile[]>(answer);
   if (!answer.ok) throw new Error(msg || `HTTP ${answer.status}`);
   return Array.isArray(data) ? data : [];
@@ -258,7 +266,7 @@ interface FileChange {
   removed?: readonly string[];
 }
 
-const FILES_PART = 'files';
+export const FILES_PART = 'files';
 /** Under it stands the id that the backend has given a file of the phone. */
 const fileKey = (id: string) => `file ${id}`;
 const netIdOf = (id: string) => (presentId(fileKey(id)) === fileKey(id) ? id : presentId(fileKey(id)));
@@ -276,6 +284,12 @@ export function filesPart(
   if (added.length + removed.length === 0) return null;
   const data = { kind, files: added, removed: removed.map(({ id }) => id) };
   return { kind: FILES_PART, key: makeId('files', 9), data };
+}
+
+/** What to tell of such a part that could not be done. */
+export function filesProblem({ data, reason }: Pick<PartFailure, 'data' | 'reason'>): string {
+  const { files } = data as unknown as FileChange;
+  return files.length > 0 ? new FilesNotStoredError(files).message : reason;
 }
 
 registerPart(FILES_PART, {
@@ -329,8 +343,8 @@ export async function changeCustomerFiles(
 }
 
 async function deleteNetFile(fileId: string): Promise<void> {
-  const address = `${getApiBase()}${FILES}/${encodeURIComponent(fileId)}`;
-  const answer = await request(address, { method: 'DELETE', headers: await bearer() });
+  const path = `${FILES}/${encodeURIComponent(fileId)}`;
+  const answer = await askBackend(path, { method: 'DELETE', headers: await bearer() });
   if (answer.ok || answer.status === 404) return;
   const envelope = await readEnvelope(answer);
   throw new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status, envelope);

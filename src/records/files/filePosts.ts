@@ -16,5 +16,5 @@ export async function postFile(
   part: UploadPart & Pick<UploadOptions, 'fields'>,
 ): Promise<ReadableAnswer> {
   const { status, body } = await uploadFile(`${getApiBase()}${path}`, { ...part, headers: await bearer() });
-  return { ok: status >= 200 && status < 300, status, text: async () => body };
+  return { ok: status >= 200 && status < 300, status, json: async () => JSON.parse(body) as unknown };
 }

@@ -1,3 +1,4 @@
+import { inTurn } from '@/core/lib/async';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import {
   getLocalCustomerById,
@@ -11,10 +12,16 @@ import type { FileListChange } from './customerFiles';
 import { sitePhotosPart } from './photoParts';
 
 /** Adds site photos to a customer's as they are by then, takes others out, changes other fields with them, and answers the customer. */
-export async function changeSitePhotos(
+export const changeSitePhotos = (
   customerId: string,
   change: FileListChange<string>,
   fields: CustomerFields = {},
+): Promise<Customer> => inTurn(`site photos ${customerId}`, () => changePhotos(customerId, change, fields));
+
+async function changePhotos(
+  customerId: string,
+  change: FileListChange<string>,
+  fields: CustomerFields,
 ): Promise<Customer> {
   const part = sitePhotosPart(change);
   if (isLocalOnlyId(customerId)) {

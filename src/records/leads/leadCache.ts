@@ -4,6 +4,7 @@ import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { givenFields } from '@/records/base/fields';
 import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
 import { decryptList, encryptList, fieldMemory } from '@/records/base/piiCrypto';
+import { withoutSealed } from '@/records/base/sealedText';
 import { timeOf } from '@/records/base/times';
 import { accountList } from '@/records/customers';
 import { isPendingId, presentId, registerIdFollower, withPresentIds } from '@/records/queue';
@@ -53,7 +54,9 @@ export const readCachedCustomers = async (): Promise<CachedLead[]> =>
 
 /** For display: empty when they cannot be read. */
 export const getCachedCustomers = (): Promise<CachedLead[]> =>
-  readCachedCustomers().catch(emptyWithNote('Failed to get cached customers:'));
+  readCachedCustomers()
+    .then((leads) => leads.map(withoutSealed))
+    .catch(emptyWithNote('Failed to get cached customers:'));
 
 /** Replaces the whole list. Whoever changes single copies does it with `changeCachedCustomers`. */
 export const saveCachedCustomers = (list: readonly CachedLead[]): Promise<void> =>

@@ -1,4 +1,4 @@
-import { BASE, request } from '@/core/backend/apiClient';
+import { askBackend } from '@/core/backend/apiClient';
 import { inTurn } from '@/core/lib/async';
 import { getDeviceModel, getDeviceOsVersion } from '@/core/session/deviceIdentity';
 import { jsonList } from '@/core/storage/jsonEntry';
@@ -47,7 +47,7 @@ export const getOfflineLoginLogs = (): Promise<OfflineLoginLog[]> => entries.rea
 /** It goes without token and device headers: the offline edition has no session. */
 async function isDelivered({ ts: _, ...entry }: OfflineLoginLog): Promise<boolean> {
   try {
-    const answer = await request(`${BASE}/api/v1/logs/offline-login`, {
+    const answer = await askBackend('/api/v1/logs/offline-login', {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify(entry),

@@ -15,7 +15,7 @@ import { inPhotoTurn } from './uploads';
 
 type CustomerId = string | number;
 
-const BINDING_PART = 'photoBinding';
+export const BINDING_PART = 'photoBinding';
 
 /** Entries of earlier versions are named by their photo. */
 const photoOf = ({ key, data }: Part): string => String(data.photoId ?? key);

@@ -1,14 +1,22 @@
 import { getAppMode } from '@/core/session/connectionMode';
 import { currentUser } from '@/core/session/signedIn';
 import { firstFilled } from '@/records/base/fields';
+import { answerOrHeld } from '@/records/base/lateAnswers';
 import type { Customer } from '@/records/base/types';
 import { isOffline, onDraftCompleted } from '@/records/customers';
 import { presentId } from '@/records/queue';
 
 import { bindCustomerToPhoto, dropWaitingBinding, withWaitingBindings } from './binding';
 import { deletePicturesOf } from './files';
-import { arePhotosUploaded } from './modes';
-import { deleteNetPhoto, listNetPhotos, MOST_PHOTOS, withPhotosOfBackend } from './onBackend';
+import { arePhotosUploaded, isCameraUploadOn } from './modes';
+import {
+  deleteNetPhoto,
+  listNetPhotos,
+  MOST_PHOTOS,
+  type NetPhoto,
+  PHOTO_QUESTION,
+  withPhotosOfBackend,
+} from './onBackend';
 import {
   addOnPhone,
   findOnPhone,
@@ -24,7 +32,7 @@ import { inPhotoTurn, reportPhoto, uploadPicture } from './uploads';
  * Site photos taken with the camera: the picture and its record on the phone and, in the network edition, on the
  * backend as far as that takes pictures.
  */
-export { bindCustomerToPhoto } from './binding';
+export { BINDING_PART, bindCustomerToPhoto, bindingPart } from './binding';
 export {
   deletePhotoFile,
   PICTURE_FOLDERS,
@@ -66,25 +74,48 @@ export interface PhotoListing {
 }
 
 /** What another account took with this phone is listed only where the backend shows it to the present one. */
-async function listPhotos(onPhone: PhotoRecord[], isStrict: boolean): Promise<PhotoListing> {
-  if (await isOffline()) return { records: onPhone, isCut: false };
-  const [answered, isOthers] = await Promise.all([listNetPhotos(isStrict), othersPhotoTest()]);
+async function joined(
+  onPhone: readonly PhotoRecord[],
+  answered: readonly NetPhoto[],
+): Promise<PhotoRecord[]> {
+  const isOthers = await othersPhotoTest();
   const shown = new Set(answered.map(({ id }) => id));
   const own = onPhone.filter((record) => !isOthers(record) || shown.has(record.id));
   const records = await withWaitingBindings(await withPhotosOfBackend(own, answered));
-  return { records: records.sort(byCaptureTime), isCut: answered.length >= MOST_PHOTOS };
+  return records.sort(byCaptureTime);
 }
 
 /** Strictly: what the phone or the backend does not give is an error. */
-export const readPhotoListing = async (): Promise<PhotoListing> => listPhotos(await readOnPhone(), true);
+export async function readPhotoListing(): Promise<PhotoListing> {
+  const onPhone = await readOnPhone();
+  if (await isOffline()) return { records: onPhone, isCut: false };
+  const answered = await listNetPhotos(true);
+  return { records: await joined(onPhone, answered), isCut: answered.length >= MOST_PHOTOS };
+}
 
 /** As `getPhotoRecords`, strictly. */
 export const readPhotoRecords = async (): Promise<PhotoRecord[]> => (await readPhotoListing()).records;
 
+/**
+ * For screens. `isWhole` is false while the backend has not answered: then they are the phone's own, and what it has
+ * answered before. Fails when there are none of either.
+ */
+export async function readPhotoList(): Promise<{ records: PhotoRecord[]; isWhole: boolean }> {
+  const onPhone = await getLocalPhotoRecordsOnly();
+  if (await isOffline()) return { records: onPhone, isWhole: true };
+  const held = (last: NetPhoto[] | null) => last ?? (onPhone.length > 0 ? [] : null);
+  const [{ value, isAnswered }] = await Promise.all([
+    answerOrHeld(PHOTO_QUESTION, () => listNetPhotos(true), { held }),
+    // Asked for below as well: both have the same second.
+    isCameraUploadOn(),
+  ]);
+  return { records: await joined(onPhone, value), isWhole: isAnswered };
+}
+
 /** All photos of the edition, newest first. Empty when they cannot be read. */
 export async function getPhotoRecords(): Promise<PhotoRecord[]> {
   try {
-    return (await listPhotos(await getLocalPhotoRecordsOnly(), false)).records;
+    return (await readPhotoList()).records;
   } catch (error) {
     console.warn('[photoStorage] 拍照记录读取失败:', error);
     return [];

@@ -30,5 +30,7 @@ export async function isCameraUploadOnStrict(): Promise<boolean | null> {
   return switches && isOn(switches);
 }
 
-export const arePhotosUploaded = async (): Promise<boolean> =>
-  (await getPhotoStorageMode()) === 'server' && (await isCameraUploadOn());
+export async function arePhotosUploaded(): Promise<boolean> {
+  const [mode, isUploadOn] = await Promise.all([getPhotoStorageMode(), isCameraUploadOn()]);
+  return mode === 'server' && isUploadOn;
+}

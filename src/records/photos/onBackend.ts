@@ -1,5 +1,7 @@
 import { type ApiAnswer, apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
+import { givenFields } from '@/records/base/fields';
+import { changeAnswers } from '@/records/base/lateAnswers';
 import { RefusedError, sent } from '@/records/base/requests';
 
 import { isCameraUploadOn } from './modes';
@@ -8,9 +10,11 @@ import type { PhotoRecord } from './record';
 const PHOTOS = '/api/v1/photo-records';
 /** The backend answers no more, and has no further pages. */
 export const MOST_PHOTOS = 1000;
+/** For their list, under which its last answer is remembered. */
+export const PHOTO_QUESTION = 'photos';
 
 /** A record as the backend answers it; missing values are null or left out. */
-interface NetPhoto {
+export interface NetPhoto {
   id: string;
   fileUrl?: string | null;
   takenAt?: string | null;
@@ -91,9 +95,13 @@ export async function withPhotosOfBackend(
 /** Makes the record or changes the one with this id. Fails with the backend's reason. */
 export async function postPhoto(id: string, fields: Readonly<Record<string, unknown>>): Promise<void> {
   const answer = await apiFetch(PHOTOS, sent('POST', { id, ...fields }));
-  if (answer.ok) return;
-  const envelope = await readEnvelope(answer);
-  throw new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status, envelope);
+  if (!answer.ok) {
+    const envelope = await readEnvelope(answer);
+    throw new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status, envelope);
+  }
+  changeAnswers<NetPhoto[]>(PHOTO_QUESTION, (photos) =>
+    photos.map((photo) => (photo.id === id ? { ...photo, ...givenFields(fields) } : photo)),
+  );
 }
 
 /** Everything known of a record; `fileUrl` only when its picture is on the backend. */
@@ -111,4 +119,5 @@ export const detailsOf = (record: PhotoRecord) => ({
 export async function deleteNetPhoto(id: string): Promise<void> {
   const answer = await apiFetch(`${PHOTOS}/${encodeURIComponent(id)}`, sent('DELETE'));
   if (!answer.ok && answer.status !== 404) throw new Error(await reasonOf(answer));
+  changeAnswers<NetPhoto[]>(PHOTO_QUESTION, (photos) => photos.filter((photo) => photo.id !== id));
 }

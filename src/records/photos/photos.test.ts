@@ -170,14 +170,15 @@ describe('in the network edition', () => {
   });
 
   it.each([true, false])('a draft is completed, and its photos follow it when they can (%s)', async (can) => {
+    const draft = `draft_${can}`;
     const photo = await saved();
-    await saveDraftCustomer({ id: 'draft_1', shop_sign_name: '草稿' });
-    await bindCustomerToPhoto(photo.id, 'draft_1');
+    await saveDraftCustomer({ id: draft, shop_sign_name: '草稿' });
+    await bindCustomerToPhoto(photo.id, draft);
     if (!can) company.faults.refuse(`GET ${PHOTOS}`);
-    const customer = await updateLocalCustomer('draft_1', { shop_sign_name: `成稿${can}` });
+    const customer = await updateLocalCustomer(draft, { shop_sign_name: `成稿${can}` });
     company.faults.clear();
     expect(await onBackend()).toMatchObject([
-      can ? { customerId: customer!.id, customerName: '成稿true' } : { customerId: 'draft_1' },
+      can ? { customerId: customer!.id, customerName: '成稿true' } : { customerId: draft },
     ]);
   });
 

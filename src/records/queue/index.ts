@@ -2,7 +2,7 @@
  * Every save of the network edition is stored here before anything is asked, one queue for customers and one for leads,
  * and sent from here. Screens show it as saved.
  */
-export { savedText } from './messages';
+export { savedText, waitingLine } from './messages';
 export { isNetworkError } from './networkError';
 export { kindOf, type Occasion, type PartKind, registerPart } from './parts';
 export {
@@ -18,6 +18,7 @@ export {
 } from './recordIds';
 export { type Body, type Part, type Save } from './saves';
 export {
+  type Doubt,
   type FlushResult,
   onSent,
   type PartFailure,
@@ -27,7 +28,6 @@ export {
   type Sent,
   sendWaiting,
   storeAndSend,
-  whileHeld,
 } from './sender';
 export { isOfRecord, type NewSave, saveStore, type SaveStore, signedInAccount } from './store';
 export { refuseSealedText } from '@/records/base/sealedText';

@@ -34,8 +34,6 @@ export interface Save {
   tries: number;
   /** Why it is not sent any more by itself. */
   refused?: string;
-  /** The user is being asked whether it is to be sent. */
-  isAsked?: boolean;
 }
 
 /** A waiting change as earlier versions stored it. */

@@ -22,6 +22,8 @@ type Account = string | undefined;
 
 export interface PartFailure extends Pick<Part, 'kind' | 'data'> {
   reason: string;
+  /** It stays on the phone until its user decides. */
+  isKept?: boolean;
 }
 
 /** Whoever looks on hears of refusals here, and not by a message. */
@@ -31,7 +33,7 @@ interface Onlooker extends Omit<Sent, 'isWaiting'> {
   keeps?: boolean;
 }
 const onlookers = new Map<string, Onlooker>();
-/** Saves that are not to be sent yet: the user is about to be asked about them. */
+/** Saves that are not to be sent yet: something may speak against them. */
 const held = new Set<string>();
 
 export interface Refused {
@@ -72,7 +74,7 @@ function nextStep(
 ): { save: Save; part: Part } | null {
   const stuck = new Set<string>();
   for (const save of saves) {
-    const isStuck = save.refused !== undefined || save.isAsked === true || held.has(save.key);
+    const isStuck = save.refused !== undefined || held.has(save.key);
     for (const part of save.parts) {
       if (isStuck || stuck.has(part.after ?? '')) {
         if (part.kind === kinds.create) return null;
@@ -144,7 +146,7 @@ async function refuse(store: SaveStore, save: Save, part: Part, error: Error, on
       rest(present),
     ]);
     if (onlooker) {
-      onlooker.failures.push({ kind: part.kind, data: part.data, reason });
+      onlooker.failures.push({ kind: part.kind, data: part.data, reason, isKept: true });
       return;
     }
   }
@@ -199,7 +201,7 @@ export const sendWaiting = (stores: readonly SaveStore[]): Promise<FlushResult> 
       const account = await signedInAccount();
       const waiting: { store: SaveStore; id: string; key: string; tries: number }[] = [];
       for (const store of stores) {
-        const saves = await store.listStrict((save) => store.isWaiting(save) && !save.isAsked, account);
+        const saves = await store.listStrict(store.isWaiting, account);
         waiting.push(...saves.map(({ id, key, tries }) => ({ store, id, key, tries })));
       }
       const records = new Map(
@@ -220,6 +222,56 @@ export const sendWaiting = (stores: readonly SaveStore[]): Promise<FlushResult> 
     return result;
   });
 
+/**
+ * What may speak against a new record. It answers how to ask the user, null when there is nothing; the question tells
+ * whether to send the record all the same. One that comes too late can only be told.
+ */
+export type Doubt = () => Promise<((isLate: boolean) => Promise<boolean>) | null>;
+
+/** Stands at a record that its user was asked about: it is not sent, and after a restart this is all that is known. */
+const UNFINISHED = '保存未完成，请打开后重新保存';
+
+/** Null when there is none; *late* when none is known in time. */
+async function questionOf(doubt: Doubt, patienceMs: number) {
+  const looking = doubt().catch((error: unknown) => {
+    console.warn('[pendingSync] Duplicate check failed:', error);
+    return null;
+  });
+  const isLate = delay(Math.max(0, patienceMs)).then(() => 'late' as const);
+  const ask = await Promise.race([looking, isLate]);
+  if (ask === 'late') void looking.then((question) => question?.(true));
+  return ask;
+}
+
+/**
+ * Settles what speaks against a stored save before it is sent, and answers how long it may still be waited for: the
+ * user's own time does not count. Null when the user has taken it back.
+ */
+async function settle(
+  store: SaveStore,
+  { key }: Save,
+  doubts: readonly Doubt[],
+  patienceMs: number,
+): Promise<number | null> {
+  let endsAt = Date.now() + patienceMs;
+  held.add(key);
+  try {
+    for (const doubt of doubts) {
+      const ask = await questionOf(doubt, endsAt - Date.now());
+      if (!ask || ask === 'late') continue;
+      const askedAt = Date.now();
+      await store.rewrite(key, (save) => ({ ...save, refused: UNFINISHED }));
+      const isWanted = await ask(false);
+      await store.rewrite(key, (save) => (isWanted ? { ...save, refused: undefined } : null));
+      if (!isWanted) return null;
+      endsAt += Date.now() - askedAt;
+    }
+  } finally {
+    held.delete(key);
+  }
+  return endsAt - Date.now();
+}
+
 export interface Sent {
   /** Not all of it has arrived yet; it is on the phone and follows by itself. */
   isWaiting: boolean;
@@ -229,6 +281,8 @@ export interface Sent {
   refusal?: Error;
   /** Why something waits. */
   error?: unknown;
+  /** The user was asked about it and has taken it back. */
+  isTakenBack?: boolean;
 }
 
 /**
@@ -262,13 +316,14 @@ async function deliver(
 const unheard = new Map<string, readonly Part[]>();
 
 /**
- * Stores saves and sends them. A phone too full to store them sends them all the same, and waits for the answer; when
+ * Stores saves and sends them; doubts are about a single one. A phone too full to store them sends them all the same, and waits for the answer; when
  * none comes it fails, and another try with the same keys looks first for what has arrived.
  */
 export async function storeAndSend(
   store: SaveStore,
   added: readonly NewSave[],
   patienceMs = PATIENCE_MS,
+  doubts: readonly Doubt[] = [],
 ): Promise<Sent[]> {
   if (added.length === 0) return [];
   const began = Date.now();
@@ -280,21 +335,21 @@ export async function storeAndSend(
     });
     return { ...save, parts };
   });
-  const forget = () => news.forEach(({ parts }) => unheard.delete(parts[0]!.key));
-  let saves: readonly Save[];
-  try {
-    saves = await store.add(news);
-  } catch (reason) {
-    saves = store.addUnstored(news, await signedInAccount());
-    const sent = await deliver(store, saves, Infinity);
-    forget();
-    const lost = sent.findIndex((one, index) => store.unstored.delete(saves[index]!.key) && !one.refusal);
-    if (lost < 0) return sent;
-    for (const { key, parts } of saves) unheard.set(key, parts);
-    throw sent[lost]!.error ?? reason;
-  }
-  forget();
-  return deliver(store, saves, patienceMs - (Date.now() - began));
+  let problem: unknown;
+  const saves: readonly Save[] = await store.add(news).catch(async (error: unknown) => {
+    problem = error ?? new Error('not stored');
+    return store.addUnstored(news, await signedInAccount());
+  });
+  const left = patienceMs - (Date.now() - began);
+  const settled = doubts.length === 0 ? left : await settle(store, saves[0]!, doubts, left);
+  if (settled === null) return [{ isWaiting: false, failures: [], isTakenBack: true }];
+  const sent = await deliver(store, saves, problem ? Infinity : settled);
+  for (const { parts } of news) unheard.delete(parts[0]!.key);
+  if (!problem) return sent;
+  const lost = sent.findIndex((one, index) => store.unstored.delete(saves[index]!.key) && !one.refusal);
+  if (lost < 0) return sent;
+  for (const { key, parts } of saves) unheard.set(key, parts);
+  throw sent[lost]!.error ?? problem;
 }
 
 /** Tries a save again that was refused, maybe changed since. Refused once more, it stays and the call fails. */
@@ -303,19 +358,9 @@ export async function sendAgain(
   saveKey: string,
   work = (save: Save): Save => save,
 ): Promise<Sent> {
-  await store.rewrite(saveKey, (save) => ({ ...work(save), refused: undefined, isAsked: undefined }));
+  await store.rewrite(saveKey, (save) => ({ ...work(save), refused: undefined }));
   const saves = await store.listStrict(({ key }) => key === saveKey);
   const [sent] = await deliver(store, saves, PATIENCE_MS, true);
   if (sent?.refusal) throw sent.refusal;
   return sent ?? { isWaiting: false, failures: [] };
-}
-
-/** While the work lasts, the save is stored and not sent. */
-export async function whileHeld<Result>(saveKey: string, work: () => Promise<Result>): Promise<Result> {
-  held.add(saveKey);
-  try {
-    return await work();
-  } finally {
-    held.delete(saveKey);
-  }
 }

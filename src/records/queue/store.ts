@@ -182,11 +182,11 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
     return rewrite(save.key, (present) => ({ ...present, parts: present.parts.filter(isLeft) }), made);
   }
 
-  /** With all that has no meaning without them. */
-  const drop = (passes: Test, account?: Account): Promise<void> =>
-    change((saves) => {
-      const isMine = isOf(account);
-      const going = saves.filter((save) => (!account || isMine(save)) && passes(save));
+  /** Takes the account's own saves out, with all that has no meaning without them. */
+  async function drop(passes: Test, given?: Account): Promise<void> {
+    const isMine = isOf(given ?? (await signedInAccount()));
+    await change((saves) => {
+      const going = saves.filter((save) => isMine(save) && passes(save));
       if (going.length === 0) return saves;
       const keys = new Set(going.flatMap(({ parts }) => parts.map((part) => part.key)));
       const records = new Set(
@@ -198,6 +198,7 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
         return parts.length === save.parts.length ? [save] : parts.length > 0 ? [{ ...save, parts }] : [];
       });
     });
+  }
 
   /** Takes back what the user has deleted, with what has no meaning without it. It may have arrived: then it is looked for. */
   const undo = (partKey: string): Promise<void> =>
@@ -229,7 +230,7 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
         if (!isIt(save)) return [save];
         if (isUnsent || save.key !== made.key) return [];
         const parts = save.parts.filter(isCreate).map((part) => ({ ...part, isUndone: true }));
-        return [{ ...save, parts, view: undefined, isAsked: undefined }];
+        return [{ ...save, parts, view: undefined }];
       }),
     );
     return true;

@@ -1,10 +1,12 @@
 import { apiFetch } from '@/core/backend/apiClient';
-import type { ApiEnvelope } from '@/core/backend/envelope';
+import { readEnvelope } from '@/core/backend/envelope';
 import { todayKey } from '@/core/lib/dateKeys';
 import { makeId } from '@/core/lib/ids';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { insertRows, storeDatabase } from '@/core/storage/database';
 import type { SqlValue } from '@/platform/sqlite/types';
+import { givenFields } from '@/records/base/fields';
+import { answerOrHeld, changeAnswers } from '@/records/base/lateAnswers';
 import { acceptedData, query, RefusedError, sent } from '@/records/base/requests';
 import { presentId } from '@/records/queue';
 
@@ -56,6 +58,8 @@ const CHANGEABLE = columns.slice(columns.indexOf('reminder_time'), columns.index
 const database = storeDatabase('app.db', { reminders: { columns: COLUMNS } });
 
 const REMINDERS = '/api/v1/reminders';
+/** Of what is asked about them. */
+const KIND = 'reminders';
 const reminderPath = (id: string) => `${REMINDERS}/${encodeURIComponent(id)}`;
 
 export async function initReminderTables(): Promise<void> {
@@ -98,22 +102,36 @@ async function listOnPhone(period?: string, status?: string): Promise<Reminder[]
   );
 }
 
-async function listOnBackend(period?: string, status?: string): Promise<Reminder[]> {
-  const answer = await apiFetch(`${REMINDERS}?${query({ period, status })}`);
-  const { code, msg, data } = await answer.json<ApiEnvelope<{ reminders?: NetReminder[] }>>();
+async function askBackend(asked: string): Promise<NetReminder[]> {
+  const answer = await apiFetch(`${REMINDERS}?${asked}`);
+  const { code, msg, data } = await readEnvelope<{ reminders?: NetReminder[] }>(answer);
   if (code !== 200) throw new RefusedError(msg || `HTTP ${answer.status}`, answer.status);
-  return withOwnEvents((data?.reminders ?? []).map(normNetReminder));
+  return data?.reminders ?? [];
 }
 
+const fromBackend = (reminders: readonly NetReminder[]): Promise<Reminder[]> =>
+  withOwnEvents(reminders.map(normNetReminder));
+
 /**
- * For display: in the network edition empty when they cannot be read. Periods: "today", "tomorrow", "week", "month" or
- * "expired"; statuses: "pending", "completed" or "expired".
+ * For screens. `isWhole` is false while the backend has not answered: then they are those that it has answered before.
+ * Periods: "today", "tomorrow", "week", "month" or "expired"; statuses: "pending", "completed" or "expired".
  */
+export async function readReminderList(
+  period?: string,
+  status?: string,
+): Promise<{ reminders: Reminder[]; isWhole: boolean }> {
+  if (!(await isNetworkMode())) return { reminders: await listOnPhone(period, status), isWhole: true };
+  const asked = query({ period, status });
+  const { value, isAnswered } = await answerOrHeld(`${KIND} ${asked}`, () => askBackend(asked));
+  return { reminders: await fromBackend(value), isWhole: isAnswered };
+}
+
+/** The same where nothing is said of a failure: in the network edition empty when they cannot be read. */
 export async function getLocalReminders(period?: string, status?: string): Promise<Reminder[]> {
-  if (!(await isNetworkMode())) return listOnPhone(period, status);
   try {
-    return await listOnBackend(period, status);
+    return (await readReminderList(period, status)).reminders;
   } catch (error) {
+    if (!(await isNetworkMode())) throw error;
     console.warn('[getLocalReminders] network fallback error:', error);
     return [];
   }
@@ -123,7 +141,7 @@ export const getReminders = (): Promise<Reminder[]> => getLocalReminders();
 
 /** Those of a status, or all, strictly: what cannot be read is an error. */
 export const readRemindersOf = async (status?: string): Promise<Reminder[]> =>
-  (await isNetworkMode()) ? listOnBackend(undefined, status) : listOnPhone(undefined, status);
+  (await isNetworkMode()) ? fromBackend(await askBackend(query({ status }))) : listOnPhone(undefined, status);
 
 /** All of the edition's, strictly. For backups and merges. */
 export const readReminders = (): Promise<Reminder[]> => readRemindersOf();
@@ -147,8 +165,15 @@ export async function addLocalReminder(reminder: NewReminder): Promise<Reminder>
     content: reminder.content || reminder.note || '',
   };
   const data = await write<{ id?: string }>('addLocalReminder', '创建预约失败', REMINDERS, 'POST', body);
-  return { ...added, id: data?.id || added.id };
+  const stored = { ...added, id: data?.id || added.id };
+  changeAnswers<NetReminder[]>(KIND, (reminders) => [...reminders, { ...stored }]);
+  return stored;
 }
+
+const noteChanged = (id: string, changes: Partial<Reminder>) =>
+  changeAnswers<NetReminder[]>(KIND, (reminders) =>
+    reminders.map((reminder) => (reminder.id === id ? { ...reminder, ...givenFields(changes) } : reminder)),
+  );
 
 const OPTIONAL = columns.filter((column) => !COLUMNS[column].includes('NOT NULL'));
 
@@ -170,6 +195,7 @@ export async function updateLocalReminder(id: string, changes: Partial<Reminder>
     const isOfCalendar = await keepOwnEvent(id, changes);
     if (isOfCalendar && Object.values(body).every((value) => value === undefined)) return;
     await write('updateLocalReminder', '更新预约失败', reminderPath(id), 'PUT', body);
+    noteChanged(id, { ...changes, reminder_time });
     return;
   }
   await (
@@ -200,6 +226,7 @@ function afterChange(stored: Reminder, changes: Partial<Reminder>): Reminder {
 export async function updateLocalReminderStatus(id: string, status: string): Promise<void> {
   if (await isNetworkMode()) {
     await write('updateLocalReminderStatus', '更新预约状态失败', reminderPath(id), 'PUT', { status });
+    noteChanged(id, { status });
     return;
   }
   await (
@@ -214,6 +241,7 @@ export async function updateLocalReminderStatus(id: string, status: string): Pro
 export async function deleteLocalReminder(id: string): Promise<void> {
   if (!(await isNetworkMode())) return deleteOnPhone([id]);
   await write('deleteLocalReminder', '删除预约失败', reminderPath(id), 'DELETE');
+  changeAnswers<NetReminder[]>(KIND, (reminders) => reminders.filter((reminder) => reminder.id !== id));
   await forgetOwnEvent(id);
 }
 

@@ -25,7 +25,7 @@ async function queue(...names: string[]) {
   await company.online();
 }
 
-it('sends customers before leads and says how many arrived', async () => {
+it('sends what was tried least first and says how many arrived', async () => {
   await queue('甲', '乙');
   const change = { kind: 'leadChange', key: 'change', data: { phone: '1' } };
   await pendingLeads.add([{ id: 'a', time: '', parts: [change] }]);
@@ -36,9 +36,9 @@ it('sends customers before leads and says how many arrived', async () => {
   expect(second).toBeNull();
   const writes = company.requests.slice(before).filter(({ method }) => method !== 'GET');
   expect(writes.map(({ path }) => path)).toEqual([
-    '/api/v1/customers',
-    '/api/v1/customers',
     '/api/v1/leads/a',
+    '/api/v1/customers',
+    '/api/v1/customers',
   ]);
   expect(toasts).toEqual([{ title: '离线数据已同步', text: '成功补传 3 条', duration: 2500 }]);
 });

@@ -1,6 +1,7 @@
 import { messageOf } from '@/core/lib/errors';
 import { getAppMode } from '@/core/session/connectionMode';
 import { isNetLoggedIn } from '@/core/session/netToken';
+import { onLateAnswer } from '@/records/base/lateAnswers';
 import { pendingCustomers } from '@/records/customers';
 import { pendingLeads } from '@/records/leads';
 import { onSent, sendWaiting } from '@/records/queue';
@@ -24,8 +25,14 @@ export interface SyncResult {
   failed: number;
 }
 
-/** Hears of each run that has brought something to the backend; answers what ends that. */
-export const onReplayed = (listener: () => void): (() => void) => onSent(listener);
+/**
+ * Hears when what is shown may be old: a run has brought something to the backend, or that has answered what a screen
+ * has shown without it. Answers what ends that.
+ */
+export function onReplayed(listener: () => void): () => void {
+  const endings = [onSent(listener), onLateAnswer(listener)];
+  return () => endings.forEach((end) => end());
+}
 
 /** What was refused after its form had closed stays on the phone until its user decides. */
 onSent((refused) => {

@@ -3,7 +3,7 @@ import { type Fields, firstFilled } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { stampOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
-import { isOffline, readCustomerList, readLocalCustomersRaw, saveLocalCustomers } from '@/records/customers';
+import { isOffline, readLocalCustomersRaw, saveLocalCustomers, storedCustomers } from '@/records/customers';
 import { type FuelRecord, readFuelRecords, saveFuelRecords } from '@/records/driving';
 import { readLocalOutcallCustomers, saveLocalOutcallCustomers } from '@/records/leads';
 import { readReminders, type Reminder, saveReminders } from '@/records/reminders';
@@ -29,7 +29,7 @@ export interface DataCopy extends Partial<Lists> {
 /** All customers of the edition; fails where the phone or the backend cannot be read. */
 export async function readCustomers(): Promise<Customer[]> {
   if (await isOffline()) return readLocalCustomersRaw();
-  const { customers, isWhole } = await readCustomerList();
+  const { customers, isWhole } = await storedCustomers.readCustomerList();
   if (!isWhole) throw new NoAnswerError();
   return customers;
 }

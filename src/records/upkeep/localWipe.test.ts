@@ -40,6 +40,7 @@ it('empties what is named, with its files and notifications, and nothing that wa
     'local_customers',
     'pending_customer_ops',
     'pending_lead_ops',
+    'pii_key_copies',
   ]);
   expect(await listFolder(files)).toEqual(['file_waiting.jpg']);
   expect((await notifications.scheduled()).map((one) => one.id)).toEqual(['reminder_1']);

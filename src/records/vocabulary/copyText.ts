@@ -1,3 +1,4 @@
+import { storedRemark } from '@/records/base/customerFields';
 import { lookUp, trimmedText } from '@/records/base/fields';
 import { dayOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
@@ -55,9 +56,11 @@ const SECTIONS: readonly { title: string; rows: readonly Row[] }[] = [
   {
     title: '价格信息',
     rows: [
+      ['尖峰价', 'sharp_peak_price', money],
       ['高峰价', 'peak_price', money],
       ['平价', 'flat_price', money],
       ['低谷价', 'valley_price', money],
+      ['深谷价', 'deep_valley_price', money],
       ['月用量', 'monthly_volume'],
     ],
   },
@@ -105,7 +108,7 @@ export function buildCustomerCopyText(customer: Partial<Customer> | null | undef
     });
     if (filled.length > 0) lines.push(`【${title}】`, ...filled);
   }
-  const notes = plain(customer.notes);
+  const notes = plain(storedRemark(customer));
   if (notes) lines.push('【备注】', notes);
   return lines.join('\n');
 }

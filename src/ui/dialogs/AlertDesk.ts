@@ -1,4 +1,5 @@
 import { CardSlot } from './CardSlot';
+import { isNoticeStanding } from './standingNotice';
 import type { AlertConfig } from './types';
 
 export const ALERT_FADE_MS = 150;
@@ -13,12 +14,20 @@ export class AlertDesk {
     this.card = new CardSlot(draw, ALERT_FADE_MS);
   }
 
-  /** The answer comes after the card has gone. An alert that another one displaces is answered no. */
+  /**
+   * The answer comes after the card has gone. An alert that another one displaces is answered no, and so is one that
+   * would cover a standing notice.
+   */
   readonly ask = (config: AlertConfig): Promise<boolean> =>
     new Promise((answer) => {
+      if (isNoticeStanding()) return answer(false);
       this.card.held?.answer(false);
       this.card.hold({ config, answer });
     });
+
+  readonly giveWay = (): void => {
+    if (this.card.held) this.answer(this.card.held, false);
+  };
 
   /** Nobody is there to answer any more. */
   readonly close = (): void => this.card.held?.answer(false);

@@ -10,6 +10,7 @@ import { Overlay } from '../overlay/Overlay';
 import type { OverlayMotion } from '../overlay/OverlayLayer';
 import { ALERT_FADE_MS, AlertDesk, type OpenAlert } from './AlertDesk';
 import { MessageText } from './MessageText';
+import { onStandingNotice } from './standingNotice';
 import type { AlertConfig, AlertType } from './types';
 
 /** Each answers whether the user confirmed, once the alert has gone. */
@@ -40,6 +41,7 @@ export function AlertProvider({ children }: { children: ReactNode }) {
   const [operations] = useState(() => alertOperations(desk));
 
   useEffect(() => desk.close, [desk]);
+  useEffect(() => onStandingNotice(desk.giveWay), [desk]);
 
   return (
     <AlertContext value={operations}>

@@ -1,4 +1,5 @@
 import { CardSlot } from './CardSlot';
+import { setNoticeStanding } from './standingNotice';
 import type { DialogButton, DialogRequest } from './types';
 
 export const DIALOG_FADE_MS = 120;
@@ -19,21 +20,30 @@ export class DialogDesk {
   readonly accept = (request: DialogRequest): void => {
     const { held } = this.card;
     const ahead = held ? priorityOf(request) - priorityOf(held) : 0;
+    const isShown = ahead > 0 || (ahead === 0 && !held?.stays);
     if (ahead > 0) dismissed(held);
-    if (ahead >= 0) this.card.hold(request);
-    (ahead < 0 ? request : held)?.onLost?.();
+    if (isShown) {
+      this.card.hold(request);
+      setNoticeStanding(request.stays === true);
+    }
+    (isShown ? held : request)?.onLost?.();
   };
+
+  private letGo(then: () => void): void {
+    this.card.letGo(then);
+    setNoticeStanding(false);
+  }
 
   /** A press on a button of the dialog on screen; only the first counts. */
   press(request: DialogRequest, button: DialogButton): void {
     if (request !== this.card.held) return;
-    this.card.letGo(() => {});
+    this.letGo(() => {});
     setTimeout(() => button.onPress?.(), ACTION_DELAY_MS);
   }
 
   dismiss(request: DialogRequest): void {
-    if (request !== this.card.held) return;
-    this.card.letGo(() => dismissed(request));
+    if (request !== this.card.held || request.stays) return;
+    this.letGo(() => dismissed(request));
   }
 }
 

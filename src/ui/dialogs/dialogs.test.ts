@@ -11,7 +11,9 @@ import {
   showAlert,
   showConfirm,
   showNotice,
+  showStandingNotice,
 } from './index';
+import { onStandingNotice } from './standingNotice';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -49,6 +51,17 @@ describe('the dialog on screen', () => {
     ask('second', priorities[1]);
     expect(card?.title).toBe(shown);
     expect(calls).toEqual(dismissed);
+  });
+
+  it('stays a standing notice until it is answered or an update is demanded', () => {
+    ask('saving');
+    showStandingNotice('disabled', '');
+    ask('failed');
+    showStandingNotice('expired', '');
+    desk.dismiss(card!);
+    expect(card?.title).toBe('disabled');
+    ask('update', 100);
+    expect(card?.title).toBe('update');
   });
 
   it('runs a button once, after the card has gone, and not its dismissal', () => {
@@ -127,5 +140,23 @@ describe('a typed alert', () => {
     await vi.advanceTimersByTimeAsync(100);
     expect(answers).toEqual(['first false', 'second true']);
     expect(card!.config.title).toBe('third');
+  });
+
+  it('gives way to a standing notice, before and while it stands', async () => {
+    let notice: DialogRequest | null = null;
+    const dialogs = new DialogDesk((request) => (notice = request));
+    registerDialogListener(dialogs.accept);
+    let card: OpenAlert | null = null;
+    const desk = new AlertDesk((alert) => (card = alert));
+    const stop = onStandingNotice(desk.giveWay);
+    const open = desk.ask({ title: 'leave?' });
+    showStandingNotice('disabled', '');
+    await vi.runAllTimersAsync();
+    expect([await open, await desk.ask({ title: 'expired' })]).toEqual([false, false]);
+
+    dialogs.press(notice!, { text: '确定' });
+    void desk.ask({ title: 'wrong password' });
+    expect(card!.config.title).toBe('wrong password');
+    stop();
   });
 });

@@ -48,6 +48,14 @@ export function showNotice(title: string, message: string, onPress?: () => void)
   emitDialog({ title, message, buttons: [{ text: '确定', style: 'default', onPress }], priority: 0 });
 }
 
+/** Displaces everything but a forced update. */
+const STANDING_PRIORITY = 50;
+
+/** Says what the user has to know before anything else: nothing covers it or takes its place until it is answered. */
+export function showStandingNotice(title: string, message: string): void {
+  emitDialog({ title, message, priority: STANDING_PRIORITY, stays: true });
+}
+
 export const CustomAlert = {
   alert: (title: string, message?: string) => showAlert(title, message),
 };

@@ -16,6 +16,8 @@ export type DialogRequest = {
   onLost?: () => void;
   /** A lower priority than that of the dialog on screen is dropped; 0 unless given. */
   priority?: number;
+  /** Only a button or a higher priority takes it away, and no typed alert covers it. */
+  stays?: boolean;
 };
 
 export type AlertType = 'success' | 'error' | 'warning' | 'info' | 'confirm' | 'delete';

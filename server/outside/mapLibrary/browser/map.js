@@ -7,16 +7,22 @@ const FIT_PADDING = [60, 60, 60, 60];
 /** Leaflet drops a move that is asked for while it animates another. */
 const AT_ONCE = { animate: false };
 
+// Unguarded: on a page without storage the library does not start.
+const visits = Number(localStorage.getItem('_AMap_visits')) + 1;
+localStorage.setItem('_AMap_visits', visits);
+if (!document.cookie.includes('_AMap=')) document.cookie = '_AMap=1';
+
 class MapOfPage extends Speaker {
   overlays = new Set();
   bubble = null;
 
-  constructor(elementId, { zoom, center }) {
+  constructor(elementId, { zoom, center, viewMode, ...others }) {
     super();
+    demandNoOthers(others);
     const leaflet = (this.leaflet = L.map(elementId, {
       ...ZOOMS,
       zoom,
-      center: inward(center),
+      center: plainInward(center),
       zoomControl: false,
       attributionControl: false,
       markerZoomAnimation: false,
@@ -55,10 +61,7 @@ class MapOfPage extends Speaker {
   }
   getBounds() {
     const bounds = this.leaflet.getBounds();
-    return {
-      getNorthEast: () => outward(bounds.getNorthEast()),
-      getSouthWest: () => outward(bounds.getSouthWest()),
-    };
+    return new Bounds(outward(bounds.getSouthWest()), outward(bounds.getNorthEast()));
   }
 
   setZoomAndCenter(zoom, center) {
@@ -78,9 +81,24 @@ class MapOfPage extends Speaker {
     this.setZoom(this.getZoom() - 1);
   }
 
-  /** To positions or overlays; to all overlays when none are given. */
-  setFitView(things, _immediately, [top, right, bottom, left] = FIT_PADDING) {
-    const points = [...(things ?? this.overlays)].flatMap((thing) => thing.points?.() ?? [inward(thing)]);
+  setBounds(bounds, _immediately, avoid) {
+    demand(bounds instanceof Bounds, 'setBounds takes bounds');
+    this.#fit([bounds.getSouthWest(), bounds.getNorthEast()].map(inward), avoid);
+  }
+
+  /** To all overlays when none are given. */
+  setFitView(overlays = [...this.overlays], _immediately, avoid) {
+    demand(
+      overlays.every((overlay) => overlay instanceof Overlay),
+      'setFitView takes overlays',
+    );
+    this.#fit(
+      overlays.flatMap((overlay) => overlay.points()),
+      avoid,
+    );
+  }
+
+  #fit(points, [top, right, bottom, left] = FIT_PADDING) {
     if (points.length === 0) return;
     const padding = { paddingTopLeft: [left, top], paddingBottomRight: [right, bottom] };
     this.leaflet.fitBounds(L.latLngBounds(points), { ...padding, ...AT_ONCE, maxZoom: CLOSEST_FIT });
@@ -93,11 +111,11 @@ document.head.prepend(Object.assign(document.createElement('style'), { textConte
 window.AMap = {
   Map: MapOfPage,
   LngLat,
+  Bounds,
   Pixel,
   Marker,
   Polyline,
   InfoWindow,
   TileLayer: { Satellite },
-  Geocoder,
-  PlaceSearch,
+  ...askedFor,
 };

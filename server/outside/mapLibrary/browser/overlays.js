@@ -1,5 +1,12 @@
 /* What lies on a map. Each kind has `attach(map)` and `detach()`, and tells its `points()` for fitting. */
 
+/** The library's typings hold here too: what they refuse would fail, or do nothing, on the real one. */
+function demand(isFine, what) {
+  if (!isFine) throw new TypeError(what);
+}
+const demandNoOthers = (options) =>
+  demand(Object.keys(options).length === 0, `no such option: ${Object.keys(options)}`);
+
 class LngLat {
   constructor(lng, lat) {
     Object.assign(this, { lng, lat });
@@ -9,6 +16,18 @@ class LngLat {
   }
   getLat() {
     return this.lat;
+  }
+}
+
+class Bounds {
+  constructor(southWest, northEast) {
+    Object.assign(this, { southWest, northEast });
+  }
+  getSouthWest() {
+    return this.southWest;
+  }
+  getNorthEast() {
+    return this.northEast;
   }
 }
 
@@ -22,6 +41,11 @@ class Pixel {
 const inward = (position) =>
   Array.isArray(position) ? L.latLng(position[1], position[0]) : L.latLng(position.lat, position.lng);
 const outward = ({ lng, lat }) => new LngLat(lng, lat);
+/** Some calls take the first form alone. */
+const plainInward = (position) => {
+  demand(Array.isArray(position), 'a position is [lng, lat] here');
+  return inward(position);
+};
 
 class Speaker {
   #listeners = {};
@@ -58,8 +82,21 @@ const markerOfElement = new WeakMap();
 class Marker extends Overlay {
   #element = null;
 
-  constructor({ position, offset = new Pixel(0, 0), zIndex = 12, extData, ...look }) {
+  constructor({
+    position,
+    offset = new Pixel(0, 0),
+    zIndex = 12,
+    extData,
+    content,
+    anchor,
+    title,
+    label,
+    ...others
+  }) {
     super();
+    demandNoOthers(others);
+    demand(!label || (label.offset && label.direction), 'a label has an offset and a direction');
+    const look = { content, anchor, title, label };
     Object.assign(this, { position: inward(position), offset, zIndex, extData, look });
   }
   /** Made when it is first shown. */
@@ -88,7 +125,7 @@ class Marker extends Overlay {
     return outward(this.position);
   }
   setPosition(position) {
-    this.position = inward(position);
+    this.position = plainInward(position);
     this.map?.markers.put(this);
   }
   getExtData() {
@@ -112,8 +149,18 @@ function arrowsOf(path) {
 }
 
 class Polyline extends Overlay {
-  constructor({ path, strokeColor, strokeWeight, strokeOpacity, lineJoin, lineCap = 'butt', showDir }) {
+  constructor({
+    path,
+    strokeColor,
+    strokeWeight,
+    strokeOpacity,
+    lineJoin,
+    lineCap = 'butt',
+    showDir,
+    ...others
+  }) {
     super();
+    demandNoOthers(others);
     this.path = path.map(inward);
     const look = { color: strokeColor, weight: strokeWeight, opacity: strokeOpacity, lineJoin, lineCap };
     const line = L.polyline(this.path, { ...look, className: 'amap-line', interactive: false });
@@ -142,13 +189,14 @@ class Satellite extends Overlay {
 
 /** One is open at a time. */
 class InfoWindow {
-  constructor({ content, offset = new Pixel(0, 0), closeWhenClickMap = false }) {
+  constructor({ content, offset = new Pixel(0, 0), closeWhenClickMap = false, ...others }) {
+    demandNoOthers(others);
     Object.assign(this, { content, closeWhenClickMap });
     this.popup = L.popup({ offset: [offset.x, offset.y], closeOnClick: false, maxWidth: 260 });
   }
   open(map, position) {
     map.bubble = this;
-    this.popup.setContent(this.content).setLatLng(inward(position)).openOn(map.leaflet);
+    this.popup.setContent(this.content).setLatLng(plainInward(position)).openOn(map.leaflet);
   }
   close() {
     this.popup.close();

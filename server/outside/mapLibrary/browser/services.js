@@ -1,6 +1,7 @@
 /* Addresses and places, asked of the service that this script came from. */
 
-const serviceBase = document.currentScript.src.split('?')[0];
+const loader = new URL(document.currentScript.src);
+const serviceBase = loader.origin + loader.pathname;
 
 const positionIn = (text) => new LngLat(...text.split(',').map(Number));
 
@@ -45,3 +46,11 @@ class PlaceSearch {
     ask('places', { keywords, offset: this.pageSize }, read, callback);
   }
 }
+
+/** A plug-in is there for those who named it to the loader. */
+const plugins = { Geocoder, PlaceSearch };
+const askedFor = Object.fromEntries(
+  Object.entries(plugins).filter(([name]) =>
+    loader.searchParams.get('plugin')?.split(',').includes(`AMap.${name}`),
+  ),
+);

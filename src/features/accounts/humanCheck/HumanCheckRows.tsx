@@ -8,15 +8,14 @@ import { useAlert } from '@/ui/dialogs/AlertProvider';
 
 import type { CheckState, HumanCheck } from './humanCheck';
 import { PuzzleCheck } from './PuzzleCheck';
-import { SliderCheck } from './SliderCheck';
+import { SLIDER_HEIGHT, SliderCheck } from './SliderCheck';
 
 /** What there is to drag, or a way to try again when the check could not be loaded. */
 export function HumanCheckRows({ check, state }: { check: HumanCheck; state: CheckState }) {
   const alert = useAlert();
-  const { serial, loaded, isLoading, failed, graphic, puzzle, drag } = state;
+  const { serial, isLoading, failed, graphic, puzzle, drag } = state;
   const load = () => check.loadCaptcha();
 
-  if (!loaded) return null;
   if (failed) {
     return (
       <Touchable onPress={load} aria-label="验证码加载失败，点此重试" style={styles.retry}>
@@ -29,7 +28,13 @@ export function HumanCheckRows({ check, state }: { check: HumanCheck; state: Che
   }
   if (graphic === 'slider')
     return (
-      <SliderCheck key={serial} isPassed={drag !== null} isDisabled={isLoading} onPass={check.markLocalOk} />
+      <SliderCheck
+        key={serial}
+        isPassed={drag !== null}
+        isDisabled={isLoading}
+        onDrag={check.setDragged}
+        onPass={check.markLocalOk}
+      />
     );
   if (graphic === 'puzzle') {
     return (
@@ -38,6 +43,7 @@ export function HumanCheckRows({ check, state }: { check: HumanCheck; state: Che
         puzzle={puzzle}
         solved={drag}
         isDisabled={isLoading}
+        onDrag={check.setDragged}
         onPass={check.markLocalOk}
         onTooFast={() => void alert.showWarning('拖动太快', '请重新拖动拼图块')}
         onRenew={load}
@@ -49,7 +55,7 @@ export function HumanCheckRows({ check, state }: { check: HumanCheck; state: Che
 
 const styles = StyleSheet.create({
   retry: {
-    minHeight: 48,
+    minHeight: SLIDER_HEIGHT,
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'center',

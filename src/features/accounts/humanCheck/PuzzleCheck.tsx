@@ -20,6 +20,7 @@ interface PuzzleCheckProps {
   /** The drag that has solved it. */
   solved: CaptchaAnswer | null;
   isDisabled: boolean;
+  onDrag: (isDragged: boolean) => void;
   onPass: (answer: CaptchaAnswer) => void;
   onTooFast: () => void;
   onRenew: () => void;
@@ -27,7 +28,7 @@ interface PuzzleCheckProps {
 
 /** A piece to be dragged onto the gap in a picture. Whether it lies there is for the backend to say. */
 export function PuzzleCheck(props: PuzzleCheckProps) {
-  const { puzzle, solved, isDisabled, onPass, onTooFast, onRenew } = props;
+  const { puzzle, solved, isDisabled, onDrag, onPass, onTooFast, onRenew } = props;
   const [areaWidth, setAreaWidth] = useState(0);
   const [drag] = useState(() => new Drag());
   const [offset, setOffset] = useState(0);
@@ -42,12 +43,16 @@ export function PuzzleCheck(props: PuzzleCheckProps) {
   };
 
   const area = dragProps({
-    onStart: ({ x: page }) => drag.start(offset, page),
+    onStart({ x: page }) {
+      onDrag(true);
+      drag.start(offset, page);
+    },
     onMove({ x: page }) {
       const moved = drag.move(page, areaWidth - size);
       if (moved !== null) setOffset(moved);
     },
     onEnd(isReleased) {
+      onDrag(false);
       const ended = drag.end();
       const x = ended?.track.at(-1)?.x ?? 0;
       if (ended && isReleased && x > STILL) completePuzzle(x, ended);
@@ -66,10 +71,12 @@ export function PuzzleCheck(props: PuzzleCheckProps) {
           style={[styles.area, noScrolling]}
           onLayout={({ nativeEvent }) => setAreaWidth(nativeEvent.layout.width)}
         >
-          <View style={StyleSheet.absoluteFill} pointerEvents="none">
-            <Image source={{ uri: puzzle.background }} resizeMode="stretch" style={styles.background} />
-            <Image source={{ uri: puzzle.piece }} resizeMode="stretch" style={[styles.piece, piece]} />
-          </View>
+          {!!puzzle.background && (
+            <View style={StyleSheet.absoluteFill} pointerEvents="none">
+              <Image source={{ uri: puzzle.background }} resizeMode="stretch" style={styles.background} />
+              <Image source={{ uri: puzzle.piece }} resizeMode="stretch" style={[styles.piece, piece]} />
+            </View>
+          )}
         </View>
         <View style={styles.renew}>
           <IconButton icon="rotate" label="换一张图" kind="floating" size={16} onPress={onRenew} />

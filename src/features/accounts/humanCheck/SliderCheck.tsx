@@ -4,7 +4,7 @@ import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { dragProps, noScrolling } from '@/ui/basics/dragProps';
 import { Icon } from '@/ui/basics/Icon';
 import { Text } from '@/ui/basics/Text';
-import { colors, hues, radius, TOUCH } from '@/ui/basics/theme';
+import { colors, hues, radius, textStyles, TOUCH } from '@/ui/basics/theme';
 
 import { Drag, type CaptchaAnswer } from './drag';
 
@@ -15,14 +15,19 @@ const END_SLACK = 2;
 /** What stands below stays where it is when the hint goes. */
 const KEPT_LINE = ' ';
 
+const GAP = 6;
+/** With the line below it. */
+export const SLIDER_HEIGHT = HEIGHT + GAP + textStyles.small.lineHeight;
+
 interface SliderCheckProps {
   isPassed: boolean;
   isDisabled: boolean;
+  onDrag: (isDragged: boolean) => void;
   onPass: (answer: CaptchaAnswer) => void;
 }
 
 /** A handle to be dragged to the right end. */
-export function SliderCheck({ isPassed, isDisabled, onPass }: SliderCheckProps) {
+export function SliderCheck({ isPassed, isDisabled, onDrag, onPass }: SliderCheckProps) {
   const { width: windowWidth } = useWindowDimensions();
   const [measured, setMeasured] = useState(0);
   const [drag] = useState(() => new Drag());
@@ -38,7 +43,10 @@ export function SliderCheck({ isPassed, isDisabled, onPass }: SliderCheckProps) 
   };
 
   const handle = dragProps({
-    onStart: ({ x: page }) => drag.start(offset, page),
+    onStart({ x: page }) {
+      onDrag(true);
+      drag.start(offset, page);
+    },
     onMove({ x: page }) {
       const moved = drag.move(page, travel);
       if (moved === null) return;
@@ -46,6 +54,7 @@ export function SliderCheck({ isPassed, isDisabled, onPass }: SliderCheckProps) 
       if (moved >= travel - END_SLACK) completeSlide();
     },
     onEnd: () => {
+      onDrag(false);
       if (drag.end()) setOffset(0);
     },
   });
@@ -81,7 +90,7 @@ export function SliderCheck({ isPassed, isDisabled, onPass }: SliderCheckProps) 
 }
 
 const styles = StyleSheet.create({
-  check: { gap: 6 },
+  check: { gap: GAP },
   disabled: { opacity: 0.5 },
   box: {
     height: HEIGHT,

@@ -16,7 +16,7 @@ interface SmsCodeRowProps {
 
 /** The SMS code, and the button that has one sent. */
 export function SmsCodeRow({ check, state, onRequest }: SmsCodeRowProps) {
-  const { graphic, drag, smsCode, smsCountdown } = state;
+  const { isLoading, graphic, drag, smsCode, smsCountdown } = state;
   const needsDrag = graphic !== null && !drag;
 
   useEffect(() => {
@@ -41,7 +41,7 @@ export function SmsCodeRow({ check, state, onRequest }: SmsCodeRowProps) {
           <Button
             label={smsCountdown > 0 ? `${smsCountdown}s` : '获取验证码'}
             kind="soft"
-            disabled={needsDrag || smsCountdown > 0}
+            disabled={isLoading || needsDrag || smsCountdown > 0}
             onPress={onRequest}
           />
         </View>

@@ -2,6 +2,7 @@ import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { delay } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
+import { jsonRecord } from '@/core/storage/jsonEntry';
 
 import type { CaptchaAnswer } from './drag';
 
@@ -28,8 +29,6 @@ export interface CaptchaConfig {
 export interface CheckState {
   /** Another number is another check, drawn from its start. */
   serial: number;
-  /** A load has ended; nothing is shown before. */
-  loaded: boolean;
   /** The next check is on its way; the present one is over. */
   isLoading: boolean;
   failed: boolean;
@@ -56,10 +55,18 @@ const NO_CHECK = { ...FRESH, enabled: true, graphic: null, sms: false, failed: f
 const START: CheckState = {
   ...NO_CHECK,
   serial: 0,
-  loaded: false,
+  graphic: 'slider',
+  isLoading: true,
   puzzle: { width: 320, pieceSize: 48, pieceY: 0, background: '', piece: '' },
 };
 
+/** What was asked for last: it has its place on the screen before the backend has answered. */
+const lastKind = jsonRecord<Partial<Pick<CheckState, 'graphic' | 'sms'>>>('human_check_kind');
+
+/** The backend forgets a check after five minutes. */
+const LIFETIME_MS = 270_000;
+/** A drag that has just ended may be on its way to the backend. */
+const AFTER_DRAG_MS = 1000;
 /** Waits after the first and the second failed attempt to load. */
 const PAUSES_MS = [400, 900];
 /** A dead line leads to the next attempt, not to a form that waits. */
@@ -83,27 +90,36 @@ export interface SmsRefusal {
   text: string;
 }
 
+async function askForCheck(): Promise<CaptchaConfig | null> {
+  const answer = await apiFetch('/api/v1/auth/captcha', { timeLimitMs: NO_ANSWER_MS });
+  return (await readEnvelope<CaptchaConfig>(answer)).data ?? null;
+}
+
 /** The check of one screen. */
 export class HumanCheck extends Watched<CheckState> {
   private isSending = false;
+  /** The check's time runs from here. */
+  private begunAt = Date.now();
+  private draggedUntil = 0;
 
   constructor() {
     super(START);
   }
 
   private renew(changes: Partial<CheckState>): void {
-    this.change({ ...NO_CHECK, serial: this.current().serial + 1, loaded: true, ...changes });
+    this.change({ ...NO_CHECK, serial: this.current().serial + 1, ...changes });
   }
 
   /** Gets a new check; never fails. Of loads that overlap, the last to answer counts. */
   async loadCaptcha(): Promise<void> {
     const { serial, ticket } = this.current();
+    if (serial === 0) void this.recallKind();
     this.change({ ...FRESH, serial: serial + 1, ticket, isLoading: true });
+    this.draggedUntil = 0;
     for (let attempt = 0; ; attempt++) {
+      this.begunAt = Date.now();
       try {
-        const answer = await apiFetch('/api/v1/auth/captcha', { timeLimitMs: NO_ANSWER_MS });
-        const { data } = await readEnvelope(answer);
-        if (this.applyCaptchaConfig(data)) return;
+        if (this.applyCaptchaConfig(await askForCheck())) return;
       } catch {
         // tried again below
       }
@@ -115,17 +131,44 @@ export class HumanCheck extends Watched<CheckState> {
     if (this.current().isLoading) this.renew({ failed: true, ticket });
   }
 
+  private async recallKind(): Promise<void> {
+    const kind = await lastKind.read();
+    if (this.current().isLoading) this.change(kind);
+  }
+
+  /** To be called every few seconds: a check that the backend is about to forget gives way to a new one. */
+  readonly renewWhenOld = async (): Promise<void> => {
+    const now = Date.now();
+    if (now - this.begunAt >= LIFETIME_MS && now >= this.draggedUntil) await this.loadCaptcha();
+  };
+
+  /** Nothing takes the place of what lies under the finger. */
+  readonly setDragged = (isDragged: boolean): void => {
+    this.draggedUntil = isDragged ? Infinity : Date.now() + AFTER_DRAG_MS;
+  };
+
+  /** An SMS code outlives the ticket that it was asked for with. */
+  async newTicket(): Promise<string> {
+    const check = await askForCheck().catch(() => null);
+    return check?.ticket || this.current().ticket;
+  }
+
   /** False for what is no configuration. */
   applyCaptchaConfig(config: unknown): boolean {
     if (config === null || typeof config !== 'object') return false;
     const { enabled, puzzle, slider, sms, id, ticket, ...picture } = config as CaptchaConfig;
     if (enabled === false) {
+      void lastKind.write({ graphic: null, sms: false }).catch(() => undefined);
       this.renew({ enabled: false });
       return true;
     }
-    this.renew({
+    const kind = {
       graphic: puzzle === true ? 'puzzle' : slider === false ? null : 'slider',
       sms: sms === true,
+    } as const;
+    void lastKind.write(kind).catch(() => undefined);
+    this.renew({
+      ...kind,
       id: id ?? '',
       ticket: ticket ?? '',
       puzzle: {
@@ -140,7 +183,10 @@ export class HumanCheck extends Watched<CheckState> {
   }
 
   /** The drag looks right from here. */
-  readonly markLocalOk = (drag: CaptchaAnswer): void => this.change({ drag });
+  readonly markLocalOk = (drag: CaptchaAnswer): void => {
+    this.setDragged(false);
+    this.change({ drag });
+  };
 
   readonly typeSmsCode = (smsCode: string): void => this.change({ smsCode });
 
@@ -162,19 +208,21 @@ export class HumanCheck extends Watched<CheckState> {
   }
 
   private async postSms(phone: string): Promise<SmsRefusal | null> {
-    const { serial, graphic, id, drag, ticket } = this.current();
+    const { serial, graphic, id, drag, ticket, smsSent } = this.current();
+    const begunAt = Date.now();
     const answer = await apiFetch('/api/v1/auth/sms-code', {
       method: 'POST',
       body: JSON.stringify({
         phone,
         ...(graphic && { captchaId: id, captchaCode: drag ? JSON.stringify(drag) : '' }),
-        captchaTicket: ticket,
+        captchaTicket: smsSent ? await this.newTicket() : ticket,
       }),
     });
     const { code, error, msg, data } = await readEnvelope<{ id?: string }>(answer);
     if (answer.ok) {
       // The code solves the check that it was asked for, not one that was loaded since.
       if (this.current().serial === serial) {
+        this.begunAt = begunAt;
         this.change({ id: data?.id ?? '', smsSent: true, smsCountdown: SMS_PAUSE_S });
       }
       return null;

@@ -246,11 +246,49 @@ describe('the human check', () => {
     expect(said.at(-1)).toEqual(['error', '获取验证码失败', '验证码发送过于频繁，请稍后再试']);
   });
 
+  describe('on a page that stands open', () => {
+    beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }));
+    afterEach(() => void vi.useRealTimers());
+    const MINUTE = 60_000;
+    const pass = async (ms: number) => {
+      vi.setSystemTime(Date.now() + ms);
+      await check.renewWhenOld();
+    };
+
+    it('is renewed in time, but not under the finger', async () => {
+      await check.loadCaptcha();
+      await pass(4 * MINUTE);
+      check.setDragged(true);
+      await pass(MINUTE);
+      expect(sent('captcha')).toHaveLength(1);
+      check.setDragged(false);
+      await pass(MINUTE);
+      expect(sent('captcha')).toHaveLength(2);
+      check.markLocalOk(drag());
+      expect(await onLogin(form, screen(), false)).toEqual({ route: '/network' });
+    });
+
+    it('gives an SMS code its own five minutes, also when another one is asked for', async () => {
+      company.setSetting('captcha', { sms: true });
+      await check.loadCaptcha();
+      await pass(MINUTE);
+      check.markLocalOk(drag());
+      await pass(3 * MINUTE);
+      await sendSms(form, screen());
+      await pass(3 * MINUTE);
+      await sendSms(form, screen());
+      check.typeSmsCode(company.smsCode(PHONE)!);
+      await pass(4 * MINUTE);
+      expect(await onLogin(form, screen(), true)).toEqual({ route: '/network' });
+      expect(said).toEqual([]);
+    });
+  });
+
   it('offers to load again after three attempts, and recovers', async () => {
     company.faults.answer('GET /api/v1/auth/captcha', 500);
     await check.loadCaptcha();
     expect(sent('captcha')).toHaveLength(3);
-    expect(check.current()).toMatchObject({ loaded: true, failed: true, graphic: null, sms: false });
+    expect(check.current()).toMatchObject({ isLoading: false, failed: true, graphic: null, sms: false });
     await onLogin(form, screen(), true);
     expect(said[0]?.[2]).toBe('验证码加载失败，请先点上方「验证码加载失败，点此重试」');
     company.faults.clear();

@@ -88,13 +88,14 @@ export async function onLogin(form: EntryForm, screen: EntryScreen, isPress: boo
   if (!phone || !form.password) return stop('提示', '请输入手机号和密码');
   if (!captchaPayload(solved)) return stop('提示', missingCheckText(solved));
 
-  // A check solved some time ago is sent with the ticket of a new one, which the next attempt then uses.
-  if (isPress && solved.drag) await check.loadCaptcha();
+  // A check solved some time ago is sent with the ticket of a new one. After a drag, the next attempt uses that one.
+  if (isPress && solved.drag && !solved.smsSent) await check.loadCaptcha();
+  const ticket = solved.smsSent ? await check.newTicket() : check.current().ticket;
   try {
     const answer = await post('login', {
       phone,
       password: form.password,
-      ...captchaPayload({ ...solved, ticket: check.current().ticket }),
+      ...captchaPayload({ ...solved, ticket }),
       ...(await position),
       with_refresh: true,
     });

@@ -32,7 +32,7 @@ export async function downloadPhotoArchive(uri: string): Promise<void> {
 
   // A download neither tells why it was refused nor renews a session; an ordinary request does both.
   const line = new AbortController();
-  const answer = await apiFetch(path, { signal: line.signal });
+  const answer = await apiFetch(path, { signal: line.signal, isFile: true });
   if (!answer.ok) throw refusal(answer.status, (await readEnvelope(answer)).msg);
   line.abort();
   const status = await download();
@@ -50,7 +50,7 @@ export async function uploadPhotos(
     type: type || 'image/jpeg',
   }));
   const { status, body } = await uploadFiles(`${BASE}${PHOTOS}/import`, parts, { headers: await bearer() });
-  const answer = { ok: isGood(status), status, text: async () => body };
+  const answer = { ok: isGood(status), status, json: async () => JSON.parse(body) as unknown };
   const { code, msg, data } = await readEnvelope<{ uploaded?: number; relinked?: unknown }>(answer);
   if (!answer.ok || code !== 200) throw refusal(status, msg);
   return {

@@ -2,8 +2,9 @@ import { utf8Encode, writeBytesChunked } from '@/core/exchange/chunked/files';
 import { shareFile } from '@/core/exchange/fileSharing';
 import { todayKey } from '@/core/lib/dateKeys';
 import { documentFolder } from '@/platform/fileSystem';
-import { customerColumns } from '@/records/base/customerFields';
+import { customerColumns, storedRemark } from '@/records/base/customerFields';
 import { type Fields, firstFilled } from '@/records/base/fields';
+import { withoutSealed } from '@/records/base/sealedText';
 import { getLocalOutcallCustomers } from '@/records/leads';
 import { readCustomers } from '@/records/upkeep/dataCopy';
 import { pricingModeLabel } from '@/records/vocabulary/vocabularies';
@@ -39,7 +40,7 @@ const cellOf = ({ name, kind }: (typeof customerColumns)[number]): Cell => {
   if (name === 'pricing_mode') return (customer) => pricingModeLabel(customer.pricing_mode as string);
   if (name === 'contract_price') return priceUnless('tou', name);
   if (kind === 'price') return priceUnless('fixed', name);
-  return name === 'remark' ? field('remark', 'notes') : field(name);
+  return name === 'remark' ? storedRemark : field(name);
 };
 
 const CUSTOMER_COLUMNS: Columns = {
@@ -99,7 +100,7 @@ export const exportOutcallCustomersToCSV = (leads?: readonly Fields[] | null): s
 export const exportCustomersCSVAndShare = (): Promise<void> =>
   logging('Export CSV failed:', async () => {
     const [customers, leads] = await Promise.all([
-      readCustomers(),
+      readCustomers().then((customers) => customers.map(withoutSealed)),
       getLocalOutcallCustomers().catch(() => []),
     ]);
     const uri = `${documentFolder}客户列表_${todayKey()}.csv`;

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
 import { keyValue, keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
@@ -248,3 +248,32 @@ it.each([mergeLocalData, appendLocalData])(
     expect(lists.map((list) => list?.length)).toEqual([2, 2, 2, 2, 2]);
   },
 );
+
+describe('values that this phone cannot open', () => {
+  const sealed = (mark: string) => `enc:v1:${mark.repeat(24)}:${mark.repeat(40)}`;
+  const customer = { id: 'a', shop_sign_name: '昆仑饭店', updatedAt: LATER, phone: sealed('1') };
+  const visit = { id: 'v', customer_id: 'a', updated_at: LATER, address: sealed('2') };
+  const backup = {
+    customers: [{ ...customer, shop_sign_name: '旧名', updatedAt: TIME, phone: '13800138000' }],
+    visits: [{ ...visit, updated_at: TIME, address: '解放北路 1 号' }],
+  };
+
+  it.each([
+    [mergeLocalData, '昆仑饭店'],
+    [appendLocalData, '昆仑饭店'],
+    [importAllLocalData, '旧名'],
+  ])('are filled by %o, whichever record is newer', async (restore, name) => {
+    await importAllLocalData({ customers: [customer], visits: [visit] });
+    const stats = await restore(backup);
+    if (stats) expect(stats).toEqual({ added: 0, updated: 2, unchanged: 0, total: 2 });
+    expect(await readLocalCustomersRaw()).toMatchObject([{ shop_sign_name: name, phone: '13800138000' }]);
+    expect(await getLocalVisits('a')).toMatchObject([{ address: '解放北路 1 号' }]);
+  });
+
+  it.each(MODES)('do not take the place of others in %o', async (restore) => {
+    await importAllLocalData(backup);
+    await restore({ customers: [customer], visits: [visit] });
+    expect(await readLocalCustomersRaw()).toMatchObject([{ phone: '13800138000' }]);
+    expect(await getLocalVisits('a')).toMatchObject([{ address: '解放北路 1 号' }]);
+  });
+});

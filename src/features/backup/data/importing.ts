@@ -3,6 +3,7 @@ import { getAppMode } from '@/core/session/connectionMode';
 import { rescheduleAllNotifications } from '@/features/reminders';
 import { fileInfo } from '@/platform/fileSystem';
 import type { Fields } from '@/records/base/fields';
+import { decryptList, isEncrypted, isPiiKeyReady } from '@/records/base/piiCrypto';
 import { markListsChanged } from '@/records/base/networkListCache';
 import { markOutcallDirty } from '@/records/leads';
 import { readReminders } from '@/records/reminders';
@@ -11,7 +12,7 @@ import { addressesOf, turnAddresses } from './addresses';
 import { type BackupData, EXPORT_MEMBERS, LEAD_MEMBERS, listOf, type Member } from './backupData';
 import { INVALID_DATA, isImportable } from './check';
 import { isPrivateAddress } from './ownStorage';
-import { addingNew, firstCopies, type ImportStats, type Rule, statsOf, sumOf } from './rules';
+import { addingNew, firstCopies, type ImportStats, readableWins, type Rule, statsOf, sumOf } from './rules';
 import { type Change, LIST_MS, MEMBERS, recordsIn, STORES } from './stores';
 
 /** The way back into the stores. Nothing is undone: an import that broke off is finished by running it again. */
@@ -71,7 +72,8 @@ async function withOwnPictures(records: readonly Fields[]): Promise<Fields[]> {
 /** The records as this phone may hold them. */
 async function admitted({ member, mode, records }: Order, isNetwork: boolean): Promise<Fields[]> {
   const isTable = STORES[member].columns !== undefined;
-  const safe = records
+  // A backup that was made while the key could not be read holds what this phone can open now.
+  const safe = (await decryptList([...records]))
     .map((record) => turnAddresses(member, record, (address) => (isPrivateAddress(address) ? null : address)))
     // A table would not find the number 7 again: it keeps ids as texts.
     .map((record) => (isTable ? ['id', 'customer_id', 'driver_id'].reduce(asText, record) : record));
@@ -98,14 +100,20 @@ async function prepare(order: Order, isNetwork: boolean) {
     store.prepare ? store.prepare(change) : async () => store.save?.((await change.afresh()).list as never);
 
   if (mode === 'overwrite') {
-    const list = isTable ? firstCopies(incoming) : incoming;
+    const given = isTable ? firstCopies(incoming) : incoming;
+    const isSealed = (record: Fields) => Object.values(record).some(isEncrypted);
+    // Read only for this: a list that cannot be read is overwritten all the same.
+    const own = given.some(isSealed) ? await readOwn(member, incoming).catch(() => []) : [];
+    const replacing: Rule = () => ({ list: given, taken: given, stats: statsOf(0, 0) });
+    const { list } = readableWins(replacing, false)(own, given);
     const all = { list, taken: list };
     return {
       stats: statsOf(0, 0),
       write: await writing({ ...all, applyTo: () => list, afresh: async () => all, isNetwork }),
     };
   }
-  const rule = order.rule ?? (mode === 'merge' ? store.merge : store.append) ?? addingNew({ isTable });
+  const own = (mode === 'merge' ? store.merge : store.append) ?? addingNew({ isTable });
+  const rule = order.rule ?? readableWins(own, isPiiKeyReady());
   const before = await readOwn(member, incoming);
   const { list, taken, stats } = rule(before, incoming);
   if (taken.length === 0 && list.length === before.length) return { stats };

@@ -1,4 +1,5 @@
-import type { Fields } from '@/records/base/fields';
+import { type Fields, hasValue } from '@/records/base/fields';
+import { isEncrypted } from '@/records/base/piiCrypto';
 import { stampOf } from '@/records/base/times';
 
 /** What becomes of a list when incoming records meet it. Nothing here reads or writes. */
@@ -74,6 +75,49 @@ export const newerWins =
     }
     const stats = statsOf(incoming.length, added, updated);
     return { list: [...records.values()], taken: [...taken.values()], stats };
+  };
+
+/** The record with the other's values in place of those that this phone cannot open, under all their names. */
+function filledFrom(record: Fields, other: Fields = {}): Fields {
+  const readable = new Map(
+    Object.entries(other)
+      .filter(([field, value]) => isEncrypted(record[field]) && hasValue(value) && !isEncrypted(value))
+      .map(([field, value]) => [record[field], value]),
+  );
+  if (readable.size === 0) return record;
+  return Object.fromEntries(
+    Object.entries(record).map(([field, value]) => [field, readable.get(value) ?? value]),
+  );
+}
+
+/**
+ * Whichever record stays, a value that can be read is never lost to one that cannot. Own values count as unreadable
+ * only when `isFinal`: else the next start may open them, and they may be newer.
+ */
+export const readableWins =
+  (rule: Rule, isFinal: boolean): Rule =>
+  (local, incoming) => {
+    const { list, taken, stats } = rule(local, incoming);
+    const [own, given] = [local, incoming].map((records) => new Map(records.map((one) => [keyOf(one), one])));
+    const isTaken = new Set(taken);
+    const filled = new Map<Fields, Fields>();
+    for (const record of list) {
+      const other = isTaken.has(record)
+        ? own!.get(keyOf(record))
+        : isFinal
+          ? given!.get(keyOf(record))
+          : undefined;
+      const next = filledFrom(record, other);
+      if (next !== record) filled.set(record, next);
+    }
+    if (filled.size === 0) return { list, taken, stats };
+    const present = (record: Fields) => filled.get(record) ?? record;
+    const updated = [...filled].filter(([record]) => !isTaken.has(record)).map(([, next]) => next);
+    return {
+      list: list.map(present),
+      taken: [...taken.map(present), ...updated],
+      stats: sumOf(stats, statsOf(0, 0, updated.length)),
+    };
   };
 
 /** By the ids as texts; records without one are left out. */

@@ -113,7 +113,7 @@ describe('site photos', () => {
     expect(captions()).toEqual([]);
   });
 
-  it('reach the backend, and a photo that does not is not shown as added', async () => {
+  it('reach the backend, and a photo that it refuses is not shown as added', async () => {
     await setAppMode('network');
     await signInOnPhone(company, SALESMAN);
     const { detail, stored, captions } = await opened({});
@@ -122,7 +122,7 @@ describe('site photos', () => {
     expect((await stored()).site_photos).toEqual([expect.stringContaining('/uploads/')]);
 
     await picked('two.png');
-    company.faults.refuse('POST /api/v1/customer-files');
+    company.faults.answer('POST /api/v1/customer-files', 403, { code: 403, msg: '管理员已关闭上传' });
     await detail.handleAddSitePhoto();
     expect(said.at(-1)).toBe('添加失败 添加照片失败，请重试');
     expect((await stored()).site_photos).toHaveLength(1);
@@ -152,7 +152,7 @@ it('a contract that was added is listed once, also after the next one', async ()
   await detail.addFile('contract', 'files');
   expect(detail.current().contracts.map(({ file_name }) => file_name)).toEqual(['one.pdf', 'two.pdf']);
 
-  company.faults.refuse('POST /api/v1/customer-files');
+  company.faults.answer('POST /api/v1/customer-files', 403, { code: 403, msg: '管理员已关闭上传' });
   await pick('three.pdf');
   expect(await detail.addFile('contract', 'files')).toBe(false);
   expect(said.at(-1)).toBe('添加失败 添加合同文件失败，请重试');

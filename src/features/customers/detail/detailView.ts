@@ -1,3 +1,4 @@
+import { storedRemark } from '@/records/base/customerFields';
 import { type Fields, firstFilled } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
 
@@ -21,7 +22,6 @@ const TEXTS = [
   'wechat',
   'competitor_info',
   'competitor_expiry_date',
-  'notes',
   'follow_up_date',
   'follow_up_time',
   // Older records name their event of the phone's calendar themselves.
@@ -54,6 +54,8 @@ export interface CustomerDetailView
   contact_name: string;
   phone: string;
   status: string;
+  /** The stored remark. */
+  notes: string | null;
   contract_process_date: string | null;
   /** These two may be 0. */
   contract_price: Amount;
@@ -81,6 +83,7 @@ export function customerDetailView(customer: Customer): CustomerDetailView {
     contact_name: text('contact_name') ?? '',
     phone: text('phone') ?? '',
     status: text('status') ?? '待跟进',
+    notes: storedRemark(customer) || null,
     contract_process_date: text('contract_process_date', 'start_date'),
     contract_price: customer.contract_price ?? null,
     green_power_percent: customer.green_power_percent ?? null,

@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 
+import { storedRemark } from '@/records/base/customerFields';
 import type { Customer } from '@/records/base/types';
 import type { DuplicateGroup } from '@/records/duplicates/merge';
 import {
@@ -16,7 +17,6 @@ import {
   Text,
 } from '@/ui';
 
-import { storedRemark } from '../form/loadedForm';
 import {
   getCustomerAddress,
   getCustomerDisplayName,

@@ -1,5 +1,7 @@
 import { createContext, use, useSyncExternalStore } from 'react';
 
+import { isEncrypted } from '@/records/base/piiCrypto';
+
 import type { CustomerForm } from './customerFormState';
 import type { FormFields } from './FormFields';
 import type { FormView } from './FormView';
@@ -17,11 +19,12 @@ function useForm() {
 export const useFormFields = (): FormFields => useForm().fields;
 export const useFormView = (): FormView => useForm().view;
 
-/** The field's value; draws again only when it changes. */
+/** The field's value; draws again only when it changes. One that cannot be opened looks empty, and stays until it is replaced. */
 export function useField<Name extends Field>(name: Name): CustomerForm[Name] {
   const fields = useFormFields();
   const value = () => fields.current()[name];
-  return useSyncExternalStore(fields.subscribe, value, value);
+  const present = useSyncExternalStore(fields.subscribe, value, value);
+  return isEncrypted(present) ? ('' as CustomerForm[Name]) : present;
 }
 
 export function useProblem(field: Field): string | null {

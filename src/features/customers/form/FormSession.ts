@@ -1,14 +1,11 @@
-import { delay, withTimeout } from '@/core/lib/async';
+import { delay } from '@/core/lib/async';
 import { toLocalDateKey } from '@/core/lib/dateKeys';
 import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
-import { copyText } from '@/platform/clipboard';
 import { SealedTextError } from '@/records/base/sealedText';
-import { getLocalCustomers } from '@/records/customers';
-import { checkCustomerDuplicate, type DuplicateCheckResult } from '@/records/duplicates/duplicateCheck';
-import { formatDuplicateMessage } from '@/records/duplicates/duplicateMessage';
+import { newCustomerId } from '@/records/customers';
 import { resolvePhotoUri } from '@/records/photos';
-import { showAlert } from '@/ui/dialogs';
+import type { Doubt } from '@/records/queue';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
 import { type CustomerForm, newCustomerForm } from './customerFormState';
@@ -22,7 +19,7 @@ import {
   type OpenedCustomer,
 } from './openForm';
 import type { FormChange } from './saving/changes';
-import { namesIn, openableCustomer, sameCustomers } from './saving/duplicates';
+import { doubtsAbout } from './saving/duplicates';
 import { getOperator } from './saving/operator';
 import { saveCustomerForm, type SaveResult } from './saving/saveCustomer';
 import { saveCustomerFormDraft } from './saving/saveDraft';
@@ -58,11 +55,12 @@ export interface FormScreen {
   isShown(): boolean;
 }
 
-/** *missing*: the customer to edit could not be read, and must not be written over. */
-export type FormPhase = 'loading' | 'missing' | 'ready' | 'saving' | 'drafting' | 'saved';
+/**
+ * *missing*: the customer to edit could not be read, and must not be written over. *asking*: the new customer is stored,
+ * and the user decides whether it is to stay.
+ */
+export type FormPhase = 'loading' | 'missing' | 'ready' | 'saving' | 'asking' | 'drafting' | 'saved';
 
-/** Looking for duplicates does not hold a save up for longer than this. */
-const CHECK_MS = 10_000;
 /** The closing message is seen for a moment before the form goes. */
 const LEAVE_AFTER_MS = 1000;
 
@@ -74,6 +72,8 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
   readonly fields: FormFields;
   private edited: EditedCustomer | null = null;
   private origin: FormOrigin;
+  /** Of a new customer, the same at every press. */
+  private readonly newId = newCustomerId();
   /** The screen was taken away while something was in work. */
   private isTaken = false;
 
@@ -224,80 +224,34 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
       this.refuse(problem);
       return;
     }
-    await this.work('saving', async () => {
-      const same = this.edited ? [] : await this.findSame();
-      if (same.length > 0) this.showSame(same);
-      else await this.store();
-    });
+    await this.work('saving', () => this.store());
   };
 
-  private async findSame(): Promise<string[]> {
-    try {
-      const customers = await withTimeout(getLocalCustomers(), CHECK_MS, 'no answer in time');
-      return sameCustomers(customers, this.fields.current());
-    } catch (error) {
-      console.warn('[CustomerCreate] Duplicate check failed:', error);
-      return [];
-    }
-  }
-
-  private showSame(same: readonly string[]): void {
-    const copy = async () => {
-      await copyText(namesIn(same));
-      void this.screen.alert.showWarning('已复制', '重复的客户名称已复制到剪贴板');
-    };
-    showAlert('发现重复客户', same.join('\n'), [
-      { text: '复制名称', onPress: () => void copy() },
-      { text: '去查询', onPress: () => this.screen.open('/customer') },
-      { text: '继续保存', onPress: () => void this.work('saving', () => this.store()) },
-      { text: '取消', style: 'cancel' },
-    ]);
-  }
-
-  private async store(acknowledgeDuplicate = false): Promise<void> {
-    const { edited, origin } = this;
-    if (!edited && !acknowledgeDuplicate) {
-      const found = await findSimilar(this.fields.current());
-      if (found?.duplicated) {
-        void this.askAboutSimilar(found);
-        return;
-      }
-    }
-    const operator = await getOperator();
+  private async store(): Promise<void> {
     const result = await saveCustomerForm({
       ...this.formChange,
-      origin,
-      operator,
-      acknowledgeDuplicate,
+      origin: this.origin,
+      operator: await getOperator(),
+      newId: this.newId,
+      doubts: this.edited ? [] : this.doubts(),
     });
+    if (!result) return;
     this.change({ phase: 'saved' });
     void this.close(result);
   }
 
-  private async askAboutSimilar(found: DuplicateCheckResult): Promise<void> {
-    const { alert, open } = this.screen;
-    const existing = openableCustomer(found);
-    const isConfirmed = await alert.showAlert({
-      type: 'warning',
-      title: '检测到可能重复的客户',
-      message: `系统里已有相似客户：\n\n${formatDuplicateMessage(found)}\n\n建议打开已有客户继续编辑；确属不同客户再选择「仍要新建」。`,
-      confirmText: existing ? '打开已有客户' : '我知道了',
-      cancelText: '仍要新建',
-      showCancel: true,
+  /** While the user is asked, nothing covers the form. */
+  private doubts(): Doubt[] {
+    const ask = async (question: (isLate: boolean) => Promise<boolean>) => {
+      this.change({ phase: 'asking' });
+      const isWanted = await question(false);
+      this.change({ phase: 'saving' });
+      return isWanted;
+    };
+    return doubtsAbout(this.fields.current(), this.newId, this.screen).map((doubt) => async () => {
+      const question = await doubt();
+      return question && ((isLate) => (isLate ? question(true) : ask(question)));
     });
-    if (isConfirmed) {
-      if (existing) open('/customer-create', { editId: existing });
-      return;
-    }
-    const isSure = await alert.showAlert({
-      type: 'confirm',
-      title: '确认仍要新建？',
-      message: '这会创建一条新的客户档案，与已有记录可能重复。本次选择会记入操作日志以便追溯。',
-      confirmText: '确认新建',
-      cancelText: '取消',
-      showCancel: true,
-    });
-    if (isSure) await this.work('saving', () => this.store(true));
   }
 
   /** Each message waits for the one before: a newer dialog would take its place unseen. */
@@ -308,20 +262,6 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
     await delay(LEAVE_AFTER_MS);
     if (isShown()) back();
   }
-}
-
-/** Null when nobody could tell in time. */
-function findSimilar({
-  shopSignName,
-  companyName,
-  phone,
-}: CustomerForm): Promise<DuplicateCheckResult | null> {
-  const check = checkCustomerDuplicate({
-    shopSignName: shopSignName.trim(),
-    companyName: companyName.trim(),
-    contactPhone: phone.trim(),
-  });
-  return withTimeout(check, CHECK_MS, 'no answer in time').catch(() => null);
 }
 
 function captureDay(value: string | number | undefined): string | undefined {

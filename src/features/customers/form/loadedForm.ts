@@ -1,13 +1,14 @@
+import { storedRemark } from '@/records/base/customerFields';
 import { type Fields, firstGiven, firstText, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { readSitePhotos } from '@/records/base/sitePhotos';
 import { dayOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
 import { isDraftStatus, visitMoment } from '@/records/customers';
-import { normalizeElectricityUsage } from '@/records/vocabulary/usage';
+import { leadMonthlyKwh, normalizeElectricityUsage } from '@/records/vocabulary/usage';
 import { FORMAL_CUSTOMER_STATUS_OPTIONS, normalizePricingMode } from '@/records/vocabulary/vocabularies';
 
-import { CUSTOM_REGION, type FormChanges, GREEN_POWER_PERCENT } from './customerFormState';
+import { CUSTOM_REGION, type CustomerForm, type FormChanges, GREEN_POWER_PERCENT } from './customerFormState';
 
 /** The form's fields from a stored customer, a draft or a telephone lead. */
 
@@ -36,8 +37,19 @@ const position = (record: Fields, ...names: string[]): number | null => {
 export const isDraft = ({ isDraft: marked, status }: Customer): boolean =>
   Boolean(marked) || isDraftStatus(status);
 
-/** Older and imported customers carry their remark as `notes`. */
-export const storedRemark = (customer: Customer): string => text(customer, 'remark', 'notes');
+const onePrice = (customer: Customer): string =>
+  amount(customer, 'contract_price') || amount(customer, 'fixed_price');
+
+const TIME_PRICES = ['sharp_peak_price', 'peak_price', 'flat_price', 'valley_price', 'deep_valley_price'];
+
+/** Imported customers may have a price and no mode. */
+function pricingModeOf(customer: Customer): CustomerForm['pricingMode'] {
+  const mode = choice(customer.pricing_mode);
+  const isFixed = mode
+    ? normalizePricingMode(mode) === 'fixed'
+    : onePrice(customer) && !TIME_PRICES.some((name) => amount(customer, name));
+  return isFixed ? 'fixed' : 'tou';
+}
 
 export function formFromCustomer(customer: Customer): FormChanges {
   const draft = isDraft(customer);
@@ -73,8 +85,8 @@ export function formFromCustomer(customer: Customer): FormChanges {
     competitorName: text(customer, 'competitor_info', 'competitor_name'),
     competitorPrice: amount(customer, 'competitor_price'),
 
-    pricingMode: normalizePricingMode(choice(customer.pricing_mode)) === 'fixed' ? 'fixed' : 'tou',
-    fixedPrice: amount(customer, 'contract_price') || amount(customer, 'fixed_price'),
+    pricingMode: pricingModeOf(customer),
+    fixedPrice: onePrice(customer),
     peakPrice: amount(customer, 'peak_price'),
     flatPrice: amount(customer, 'flat_price'),
     valleyPrice: amount(customer, 'valley_price'),
@@ -106,6 +118,12 @@ export const visitHistory = (visits: readonly Visit[]): string =>
 
 const FORMAL_STATUSES = FORMAL_CUSTOMER_STATUS_OPTIONS.map(({ value }) => value);
 
+/** The lead's figure in 万度; only without one the range that it was given. */
+function volumeOf(lead: Lead): string {
+  const kwh = leadMonthlyKwh(lead);
+  return kwh ? String(Number((kwh / 10_000).toFixed(4))) : normalizeElectricityUsage(lead.electricity_usage);
+}
+
 export function formFromLead(lead: Lead): FormChanges {
   const name = trimmedText(lead.customer_name) || trimmedText(lead.name);
   const status = trimmedText(lead.customer_status);
@@ -122,7 +140,7 @@ export function formFromLead(lead: Lead): FormChanges {
     region: text(lead, 'region'),
     address: text(lead, 'address'),
     legalPersonName: text(lead, 'legal_person'),
-    monthlyVolume: normalizeElectricityUsage(lead.electricity_usage || ''),
+    monthlyVolume: volumeOf(lead),
     content: notes.flatMap(([label, value]) => (value ? [`${label}${value}`] : [])).join('\n'),
     status: FORMAL_STATUSES.includes(status) ? status : '待跟进',
     latitude: Number(lead.latitude) || null,

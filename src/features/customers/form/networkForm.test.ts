@@ -1,8 +1,9 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 
-import { companyForTests, signInOnPhone } from '@/core/testing';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { writeBytes } from '@/platform/fileSystem/index.node';
 import { storedEntries } from '@/platform/keyValue/index.node';
+import { shownAlerts } from '@/platform/systemAlert/index.node';
 import type { CustomerFile } from '@/records/base/types';
 import { addLocalCustomer, readLocalCustomersRaw, saveDraftCustomer } from '@/records/customers';
 import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
@@ -30,12 +31,13 @@ const onBackend = async (name: string) => {
   expect(data.list).toHaveLength(1);
   return data.list[0] as Record<string, unknown> & { id: string };
 };
+let files = 0;
 const file = async (name: string): Promise<CustomerFile> => {
   const uri = `file:///cache/${name}`;
   await writeBytes(uri, new Uint8Array([0xff, 0xd8, 0xff, 0xe0, 0, 16, 0x4a, 0x46]));
   const created_at = '2026-03-01T00:00:00.000Z';
   return {
-    id: name,
+    id: `${name} ${++files}`,
     customer_id: '',
     file_name: name,
     file_uri: uri,
@@ -61,7 +63,7 @@ it('a customer made without network is complete once the network is back', async
   await company.offline();
   await session.save();
   await company.online();
-  expect(told).toEqual(['成功：创建成功']);
+  expect(told).toEqual(['成功：创建成功\n已保存在手机上，稍后自动上传']);
 
   await flushPendingCustomerOps();
   const { id } = await onBackend(name);
@@ -213,7 +215,7 @@ it('files that could not be stored are named before the end is told', async () =
     bills: [await file('三月.jpg')],
     sitePhotos: [(await file('door.jpg')).file_uri],
   });
-  company.faults.answer('POST /api/v1/customer-files', 500, { msg: '磁盘满' });
+  company.faults.answer('POST /api/v1/customer-files', 403, { code: 403, msg: '管理员已关闭上传' });
   await session.save();
   expect(told).toEqual([
     '照片上传失败：现场照片未能上传到云端，已保留在本机，可稍后在客户详情补传',
@@ -256,15 +258,62 @@ it('a draft of a new customer takes its files along to the backend', async () =>
   expect(await fileNames((await onBackend(name)).id)).toEqual(['三月.jpg']);
 });
 
-it('a duplicate that only the backend knows is asked about', async () => {
+it('a duplicate that only the backend knows is asked about, and not offered to who cannot read it', async () => {
   const name = newName();
   await company.as(OTHER_TEAM).post('/api/v1/customers', { shopSignName: name });
-  const { session, fields, told, answers } = openFormForTests();
+  const { session, fields, told, answers, screen } = openFormForTests();
   fields.change({ ...COMPLETE, shopSignName: name });
+  answers.push(true);
+  await session.save();
+  await expect.poll(() => told).toEqual([expect.stringContaining('检测到可能重复的客户')]);
+  expect(screen.opened).toEqual([]);
+
+  told.length = 0;
   answers.push(false, false);
   await session.save();
   await expect
     .poll(() => told)
     .toEqual([expect.stringContaining('检测到可能重复的客户'), expect.stringContaining('确认仍要新建？')]);
   expect(session.current().phase).toBe('ready');
+});
+
+it('a new customer is stored before the user is asked about it, and sent only then', async () => {
+  const name = newName();
+  await addLocalCustomer({ shop_sign_name: name });
+  const { session, fields, answers } = openFormForTests();
+  fields.change({ ...COMPLETE, shopSignName: name });
+  const waiting = () => storedEntries.get('pending_customer_ops');
+  const saveAndChoose = async (choice: string) => {
+    shownAlerts.length = 0;
+    const saving = session.save();
+    await eventually(() => expect(shownAlerts).toHaveLength(1));
+    // Whoever ends the app now finds it again.
+    expect(waiting()).toContain('保存未完成，请打开后重新保存');
+    await onBackend(name);
+    shownAlerts[0]!.buttons!.find(({ text }) => text === choice)!.onPress!();
+    await saving;
+    expect(waiting()).toBe('[]');
+  };
+  await saveAndChoose('取消');
+  await onBackend(name);
+  answers.push(false, true);
+  await saveAndChoose('继续保存');
+  const { data } = await company.as(SALESMAN).get(`/api/v1/customers?keyword=${encodeURIComponent(name)}`);
+  expect(data.total).toBe(2);
+});
+
+it('a double that is found too late is only told', async () => {
+  const name = newName();
+  await company.as(OTHER_TEAM).post('/api/v1/customers', { shopSignName: name });
+  const release = company.faults.hold(/customer-duplicates/);
+  const { session, fields, told } = openFormForTests();
+  fields.change({ ...COMPLETE, shopSignName: name, status: '无意向' });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  void session.save();
+  await vi.waitFor(() => expect(told).toHaveLength(1), { timeout: 20_000, interval: 100 });
+  vi.useRealTimers();
+  expect(told).toEqual([expect.stringMatching(/^成功：创建成功/)]);
+  release();
+  await eventually(() => expect(told[1]).toMatch(/^检测到可能重复的客户：系统里已有相似客户：[^「]*$/));
+  await eventually(async () => void (await onBackend(name)));
 });

@@ -109,21 +109,30 @@ describe('a new customer', () => {
     await addLocalCustomer({ shop_sign_name: '天山酒店', phone: '13800138000' });
     const { session, fields, told, answers, screen } = openFormForTests();
     fields.change({ ...COMPLETE, phone: '13800138000' });
-    await session.save();
-    const { title, message, buttons } = shownAlerts.at(-1)!;
-    expect([title, message]).toEqual(['发现重复客户', '门头名称"天山酒店"已存在\n手机号"13800138000"已存在']);
-    const goOn = buttons!.find(({ text }) => text === '继续保存')!.onPress!;
+    const saveAndChoose = async (choice: string) => {
+      shownAlerts.length = 0;
+      const saving = session.save();
+      await vi.waitFor(() => expect(shownAlerts).toHaveLength(1));
+      expect(session.current().phase).toBe('asking');
+      const { title, message, buttons } = shownAlerts[0]!;
+      expect([title, message]).toEqual([
+        '发现重复客户',
+        '门头名称"天山酒店"已存在\n手机号"13800138000"已存在',
+      ]);
+      buttons!.find(({ text }) => text === choice)!.onPress!();
+      await saving;
+    };
+    await saveAndChoose('取消');
+    expect([told, session.current().phase]).toEqual([[], 'ready']);
 
     answers.push(true);
-    goOn();
-    await vi.waitFor(() => expect(screen.opened).toHaveLength(1));
+    await saveAndChoose('继续保存');
     expect(screen.opened).toEqual([['/customer-create', { editId: (await only()).id }]]);
     expect(told[0]).toMatch(/^检测到可能重复的客户：系统里已有相似客户：\n\n【门头名称重复】天山酒店/);
 
-    await vi.waitFor(() => expect(session.current().phase).toBe('ready'));
     answers.push(false, true);
-    goOn();
-    await vi.waitFor(() => expect(session.current().phase).toBe('saved'));
+    await saveAndChoose('继续保存');
+    expect(session.current().phase).toBe('saved');
     expect((await readLocalCustomersRaw())[1]).toMatchObject({ acknowledgeDuplicate: true });
   });
 
@@ -145,7 +154,8 @@ describe('a new customer', () => {
       name: '昆仑饭店',
       phone: '13700137000',
       customer_status: '有意向',
-      electricity_usage: '50000',
+      electricity_usage: '120万度电以上',
+      usage_monthly_kwh: 2_000_000,
       meter_number: '77',
       last_note: '老板出差',
       price_mode: '固定价',
@@ -159,7 +169,7 @@ describe('a new customer', () => {
       companyName: '昆仑饭店',
       status: '有意向',
       followUpDate: '',
-      monthlyVolume: '3-5万度电',
+      monthlyVolume: '200',
       content: '电表户号：77\n备注：老板出差',
       pricingMode: 'fixed',
       fixedPrice: '0.33',
@@ -263,6 +273,18 @@ describe('an edited customer', () => {
     calendarBook.failure = null;
     await (await edit(id)).session.save();
     expect(calendarBook.events.size).toBe(0);
+  });
+
+  it.each([
+    [{ contract_price: 0.33 }, 'fixed'],
+    [{ contract_price: 0.33, flat_price: 0.3 }, 'tou'],
+  ])('with the prices %o and no mode opens as %s, and keeps them', async (prices, pricingMode) => {
+    const { id } = await addLocalCustomer({ ...storedCustomer(), ...prices });
+    const { session, fields } = await edit(id);
+    expect(fields.current()).toMatchObject({ pricingMode, fixedPrice: '0.33' });
+    fields.change({ department: '工程部', content: '见到经理' });
+    await session.save();
+    expect(await only()).toMatchObject({ ...prices, department: '工程部' });
   });
 
   it('that is not found cannot be saved', async () => {

@@ -1,13 +1,14 @@
 import { type ListChange, withListChange } from '@/records/base/changes';
+import { storedRemark } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import type { Customer, CustomerFile } from '@/records/base/types';
-import { getLocalCustomerById, getLocalVisits } from '@/records/customers';
+import { getLocalVisits, storedCustomers } from '@/records/customers';
 import { getCustomerBills, getCustomerContracts } from '@/records/files/customerFiles';
 import { getLocalOutcallCustomer } from '@/records/leads';
 
 import { type CustomerForm, newCustomerForm } from './customerFormState';
 import { entryKey } from './FormFields';
-import { formFromCustomer, formFromLead, isDraft, storedRemark, visitHistory } from './loadedForm';
+import { formFromCustomer, formFromLead, isDraft, visitHistory } from './loadedForm';
 
 /** The stored customer behind a form, as far as saving has to know it. */
 export interface EditedCustomer {
@@ -77,7 +78,11 @@ const isNewDraft = (customer: Customer): boolean =>
 
 /** Null when there is no such customer, or when it cannot be had now. */
 export async function loadCustomerData(id: string): Promise<OpenedCustomer | null> {
-  const customer = await readOr(getLocalCustomerById(id), null, '[CustomerEdit] getLocalCustomerById failed');
+  const customer = await readOr(
+    storedCustomers.getLocalCustomerById(id),
+    null,
+    '[CustomerEdit] getLocalCustomerById failed',
+  );
   if (!customer) return null;
 
   // Visits and files belong to the customer itself, not to the draft of its changes.

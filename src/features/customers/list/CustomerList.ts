@@ -65,6 +65,7 @@ interface Asker {
 /** The customers of one screen: narrowed, in pages. Of several loads only the one started last shows its result. */
 export class CustomerList extends Watched<CustomerListState> {
   private matching: readonly Customer[] = [];
+  private complete: ListedCustomers['complete'];
   /** The page that was asked for last. */
   private wanted = 1;
   private asker: Promise<Asker> | null = null;
@@ -90,6 +91,12 @@ export class CustomerList extends Watched<CustomerListState> {
       failure: null,
     });
   }
+
+  /** The record behind a row. */
+  readonly recordOf = ({ id }: CustomerCardItem): Customer | undefined => {
+    const customer = this.matching.find((one) => one.id === id);
+    return customer && (this.complete?.(customer) ?? customer);
+  };
 
   /** The ids of all customers that match, in the order of the list. */
   readonly matchingIds = (): string[] => this.matching.map(({ id }) => id).filter(Boolean);
@@ -252,6 +259,7 @@ export class CustomerList extends Watched<CustomerListState> {
   private show(list: ListedCustomers, { people, viewer }: Asker, wanted: number, turns: number): void {
     const { filter, rows, turns: before } = this.current();
     this.matching = filterCustomers(list.customers, filter, { people, viewer, visits: list.visits });
+    this.complete = list.complete;
     const total = this.matching.length;
     const pages = Math.max(1, Math.ceil(total / PAGE_SIZE));
     const page = Math.min(wanted, pages);

@@ -43,6 +43,7 @@ import { isFilterSet, NO_ADVANCED_FILTER, NO_FILTER } from './filters/filter';
 import { FilterRows } from './filters/FilterRows';
 import { clearanceOf, ListButtons, useListButtons } from './ListButtons';
 import { ListHeader } from './ListHeader';
+import { useUnreadableNotice } from './useUnreadableNotice';
 import { usePageSwipe } from './usePageSwipe';
 
 /** How far each list was scrolled, by its route's name: a screen that is built anew begins where the one before it was left. */
@@ -71,6 +72,7 @@ export function CustomerPage() {
   const { openCustomer } = card;
   const transfer = useTransfer(list, selection.ids);
   const remindOfBackup = useBackupReminder(list);
+  const tellOfUnreadable = useUnreadableNotice();
 
   const view = useRef<FlatList>(null);
   const handleFocus = async () => {
@@ -80,7 +82,7 @@ export function CustomerPage() {
       scrolled.delete(place);
       if (isFilterSet(handed, NO_ADVANCED_FILTER)) setMoreOpen(true);
     });
-    if (!wasHanded) await remindOfBackup();
+    if (!(await tellOfUnreadable()) && !wasHanded) await remindOfBackup();
   };
   useOnFocus(() => void handleFocus());
 

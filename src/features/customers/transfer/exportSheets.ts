@@ -1,14 +1,13 @@
 import type { NewSheet, WrittenValue } from '@/core/exchange/spreadsheet';
 import { dateKeyToLocal } from '@/core/lib/dateKeys';
 import { momentText } from '@/core/lib/dateText';
-import { customerColumns, type CustomerFieldName } from '@/records/base/customerFields';
+import { customerColumns, type CustomerFieldName, storedRemark } from '@/records/base/customerFields';
 import { type Fields, firstFilled, firstGiven, firstText, lookUp } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
 import { pricingModeLabel } from '@/records/vocabulary/vocabularies';
 
-import { storedRemark } from '../form/loadedForm';
 import { VISIT_TYPE_LABELS } from './importRows';
 
 /** The layouts of the exported sheets. */
@@ -69,7 +68,7 @@ const visitType: Read = (record) => {
 const WRITTEN: Partial<Record<CustomerFieldName, Read>> = {
   unified_social_credit_code: text('unified_social_credit_code', 'creditCode'),
   visit_type: visitType,
-  remark: (record) => storedRemark(record as Customer),
+  remark: storedRemark,
   pricing_mode: pricingMode,
   contract_price: onePrice,
   needs_green_power: ({ needs_green_power }) => (needs_green_power === true ? '是' : '否'),

@@ -6,10 +6,11 @@ import { type NewSheet, writeSpreadsheet, XLSX_TYPE } from '@/core/exchange/spre
 import { todayKey } from '@/core/lib/dateKeys';
 import { isInWindow } from '@/core/lib/dayWindows';
 import { reasonOf } from '@/core/lib/errors';
+import { SEARCHED } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
-import { refuseUnopened } from '@/records/base/sealedText';
+import { forSpreadsheet } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
-import { isOffline, readAllCustomers, readAllVisitsCached } from '@/records/customers';
+import { isOffline, readAllVisitsCached, storedCustomers } from '@/records/customers';
 import { readLocalOutcallCustomers } from '@/records/leads';
 
 import { addFigures } from '../list/cards/visitFigures';
@@ -19,10 +20,8 @@ import { priceSearchValues } from '../list/filters/filterCustomers';
 import { fullSheet, leadSheet, shortSheet, summarySheet } from './exportSheets';
 import type { TransferAlerts } from './transferAlerts';
 
-const SEARCHED = ['shop_sign_name', 'company_name', 'contact_name', 'address', 'phone'];
-
 function hasKeyword(customer: Customer, keyword: string): boolean {
-  const texts = SEARCHED.map((field) => trimmedText(customer[field]).toLowerCase());
+  const texts = SEARCHED.export.map((field) => trimmedText(customer[field]).toLowerCase());
   return [...texts, ...priceSearchValues(customer)].some((text) => text.includes(keyword.toLowerCase()));
 }
 
@@ -65,8 +64,8 @@ export async function exportAll(
   const denial = await checkExport({ refusedTitle: '导出已关闭' });
   if (denial) return void alert.showError(denial.title, denial.body);
   try {
-    const [all, visits] = await Promise.all([readAllCustomers(), readAllVisitsCached()]);
-    refuseUnopened(all);
+    const [stored, visits] = await Promise.all([storedCustomers.readAllCustomers(), readAllVisitsCached()]);
+    const all = forSpreadsheet(stored);
     addFigures(all, visits);
     const customers = all.filter((customer) =>
       selected.size > 0 ? selected.has(customer.id) : matchesExportFilters(customer, filter),
@@ -93,10 +92,10 @@ export async function exportJianyue(alert: TransferAlerts, selected: ReadonlySet
   const denial = await checkExport({ refusedTitle: '无法简约导出', kind: 'jianyue' });
   if (denial) return void alert.showError(denial.title, denial.body);
   try {
-    const customers = (await readAllCustomers()).filter(({ id }) => selected.size === 0 || selected.has(id));
+    const all = await storedCustomers.readAllCustomers();
+    const customers = forSpreadsheet(all.filter(({ id }) => selected.size === 0 || selected.has(id)));
     const count = customers.length;
     if (count === 0) return void alert.showError('导出失败', '没有可导出的客户');
-    refuseUnopened(customers);
 
     const content = await writeSpreadsheet([shortSheet(customers)]);
     const name = `简约导出_${todayKey()}.xlsx`;

@@ -1,10 +1,11 @@
 import { useNavigation } from 'expo-router';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeSearchParams, useSignInTakeover } from '@/core/navigation/safeRouter';
+import { onReplayed } from '@/records/upkeep/autoCustomerSync';
 import {
   Banner,
   BusyCover,
@@ -188,6 +189,7 @@ function useSession(params: Partial<VisitParams>, view: FormView): VisitSession 
       }),
   );
   useOnFocus(() => void session.load());
+  useEffect(() => onReplayed(() => void session.load()), [session]);
   useSignInTakeover(() => void session.keep());
   return session;
 }

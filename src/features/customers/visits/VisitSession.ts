@@ -1,29 +1,25 @@
-import { trackNoteUsage } from '@/core/fields/quickNotes';
 import { newestLoad } from '@/core/lib/async';
 import { makeId } from '@/core/lib/ids';
 import { Watched } from '@/core/lib/Watched';
 import { refreshLocation } from '@/core/location/location';
 import { reverseGeocode } from '@/features/maps';
 import { resolveOperatorName } from '@/records/base/operatorNames';
+import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer, Visit } from '@/records/base/types';
-import { getLocalCustomer, getLocalVisits, isCustomerGone } from '@/records/customers';
-import { bindCustomerToPhoto } from '@/records/photos';
+import { getLocalVisits, isCustomerGone, storedCustomers } from '@/records/customers';
 import { showToast } from '@/ui/feedback/toast';
 
 import { type CustomerForm, type FormChanges, isSigned } from '../form/customerFormState';
 import { FormFields } from '../form/FormFields';
-import { withPosition } from '../form/saving/saveCustomer';
 import { fieldOf } from '../form/saving/validation';
 import { forgetInterrupted, keepInterrupted, takeInterrupted } from './interruptedVisit';
-import { planFollowUp, storeFiles, type VisitOrder, writeVisit } from './saveVisit';
+import { saveVisitForm } from './saveVisit';
 import {
   chosenVisitStatus,
   fieldsFromCustomer,
   fieldsFromVisit,
   type FollowupCustomerSummary,
   hasPhotoPlace,
-  isLatestVisit,
-  latestVisitDay,
   placeOf,
   startVisitForm,
   statusOf,
@@ -65,10 +61,7 @@ export class VisitSession extends Watched<VisitState> {
   readonly fields: FormFields;
   readonly isDateLocked: boolean;
   private readonly loads = newestLoad();
-  /** The form as it was loaded: what differs from it, the user has changed. */
-  private loaded: CustomerForm;
-  private visits: readonly Visit[] = [];
-  /** The stored visit behind the form, also one that a failed save has already written. */
+  /** The stored visit behind the form. */
   private visitId: string | null = null;
   private readonly newId = makeId('local_visit', 9);
   private hasOwnPlace: boolean;
@@ -87,28 +80,14 @@ export class VisitSession extends Watched<VisitState> {
       isSaving: false,
     });
     this.mode = mode;
-    this.loaded = startVisitForm(params);
-    this.fields = new FormFields(this.loaded);
+    this.fields = new FormFields(startVisitForm(params));
     this.isDateLocked = params.lockVisitDate === 'true';
     this.hasOwnPlace = hasPhotoPlace(params);
   }
 
-  /** Lays what was loaded into the form, but for what the user has changed there since. */
-  private fill(stored: FormChanges): void {
-    const form = this.fields.current();
-    const isUntouched = (field: string) =>
-      form[field as keyof CustomerForm] === this.loaded[field as keyof CustomerForm];
-    const untouched = Object.entries(stored).filter(([field]) => isUntouched(field));
-    this.loaded = { ...this.loaded, ...stored };
-    this.fields.change(Object.fromEntries(untouched));
-  }
-
   /** Something else takes the screen's place, as at the end of a session. */
   readonly keep = async (): Promise<void> => {
-    const entered = Object.entries(this.fields.current()).filter(
-      ([field, value]) => value !== this.loaded[field as keyof CustomerForm],
-    );
-    if (this.mode !== 'view') await keepInterrupted(this.params, Object.fromEntries(entered));
+    if (this.mode !== 'view') await keepInterrupted(this.params, this.fields.entered);
   };
 
   /** The place of the visit is where the customer is, unless somebody knows better. */
@@ -116,7 +95,7 @@ export class VisitSession extends Watched<VisitState> {
     if (this.hasOwnPlace) return;
     const [present, stored] = [this.fields.current(), placeOf(record)];
     const [first, second] = isBetter ? [stored, present] : [present, stored];
-    this.fields.change({
+    this.fields.fill({
       latitude: first.latitude ?? second.latitude,
       longitude: first.longitude ?? second.longitude,
       address: first.address || second.address,
@@ -131,13 +110,14 @@ export class VisitSession extends Watched<VisitState> {
     this.fields.change(await takeInterrupted(this.params));
     const isStored = this.mode !== 'new';
     const visitsRead = isStored ? readOr(getLocalVisits(id), []) : [];
-    const customer = await readOr(getLocalCustomer(id), null);
+    const customer = await readOr(storedCustomers.getLocalCustomer(id), null);
     if (!isNewest()) return;
     if (customer) {
-      this.fill(fieldsFromCustomer(customer));
-      if (!this.visitId) this.fill({ status: statusOf(customer) });
-      this.fillPlace(customer, false);
-      this.change({ customer: summaryOf(customer), isCustomerClosed: false });
+      const shown = withoutSealed(customer);
+      this.fields.fill(fieldsFromCustomer(customer));
+      if (!this.visitId) this.fields.fill({ status: statusOf(customer) });
+      this.fillPlace(shown, false);
+      this.change({ customer: summaryOf(shown), isCustomerClosed: false });
     }
     this.change({ isLoading: false });
     if (!this.current().customer) {
@@ -151,9 +131,8 @@ export class VisitSession extends Watched<VisitState> {
     const visit = visits.find((one) => String(one.id) === visitId);
     if (visit) {
       const { visitDate, ...fields } = fieldsFromVisit(visit, customer);
-      this.fill(this.isDateLocked ? fields : { ...fields, visitDate });
+      this.fields.fill(this.isDateLocked ? fields : { ...fields, visitDate });
       this.fillPlace(visit, true);
-      this.visits = visits;
       this.visitId = String(visit.id);
     }
     this.change({ isVisitLoading: false, isVisitMissing: !this.visitId });
@@ -162,7 +141,7 @@ export class VisitSession extends Watched<VisitState> {
   /** What a status brings with it; for those who have signed there is more to enter below. */
   readonly handleStatusChange = (status: string, form: CustomerForm): FormChanges => {
     if (isSigned(status)) this.screen.scrollToLegalPerson();
-    return chosenVisitStatus(form, status);
+    return chosenVisitStatus(form, status, this.fields.untouched);
   };
 
   readonly refreshVisitLocation = async (): Promise<void> => {
@@ -214,44 +193,21 @@ export class VisitSession extends Watched<VisitState> {
     else this.screen.reveal(field);
   }
 
-  /** The visit is where the customer is; where that is may only be known by its address. */
-  private async placedForm({ address }: FollowupCustomerSummary): Promise<CustomerForm> {
-    const form = this.fields.current();
-    const { latitude, longitude } = await withPosition({ ...form, address });
-    return { ...form, latitude, longitude };
-  }
-
   private async store(customer: FollowupCustomerSummary): Promise<void> {
     await this.fields.complete();
-    const form = await this.placedForm(customer);
-    const { visitDate } = form;
-    const isEdited = this.mode === 'edit';
-    const others = isEdited
-      ? this.visits.filter(({ id }) => String(id) !== this.visitId)
-      : [{ id: '', visitDate: customer.last_visit_at }];
-    const order: VisitOrder = {
+    const { photoRecordId, photoAlreadyBound } = this.params;
+    const { text, isWhole } = await saveVisitForm({
       customer,
-      form,
-      loaded: this.loaded,
+      form: this.fields.current(),
+      untouched: this.fields.untouched,
       operator: await resolveOperatorName(),
       visitId: this.visitId,
       newId: this.newId,
-      isLatest: !isEdited || isLatestVisit(this.visits, this.visitId!, visitDate),
-      latestDay: latestVisitDay(others, visitDate),
       hasOwnPlace: this.hasOwnPlace,
-    };
-    this.visitId = await writeVisit(order);
-    await storeFiles(order);
-    void trackNoteUsage(form.content);
-    await planFollowUp(order);
-    showToast({ kind: 'success', title: isEdited ? '跟进记录已保存' : '拜访记录已保存' });
-    await this.bindPhoto(customer);
-  }
-
-  private async bindPhoto({ id, shop_sign_name, contact_name }: FollowupCustomerSummary): Promise<void> {
-    const { photoRecordId, photoAlreadyBound } = this.params;
-    if (!photoRecordId || photoAlreadyBound === 'true') return;
-    await bindCustomerToPhoto(photoRecordId, id, shop_sign_name || contact_name || undefined);
+      photoRecordId: photoAlreadyBound === 'true' ? undefined : photoRecordId,
+    });
+    const title = this.mode === 'edit' ? '跟进记录已保存' : '拜访记录已保存';
+    showToast({ kind: isWhole ? 'success' : 'warning', title, text });
   }
 }
 

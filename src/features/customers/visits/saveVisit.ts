@@ -1,94 +1,81 @@
+import { trackNoteUsage } from '@/core/fields/quickNotes';
 import { removeFollowUpEvent, syncFollowUpEvent } from '@/features/reminders';
-import { givenFields } from '@/records/base/fields';
+import { changedFields } from '@/records/base/changes';
 import type { CustomerFields, VisitFields } from '@/records/base/types';
-import { saveVisit } from '@/records/customers';
-import { changeCustomerFiles } from '@/records/files/customerFiles';
+import { type SavedWith, saveVisit } from '@/records/customers';
+import { FILES_PART, filesPart, filesProblem } from '@/records/files/customerFiles';
+import { BINDING_PART, bindingPart } from '@/records/photos';
+import { type Part, waitingLine } from '@/records/queue';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
-import { type CustomerForm, GREEN_POWER_PERCENT } from '../form/customerFormState';
+import { type CustomerForm, FIELDS_TOGETHER, GREEN_POWER_PERCENT } from '../form/customerFormState';
+import { placeCustomer } from '../form/saving/place';
 import type { FollowupCustomerSummary } from './visitForm';
 
 /** What a saved visit writes: itself, and what it changes of its customer. */
 export interface VisitOrder {
   customer: FollowupCustomerSummary;
   form: CustomerForm;
-  /** The form as it was loaded. */
-  loaded: CustomerForm;
+  /** The form as it was filled in last. */
+  untouched: CustomerForm;
   operator: string;
-  /** The stored visit that is changed. */
+  /** The stored visit that is changed; null for a new one. */
   visitId: string | null;
-  /** For a visit that is added: the same at every attempt, so that one that failed halfway leaves no second visit. */
+  /** For a visit that is added: the same at every press. */
   newId: string;
-  /**
-   * No visit of the customer is later: then the customer takes its status and next date. Of an older one it takes only
-   * what the user has changed.
-   */
-  isLatest: boolean;
-  /** The day of the customer's latest visit, this one included. */
-  latestDay: string;
   /** The place was taken for this visit; otherwise it is the customer's own. */
   hasOwnPlace: boolean;
+  /** The photo that it was made from. */
+  photoRecordId?: string;
 }
 
-/** Answers the visit's id. A visit that is gone is added anew. */
-export async function writeVisit(order: VisitOrder): Promise<string> {
-  const { customer, form, operator, visitId } = order;
-  const { latitude, longitude, sitePhotos, followUpDate } = form;
-  const hasSchedule = shouldShowFollowUpSchedule(form.status);
-  const visit: VisitFields = {
-    visitDate: form.visitDate,
-    visitType: form.visitType,
-    content: form.content.trim(),
-    status: form.status,
-    latitude: latitude || undefined,
-    longitude: longitude || undefined,
-  };
-  const of = { customerId: customer.id, changes: customerChanges(order) };
-  const options = { name: customer.shop_sign_name || customer.contact_name };
-  if (visitId) {
-    const changes: VisitFields = {
-      ...visit,
-      nextVisitDate: hasSchedule ? followUpDate : null,
-      images: sitePhotos,
-      updated_by: operator,
-    };
+/** A visit's title is made of both. */
+const TOGETHER = [['visitType', 'status'] as const];
+
+const visitFrom = (form: CustomerForm) => ({
+  visitDate: form.visitDate,
+  visitType: form.visitType,
+  content: form.content.trim(),
+  status: form.status,
+  nextVisitDate: shouldShowFollowUpSchedule(form.status) ? form.followUpDate : null,
+  images: form.sitePhotos,
+});
+
+/** What the user has changed of a stored visit. */
+function visitChanges({ form, untouched, operator, hasOwnPlace }: VisitOrder): VisitFields {
+  const { latitude, longitude } = form;
+  const changes: VisitFields = {
+    ...changedFields(visitFrom(form), visitFrom(untouched), TOGETHER),
     // Where the visit was is better known from the day itself than from the customer's record.
-    if (!order.hasOwnPlace) {
-      delete changes.latitude;
-      delete changes.longitude;
-    }
-    if (await saveVisit({ ...of, visitId, visit: changes }, options)) return visitId;
-  }
-  const added = {
+    ...(hasOwnPlace && { latitude, longitude }),
+  };
+  return Object.keys(changes).length > 0 ? { ...changes, updated_by: operator } : {};
+}
+
+function newVisit({ form, newId, operator }: VisitOrder): VisitFields {
+  const { nextVisitDate, images, ...visit } = visitFrom(form);
+  return {
     ...visit,
-    id: order.newId,
-    nextVisitDate: (hasSchedule && followUpDate) || undefined,
-    images: sitePhotos.length > 0 ? sitePhotos : undefined,
+    id: newId,
+    nextVisitDate: nextVisitDate || undefined,
+    images: images.length > 0 ? images : undefined,
+    latitude: form.latitude || undefined,
+    longitude: form.longitude || undefined,
     created_by: operator,
   };
-  return (await saveVisit({ ...of, visitId: null, visit: added }, options))!.id;
 }
 
-type FormField = 'status' | 'followUpDate' | 'followUpTime';
-
-/** Whether the customer takes a field that only its latest visit decides. */
-const decides = ({ form, loaded, isLatest }: VisitOrder, field: FormField): boolean =>
-  isLatest || form[field] !== loaded[field];
-
-/** What the customer's record takes over from the form: every field that holds something, shown or not. */
-export function customerChanges(order: VisitOrder): CustomerFields {
-  const { customer, form, loaded, latestDay, hasOwnPlace } = order;
-  const { status, latitude, longitude, pricingMode } = form;
+/** Every field that holds something, shown or not. */
+function customerFrom(form: CustomerForm, status: string): CustomerFields {
   const text = (value: string) => value.trim() || undefined;
   const number = (value: string) => leadingNumber(value) ?? undefined;
   const [contactName, phone] = [text(form.contactName), text(form.phone)];
   const isOurs = status === '我方已签约';
-  const isPlaced = latitude && longitude && (hasOwnPlace || !customer.latitude || !customer.longitude);
   const percent = leadingNumber(form.greenPowerPercent) ?? 0;
-  return givenFields({
-    last_visit_at: `${latestDay}T12:00:00.000Z`,
-    status: (status !== customer.status && decides(order, 'status') && status) || undefined,
+  const hasSchedule = shouldShowFollowUpSchedule(form.status);
+  return {
+    status: text(form.status),
     contact_name: contactName,
     contact_person: contactName,
     phone,
@@ -96,8 +83,7 @@ export function customerChanges(order: VisitOrder): CustomerFields {
     monthly_volume: number(form.monthlyVolume),
     legal_person_name: text(form.legalPersonName),
     legal_person_phone: text(form.legalPersonPhone),
-    // Older spellings of a mode stay until another one is chosen.
-    pricing_mode: (pricingMode === loaded.pricingMode && customer.pricing_mode) || pricingMode,
+    pricing_mode: form.pricingMode,
     peak_price: number(form.peakPrice),
     flat_price: number(form.flatPrice),
     valley_price: number(form.valleyPrice),
@@ -114,42 +100,82 @@ export function customerChanges(order: VisitOrder): CustomerFields {
     competitor_info: text(form.competitorName),
     competitor_price: number(form.competitorPrice),
     contract_price: number(form.fixedPrice),
-    ...followUpChanges(order),
-    ...(isPlaced && { latitude, longitude }),
-  });
-}
-
-function followUpChanges(order: VisitOrder): CustomerFields {
-  const { status, followUpDate, followUpTime } = order.form;
-  if (!shouldShowFollowUpSchedule(status)) {
-    return decides(order, 'status') ? { follow_up_date: null, follow_up_time: null } : {};
-  }
-  return {
-    ...(followUpDate && decides(order, 'followUpDate') && { follow_up_date: followUpDate }),
-    ...(followUpTime && decides(order, 'followUpTime') && { follow_up_time: followUpTime }),
+    follow_up_date: hasSchedule ? text(form.followUpDate) : null,
+    follow_up_time: hasSchedule ? text(form.followUpTime) : null,
   };
 }
 
-/** What was already stored is not stored twice. */
-export async function storeFiles({ customer, form }: VisitOrder): Promise<void> {
-  if (form.bills.length > 0) await changeCustomerFiles(customer.id, 'bill', { added: form.bills });
-  if (form.contracts.length > 0)
-    await changeCustomerFiles(customer.id, 'contract', { added: form.contracts });
+/** What the customer takes over from the form: what the user has changed there. */
+function customerChanges({ customer, form, untouched, hasOwnPlace }: VisitOrder): CustomerFields {
+  const { status, latitude, longitude } = form;
+  const isPlaced = latitude && longitude && (hasOwnPlace || !customer.latitude || !customer.longitude);
+  return {
+    ...changedFields(customerFrom(form, status), customerFrom(untouched, status), FIELDS_TOGETHER),
+    ...(isPlaced && { latitude, longitude }),
+  };
+}
+
+/** What goes with the visit. */
+function partsOf({ customer, form, photoRecordId }: VisitOrder): Part[] {
+  const name = customer.shop_sign_name || customer.contact_name;
+  const parts = [
+    filesPart('bill', { added: form.bills }),
+    filesPart('contract', { added: form.contracts }),
+    photoRecordId ? bindingPart(photoRecordId, name) : null,
+  ];
+  return parts.filter((part) => part !== null);
+}
+
+/** Stores all of it at once. A visit that is gone is added anew. */
+async function store(order: VisitOrder): Promise<SavedWith> {
+  const { customer, visitId } = order;
+  const of = { customerId: customer.id, changes: customerChanges(order) };
+  const options = { name: customer.shop_sign_name || customer.contact_name, parts: partsOf(order) };
+  if (visitId) {
+    const visit = visitChanges(order);
+    const isChanged = Object.keys({ ...visit, ...of.changes }).length + options.parts.length > 0;
+    if (!isChanged) return { isWaiting: false, failures: [] };
+    const saved = await saveVisit({ ...of, visitId, visit }, options);
+    if (saved) return saved;
+  }
+  return (await saveVisit({ ...of, visitId: null, visit: newVisit(order) }, options))!;
+}
+
+/**
+ * Answers what to add to the message that the visit is saved, and whether all of it could be done. Fails when files would
+ * be lost with the form.
+ */
+export async function saveVisitForm(order: VisitOrder): Promise<{ text: string; isWhole: boolean }> {
+  const saved = await store(order);
+  const lost = saved.failures.find(({ kind, isKept }) => kind === FILES_PART && !isKept);
+  if (lost) throw new Error(filesProblem(lost));
+  void placeCustomer(order.customer.id, { ...order.form, address: order.customer.address });
+  void trackNoteUsage(order.form.content);
+  await planFollowUp(order);
+  // The photo can be bound where it is shown.
+  const failures = saved.failures.filter(({ kind }) => kind !== BINDING_PART);
+  const problems = failures.map((failure) =>
+    failure.kind === FILES_PART ? filesProblem(failure) : failure.reason,
+  );
+  return {
+    text: [...problems, waitingLine(saved)].filter(Boolean).join('\n'),
+    isWhole: problems.length === 0,
+  };
 }
 
 const CALENDAR_NOTE_LENGTH = 100;
 
 /** Brings the phone's calendar in line with the next follow-up, where the user has allowed it. */
-export async function planFollowUp(order: VisitOrder): Promise<void> {
-  const { customer, form } = order;
+async function planFollowUp(order: VisitOrder): Promise<void> {
+  const { customer, form, visitId } = order;
   const { followUpDate, followUpTime, visitType } = form;
+  const changes = customerChanges(order);
   if (!shouldShowFollowUpSchedule(form.status)) {
     // The customer has none any more: nobody is to be reminded of it.
-    if (decides(order, 'status')) await removeFollowUpEvent(customer.id, customer.calendar_event_id);
+    if (!visitId || 'status' in changes) await removeFollowUpEvent(customer.id, customer.calendar_event_id);
     return;
   }
-  const isChanged = decides(order, 'followUpDate') || decides(order, 'followUpTime');
-  if (!form.syncsCalendar || !isChanged || !followUpDate || !followUpTime) return;
+  if (!form.syncsCalendar || !changes.follow_up_date || !followUpTime) return;
   const shopSignName = customer.shop_sign_name || customer.contact_name || '客户';
   const event = {
     customerId: customer.id,

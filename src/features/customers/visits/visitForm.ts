@@ -1,10 +1,11 @@
 import { todayKey, toLocalDateKey } from '@/core/lib/dateKeys';
 import { firstFilled } from '@/records/base/fields';
 import { readStoredList } from '@/records/base/sitePhotos';
-import { dayOf, timeOf } from '@/records/base/times';
+import { dayOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
 
 import { type CustomerForm, type FormChanges, newCustomerForm } from '../form/customerFormState';
+import { storedContract } from '../form/formRules';
 import { formFromCustomer } from '../form/loadedForm';
 
 /**
@@ -18,15 +19,11 @@ export interface FollowupCustomerSummary {
   shop_sign_name: string;
   contact_name: string;
   phone: string;
-  status: string;
   address: string;
   latitude: number | null;
   longitude: number | null;
   /** Of older records, which name their event of the phone's calendar themselves. */
   calendar_event_id?: string;
-  /** As it is spelled in the record. */
-  pricing_mode?: string;
-  last_visit_at?: string;
 }
 
 /** What the visit screen can be opened with, all as texts. */
@@ -109,10 +106,7 @@ export function summaryOf(customer: Customer): FollowupCustomerSummary {
     shop_sign_name: text('shop_sign_name') ?? '',
     contact_name: text('contact_person', 'contact_name') ?? '',
     phone: text('contact_phone', 'phone') ?? '',
-    status: statusOf(customer),
     calendar_event_id: text('calendar_event_id'),
-    pricing_mode: text('pricing_mode'),
-    last_visit_at: text('last_visit_at'),
   };
 }
 
@@ -145,8 +139,14 @@ export const placeOf = ({ latitude, longitude, address }: Customer | Visit) => (
 /** What newly signed customers pay, in yuan for a kWh. */
 const PRICES = { fixedPrice: '0.21', peakPrice: '0.3675', flatPrice: '0.21', valleyPrice: '0.0525' };
 
-/** What follows from a status. The user may change it all, and another status takes none of it back. */
-export function chosenVisitStatus(form: CustomerForm, status: string, now = new Date()): FormChanges {
+/** What follows from a status. The user may change it all. */
+export function chosenVisitStatus(
+  form: CustomerForm,
+  status: string,
+  untouched: CustomerForm,
+  now = new Date(),
+): FormChanges {
+  if (status === untouched.status) return { status, ...storedContract(untouched) };
   const today = toLocalDateKey(now);
   const nextYear = now.getFullYear() + 1;
   const contract = {
@@ -166,18 +166,3 @@ export function chosenVisitStatus(form: CustomerForm, status: string, now = new 
     ...Object.fromEntries(missing),
   };
 }
-
-/** Whether no other visit of the customer would be later, were this one on the given day. */
-export function isLatestVisit(visits: readonly Visit[], visitId: string, day: string): boolean {
-  const entered = (visit?: Visit) => timeOf(visit?.createdAt || visit?.created_at) || 0;
-  const own = entered(visits.find(({ id }) => String(id) === visitId));
-  return visits.every((visit) => {
-    if (String(visit.id) === visitId) return true;
-    const other = visitDay(visit);
-    return other < day || (other === day && entered(visit) <= own);
-  });
-}
-
-/** The day of the customer's latest visit, when this one was on the given day. */
-export const latestVisitDay = (others: readonly Visit[], day: string): string =>
-  others.map(visitDay).reduce((latest, other) => (other > latest ? other : latest), day);

@@ -11,7 +11,12 @@ import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import { locationReceiver } from '@/platform/nativeLocation/index.node';
 import type { Customer, CustomerFile } from '@/records/base/types';
 import { addLocalCustomer, getLocalCustomer, updateLocalCustomer } from '@/records/customers';
-import { addLocalVisit, deleteLocalVisit, getLocalVisits } from '@/records/customers/visits';
+import {
+  addLocalVisit,
+  deleteLocalVisit,
+  getLocalVisits,
+  updateLocalVisit,
+} from '@/records/customers/visits';
 import { getCustomerBills } from '@/records/files/customerFiles';
 import { getPhotoRecords, savePhotoRecords } from '@/records/photos';
 import { registerToastListener } from '@/ui/feedback/toast';
@@ -110,7 +115,6 @@ describe('a new visit', () => {
       status: '待跟进',
       phone: '13900139000',
       contact_phone: '13900139000',
-      contact_person: '刘洋',
       follow_up_date: tomorrow,
       follow_up_time: '10:30',
       last_visit_at: `${todayKey()}T12:00:00.000Z`,
@@ -129,7 +133,7 @@ describe('a new visit', () => {
       bills: [bill],
       contracts: [{ ...bill, id: 'c1' }],
     });
-    fields.change((form) => chosenVisitStatus(form, '竞品已签约'));
+    fields.change((form) => chosenVisitStatus(form, '竞品已签约', fields.untouched));
     keyValueFaults.fail = (verb, key) => verb === 'set' && key.startsWith('customer_contracts_');
     await session.handleSave();
     expect(said).toEqual(['保存失败']);
@@ -239,45 +243,42 @@ describe('a stored visit', () => {
     return { hotel, older, latest };
   }
 
-  it('that is not the latest changes of the customer only what the user has changed', async () => {
-    const { hotel, older } = await twoVisits();
-    const first = await opened({ id: hotel.id, visitId: older, mode: 'edit' });
-    expect(first.fields.current()).toMatchObject({
-      content: '旧',
-      status: '待跟进',
-      followUpDate: '2026-03-09',
-    });
-    first.fields.change({ content: '旧的，改过' });
-    await first.session.handleSave();
-    expect(said).toEqual(['跟进记录已保存']);
-    expect(await present(hotel)).toMatchObject({
-      ...planned,
-      status: '有意向',
-      last_visit_at: '2026-03-05T12:00:00.000Z',
-    });
-    expect(calendarBook.events.size).toBe(0);
+  it.each(['older', 'latest'] as const)(
+    'the %s changes of the customer only what the user changes',
+    async (which) => {
+      const { hotel, ...visits } = await twoVisits();
+      const visitId = visits[which];
+      const typo = await opened({ id: hotel.id, visitId, mode: 'edit' });
+      typo.fields.change({ content: '改过' });
+      const moved = {
+        status: '我方已签约',
+        follow_up_date: todayKeyPlus(9),
+        follow_up_time: '16:00',
+        phone: '139',
+      };
+      await updateLocalCustomer(hotel.id, moved);
+      await typo.session.handleSave();
+      expect(said).toEqual(['跟进记录已保存']);
+      expect(await present(hotel)).toMatchObject({ ...moved, last_visit_at: '2026-03-05T12:00:00.000Z' });
+      expect(calendarBook.events.size).toBe(0);
 
-    const second = await opened({ id: hotel.id, visitId: older, mode: 'edit' });
-    second.fields.change({ status: '无意向' });
-    await second.session.handleSave();
-    expect(await present(hotel)).toMatchObject({ status: '无意向', follow_up_date: null });
-  });
+      const next = await opened({ id: hotel.id, visitId, mode: 'edit' });
+      expect(next.fields.current()).toMatchObject({
+        content: '改过',
+        status: which === 'older' ? '待跟进' : '有意向',
+      });
+      next.fields.change({ followUpDate: todayKeyPlus(3) });
+      await next.session.handleSave();
+      expect(await present(hotel)).toMatchObject({ ...moved, follow_up_date: todayKeyPlus(3) });
+      expect(calendarBook.events.size).toBe(1);
 
-  it('that is the latest changes the customer with it', async () => {
-    const { hotel, latest } = await twoVisits();
-    await updateLocalCustomer(hotel.id, { status: '待跟进' });
-    const { session, fields } = await opened({ id: hotel.id, visitId: latest, mode: 'edit' });
-    fields.change({ followUpDate: todayKeyPlus(3) });
-    await session.handleSave();
-    expect(await present(hotel)).toMatchObject({ status: '有意向', follow_up_date: todayKeyPlus(3) });
-    expect(calendarBook.events.size).toBe(1);
-
-    const last = await opened({ id: hotel.id, visitId: latest, mode: 'edit' });
-    last.fields.change({ status: '无意向' });
-    await last.session.handleSave();
-    expect(await present(hotel)).toMatchObject({ status: '无意向', follow_up_date: null });
-    expect(calendarBook.events.size).toBe(0);
-  });
+      const last = await opened({ id: hotel.id, visitId, mode: 'edit' });
+      last.fields.change({ status: '无意向' });
+      await last.session.handleSave();
+      expect(await present(hotel)).toMatchObject({ status: '无意向', follow_up_date: null });
+      expect(calendarBook.events.size).toBe(0);
+    },
+  );
 
   it('keeps what was typed when the user comes back to the form, and is not written when it is gone', async () => {
     const { hotel, latest } = await twoVisits();
@@ -296,7 +297,7 @@ describe('a stored visit', () => {
     expect(await getLocalVisits(hotel.id)).toHaveLength(1);
   });
 
-  it('of the backend stays where it was', async () => {
+  it('of the backend changes only where it was changed, and so does its customer', async () => {
     await setAppMode('network');
     await signInOnPhone(company, '13900000005');
     const hotel = await addLocalCustomer(HOTEL);
@@ -309,9 +310,13 @@ describe('a stored visit', () => {
     });
     const { session, fields } = await opened({ id: hotel.id, visitId, mode: 'edit' });
     fields.change({ content: '新' });
+    await updateLocalVisit(visitId, { visitType: '电话拜访', status: '有意向' });
+    company.faults.refuse(/PUT .*customers/);
     await session.handleSave();
     const { data } = await company.as('13900000005').get(`/api/v1/customer-timeline?customer_id=${hotel.id}`);
-    expect(data).toMatchObject([{ content: '新', locationLatitude: 39.5, locationLongitude: 76.1 }]);
+    const changed = { type: '电话拜访', title: '有意向', visitResult: '有意向', content: '新' };
+    expect(data).toMatchObject([{ ...changed, locationLatitude: 39.5, locationLongitude: 76.1 }]);
+    expect(said).toEqual(['跟进记录已保存']);
   });
 });
 
@@ -324,7 +329,7 @@ const complete = {
   followUpDate: tomorrow,
 };
 const signed = {
-  ...chosenVisitStatus(complete, '我方已签约'),
+  ...chosenVisitStatus(complete, '我方已签约', startVisitForm({})),
   contactName: '刘洋',
   phone: '13800138000',
   legalPersonName: '马海涛',
@@ -349,7 +354,9 @@ it.each([
 });
 
 it('a signed customer starts with the usual contract, but keeps the prices that are there', () => {
-  expect(chosenVisitStatus({ ...complete, flatPrice: '0.3' }, '我方已签约', new Date(2025, 4, 6))).toEqual({
+  expect(
+    chosenVisitStatus({ ...complete, flatPrice: '0.3' }, '我方已签约', complete, new Date(2025, 4, 6)),
+  ).toEqual({
     status: '我方已签约',
     contractDate: '2025-05-06',
     contractExpiryDate: '2026-12-31',

@@ -4,6 +4,8 @@ import { ScrollView, StyleSheet } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
+import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   colors,
   EmptyState,
@@ -34,7 +36,8 @@ export function FuelCostRecordDetailPage() {
 function Trip({ id, opensEditing }: { id: string; opensEditing: boolean }) {
   const back = useNetBack('/fuel-cost');
   const [detail] = useState(() => new TripDetail(id, opensEditing));
-  const { record, form, settings, drivers, isLoading, isEditing, isSaving, deletion } = useWatched(detail);
+  const { record, form, settings, drivers, isLoading, isWhole, isEditing, isSaving, deletion } =
+    useWatched(detail);
   const [viewed, setViewed] = useState<string | null>(null);
 
   const isFocused = useScreenFocus();
@@ -43,6 +46,7 @@ function Trip({ id, opensEditing }: { id: string; opensEditing: boolean }) {
     void detail.loadDrivers();
     return detail.loads.stop;
   });
+  useOnReplayed(() => detail.load());
 
   const leave = useEffectEvent(back);
   useEffect(() => {
@@ -55,7 +59,13 @@ function Trip({ id, opensEditing }: { id: string; opensEditing: boolean }) {
     return (
       <Screen>
         <ScreenHeader title={TITLE} onBack={back} />
-        {isLoading ? <Loading /> : <EmptyState icon="car-side" title="记录不存在" />}
+        {isLoading ? (
+          <Loading />
+        ) : isWhole ? (
+          <EmptyState icon="car-side" title="记录不存在" />
+        ) : (
+          <LoadFailure onRetry={() => detail.load()} />
+        )}
       </Screen>
     );
   }
@@ -71,6 +81,7 @@ function Trip({ id, opensEditing }: { id: string; opensEditing: boolean }) {
     <Screen>
       <ScreenHeader title={TITLE} onBack={back} note={note} actions={actions} />
       <ScrollView contentContainerStyle={styles.cards}>
+        {!isWhole && <HeldBanner inset onRetry={() => detail.load()} busy={isLoading} />}
         {isEditing ? (
           <TripEditor detail={detail} form={form} drivers={drivers} />
         ) : (

@@ -16,7 +16,7 @@ import {
 import { showAlert, showConfirm } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
-import { deletionFailure, sayChangesWait, sayFailed, sayLoadFailed, sayPhotosStayed } from '../messages';
+import { deletionFailure, sayChangesWait, sayFailed, sayPhotosStayed } from '../messages';
 import {
   type ChangeForm,
   emptyForm,
@@ -27,7 +27,7 @@ import {
   tripOf,
 } from '../trip/tripForm';
 import { keepPhotos, photograph, pickFromLibrary } from '../trip/tripPhotos';
-import { findTrip, noteTrip, readLog, recallTrip } from '../tripLog';
+import { findTrip, noteTrip, readShownLog, recallTrip } from '../tripLog';
 import { photoOf, textOf } from '../values';
 
 export interface TripDetailState {
@@ -37,6 +37,8 @@ export interface TripDetailState {
   settings: FuelSettings | null;
   drivers: readonly FuelDriver[];
   isLoading: boolean;
+  /** False while the backend has not answered: then the trip is as it was read before, or not known. */
+  isWhole: boolean;
   isEditing: boolean;
   isSaving: boolean;
   deletion: 'running' | 'done' | null;
@@ -68,26 +70,36 @@ export class TripDetail extends Watched<TripDetailState> {
   ) {
     const form = emptyForm();
     const idle = { isSaving: false, deletion: null };
-    super({ record: null, form, settings: null, drivers: [], isLoading: id !== '', isEditing, ...idle });
+    super({
+      record: null,
+      form,
+      settings: null,
+      drivers: [],
+      isLoading: id !== '',
+      isWhole: true,
+      isEditing,
+      ...idle,
+    });
     this.filled = form;
   }
 
   async load(): Promise<void> {
     if (!this.id || this.current().deletion === 'done') return;
     const isNewest = this.loads.start();
+    this.change({ isLoading: true });
     try {
       const known = this.current().record ? undefined : await recallTrip(this.id);
       if (known && isNewest()) this.show(known);
-      const settings = await getFuelSettings();
+      const [{ log, isWhole }, settings] = await Promise.all([readShownLog(), getFuelSettings()]);
       if (!isNewest()) return;
-      this.change({ settings });
-      const record = findTrip(await readLog(), this.id);
-      if (!isNewest()) return;
+      this.change({ settings, isWhole });
+      const record = findTrip(log, this.id);
       if (record) this.show(record);
       // Only the list's last read knew it: somebody has deleted it since.
-      else if (known && this.current().form === this.filled) this.change({ record: null });
+      else if (isWhole && known && this.current().form === this.filled) this.change({ record: null });
     } catch (error) {
-      if (isNewest()) sayLoadFailed('加载记录失败:', error);
+      console.error('加载记录失败:', error);
+      if (isNewest()) this.change({ isWhole: false });
     }
     if (isNewest()) this.change({ isLoading: false });
   }

@@ -1,8 +1,10 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { useFirstRead } from '@/core/lib/useFirstRead';
 import { useNetBack } from '@/core/navigation/safeRouter';
+import { useFocusLoad } from '@/core/navigation/useFocusLoad';
+import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   ChipRow,
   colors,
@@ -38,19 +40,33 @@ const RANGES = [
 
 export function FuelCostHistoryPage() {
   const back = useNetBack('/fuel-cost');
-  const items = useFirstRead(loadHistory, null);
+  const { data, running, reload } = useFocusLoad(loadHistory, (error) =>
+    console.error('Load history error:', error),
+  );
+  useOnReplayed(reload);
   const [filter, setFilter] = useState<HistoryFilter>({ action: '', range: '', start: '', end: '' });
   return (
     <Screen>
       <ScreenHeader title="变更记录" onBack={back} />
       <List
-        data={filterHistory(items ?? [], filter)}
+        data={filterHistory(data?.items ?? [], filter)}
         keyExtractor={({ id }) => id}
         renderItem={({ item }) => <HistoryCard item={item} />}
         ListHeaderComponent={
-          <FilterCard filter={filter} onChange={(changes) => setFilter({ ...filter, ...changes })} />
+          <View style={styles.head}>
+            {data?.isWhole === false && <HeldBanner inset onRetry={reload} busy={running !== null} />}
+            <FilterCard filter={filter} onChange={(changes) => setFilter({ ...filter, ...changes })} />
+          </View>
         }
-        ListEmptyComponent={items ? <EmptyState icon="clock" title="暂无变更记录" /> : <Loading />}
+        ListEmptyComponent={
+          data ? (
+            <EmptyState icon="clock" title="暂无变更记录" />
+          ) : running ? (
+            <Loading />
+          ) : (
+            <LoadFailure onRetry={reload} />
+          )
+        }
         contentContainerStyle={styles.content}
         initialNumToRender={6}
         removeClippedSubviews
@@ -101,6 +117,7 @@ function FilterCard({ filter, onChange }: FilterCardProps) {
 }
 
 const styles = StyleSheet.create({
+  head: { gap: space.m },
   content: { flexGrow: 1, gap: space.m, padding: space.l },
   days: { flexDirection: 'row', alignItems: 'center', gap: space.xs },
   day: { flex: 1 },

@@ -4,11 +4,9 @@ import { setAppMode } from '@/core/session/connectionMode';
 import { sqliteFaults } from '@/platform/sqlite/index.node';
 import { saveDeletedFuelRecords, saveFuelRecords } from '@/records/driving';
 
-import { messagesForTests, setToday, trip } from '../testing';
+import { setToday, trip } from '../testing';
 import { filterHistory, type HistoryFilter, loadHistory } from './items';
 import { deletedLines, formatValue, getMileageDiff, summaryLine } from './wording';
-
-const said = messagesForTests();
 
 beforeEach(async () => {
   setToday('2026-03-04');
@@ -27,7 +25,7 @@ beforeEach(async () => {
 });
 
 it('tells entries of every form, the newest first and an unreadable time last', async () => {
-  const items = await loadHistory();
+  const { items } = await loadHistory();
   expect(items.map((item) => `${item.changed_by} ${summaryLine(item)}`)).toEqual([
     '管理员 创建了 一条记录',
     '李娜 删除了 一条记录',
@@ -47,13 +45,19 @@ it.each<[Partial<HistoryFilter>, string[]]>([
   [{ range: 'custom', start: '2026-02-01', end: '2026-03-03' }, ['h_b_create', 'h_c_delete']],
   [{ action: 'delete', range: 'custom', start: '2026-12-01' }, ['h_c_delete']],
 ])("narrows by kind and by the trip's day: %o", async (filter, ids) => {
-  const shown = filterHistory(await loadHistory(), { action: '', range: '', start: '', end: '', ...filter });
+  const shown = filterHistory((await loadHistory()).items, {
+    action: '',
+    range: '',
+    start: '',
+    end: '',
+    ...filter,
+  });
   expect(shown.map(({ id }) => id)).toEqual(ids);
 });
 
-it('says that a log could not be read', async () => {
+it('takes a log that cannot be read for no empty one', async () => {
   sqliteFaults.fail = (sql) => sql.includes('FROM fuel_records ');
-  expect([await loadHistory(), said]).toEqual([[], ['加载失败']]);
+  await expect(loadHistory()).rejects.toThrow();
 });
 
 it.each([

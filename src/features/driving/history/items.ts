@@ -2,16 +2,11 @@ import { isInWindow } from '@/core/lib/dayWindows';
 import { firstFilled, lookUp } from '@/records/base/fields';
 import { normalizeOperatorName } from '@/records/base/operatorNames';
 import { dayOf, timeOf } from '@/records/base/times';
-import {
-  type DeletedFuelRecord,
-  type FuelRecord,
-  getDeletedRecords,
-  readFuelRecords,
-} from '@/records/driving';
+import { type DeletedFuelRecord, type FuelRecord, getDeletedRecords } from '@/records/driving';
 import { getOfflineUsers } from '@/records/older/offlineUsers';
 
-import { sayLoadFailed } from '../messages';
 import { listWindow, type Period, type Range } from '../ranges';
+import { readShownLog } from '../tripLog';
 import { changesOf, textOf, tripDay } from '../values';
 
 /** One thing that happened to a trip. */
@@ -95,24 +90,27 @@ function deletionItem(trip: DeletedFuelRecord & { driver?: unknown }, names: Nam
   };
 }
 
-/** The newest first, a time that cannot be read last. None when the log cannot be read, which is said. */
-export async function loadHistory(): Promise<FuelHistoryItem[]> {
-  try {
-    const [names, trips, deleted] = await Promise.all([
-      loadUserMapping(),
-      readFuelRecords(),
-      getDeletedRecords(),
-    ]);
-    const rank = ({ changed_at }: FuelHistoryItem) =>
-      Number.isNaN(changed_at) ? Number.MIN_SAFE_INTEGER : changed_at;
-    return [
-      ...trips.flatMap((trip) => itemsOfTrip(trip, names)),
-      ...deleted.map((trip) => deletionItem(trip, names)),
-    ].sort((a, b) => rank(b) - rank(a));
-  } catch (error) {
-    sayLoadFailed('Load history error:', error);
-    return [];
-  }
+interface History {
+  /** The newest first, a time that cannot be read last. */
+  items: FuelHistoryItem[];
+  /** False while the backend has not answered: then it is as it was read before. */
+  isWhole: boolean;
+}
+
+/** Fails when there is no log to show. */
+export async function loadHistory(): Promise<History> {
+  const [names, { log, isWhole }, deleted] = await Promise.all([
+    loadUserMapping(),
+    readShownLog({ withChanges: true }),
+    getDeletedRecords(),
+  ]);
+  const rank = ({ changed_at }: FuelHistoryItem) =>
+    Number.isNaN(changed_at) ? Number.MIN_SAFE_INTEGER : changed_at;
+  const items = [
+    ...log.records.flatMap((trip) => itemsOfTrip(trip, names)),
+    ...deleted.map((trip) => deletionItem(trip, names)),
+  ].sort((a, b) => rank(b) - rank(a));
+  return { items, isWhole };
 }
 
 /** The empty text stands for all. */

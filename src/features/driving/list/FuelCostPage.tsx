@@ -8,8 +8,10 @@ import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { getAppMode } from '@/core/session/connectionMode';
 import { isAdministrator } from '@/core/session/roles';
 import { useAuth } from '@/features/accounts/views';
+import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
 import { isPageEnabled, useFloatingFilterConfig } from '@/records/people/config';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   CardDialog,
   ChipRow,
@@ -60,9 +62,11 @@ export function FuelCostPage() {
   const router = useSafeRouter();
   const [{ list, entry, driverEditor, settingsEditor }] = useState(newDesk);
   const state = useWatched(list);
-  const { records, days, filter, ownGroupId, drivers, settings, period, openRow } = state;
+  const { records, isWhole, isLoading, days, filter, ownGroupId, drivers, settings, period, openRow } = state;
 
-  useOnFocus(() => void list.load(() => entry.presetFirstDriver()));
+  const load = () => list.load(() => entry.presetFirstDriver());
+  useOnFocus(() => void load());
+  useOnReplayed(load);
 
   const trips = tripsInView(records ?? [], days, { filter, ownGroupId, drivers });
   const summary = summaryOf(trips, settings);
@@ -87,6 +91,7 @@ export function FuelCostPage() {
         )}
         ListHeaderComponent={
           <View style={styles.stack}>
+            {!isWhole && <HeldBanner inset onRetry={load} busy={isLoading} />}
             <PeriodCard period={period} onChange={list.choosePeriod} />
             {records && <SummaryCard title={`${RANGE_LABELS[period.range]}统计`} summary={summary} />}
             <Text variant="emphasis" role="heading">
@@ -94,7 +99,15 @@ export function FuelCostPage() {
             </Text>
           </View>
         }
-        ListEmptyComponent={records ? <EmptyState icon="car-side" title="暂无记录" /> : <Loading />}
+        ListEmptyComponent={
+          records ? (
+            <EmptyState icon="car-side" title="暂无记录" />
+          ) : isLoading ? (
+            <Loading />
+          ) : (
+            <LoadFailure onRetry={load} />
+          )
+        }
         contentContainerStyle={[
           styles.content,
           { paddingBottom: fabClearance(column.place + 1, column.bottom) },

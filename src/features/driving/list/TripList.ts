@@ -19,15 +19,18 @@ import { deletionFailure, sayFailed, sayLoadFailed } from '../messages';
 import { listWindow, type Period } from '../ranges';
 import { handleExport } from '../spreadsheets/exporting';
 import { handleImport } from '../spreadsheets/importing';
-import { cacheLog, noteTrip, readLog, recallLog } from '../tripLog';
+import { cacheLog, noteTrip, readShownLog } from '../tripLog';
 import { textOf } from '../values';
 import type { PeopleChoice } from './rows';
 
 export interface TripListState extends PeopleChoice {
   period: Period;
   days: DayWindow | null;
-  /** The whole log; null until the first load has ended. */
+  /** The whole log; null until it could be read. */
   records: readonly FuelRecord[] | null;
+  /** False while the backend has not answered: then it is as it was read before. */
+  isWhole: boolean;
+  isLoading: boolean;
   settings: FuelSettings;
   /** They came from the store itself, and don't just stand in for them. */
   areSettingsOwn: boolean;
@@ -67,6 +70,8 @@ export class TripList extends Watched<TripListState> {
       period: FIRST_PERIOD,
       days: listWindow(FIRST_PERIOD),
       records: null,
+      isWhole: true,
+      isLoading: true,
       settings: FIRST_SETTINGS,
       areSettingsOwn: false,
       drivers: [],
@@ -83,8 +88,14 @@ export class TripList extends Watched<TripListState> {
   /** First all that the trips are filtered and summed with, then the trips. */
   async load(onDrivers?: () => void): Promise<void> {
     const isNewest = this.loads.all.start();
-    await Promise.all([this.loadViewer(), this.loadSettings(), this.loadDrivers().then(onDrivers)]);
-    await this.loadRecords();
+    const reading = readShownLog();
+    await Promise.all([
+      this.loadViewer(),
+      this.loadSettings(),
+      this.loadDrivers().then(onDrivers),
+      reading.catch(() => null),
+    ]);
+    await this.loadRecords(reading);
     // Sums at the default prices would pass for the company's. Trips that could not be read were said already.
     if (isNewest() && this.wholeLog && !this.current().areSettingsOwn) {
       sayLoadFailed('Failed to load settings:', 'summed with stand-ins');
@@ -126,23 +137,25 @@ export class TripList extends Watched<TripListState> {
     return drivers;
   }
 
-  async loadRecords(): Promise<void> {
+  async loadRecords(reading = readShownLog()): Promise<void> {
     const isNewest = this.loads.records.start();
     this.wholeLog = null;
+    this.change({ isLoading: true });
     try {
-      const log = await readLog();
+      const { log, isWhole } = await reading;
       if (!isNewest()) return;
       const { settings, areSettingsOwn } = this.current();
-      this.wholeLog = log.records;
+      if (log.settings && !areSettingsOwn) this.change({ settings: log.settings });
+      this.change({ isWhole });
       this.show(log.records);
-      void cacheLog({ ...log, settings: areSettingsOwn ? settings : undefined });
+      if (isWhole) {
+        this.wholeLog = log.records;
+        void cacheLog({ ...log, settings: areSettingsOwn ? settings : undefined });
+      }
     } catch (error) {
-      const log = await recallLog();
-      if (!isNewest()) return;
-      if (log?.settings && !this.current().areSettingsOwn) this.change({ settings: log.settings });
-      this.show(log?.records ?? this.current().records ?? []);
-      sayLoadFailed('Failed to load records:', error);
+      if (isNewest() && this.current().records) sayLoadFailed('Failed to load records:', error);
     }
+    if (isNewest()) this.change({ isLoading: false });
   }
 
   /** The days anew as well: the screen may have stood open overnight. */

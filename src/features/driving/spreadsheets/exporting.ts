@@ -107,7 +107,7 @@ function sheetsOf(
 
 /** The file is handed in to be paid: the default rate must not stand in for the company's. */
 async function readOwnSettings(): Promise<FuelSettings> {
-  const { settings, isStandIn } = await findFuelSettings();
+  const { settings, isStandIn } = await findFuelSettings({ waits: true });
   if (isStandIn) throw new Error('The stored settings could not be read');
   return settings;
 }

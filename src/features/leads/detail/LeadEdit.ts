@@ -1,6 +1,7 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { geocode } from '@/features/maps';
+import { changedFields, refilled } from '@/records/base/changes';
 import { trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { isRefusal } from '@/records/base/requests';
@@ -8,23 +9,19 @@ import { readLead, type SavedLead, updateLocalOutcallCustomer } from '@/records/
 import { normalizeElectricityUsage } from '@/records/vocabulary/usage';
 import { showAlert } from '@/ui/dialogs';
 
-import { leadEntryStatus, leadName } from '../rules/leadFields';
+import { LEAD_FIELDS_TOGETHER, leadEntryStatus, leadName } from '../rules/leadFields';
 
 export type LeadForm = Partial<Lead>;
 
-/** Written as the form has them; one without a value is left alone. */
 const AS_TYPED = [
-  ...['phone', 'legal_person', 'address', 'region', 'meter_number', 'power_station'],
-  ...['customer_status', 'visit_type', 'latitude', 'longitude'],
+  ...['phone', 'legal_person', 'address', 'region', 'meter_number', 'power_station', 'customer_status'],
   ...['fixed_price', 'peak_price', 'flat_price', 'valley_price'],
 ];
 
-function changesOf(form: LeadForm): LeadForm {
+function written(form: LeadForm): LeadForm {
   const entryStatus = leadEntryStatus(form, '');
   return {
-    ...Object.fromEntries(
-      AS_TYPED.filter((field) => form[field] != null).map((field) => [field, form[field]]),
-    ),
+    ...Object.fromEntries(AS_TYPED.map((field) => [field, form[field] ?? undefined])),
     name: form.name,
     customer_name: form.name,
     entry_status: entryStatus,
@@ -32,7 +29,6 @@ function changesOf(form: LeadForm): LeadForm {
     electricity_usage: normalizeElectricityUsage(form.electricity_usage),
     industry_type: form.industry_type || '',
     price_mode: form.price_mode || '固定价',
-    updated_at: new Date().toISOString(),
   };
 }
 
@@ -51,6 +47,8 @@ async function placeLead(id: string, form: LeadForm): Promise<void> {
 /** The form that changes one lead. */
 export class LeadEdit extends Watched<{ form: LeadForm; isLoading: boolean; isSaving: boolean }> {
   private readonly loads = newestLoad();
+  /** The form as it was filled in last. */
+  private untouched: LeadForm = {};
   /** Without it a save would blank what the form has never seen. */
   private hasLead = false;
   /** Ends when the address of the last save has its place. */
@@ -60,6 +58,7 @@ export class LeadEdit extends Watched<{ form: LeadForm; isLoading: boolean; isSa
     super({ form: {}, isLoading: true, isSaving: false });
   }
 
+  /** Runs again when something newer may have come: what the user has changed stays. */
   async load(): Promise<void> {
     const isNewest = this.loads.start();
     try {
@@ -67,7 +66,13 @@ export class LeadEdit extends Watched<{ form: LeadForm; isLoading: boolean; isSa
       if (lead && isNewest()) {
         this.hasLead = true;
         const electricity_usage = normalizeElectricityUsage(lead.electricity_usage);
-        this.change({ form: { ...lead, name: leadName(lead), electricity_usage } });
+        const stored = { ...lead, name: leadName(lead), electricity_usage };
+        const { form, untouched } = refilled(
+          { form: this.current().form, untouched: this.untouched },
+          stored,
+        );
+        this.untouched = untouched;
+        this.change({ form });
       }
     } catch (error) {
       console.error('Failed to fetch outcall customer:', error);
@@ -87,7 +92,8 @@ export class LeadEdit extends Watched<{ form: LeadForm; isLoading: boolean; isSa
     this.change({ isSaving: true });
     try {
       if (!this.hasLead) throw new Error('the lead was not read');
-      const saved = await updateLocalOutcallCustomer(this.id, changesOf(form));
+      const changes = changedFields(written(form), written(this.untouched), LEAD_FIELDS_TOGETHER);
+      const saved = await updateLocalOutcallCustomer(this.id, changes);
       this.placed = placeLead(this.id, form).catch((error: unknown) =>
         console.warn('[OutcallEdit] Auto geocode failed:', error),
       );

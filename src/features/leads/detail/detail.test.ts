@@ -47,9 +47,35 @@ it('an edit places a lead that has no position, and leaves one that has', async 
   await save('a', { address: '喀什地区喀什市人民东路12号', region: '' });
   const { latitude, ...placed } = (await getLocalOutcallCustomer('a'))!;
   expect(latitude).toBeCloseTo(39.5, 0);
-  expect(placed).toMatchObject({ electricity_usage: '1-2万度电', region: '' });
+  expect(placed).toMatchObject({ electricity_usage: 25_000, region: '' });
   await save('a', { address: '阿克苏地区阿克苏市东大街1号' });
   expect(await getLocalOutcallCustomer('a')).toMatchObject({ latitude });
+});
+
+it('an edit leaves what others have changed meanwhile, and shows it where nothing was typed', async () => {
+  await signInOnPhone(company, people.wangLei);
+  const colleague = company.as(people.wangLei);
+  const lead = { name: '甲', phone: '138', customer_status: '待跟进', power_station: '城东' };
+  const { id } = (await colleague.post('/api/v1/leads', lead)).data;
+  const edit = new LeadEdit(id);
+  await edit.load();
+  edit.edit({ phone: '139', power_station: '城南' });
+  await colleague.put(`/api/v1/leads/${id}`, { customer_status: '有意向', power_station: '城西' });
+  await edit.load();
+  expect(edit.current().form).toMatchObject({
+    phone: '139',
+    power_station: '城南',
+    customer_status: '有意向',
+  });
+  await colleague.put(`/api/v1/leads/${id}`, { customer_status: '无意向', name: '乙' });
+  await edit.handleSave();
+  const { data } = await colleague.get(`/api/v1/leads/${id}`);
+  expect(data).toMatchObject({
+    contactPhone: '139',
+    powerStation: '城南',
+    customerStatus: '无意向',
+    shopSignName: '乙',
+  });
 });
 
 it('without the backend the lead shown stays with its changes, and one never read is not written over', async () => {

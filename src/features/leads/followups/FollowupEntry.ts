@@ -1,6 +1,7 @@
 import { delay } from '@/core/lib/async';
 import { todayKey } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
+import { changedFields, refilled } from '@/records/base/changes';
 import { trimmedText } from '@/records/base/fields';
 import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
 import { isRefusal } from '@/records/base/requests';
@@ -68,6 +69,8 @@ export class FollowupEntry extends Watched<EntryState> {
   /** A save after a failed one goes on with it. */
   private record: LeadFollowup | null = null;
   private formerText = '';
+  /** The lead's part of the form as it was filled in last. */
+  private untouched: FollowupForm = NEW_FORM;
 
   constructor(
     private readonly leadId: string,
@@ -85,7 +88,8 @@ export class FollowupEntry extends Watched<EntryState> {
   readonly edit = (changes: Partial<FollowupForm>): void =>
     this.change({ form: { ...this.current().form, ...changes } });
 
-  private async loadLead(): Promise<void> {
+  /** Runs again when something newer may have come: what the user has changed stays. */
+  readonly loadLead = async (): Promise<void> => {
     const lead = this.leadId ? (await readLead(this.leadId).catch(() => null))?.lead : null;
     if (!lead) return;
     const stored = {
@@ -93,8 +97,10 @@ export class FollowupEntry extends Watched<EntryState> {
       entryStatus: leadEntryStatus(lead, ''),
       tags: parseTags(lead.follow_up_tag),
     };
-    this.change({ lead, form: { ...stored, ...this.current().form } });
-  }
+    const { form, untouched } = refilled({ form: this.current().form, untouched: this.untouched }, stored);
+    this.untouched = untouched;
+    this.change({ lead, form });
+  };
 
   private async loadFollowup(): Promise<void> {
     try {
@@ -162,12 +168,16 @@ export class FollowupEntry extends Watched<EntryState> {
 
   private leadChanges({ created_at, content }: LeadFollowup): Partial<Lead> {
     const { lead, form } = this.current();
-    const { customerStatus, entryStatus, tags } = form;
+    // Of a lead that was not read nobody knows the tags.
+    const written = ({ customerStatus, entryStatus, tags }: FollowupForm): Partial<Lead> => ({
+      follow_up_tag: lead && tags ? serializeTags(tags) : undefined,
+      customer_status: customerStatus || undefined,
+      entry_status: entryStatus || undefined,
+      market_status: entryStatus || undefined,
+    });
     return {
-      ...(lead && { follow_up_tag: serializeTags(tags ?? []) }),
-      ...(customerStatus && { customer_status: customerStatus }),
-      ...(entryStatus && { entry_status: entryStatus, market_status: entryStatus }),
-      ...(this.isLastNote() && { last_note: content }),
+      ...changedFields(written(form), written(this.untouched)),
+      ...(this.isLastNote() && content !== this.formerText && { last_note: content }),
       ...(!this.editId && { last_contact_time: created_at }),
     };
   }

@@ -69,7 +69,7 @@ describe('on the phone', () => {
     expect(await lead()).toMatchObject({
       customer_status: '待跟进',
       market_status: '已入市',
-      follow_up_tag: '["高价客户","已报价"]',
+      follow_up_tag: LEAD.follow_up_tag,
       last_contact_time: first!.created_at,
     });
 
@@ -157,7 +157,16 @@ describe('with the backend', () => {
     await eventually(() => expect(entry.current().isSaving).toBe(true));
     release();
     await saved;
-    expect(await lead()).toMatchObject({ customer_status: '有意向', follow_up_tag: '["高价客户","已报价"]' });
+    expect(await lead()).toMatchObject({ ...LEAD, customer_status: '有意向' });
+  });
+
+  it('a follow-up leaves the statuses and tags that others have chosen meanwhile', async () => {
+    const entry = await entryWith({ note: '约了周三', entryStatus: '已入市' });
+    const theirs = { customerStatus: '有意向', followUpTag: '["重点跟进"]' };
+    await company.as(people.wangLei).put(`/api/v1/leads/${id}`, theirs);
+    await entry.handleSubmit();
+    const { data } = await company.as(people.wangLei).get(`/api/v1/leads/${id}`);
+    expect(data).toMatchObject({ ...theirs, entryStatus: '已入市', lastNote: '约了周三' });
   });
 
   it('without network the note and tapped statuses travel later, and the unread tags stay', async () => {

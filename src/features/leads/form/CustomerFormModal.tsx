@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { dismissKeyboard } from '@/platform/keyboard';
+import { type FilledForm, refilled } from '@/records/base/changes';
 import type { Lead } from '@/records/base/leadTypes';
 import { FOLLOW_UP_TAGS } from '@/records/vocabulary/vocabularies';
 import {
@@ -20,21 +21,14 @@ import {
 
 import { getTagColor } from '../tags/tagText';
 import { LeadPhoneField, LeadRegionField, PriceFields, StatusChips, UsageBucketField } from './leadControls';
-import {
-  applyUsageNum,
-  formOf,
-  type LeadForm,
-  type LeadFormRecord,
-  recordOf,
-  usageSummary,
-} from './leadForm';
+import { applyUsageNum, formOf, type LeadForm, usageSummary } from './leadForm';
 
 interface CustomerFormModalProps {
   /** Null for a new lead. */
   customer: Lead | null;
   onClose: () => void;
   /** Closes the form when it has saved. */
-  onSave: (record: LeadFormRecord) => Promise<void>;
+  onSave: (filled: FilledForm<LeadForm>) => Promise<void>;
 }
 
 const PERIODS = [
@@ -61,9 +55,17 @@ export function CustomerFormModal({ customer, onClose, onSave }: CustomerFormMod
 type TextName = Exclude<keyof LeadForm, 'tags'>;
 
 function FormPage({ title, customer, onClose, onSave }: CustomerFormModalProps & { title: string }) {
-  const [form, setForm] = useState(() => formOf(customer));
+  const [shown, setShown] = useState(customer);
+  const [filled, setFilled] = useState(() => ({ form: formOf(customer), untouched: formOf(customer) }));
+  // A newer answer fills what the user has left alone.
+  if (customer !== shown) {
+    setShown(customer);
+    setFilled((before) => refilled(before, formOf(customer)));
+  }
+  const { form } = filled;
   const [isSaving, setSaving] = useState(false);
-  const change = (changes: Partial<LeadForm>) => setForm((before) => ({ ...before, ...changes }));
+  const change = (changes: Partial<LeadForm>) =>
+    setFilled((before) => ({ ...before, form: { ...before.form, ...changes } }));
   const chosen = (name: TextName) => ({
     value: form[name],
     onChange: (value: string) => change({ [name]: value }),
@@ -74,7 +76,7 @@ function FormPage({ title, customer, onClose, onSave }: CustomerFormModalProps &
   const handleSave = async () => {
     dismissKeyboard();
     setSaving(true);
-    await onSave(recordOf(form));
+    await onSave(filled);
     setSaving(false);
   };
   return (

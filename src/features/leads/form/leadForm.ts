@@ -1,7 +1,8 @@
+import { changedFields, type FilledForm } from '@/records/base/changes';
 import type { Lead } from '@/records/base/leadTypes';
 import { leadMonthlyKwh, normalizeElectricityUsage, readPositive } from '@/records/vocabulary/usage';
 
-import { leadCustomerStatus, leadEntryStatus, leadName } from '../rules/leadFields';
+import { LEAD_FIELDS_TOGETHER, leadCustomerStatus, leadEntryStatus, leadName } from '../rules/leadFields';
 import { parseTags, serializeTags } from '../tags/tagText';
 
 const WAN = 10_000;
@@ -68,7 +69,7 @@ export function usageSummary(form: TypedUsage): string {
   return monthly ? `年体量 ${rounded(monthly * 12, 2)} 万度 · 月均 ${rounded(monthly, 2)} 万度` : '';
 }
 
-/** What the form hands over to be saved. */
+/** All that the form holds, as it is stored. */
 export function recordOf(form: LeadForm) {
   const figures = figuresOf(form);
   return {
@@ -95,18 +96,21 @@ export function recordOf(form: LeadForm) {
   } satisfies Partial<Lead>;
 }
 
-export type LeadFormRecord = ReturnType<typeof recordOf>;
+/** What the user has changed in the form of a stored lead. */
+export const changesIn = ({ form, untouched }: FilledForm<LeadForm>): Partial<Lead> =>
+  changedFields<Partial<Lead>>(recordOf(form), recordOf(untouched), LEAD_FIELDS_TOGETHER);
+
+type Read = (lead: Partial<Lead>) => string[];
+const TOLD: readonly [field: string, label: string, read: Read][] = [
+  ['customer_status', '客户状态', (lead) => [leadCustomerStatus(lead, '')]],
+  ['entry_status', '入市状态', (lead) => [leadEntryStatus(lead, '')]],
+  ['follow_up_tag', '跟进标签', (lead) => parseTags(lead.follow_up_tag)],
+];
 
 /** What a save changes of statuses and tags, for the lead's history; empty when it is none of them. */
-export function changeLines(lead: Lead, record: LeadFormRecord): string {
-  const compared: [string, string[], string[]][] = [
-    ['客户状态', [leadCustomerStatus(lead, '')], [record.customer_status]],
-    ['入市状态', [leadEntryStatus(lead, '')], [record.entry_status]],
-    ['跟进标签', parseTags(lead.follow_up_tag), parseTags(record.follow_up_tag)],
-  ];
+export function changeLines(lead: Lead, changes: Partial<Lead>): string {
   const told = (values: string[]) => values.join('、') || '(空)';
-  return compared
-    .filter(([, before, after]) => JSON.stringify(before) !== JSON.stringify(after))
-    .map(([label, before, after]) => `${label}: ${told(before)} → ${told(after)}`)
+  return TOLD.filter(([field]) => field in changes)
+    .map(([, label, read]) => `${label}: ${told(read(lead))} → ${told(read(changes))}`)
     .join('；');
 }

@@ -51,19 +51,21 @@ export function LeadDialogs(props: LeadDialogsProps) {
   const router = useSafeRouter();
   const [newId] = useState(newLeadId);
   const close = () => onClose(dialog);
+  const { lead: opened } = dialog;
+  const present = opened && (leads.find(({ id }) => isSameLead(id, opened.id)) ?? opened);
   if (dialog.kind === 'form') {
     return (
       <CustomerFormModal
-        customer={dialog.lead}
+        customer={present}
         onClose={close}
-        onSave={async (record) => {
-          if (await saveLead(list, dialog.lead, record, newId)) close();
+        onSave={async (filled) => {
+          if (await saveLead(list, present, filled, newId)) close();
         }}
       />
     );
   }
 
-  const lead = leads.find(({ id }) => isSameLead(id, dialog.lead.id)) ?? dialog.lead;
+  const lead = present ?? dialog.lead;
   const change = quickChanges(list, lead);
   const actions: Record<Action, () => unknown> = {
     convert: () => void handleConvertToFormal(lead, (params) => router.push('/customer-create', params)),

@@ -1,3 +1,4 @@
+import { people } from '~server/company/seed/people';
 import { beforeEach, describe, expect, it } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
@@ -5,6 +6,7 @@ import { currentUser } from '@/core/session/signedIn';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import { shownAlerts } from '@/platform/systemAlert/index.node';
+import type { Lead } from '@/records/base/leadTypes';
 import { addLocalCustomer, getLocalCustomers } from '@/records/customers';
 import {
   deleteLeadFollowup,
@@ -16,7 +18,7 @@ import {
 } from '@/records/leads';
 import { emptyFilter, normalizeFilter, writeCreatorFilter } from '@/records/people/filter';
 
-import { formOf, recordOf } from '../form/leadForm';
+import { formOf, type LeadForm } from '../form/leadForm';
 import { handLeadFilter } from '../rules/handOff';
 import { LeadBatch } from './batch/LeadBatch';
 import { handleConvertToFormal } from './cards/leadActions';
@@ -29,6 +31,10 @@ const SALESMAN = '13900000006';
 const MARKER = 'outcall_migrated_tag_status_v1';
 const LEADS = /\/leads/;
 const isPut = ({ method }: { method: string }) => method === 'PUT';
+const typed = (lead: Lead | null, changes: Partial<LeadForm>) => ({
+  form: { ...formOf(lead), ...changes },
+  untouched: formOf(lead),
+});
 const recorded = async () => (await getAllCachedFollowups()).map(({ content }) => content);
 
 describe('offline', () => {
@@ -100,10 +106,10 @@ describe('offline', () => {
   it('records a form edit only where a status or the tags have changed', async () => {
     const list = await listWith({ name: '甲', customer_status: '待跟进' });
     const lead = named(list, '甲');
-    await saveLead(list, lead, recordOf({ ...formOf(lead), phone: '0998-2822222' }));
-    await saveLead(list, lead, recordOf({ ...formOf(lead), customer_status: '有意向', tags: ['重点跟进'] }));
+    await saveLead(list, lead, typed(lead, { phone: '0998-2822222' }));
+    await saveLead(list, lead, typed(lead, { customer_status: '有意向', tags: ['重点跟进'] }));
     expect(await recorded()).toEqual(['客户状态: 待跟进 → 有意向；跟进标签: (空) → 重点跟进']);
-    expect(await saveLead(list, null, recordOf({ ...formOf(null), name: ' ' }))).toBe(false);
+    expect(await saveLead(list, null, typed(null, { name: ' ' }))).toBe(false);
   });
 
   it('a batch edit without marks writes all that match, and takes no free text as a status', async () => {
@@ -127,12 +133,28 @@ describe('in the network edition', () => {
     await currentUser.write({ id: SALESMAN });
   });
 
+  it('saves of a form only what was changed in it', async () => {
+    const list = await listWith({ name: '甲', phone: '138', usage_monthly_kwh: 50_000, fixed_price: '0.3' });
+    const lead = named(list, '甲');
+    const usage = { usageMonthlyKwh: 90_000, usagePeriod: '月', electricityUsage: '6-10万度电' };
+    const theirs = { ...usage, customerStatus: '有意向', followUpTag: '["已报价"]' };
+    await company.as(SALESMAN).put(`/api/v1/leads/${lead.id}`, theirs);
+    await saveLead(list, lead, typed(lead, { phone: '139', price_mode: '峰平谷' }));
+    const { data } = await company.as(SALESMAN).get(`/api/v1/leads/${lead.id}`);
+    expect(data).toMatchObject({ ...theirs, contactPhone: '139', priceMode: '峰平谷', fixedPrice: '0.3' });
+    expect(await recorded()).toEqual([]);
+
+    company.faults.refuse(/PUT .*leads/);
+    await saveLead(list, lead, typed(lead, {}));
+    expect(lastAlert()).toBe('成功 / 已保存修改');
+  });
+
   it('keeps its leads without network, shows the new one as the user’s own, and sends everything once', async () => {
     const list = await listWith({ name: '甲' });
     list.choosePeople(normalizeFilter({ scope: 'group' }));
     company.faults.refuse(LEADS);
     await quickChanges(list, named(list, '甲')).tags(['已报价']);
-    await saveLead(list, null, recordOf({ ...formOf(null), name: '乙' }));
+    await saveLead(list, null, typed(null, { name: '乙' }));
     await list.refresh();
     expect(namesIn(list)).toEqual(['乙', '甲']);
     expect(list.current().isWhole).toBe(false);
@@ -217,5 +239,13 @@ describe('in the network edition', () => {
     company.faults.answer(/\/customers/, 500);
     await convert('gone');
     expect(opened).toEqual([{ editId: id }, { convertFrom: lead.id }, { editId: 'gone' }]);
+  });
+
+  it('offers nothing for a lead that a colleague has converted', async () => {
+    const { data } = await company.as(people.chenGang).post('/api/v1/customers', { shopSignName: '甲' });
+    const lead = named(await listWith({ name: '甲' }), '甲');
+    await handleConvertToFormal({ ...lead, converted_to: data.id }, () => expect.unreachable());
+    agree();
+    expect(lastAlert()).toBe('已转为正式客户 / 甲已由同事转为正式客户，不在你的可见范围内。');
   });
 });

@@ -1,25 +1,26 @@
 import { reasonOf } from '@/core/lib/errors';
 import { makeId } from '@/core/lib/ids';
+import type { FilledForm } from '@/records/base/changes';
 import type { Lead } from '@/records/base/leadTypes';
 import { resolveOperatorName } from '@/records/base/operatorNames';
 import { addLocalOutcallCustomer, type SavedLead, updateLocalOutcallCustomer } from '@/records/leads';
 import { savedText } from '@/records/queue';
 import { showAlert } from '@/ui/dialogs';
 
-import { changeLines, type LeadFormRecord } from '../form/leadForm';
+import { changeLines, changesIn, type LeadForm, recordOf } from '../form/leadForm';
 import type { LeadList } from './LeadList';
 
-async function update(list: LeadList, lead: Lead, record: LeadFormRecord): Promise<SavedLead> {
-  const saved = await updateLocalOutcallCustomer(lead.id, record);
-  list.merge(new Map([[lead.id, record]]));
-  const content = changeLines(lead, record);
-  if (content) await list.record({ ...lead, name: record.name }, { type: '状态', content });
+async function update(list: LeadList, lead: Lead, changes: Partial<Lead>): Promise<SavedLead> {
+  const saved = await updateLocalOutcallCustomer(lead.id, changes);
+  list.merge(new Map([[lead.id, changes]]));
+  const content = changeLines(lead, changes);
+  if (content) await list.record({ ...lead, ...changes }, { type: '状态', content });
   return saved;
 }
 
 export const newLeadId = (): string => makeId('outcall', 7);
 
-async function create(id: string, record: LeadFormRecord): Promise<SavedLead> {
+async function create(id: string, record: ReturnType<typeof recordOf>): Promise<SavedLead> {
   const now = new Date().toISOString();
   return addLocalOutcallCustomer({
     id,
@@ -38,16 +39,17 @@ async function create(id: string, record: LeadFormRecord): Promise<SavedLead> {
 export async function saveLead(
   list: LeadList,
   edited: Lead | null,
-  record: LeadFormRecord,
+  filled: FilledForm<LeadForm>,
   newId = newLeadId(),
 ): Promise<boolean> {
+  const record = recordOf(filled.form);
   if (!record.name) {
     showAlert('提示', '请输入客户名称');
     return false;
   }
   let saved: SavedLead;
   try {
-    saved = await (edited ? update(list, edited, record) : create(newId, record));
+    saved = await (edited ? update(list, edited, changesIn(filled)) : create(newId, record));
   } catch (error) {
     console.error('[OutcallList] save error:', error);
     showAlert('保存失败', reasonOf(error, '请检查填写内容后重试'));

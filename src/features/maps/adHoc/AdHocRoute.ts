@@ -1,4 +1,5 @@
 import { apiFetch } from '@/core/backend/apiClient';
+import { readEnvelope } from '@/core/backend/envelope';
 import { readSpreadsheet, SpreadsheetRefusal, XLSX_TYPE } from '@/core/exchange/spreadsheet';
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
@@ -6,7 +7,7 @@ import { getAppModeSafely } from '@/core/session/connectionMode';
 import { pickDocuments } from '@/platform/documentPicker';
 import { readBytes } from '@/platform/fileSystem';
 import { trimmedText } from '@/records/base/fields';
-import { sent, wholeEnvelope } from '@/records/base/requests';
+import { sentPatiently } from '@/records/base/requests';
 import { showAlert, showConfirm } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
@@ -44,9 +45,11 @@ const TABLE_TYPES = [XLSX_TYPE, 'application/vnd.ms-excel', '*/*'];
 
 type Answer<Data> = { data: Partial<Data>; failure?: undefined } | { data?: undefined; failure: string };
 
+/** Where the backend is to do something, it asks the map platform first. */
 async function ask<Data>(path: string, method = 'GET', body?: unknown): Promise<Answer<Data>> {
   try {
-    const { code, msg, data } = await wholeEnvelope<Data>(await apiFetch(path, sent(method, body)));
+    const request = method === 'GET' ? undefined : sentPatiently(method, body);
+    const { code, msg, data } = await readEnvelope<Data>(await apiFetch(path, request));
     return code === 200 ? { data: data ?? {} } : { failure: msg || '请稍后重试' };
   } catch {
     return { failure: '网络异常' };

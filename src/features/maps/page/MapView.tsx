@@ -41,6 +41,9 @@ export interface MapViewProps {
 const FAILURE: MapFailureTexts = { title: '地图加载失败', hint: '请检查网络连接后重试' };
 const INTERCEPTED = [ACTION_ADDRESS, PICK_ADDRESS];
 
+/** A page from a secure address may not load the library from one that isn't. */
+const PAGE_ADDRESS = `${AMAP.libraryAddress.startsWith('http:') ? 'http' : 'https'}://localhost/`;
+
 const isOfMapPlatform = (address: string) => address.startsWith(new URL(AMAP.libraryAddress).origin);
 
 /** A map page that fills its parent, or why there is none. */
@@ -79,6 +82,7 @@ export function MapView({
         <WebView
           ref={page}
           html={html}
+          baseUrl={PAGE_ADDRESS}
           title={title}
           intercepted={INTERCEPTED}
           takesFocus={takesFocus}

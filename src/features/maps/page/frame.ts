@@ -1,35 +1,35 @@
 import { AMAP } from '@/config';
-import { colors } from '@/ui/basics/theme';
+import { colors, fixed } from '@/ui/basics/theme';
 
 import { ACTION_ADDRESS } from './bridge';
-import { TOOLKIT, TOOLKIT_STYLE } from './toolkit';
+import makeKit, { type PageKit } from './kit.page';
+import makeStorage from './storage.page';
+import { KIT_STYLE } from './styles';
 
 /**
- * Scripts of pages are written as text: the phone's bundle keeps no source of its functions. Nothing from outside
- * goes into such a text; it reaches the script as `initial`, or in a message.
+ * Sets the map up, in the page. It is the default export of a `*.page.ts`. When it has run the page sends `mapReady`;
+ * when it throws, or the library is not there, `mapFailed`.
  */
-export interface MapPage {
+export type PageScript<Initial> = (kit: PageKit, initial: Initial) => void;
+
+export interface MapPage<Initial> {
   title: string;
   webKey: string;
   /** The build's unless given; the empty text sets none. */
   securityCode?: string;
+  /** A part of the library that is not named here is not there. */
   plugins?: readonly string[];
   /** Whether the page admits scaling, so that a pinch reaches the map; it does unless given. */
   isScalable?: boolean;
   style?: string;
   /** Follows the map's element, whose id is "container". */
   body?: string;
-  /** Any JSON value. */
-  initial?: unknown;
-  /**
-   * Sets the map up, with `initial` and the functions of `TOOLKIT`. When it has run the page sends `mapReady`; when it
-   * throws, or the library is not there, `mapFailed`.
-   */
-  script: string;
+  script: PageScript<Initial>;
+  /** Any JSON value. Nothing else from outside reaches the script, but for messages. */
+  initial: NoInfer<Initial>;
   /** Where messages go when the page has no channel to the app. */
   messageAddress?: string;
 }
-
 const CONTENT_POLICY =
   "default-src * data: blob:; script-src * 'unsafe-inline' 'unsafe-eval'; style-src * 'unsafe-inline'; img-src * data: blob:; connect-src *; frame-src *; worker-src * data: blob:;";
 
@@ -52,7 +52,7 @@ const embedded = (value: unknown): string =>
   );
 
 /** The text of a page that draws with the map library. */
-export function mapPage({
+export function mapPage<Initial>({
   title,
   webKey,
   securityCode = AMAP.securityCode,
@@ -60,10 +60,10 @@ export function mapPage({
   isScalable = true,
   style = '',
   body = '',
-  initial = null,
   script,
+  initial,
   messageAddress = ACTION_ADDRESS,
-}: MapPage): string {
+}: MapPage<Initial>): string {
   const plugin = plugins.length > 0 ? `&plugin=${plugins.join(',')}` : '';
   const security = securityCode
     ? `<script>window._AMapSecurityConfig = { securityJsCode: ${embedded(securityCode)} };</script>`
@@ -75,24 +75,24 @@ export function mapPage({
 <meta name="viewport" content="${isScalable ? SCALABLE : FIXED_SCALE}">
 <meta http-equiv="Content-Security-Policy" content="${CONTENT_POLICY}">
 <title>${title}</title>
-<style>${BASE_STYLE}${TOOLKIT_STYLE}${style}</style>
+<style>${BASE_STYLE}${KIT_STYLE}${style}</style>
 </head>
 <body>
 <div id="container"></div>${body}
+<script>(${makeStorage})();</script>
 ${security}
 <script src="${AMAP.libraryAddress}?v=2.0&key=${encodeURIComponent(webKey)}${plugin}"></script>
 <script>
-(function (initial, messageAddress) {
-${TOOLKIT}
-try {
-  if (!window.AMap) throw new Error('no map library');
-  (function () {${script}
-  })();
-  send({ type: 'mapReady' });
-} catch (error) {
-  send({ type: 'mapFailed', reason: String(error) });
-}
-})(${embedded(initial)}, ${embedded(messageAddress)});
+(function () {
+  const kit = (${makeKit})(${embedded(messageAddress)}, ${embedded(fixed.route)});
+  try {
+    if (!window.AMap) throw new Error('no map library');
+    (${script})(kit, ${embedded(initial)});
+    kit.send({ type: 'mapReady' });
+  } catch (error) {
+    kit.send({ type: 'mapFailed', reason: String(error) });
+  }
+})();
 </script>
 </body>
 </html>`;

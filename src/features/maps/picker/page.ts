@@ -4,6 +4,7 @@ import { colors, dim, hues, radius, shadow, space, TOUCH } from '@/ui/basics/the
 import { PICK_ADDRESS } from '../page/bridge';
 import { mapPage } from '../page/frame';
 import { UNKNOWN_PLACE } from './pickedLocation';
+import drawPicker from './picker.page';
 
 const CARD = `background: ${colors.surface}; border-radius: ${radius.field}px; box-shadow: ${shadow.float.boxShadow};`;
 
@@ -44,128 +45,6 @@ const BODY = `
 </div>
 <div id="loading"><i></i>地图加载中...</div>`;
 
-const SCRIPT = String.raw`
-const TIP_MS = 4000;
-const SETTLE_MS = 300;
-const BACK_MS = 350;
-const READY_ANYWAY_MS = 5000;
-/** In degrees: about a metre. */
-const SAME_PLACE = 0.00001;
-
-const element = (id) => document.getElementById(id);
-const say = (text) => (element('address').textContent = text);
-const start = initial.start;
-
-const map = new AMap.Map('container', { zoom: 15, center: pointOf(start), resizeEnable: true });
-const geocoder = AMap.Geocoder && new AMap.Geocoder({ radius: 1000 });
-const placeOf = (position) => ({ lat: position.getLat(), lng: position.getLng() });
-
-/** Without what stands before the city or county; the four municipalities are their own cities. */
-function tidy(address) {
-  const inProvince = /^(北京|上海|天津|重庆)市/.test(address)
-    ? address
-    : address.replace(/^.*?(省|自治区|市)(?=[\u4e00-\u9fa5])/, '');
-  return inProvince.replace(/^.*?(地区|自治州|盟)(?=[\u4e00-\u9fa5])/, '') || address;
-}
-
-/** The point under the pin. An address that comes for another one is late. */
-let pinned = null;
-
-const report = (type, place, address) => send({ type, latitude: place.lat, longitude: place.lng, address });
-
-function updateAddress(place) {
-  // Centring on a search result is a move too; the result keeps its own address.
-  if (pinned && pinned.isResult && Math.hypot(place.lat - pinned.lat, place.lng - pinned.lng) < SAME_PLACE) return;
-  const mine = (pinned = { lat: place.lat, lng: place.lng });
-  report('pinMoved', mine);
-  if (!geocoder) return say('地图服务加载中...');
-  say('正在获取地址...');
-  geocoder.getAddress(pointOf(mine), (status, result) => {
-    if (pinned !== mine) return;
-    const found = status === 'complete' && result.regeocode && result.regeocode.formattedAddress;
-    say(found ? tidy(found) : '未能获取地址，请重新拖动地图');
-    report('locationSelected', mine, found ? tidy(found) : initial.unknownPlace);
-  });
-}
-const updateCentre = () => updateAddress(placeOf(map.getCenter()));
-
-let isReady = false;
-function becomeReady(settleMs) {
-  if (isReady) return;
-  isReady = true;
-  element('loading').hidden = true;
-  setTimeout(updateCentre, settleMs);
-}
-for (const event of ['moveend', 'zoomend']) map.on(event, () => isReady && updateCentre());
-map.on('click', (event) => map.setCenter(pointOf(placeOf(event.lnglat))));
-map.on('complete', () => becomeReady(SETTLE_MS));
-setTimeout(() => becomeReady(0), READY_ANYWAY_MS);
-
-let anchor = null;
-let tipTimer;
-function placeAnchor() {
-  if (anchor) map.remove(anchor);
-  const content = '<div class="anchor"></div>';
-  anchor = new AMap.Marker({ position: pointOf(start), content, anchor: 'bottom-center', zIndex: 999 });
-  map.add(anchor);
-  element('tip').hidden = false;
-  clearTimeout(tipTimer);
-  tipTimer = setTimeout(() => (element('tip').hidden = true), TIP_MS);
-}
-placeAnchor();
-
-function backToAnchor() {
-  map.setZoomAndCenter(17, pointOf(start));
-  placeAnchor();
-  setTimeout(updateCentre, BACK_MS);
-}
-addButtons([['◎', '回到定位点', backToAnchor], satelliteButton(map)]);
-
-const results = element('results');
-const textOf = (field) => (typeof field === 'string' ? field : '');
-
-function choose(poi) {
-  if (!poi.location) return;
-  const address = textOf(poi.address) || textOf(poi.name) || initial.unknownPlace;
-  pinned = Object.assign(placeOf(poi.location), { isResult: true });
-  map.setCenter(pointOf(pinned));
-  say(address);
-  results.hidden = true;
-  report('locationSelected', pinned, address);
-}
-
-function list(pois) {
-  results.innerHTML = pois.length ? '' : '<div>未找到相关地点，换个关键词试试</div>';
-  for (const poi of pois) {
-    const row = results.appendChild(document.createElement('button'));
-    row.innerHTML = escapeHtml(textOf(poi.name) || '未命名') + '<small>' + escapeHtml(textOf(poi.address)) + '</small>';
-    row.onclick = () => choose(poi);
-  }
-  results.hidden = false;
-  say(pois.length ? '共 ' + pois.length + ' 条结果，点击选择' : '未找到该地点，请重新搜索');
-}
-
-let placeSearch = null;
-let searches = 0;
-function search() {
-  const keyword = element('keyword').value.trim();
-  const mine = ++searches;
-  if (!keyword) return void (results.hidden = true);
-  try {
-    placeSearch = placeSearch || new AMap.PlaceSearch({ pageSize: 10 });
-  } catch (error) {
-    return say('搜索服务不可用');
-  }
-  element('keyword').blur();
-  say('搜索中...');
-  placeSearch.search(keyword, (status, result) => {
-    if (mine === searches) list((status === 'complete' && result.poiList && result.poiList.pois) || []);
-  });
-}
-element('go').onclick = search;
-element('keyword').onkeydown = (event) => void (event.key === 'Enter' && search());
-element('keyword').oninput = (event) => void (event.target.value.trim() || search());`;
-
 /** The place that is picked is always the middle of the map. */
 export const pickerPage = ({ latitude, longitude }: Coordinates, webKey: string): string =>
   mapPage({
@@ -175,7 +54,7 @@ export const pickerPage = ({ latitude, longitude }: Coordinates, webKey: string)
     isScalable: false,
     style: STYLE,
     body: BODY,
+    script: drawPicker,
     initial: { start: { lat: latitude, lng: longitude }, unknownPlace: UNKNOWN_PLACE },
-    script: SCRIPT,
     messageAddress: PICK_ADDRESS,
   });

@@ -8,6 +8,7 @@ import {
   isCameraUploadOn,
   isLocalUri,
   type PhotoRecord,
+  readPhotoList,
   uploadPhotoRecords,
   type UploadRetryResult,
 } from '@/records/photos';
@@ -16,6 +17,10 @@ import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 export interface PendingPhotosState {
   records: readonly PhotoRecord[];
   isLoading: boolean;
+  /** False while the backend has not answered: then they are what the phone knows. */
+  isWhole: boolean;
+  /** There was nothing to show. */
+  hasFailed: boolean;
   /** An upload run is under way. */
   isBusy: boolean;
   selected: ReadonlySet<string>;
@@ -26,22 +31,35 @@ export interface PendingPhotosState {
 export const isPending = ({ uploaded, photoUri, metaSynced }: PhotoRecord): boolean =>
   !uploaded && (isLocalUri(photoUri) || metaSynced === true);
 
+/** What is there sooner needs no spinner. */
+const SPINNER_DELAY_MS = 150;
+
 /** The photos whose pictures the backend does not have yet. */
 export class PendingPhotos extends Watched<PendingPhotosState> {
   private readonly loads = newestLoad();
 
   constructor(private readonly alert: AlertOperations) {
-    super({ records: [], isLoading: true, isBusy: false, selected: new Set(), isUploadAllowed: true });
+    super({
+      records: [],
+      isLoading: true,
+      isWhole: true,
+      hasFailed: false,
+      isBusy: false,
+      selected: new Set(),
+      isUploadAllowed: true,
+    });
   }
 
-  async load(): Promise<void> {
+  readonly load = async (): Promise<void> => {
     const isNewest = this.loads.start();
-    this.change({ isLoading: true });
-    await this.askSwitch();
-    const records = (await getPhotoRecords()).filter(isPending).sort(byCaptureTime);
+    const spinner = setTimeout(() => isNewest() && this.change({ isLoading: true }), SPINNER_DELAY_MS);
+    const [listed] = await Promise.all([readPhotoList().catch(() => null), this.askSwitch()]);
+    clearTimeout(spinner);
+    const { records: all, isWhole } = listed ?? { records: [], isWhole: true };
+    const records = all.filter(isPending).sort(byCaptureTime);
     const selected = new Set(records.map(({ id }) => id).filter((id) => this.current().selected.has(id)));
-    if (isNewest()) this.change({ records, selected, isLoading: false });
-  }
+    if (isNewest()) this.change({ records, selected, isWhole, hasFailed: !listed, isLoading: false });
+  };
 
   toggle(id: string): void {
     this.change({ selected: toggled(this.current().selected, id) });

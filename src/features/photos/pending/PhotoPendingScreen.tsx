@@ -6,7 +6,9 @@ import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useOnFocus } from '@/core/navigation/focus';
 import { timeOf } from '@/records/base/times';
+import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
 import { captureTime, photoDisplayUri, type PhotoRecord, resolvePhotoUri } from '@/records/photos';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   Banner,
   Button,
@@ -44,12 +46,14 @@ export function PhotoPendingScreen() {
   const alert = useAlert();
   const goBack = useBackOrCustomerList();
   const [photos] = useState(() => new PendingPhotos(alert));
-  const { records, isLoading, isBusy, selected, isUploadAllowed } = useWatched(photos);
+  const { records, isLoading, isWhole, hasFailed, isBusy, selected, isUploadAllowed } = useWatched(photos);
   const [previewUri, setPreviewUri] = useState('');
   useOnFocus(() => void photos.load());
+  useOnReplayed(photos.load);
 
   const head = (
     <View style={styles.head}>
+      {!isWhole && <HeldBanner inset onRetry={photos.load} busy={isLoading} />}
       <ListCard>
         <View style={styles.row}>
           <StatTile label="待上传" value={records.length} color={hues.warning.strong} />
@@ -105,6 +109,8 @@ export function PhotoPendingScreen() {
         ListEmptyComponent={
           isLoading ? (
             <Loading />
+          ) : hasFailed ? (
+            <LoadFailure onRetry={photos.load} />
           ) : (
             <EmptyState icon="circle-check" title="所有照片都已上传，没有待上传的照片" />
           )

@@ -12,10 +12,10 @@ import { fetchMemberMaps, type MemberMaps, readMemberMaps } from '@/records/peop
 import { membershipOf } from '@/records/people/membership';
 import {
   boundNameOf,
-  getPhotoRecords,
   getPhotoStorageMode,
   isCameraUploadOnStrict,
   type PhotoRecord,
+  readPhotoList,
 } from '@/records/photos';
 
 import type { DateChip, PhotoFilter, PhotoUser } from './photoFilter';
@@ -23,6 +23,10 @@ import type { DateChip, PhotoFilter, PhotoUser } from './photoFilter';
 export interface PhotoListState {
   records: readonly PhotoRecord[];
   isLoading: boolean;
+  /** False while the backend has not answered: then they are what the phone knows. */
+  isWhole: boolean;
+  /** There was nothing to show. */
+  hasFailed: boolean;
   /** The last thing the backend said; yes before it has said anything. */
   isUploadOn: boolean;
   /** The backend is known to take pictures, so a failed upload is worth telling of. */
@@ -39,6 +43,8 @@ export interface PhotoListState {
 }
 
 const PAGE = 20;
+/** What is there sooner needs no spinner. */
+const SPINNER_DELAY_MS = 150;
 
 async function readUser(): Promise<PhotoUser | null> {
   const user = await currentUser.read();
@@ -54,6 +60,8 @@ export class PhotoList extends Watched<PhotoListState> {
     super({
       records: [],
       isLoading: true,
+      isWhole: true,
+      hasFailed: false,
       isUploadOn: true,
       showsFailures: false,
       user: null,
@@ -86,10 +94,15 @@ export class PhotoList extends Watched<PhotoListState> {
 
   readonly loadRecords = async (): Promise<void> => {
     const isNewest = this.loads.start();
-    this.change({ isLoading: true });
-    const records = await getPhotoRecords();
+    const spinner = setTimeout(() => isNewest() && this.change({ isLoading: true }), SPINNER_DELAY_MS);
+    const listed = await readPhotoList().catch((error: unknown) => {
+      console.warn('[photo-records] load failed:', error);
+      return null;
+    });
+    clearTimeout(spinner);
     if (!isNewest()) return;
-    this.change({ records, isLoading: false });
+    const { records, isWhole } = listed ?? { records: [], isWhole: true };
+    this.change({ records, isWhole, hasFailed: !listed, isLoading: false });
     if (!records.some((record) => record.boundCustomerId && !record.boundCustomerName)) return;
     await getLocalCustomers().then(
       (customers) =>

@@ -6,8 +6,10 @@ import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useOnFocus } from '@/core/navigation/focus';
 import { type SafeRouter, useSafeRouter } from '@/core/navigation/safeRouter';
 import { lookUp } from '@/records/base/fields';
+import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
 import type { PhotoRecord } from '@/records/photos';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   type AlertOperations,
   Banner,
@@ -86,6 +88,8 @@ export function PhotoRecordsScreen() {
   const {
     records,
     isLoading,
+    isWhole,
+    hasFailed: hasNothing,
     isUploadOn,
     showsFailures,
     user,
@@ -98,6 +102,7 @@ export function PhotoRecordsScreen() {
 
   useEffect(() => void list.loadPeople(), [list]);
   useOnFocus(() => void list.refresh());
+  useOnReplayed(list.loadRecords);
 
   // A typed letter shows at once; the rows follow.
   const search = useDeferredValue(filter.search);
@@ -166,15 +171,24 @@ export function PhotoRecordsScreen() {
         renderItem={renderRecord}
         ListHeaderComponent={
           selected ? null : (
-            <DateChips
-              list={list}
-              chip={filter.chip}
-              customStart={filter.customStart}
-              customEnd={filter.customEnd}
-            />
+            <View style={styles.head}>
+              {!isWhole && <HeldBanner inset onRetry={list.loadRecords} busy={isLoading} />}
+              <DateChips
+                list={list}
+                chip={filter.chip}
+                customStart={filter.customStart}
+                customEnd={filter.customEnd}
+              />
+            </View>
           )
         }
-        ListEmptyComponent={isLoading ? null : <NoPhotos isSearching={search !== ''} />}
+        ListEmptyComponent={
+          isLoading ? null : hasNothing ? (
+            <LoadFailure onRetry={list.loadRecords} />
+          ) : (
+            <NoPhotos isSearching={search !== ''} />
+          )
+        }
         ListFooterComponent={
           filtered.length === 0 ? null : (
             <Text variant="small" color={colors.textMuted} align="center" style={styles.footer}>
@@ -231,6 +245,7 @@ function NoPhotos({ isSearching }: { isSearching: boolean }) {
 
 const styles = StyleSheet.create({
   search: { paddingHorizontal: space.l, paddingTop: space.m },
+  head: { gap: space.s },
   rows: { gap: space.m, paddingHorizontal: space.l, paddingTop: space.s },
   footer: { marginBottom: FAB_CLEARANCE },
   mask: { ...StyleSheet.absoluteFill, backgroundColor: dim.busyLight },

@@ -4,8 +4,10 @@ import { StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
+import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
 import { pickedCreators } from '@/records/people/filter';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   BusyCover,
   type ButtonProps,
@@ -35,7 +37,7 @@ export function RemindersPage() {
   const router = useSafeRouter();
   const [desk] = useState(reminderDesk);
   const { list, editor } = desk;
-  const { filter, rows, isLoading, selection } = useWatched(list);
+  const { filter, rows, isWhole, isLoading, selection } = useWatched(list);
   const [isMonthView, setMonthView] = useState(false);
   const [month, setMonth] = useState(() => monthFrom(new Date()));
   const [chosenDay, setChosenDay] = useState<string | null>(null);
@@ -51,6 +53,7 @@ export function RemindersPage() {
     return list.leave;
   }, [editor, list]);
   useOnFocus(() => void desk.handleFocus());
+  useOnReplayed(list.fetchReminders);
 
   const handlePeriodChange = (chosen: typeof filter.period) => list.narrow({ period: chosen });
   const handleStatusChange = (status: typeof filter.status) => list.narrow({ status });
@@ -61,7 +64,11 @@ export function RemindersPage() {
   };
 
   const nothing = !rows ? (
-    <Unread isLoading={isLoading} onRetry={list.fetchReminders} />
+    isLoading ? (
+      <Loading text="加载中..." />
+    ) : (
+      <LoadFailure onRetry={list.fetchReminders} />
+    )
   ) : !isMonthView ? (
     <EmptyState icon="bell" title="暂无预约提醒" />
   ) : chosenDay ? (
@@ -90,6 +97,7 @@ export function RemindersPage() {
         contentContainerStyle={styles.list}
         ListHeaderComponent={
           <View style={styles.top}>
+            {!isWhole && <HeldBanner inset onRetry={list.fetchReminders} busy={isLoading} />}
             <View>
               <ChipRow fill options={PERIODS} value={filter.period} onChange={handlePeriodChange} />
               <ChipRow fill options={STATUSES} value={filter.status} onChange={handleStatusChange} />
@@ -116,14 +124,6 @@ export function RemindersPage() {
       {target && <ReminderSheet reminder={target.reminder} desk={desk} onClose={() => setTarget(null)} />}
       <ReminderDialog editor={editor} />
     </Screen>
-  );
-}
-
-/** In place of a list that has not been read. */
-function Unread({ isLoading, onRetry }: { isLoading: boolean; onRetry: () => unknown }) {
-  if (isLoading) return <Loading text="加载中..." />;
-  return (
-    <EmptyState icon="triangle-exclamation" title="加载失败" action={{ label: '重试', onPress: onRetry }} />
   );
 }
 

@@ -18,12 +18,11 @@ import { normalizeFilter, writeCreatorFilter } from '@/records/people/filter';
 import { readReminders } from '@/records/reminders';
 
 import { setNotificationEnabled } from '../notifications/notificationService';
-import { lastAlert, scheduledIds, watchToasts } from '../testing';
+import { lastAlert, scheduledIds } from '../testing';
 import type { ReminderDraft } from './editing/ReminderEditor';
 import { reminderDesk } from './reminderDesk';
 
 const company = await companyForTests();
-const toasts = watchToasts();
 const eventDays = () => [...calendarBook.events.values()].map(({ startAt }) => startAt.getDate());
 const dateOf = (days: number) => Number(todayKeyPlus(days).slice(8));
 
@@ -181,7 +180,7 @@ describe('with a backend that fails', () => {
     await add();
     company.faults.refuse(/./);
     await list.fetchReminders();
-    expect(toasts).toMatchObject([{ kind: 'error', title: '加载失败' }]);
+    expect(list.current().isWhole).toBe(false);
     await alarms.rescheduleAll();
     expect(lastAlert()).toBe('错误 / 重新调度失败，请重试');
     await actions.handleDelete(first());

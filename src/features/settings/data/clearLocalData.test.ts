@@ -35,7 +35,7 @@ it('leaves files and a few entries, and nothing that could come back from memory
   });
 
   await clearLocalData();
-  expect([...storedEntries.keys()].sort()).toEqual(['device_id', 'userPhone']);
+  expect([...storedEntries.keys()].sort()).toEqual(['device_id', 'pii_key_copies', 'userPhone']);
   expect(await notifications.scheduled()).toEqual([]);
   expect(await listFolder(FILES)).toEqual(['file_old.jpg']);
   expect(await (await getDB()).all('SELECT * FROM server_config')).toEqual([]);

@@ -6,6 +6,7 @@ import { PERMISSIONS_ASKED_KEY } from '@/core/start/firstLaunchPermissions';
 import { API_KEYS_KEY } from '@/features/lookup';
 import { keyValue } from '@/platform/keyValue';
 import { notifications } from '@/platform/notifications';
+import { piiKeyCopies } from '@/records/base/piiKey';
 import { wipeLocalData } from '@/records/upkeep/localWipe';
 
 const clearAllKeepKeys = [
@@ -18,6 +19,7 @@ const clearAllKeepKeys = [
   'local_contract_warning_settings',
   'local_contract_warnings',
   PERMISSIONS_ASKED_KEY,
+  piiKeyCopies.key,
 ];
 
 /**

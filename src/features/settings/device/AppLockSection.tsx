@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { useFirstRead } from '@/core/lib/useFirstRead';
@@ -15,7 +15,7 @@ import {
   setUserLockEnabled,
   setUserLockTimeout,
 } from '@/core/lock/appLock';
-import { Chip, hues, Row, Section, showToast, space, SwitchRow } from '@/ui';
+import { Chip, hues, Loading, Row, Section, showToast, space, SwitchRow } from '@/ui';
 
 import { InfoRow } from '../InfoRow';
 import { useUnsavedAlert } from '../switches/useStoredSwitch';
@@ -51,7 +51,13 @@ export function AppLockSection() {
   });
 
   const lock = present ?? lastHeard;
-  if (!lock) return null;
+  if (!lock) {
+    return (
+      <LockSection>
+        <Loading size="small" />
+      </LockSection>
+    );
+  }
 
   const show = (changes: Partial<EffectiveLock>) => setLock((shown) => ({ ...(shown ?? lock), ...changes }));
   const flip = async (active: boolean) => {
@@ -64,7 +70,7 @@ export function AppLockSection() {
   const canCheck = !!biometrics?.supported && biometrics.enrolled;
 
   return (
-    <Section title="App 安全锁" icon="fingerprint" collapsible>
+    <LockSection>
       <SwitchRow
         title="离开后需指纹验证"
         hint={lockLine(lock)}
@@ -95,9 +101,15 @@ export function AppLockSection() {
       {canCheck && lock.active && (
         <Row label="测试指纹验证" hint="先验证一次，确认返回时能顺利解锁" onPress={tryFinger} />
       )}
-    </Section>
+    </LockSection>
   );
 }
+
+const LockSection = ({ children }: { children: ReactNode }) => (
+  <Section title="App 安全锁" icon="fingerprint" collapsible>
+    {children}
+  </Section>
+);
 
 const styles = StyleSheet.create({
   timeouts: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.s },

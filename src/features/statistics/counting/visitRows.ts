@@ -1,4 +1,5 @@
 import { type DayWindow, isInWindow } from '@/core/lib/dayWindows';
+import { storedRemark } from '@/records/base/customerFields';
 import { type Fields, firstText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
 
@@ -26,7 +27,7 @@ function rowOf({ visit, ...view }: VisitView, customer: Fields, name: string) {
     status: firstText(visit, 'status'),
     visit_type: view.type || '实地拜访',
     visit_date: view.date,
-    note: view.note || firstText(customer, 'notes', 'remark'),
+    note: view.note || storedRemark(customer),
     customer_status: firstText(visit, 'customerStatus', 'customer_status') || firstText(customer, 'status'),
     content: firstText(visit, 'content'),
     contract_process: either('contract_process'),

@@ -1,5 +1,6 @@
 import type { WrittenValue } from '@/core/exchange/spreadsheet';
 import { makeId } from '@/core/lib/ids';
+import { storedRemark } from '@/records/base/customerFields';
 import { firstFilled, lookUp } from '@/records/base/fields';
 import { timeOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
@@ -39,7 +40,7 @@ const COLUMNS = {
   归属业务员: field('created_by'),
   下次跟进日期: field('follow_up_date'),
   预约时间: field('follow_up_time'),
-  备注: field('notes', 'remark'),
+  备注: storedRemark,
   计价方式: ({ pricing_mode }) => pricingModeLabel(pricing_mode),
   合同价格: field('contract_price'),
   月用量: field('monthly_volume'),

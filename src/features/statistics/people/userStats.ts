@@ -40,7 +40,7 @@ function rowOfBackend(person: Fields): UserStatsRow {
 async function askBackend(): Promise<UserStatsRow[]> {
   try {
     const answer = await apiFetch('/api/v1/user-query');
-    const { code, data } = JSON.parse(await answer.text()) as ApiEnvelope<{ list?: Fields[] } | null>;
+    const { code, data } = await answer.json<ApiEnvelope<{ list?: Fields[] } | null>>();
     return code === 200 && Array.isArray(data?.list) ? data.list.map(rowOfBackend) : [];
   } catch (error) {
     console.warn('[UserQuery] 网络模式加载失败', error);

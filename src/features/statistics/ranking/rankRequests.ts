@@ -36,8 +36,7 @@ export function rankingPath({ period, dim, teamId, groupId, personId, start, end
 }
 
 /** Fails when there is no answer, or one that is no JSON. */
-const ask = async (path: string): Promise<ApiEnvelope> =>
-  Object(JSON.parse(await (await apiFetch(path)).text()));
+const ask = async (path: string): Promise<ApiEnvelope> => Object(await (await apiFetch(path)).json());
 
 /** A refusal has no data, and may have words. */
 export async function askRanking(choice: RankChoice): Promise<{ data: RankData | null; msg: string }> {

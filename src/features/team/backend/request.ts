@@ -1,7 +1,7 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { type ApiEnvelope, readEnvelope } from '@/core/backend/envelope';
 import { reasonOf } from '@/core/lib/errors';
-import { sent, wholeEnvelope } from '@/records/base/requests';
+import { sent } from '@/records/base/requests';
 import { showConfirm } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
@@ -16,7 +16,7 @@ export const sayMissing = (title: string): void => showToast({ kind: 'info', tit
 
 /** Fails when no envelope arrives; a refusal is one. */
 export async function ask<Data>(path: string, method = 'GET', body?: object): Promise<ApiEnvelope<Data>> {
-  const envelope = await wholeEnvelope<Data>(await apiFetch(path, sent(method, body)));
+  const envelope = await readEnvelope<Data>(await apiFetch(path, sent(method, body)));
   if (Object.keys(envelope).length === 0) throw new Error(NO_NETWORK);
   return envelope;
 }

@@ -1,6 +1,7 @@
+import { SEARCHED } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
-import { isNetworkError, presentId } from '@/records/queue';
+import { isNetworkError, isOfRecord, presentId } from '@/records/queue';
 
 import { normNetCustomer } from '../customerMapping';
 import { getNetCustomer, isNetCustomerGone, type NetCustomerFilters } from '../networkCustomers';
@@ -39,9 +40,10 @@ export async function readCustomerList(
 ): Promise<{ customers: Customer[]; isWhole: boolean }> {
   // A store that cannot even tell the edition has no list to show either.
   if (await isOffline().catch(() => true)) return { customers: await listOnPhone(), isWhole: true };
+  const before = await pendingCustomers.list();
   try {
     const answered = await listAllNetCustomers(filters);
-    const { made, asSaved, isMade } = await readWaitingCustomers();
+    const { made, asSaved, isMade } = await readWaitingCustomers(before);
     const saved = answered.filter((customer) => !isMade(customer)).map(asSaved);
     return { customers: [...made, ...(await drafts()), ...saved], isWhole: true };
   } catch (error) {
@@ -64,14 +66,12 @@ export async function readAllCustomers(): Promise<Customer[]> {
   return customers;
 }
 
-const SEARCHED = ['shop_sign_name', 'company_name', 'contact_name', 'address'] as const;
-
 /** Customers with the keyword in a name or the address, whatever its case, or in the telephone number as typed. */
 export async function searchLocalCustomers(keyword: string): Promise<Customer[]> {
   const wanted = keyword.toLowerCase();
   return (await getLocalCustomers()).filter(
     (customer) =>
-      SEARCHED.some((field) => trimmedText(customer[field]).toLowerCase().includes(wanted)) ||
+      SEARCHED.store.some((field) => trimmedText(customer[field]).toLowerCase().includes(wanted)) ||
       trimmedText(customer.phone).includes(keyword),
   );
 }
@@ -89,8 +89,9 @@ export async function getLocalCustomer(id: string, options: { map?: string } = {
     return view ?? (presentId(id) === present ? null : getLocalCustomer(id, options));
   }
   try {
+    const before = await pendingCustomers.list(isOfRecord(present));
     const customer = normNetCustomer(await getNetCustomer(present, options));
-    return customer && (await readWaitingCustomers()).asSaved(customer);
+    return customer && (await readWaitingCustomers(before)).asSaved(customer);
   } catch {
     return null;
   }
@@ -104,11 +105,14 @@ export const withWaitingChanges = async (customer: Customer): Promise<Customer> 
 export const getLocalCustomerById = async (id: string): Promise<Customer | null> =>
   isLocalOnlyId(id) ? findOnPhone(id) : getLocalCustomer(id);
 
-/** True only when there surely is no such customer: fails where the phone or the backend cannot tell. */
-export async function isCustomerGone(id: string): Promise<boolean> {
+/**
+ * True only when there surely is no such customer: fails where the phone or the backend cannot tell. `map` also finds
+ * one that only the map may show.
+ */
+export async function isCustomerGone(id: string, sight: { map?: string } = {}): Promise<boolean> {
   const isMissing = (customers: readonly Customer[]) => !customers.some((customer) => customer.id === id);
   if (isLocalOnlyId(id) || (await isOffline())) return isMissing(await readLocalCustomersCopy());
   if (isPendingId(presentId(id)) && !isMissing(await getPendingCreateViews())) return false;
   // It may have been sent meanwhile.
-  return isPendingId(presentId(id)) || isNetCustomerGone(presentId(id));
+  return isPendingId(presentId(id)) || isNetCustomerGone(presentId(id), sight);
 }

@@ -13,6 +13,7 @@ import {
   preparePiiKey,
   withoutPersonalData,
 } from '@/records/base/piiCrypto';
+import { withoutSealed } from '@/records/base/sealedText';
 import { isStorageFull } from '@/records/base/storageFull';
 import type { Customer } from '@/records/base/types';
 
@@ -179,7 +180,7 @@ export async function readCustomerOutlines(): Promise<CustomerOutlines | null> {
   return {
     outlines: [...stored.keys()],
     complete(outline) {
-      const whole = decryptRecord(stored.get(outline) ?? outline);
+      const whole = withoutSealed(decryptRecord(stored.get(outline) ?? outline));
       return { ...outline, ...Object.fromEntries(PERSONAL_NAMES.map((field) => [field, whole[field]])) };
     },
   };

@@ -1,6 +1,7 @@
 import { inTurn } from '@/core/lib/async';
 import { makeId } from '@/core/lib/ids';
 import { givenFields, lookUp } from '@/records/base/fields';
+import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer, CustomerFields, Visit, VisitFields } from '@/records/base/types';
 import { allOrNothing } from '@/records/base/undo';
 
@@ -138,7 +139,8 @@ export const entryOf = (customerId: string, visit: VisitFields, time: string): V
 export const storeEntry = (customerId: string, entry: Visit, customer: Customer | null): Promise<string> =>
   allOrNothing(async (ifLaterFails) => {
     ifLaterFails(await changeVisitList(customerId, (list) => eachOnce([...list, entry])));
-    const name = customer?.shop_sign_name || customer?.name || customer?.contact_name || '';
+    const { shop_sign_name, name: older, contact_name } = withoutSealed(customer ?? { id: customerId });
+    const name = shop_sign_name || older || contact_name || '';
     await insertVisitRow(rowOf(entry, name)).catch(logged('[addLocalVisit] Failed to save to all visits:'));
     return entry.id;
   });

@@ -32,7 +32,8 @@ export async function withPlaces(rows: readonly Visit[]): Promise<Visit[]> {
 }
 
 /** The phone's own table, in either edition, strictly. */
-export const readVisitsOnPhone = (): Promise<Visit[]> => readVisitRows({ withImages: true });
+export const readVisitsOnPhone = async (): Promise<Visit[]> =>
+  withPlaces(await readVisitRows({ withImages: true }));
 
 /** What only the list knows of a visit stays; its other spellings of the row's fields go. */
 function entryFrom(row: VisitRow, known: Partial<Visit> = {}): Visit {

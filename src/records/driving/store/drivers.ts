@@ -3,12 +3,14 @@ import type { ApiEnvelope } from '@/core/backend/envelope';
 import { makeId } from '@/core/lib/ids';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { type Fields, firstFilled } from '@/records/base/fields';
+import { answerOrHeld, changeAnswers } from '@/records/base/lateAnswers';
 import { acceptedData, RefusedError, sent } from '@/records/base/requests';
 
 import type { FuelDriver } from '../fuelTypes';
 import { fuelDatabase, openFuel } from './tables';
 
 const DRIVERS = '/api/v1/fuel-cost/drivers';
+const QUESTION = 'fuel drivers';
 const driverPath = (id: string) => `${DRIVERS}/${encodeURIComponent(id)}`;
 
 const readOnPhone = async (): Promise<FuelDriver[]> =>
@@ -25,16 +27,14 @@ async function readOnBackend(): Promise<FuelDriver[]> {
   }));
 }
 
-/** For display: empty when the backend refuses; without network the phone's own. */
+/** For display: while the backend does not answer, those that it has answered before, else the phone's own. */
 export async function getFuelDrivers(): Promise<FuelDriver[]> {
   if (!(await isNetworkMode())) return readOnPhone();
-  try {
-    return await readOnBackend();
-  } catch (error) {
-    console.warn('[getFuelDrivers] network fallback error:', error);
-    return error instanceof RefusedError ? [] : readOnPhone();
-  }
+  const held = (last: FuelDriver[] | null) => last ?? readOnPhone();
+  return (await answerOrHeld(QUESTION, readOnBackend, { held })).value;
 }
+
+const changeKnown = (change: (drivers: FuelDriver[]) => FuelDriver[]) => changeAnswers(QUESTION, change);
 
 /** Strictly: what cannot be read is an error. For backups and merges. */
 export const readFuelDrivers = async (): Promise<FuelDriver[]> =>
@@ -44,7 +44,9 @@ export async function addFuelDriver(name: string): Promise<FuelDriver> {
   if (await isNetworkMode()) {
     const answer = await apiFetch(DRIVERS, sent('POST', { name }));
     const data = await acceptedData<FuelDriver>(answer, '添加司机失败', 'created');
-    return { id: data?.id ?? '', name: data?.name || name };
+    const driver = { id: data?.id ?? '', name: data?.name || name };
+    changeKnown((drivers) => [...drivers, driver]);
+    return driver;
   }
   const driver = { id: makeId('driver', 9), name };
   await (await openFuel()).run('INSERT INTO fuel_drivers (id, name) VALUES (?, ?)', [driver.id, name]);
@@ -55,6 +57,7 @@ export async function addFuelDriver(name: string): Promise<FuelDriver> {
 export async function updateFuelDriver(id: string, name: string): Promise<void> {
   if (await isNetworkMode()) {
     await acceptedData(await apiFetch(driverPath(id), sent('PUT', { name })), '修改司机失败');
+    changeKnown((drivers) => drivers.map((driver) => (driver.id === id ? { ...driver, name } : driver)));
   } else await (await openFuel()).run('UPDATE fuel_drivers SET name = ? WHERE id = ?', [name, id]);
 }
 
@@ -62,6 +65,7 @@ export async function updateFuelDriver(id: string, name: string): Promise<void> 
 export async function deleteFuelDriver(id: string): Promise<void> {
   if (await isNetworkMode()) {
     await acceptedData(await apiFetch(driverPath(id), sent('DELETE')), '删除司机失败');
+    changeKnown((drivers) => drivers.filter((driver) => driver.id !== id));
   } else await (await openFuel()).run('DELETE FROM fuel_drivers WHERE id = ?', [id]);
 }
 

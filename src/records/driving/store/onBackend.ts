@@ -1,7 +1,7 @@
 import { apiFetch } from '@/core/backend/apiClient';
-import { listOf } from '@/core/backend/envelope';
+import { listOf, readEnvelope } from '@/core/backend/envelope';
 import { type Fields, firstFilled, firstPresent } from '@/records/base/fields';
-import { acceptedData, query, RefusedError, sent, wholeEnvelope } from '@/records/base/requests';
+import { acceptedData, query, RefusedError, sent } from '@/records/base/requests';
 
 import { type FuelChangeEntry, type FuelRecord, numberOrNull, toVehicleType } from '../fuelTypes';
 
@@ -52,7 +52,7 @@ export async function readNetRecords(
   for (let page = 1; ; page++) {
     const asked = query({ start_date: days.start, end_date: days.end, page, pageSize: PAGE_SIZE });
     const answer = await apiFetch(`${RECORDS}?${asked}`);
-    const { code, msg, data } = await wholeEnvelope<{ records?: Fields[]; total?: unknown }>(answer);
+    const { code, msg, data } = await readEnvelope<{ records?: Fields[]; total?: unknown }>(answer);
     if (code !== 200) {
       if (isStrict) throw new RefusedError(msg || `HTTP ${answer.status}`, answer.status);
       break;
@@ -124,5 +124,5 @@ export async function deleteNetRecord(id: string): Promise<void> {
 
 export async function readNetHistory(): Promise<(FuelChangeEntry & { recordId: string })[]> {
   const answer = await apiFetch(`/api/v1/fuel-cost/history?${query({ pageSize: MOST_HISTORY })}`);
-  return listOf((await wholeEnvelope(answer)).data);
+  return listOf((await readEnvelope(answer)).data);
 }

@@ -1,8 +1,9 @@
 import { apiFetch } from '@/core/backend/apiClient';
-import type { ApiEnvelope } from '@/core/backend/envelope';
+import { readEnvelope } from '@/core/backend/envelope';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { jsonRecord } from '@/core/storage/jsonEntry';
 import { type Fields, firstPresent } from '@/records/base/fields';
+import { answerOrHeld, changeAnswers } from '@/records/base/lateAnswers';
 import { acceptedData, sent } from '@/records/base/requests';
 
 import { DEFAULT_FUEL_SETTINGS, type FuelSettings } from '../fuelTypes';
@@ -28,19 +29,26 @@ function fromNet(data: Fields): FuelSettings {
   return settings;
 }
 
-/** `isStandIn`: the backend did not give its own; these are the defaults or the phone's, and good for display only. */
-export async function findFuelSettings(): Promise<{ settings: FuelSettings; isStandIn: boolean }> {
-  const isNetwork = await isNetworkMode();
-  if (isNetwork) {
-    try {
-      const { code, data } = await (await apiFetch(SETTINGS)).json<ApiEnvelope<Fields>>();
-      const given = code === 200 ? data : null;
-      return { settings: fromNet(given ?? {}), isStandIn: !given };
-    } catch (error) {
-      console.warn('[getFuelSettings] network fallback error:', error);
-    }
-  }
-  return { settings: await readOnPhone(), isStandIn: isNetwork };
+interface FoundSettings {
+  settings: FuelSettings;
+  /** The backend did not give its own; these are the defaults or the phone's, and good for display only. */
+  isStandIn: boolean;
+}
+
+const QUESTION = 'fuel settings';
+
+async function askBackend(): Promise<FoundSettings> {
+  const { code, data } = await readEnvelope<Fields>(await apiFetch(SETTINGS));
+  const given = code === 200 ? data : null;
+  return { settings: fromNet(given ?? {}), isStandIn: !given };
+}
+
+/** While the backend does not answer, those that it has answered before. Exports wait for it. */
+export async function findFuelSettings({ waits = false } = {}): Promise<FoundSettings> {
+  if (!(await isNetworkMode())) return { settings: await readOnPhone(), isStandIn: false };
+  const held = async (last: FoundSettings | null) =>
+    last ?? { settings: await readOnPhone(), isStandIn: true };
+  return (await answerOrHeld(QUESTION, askBackend, { held, waits })).value;
 }
 
 export const getFuelSettings = async (): Promise<FuelSettings> => (await findFuelSettings()).settings;
@@ -52,6 +60,10 @@ export async function updateFuelSettings(changes: Partial<FuelSettings>): Promis
   );
   if (await isNetworkMode()) {
     await acceptedData(await apiFetch(SETTINGS, sent('PUT', given)), '保存油费设置失败');
+    changeAnswers<FoundSettings>(QUESTION, (last) => ({
+      ...last,
+      settings: { ...last.settings, ...given },
+    }));
     const { id, ...stored } = await readOnPhone().catch(() => DEFAULT_FUEL_SETTINGS);
     await upsertFuelMonthlySnapshot({ ...stored, ...given, id });
     return;

@@ -1,8 +1,8 @@
 import { apiFetch } from '@/core/backend/apiClient';
-import { type ApiEnvelope, isSuccess } from '@/core/backend/envelope';
+import { isSuccess, readEnvelope } from '@/core/backend/envelope';
 import type { Lead, NetLead } from '@/records/base/leadTypes';
 import { clearNetLeadsCache, fetchNetLeadsCached, netLeadsCacheKey } from '@/records/base/networkListCache';
-import { acceptedData, query, RefusedError, sent, wholeEnvelope } from '@/records/base/requests';
+import { acceptedData, query, RefusedError, sent } from '@/records/base/requests';
 
 import { normNetLead } from '../leadMapping';
 import { expectLeads, noteGone, noteWritten } from './answered';
@@ -36,7 +36,7 @@ async function readPage(filters: LeadFilters, page: number, isStrict: boolean): 
   const { status, entryStatus, region, map } = filters;
   const parameters = query({ status, entryStatus, region, map, page, pageSize: PAGE_SIZE });
   const answer = await apiFetch(`${LEADS}?${parameters}`);
-  const { code, msg, data } = await answer.json<ApiEnvelope<{ list?: NetLead[]; total?: unknown }>>();
+  const { code, msg, data } = await readEnvelope<{ list?: NetLead[]; total?: unknown }>(answer);
   if (code !== 200) {
     if (isStrict) throw new RefusedError(msg || `HTTP ${answer.status}`, answer.status);
     return { list: [], total: 0 };
@@ -79,7 +79,7 @@ export const listAllNetLeads = (filters: LeadFilters): Promise<readonly Lead[]> 
 export async function getNetLead(id: string): Promise<Lead | null> {
   const remember = expectLeads();
   const answer = await apiFetch(leadPath(id));
-  const envelope = await answer.json<ApiEnvelope<NetLead>>();
+  const envelope = await readEnvelope<NetLead>(answer);
   if (isSuccess(answer, envelope, 'code200')) {
     const lead = envelope.data ? normNetLead(envelope.data) : null;
     if (lead) remember([lead]);
@@ -106,7 +106,7 @@ export async function updateNetLead(id: string, changes: LeadFields): Promise<vo
 /** A lead that the backend does not know any more counts as deleted. */
 export async function deleteNetLead(id: string): Promise<void> {
   const answer = await apiFetch(leadPath(id), sent('DELETE'));
-  const envelope = await wholeEnvelope(answer);
+  const envelope = await readEnvelope(answer);
   if (!answer.ok && envelope.code !== 404)
     throw new RefusedError(envelope.msg || `删除失败(${answer.status})`, answer.status, envelope);
   noteGone([id]);
@@ -116,7 +116,7 @@ export async function deleteNetLead(id: string): Promise<void> {
 /** Answers those that were deleted. */
 export async function deleteNetLeads(ids: readonly string[]): Promise<string[]> {
   const answer = await apiFetch(`${LEADS}/batch-delete`, sent('POST', { ids }));
-  const { msg, data } = await wholeEnvelope<{ ids?: unknown[] }>(answer);
+  const { msg, data } = await readEnvelope<{ ids?: unknown[] }>(answer);
   if (!answer.ok) throw new RefusedError(msg || `批量删除失败(${answer.status})`, answer.status);
   clearNetLeadsCache();
   const deleted = (data?.ids ?? ids).map(String);

@@ -1,4 +1,5 @@
 import { makeId } from '@/core/lib/ids';
+import { withoutSealed } from '@/records/base/sealedText';
 
 import {
   belongsTo,
@@ -22,7 +23,8 @@ export const getUnsyncedCheckins = async (): Promise<OfflineCheckin[]> =>
   (await checkins.read()).filter(isWaiting);
 export const clearOfflineCheckins = checkins.clear;
 
-export const getOfflineCustomers = customers.read;
+export const getOfflineCustomers = async (): Promise<OfflineCustomer[]> =>
+  (await customers.read()).map(withoutSealed);
 /** Without decrypting anything. */
 export const getSealedOfflineCustomers = customers.readSealed;
 export const saveOfflineCustomer = customers.add;

@@ -1,30 +1,30 @@
 import { trackNoteUsage } from '@/core/fields/quickNotes';
-import { withTimeout } from '@/core/lib/async';
-import { geocode } from '@/features/maps';
 import { removeFollowUpEvent, requestPermissionWithFallback, syncFollowUpEvent } from '@/features/reminders';
-import { isEncrypted } from '@/records/base/piiCrypto';
-import { refuseSealedText } from '@/records/base/sealedText';
+import { refuseSealedText, withoutSealed } from '@/records/base/sealedText';
 import type { CustomerFields, VisitFields } from '@/records/base/types';
-import { clearCustomerDraft, saveVisitedCustomer } from '@/records/customers';
-import { changeCustomerFiles } from '@/records/files/customerFiles';
+import { clearCustomerDraft, saveVisitedCustomer, SITE_PHOTOS_PART } from '@/records/customers';
+import { FILES_PART, filesPart, filesProblem } from '@/records/files/customerFiles';
 import { keptAddresses } from '@/records/files/keptFiles';
-import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
+import { sitePhotosPart } from '@/records/files/photoParts';
 import { conversionPart } from '@/records/leads';
-import { bindCustomerToPhoto } from '@/records/photos';
+import { BINDING_PART, bindingPart } from '@/records/photos';
+import { type Doubt, type Part, type PartFailure, savedText } from '@/records/queue';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import type { CustomerForm } from '../customerFormState';
 import { type EditedCustomer, type FormOrigin, ownNote } from '../openForm';
 import { fileChanges, type FormChange, isNewNote, recordChanges } from './changes';
+import { placeCustomer } from './place';
 
-/** Everything that a save has to do, in its order. The form shows what came of it. */
+/** Works out all that a save has to store, stores it at once, and tells the form what came of it. */
 
 export interface SaveOrder extends FormChange {
   origin: FormOrigin;
   /** Who saves; may be the empty text. */
   operator: string;
-  /** The user has seen that there are similar customers and wants this one too. */
-  acknowledgeDuplicate?: boolean;
+  /** Of a new customer: its id until the backend has one, and what may speak against it. */
+  newId?: string;
+  doubts?: readonly Doubt[];
 }
 
 export interface Notice {
@@ -40,156 +40,111 @@ export interface SaveResult {
   message: string;
 }
 
-/** A save does not wait longer than this for a position that the customer can do without. */
-const POSITION_MS = 8_000;
-
-/** Fails when the customer could not be stored; then nothing is. */
-export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult> {
+/** Fails when the customer could not be stored; then nothing is. Null when the user has taken a new one back. */
+export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | null> {
   const sitePhotos = await keptAddresses(order.form.sitePhotos);
-  const form = await withPosition({ ...order.form, sitePhotos });
-  const save = { ...order, form, savedAt: new Date().toISOString(), failures: [] as Notice[] };
-  const id = await (order.edited ? changeCustomer(save, order.edited) : addCustomer(save));
+  const save = { ...order, form: { ...order.form, sitePhotos }, savedAt: new Date().toISOString() };
+  const { edited, form, operator, newId, doubts } = save;
+  const [fields, entries, parts] = [fieldsOf(save), entriesOf(save), partsOf(save)];
+  const visits = entries.map((visit) => ({ ...visit, created_by: operator, status: form.status }));
+
+  const isChanged = Object.keys(fields).length + visits.length + parts.length > 0;
+  const options = { name: nameOf(form), newId, doubts, parts };
+  const saved = isChanged ? await saveVisitedCustomer(edited?.id ?? null, fields, visits, options) : null;
+  if (isChanged && !saved && edited) throw new Error('未找到该客户数据');
+  if (!saved && !edited) return null;
+
   void clearCustomerDraft();
-  await sendPhotos(id, save);
-  await storeFiles(id, save);
-  await markLead(id, save);
-  await bindPhoto(id, save);
-  return { id, failures: save.failures, message: await planFollowUp(id, save) };
+  const id = saved?.customer.id ?? edited!.id;
+  void placeCustomer(id, form);
+  for (const { visitType, content } of entries)
+    if (visitType !== STATUS_VISIT) void trackNoteUsage(content ?? '');
+  const unstored = entries.filter((_, index) => saved?.visits[index]?.status === 'rejected');
+  const failures = [
+    ...(unstored.some(({ visitType }) => visitType !== STATUS_VISIT) ? [VISIT_FAILED] : []),
+    ...(saved?.failures ?? []).flatMap((failure) => noticeOf(failure) ?? []),
+  ];
+  const message = await planFollowUp(id, save);
+  return { id, failures, message: saved ? savedText(message, saved) : message };
 }
 
 interface Save extends SaveOrder {
   savedAt: string;
-  failures: Notice[];
 }
 
-/** Looks the address up when nobody knows where it is. */
-export async function withPosition(form: CustomerForm): Promise<CustomerForm> {
-  const address = form.address.trim();
-  if (!address || isEncrypted(address) || (form.latitude && form.longitude)) return form;
-  try {
-    const found = await withTimeout(geocode(address), POSITION_MS, 'no answer in time');
-    return found ? { ...form, latitude: found.lat, longitude: found.lng } : form;
-  } catch (error) {
-    console.warn('[CustomerCreate] Auto geocode failed:', error);
-    return form;
-  }
-}
+const nameOf = ({ shopSignName, companyName, contactName }: CustomerForm): string =>
+  [shopSignName, companyName, contactName].map((name) => name.trim()).find(Boolean) ?? '未命名客户';
 
-function addCustomer(save: Save): Promise<string> {
-  const fields = {
-    ...recordChanges(save),
-    shop_sign_image: null,
-    created_by: save.operator,
-    ...(save.acknowledgeDuplicate && { acknowledgeDuplicate: true }),
-  };
-  return store(null, fields, [firstVisit(save)], save);
-}
-
-async function changeCustomer(save: Save, edited: EditedCustomer): Promise<string> {
-  const { form, untouched, operator, savedAt } = save;
+function fieldsOf(save: Save): CustomerFields {
+  const { edited, operator, savedAt } = save;
   const changes = recordChanges(save);
+  if (!edited) return { ...changes, shop_sign_image: null, created_by: operator };
   if (Object.keys(changes).length > 0) {
     Object.assign(changes, { last_edited_by: operator, last_edited_at: savedAt });
     if (!edited.createdBy) changes.created_by = operator;
   }
-  if (edited.isDraft) Object.assign(changes, { isDraft: false, draft_rest: null });
-  if (edited.isNew) return store(edited.id, changes, [firstVisit(save)], save);
-
-  const entries: Entry[] = [];
-  if (untouched.status !== form.status) {
-    const content = `客户状态：${untouched.status} → ${form.status}`;
-    entries.push({
-      visit: { visitDate: savedAt, visitType: '状态', content },
-      logText: '[CustomerCreate] 记录状态变更失败:',
-    });
-  }
-  if (isNewNote(save)) entries.push(note(save, savedAt, '[CustomerCreate] 记录备注跟进失败:'));
-  const isChanged = Object.keys(changes).length + entries.length > 0;
-  return isChanged ? store(edited.id, changes, entries, save) : edited.id;
+  return edited.isDraft ? { ...changes, isDraft: false, draft_rest: null } : changes;
 }
+
+const STATUS_VISIT = '状态';
 
 /** What the customer's history gains by the save. */
-interface Entry {
-  visit: VisitFields;
-  logText: string;
-  /** In the user's own words: the user hears of it when it could not be stored. */
-  isTyped?: boolean;
-}
-
-function note({ form, edited }: Save, visitDate: string, logText: string): Entry {
-  const content = ownNote(form, edited);
-  refuseSealedText(content);
-  return { visit: { visitDate, visitType: form.visitType, content }, logText, isTyped: true };
-}
-
-const firstVisit = (save: Save): Entry =>
-  note(save, save.form.visitDate, '[CustomerCreate] Failed to save first visit:');
-
-/** Answers the customer's id. */
-async function store(
-  id: string | null,
-  fields: CustomerFields,
-  entries: readonly Entry[],
-  { form, operator, failures }: Save,
-): Promise<string> {
-  const visits = entries.map(({ visit }) => ({ ...visit, created_by: operator, status: form.status }));
-  const saved = await saveVisitedCustomer(id, fields, visits);
-  if (!saved) throw new Error('未找到该客户数据');
-  for (const [index, { visit, logText, isTyped }] of entries.entries()) {
-    if (isTyped) void trackNoteUsage(visit.content ?? '');
-    const result = saved.visits[index];
-    if (result?.status !== 'rejected') continue;
-    console.warn(logText, result.reason);
-    const message = '客户已保存，但本次拜访记录未能保存，请在客户详情中重新添加';
-    if (isTyped) failures.push({ title: '拜访记录保存失败', message });
+function entriesOf(save: Save): VisitFields[] {
+  const { form, untouched, edited, savedAt } = save;
+  const isFirst = !edited || edited.isNew;
+  const entries: VisitFields[] = [];
+  if (!isFirst && untouched.status !== form.status) {
+    const content = `客户状态：${untouched.status} → ${form.status}`;
+    entries.push({ visitDate: savedAt, visitType: STATUS_VISIT, content });
   }
-  return saved.customer.id;
-}
-
-async function sendPhotos(id: string, save: Save): Promise<void> {
-  const change = fileChanges(save).sitePhotos;
-  // Of a new customer they go with the record.
-  if ('site_photos' in recordChanges(save) || change.added.length + change.removed.length === 0) return;
-  await changeSitePhotos(id, change).catch((error: unknown) => {
-    console.warn('[CustomerCreate] 现场照片上传失败:', error);
-    save.failures.push({
-      title: '照片上传失败',
-      message: '现场照片未能上传到云端，已保留在本机，可稍后在客户详情补传',
-    });
-  });
-}
-
-async function storeFiles(id: string, save: Save): Promise<void> {
-  const { bills, contracts } = fileChanges(save);
-  const lists = [
-    { kind: 'bill', change: bills },
-    { kind: 'contract', change: contracts },
-  ] as const;
-  for (const { kind, change } of lists) {
-    if (change.added.length + change.removed.length === 0) continue;
-    await changeCustomerFiles(id, kind, change).catch((error: Error) => {
-      console.warn('[CustomerCreate] 附件保存失败:', error);
-      save.failures.push({ title: '错误', message: error.message });
-    });
+  if (isFirst || isNewNote(save)) {
+    const content = ownNote(form, edited);
+    refuseSealedText(content);
+    entries.push({ visitDate: isFirst ? form.visitDate : savedAt, visitType: form.visitType, content });
   }
+  return entries;
 }
 
-async function markLead(id: string, { origin: { leadId }, savedAt }: Save): Promise<void> {
-  if (!leadId) return;
-  await saveVisitedCustomer(id, {}, [], { parts: [conversionPart(leadId, savedAt)] }).catch(
-    (error: unknown) => console.warn('[ConvertFrom] failed to mark converted:', error),
-  );
+/** What goes with the customer: files, the mark on its lead, the photo that it was made from. */
+function partsOf(save: Save): Part[] {
+  const { sitePhotos, bills, contracts } = fileChanges(save);
+  const { leadId, photoRecordId } = save.origin;
+  // The whole list goes with a new record.
+  const isWhole = 'site_photos' in recordChanges(save);
+  const parts = [
+    isWhole ? null : sitePhotosPart(sitePhotos),
+    filesPart('bill', bills),
+    filesPart('contract', contracts),
+    leadId ? conversionPart(leadId, save.savedAt) : null,
+    photoRecordId ? bindingPart(photoRecordId, nameOf(save.form)) : null,
+  ];
+  return parts.filter((part) => part !== null);
 }
 
-async function bindPhoto(id: string, { form, origin, failures }: Save): Promise<void> {
-  const { photoRecordId } = origin;
-  if (!photoRecordId) return;
-  const names = [form.shopSignName, form.companyName, form.contactName].map((name) => name.trim());
-  if (await bindCustomerToPhoto(photoRecordId, id, names.find(Boolean) ?? '未命名客户')) return;
-  failures.push({
-    title: '照片绑定失败',
-    message: '客户已保存，但未关联到拍照记录，请在拍照记录中手动绑定',
-  });
+const VISIT_FAILED: Notice = {
+  title: '拜访记录保存失败',
+  message: '客户已保存，但本次拜访记录未能保存，请在客户详情中重新添加',
+};
+
+/** Nothing is told of a lead that has kept its mark. */
+function noticeOf(failure: PartFailure): Notice | null {
+  console.warn('[CustomerCreate]', failure.kind, failure.reason);
+  switch (failure.kind) {
+    case SITE_PHOTOS_PART:
+      return {
+        title: '照片上传失败',
+        message: '现场照片未能上传到云端，已保留在本机，可稍后在客户详情补传',
+      };
+    case FILES_PART:
+      return { title: '错误', message: filesProblem(failure) };
+    case BINDING_PART:
+      return {
+        title: '照片绑定失败',
+        message: '客户已保存，但未关联到拍照记录，请在拍照记录中手动绑定',
+      };
+    default:
+      return null;
+  }
 }
 
 /** Brings the phone's calendar in line with the agreed follow-up and answers what to tell at the end. */
@@ -206,8 +161,9 @@ async function planFollowUp(id: string, { form, edited }: Save): Promise<string>
   return isWritten ? '客户已保存，并同步到系统日历' : '客户已保存';
 }
 
-async function writeEvent(id: string, form: CustomerForm, edited: EditedCustomer | null): Promise<boolean> {
+async function writeEvent(id: string, given: CustomerForm, edited: EditedCustomer | null): Promise<boolean> {
   if (!(await requestPermissionWithFallback())) return false;
+  const form = withoutSealed(given);
   const event = {
     customerId: id,
     shopSignName: form.shopSignName.trim(),

@@ -1,5 +1,7 @@
 import { QuickNoteTemplates } from '@/core/fields/QuickNoteTemplates';
 
+import { withoutSealed } from '@/records/base/sealedText';
+
 import { useField, useFormFields } from '../FormContext';
 import { withTemplate } from '../formRules';
 import { FormText } from './formParts';
@@ -16,7 +18,7 @@ export function NoteField({ placeholder, templates = true }: { placeholder: stri
       {templates && (
         <QuickNoteTemplates
           onSelect={(template) =>
-            fields.change(({ content }) => ({ content: withTemplate(content, template) }))
+            fields.change((form) => ({ content: withTemplate(withoutSealed(form).content, template) }))
           }
         />
       )}

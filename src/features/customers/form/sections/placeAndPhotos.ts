@@ -9,6 +9,7 @@ import {
 import { pickImages, takePhoto } from '@/platform/imagePicker';
 import type { PickedImage } from '@/platform/imagePicker/types';
 import { requestPermission } from '@/platform/permissions';
+import { withoutSealed } from '@/records/base/sealedText';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
 import { regionOf } from '../customerFormState';
@@ -55,7 +56,7 @@ export async function collectWatermarkInfo(fields: FormFields) {
     if (spot && !spot.isFallback) fields.change({ latitude: spot.latitude, longitude: spot.longitude });
   }
   const { latitude, longitude } = fields.current();
-  let address = fields.current().address.trim();
+  let address = withoutSealed(fields.current()).address.trim();
   if (!address && latitude && longitude) {
     address = await addressAt(latitude, longitude).catch(() => '');
     if (address && !fields.current().address) fields.change({ address, ...detectRegionFromAddress(address) });

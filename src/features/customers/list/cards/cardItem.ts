@@ -1,3 +1,4 @@
+import { storedRemark } from '@/records/base/customerFields';
 import { firstPresent, firstText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
 
@@ -62,7 +63,7 @@ export function cardItemFrom(customer: Customer): CustomerCardItem {
     renewal_date: optional('renewal_date'),
     contract_process: optional('contract_process'),
     monthly_volume: (firstPresent(customer, 'monthly_volume') as string | number | undefined) ?? undefined,
-    notes: optional('notes', 'remark'),
+    notes: storedRemark(customer) || undefined,
     follow_up_date: optional('follow_up_date'),
     follow_up_time: optional('follow_up_time'),
     legal_person_name: optional('legal_person_name', 'legal_person'),

@@ -52,8 +52,10 @@ export function useCardActions(list: CustomerList, runDelete: RunDelete) {
   };
 
   const handleCopyCustomer = async () => {
+    if (!sheetCustomer) return;
     try {
-      await copyText(buildCustomerCopyText(sheetCustomer));
+      // The row has what stands in for missing names, the record all the rest.
+      await copyText(buildCustomerCopyText({ ...list.recordOf(sheetCustomer), ...sheetCustomer }));
       void showSuccess('复制成功', '已复制该客户完整信息');
     } catch {
       void showError('复制失败');

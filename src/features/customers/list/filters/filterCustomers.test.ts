@@ -36,6 +36,7 @@ const at = (date: string) => ({ updated_at: `${date}T08:00:00+08:00` });
 it.each<[Partial<CustomerFilter>, Record<string, Partial<Customer>>, string]>([
   [{ keyword: '  ' }, { a: {}, b: {} }, 'ab'],
   [{ keyword: ' HOTEL ' }, { a: { name: 'My Hotel' }, b: { remark: 'hotel' }, c: { wechat: 'hotel' } }, 'ab'],
+  [{ keyword: '二楼' }, { a: { notes: '二楼' }, b: { remark: '三楼', notes: '二楼' } }, 'a'],
   [{ keyword: '0.62' }, { a: { peak_price: 0.62 }, b: { valleyPrice: '0.621' }, c: {} }, 'ab'],
   [{ keyword: '绿电' }, { a: { needs_green_power: true }, b: { needs_green_power: false } }, 'a'],
   [{ status: '有意向' }, { a: { status: '有意向' }, b: { status: '无意向' } }, 'a'],

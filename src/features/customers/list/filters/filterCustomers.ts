@@ -1,3 +1,4 @@
+import { SEARCHED, storedRemark } from '@/records/base/customerFields';
 import { type Fields, firstFilled } from '@/records/base/fields';
 import type { Customer, Visit } from '@/records/base/types';
 import type { CreatorFilter } from '@/records/people/filter';
@@ -9,40 +10,12 @@ import { type CustomerFilter, NOT_RENEWED, NOT_SIGNED, UNCLASSIFIED } from './fi
 
 type Test = (customer: Customer) => boolean;
 
-const SEARCHED = [
-  'shop_sign_name',
-  'name',
-  'contact_name',
-  'company_name',
-  'phone',
-  'address',
-  'route',
-  'business_type',
-  'businessType',
-  'status',
-  'visit_type',
-  'remark',
-  'created_by',
-] as const;
-
-const PRICES = [
-  'fixed_price',
-  'fixedPrice',
-  'flat_price',
-  'flatPrice',
-  'peak_price',
-  'peakPrice',
-  'valley_price',
-  'valleyPrice',
-  'contract_price',
-  'contractPrice',
-] as const;
-
 const GREEN_POWER = ['绿电', '绿色电力'];
 
 /** A customer's prices as searches and exports find them. */
 export const priceSearchValues = (customer: Fields): string[] =>
-  PRICES.map((field) => customer[field])
+  SEARCHED.prices
+    .map((field) => customer[field])
     .filter((price) => price != null && price !== '')
     .map((price) => String(price).toLowerCase());
 
@@ -52,8 +25,10 @@ const holds = (value: unknown, keyword: string): boolean =>
 export function matchesCustomerKeyword(customer: Fields, keyword: string): boolean {
   const wanted = keyword.trim().toLowerCase();
   return (
-    SEARCHED.some((field) => holds(customer[field], wanted)) ||
-    PRICES.some((field) => holds(customer[field], wanted)) ||
+    SEARCHED.list.some((field) =>
+      holds(field === 'remark' ? storedRemark(customer) : customer[field], wanted),
+    ) ||
+    SEARCHED.prices.some((field) => holds(customer[field], wanted)) ||
     (customer.needs_green_power === true && GREEN_POWER.some((word) => wanted.includes(word)))
   );
 }

@@ -1,9 +1,10 @@
 import type { Lead } from '@/records/base/leadTypes';
 import { isCustomerGone } from '@/records/customers';
-import { showConfirm } from '@/ui/dialogs';
+import { showAlert, showConfirm } from '@/ui/dialogs';
 
 import { copyAndSay } from '../../actions/copyAndSay';
 import { quotedName } from '../../actions/onLead';
+import { leadName } from '../../rules/leadFields';
 import { leadCopyText } from './cardTexts';
 
 export const handleCopyLead = (lead: Lead): Promise<unknown> =>
@@ -28,7 +29,10 @@ export async function handleConvertToFormal(lead: Lead, openForm: OpenForm): Pro
     showConfirm('已转为正式客户', message, () => openForm({ editId }), { confirmText: '去编辑' });
   try {
     if (await isCustomerGone(editId)) {
-      offerNew(`${name}之前转入的正式客户已被删除，将重新根据线索数据创建正式客户。`);
+      if (await isCustomerGone(editId, { map: '1' }))
+        offerNew(`${name}之前转入的正式客户已被删除，将重新根据线索数据创建正式客户。`);
+      else
+        showAlert('已转为正式客户', `${leadName(lead, '该客户')}已由同事转为正式客户，不在你的可见范围内。`);
     } else {
       offerEdit(
         `${name}已转入正式客户。\n现在将打开该正式客户的编辑页，您可以在此查看或修改当时转入的信息。`,

@@ -27,14 +27,15 @@ function openPage(html = generateAmapHtml([], null)) {
     }
     on = on;
     remove = (gone: Marker[]) => gone.forEach((marker) => marker.setMap(null));
-    setFitView = () => seen.fits++;
+    setBounds = () => seen.fits++;
+    setZoomAndCenter = () => seen.fits++;
     getBounds = () => ({
       getNorthEast: () => corner(seen.south + 1, 77),
       getSouthWest: () => corner(seen.south, 76),
     });
   }
   const window = {
-    AMap: { Marker, Map, Pixel: class {} },
+    AMap: { Marker, Map, Pixel: class {}, LngLat: class {}, Bounds: class {} },
     ReactNativeWebView: { postMessage() {} },
     document: { addEventListener: on },
     addEventListener() {},
@@ -98,7 +99,7 @@ it('begins amid its built-in leads, and reads neither their names nor the key as
   const leads = [lead('a', { name: '</script>', lat: 39.25 }), lead('b', { lat: 39.75 })];
   const html = generateAmapHtml(leads, null, '"><script>');
   const { seen } = openPage(html);
-  expect(html.match(/<script/g)).toHaveLength(3);
+  expect(html.match(/<script/g)).toHaveLength(4);
   expect(seen.start).toMatchObject({ zoom: 9, center: [76.5, 39.5] });
   expect([...seen.drawn][0]!.options.content).toContain('>&#60;/scri...<');
 });

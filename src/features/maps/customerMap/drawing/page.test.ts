@@ -23,9 +23,12 @@ function openPage() {
     Marker: Drawn,
     Polyline: Drawn,
     Pixel: class {},
+    LngLat: class {},
+    Bounds: class {},
     Map: class {
       on() {}
-      setFitView = () => seen.fits++;
+      setBounds = () => seen.fits++;
+      setZoomAndCenter = () => seen.fits++;
     },
     Geocoder: class {
       getLocation(text: string, answer: (status: string, result: object) => void) {

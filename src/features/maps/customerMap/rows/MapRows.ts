@@ -4,7 +4,7 @@ import { Watched } from '@/core/lib/Watched';
 import { getAppModeSafely } from '@/core/session/connectionMode';
 import { lookUp } from '@/records/base/fields';
 import { clearNetCustomersCache, netListCacheEpoch } from '@/records/base/networkListCache';
-import { sent } from '@/records/base/requests';
+import { sentPatiently } from '@/records/base/requests';
 import type { Customer } from '@/records/base/types';
 import { readSavedFilter } from '@/records/customers';
 import type { PickOption } from '@/records/people/choices';
@@ -193,7 +193,7 @@ export class MapRows extends Watched<MapData> {
   private async askForBackfill(): Promise<void> {
     if (Date.now() - this.backfillAt <= BACKFILL.apartMs) return;
     this.backfillAt = Date.now();
-    await apiFetch('/api/v1/map/geocode-backfill', sent('POST', { limit: BACKFILL.limit })).catch(
+    await apiFetch('/api/v1/map/geocode-backfill', sentPatiently('POST', { limit: BACKFILL.limit })).catch(
       () => undefined,
     );
     setTimeout(() => {

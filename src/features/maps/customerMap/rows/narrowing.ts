@@ -1,3 +1,4 @@
+import { SEARCHED } from '@/records/base/customerFields';
 import { type Fields, lookUp } from '@/records/base/fields';
 import type { CustomerListFilter } from '@/records/customers';
 import { regionTest } from '@/records/vocabulary/regionFilter';
@@ -12,7 +13,6 @@ import { groupOf, ownerOf, pickAddress } from './pickers';
 type Test = (row: Fields) => boolean;
 
 const ANY: Test = () => true;
-const SEARCHED = ['name', 'shop_sign_name', 'contact_name', 'address'];
 
 /** The filter that is set on the customer list holds on the map too. */
 export function listFilterTest({ status, businessType, route, keyword }: Partial<CustomerListFilter>): Test {
@@ -29,7 +29,7 @@ export function listFilterTest({ status, businessType, route, keyword }: Partial
     const wanted = keyword.toLowerCase();
     tests.push(
       (row) =>
-        SEARCHED.some((field) => textOf(row, field).toLowerCase().includes(wanted)) ||
+        SEARCHED.map.some((field) => textOf(row, field).toLowerCase().includes(wanted)) ||
         textOf(row, 'phone').includes(wanted),
     );
   }

@@ -12,6 +12,8 @@ interface State {
   filter: AgendaFilter;
   /** Null until a load has succeeded. */
   rows: Appointment[] | null;
+  /** False while the backend has not answered: then they are those of before. */
+  isWhole: boolean;
   isLoading: boolean;
   unread: number;
   /** Reminder ids in the order they were selected, whether shown or not; null outside of selection mode. */
@@ -30,7 +32,7 @@ export class ReminderList extends Watched<State> {
 
   constructor() {
     const filter: AgendaFilter = { period: 'all', status: 'all', creators: [] };
-    super({ filter, rows: null, isLoading: true, unread: 0, selection: null });
+    super({ filter, rows: null, isWhole: true, isLoading: true, unread: 0, selection: null });
   }
 
   /** Another screen may have picked other people. The first focus also starts the first load. */
@@ -47,16 +49,16 @@ export class ReminderList extends Watched<State> {
     const isNewest = this.loads.start();
     this.change({ isLoading: true });
     try {
-      const agenda = await readAgenda();
+      const { appointments, isWhole } = await readAgenda();
       if (!isNewest()) return;
-      this.agenda = agenda;
-      this.change({ rows: filterAgenda(agenda, this.current().filter), isLoading: false });
+      this.agenda = appointments;
+      this.change({ rows: filterAgenda(appointments, this.current().filter), isWhole, isLoading: false });
       void getLocalUnreadCount().then((unread) => isNewest() && this.change({ unread }));
     } catch (error) {
       console.error('Fetch reminders error:', error);
       if (!isNewest()) return;
       this.change({ isLoading: false });
-      showToast({ kind: 'error', title: '加载失败' });
+      if (this.agenda) showToast({ kind: 'error', title: '加载失败' });
     }
   };
 

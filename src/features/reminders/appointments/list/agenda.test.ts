@@ -48,7 +48,12 @@ it.each<[Partial<AgendaFilter>, string]>([
   [{ status: 'completed' }, 'visited DONE'],
   [{ creators: ['李娜'] }, 'missed'],
 ])('on 31 January %j shows %s', async (filter, names) => {
-  const rows = filterAgenda(await readAgenda(), { period: 'all', status: 'all', creators: [], ...filter });
+  const rows = filterAgenda((await readAgenda()).appointments, {
+    period: 'all',
+    status: 'all',
+    creators: [],
+    ...filter,
+  });
   expect(rows.map(({ reminder }) => reminder.customer_name).join(' ')).toBe(names);
 });
 

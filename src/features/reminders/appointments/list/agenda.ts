@@ -10,7 +10,7 @@ import {
   isCompleted,
   isSynced,
   periodWindow,
-  readReminders,
+  readReminderList,
   type Reminder,
   updateExpiredReminders,
 } from '@/records/reminders';
@@ -95,28 +95,41 @@ export function derivedAppointment(
 }
 
 /** Those that an older version left waiting come first and win. */
-async function readCustomers(): Promise<Customer[]> {
+async function readCustomers(): Promise<{ customers: Customer[]; isWhole: boolean }> {
   const [waiting, { customers, isWhole }] = await Promise.all([getOfflineCustomers(), readCustomerList()]);
-  if (!isWhole) throw new Error('The customers of the backend could not be read');
   const taken = new Set(waiting.map(({ id }) => String(id)));
-  return [...(waiting as unknown as Customer[]), ...customers.filter(({ id }) => !taken.has(String(id)))];
+  return {
+    customers: [
+      ...(waiting as unknown as Customer[]),
+      ...customers.filter(({ id }) => !taken.has(String(id))),
+    ],
+    isWhole,
+  };
 }
 
-/** Earliest first, and last what has no moment. Fails when reminders or customers cannot be read. */
-export async function readAgenda(): Promise<Appointment[]> {
+export interface Agenda {
+  /** Earliest first, and last what has no moment. */
+  appointments: Appointment[];
+  /** False while some of it is only what the backend has answered before. */
+  isWhole: boolean;
+}
+
+/** Fails when there are no reminders to show. */
+export async function readAgenda(): Promise<Agenda> {
   const today = todayKey();
-  const [reminders, customers, events] = await Promise.all([
-    updateExpiredReminders(today).then(readReminders),
+  const [{ reminders, isWhole }, { customers, isWhole: areCustomersWhole }, events] = await Promise.all([
+    updateExpiredReminders(today).then(() => readReminderList()),
     readCustomers(),
     getCalendarSyncMap(),
   ]);
   const placeOf = ({ moment }: Appointment) => (Number.isNaN(moment) ? Number.MAX_VALUE : moment);
-  return [
+  const appointments = [
     ...reminders.map(storedAppointment),
     ...customers.flatMap(
       (customer) => derivedAppointment(customer, today, isSynced(events, customer.id)) ?? [],
     ),
   ].sort((a, b) => placeOf(a) - placeOf(b));
+  return { appointments, isWhole: isWhole && areCustomersWhole };
 }
 
 /** The backend names a customer's creator, while people are picked by their number, which is the owner's id. */

@@ -1,0 +1,116 @@
+import { beforeEach, expect, it } from 'vitest';
+
+import { readSpreadsheet, recordsOf, writeSpreadsheet } from '@/core/exchange/spreadsheet';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { exportToJSON, importFromJSON } from '@/features/backup/data/jsonExport';
+import { takeNewPhone } from '@/features/backup/testing';
+import { storedEntries } from '@/platform/keyValue/index.node';
+import { customerColumns, type CustomerFieldName, customerFields } from '@/records/base/customerFields';
+import type { Customer, CustomerFields } from '@/records/base/types';
+import {
+  addLocalCustomer,
+  getLocalCustomer,
+  getLocalCustomers,
+  saveVisitedCustomer,
+} from '@/records/customers';
+import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
+import { mergeCustomers } from '@/records/duplicates/merge';
+
+import { customerFrom, newCustomerForm } from './form/customerFormState';
+import { formFromCustomer } from './form/loadedForm';
+import { quiet } from './form/testing';
+import { fullSheet } from './transfer/exportSheets';
+import { rowMaker } from './transfer/importRows';
+
+const company = await companyForTests();
+beforeEach(quiet);
+
+/** Pictures go as files; who made and owns a customer is the backend's to say. */
+const OTHERWISE = ['site_photos', 'created_by', 'last_edited_by', 'owner_user_id'];
+const NOT_IN_FORM: readonly string[] = [
+  'unified_social_credit_code',
+  'competitor_expiry_date',
+  'usage_kwh_raw',
+  'usage_tier',
+  'registered_capital',
+  'business_scope',
+  'registration_address',
+  'appointment_date',
+  'appointment_time',
+  'next_followup_date',
+  'market_status',
+  'shop_sign_image',
+  'source',
+];
+
+const FIELDS = customerFields.filter(([name]) => !OTHERWISE.includes(name));
+const NAMES = FIELDS.map(([name]) => name);
+
+function valueOf(kind: string | undefined, at: number) {
+  const day = new Date(Date.UTC(2027, 0, 1 + at)).toISOString().slice(0, 10);
+  if (kind === 'day') return day;
+  if (kind === 'time') return `09:${10 + (at % 50)}`;
+  if (kind === 'flag') return true;
+  return kind ? 1 + at / 8 : `〈${at}〉`;
+}
+const FILLED = Object.fromEntries(FIELDS.map(([name, { kind }], at) => [name, valueOf(kind, at)]));
+
+/** The two kinds of customer between which the form divides the fields. */
+const SIGNED = { status: '我方已签约', visit_type: '电话拜访', pricing_mode: 'tou' };
+const WANTED = { status: '有意向', visit_type: '实地拜访', pricing_mode: 'fixed' };
+const ONE_PRICE = ['contract_price'];
+const PRICES = FIELDS.flatMap(([name, { kind }]) =>
+  kind === 'price' && !ONE_PRICE.includes(name) ? [name] : [],
+);
+const NEXT = ['follow_up_date', 'follow_up_time'];
+const GREEN_POWER = ['needs_green_power', 'green_power_percent'];
+
+it.each([
+  ['signed', SIGNED, [...ONE_PRICE, ...NEXT]],
+  ['wanted', WANTED, [...PRICES, ...GREEN_POWER]],
+])('no field of a %s customer is lost on its way', async (_, choices, never) => {
+  const customer: Record<string, unknown> = { ...FILLED, ...choices };
+  for (const name of never) delete customer[name];
+  const lost = (found: CustomerFields | null | undefined, names: readonly string[] = NAMES) =>
+    names.filter((name) => String(found?.[name] || '') !== String(customer[name] || ''));
+  const personal = FIELDS.filter(([, { isPersonal }]) => isPersonal).map(([name]) => String(customer[name]));
+  const readable = (...texts: string[]) => {
+    const stored = [...storedEntries.values()].join();
+    return [...personal, ...texts].filter((text) => stored.includes(text));
+  };
+
+  const form = { ...newCustomerForm(), ...formFromCustomer(customer as Customer) };
+  const typed = customerFrom(form);
+  const inForm = NAMES.filter((name) => !NOT_IN_FORM.includes(name));
+  expect.soft(lost(typed, inForm), 'in the form').toEqual([]);
+
+  await signInOnPhone(company, '13900000005');
+  await company.offline();
+  const others = Object.fromEntries(NOT_IN_FORM.map((name) => [name, customer[name]]));
+  await saveVisitedCustomer(null, { ...typed, ...others }, [
+    { visitType: '电话拜访', content: '〈谈了电价〉' },
+  ]);
+  expect.soft(readable('〈谈了电价〉'), 'readable in the queue').toEqual([]);
+  expect.soft(lost((await getLocalCustomers())[0]), 'in the queue').toEqual([]);
+
+  await company.online();
+  await flushPendingCustomerOps();
+  const [saved] = await getLocalCustomers();
+  expect.soft(lost(saved), 'at the backend').toEqual([]);
+
+  const [sheet] = await readSpreadsheet(await writeSpreadsheet([fullSheet([saved!])]));
+  const { notes, ...row } = rowMaker('workbook', '')(recordsOf(sheet!)[0]!);
+  const columns: CustomerFieldName[] = customerColumns.map(({ name }) => name);
+  expect.soft(lost({ ...row, remark: notes as string }, columns), 'in a spreadsheet').toEqual([]);
+
+  const backup = await exportToJSON();
+  await takeNewPhone();
+  await importFromJSON(backup);
+  expect.soft(lost(await getLocalCustomer(saved!.id)), 'in a backup').toEqual([]);
+  expect.soft(readable(), 'readable on the phone').toEqual([]);
+
+  const { id } = await addLocalCustomer({ pricing_mode: 'tou' });
+  expect(await mergeCustomers(id, saved!.id)).toBe(true);
+  const merged = FIELDS.filter(([, { isOfRecord }]) => !isOfRecord).map(([name]) => name);
+  expect.soft(lost(await getLocalCustomer(id), merged), 'in a merge').toEqual([]);
+});

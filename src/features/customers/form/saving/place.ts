@@ -1,0 +1,26 @@
+import { geocode } from '@/features/maps';
+import { trimmedText } from '@/records/base/fields';
+import { isEncrypted } from '@/records/base/piiCrypto';
+import type { Customer } from '@/records/base/types';
+import { getLocalCustomerById, updateLocalCustomer } from '@/records/customers';
+
+type Place = Pick<Customer, 'address' | 'latitude' | 'longitude'>;
+
+const isPlaced = ({ latitude, longitude }: Place) => Boolean(Number(latitude) && Number(longitude));
+
+/**
+ * No save waits for a position: where the address lies follows by itself, unless the customer has a place or another
+ * address by then. Never fails.
+ */
+export async function placeCustomer(id: string, place: Place): Promise<void> {
+  const address = trimmedText(place.address);
+  if (!address || isEncrypted(address) || isPlaced(place)) return;
+  try {
+    const found = await geocode(address);
+    const customer = found && (await getLocalCustomerById(id));
+    if (!customer || trimmedText(customer.address) !== address || isPlaced(customer)) return;
+    await updateLocalCustomer(customer.id, { latitude: found.lat, longitude: found.lng });
+  } catch (error) {
+    console.warn('[CustomerCreate] Auto geocode failed:', error);
+  }
+}

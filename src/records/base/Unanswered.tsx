@@ -1,0 +1,59 @@
+import { StyleSheet, View } from 'react-native';
+
+import { useFirstRead } from '@/core/lib/useFirstRead';
+import { getAppModeSafely } from '@/core/session/connectionMode';
+import { radius } from '@/ui/basics/theme';
+import { EmptyState } from '@/ui/lists/EmptyState';
+import { Banner } from '@/ui/feedback/Banner';
+
+import { forgetAnswers } from './lateAnswers';
+import { clearNetCustomersCache, clearNetLeadsCache } from './networkListCache';
+
+/** What screens say while the backend does not answer. Both try again by themselves what the screen then reads. */
+
+interface Props {
+  onRetry: () => unknown;
+}
+
+/** What is under way may have died with its line. */
+function askAnew(onRetry: () => unknown) {
+  forgetAnswers();
+  clearNetCustomersCache();
+  clearNetLeadsCache();
+  return onRetry();
+}
+
+interface HeldBannerProps extends Props {
+  /** A load is under way that the user has asked for. */
+  busy?: boolean;
+  /** Among cards, not from edge to edge. */
+  inset?: boolean;
+}
+
+/** Above what the phone holds. */
+export function HeldBanner({ onRetry, busy, inset }: HeldBannerProps) {
+  return (
+    <View style={inset && styles.inset}>
+      <Banner
+        tone="warning"
+        text="网络未响应，显示的是上次读取的内容"
+        action={{ label: '重试', onPress: () => askAnew(onRetry) }}
+        busy={busy}
+      />
+    </View>
+  );
+}
+
+/** In place of what the phone does not hold. */
+export function LoadFailure({ onRetry }: Props) {
+  const isOffline = useFirstRead(getAppModeSafely, 'network') === 'offline';
+  return (
+    <EmptyState
+      icon="triangle-exclamation"
+      title={isOffline ? '加载失败' : '加载失败，请检查网络'}
+      action={{ label: '重新加载', onPress: () => askAnew(onRetry) }}
+    />
+  );
+}
+
+const styles = StyleSheet.create({ inset: { borderRadius: radius.card, overflow: 'hidden' } });

@@ -1,0 +1,46 @@
+import { registerMemoryCache } from '@/core/storage/memoryCaches';
+
+interface Answered<Item> {
+  /** Null for one that is gone. */
+  record: Item | null;
+  /** The number of the last write that has changed it. */
+  write: number;
+}
+
+/**
+ * The records of one kind, one by one, as the backend has last answered them, with what it has taken since. While it
+ * gives no answer, every screen still knows what one of them has shown. In memory only, and gone with the session.
+ */
+export function answeredRecords<Item extends { id: string }>() {
+  let answered = new Map<string, Answered<Item>>();
+  let writes = 0;
+  registerMemoryCache(() => (answered = new Map()));
+
+  return {
+    /** To be called before a request: its answer then reaches neither a later session nor a record written meanwhile. */
+    expect(): (records: readonly Item[], options?: { areAll: boolean }) => void {
+      const [mine, askedAt] = [answered, writes];
+      const isNewer = (id: string) => (mine.get(id)?.write ?? 0) > askedAt;
+      return (records, options) => {
+        if (options?.areAll) for (const id of mine.keys()) if (!isNewer(id)) mine.delete(id);
+        for (const record of records)
+          if (!isNewer(record.id)) mine.set(record.id, { record, write: askedAt });
+      };
+    },
+
+    /** The backend has taken a change. Of a record that it has not spoken of before, that is too little to know it. */
+    noteWritten(id: string, change: (before: Item) => Item): void {
+      const before = answered.get(id)?.record;
+      if (before) answered.set(id, { record: change(before), write: ++writes });
+    },
+
+    noteGone(ids: readonly string[]): void {
+      for (const id of ids) answered.set(id, { record: null, write: ++writes });
+    },
+
+    /** Null for one that is gone, undefined for one that the backend has not spoken of. */
+    find: (id: string): Item | null | undefined => answered.get(id)?.record,
+
+    all: (): Item[] => [...answered.values()].flatMap(({ record }) => record ?? []),
+  };
+}

@@ -1,0 +1,32 @@
+import { withoutSealed } from '@/records/base/sealedText';
+import type { Customer } from '@/records/base/types';
+
+import * as stored from './reading';
+
+/**
+ * Customers as people see them: a value that this phone cannot open is empty. Forms, merges and backups write back what
+ * they have read; they take `storedCustomers`, which leaves such a value as it is.
+ */
+const withEach =
+  <Asked extends unknown[]>(read: (...asked: Asked) => Promise<Customer[]>) =>
+  async (...asked: Asked): Promise<Customer[]> =>
+    (await read(...asked)).map(withoutSealed);
+
+const withOne =
+  <Asked extends unknown[], Found extends Customer | null>(read: (...asked: Asked) => Promise<Found>) =>
+  async (...asked: Asked): Promise<Found> => {
+    const customer = await read(...asked);
+    return customer && withoutSealed(customer);
+  };
+
+export const getLocalCustomers = withEach(stored.getLocalCustomers);
+export const readAllCustomers = withEach(stored.readAllCustomers);
+export const searchLocalCustomers = withEach(stored.searchLocalCustomers);
+export const getLocalCustomer = withOne(stored.getLocalCustomer);
+export const getLocalCustomerById = withOne(stored.getLocalCustomerById);
+export const withWaitingChanges = withOne(stored.withWaitingChanges);
+
+export async function readCustomerList(...asked: Parameters<typeof stored.readCustomerList>) {
+  const { customers, ...rest } = await stored.readCustomerList(...asked);
+  return { ...rest, customers: customers.map(withoutSealed) };
+}
