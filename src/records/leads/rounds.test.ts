@@ -83,8 +83,8 @@ it.each(rounds)(
       const isIt = (other: { name?: unknown; shopSignName?: unknown }) =>
         (other.name ?? other.shopSignName) === name;
       const id = ((await app.getPendingLeadCreateViews()).find(isIt) ?? (await listed()).find(isIt))?.id;
-      const rest = { status: '有意向', notes: [], unsureNotes: [], followups: [], isDeleted: 'no' } as const;
-      if (id) leads.push({ ...structuredClone(rest), id, name, phones: ['1'] } as Expected);
+      const rest = { notes: [], unsureNotes: [], followups: [], isDeleted: 'no' as const };
+      if (id) leads.push({ id, name, phones: ['1'], status: '有意向', ...rest });
     }
 
     async function addNote(lead: Expected, step: number) {
