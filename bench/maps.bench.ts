@@ -5,6 +5,7 @@ import { it, onTestFinished } from 'vitest';
 import { DEFAULT_MAP_CENTER } from '@/features/maps/customerMap/drawing/page';
 import { filterRows, FIRST_CONDITIONS } from '@/features/maps/customerMap/filters/conditions';
 import { gatherRows } from '@/features/maps/customerMap/rows/gathering';
+import { Placing } from '@/features/maps/customerMap/rows/Placing';
 import { NO_VIEWER } from '@/features/maps/scope/viewer';
 import { sortByNearestNeighbor, stopsOf } from '@/features/maps/today/stops';
 import { saveLocalCustomers } from '@/records/customers';
@@ -136,9 +137,10 @@ it('rows of the customer map', async () => {
   await signInOffline();
   const figures: Figure[] = [];
   for (const count of [COUNT, 2 * COUNT, 4 * COUNT]) {
-    const sources = { listed: placed(count), mirror: placed(count), isWhole: true };
+    const listed = placed(count);
     const ms = await timed(async () => {
-      const { rows } = await gatherRows(sources, true, NO_VIEWER);
+      const { customers } = await gatherRows(listed, true, NO_VIEWER);
+      const rows = (await Placing.begin(true)).placed(customers);
       filterRows(rows, { ...FIRST_CONDITIONS, expiry: '30' }, DEFAULT_MAP_CENTER);
     });
     figures.push({ what: `${count} customers placed, merged and filtered`, ms });

@@ -14,7 +14,7 @@ import { phone } from '@/platform/deviceInfo/index.node';
 import { storedEntries } from '@/platform/keyValue/index.node';
 import { secureEntries } from '@/platform/secureStore/index.node';
 
-import { apiFetch, onSessionInvalid, type SessionInvalidReason } from './apiClient';
+import { apiFetch, NoAnswerError, onSessionInvalid, type SessionInvalidReason } from './apiClient';
 
 const company = await companyForTests();
 const PHONE = '13900000005';
@@ -87,6 +87,23 @@ it.each<[SessionInvalidReason, number, () => void, () => void]>([
   const stored = [...secureEntries.keys(), ...storedEntries.keys()];
   expect(stored.filter((key) => key.startsWith('net_'))).toEqual([]);
 });
+
+it.each([502, 503])(
+  'a renewal answered with %i ends no session; the next one takes over what it brings',
+  async (status) => {
+    await signInOnPhone(company, PHONE);
+    await expireToken();
+    company.faults.answer(REFRESH_LINE, status);
+    await expect(apiFetch(ME)).rejects.toThrow(NoAnswerError);
+    expect([await isNetLoggedIn(), heard]).toEqual([true, []]);
+
+    const { token, refreshToken } = company.signIn(PHONE);
+    company.faults.clear();
+    company.faults.answer(REFRESH_LINE, 200, { code: 200, data: { token, refresh_token: refreshToken } });
+    expect((await apiFetch(ME)).status).toBe(200);
+    expect(await getNetRefreshToken()).toBe(refreshToken);
+  },
+);
 
 it('leaves the session alone for want of a permission', async () => {
   await signInOnPhone(company, PHONE);

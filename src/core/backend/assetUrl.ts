@@ -1,5 +1,6 @@
 import { ASSET_BASE } from '@/config';
 
+/** No screen calls this. */
 export function buildAssetUrl(
   path: string | null | undefined,
   width?: number,

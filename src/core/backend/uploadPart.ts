@@ -1,3 +1,4 @@
+/** No screen calls this. */
 export interface UploadPart {
   uri: string;
   type: string;

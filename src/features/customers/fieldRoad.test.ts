@@ -5,7 +5,13 @@ import { companyForTests, signInOnPhone } from '@/core/testing';
 import { exportToJSON, importFromJSON } from '@/features/backup/data/jsonExport';
 import { takeNewPhone } from '@/features/backup/testing';
 import { storedEntries } from '@/platform/keyValue/index.node';
-import { customerColumns, type CustomerFieldName, customerFields } from '@/records/base/customerFields';
+import {
+  customerColumns,
+  type CustomerFieldName,
+  customerFields,
+  namesOf,
+} from '@/records/base/customerFields';
+import { PII_FIELDS } from '@/records/base/piiCrypto';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import {
   addLocalCustomer,
@@ -25,9 +31,11 @@ import { rowMaker } from './transfer/importRows';
 const company = await companyForTests();
 beforeEach(quiet);
 
+const isIn = (names: readonly string[], name: string) => names.includes(name);
+
 /** Pictures go as files; who made and owns a customer is the backend's to say. */
 const OTHERWISE = ['site_photos', 'created_by', 'last_edited_by', 'owner_user_id'];
-const NOT_IN_FORM: readonly string[] = [
+const NOT_IN_FORM = [
   'unified_social_credit_code',
   'competitor_expiry_date',
   'usage_kwh_raw',
@@ -43,7 +51,7 @@ const NOT_IN_FORM: readonly string[] = [
   'source',
 ];
 
-const FIELDS = customerFields.filter(([name]) => !OTHERWISE.includes(name));
+const FIELDS = customerFields.filter(([name]) => !isIn(OTHERWISE, name));
 const NAMES = FIELDS.map(([name]) => name);
 
 function valueOf(kind: string | undefined, at: number) {
@@ -60,7 +68,7 @@ const SIGNED = { status: '我方已签约', visit_type: '电话拜访', pricing_
 const WANTED = { status: '有意向', visit_type: '实地拜访', pricing_mode: 'fixed' };
 const ONE_PRICE = ['contract_price'];
 const PRICES = FIELDS.flatMap(([name, { kind }]) =>
-  kind === 'price' && !ONE_PRICE.includes(name) ? [name] : [],
+  kind === 'price' && !isIn(ONE_PRICE, name) ? [name] : [],
 );
 const NEXT = ['follow_up_date', 'follow_up_time'];
 const GREEN_POWER = ['needs_green_power', 'green_power_percent'];
@@ -73,15 +81,24 @@ it.each([
   for (const name of never) delete customer[name];
   const lost = (found: CustomerFields | null | undefined, names: readonly string[] = NAMES) =>
     names.filter((name) => String(found?.[name] || '') !== String(customer[name] || ''));
-  const personal = FIELDS.filter(([, { isPersonal }]) => isPersonal).map(([name]) => String(customer[name]));
+  const personal = FIELDS.filter(([name, { isPersonal }]) => isPersonal || isIn(PII_FIELDS, name));
   const readable = (...texts: string[]) => {
     const stored = [...storedEntries.values()].join();
-    return [...personal, ...texts].filter((text) => stored.includes(text));
+    return [...personal.map(([name]) => String(customer[name])), ...texts].filter((text) =>
+      stored.includes(text),
+    );
   };
 
   const form = { ...newCustomerForm(), ...formFromCustomer(customer as Customer) };
   const typed = customerFrom(form);
-  const inForm = NAMES.filter((name) => !NOT_IN_FORM.includes(name));
+  const declared = customerFields.flatMap(([name]) => [name, ...namesOf(name)]);
+  expect
+    .soft(
+      Object.keys(typed).filter((name) => !declared.includes(name)),
+      'not declared',
+    )
+    .toEqual([]);
+  const inForm = NAMES.filter((name) => !isIn(NOT_IN_FORM, name));
   expect.soft(lost(typed, inForm), 'in the form').toEqual([]);
 
   await signInOnPhone(company, '13900000005');

@@ -10,7 +10,9 @@ import { chat, DEFAULT_SOURCE, llmProviderOf, userSource } from './sources/chat'
 import { askOutside, NO_ANSWER, type OutsideAnswer, withQuery } from './sources/outside';
 import { searchWeb } from './sources/webSearch';
 
-/** Each test tries the keys it is given, stored or not, against their service. None of them fails. */
+/**
+ * No screen calls this. Each test tries the keys it is given, stored or not, against their service. None of them fails.
+ */
 export interface KeyTestResult {
   success: boolean;
   message: string;

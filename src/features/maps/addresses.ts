@@ -1,3 +1,6 @@
+import { REGION_TREE } from '@/core/fields/regions';
+import { trimmedText } from '@/records/base/fields';
+
 /** Addresses as the map platform gives them: shortened to what is said of a place, and the region they lie in. */
 
 /** A place farther away does not name a position. In metres. */
@@ -23,6 +26,30 @@ export function cleanAddress<Text extends string | null | undefined>(address: Te
     .replace(PREFECTURE, '$1')
     .replace(LEAGUE, '')
     .replace(MUNICIPALITY, '');
+}
+
+/** A province, prefecture, city or county in front. A market (市场) is no city, and neither is a supermarket (超市). */
+const REGION_IN_FRONT = new RegExp(
+  `^${HAN_NAME}{2,}?(?:省(?!道)|自治区|地区|自治州|(?<![联加同])盟|(?<![超夜早集])市(?![场部])|县)`,
+);
+/** Of the sales territory, as they are called for short: "喀什", "疏勒", "克州". */
+const SHORT_REGION = new RegExp(
+  `^(?:${REGION_TREE.flatMap(({ name, subRegions }) => [name, ...subRegions])
+    .map((name) => name.replace(/(地区|市|县|区)$/, ''))
+    .join('|')}|[克巴博]州)$`,
+);
+
+/** What is filed as a region may also be the name of a tour. */
+const isRegion = (text: string) =>
+  !/^其[他它]/.test(text) && (REGION_IN_FRONT.test(text) || SHORT_REGION.test(text));
+
+/**
+ * The text by which an address is looked up and its position is kept: many counties have a 解放路, so an address that
+ * names no region stands in that of its record.
+ */
+export function addressInRegion(address: unknown, region: unknown): string {
+  const [street, around] = [trimmedText(address), trimmedText(region)];
+  return street && isRegion(around) && !REGION_IN_FRONT.test(street) ? around + street : street;
 }
 
 export interface NearbyPlace {

@@ -14,6 +14,7 @@ export function textOf(row: Fields, ...fields: string[]): string {
 }
 
 /** As a customer is called on maps; it may have none. */
-export const signNameOf = (row: Fields): string => textOf(row, 'shop_sign_name', 'shop_name', 'name');
+export const signNameOf = (row: Fields): string =>
+  textOf(row, 'shop_sign_name', 'shop_name', 'name', 'company_name');
 
 export const phoneOf = (row: Fields): string => textOf(row, 'contact_phone', 'phone');

@@ -3,7 +3,13 @@ import { startOutside } from '~server/testing';
 
 import { secureEntries } from '@/platform/secureStore/index.node';
 
-import { cleanAddress, composeAddressWithPoi, pickNearbyPoiName, regionOf } from './addresses';
+import {
+  addressInRegion,
+  cleanAddress,
+  composeAddressWithPoi,
+  pickNearbyPoiName,
+  regionOf,
+} from './addresses';
 
 const outside = await startOutside();
 // The app reads the address of the services when its modules load.
@@ -25,6 +31,19 @@ it.each([
   ['喀什市联盟路5号', '喀什市联盟路5号'],
   ['', ''],
 ])('%s is shown as %s', (address, shown) => expect(cleanAddress(address)).toBe(shown));
+
+it.each([
+  [' 解放路12号', '疏勒县', '疏勒县解放路12号'],
+  ['农贸市场3号', '喀什地区莎车县', '喀什地区莎车县农贸市场3号'],
+  ['家佳超市对面', '喀什', '喀什家佳超市对面'],
+  ['疏勒县解放路12号', '莎车县', '疏勒县解放路12号'],
+  ['成都市人民路', '莎车县', '成都市人民路'],
+  ['解放路12号', '周一线路', '解放路12号'],
+  ['解放路12号', '其他地区', '解放路12号'],
+  [null, '疏勒县', ''],
+])('%s of a record in %s is looked up as %s', (address, region, text) =>
+  expect(addressInRegion(address, region)).toBe(text),
+);
 
 it('names the nearest place within reach', () => {
   const places = [

@@ -4,7 +4,13 @@ import { getApiKeys } from '@/features/lookup';
 
 import { cleanAddress, composeAddressWithPoi, pickNearbyPoiName, regionOf } from './addresses';
 
-export { cleanAddress, composeAddressWithPoi, NEARBY_POI_RADIUS_M, pickNearbyPoiName } from './addresses';
+export {
+  addressInRegion,
+  cleanAddress,
+  composeAddressWithPoi,
+  NEARBY_POI_RADIUS_M,
+  pickNearbyPoiName,
+} from './addresses';
 
 /**
  * Addresses to positions and back, over the map platform's web service. Positions are its own (GCJ-02). Nothing here

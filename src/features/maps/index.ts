@@ -1,6 +1,7 @@
 /** Geocoding, map pages and routes: what other features may use. */
 export { calculateDistanceKm, formatDistanceKm, positionOf } from './distances';
 export {
+  addressInRegion,
   cleanAddress,
   geocode,
   type GeocodeOutcome,
@@ -18,3 +19,4 @@ export { loadMapGroups, loadMemberGroups, loadTeams, type MemberGroups } from '.
 export { allowedMapScopesFor, type MapScopeChoice } from './scope/levels';
 export { EVERYTHING, type ScopeSelection, storedScopeSelection } from './scope/selection';
 export { type MapViewer, NO_VIEWER, readMapViewer } from './scope/viewer';
+export { locateUser, userPositionIn } from './userPosition';

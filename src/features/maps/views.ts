@@ -4,4 +4,5 @@ export { MapView } from './page/MapView';
 export { useWebKey } from './page/useWebKey';
 export { MapPicker } from './picker/MapPicker';
 export { dottedChip, FilterSheet } from './scope/FilterSheet';
+export { LockNote } from './scope/LockNote';
 export { FilterGroup, ScopeControls } from './scope/ScopeControls';

@@ -2,7 +2,7 @@ import { groups, people, teams } from '~server/company/seed/people';
 import { beforeEach, expect, it } from 'vitest';
 
 import { saveNetUser } from '@/core/session/netToken';
-import { ROLE_LABELS, rolesUpTo } from '@/core/session/roles';
+import { mayManageUsers, ROLE_LABELS, rolesUpTo } from '@/core/session/roles';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { claimNetCustomer } from '@/records/customers';
 import { registerToastListener } from '@/ui/feedback/toast';
@@ -58,6 +58,17 @@ it('lets no id from a link change where a request goes', async () => {
   await new Members(groupPlace(idIn('..'), groups.city)).load();
   await new UserEdit(idIn(['a', 'b'])).load();
   expect(company.requests.length).toBe(before);
+});
+
+it.each([
+  ['super_admin', true],
+  ['admin', true],
+  ['team_admin', true],
+  ['team_owner', false],
+  ['user', false],
+  [undefined, false],
+])('whether %s may manage users: %s', (role, may) => {
+  expect(mayManageUsers(role)).toBe(may);
 });
 
 it('offers the role filter up to the own rank, and checks a new user', () => {

@@ -73,6 +73,8 @@ export interface Lead {
   team_id?: string | number | null;
   group_id?: string | number | null;
 
+  /** Another group's lead, which the backend answers for maps alone and without its details. */
+  restricted?: boolean;
   /** On a new lead: "self" stays on this phone, "group" is for the user's group. */
   visibility?: 'self' | 'group' | null;
   /** Something of it is saved on the phone and waits to reach the backend. */

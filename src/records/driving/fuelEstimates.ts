@@ -4,7 +4,7 @@ import {
   vehicleLabel,
   type FuelRecord,
   type FuelSettings,
-  type VehicleType,
+  VEHICLES,
 } from './fuelTypes';
 
 type Amount = number | string | null | undefined;
@@ -18,15 +18,6 @@ export interface FuelEstimate {
   /** How it was worked out, in one line. */
   desc: string;
 }
-
-/** Which settings price a kind of vehicle. */
-const RATES: Readonly<
-  Record<VehicleType, { consumption: keyof FuelSettings; price: keyof FuelSettings; unit: string }>
-> = {
-  fuel: { consumption: 'fuel_consumption', price: 'fuel_price', unit: 'L' },
-  hybrid: { consumption: 'hybrid_consumption', price: 'fuel_price', unit: 'L' },
-  ev: { consumption: 'ev_consumption', price: 'ev_price', unit: 'kWh' },
-};
 
 /** 0 for what is no number. */
 export const toNumber = (value: unknown): number => {
@@ -53,7 +44,7 @@ export function priceTrip(
 ) {
   const given = settings ?? DEFAULT_FUEL_SETTINGS;
   const setting = (name: keyof FuelSettings): number => Number(given[name] ?? DEFAULT_FUEL_SETTINGS[name]);
-  const rates = RATES[toVehicleType(vehicleType)];
+  const rates = VEHICLES[toVehicleType(vehicleType)];
   const consumption = setting(rates.consumption);
   const price = setting(rates.price);
   const highwayRate = setting('highway_rate');

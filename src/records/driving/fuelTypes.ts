@@ -1,17 +1,48 @@
-import { hasValue } from '@/records/base/fields';
+interface Vehicle {
+  label: string;
+  /** What its cost comes from, in words. */
+  pricing: string;
+  /** The settings that price it. */
+  consumption: keyof FuelSettings;
+  price: keyof FuelSettings;
+  /** Of what it consumes. */
+  unit: string;
+}
 
-/** Kinds of vehicle; any other text means a fuel car. */
-export type VehicleType = 'fuel' | 'ev' | 'hybrid';
+/** The kinds of vehicle, in the order in which they are offered. */
+export const VEHICLES = {
+  fuel: {
+    label: '油车',
+    pricing: '油耗 × 油价',
+    consumption: 'fuel_consumption',
+    price: 'fuel_price',
+    unit: 'L',
+  },
+  ev: {
+    label: '电车',
+    pricing: '电耗 × 电价',
+    consumption: 'ev_consumption',
+    price: 'ev_price',
+    unit: 'kWh',
+  },
+  hybrid: {
+    label: '插混',
+    pricing: '低油耗 × 油价',
+    consumption: 'hybrid_consumption',
+    price: 'fuel_price',
+    unit: 'L',
+  },
+} as const satisfies Record<string, Vehicle>;
 
+export type VehicleType = keyof typeof VEHICLES;
+
+export const VEHICLE_TYPES = Object.keys(VEHICLES) as VehicleType[];
+
+/** Any other text means a fuel car. */
 export const toVehicleType = (value: unknown): VehicleType =>
-  value === 'ev' || value === 'hybrid' ? value : 'fuel';
+  VEHICLE_TYPES.find((type) => type === value) ?? 'fuel';
 
-export const VEHICLE_LABELS = { fuel: '油车', ev: '电车', hybrid: '插混' } as const;
-
-export const vehicleLabel = (value: unknown) => VEHICLE_LABELS[toVehicleType(value)];
-
-/** An amount as it was typed; null when there is none. */
-export const numberOrNull = (value: unknown): number | null => (hasValue(value) ? Number(value) : null);
+export const vehicleLabel = (value: unknown) => VEHICLES[toVehicleType(value)].label;
 
 /** What trips cost. Prices in yuan. */
 export interface FuelSettings {

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { keyValueFaults } from '@/platform/keyValue/index.node';
 import { addLocalCustomers } from '@/records/customers';
@@ -58,7 +59,10 @@ describe('in the offline edition', () => {
   it('finds names that equal the keyword, else those that contain it', async () => {
     expect(await searchDuplicateCustomers(' 新华商贸 ')).toMatchObject({ total: 1, matchMode: 'exact' });
     expect(await searchDuplicateCustomers('metro')).toMatchObject({ total: 1, matchMode: 'like' });
+    expect(await searchDuplicateCustomers('13800138000')).toMatchObject({ total: 1, matchMode: 'number' });
+    expect(await searchDuplicateCustomers('1234')).toMatchObject({ total: 0, matchMode: 'like' });
     expect(await searchDuplicateCustomers('  ')).toEqual({ list: [], total: 0, matchMode: 'empty' });
+    resetMemoryCaches();
     keyValueFaults.fail = (operation, key) => operation === 'get' && key === 'local_customers';
     expect(await searchDuplicateCustomers('metro')).toMatchObject({ total: 0, failed: true });
   });
@@ -78,6 +82,8 @@ describe('in the network edition', () => {
       matchMode: 'like',
       list: expect.arrayContaining([expect.objectContaining({ source: 'signed_list' })]),
     });
+    const { contactPhone } = data.customers[0];
+    expect((await searchDuplicateCustomers(` ${contactPhone} `)).list.map((found) => found.id)).toContain(id);
   });
 
   it('a check that fails lets the customer be saved, a search that fails says so', async () => {

@@ -4,9 +4,8 @@ import { getAppMode } from '@/core/session/connectionMode';
 import { storedRemark } from '@/records/base/customerFields';
 import { firstPresent, trimmedText } from '@/records/base/fields';
 import { sent } from '@/records/base/requests';
-import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
-import { getLocalCustomers, readLocalCustomersRaw } from '@/records/customers';
+import { readAllCustomers } from '@/records/customers';
 
 /** Whether a customer is there already: in the network edition the backend knows, which sees everybody's. */
 
@@ -59,8 +58,8 @@ export interface DuplicateCheckResult {
 export interface DuplicateSearchResult {
   list: DupCustomer[];
   total: number;
-  /** Whether names equal the keyword or only contain it; "empty" when nothing was searched. */
-  matchMode: 'exact' | 'like' | 'empty';
+  /** Whether names equal the keyword or only contain it, or it is a telephone number; "empty": nothing was searched. */
+  matchMode: 'exact' | 'like' | 'number' | 'empty';
   /** The search could not be done: nothing is known of duplicates. */
   failed?: boolean;
 }
@@ -157,18 +156,33 @@ export function searchByName(customers: readonly Customer[], keyword: string): D
   };
 }
 
+const NO_DUPLICATES: DuplicateCheckResult = { duplicated: false, reasons: [] };
+
+/** Fails when it cannot be told. */
+async function findAmongAll(input: DuplicateCheckInput): Promise<DuplicateCheckResult> {
+  if ((await getAppMode()) === 'offline') return findDuplicates(await readAllCustomers(), input);
+  const answer = await apiFetch('/api/v1/customer-duplicates/check', sent('POST', input));
+  if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+  return (await readEnvelope<DuplicateCheckResult>(answer)).data ?? NO_DUPLICATES;
+}
+
 /** Before a save. A check that cannot be done finds nothing, so that it never stands in the way of saving. */
 export async function checkCustomerDuplicate(input: DuplicateCheckInput): Promise<DuplicateCheckResult> {
-  const none: DuplicateCheckResult = { duplicated: false, reasons: [] };
   try {
-    if ((await getAppMode()) === 'offline') return findDuplicates(await getLocalCustomers(), input);
-    const answer = await apiFetch('/api/v1/customer-duplicates/check', sent('POST', input ?? {}));
-    if (!answer.ok) return none;
-    return (await readEnvelope<DuplicateCheckResult>(answer)).data ?? none;
+    return await findAmongAll(input ?? {});
   } catch (error) {
     console.warn('[customerDuplicate] 查重校验失败，按无重复处理:', error);
-    return none;
+    return NO_DUPLICATES;
   }
+}
+
+const isPhone = (keyword: string): boolean =>
+  /^[\d\s()+-]+$/.test(keyword) && digitsOf(keyword).length >= MIN_PHONE_DIGITS;
+
+async function searchByPhone(contactPhone: string): Promise<DuplicateSearchResult> {
+  const { reasons } = await findAmongAll({ contactPhone });
+  const list = reasons.flatMap(({ customers }) => customers);
+  return { list, total: list.length, matchMode: 'number' };
 }
 
 export async function searchDuplicateCustomers(
@@ -176,23 +190,29 @@ export async function searchDuplicateCustomers(
   page = 1,
   pageSize = 100,
 ): Promise<DuplicateSearchResult> {
-  const empty: DuplicateSearchResult = { list: [], total: 0, matchMode: 'empty' };
   try {
-    if ((await getAppMode()) === 'offline') {
-      const name = keyword.trim();
-      return name ? searchByName((await readLocalCustomersRaw()).map(withoutSealed), name) : empty;
-    }
-    const query = `keyword=${encodeURIComponent(keyword ?? '')}&page=${page}&pageSize=${pageSize}`;
-    const answer = await apiFetch(`/api/v1/customer-duplicates/search?${query}`);
-    if (!answer.ok) return { ...empty, failed: true };
-    const { data } = await readEnvelope<Partial<DuplicateSearchResult>>(answer);
-    return {
-      list: Array.isArray(data?.list) ? data.list : [],
-      total: Number(data?.total) || 0,
-      matchMode: data?.matchMode || 'empty',
-    };
+    const named = await searchNames(keyword, page, pageSize);
+    return named.total === 0 && isPhone(keyword) ? await searchByPhone(keyword.trim()) : named;
   } catch (error) {
     console.warn('[customerDuplicate] 查重检索失败:', error);
-    return { ...empty, failed: true };
+    return { ...NOTHING, failed: true };
   }
+}
+
+const NOTHING: DuplicateSearchResult = { list: [], total: 0, matchMode: 'empty' };
+
+async function searchNames(keyword: string, page: number, pageSize: number): Promise<DuplicateSearchResult> {
+  if ((await getAppMode()) === 'offline') {
+    const name = keyword.trim();
+    return name ? searchByName(await readAllCustomers(), name) : NOTHING;
+  }
+  const query = `keyword=${encodeURIComponent(keyword ?? '')}&page=${page}&pageSize=${pageSize}`;
+  const answer = await apiFetch(`/api/v1/customer-duplicates/search?${query}`);
+  if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+  const { data } = await readEnvelope<Partial<DuplicateSearchResult>>(answer);
+  return {
+    list: Array.isArray(data?.list) ? data.list : [],
+    total: Number(data?.total) || 0,
+    matchMode: data?.matchMode || 'empty',
+  };
 }

@@ -73,5 +73,6 @@ export function normNetLead(netLead: NetLead): Lead {
     source: text('source'),
     team_id: textOr(null, 'teamId', 'team_id'),
     group_id: textOr(null, 'groupId', 'group_id'),
+    restricted: netLead.restricted === true,
   };
 }

@@ -1,6 +1,8 @@
 import { trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 
+/** No screen calls this. */
+
 /** From this usage on (kWh) a lead deserves attention whatever its notes say. */
 const IMPORTANT_KWH = 1_000_000;
 

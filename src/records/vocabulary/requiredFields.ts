@@ -27,6 +27,8 @@ export function validateSignedRequired(fields: {
   monthlyVolume?: Value;
   contactName?: Text;
   contactPhone?: Text;
+  /** False for one that came with the customer: files and leads also bring landlines. */
+  isPhoneTyped?: boolean;
   legalPersonName?: Text;
   legalPersonPhone?: Text;
   businessType?: Text;
@@ -36,7 +38,8 @@ export function validateSignedRequired(fields: {
   if (lacksNumber(fields.monthlyVolume)) return '请输入电量（月预估用电量）';
   if (isBlank(fields.contactName)) return '请输入对接人姓名';
   if (isBlank(fields.contactPhone)) return '请输入对接人手机号';
-  if (isWrongMobile(fields.contactPhone)) return '对接人手机号格式不正确（需 11 位手机号）';
+  if (fields.isPhoneTyped !== false && isWrongMobile(fields.contactPhone))
+    return '对接人手机号格式不正确（需 11 位手机号）';
   if (isBlank(fields.legalPersonName)) return '请输入法人姓名';
   if (isPhoneRequiredForBusinessType(fields.businessType) && isBlank(fields.legalPersonPhone))
     return '请输入法人手机号';

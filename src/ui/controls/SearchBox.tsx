@@ -23,7 +23,7 @@ export type SearchBoxProps = {
   buttonState?: 'disabled' | 'busy';
   /** A small spinner in the field, while suggestions are on their way. */
   loading?: boolean;
-  /** The cross, where it does more than empty the field. */
+  /** After the cross has emptied the field. */
   onClear?: () => void;
   /** The keyboard neither corrects nor capitalises. */
   verbatim?: boolean;
@@ -126,7 +126,10 @@ export function SearchBox({
             label="清空"
             color={colors.disabled}
             size={18}
-            onPress={onClear ?? (() => onChange(''))}
+            onPress={() => {
+              onChange('');
+              onClear?.();
+            }}
           />
         )}
         {!!button && (

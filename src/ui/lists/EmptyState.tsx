@@ -13,6 +13,8 @@ export type EmptyStateProps = {
   title: string;
   hint?: string;
   action?: ButtonProps;
+  /** Beside it. */
+  otherAction?: ButtonProps;
 };
 
 /** In place of a list without rows. */
@@ -22,6 +24,7 @@ export function EmptyState({
   title,
   hint,
   action,
+  otherAction,
 }: EmptyStateProps) {
   return (
     <View style={styles.place}>
@@ -37,6 +40,7 @@ export function EmptyState({
       {action && (
         <View style={styles.action}>
           <Button kind="outline" {...action} />
+          {otherAction && <Button kind="outline" {...otherAction} />}
         </View>
       )}
     </View>
@@ -45,5 +49,5 @@ export function EmptyState({
 
 const styles = StyleSheet.create({
   place: { alignItems: 'center', gap: space.s, paddingHorizontal: space.s, paddingVertical: 64 },
-  action: { marginTop: space.s },
+  action: { flexDirection: 'row', gap: space.m, marginTop: space.s },
 });

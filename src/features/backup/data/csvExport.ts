@@ -11,7 +11,7 @@ import { pricingModeLabel } from '@/records/vocabulary/vocabularies';
 
 import { logging } from '../failures';
 
-/** Customers and leads as tables for a spreadsheet program. */
+/** No screen calls this. Customers and leads as tables for a spreadsheet program. */
 
 type Cell = (record: Fields) => unknown;
 type Columns = Readonly<Record<string, Cell>>;

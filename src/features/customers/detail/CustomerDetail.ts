@@ -15,13 +15,7 @@ import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
 import { customerFileFrom } from '../pickedFiles';
 import { customerDetailView, type CustomerDetailView } from './detailView';
-import {
-  addSitePhotos,
-  recordedPhotos,
-  removeSitePhoto,
-  shownSitePhotos,
-  type SitePhoto,
-} from './sitePhotos';
+import { addSitePhotos, removeSitePhoto, shownSitePhotos, type SitePhoto } from './sitePhotos';
 import { type CustomerDetailVisit, visitRows } from './visitRows';
 
 export interface DetailParams {
@@ -38,7 +32,7 @@ export interface CustomerDetailState {
   isLoading: boolean;
   visits: readonly CustomerDetailVisit[];
   areVisitsLoading: boolean;
-  /** Null until it is known which of them to show. */
+  /** Null until the customer was loaded. */
   photos: readonly SitePhoto[] | null;
   bills: readonly CustomerFile[];
   contracts: readonly CustomerFile[];
@@ -59,8 +53,6 @@ const SPINNER_DELAY_MS = 150;
 export class CustomerDetail extends Watched<CustomerDetailState> {
   /** The customer as it was read last. */
   private record: Customer | null = null;
-  /** Photos that have a record of their own; null until they were looked for. */
-  private recorded: ReadonlySet<string> | null = null;
   /** Changes to the photos that are under way. */
   private photoChanges = 0;
   private readonly customerLoads = newestLoad();
@@ -109,7 +101,6 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
     const isNewest = this.customerLoads.start();
     const spinner = setTimeout(() => isNewest() && this.change({ isLoading: true }), SPINNER_DELAY_MS);
     let customer: Customer | null = null;
-    void this.findRecordedPhotos();
     try {
       customer = await getLocalCustomer(id, String(fromMap) === '1' ? { map: '1' } : {});
       // Without network the page still follows what the user has just changed.
@@ -127,17 +118,9 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
     return customer !== null;
   }
 
-  private async findRecordedPhotos(): Promise<void> {
-    this.recorded = await recordedPhotos();
-    this.showPhotos(this.record);
-  }
-
   private showPhotos(customer: Customer | null): void {
     this.record = customer;
-    if (!customer) return;
-    const photos = shownSitePhotos(customer, this.recorded ?? new Set());
-    // Where there are none, nobody has to wait for the records.
-    if (this.recorded || photos.length === 0) this.change({ photos });
+    if (customer) this.change({ photos: shownSitePhotos(customer) });
   }
 
   /** Without network the stores answer empty lists: then what is shown stays. */

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 
-import { formatDateWithWeekDay } from '@/core/lib/dateText';
+import { formatDateWithWeekDay, formatDayWithWeekDay } from '@/core/lib/dateText';
 import { formatOperatorForDisplay, type UserIdNames } from '@/records/base/operatorNames';
 import {
   BUSINESS_TYPE_OPTIONS,
@@ -215,10 +215,10 @@ export function RecordCard({ customer, visits, operators }: RecordCardProps) {
   return (
     <View style={styles.record}>
       <RecordLine>{`录入人：${creator}`}</RecordLine>
-      <RecordLine>{`创建于：${formatDateWithWeekDay(created_at)}`}</RecordLine>
+      <RecordLine>{`创建于：${formatDayWithWeekDay(created_at)}`}</RecordLine>
       {updated_at && updated_at !== created_at && (
         <RecordLine>
-          {`修改于：${formatDateWithWeekDay(updated_at)}`}
+          {`修改于：${formatDayWithWeekDay(updated_at)}`}
           {editor && `  最后编辑人：${editor}`}
         </RecordLine>
       )}

@@ -5,7 +5,7 @@ import { Badge, Button, colors, Loading, PhotoStrip, Section, space, Text } from
 import type { SitePhoto } from './sitePhotos';
 
 export type SitePhotosSectionProps = {
-  /** Null while they are looked for. */
+  /** Null until the customer was loaded. */
   photos: readonly SitePhoto[] | null;
   onAdd: () => Promise<void>;
   onOpen: (photo: SitePhoto) => void;

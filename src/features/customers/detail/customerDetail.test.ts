@@ -10,13 +10,11 @@ import { imageDialogs } from '@/platform/imagePicker/index.node';
 import type { CustomerFields } from '@/records/base/types';
 import { addLocalCustomer, getLocalCustomer } from '@/records/customers';
 import { addLocalVisit } from '@/records/customers/visits';
-import { savePhotoRecords } from '@/records/photos';
 import { isSynced } from '@/records/reminders/calendarSyncMap';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
 import { CustomerDetail } from './CustomerDetail';
 import { customerDetailView } from './detailView';
-import { photoDedupKey } from './sitePhotos';
 import { visitRows } from './visitRows';
 
 const company = await companyForTests();
@@ -59,28 +57,14 @@ async function picked(...names: string[]) {
 
 describe('site photos', () => {
   const kept = [
-    { uri: 'https://a.example/uploads/hidden.jpg?size=2', name: '后门' },
+    { uri: 'https://a.example/uploads/back.jpg', name: '后门' },
     { uri: 'file:///photos/front.jpg', name: '正门' },
     'file:///photos/hall.jpg',
   ];
-  const hide = () =>
-    savePhotoRecords([
-      {
-        id: 'p',
-        photoUri: '/uploads/hidden.jpg',
-        timestamp: '',
-        latitude: 0,
-        longitude: 0,
-        address: '',
-        createdAt: '',
-      },
-    ]);
-
-  it('come and go one by one; those with a record of their own are not shown and stay', async () => {
-    await hide();
+  it('come and go one by one', async () => {
     const { detail, stored, captions } = await opened({ site_photos: kept });
-    expect(captions()).toEqual(['正门', '照片-2']);
-    await detail.handleDeleteSitePhoto(0);
+    expect(captions()).toEqual(['后门', '正门', '照片-3']);
+    await detail.handleDeleteSitePhoto(1);
     await picked('new.PNG', 'other.jpg');
     await detail.handleAddSitePhoto();
     expect(said).toEqual(['添加成功 已添加 2 张照片']);
@@ -90,7 +74,7 @@ describe('site photos', () => {
       `data:image/png;base64,${PNG}`,
       `data:image/jpeg;base64,${PNG}`,
     ]);
-    expect(captions()).toEqual(['照片-1', '照片-2', '照片-3']);
+    expect(captions()).toEqual(['后门', '照片-2', '照片-3', '照片-4']);
   });
 
   it('that were removed one right after the other do not come back for a moment', async () => {
@@ -128,14 +112,6 @@ describe('site photos', () => {
     expect((await stored()).site_photos).toHaveLength(1);
     expect(captions()).toHaveLength(1);
   });
-});
-
-it.each([
-  ['https://a.example/x/uploads/1.jpg?size=2#top', '/uploads/1.jpg'],
-  ['/uploads/1.jpg', '/uploads/1.jpg'],
-  ['file:///photos/1.jpg?v=1', 'file:///photos/1.jpg'],
-])('%s and all other ways to the same picture are told by %s', (uri, key) => {
-  expect(photoDedupKey(uri)).toBe(key);
 });
 
 it('a contract that was added is listed once, also after the next one', async () => {

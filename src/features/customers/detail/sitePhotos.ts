@@ -7,7 +7,7 @@ import { keptAddress } from '@/records/files/keptFiles';
 import { fileToDataUri } from '@/records/files/persistentUri';
 import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
 import { getLocalCustomerById } from '@/records/customers';
-import { getPhotoRecords, photoDisplayUri, resolvePhotoUri } from '@/records/photos';
+import { resolvePhotoUri } from '@/records/photos';
 
 /** The pictures of a customer's premises, which are part of the customer's record. */
 export interface SitePhoto {
@@ -17,16 +17,6 @@ export interface SitePhoto {
   /** As it stands in the record. */
   address: string;
 }
-
-/** The same picture may be reached by several hosts and with other queries. */
-export function photoDedupKey(uri: string): string {
-  const path = uri.split('?')[0]!.split('#')[0]!;
-  return path.slice(Math.max(0, path.indexOf('/uploads/')));
-}
-
-/** Pictures that have a photo record of their own; none when the records cannot be read. */
-export const recordedPhotos = async (): Promise<ReadonlySet<string>> =>
-  new Set((await getPhotoRecords()).map((record) => photoDedupKey(photoDisplayUri(record))));
 
 /** The picture of the shop sign, which older customers have in place of a list. */
 const signImage = ({ shop_sign_image, shopSignImage }: Customer): string =>
@@ -38,15 +28,14 @@ const presentPhotos = (customer: Customer): SitePhotoEntry[] => {
   return photos.length === 0 && sign ? [sign] : photos;
 };
 
-/** Without those that have a record of their own. */
-export const shownSitePhotos = (customer: Customer, recorded: ReadonlySet<string>): SitePhoto[] =>
+export const shownSitePhotos = (customer: Customer): SitePhoto[] =>
   presentPhotos(customer)
     .map((photo) => ({
       photo,
       address: sitePhotoAddress(photo),
       uri: resolvePhotoUri(sitePhotoAddress(photo)),
     }))
-    .filter(({ uri }) => isValidImageUri(uri) && !recorded.has(photoDedupKey(uri)))
+    .filter(({ uri }) => isValidImageUri(uri))
     .map(({ photo, ...shown }, index) => ({
       ...shown,
       caption: (typeof photo === 'object' && photo.name) || `照片-${index + 1}`,

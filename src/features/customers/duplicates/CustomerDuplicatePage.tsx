@@ -24,6 +24,12 @@ import { DuplicateLookup } from './DuplicateLookup';
 import { FoundCard } from './FoundCard';
 
 const HINT = '提示：输入简称可查出所有包含该词的客户；输入完整公司全名则只显示完全一致的那一条。';
+const MATCHES = {
+  exact: '（按完整名称精确匹配）',
+  like: '（名称包含匹配）',
+  empty: '（名称包含匹配）',
+  number: '',
+};
 const NONE: readonly DupCustomer[] = [];
 
 /** Is this shop somebody's customer already? */
@@ -74,7 +80,7 @@ export function CustomerDuplicatePage() {
             </Text>
             {answer && (
               <Text variant="small" strong color={colors.textSecondary}>
-                {`共 ${answer.list.length} 条${answer.matchMode === 'exact' ? '（按完整名称精确匹配）' : '（名称包含匹配）'}`}
+                {`共 ${answer.list.length} 条${MATCHES[answer.matchMode]}`}
               </Text>
             )}
           </View>

@@ -8,6 +8,7 @@ import { resolvePhotoUri } from '@/records/photos';
 import type { Doubt } from '@/records/queue';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
+import { askToLeave } from './askToLeave';
 import { type CustomerForm, newCustomerForm } from './customerFormState';
 import { FormFields } from './FormFields';
 import { detectRegionFromAddress, suggestedFields } from './formRules';
@@ -148,6 +149,12 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
     return phase !== 'saved' && Object.keys(fields.entered).length > 0 && isFilled(fields.current());
   }
 
+  /** In this form, or in the draft of a new customer that it goes on with. */
+  private get isPhoneTyped(): boolean {
+    const { fields, edited, origin } = this;
+    return 'phone' in fields.entered || (edited?.isNew === true && !origin.leadId);
+  }
+
   private get formChange(): FormChange {
     const { fields, edited } = this;
     return { form: fields.current(), untouched: fields.untouched, edited };
@@ -156,8 +163,7 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
   /** Leaves the form, after a question when something would be lost. */
   readonly leave = async (): Promise<void> => {
     const { alert, back } = this.screen;
-    const question = '当前填写的内容尚未保存，是否放弃修改并返回？';
-    if (!this.isUnsaved || (await alert.showConfirm('提示', question))) back();
+    if (!this.isUnsaved || (await askToLeave(alert))) back();
   };
 
   /** Something else takes the screen's place, as at the end of a session: what was typed waits as a draft. */
@@ -219,7 +225,7 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
 
   readonly save = async (): Promise<void> => {
     if (this.phase !== 'ready') return;
-    const problem = validateCustomerForm(this.fields.current());
+    const problem = validateCustomerForm(this.fields.current(), this.isPhoneTyped);
     if (problem) {
       this.refuse(problem);
       return;

@@ -118,6 +118,11 @@ export function CustomerPage() {
 
   const found =
     total > 0 ? `找到 ${total} 条 · 第 ${page}/${pages} 页` : '没有找到匹配的客户，换个关键词试试';
+  /** Else they are found in the batch bar, which needs a customer to be opened. */
+  const fromFile = {
+    action: { label: '导入', disabled: transfer.isBusy, onPress: transfer.handleImport },
+    otherAction: { label: '模板', onPress: transfer.handleDownloadTemplate },
+  };
   // Of a search this says enough.
   const isNarrowed = !filter.keyword && isFilterSet(filter, NO_FILTER);
   return (
@@ -221,6 +226,7 @@ export function CustomerPage() {
                 icon="users"
                 title="暂无客户数据"
                 hint={isNarrowed ? '没有符合条件的客户，可以换个筛选条件' : undefined}
+                {...(!filter.keyword && !isNarrowed && fromFile)}
               />
             )
           }

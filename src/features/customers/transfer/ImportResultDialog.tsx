@@ -19,6 +19,8 @@ import type { CustomerImportResult } from './importing';
 /** Thousands of rows may fail at once; "复制全部" has them all. */
 const MOST_SHOWN = 200;
 
+const MOST_WORDS = 20;
+
 const ADVICE = [
   '修改方案：',
   '1. 点击「复制全部」复制错误信息',
@@ -35,9 +37,20 @@ export function ImportResultDialog({
   successCount,
   errorCount,
   errors,
+  skippedCount = 0,
+  unknownStatuses = [],
   onClose,
 }: CustomerImportResult & { onClose: () => void }) {
-  const isDone = successCount > 0;
+  const isAllThere = skippedCount > 0 && errorCount === 0;
+  const isDone = successCount > 0 || isAllThere;
+  const words = [...new Set(unknownStatuses)];
+  const lines = [
+    successCount > 0 && `成功导入 ${successCount} 条客户数据`,
+    !isDone && '没有成功导入任何数据',
+    skippedCount > 0 && `${skippedCount} 条已存在，未重复导入`,
+    unknownStatuses.length > 0 &&
+      `${unknownStatuses.length} 个客户的状态无法识别，已设为“待跟进”：${words.slice(0, MOST_WORDS).join('、')}`,
+  ];
   return (
     <CardDialog onClose={onClose} buttons={[{ label: '确定', onPress: onClose }]}>
       <View style={styles.result}>
@@ -49,9 +62,14 @@ export function ImportResultDialog({
         <Text variant="title" role="heading">
           {isDone ? '导入完成' : '导入失败'}
         </Text>
-        <Text color={colors.textSecondary} align="center">
-          {isDone ? `成功导入 ${successCount} 条客户数据` : '没有成功导入任何数据'}
-        </Text>
+        {lines.map(
+          (line) =>
+            line && (
+              <Text key={line} color={colors.textSecondary} align="center">
+                {line}
+              </Text>
+            ),
+        )}
       </View>
       {errorCount > 0 && (
         <>

@@ -9,10 +9,22 @@ import {
 } from '@/core/exchange/spreadsheet';
 import { isRecord } from '@/core/lib/json';
 
-import { type CustomerImportRow, type FileKind, isTemplateTitle, rowMaker } from './importRows';
+import {
+  type CustomerImportRow,
+  type FileKind,
+  isTemplateTitle,
+  NO_STATUS,
+  rowMaker,
+  statusOf,
+} from './importRows';
+
+/** A file that holds no customers in the form of the template. The message is fit for the user. */
+export class ImportRefusal extends Error {}
 
 export interface FileRow {
   row: CustomerImportRow;
+  /** The word that stood in place of a status; empty when that is known. */
+  unknownStatus: string;
   /** By which the user finds it in the file. */
   label: string;
 }
@@ -34,7 +46,7 @@ function jsonRecords(bytes: Uint8Array): SheetRecord[] {
   const parsed: unknown = JSON.parse(decodeUtf8(bytes));
   const list = Array.isArray(parsed) ? parsed : (parsed as { customers?: unknown }).customers;
   return (Array.isArray(list) ? list : []).map((record: unknown) => {
-    if (!isRecord(record)) throw new Error('记录不是对象');
+    if (!isRecord(record)) throw new ImportRefusal('记录不是对象');
     return recordOf(Object.keys(record), Object.values(record).map(cellFromJson));
   });
 }
@@ -45,22 +57,28 @@ export async function readImportFile(
   kind: FileKind,
   operator: string,
 ): Promise<FileRow[]> {
-  const rowOf = rowMaker(kind, operator);
+  const readRow = rowMaker(kind, operator);
   const named = (record: SheetRecord): FileRow => {
-    const row = rowOf(record);
-    return { row, label: String(row.shop_sign_name || '(未命名)') };
+    const row = readRow(record);
+    const word = String(row.status);
+    const status = statusOf(word, kind);
+    return {
+      row: { ...row, status: status ?? NO_STATUS },
+      unknownStatus: status ? '' : word,
+      label: String(row.shop_sign_name || '(未命名)'),
+    };
   };
   if (kind === 'json') return jsonRecords(bytes).map(named);
 
   const [sheet] = await readSpreadsheet(bytes);
   const titles = titlesOf(sheet);
-  if (!titles.some(isTemplateTitle)) throw new Error('第一行没有模板中的列名');
+  if (!titles.some(isTemplateTitle)) throw new ImportRefusal('第一行没有模板中的列名');
   if (kind === 'workbook') return recordsOf(sheet).map(named);
 
   const lines = sheet.rows.filter((cells) => cells.length > 0);
   const header = lines.findIndex((cells) => cells.some(({ text }) => text.trim()));
-  if (header === lines.length - 1) throw new Error('CSV 文件没有数据行，请先填写数据后导入');
+  if (header === lines.length - 1) throw new ImportRefusal('CSV 文件没有数据行，请先填写数据后导入');
   return lines
-    .map((cells, index) => ({ row: rowOf(recordOf(titles, cells)), label: `第 ${index + 1} 行` }))
+    .map((cells, index) => ({ ...named(recordOf(titles, cells)), label: `第 ${index + 1} 行` }))
     .filter(({ row }, index) => index > header && row.shop_sign_name);
 }

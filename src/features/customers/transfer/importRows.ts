@@ -39,13 +39,19 @@ const KNOWN_STATUSES = new Set<string>([
   '已入室',
   '暂不跟进',
 ]);
+const OTHER_WORDS = {
+  竞品签约: '竞品已签约',
+  已签约: '我方已签约',
+  已成交: '我方已签约',
+  pending: 'pending',
+};
 
-function status(cell: Cell | undefined, kind: FileKind): string {
-  const text = cellDigits(cell);
-  if (kind !== 'workbook') return text || (kind === 'json' ? 'pending' : '待跟进');
-  if (text === '竞品签约') return '竞品已签约';
-  return KNOWN_STATUSES.has(text) ? text : '待跟进';
+/** Undefined for a word that no customer's status is known by. */
+export function statusOf(word: string, kind: FileKind): string | undefined {
+  if (!word) return kind === 'json' ? 'pending' : NO_STATUS;
+  return KNOWN_STATUSES.has(word) ? word : lookUp(OTHER_WORDS, word);
 }
+export const NO_STATUS = '待跟进';
 
 /** The codes that older and imported customers carry. */
 export const VISIT_TYPE_LABELS = { onsite: '实地拜访', phone: '电话拜访', online: '线上拜访' };
@@ -61,7 +67,6 @@ const YES = ['是', 'true', '1', '需要', 'yes'];
 
 /** By a field's name, else by its kind. */
 const READERS: Readonly<Record<string, Column['read']>> = {
-  status,
   visit_type: visitType,
   pricing_mode: (cell) => normalizePricingMode(cellDigits(cell)),
   position: parseCoord,

@@ -1,14 +1,21 @@
 import { checkDataioPermission } from '@/core/exchange/dataioPermission';
 import { NO_SHARE_SHEET, shareNewFile } from '@/core/exchange/newFile';
-import { encodingAdvice, XLSX_TYPE } from '@/core/exchange/spreadsheet';
+import { encodingAdvice, SpreadsheetRefusal, XLSX_TYPE } from '@/core/exchange/spreadsheet';
 import { reasonOf } from '@/core/lib/errors';
 import { getAppModeSafely } from '@/core/session/connectionMode';
 import { pickDocuments } from '@/platform/documentPicker';
 import { readBytes } from '@/platform/fileSystem';
+import { trimmedText } from '@/records/base/fields';
 import { isPlaceholderOperatorName, resolveOperatorName } from '@/records/base/operatorNames';
-import { addLocalCustomers, importNetCustomers, type ImportOwner } from '@/records/customers';
+import type { CustomerFields } from '@/records/base/types';
+import {
+  addLocalCustomers,
+  importNetCustomers,
+  type ImportOwner,
+  readAllCustomers,
+} from '@/records/customers';
 
-import { type FileRow, kindOfFile, readImportFile } from './importFile';
+import { type FileRow, ImportRefusal, kindOfFile, readImportFile } from './importFile';
 import { TEMPLATE_TITLES } from './importRows';
 import type { TransferAlerts } from './transferAlerts';
 
@@ -16,6 +23,10 @@ export interface CustomerImportResult {
   successCount: number;
   errorCount: number;
   errors: readonly string[];
+  /** Left out because they are there already. */
+  skippedCount?: number;
+  /** What stood in the place of a status, by row. */
+  unknownStatuses?: readonly string[];
 }
 
 export interface ImportScreen {
@@ -73,15 +84,39 @@ export async function importCustomers(screen: ImportScreen): Promise<CustomerImp
     return result;
   } catch (error) {
     console.error('Import error:', error);
-    return { successCount: 0, errorCount: 1, errors: [`导入失败，请检查文件格式${encodingAdvice(error)}`] };
+    return { successCount: 0, errorCount: 1, errors: [`导入失败，请检查文件格式${reasonBehind(error)}`] };
   }
 }
 
-/** In one write: all of them or none. */
+/** Only what was written for the user, in brackets. */
+function reasonBehind(error: unknown): string {
+  const isOwn = error instanceof ImportRefusal || error instanceof SpreadsheetRefusal;
+  return encodingAdvice(error) || (isOwn ? `（${error.message}）` : '');
+}
+
+const unknownStatusesOf = (rows: readonly FileRow[]): string[] =>
+  rows.map(({ unknownStatus }) => unknownStatus).filter(Boolean);
+
+/** By what a customer is known again; null when too little is told. */
+function identityOf({ shop_sign_name, phone, address }: CustomerFields): string | null {
+  const texts = [shop_sign_name, phone, address].map(trimmedText);
+  return texts.every(Boolean) ? texts.join('\n') : null;
+}
+
+/** In one write: all that are not there yet, or none. */
 async function storeRows(rows: readonly FileRow[]): Promise<CustomerImportResult> {
   try {
-    await addLocalCustomers(rows.map(({ row }) => row));
-    return { successCount: rows.length, errorCount: 0, errors: [] };
+    const known = new Set((await readAllCustomers()).map(identityOf));
+    known.delete(null);
+    const added = rows.filter(({ row }) => !known.has(identityOf(row)));
+    if (added.length > 0) await addLocalCustomers(added.map(({ row }) => row));
+    return {
+      successCount: added.length,
+      skippedCount: rows.length - added.length,
+      errorCount: 0,
+      errors: [],
+      unknownStatuses: unknownStatusesOf(added),
+    };
   } catch (error) {
     console.error('Import error:', error);
     return {
@@ -95,8 +130,14 @@ async function storeRows(rows: readonly FileRow[]): Promise<CustomerImportResult
 async function sendRows(rows: readonly FileRow[], owner: ImportOwner): Promise<CustomerImportResult> {
   try {
     const customers = rows.map(({ row }) => row);
-    const { imported, failed } = await importNetCustomers(customers, owner);
-    return { successCount: imported, errorCount: failed.length, errors: failed };
+    const { imported, skipped, failed } = await importNetCustomers(customers, owner);
+    return {
+      successCount: imported,
+      skippedCount: skipped,
+      errorCount: failed.length,
+      errors: failed,
+      unknownStatuses: imported > 0 ? unknownStatusesOf(rows) : [],
+    };
   } catch (error) {
     return { successCount: 0, errorCount: rows.length, errors: [reasonOf(error, '批量导入失败')] };
   }

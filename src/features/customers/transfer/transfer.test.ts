@@ -7,12 +7,20 @@ import { documentDialog } from '@/platform/documentPicker/index.node';
 import { cacheFolder, readBytes, writeBytes } from '@/platform/fileSystem';
 import { keyValueFaults } from '@/platform/keyValue/index.node';
 import { shareSheet } from '@/platform/share/index.node';
-import { addLocalCustomer, addLocalCustomers, addLocalVisit, getLocalCustomers } from '@/records/customers';
+import {
+  addLocalCustomer,
+  addLocalCustomers,
+  addLocalVisit,
+  getLocalCustomers,
+  type ImportOwner,
+  readLocalCustomersRaw,
+} from '@/records/customers';
 import { addLocalOutcallCustomer } from '@/records/leads';
 
 import { NO_FILTER } from '../list/filters/filter';
 import { exportAll, exportJianyue, matchesExportFilters } from './exporting';
 import { downloadTemplate, importCustomers } from './importing';
+import { TEMPLATE_TITLES } from './importRows';
 
 const company = await companyForTests();
 const ADMIN = '13900000001';
@@ -27,11 +35,15 @@ beforeEach(() => {
   for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
 });
 
-async function importFile(name: string, content: string | Uint8Array) {
+async function importFile(
+  name: string,
+  content: string | Uint8Array,
+  owner: ImportOwner | null = { type: 'self' },
+) {
   const uri = `${cacheFolder}picked`;
   await writeBytes(uri, typeof content === 'string' ? new TextEncoder().encode(content) : content);
   documentDialog.picks = [{ uri, name, type: '', size: 0 }];
-  const askImportOwner = async () => ({ type: 'self' as const });
+  const askImportOwner = async () => owner;
   return importCustomers({ alert, userName: '王磊', askImportOwner, cover: async () => {}, reload() {} });
 }
 
@@ -48,11 +60,7 @@ describe('in the offline edition', () => {
       '',
       ',13800138001',
     ];
-    expect(await importFile('名单.CSV', csv.join('\r\n'))).toEqual({
-      successCount: 1,
-      errorCount: 0,
-      errors: [],
-    });
+    expect(await importFile('名单.CSV', csv.join('\r\n'))).toMatchObject({ successCount: 1, errorCount: 0 });
     const [customer] = await getLocalCustomers();
     expect(customer).toMatchObject({
       phone: '13800138000',
@@ -65,12 +73,24 @@ describe('in the offline edition', () => {
       latitude: 39.47,
       needs_green_power: true,
       pricing_mode: 'fixed',
-      status: '竞品签约',
+      status: '竞品已签约',
       visit_type: '实地拜访',
       created_by: '王磊',
       wechat: '',
     });
     expect(customer).not.toHaveProperty('longitude');
+  });
+
+  it.each([
+    ['12:30 PM', '12:30'],
+    ['12:05 AM', '00:05'],
+  ])('reads the day in each column of days, and %s', async (time, written) => {
+    const days = TEMPLATE_TITLES.filter((title) => title.endsWith('日期'));
+    const row = ['甲', ...days.map(() => '2026/3/1'), time];
+    await importFile('a.csv', [['门头名称', ...days, '预约时间'], row].join('\n'));
+    const [customer] = await getLocalCustomers();
+    expect(Object.values(customer!).filter((value) => value === '2026-03-01')).toHaveLength(days.length);
+    expect(customer!.follow_up_time).toBe(written);
   });
 
   it('imports a workbook through its maps, and JSON by either name; numbers become texts', async () => {
@@ -104,11 +124,43 @@ describe('in the offline edition', () => {
     ]);
   });
 
+  it.each(['a.csv', 'a.xlsx', 'a.json'])(
+    'knows signed customers in %s, and tells of words it does not know',
+    async (name) => {
+      const records = ['已签约', '已成交', '暂存', '谈着', ''].map((word) => ({
+        门头名称: '甲',
+        客户状态: word,
+      }));
+      const lines = ['门头名称,客户状态', ...records.map((record) => Object.values(record).join())];
+      const content = {
+        'a.csv': lines.join('\n'),
+        'a.xlsx': await writeSpreadsheet([{ name: '表', records }]),
+        'a.json': JSON.stringify(records),
+      }[name]!;
+      expect(await importFile(name, content)).toMatchObject({ successCount: 5, unknownStatuses: ['谈着'] });
+      expect((await getLocalCustomers()).map(({ status }) => status)).toEqual([
+        '我方已签约',
+        '我方已签约',
+        '暂存',
+        '待跟进',
+        name === 'a.json' ? 'pending' : '待跟进',
+      ]);
+    },
+  );
+
+  it('takes a list in once, but for customers of whom too little is told', async () => {
+    const csv = '门头名称,电话,地址\n甲,0998-2512345,人民路1号\n甲,0998-2512345,人民路2号\n乙,,人民路3号';
+    expect(await importFile('a.csv', csv)).toMatchObject({ successCount: 3, skippedCount: 0 });
+    expect(await importFile('a.csv', csv)).toMatchObject({ successCount: 1, skippedCount: 2, errorCount: 0 });
+    expect(await getLocalCustomers()).toHaveLength(4);
+  });
+
   it.each([
     ['a.json', '[{"门头名称":"甲"},', ''],
-    ['a.json', '[{"门头名称":"甲"},null]', ''],
-    ['a.csv', '客户名单\n门头名称\n甲', ''],
-    ['a.xlsx', 'GIF89a\nxyz', ''],
+    ['a.json', '[{"门头名称":"甲"},null]', '（记录不是对象）'],
+    ['a.csv', '客户名单\n门头名称\n甲', '（第一行没有模板中的列名）'],
+    ['a.csv', '门头名称', '（CSV 文件没有数据行，请先填写数据后导入）'],
+    ['a.xlsx', 'GIF89a\nxyz', '（第一行没有模板中的列名）'],
     ['a.csv', Uint8Array.of(0xc3, 0xc5, 0xcd, 0xb7, 0x0a, 0x61), '（CSV 请用 UTF-8 编码另存）'],
   ])('stores nothing of a bad %s (%#)', async (name, content, advice) => {
     const errors = [`导入失败，请检查文件格式${advice}`];
@@ -209,9 +261,19 @@ describe('in the network edition', () => {
     expect(await importFile('a.csv', csv)).toMatchObject({ successCount: 0, errorCount: 2 });
     company.faults.clear();
     expect(await importFile('a.csv', csv)).toMatchObject({ successCount: 2, errorCount: 0 });
+    expect(await importFile('a.csv', csv)).toMatchObject({ successCount: 0, skippedCount: 2, errorCount: 0 });
     expect(await getLocalCustomers({ keyword: '网上导入甲' })).toMatchObject([
       { contract_expiry_date: '2026-03-31' },
     ]);
+  });
+
+  it('imports nothing when the choice of the owner is closed', async () => {
+    company.requests.length = 0;
+    expect(await importFile('a.csv', '门头名称\n无主', null)).toBeNull();
+    expect(company.requests.filter(({ method }) => method === 'POST').map(({ path }) => path)).toEqual([
+      '/api/v1/settings/check-dataio',
+    ]);
+    expect(await readLocalCustomersRaw()).toEqual([]);
   });
 
   it('leaves the leads out for whoever may not export them', async () => {

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
-import { useOnFocus } from '@/core/navigation/focus';
+import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeSearchParams, useSignInTakeover } from '@/core/navigation/safeRouter';
 import { onReplayed } from '@/records/upkeep/autoCustomerSync';
 import {
@@ -19,6 +19,7 @@ import {
   space,
   SwitchRow,
   Text,
+  useAlert,
 } from '@/ui';
 
 import { isSigned } from '../form/customerFormState';
@@ -49,17 +50,18 @@ export function CustomerFollowupPage() {
 function VisitPage({ params }: { params: Partial<VisitParams> }) {
   const [view] = useState(() => new FormView());
   const session = useSession(params, view);
-  const back = useNetBack('/');
   const state = useWatched(session);
   const [form] = useState({ fields: session.fields, view });
   const isReadOnly = session.mode === 'view';
   // Nothing is shown as the visit that isn't.
   const isMissing = isReadOnly && state.isVisitMissing;
 
+  useBackButton(() => session.leave());
+
   return (
     <FormContext value={form}>
       <Screen>
-        <ScreenHeader title={TITLES[session.mode]} onBack={back} />
+        <ScreenHeader title={TITLES[session.mode]} onBack={() => void session.leave()} />
         {state.isCustomerClosed && !isReadOnly && <Banner tone="warning" text={CUSTOMER_CLOSED} />}
         {session.mode === 'new' && !state.isLoading && !state.isCustomerClosed && (
           <Banner icon={null} text="全新拜访记录 · 内容为空，保存后新增一条，不会改动原有记录" />
@@ -177,11 +179,13 @@ export function scrollToLegalPerson(view: FormView): void {
 }
 
 function useSession(params: Partial<VisitParams>, view: FormView): VisitSession {
+  const alert = useAlert();
   const navigation = useNavigation();
   const back = useNetBack('/');
   const [session] = useState(
     () =>
       new VisitSession(params, {
+        alert,
         back,
         isShown: () => navigation.isFocused(),
         reveal: (field) => view.reveal(field),

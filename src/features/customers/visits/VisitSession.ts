@@ -7,8 +7,10 @@ import { resolveOperatorName } from '@/records/base/operatorNames';
 import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer, Visit } from '@/records/base/types';
 import { getLocalVisits, isCustomerGone, storedCustomers } from '@/records/customers';
+import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 import { showToast } from '@/ui/feedback/toast';
 
+import { askToLeave } from '../form/askToLeave';
 import { type CustomerForm, type FormChanges, isSigned } from '../form/customerFormState';
 import { FormFields } from '../form/FormFields';
 import { fieldOf } from '../form/saving/validation';
@@ -31,6 +33,7 @@ import { visitProblem } from './visitProblem';
 
 /** What the session needs of the screen that it belongs to. */
 export interface VisitScreen {
+  alert: Pick<AlertOperations, 'showConfirm'>;
   back(): void;
   /** Whether the user still sees the form. */
   isShown(): boolean;
@@ -52,6 +55,8 @@ export interface VisitState {
   isVisitMissing: boolean;
   isSaving: boolean;
 }
+
+const PLACE = ['address', 'latitude', 'longitude'];
 
 export const CUSTOMER_CLOSED = '该客户已删除或不在你的权限范围内，无法保存拜访';
 
@@ -84,6 +89,13 @@ export class VisitSession extends Watched<VisitState> {
     this.isDateLocked = params.lockVisitDate === 'true';
     this.hasOwnPlace = hasPhotoPlace(params);
   }
+
+  /** Leaves the form, after a question when something was entered. Where the phone is can be found again. */
+  readonly leave = async (): Promise<void> => {
+    const { alert, back } = this.screen;
+    const isEntered = Object.keys(this.fields.entered).some((field) => !PLACE.includes(field));
+    if (!isEntered || (await askToLeave(alert))) back();
+  };
 
   /** Something else takes the screen's place, as at the end of a session. */
   readonly keep = async (): Promise<void> => {
@@ -169,7 +181,7 @@ export class VisitSession extends Watched<VisitState> {
       showToast({ kind: 'error', title: '保存失败', text });
       return this.load();
     }
-    const problem = visitProblem(this.fields.current());
+    const problem = visitProblem(this.fields.current(), 'phone' in this.fields.entered);
     if (problem) return this.refuse(problem);
     this.change({ isSaving: true });
     try {

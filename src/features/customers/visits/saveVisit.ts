@@ -149,7 +149,8 @@ export async function saveVisitForm(order: VisitOrder): Promise<{ text: string; 
   const saved = await store(order);
   const lost = saved.failures.find(({ kind, isKept }) => kind === FILES_PART && !isKept);
   if (lost) throw new Error(filesProblem(lost));
-  void placeCustomer(order.customer.id, { ...order.form, address: order.customer.address });
+  const { id: customerId, address, region } = order.customer;
+  void placeCustomer(customerId, { ...order.form, address, region });
   void trackNoteUsage(order.form.content);
   await planFollowUp(order);
   // The photo can be bound where it is shown.

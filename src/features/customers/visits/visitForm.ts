@@ -19,6 +19,7 @@ export interface FollowupCustomerSummary {
   shop_sign_name: string;
   contact_name: string;
   phone: string;
+  region: string;
   address: string;
   latitude: number | null;
   longitude: number | null;
@@ -106,6 +107,7 @@ export function summaryOf(customer: Customer): FollowupCustomerSummary {
     shop_sign_name: text('shop_sign_name') ?? '',
     contact_name: text('contact_person', 'contact_name') ?? '',
     phone: text('contact_phone', 'phone') ?? '',
+    region: text('route', 'region') ?? '',
     calendar_event_id: text('calendar_event_id'),
   };
 }

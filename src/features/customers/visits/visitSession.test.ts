@@ -49,7 +49,13 @@ const HOTEL = {
 };
 
 async function opened(params: Partial<VisitParams>) {
-  const screen = { back: vi.fn(), isShown: () => true, reveal: vi.fn(), scrollToLegalPerson: vi.fn() };
+  const screen = {
+    alert: { showConfirm: vi.fn(async () => false) },
+    back: vi.fn(),
+    isShown: () => true,
+    reveal: vi.fn(),
+    scrollToLegalPerson: vi.fn(),
+  };
   const session = new VisitSession(params, screen);
   await session.load();
   return { session, screen, fields: session.fields };
@@ -82,6 +88,18 @@ describe('a new visit', () => {
     expect(await contentFor('13800000002')).toBe('');
     expect(await contentFor('13800000001')).toBe('看了配电房');
     expect(await contentFor('13800000001')).toBe('');
+  });
+
+  it('is left after a question, once something was entered', async () => {
+    const { id } = await addLocalCustomer(HOTEL);
+    const { session, screen, fields } = await opened({ id });
+    await session.refreshVisitLocation();
+    await session.leave();
+    expect(screen.back).toHaveBeenCalledOnce();
+    fields.change({ content: '看了配电房' });
+    await session.leave();
+    expect(screen.alert.showConfirm).toHaveBeenCalledOnce();
+    expect(screen.back).toHaveBeenCalledOnce();
   });
 
   it('is stored with what it changes of the customer', async () => {

@@ -10,6 +10,7 @@ import {
   type FuelSettings,
   toNumber,
   toVehicleType,
+  VEHICLES,
 } from '@/records/driving';
 import { resolvePhotoUri } from '@/records/photos';
 import { Button, colors, Dot, hues, Row, Section, space, Text, Timeline, Touchable } from '@/ui';
@@ -20,7 +21,10 @@ import { formOf } from '../trip/tripForm';
 import { changesOf, photoOf, receiptsOf, textOf, tripDay, yuan } from '../values';
 import { handleSavePhotoToLocal, handleSharePhoto } from './TripDetail';
 
-const VEHICLES = { fuel: '油车（油耗 × 油价）', ev: '电车（电耗 × 电价）', hybrid: '插混（低油耗 × 油价）' };
+const vehicleText = (kind: unknown) => {
+  const { label, pricing } = VEHICLES[toVehicleType(kind)];
+  return `${label}（${pricing}）`;
+};
 
 const distanceOf = ({ mileage }: FuelRecord) =>
   numberOrNull(mileage) === null ? '-' : `${toNumber(mileage)} km`;
@@ -45,7 +49,7 @@ export function TripFacts({ trip, onView }: { trip: FuelRecord; onView: (uri: st
         <Row label="驾驶员" value={formOf(trip).driver || '-'} />
         <Row
           label="车辆类型"
-          value={VEHICLES[toVehicleType(trip.vehicle_type)]}
+          value={vehicleText(trip.vehicle_type)}
           right={<Dot color={vehicleHue(trip.vehicle_type).bright} />}
         />
         <Row label="里程数 (km)" value={distanceOf(trip)} />

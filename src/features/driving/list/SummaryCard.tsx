@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 
-import { VEHICLE_LABELS, type VehicleType } from '@/records/driving';
+import { VEHICLE_TYPES, vehicleLabel } from '@/records/driving';
 import { colors, hues, Section, space, Text } from '@/ui';
 
 import { vehicleHue } from '../trip/tripFields';
@@ -23,11 +23,13 @@ export function SummaryCard({ title, summary }: { title: string; summary: FuelSu
         </View>
       </View>
       <View style={[styles.vehicles, styles.ruled]}>
-        {Object.entries(VEHICLE_LABELS).map(([kind, label]) => {
-          const { count, mileage, cost } = summary.by_vehicle[kind as VehicleType];
+        {VEHICLE_TYPES.map((kind) => {
+          const { count, mileage, cost } = summary.by_vehicle[kind];
           return (
             <View key={kind} style={styles.vehicle}>
-              <Text variant="badge" color={vehicleHue(kind).strong}>{`${label} ${count} 次`}</Text>
+              <Text variant="badge" color={vehicleHue(kind).strong}>
+                {`${vehicleLabel(kind)} ${count} 次`}
+              </Text>
               <Text variant="small" color={colors.textSecondary}>
                 {`${km(mileage)} · ${yuan(cost)}`}
               </Text>

@@ -5,6 +5,7 @@ import {
   round,
   toNumber,
   toVehicleType,
+  VEHICLE_TYPES,
   type VehicleType,
 } from '@/records/driving';
 
@@ -24,8 +25,9 @@ export interface FuelSummary {
 
 /** At these settings, whatever costs the trips were saved with. */
 export function summaryOf(trips: readonly FuelRecord[], settings: FuelSettings): FuelSummary {
-  const none = () => ({ mileage: 0, cost: 0, count: 0 });
-  const by_vehicle = { fuel: none(), ev: none(), hybrid: none() };
+  const by_vehicle = Object.fromEntries(
+    VEHICLE_TYPES.map((kind) => [kind, { mileage: 0, cost: 0, count: 0 }]),
+  ) as FuelSummary['by_vehicle'];
   const sums = { mileage: 0, cost: 0, reimburse: 0, highway: 0, road: 0, tolls: 0 };
   for (const trip of trips) {
     const kind = toVehicleType(trip.vehicle_type);

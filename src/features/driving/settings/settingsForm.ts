@@ -1,4 +1,4 @@
-import { DEFAULT_FUEL_SETTINGS, type FuelSettings } from '@/records/driving';
+import { DEFAULT_FUEL_SETTINGS, type FuelSettings, VEHICLES, type VehicleType } from '@/records/driving';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 
 import { yuan } from '../values';
@@ -27,14 +27,11 @@ export const settingsOf = (form: SettingsForm): FuelSettings => ({
 export function conversionLines(form: SettingsForm): string[] {
   const settings = settingsOf(form);
   const typed = (name: SettingName) => form[name] || DEFAULT_FUEL_SETTINGS[name];
-  const line = (vehicle: string, consumption: SettingName, unit: string, price: SettingName) => {
+  const line = (kind: VehicleType) => {
+    const { label, consumption, price, unit } = VEHICLES[kind];
     const cost = settings[consumption] * settings[price];
     const product = `百公里 ${typed(consumption)}${unit} × ¥${typed(price)}`;
-    return `· ${vehicle}：${product} = ${yuan(cost)}/百公里 ≈ ${yuan(cost / 100)}/公里`;
+    return `· ${label}：${product} = ${yuan(cost)}/百公里 ≈ ${yuan(cost / 100)}/公里`;
   };
-  return [
-    line('油车', 'fuel_consumption', 'L', 'fuel_price'),
-    line('插混', 'hybrid_consumption', 'L', 'fuel_price'),
-    line('电车', 'ev_consumption', 'kWh', 'ev_price'),
-  ];
+  return [line('fuel'), line('hybrid'), line('ev')];
 }

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { VEHICLE_LABELS, vehicleLabel, type VehicleType } from '@/records/driving';
+import { VEHICLE_TYPES, vehicleLabel, type VehicleType } from '@/records/driving';
 import { resolvePhotoUri } from '@/records/photos';
 import {
   Button,
@@ -42,16 +42,16 @@ export function VehicleField({ value, change }: { value: VehicleType; change: Ch
   return (
     <Labelled label="车辆类型">
       <SideBySide>
-        {Object.entries(VEHICLE_LABELS).map(([kind, label]) => (
+        {VEHICLE_TYPES.map((kind) => (
           <Button
             key={kind}
-            label={label}
+            label={vehicleLabel(kind)}
             kind={kind === value ? 'filled' : 'soft'}
-            tone={kind === value ? vehicleTones[label] : 'neutral'}
+            tone={kind === value ? vehicleTones[vehicleLabel(kind)] : 'neutral'}
             small
             grow
             repeat
-            onPress={() => change({ vehicle_type: kind as VehicleType })}
+            onPress={() => change({ vehicle_type: kind })}
           />
         ))}
       </SideBySide>

@@ -1,6 +1,6 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
-import { geocode } from '@/features/maps';
+import { addressInRegion, geocode } from '@/features/maps';
 import { changedFields, refilled } from '@/records/base/changes';
 import { trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
@@ -38,7 +38,7 @@ const hasPosition = ({ latitude, longitude }: LeadForm) => Boolean(Number(latitu
 async function placeLead(id: string, form: LeadForm): Promise<void> {
   const address = trimmedText(form.address);
   if (!address || hasPosition(form)) return;
-  const found = await geocode(address);
+  const found = await geocode(addressInRegion(address, form.region));
   const { lead } = found ? await readLead(id) : { lead: null };
   if (!found || !lead || trimmedText(lead.address) !== address || hasPosition(lead)) return;
   await updateLocalOutcallCustomer(id, { latitude: found.lat, longitude: found.lng });

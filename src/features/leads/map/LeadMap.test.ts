@@ -7,6 +7,7 @@ import { currentUser, type StoredUser } from '@/core/session/signedIn';
 import { companyForTests, eventually, outsideForTests, signInOnPhone } from '@/core/testing';
 import type { PageMessage } from '@/features/maps';
 import { keyValue } from '@/platform/keyValue';
+import { installNativeLocation } from '@/platform/nativeLocation/index.node';
 import { saveLocalOutcallCustomers } from '@/records/leads';
 import { registerToastListener } from '@/ui/feedback/toast';
 
@@ -97,4 +98,17 @@ it('keeps its leads when a refresh does not reach the backend, and says so', asy
   await map.refresh();
   expect(map.current()).toMatchObject({ leads, isLoading: false });
   expect(toast).toHaveBeenCalledWith(expect.objectContaining({ title: '读取失败', text: '网络异常' }));
+});
+
+it('shows every lead where the user is not to be found, and knows those of others', async () => {
+  installNativeLocation(false);
+  const toast = vi.fn();
+  registerToastListener(toast);
+  const map = await open(people.liNa);
+  const { leads, markers, filterCount } = map.current();
+  expect([markers.length, filterCount]).toEqual([leads.length, 0]);
+  expect(leads.filter(({ restricted }) => restricted)).toHaveLength(22);
+  await map.showOrFindUser();
+  expect(toast).toHaveBeenCalledWith(expect.objectContaining({ title: '定位失败' }));
+  expect(map.current().location).toBeNull();
 });

@@ -1,10 +1,11 @@
 import { newestLoad } from '@/core/lib/async';
 import { lastResult } from '@/core/lib/lastResult';
 import { Watched } from '@/core/lib/Watched';
-import { getUserLocation } from '@/core/location/location';
+import { getUserLocation, type UserLocation } from '@/core/location/location';
 import { makePhoneCall } from '@/core/navigation/phoneCall';
 import {
   EVERYTHING,
+  locateUser,
   type MapPosition,
   navigateAsAsked,
   openAmapMarker,
@@ -13,6 +14,7 @@ import {
   reverseGeocodeDetailed,
   type SendToPage,
   tellReadFailure,
+  userPositionIn,
 } from '@/features/maps';
 import { plainText } from '@/records/base/fields';
 import { clearNetLeadsCache } from '@/records/base/networkListCache';
@@ -111,7 +113,7 @@ export class LeadMap extends Watched<Given & Shown> {
       ...changes,
       markers,
       statusCounts: derive.statusCounts(passing),
-      filterCount: activeCount(conditions) + (selection.scope === 'all' ? 0 : 1),
+      filterCount: activeCount(conditions, location) + (selection.scope === 'all' ? 0 : 1),
       selected: selectedId === null ? undefined : leads.find(({ id }) => id === selectedId),
     });
     if (location !== before.location) this.showUser();
@@ -165,14 +167,18 @@ export class LeadMap extends Watched<Given & Shown> {
   }
 
   private async locate(): Promise<void> {
-    const { latitude: lat, longitude: lng } = await getUserLocation(true);
-    const held = this.current().location;
-    if (lat === held?.lat && lng === held.lng) return;
-    this.update({ location: { lat, lng } });
-    if (!this.isRegionSet) void this.takeRegionAt(lat, lng);
+    await getUserLocation(true, this.hearLocation);
   }
 
-  private async takeRegionAt(lat: number, lng: number): Promise<void> {
+  /** A fix that comes late still counts. */
+  private readonly hearLocation = (spot: UserLocation): void => {
+    const [held, location] = [this.current().location, userPositionIn(spot)];
+    if (this.isClosed || !location || (location.lat === held?.lat && location.lng === held.lng)) return;
+    this.update({ location });
+    if (!this.isRegionSet) void this.takeRegionAt(location);
+  };
+
+  private async takeRegionAt({ lat, lng }: MapPosition): Promise<void> {
     const region = (await reverseGeocodeDetailed(lat, lng)).region.trim();
     if (!this.isRegionSet && region.length >= SHORTEST_REGION) this.narrow({ region });
   }
@@ -194,9 +200,15 @@ export class LeadMap extends Watched<Given & Shown> {
     this.showUser();
   }
 
-  showUser(): void {
+  private showUser(): void {
     const { location } = this.current();
     if (location) this.send({ type: 'updateUserLocation', location });
+  }
+
+  /** The view doesn't move. */
+  async showOrFindUser(): Promise<void> {
+    if (this.current().location) this.showUser();
+    else await locateUser(this.hearLocation);
   }
 
   centreOn(customerId: string): void {

@@ -3,12 +3,12 @@ import { StyleSheet, View } from 'react-native';
 import { momentText } from '@/core/lib/dateText';
 import { makePhoneCall } from '@/core/navigation/phoneCall';
 import { formatDistanceKm, type MapPosition, openAmapNavigation, openAmapSearch } from '@/features/maps';
-import { FilterGroup as Group } from '@/features/maps/views';
+import { FilterGroup as Group, LockNote } from '@/features/maps/views';
 import { copyText } from '@/platform/clipboard';
 import { getLeadQuotePrice } from '@/records/vocabulary/quotes';
 import { getEntryStatusColor, getMapStatusColor } from '@/records/vocabulary/statusColors';
 import { formatLeadUsageWan } from '@/records/vocabulary/usage';
-import { Badge, BottomSheet, colors, hues, IconButton, Row, showAlert, space, useAlert } from '@/ui';
+import { Badge, BottomSheet, Button, colors, hues, IconButton, Row, showAlert, space, useAlert } from '@/ui';
 
 import { entryStatusOf, kilometresTo, type MapLead, monthlyUsageOf, positionOfLead } from './mapLead';
 
@@ -39,17 +39,23 @@ export function LeadSheet({ lead, location, onOpenDetail, onClose }: LeadSheetPr
       stripe={color}
       maxHeight={0.6}
       onClose={onClose}
-      footer={[
-        {
-          label: '导航',
-          icon: 'diamond-turn-right',
-          kind: 'soft',
-          tone: 'success',
-          onPress: () => navigateTo(lead),
-        },
-        { label: '拨打', icon: 'phone', kind: 'soft', disabled: !lead.phone, onPress: call },
-        { label: '详情', onPress: onOpenDetail },
-      ]}
+      footer={
+        <View style={styles.footer}>
+          <View style={styles.buttons}>
+            <Button
+              label="导航"
+              icon="diamond-turn-right"
+              kind="soft"
+              tone="success"
+              grow
+              onPress={() => navigateTo(lead)}
+            />
+            <Button label="拨打" icon="phone" kind="soft" grow disabled={!lead.phone} onPress={call} />
+            {!lead.restricted && <Button label="详情" grow onPress={onOpenDetail} />}
+          </View>
+          {lead.restricted && <LockNote text="其他小组线索仅可查看信息" />}
+        </View>
+      }
     >
       <View style={styles.badges}>
         <Badge label={status || '未联系'} bg={color} text={colors.onStrong} />
@@ -112,4 +118,6 @@ function Business({ lead }: { lead: MapLead }) {
 
 const styles = StyleSheet.create({
   badges: { flexDirection: 'row', flexWrap: 'wrap', gap: space.s },
+  footer: { gap: space.m, padding: space.l, paddingTop: 0 },
+  buttons: { flexDirection: 'row', gap: space.m },
 });

@@ -59,7 +59,7 @@ export function OutcallMapScreen() {
         </View>
       )}
       <View style={styles.buttons} pointerEvents="box-none">
-        <MapButton icon="location-crosshairs" label="定位" onPress={() => map.showUser()} />
+        <MapButton icon="location-crosshairs" label="定位" onPress={() => map.showOrFindUser()} />
         <MapButton icon="rotate" label="刷新" onPress={() => map.refresh()} />
         <MapButton icon="sliders" label="筛选" count={filterCount} onPress={() => setFiltering(true)} />
       </View>

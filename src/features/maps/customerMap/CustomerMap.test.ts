@@ -7,7 +7,14 @@ import { getNetUser } from '@/core/session/netToken';
 import { type StoredUser, currentUser } from '@/core/session/signedIn';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { keyValue } from '@/platform/keyValue';
-import { clearCustomersCache, saveLocalCustomers, updateLocalCustomer } from '@/records/customers';
+import { installNativeLocation } from '@/platform/nativeLocation/index.node';
+import {
+  addLocalCustomer,
+  clearCustomersCache,
+  saveDraftCustomer,
+  saveLocalCustomers,
+  updateLocalCustomer,
+} from '@/records/customers';
 import { registerToastListener } from '@/ui/feedback/toast';
 
 import type { PageMessage } from '../page/bridge';
@@ -79,7 +86,7 @@ it('sends the page only what changes, and shows on return what was written meanw
   await map.openCard('local_1');
   comeBack(map);
   expect(map.rows.current().isLoading).toBe(false);
-  expect(sent.map(({ type }) => type)).toEqual(['updateSelection']);
+  expect(sent.map(({ type }) => type)).toEqual(['updateSelection', 'showSelection']);
 
   await updateLocalCustomer('local_1', { name: '新名字' });
   comeBack(map);
@@ -136,4 +143,36 @@ it('has the backend find a missing position, and then shows the customer', async
     vi.advanceTimersByTime(1000);
     expect(names()).toContain('新店');
   });
+});
+
+it('shows no offline customer to whoever signs in, but what is their own, while the backend is down', async () => {
+  const place = { address: '人民路', latitude: 39.47, longitude: 75.99 };
+  await openOffline({}, { status: '暂存' }, { address: '' });
+  await setAppMode('network');
+  await signInOnPhone(company, people.wangLei);
+  await saveDraftCustomer({ shop_sign_name: '王磊的草稿', ...place });
+  await signInOnPhone(company, people.liNa);
+  company.faults.refuse(/customers/);
+  await saveDraftCustomer({ shop_sign_name: '草稿', ...place });
+  await saveDraftCustomer({ shop_sign_name: '没地址的草稿' });
+  await addLocalCustomer({ shop_sign_name: '待上传', ...place });
+  const map = await open(people.liNa);
+  expect(map.current().markers.map(({ name }) => name)).toEqual(['草稿', '待上传']);
+  expect(map.rows.current().noAddrRows).toMatchObject([
+    { name: '没地址的草稿', source: '本机', isDraft: true },
+  ]);
+});
+
+it('measures nothing from the point that stands in for a missing position', async () => {
+  installNativeLocation(false);
+  const toasts: unknown[] = [];
+  registerToastListener(({ title }) => toasts.push(title));
+  const map = await openOffline({}, { latitude: 41.2, longitude: 80.3 });
+  expect(map.current()).toMatchObject({ location: null, isLocated: true, plotted: { length: 2 } });
+  await map.locate();
+  expect(toasts).toEqual(['定位失败']);
+
+  installNativeLocation(true);
+  await map.locate();
+  expect(map.current()).toMatchObject({ location: { lat: expect.any(Number) }, plotted: { length: 1 } });
 });

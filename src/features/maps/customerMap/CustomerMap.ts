@@ -1,8 +1,7 @@
 import { newestLoad, withTimeout } from '@/core/lib/async';
 import { lastResult } from '@/core/lib/lastResult';
 import { Watched } from '@/core/lib/Watched';
-import type { Coordinates } from '@/core/location/gcj02';
-import { getUserLocation } from '@/core/location/location';
+import { getUserLocation, type UserLocation } from '@/core/location/location';
 import { makePhoneCall } from '@/core/navigation/phoneCall';
 import type { LastFollowupSnapshot } from '@/records/activity/followupSnapshot';
 import { buildLastFollowupSnapshot } from '@/records/activity/lastFollowup';
@@ -14,10 +13,10 @@ import type { MapPosition } from '../geocoding';
 import { type PageMessage } from '../page/bridge';
 import { navigateAsAsked } from '../page/navigating';
 import type { MemberGroups } from '../scope/directory';
+import { locateUser, userPositionIn } from '../userPosition';
 import { writeBackStatus } from './card/lastStatus';
 import { type ColorBy, coloursOf, legendOf, themeOf } from './drawing/colouring';
 import { type MapMarker, transformCustomerForMap } from './drawing/markers';
-import { DEFAULT_MAP_CENTER } from './drawing/page';
 import { PageLink } from './drawing/PageLink';
 import { byDistance, type Conditions, filterRows, FIRST_CONDITIONS } from './filters/conditions';
 import { type CustomerMapFilter, MapRows } from './rows/MapRows';
@@ -63,8 +62,6 @@ function withSelected(
   return hidden.size === 0 ? plotted : [...plotted, ...all.filter(({ id }) => hidden.has(id))];
 }
 
-const positionAt = ({ latitude, longitude }: Coordinates): MapPosition => ({ lat: latitude, lng: longitude });
-
 /** One opening of the customer map: what it shows of the loaded rows, and what the user does with it. */
 export class CustomerMap extends Watched<Choices & Shown> {
   readonly rows = new MapRows();
@@ -102,13 +99,16 @@ export class CustomerMap extends Watched<Choices & Shown> {
       card: undefined,
     });
     this.rows.subscribe(() => {
-      this.update(this.rows.current().isOffline ? { colorBy: 'status' } : {});
+      const { isOffline, isPlacing } = this.rows.current();
+      // Those that are found later don't move the map under the user's hand.
+      const keepsView = this.isViewHeld || (isPlacing && this.current().plotted.length > 0);
+      this.update(isOffline ? { colorBy: 'status' } : {}, keepsView);
       void this.loadSnapshotWhenDue();
     });
     this.update({});
   }
 
-  private update(changes: Partial<Choices>): void {
+  private update(changes: Partial<Choices>, keepsView = this.isViewHeld): void {
     const { derive } = this;
     const { mapCustomers, memberGroupRef, groups, groupNames } = this.rows.current();
     const { location, conditions, colorBy, selectedIds, cardId } = { ...this.current(), ...changes };
@@ -123,7 +123,7 @@ export class CustomerMap extends Watched<Choices & Shown> {
     const theme = derive.theme(colorBy, colours, memberGroupRef);
     const drawing = { markers: derive.drawn(plotted, markers, selectedIds), selectedIds, location, theme };
     if (changes.conditions) this.page.showSoon(drawing);
-    else this.page.show(drawing, this.isViewHeld || changes.selectedIds !== undefined);
+    else this.page.show(drawing, keepsView || changes.selectedIds !== undefined);
   }
 
   private rowWithId(id: string): MapCustomer | undefined {
@@ -136,15 +136,17 @@ export class CustomerMap extends Watched<Choices & Shown> {
 
   /** A fix that comes after the time is up still moves the user. */
   private async locateFirst(): Promise<void> {
-    const locating = getUserLocation(false, (spot) => this.moveUser(positionAt(spot)));
-    const spot = await withTimeout(locating, LOCATE_MS, 'no fix').catch(() => null);
-    this.moveUser(spot ? positionAt(spot) : DEFAULT_MAP_CENTER);
+    await withTimeout(getUserLocation(false, this.hearLocation), LOCATE_MS, 'no fix').catch(() => null);
     this.update({ isLocated: true });
   }
 
-  private moveUser(location: MapPosition): void {
-    const before = this.current().location;
-    if (location.lat !== before?.lat || location.lng !== before.lng) this.update({ location });
+  private readonly hearLocation = (spot: UserLocation): void => {
+    const [before, location] = [this.current().location, userPositionIn(spot)];
+    if (location && (location.lat !== before?.lat || location.lng !== before.lng)) this.update({ location });
+  };
+
+  close(): void {
+    this.rows.close();
   }
 
   setFocus(hasFocus: boolean): void {
@@ -185,11 +187,9 @@ export class CustomerMap extends Watched<Choices & Shown> {
   }
 
   async locate(): Promise<void> {
-    const spot = await getUserLocation(false).catch(() => null);
+    const position = await locateUser(this.hearLocation);
     this.isViewHeld = true;
-    if (!spot) return this.page.send({ type: 'centerOnUser' });
-    this.moveUser(positionAt(spot));
-    this.page.send({ type: 'centerOnCoords', ...positionAt(spot), zoom: 15 });
+    this.page.send(position ? { type: 'centerOnCoords', ...position, zoom: 15 } : { type: 'centerOnUser' });
   }
 
   /** Among all rows, whatever the conditions. */
@@ -198,7 +198,9 @@ export class CustomerMap extends Watched<Choices & Shown> {
     if (!location) return showAlert('提示', '无法获取您的位置');
     const nearby = byDistance(this.rows.current().mapCustomers, location, NEARBY_M);
     if (nearby.length === 0) return showAlert('提示', '附近5公里内没有客户');
+    this.isViewHeld = true;
     this.update({ selectedIds: nearby.map(idOf) });
+    this.page.send({ type: 'showSelection' });
     showAlert('附近客户', `找到 ${nearby.length} 个附近客户（5公里内）`);
   }
 

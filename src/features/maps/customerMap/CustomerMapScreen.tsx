@@ -30,7 +30,10 @@ export function CustomerMapScreen() {
   const [isSearching, setSearching] = useState(false);
   const [sheet, setSheet] = useState<'filter' | 'noAddress' | null>(null);
 
-  useEffect(() => void map.start(), [map]);
+  useEffect(() => {
+    void map.start();
+    return () => map.close();
+  }, [map]);
   useOnFocus(() => {
     map.setFocus(true);
     return () => map.setFocus(false);
@@ -71,7 +74,7 @@ export function CustomerMapScreen() {
         <MapButton
           icon="sliders"
           label="筛选"
-          count={activeCount(conditions)}
+          count={activeCount(conditions, location)}
           onPress={() => setSheet('filter')}
         />
         {scopeText !== '' && <MapPill text={scopeText} tone="primary" />}
@@ -104,7 +107,13 @@ export function CustomerMapScreen() {
       )}
       {sheet === 'filter' && <CustomerFilterSheet map={map} onClose={closeSheet} />}
       {sheet === 'noAddress' && (
-        <NoAddressDialog rows={data.noAddrRows} onOpen={openDetail} onClose={closeSheet} />
+        <NoAddressDialog
+          rows={data.noAddrRows}
+          onOpen={({ id, isDraft }) =>
+            isDraft ? router.push('/customer-create', { editId: id }) : openDetail(id)
+          }
+          onClose={closeSheet}
+        />
       )}
     </Screen>
   );

@@ -6,7 +6,7 @@ import type { NoAddrRow } from './rows/noAddress';
 
 interface NoAddressDialogProps {
   rows: readonly NoAddrRow[];
-  onOpen: (id: string) => void;
+  onOpen: (row: NoAddrRow) => void;
   onClose: () => void;
 }
 
@@ -15,9 +15,9 @@ const detailsOf = ({ phone, region, source }: NoAddrRow) =>
 
 /** The customers that lack a detailed address, each a tap from being completed. */
 export function NoAddressDialog({ rows, onOpen, onClose }: NoAddressDialogProps) {
-  const open = ({ id }: NoAddrRow) => {
+  const open = (row: NoAddrRow) => {
     onClose();
-    if (id) onOpen(id);
+    if (row.id) onOpen(row);
   };
   return (
     <CardDialog title={`未填地址的客户（${rows.length}）`} ownScroll onClose={onClose}>

@@ -14,6 +14,7 @@ import type { MapPosition } from '../geocoding';
 import { openAmapMultiNavigation, openAmapNavigation } from '../mapLinks';
 import { type PageMessage, type SendToPage } from '../page/bridge';
 import { tellReadFailure } from '../readFailure';
+import { userPositionIn } from '../userPosition';
 import { isLocated, type RouteStop, sortByNearestNeighbor, stopsOf } from './stops';
 
 interface Plan {
@@ -90,10 +91,10 @@ export class TodayRoute extends Watched<Plan> {
     showToast({ kind: 'error', title: '定位失败', text: '请检查网络或稍后重试' });
   }
 
-  /** Answers whether it was a position of the user: what stands in for a missing one is none. */
+  /** Answers whether it was a position of the user. */
   private moveTo(spot: UserLocation | null): boolean {
-    if (!spot || spot.isFallback) return false;
-    const position = { lat: spot.latitude, lng: spot.longitude };
+    const position = spot && userPositionIn(spot);
+    if (!position) return false;
     this.change({ position, stops: sortByNearestNeighbor(this.current().stops, position) });
     this.send({ type: 'updateUserLocation', location: position });
     return true;

@@ -6,6 +6,7 @@ import { readSitePhotos } from '@/records/base/sitePhotos';
 import { dayOf } from '@/records/base/times';
 import {
   addLocalCustomer,
+  addLocalVisit,
   getLocalCustomerById,
   getLocalVisits,
   saveDraftCustomer,
@@ -14,6 +15,7 @@ import {
 import { getPhotoRecords, type PhotoRecord } from '@/records/photos';
 
 import { notedAlerts, photoRecord, storedPhoto } from '../testing';
+import { makeUpVisit } from './bindingEffects';
 import { PhotoBinding } from './PhotoBinding';
 
 const company = await companyForTests();
@@ -67,6 +69,23 @@ describe.each(['offline', 'network'])('in the %s edition', (edition) => {
     expect(said.at(-1)).toBe('绑定成功: 照片已关联到「天池乙」（该客户当天已有拜访记录，本次不重复计）');
     const days = (await getLocalVisits(id)).map(({ visitDate }) => dayOf(visitDate));
     expect(days).toEqual([dayOf(at('07:30').timestamp)]);
+  });
+
+  it('adds nothing to the day that its taker has noted, and asks nothing about the same address', async () => {
+    const { id } = await addLocalCustomer({ shop_sign_name: '天池丙', address: '人民东路' });
+    const visit = {
+      visitDate: '2026-03-02',
+      visitType: '实地拜访',
+      content: '看了配电房',
+      created_by: '王磊',
+    };
+    await addLocalVisit(id, visit);
+    const { bind, said } = screen();
+    await bind(id, { ...at('10:00'), uploaderName: '王磊' });
+    expect(said.map((text) => text.split(':')[0])).toEqual(['绑定客户', '绑定成功']);
+    expect(await getLocalVisits(id)).toHaveLength(1);
+    // A colleague was there too.
+    expect(await makeUpVisit(id, photoRecord({ ...at('11:00'), uploaderName: '李娜' }))).toBe(true);
   });
 });
 

@@ -1,6 +1,8 @@
+import { trimmedText } from '@/records/base/fields';
+import { formatOperatorForDisplay } from '@/records/base/operatorNames';
 import { readSitePhotos } from '@/records/base/sitePhotos';
 import { dayOf } from '@/records/base/times';
-import type { Customer, CustomerFields } from '@/records/base/types';
+import type { Customer, CustomerFields, Visit } from '@/records/base/types';
 import { addLocalVisit, getLocalVisits } from '@/records/customers';
 import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
 import { captureTime, photoDisplayUri, type PhotoRecord, resolvePhotoUri } from '@/records/photos';
@@ -14,7 +16,8 @@ async function placeFields(customer: Customer, photo: PhotoRecord, ask: Question
   const { address, latitude, longitude } = photo;
   const fields: CustomerFields = {};
   const addresses = `该客户已有地址：${customer.address}\n\n是否使用照片位置覆盖？\n照片位置：${address}`;
-  if (address && (!customer.address || (await ask('覆盖地址', addresses)))) {
+  const isOther = address && address.trim() !== trimmedText(customer.address);
+  if (isOther && (!customer.address || (await ask('覆盖地址', addresses)))) {
     fields.address = fields.detail_address = address;
   }
   const coordinates = '该客户已有经纬度坐标，是否使用照片坐标覆盖？';
@@ -38,13 +41,19 @@ export async function patchCustomer(customer: Customer, photo: PhotoRecord, ask:
   if (added.length + Object.keys(place).length > 0) await changeSitePhotos(customer.id, { added }, place);
 }
 
-/** One visit for all photos of a day; tells whether this photo made it. */
+/** A colleague's visit on the same day is another one. Where nobody is named, there is only one user. */
+function isOfTaker({ visitType, created_by }: Visit, { uploaderName }: PhotoRecord): boolean {
+  const visitor = formatOperatorForDisplay(created_by);
+  return visitType !== '状态' && (!visitor || !uploaderName || visitor === uploaderName);
+}
+
+/** So that the day counts as visited, once; tells whether this photo has made it so. */
 export async function makeUpVisit(customerId: string, photo: PhotoRecord): Promise<boolean> {
   const visitDate = captureTime(photo) || new Date().toISOString();
   const visits = await getLocalVisits(customerId).catch(() => []);
   const isThere = visits.some(
     (visit) =>
-      visit.content?.includes('现场照片') &&
+      isOfTaker(visit, photo) &&
       dayOf(visit.visitDate || visit.visit_date || visit.createdAt) === dayOf(visitDate),
   );
   if (isThere) return false;

@@ -7,7 +7,10 @@ import { readStoredWarningConfig } from '../warnings/warningConfig';
 import { attempt } from './attempt';
 import { prepareChannel } from './notificationService';
 
-/** A notification some days before a customer's renewal date, and one before the contract ends. Nothing here fails. */
+/**
+ * No screen calls this. A notification some days before a customer's renewal date, and one before the contract ends.
+ * Nothing here fails.
+ */
 const CHANNEL = 'reminder-channel';
 const USUAL_DAYS = 30;
 const RING_HOUR = 9;

@@ -31,6 +31,18 @@ it('keeps a draft of the network edition for its account alone', async () => {
   expect(await phones()).toEqual(['13800000001']);
 });
 
+it('keeps drafts of both editions apart where they share their shop sign', async () => {
+  await setAppMode('offline');
+  await saveDraftCustomer({ shop_sign_name: '连锁店', phone: '13800000001' });
+  await setAppMode('network');
+  await signInOnPhone(company, WANG);
+  await saveDraftCustomer({ shop_sign_name: '连锁店', wechat: 'wx' });
+  await setAppMode('offline');
+  expect(await phones()).toEqual(['13800000001']);
+  await setAppMode('network');
+  expect(await phones()).toEqual(['13800000001', undefined]);
+});
+
 it('keeps what was typed when the session ended for who typed it', async () => {
   await userPhone.write(WANG);
   await clearNetSession();

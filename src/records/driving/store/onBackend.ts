@@ -1,9 +1,9 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { listOf, readEnvelope } from '@/core/backend/envelope';
-import { type Fields, firstFilled, firstPresent } from '@/records/base/fields';
+import { type Fields, firstFilled, firstPresent, numberOrNull } from '@/records/base/fields';
 import { acceptedData, query, RefusedError, sent } from '@/records/base/requests';
 
-import { type FuelChangeEntry, type FuelRecord, numberOrNull, toVehicleType } from '../fuelTypes';
+import { type FuelChangeEntry, type FuelRecord, toVehicleType } from '../fuelTypes';
 
 /** The backend's calls for trips. It reckons their costs itself. */
 const RECORDS = '/api/v1/fuel-cost/records';

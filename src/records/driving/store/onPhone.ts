@@ -1,9 +1,10 @@
 import { makeId } from '@/core/lib/ids';
 import { insertRows, readInPieces } from '@/core/storage/database';
 import type { SqlValue } from '@/platform/sqlite/types';
+import { numberOrNull } from '@/records/base/fields';
 import { resolveOperatorName } from '@/records/base/operatorNames';
 
-import { type FuelChangeEntry, type FuelRecord, numberOrNull, toVehicleType } from '../fuelTypes';
+import { type FuelChangeEntry, type FuelRecord, toVehicleType } from '../fuelTypes';
 import { changeEntry, editEntry, parseList } from './history';
 import { fuelDatabase, openFuel, type RecordColumn } from './tables';
 

@@ -10,9 +10,9 @@ const PREFIX = 'sqlitedb:';
 const SCHEMAS_KEY = `${PREFIX}_schemas`;
 
 /**
- * The few statements of the older offline database for a platform without SQLite: each table is one list in the
- * key-value store. There are no transactions, keys or joins, and what is not understood changes nothing. Callers run
- * their statements one after the other.
+ * No screen calls this. The few statements of the older offline database for a platform without SQLite: each table is
+ * one list in the key-value store. There are no transactions, keys or joins, and what is not understood changes
+ * nothing. Callers run their statements one after the other.
  */
 export class WebSQLiteDatabase implements TableStore {
   schemas: Record<string, TableSchema> = {};

@@ -1,10 +1,10 @@
-import { geocode } from '@/features/maps';
+import { addressInRegion, geocode } from '@/features/maps';
 import { trimmedText } from '@/records/base/fields';
 import { isEncrypted } from '@/records/base/piiCrypto';
 import type { Customer } from '@/records/base/types';
 import { getLocalCustomerById, updateLocalCustomer } from '@/records/customers';
 
-type Place = Pick<Customer, 'address' | 'latitude' | 'longitude'>;
+type Place = Pick<Customer, 'address' | 'latitude' | 'longitude' | 'region'>;
 
 const isPlaced = ({ latitude, longitude }: Place) => Boolean(Number(latitude) && Number(longitude));
 
@@ -16,7 +16,7 @@ export async function placeCustomer(id: string, place: Place): Promise<void> {
   const address = trimmedText(place.address);
   if (!address || isEncrypted(address) || isPlaced(place)) return;
   try {
-    const found = await geocode(address);
+    const found = await geocode(addressInRegion(address, place.region));
     const customer = found && (await getLocalCustomerById(id));
     if (!customer || trimmedText(customer.address) !== address || isPlaced(customer)) return;
     await updateLocalCustomer(customer.id, { latitude: found.lat, longitude: found.lng });

@@ -11,7 +11,7 @@ import { BINDING_PART, bindingPart } from '@/records/photos';
 import { type Doubt, type Part, type PartFailure, savedText } from '@/records/queue';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
-import type { CustomerForm } from '../customerFormState';
+import { type CustomerForm, regionOf } from '../customerFormState';
 import { type EditedCustomer, type FormOrigin, ownNote } from '../openForm';
 import { fileChanges, type FormChange, isNewNote, recordChanges } from './changes';
 import { placeCustomer } from './place';
@@ -56,7 +56,7 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
 
   void clearCustomerDraft();
   const id = saved?.customer.id ?? edited!.id;
-  void placeCustomer(id, form);
+  void placeCustomer(id, { ...form, region: regionOf(form) });
   for (const { visitType, content } of entries)
     if (visitType !== STATUS_VISIT) void trackNoteUsage(content ?? '');
   const unstored = entries.filter((_, index) => saved?.visits[index]?.status === 'rejected');

@@ -46,3 +46,9 @@ it.each<[string | null, Partial<CustomerForm>]>([
   expect(validateCustomerForm({ ...complete, ...changes })).toBe(problem);
   if (problem) expect(fieldOf(problem)).toBeDefined();
 });
+
+it('takes a number as it is that came with the customer', () => {
+  for (const stored of [complete, { ...complete, ...signed }]) {
+    expect(validateCustomerForm({ ...stored, phone: '0998-2512345' }, false)).toBeNull();
+  }
+});

@@ -24,15 +24,20 @@ export function missingOfVisit(form: CustomerForm): string | null {
 }
 
 /** The same for a customer who has signed, with us or with a competitor. */
-export function missingOfContract(form: CustomerForm): string | null {
-  if (form.status === '我方已签约') return validateSignedRequired({ ...form, contactPhone: form.phone });
+export function missingOfContract(form: CustomerForm, isPhoneTyped: boolean): string | null {
+  if (form.status === '我方已签约') {
+    return validateSignedRequired({ ...form, contactPhone: form.phone, isPhoneTyped });
+  }
   if (form.status !== '竞品已签约') return null;
   if (!form.contractExpiryDate) return '请选择合同到期日期';
   return form.renewalDate ? null : '请选择续约日期';
 }
 
-/** What keeps the form from being saved: the first message that applies, else null. */
-export function validateCustomerForm(form: CustomerForm): string | null {
+/**
+ * What keeps the form from being saved: the first message that applies, else null. A telephone number is only checked
+ * where the user has typed it: files and leads also bring landlines.
+ */
+export function validateCustomerForm(form: CustomerForm, isPhoneTyped = true): string | null {
   const { status, region, customRegion } = form;
   if (!form.shopSignName.trim()) return '请输入门头名称';
   if (!region && !customRegion) return '请选择所属地区';
@@ -44,10 +49,10 @@ export function validateCustomerForm(form: CustomerForm): string | null {
   const visit = missingOfVisit(form);
   if (visit) return visit;
   if (ONLY_SEPARATORS.test(form.address)) return '请填写客户地址';
-  const contract = missingOfContract(form);
+  const contract = missingOfContract(form, isPhoneTyped);
   if (contract) return contract;
   const phone = form.phone.trim();
-  return phone && isWrongMobile(phone) ? '请输入正确的手机号' : null;
+  return phone && isPhoneTyped && isWrongMobile(phone) ? '请输入正确的手机号' : null;
 }
 
 type Field = keyof CustomerForm;

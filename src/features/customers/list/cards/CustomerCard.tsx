@@ -221,7 +221,8 @@ const styles = StyleSheet.create({
   },
   // Clear of the floating buttons at the right edge.
   contact: { flexDirection: 'row', alignItems: 'center', gap: space.l, paddingRight: space.xl },
-  phone: { ...reach(14, space.s), flexShrink: 0 },
+  // The name above opens the customer, also at its lower edge.
+  phone: { ...reach(space.s, 14), flexShrink: 0 },
   place: { ...reach(0, 22), alignSelf: 'flex-start', maxWidth: '100%' },
   fact: { flexDirection: 'row', alignItems: 'center', gap: 6, flexShrink: 1 },
   lines: { alignItems: 'baseline' },

@@ -51,7 +51,7 @@ function hasStatus({ customer_status }: MapLead, wanted: string): boolean {
 function testsOf(conditions: Conditions, user: MapPosition | null): LeadTest[] {
   const { status, entryStatus, visitType, region, distance, needsPhone, needsAddress, followup } = conditions;
   const weekAgo = Date.now() - WEEK_MS;
-  const tests: (LeadTest | false)[] = [
+  const tests: (LeadTest | false | null)[] = [
     status !== ALL && ((lead) => hasStatus(lead, status)),
     entryStatus !== ALL && ((lead) => entryStatusOf(lead) === entryStatus),
     visitType !== ALL && ((lead) => lead.visit_type === visitType),
@@ -60,12 +60,13 @@ function testsOf(conditions: Conditions, user: MapPosition | null): LeadTest[] {
     needsAddress && ((lead) => lead.address.trim() !== ''),
     followup === '未跟进' && ((lead) => !lead.last_contact_time),
     followup === '7天未跟进' && ((lead) => !(timeOf(lead.last_contact_time) >= weekAgo)),
-    distance !== ALL && ((lead) => (kilometresTo(lead, user) ?? 0) <= Number(distance)),
+    distance !== ALL && user && ((lead) => (kilometresTo(lead, user) ?? 0) <= Number(distance)),
   ];
-  return tests.filter((test) => test !== false);
+  return tests.filter((test) => typeof test === 'function');
 }
 
-export const activeCount = (conditions: Conditions): number => testsOf(conditions, null).length;
+export const activeCount = (conditions: Conditions, user: MapPosition | null): number =>
+  testsOf(conditions, user).length;
 
 export function filterLeads(
   leads: readonly MapLead[],

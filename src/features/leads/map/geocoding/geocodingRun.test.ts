@@ -108,3 +108,15 @@ it('sends a position once, and none of a lead that stays on the phone', async ()
   expect(await placedCount()).toBe(2);
   expect(company.requests.filter(({ method }) => method === 'PUT')).toHaveLength(1);
 });
+
+it('finds one street in two counties', async () => {
+  await setAppMode('offline');
+  const lead = { name: '线索', address: '解放路12号' };
+  await saveLocalOutcallCustomers([
+    { ...lead, id: 'l0', region: '疏勒县' },
+    { ...lead, id: 'l1', region: '莎车县' },
+  ]);
+  await run();
+  const longitudes = (await getLocalOutcallCustomers()).map(({ longitude }) => Math.round(Number(longitude)));
+  expect(longitudes.sort()).toEqual([76, 77]);
+});

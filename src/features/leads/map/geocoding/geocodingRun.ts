@@ -1,9 +1,15 @@
 import { mapInPool } from '@/core/lib/async';
-import { cleanAddress, type GeocodeOutcome, geocodeOutcome, type MapPosition } from '@/features/maps';
+import {
+  addressInRegion,
+  cleanAddress,
+  type GeocodeOutcome,
+  geocodeOutcome,
+  type MapPosition,
+} from '@/features/maps';
 import { readLead, updateLocalOutcallCustomer } from '@/records/leads';
 
 import { type MapLead, toMapLead } from '../mapLead';
-import { type AddressCache, normalizeAddrKey, openAddressCache } from './addressCache';
+import { type AddressCache, openAddressCache } from './addressCache';
 
 /** Positions by the ids of their leads. */
 export type Positions = ReadonlyMap<string, MapPosition>;
@@ -16,6 +22,8 @@ const SAVES_AT_ONCE = 4;
 
 const hasAddressAlone = ({ latitude, longitude, address }: MapLead) =>
   !latitude && !longitude && address !== '';
+
+const textOf = ({ address, region }: MapLead) => addressInRegion(address, region);
 
 /**
  * Finds the positions of leads that have an address alone, first in the cache, then from the geocoder, and saves them
@@ -30,9 +38,9 @@ export async function geocodeLeads(leads: readonly MapLead[], report: Report): P
     const known = new Map<MapLead, MapPosition>();
     const unknown: MapLead[] = [];
     for (const lead of candidates) {
-      const position = cache.getCachedCoords(lead.address);
+      const position = cache.getCachedCoords(textOf(lead));
       if (position) known.set(lead, position);
-      else if (cache.getGeoCache(lead.address)?.status !== 'fail') unknown.push(lead);
+      else if (cache.getGeoCache(textOf(lead))?.status !== 'fail') unknown.push(lead);
     }
     if (known.size > 0) report(new Map([...known].map(([{ id }, position]) => [id, position])));
     await Promise.all([
@@ -51,7 +59,7 @@ async function save(asked: MapLead, { lat, lng }: MapPosition, cache: AddressCac
     const { lead } = await readLead(asked.id, asked);
     const present = lead && toMapLead(lead);
     if (cache.isDropped || !present || !hasAddressAlone(present)) return;
-    if (normalizeAddrKey(present.address) !== normalizeAddrKey(asked.address)) return;
+    if (textOf(present) !== textOf(asked)) return;
     await updateLocalOutcallCustomer(asked.id, { latitude: lat, longitude: lng });
   } catch {
     // What cannot be saved now is found in the cache at the next opening.
@@ -78,17 +86,17 @@ async function askInGroups(leads: readonly MapLead[], cache: AddressCache, repor
 
 /** Only an address that the geocoder does not know is recorded as failed: any other is tried again by the next run. */
 async function ask(lead: MapLead, cache: AddressCache): Promise<GeocodeOutcome> {
-  const { name, address } = lead;
+  const text = textOf(lead);
   try {
-    const outcome = await geocodeOutcome(cleanAddress(address));
-    if (outcome.kind === 'notFound') cache.setGeoCacheFail(address);
+    const outcome = await geocodeOutcome(cleanAddress(text));
+    if (outcome.kind === 'notFound') cache.setGeoCacheFail(text);
     if (outcome.kind === 'found') {
       await save(lead, outcome.position, cache);
-      cache.setGeoCacheOk(address, outcome.position.lat, outcome.position.lng);
+      cache.setGeoCacheOk(text, outcome.position.lat, outcome.position.lng);
     }
     return outcome;
   } catch (error) {
-    console.warn(`[OutcallMap] 地理编码失败 ${name}:`, error);
+    console.warn(`[OutcallMap] 地理编码失败 ${lead.name}:`, error);
     return { kind: 'noAnswer', position: null };
   }
 }

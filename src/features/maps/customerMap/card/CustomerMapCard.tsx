@@ -11,7 +11,6 @@ import {
   Button,
   colors,
   hues,
-  Icon,
   Picture,
   PlainViewer,
   radius,
@@ -24,9 +23,10 @@ import { formatDistance } from '../../distances';
 import { phoneOf, signNameOf } from '../../fields';
 import type { MapPosition } from '../../geocoding';
 import { openAmapNavigation } from '../../mapLinks';
+import { LockNote } from '../../scope/LockNote';
 import { FilterGroup as Group } from '../../scope/ScopeControls';
 import { metresTo } from '../filters/conditions';
-import { idOf, isRestrictedRow, type MapCustomer } from '../rows/pickers';
+import { idOf, isDraftRow, isRestrictedRow, type MapCustomer } from '../rows/pickers';
 import { cardFacts } from './cardFacts';
 import { canFollowCustomer, type Onlooker, showsLockNote } from './rights';
 
@@ -55,14 +55,7 @@ export function CustomerMapCard({ row, followup, onlooker, location, onClose }: 
       footer={
         <View style={styles.footer}>
           {canFollowCustomer(row, onlooker) && <Actions row={row} />}
-          {showsLockNote(row, onlooker) && (
-            <View style={styles.lock}>
-              <Icon name="lock" size={12} color={colors.textMuted} />
-              <Text variant="small" color={colors.textMuted}>
-                其他小组客户仅可查看信息
-              </Text>
-            </View>
-          )}
+          {showsLockNote(row, onlooker) && <LockNote text="其他小组客户仅可查看信息" />}
         </View>
       }
     >
@@ -150,12 +143,15 @@ function Photos({ photos }: { photos: readonly string[] }) {
 
 function Actions({ row }: { row: MapCustomer }) {
   const router = useSafeRouter();
+  const isDraft = isDraftRow(row);
   const [id, phone] = [idOf(row), phoneOf(row)];
   const handleCall = () => makePhoneCall(phone);
   const handleNavigate = () =>
     openAmapNavigation({ lat: row.latitude, lng: row.longitude, name: signNameOf(row) || '客户' });
   const openDetail = () =>
-    router.push('/customer-detail', { id, fromMap: '1', restricted: isRestrictedRow(row) ? '1' : '0' });
+    isDraft
+      ? router.push('/customer-create', { editId: id })
+      : router.push('/customer-detail', { id, fromMap: '1', restricted: isRestrictedRow(row) ? '1' : '0' });
   return (
     <>
       <View style={styles.row}>
@@ -171,7 +167,14 @@ function Actions({ row }: { row: MapCustomer }) {
       </View>
       <View style={styles.row}>
         <Button label="查看详情" kind="outline" grow onPress={openDetail} />
-        <Button label="添加拜访" icon="plus" grow onPress={() => router.push('/customer-followup', { id })} />
+        {!isDraft && (
+          <Button
+            label="添加拜访"
+            icon="plus"
+            grow
+            onPress={() => router.push('/customer-followup', { id })}
+          />
+        )}
       </View>
     </>
   );
@@ -195,5 +198,4 @@ const styles = StyleSheet.create({
     borderTopWidth: 1,
     borderTopColor: colors.border,
   },
-  lock: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: space.s },
 });

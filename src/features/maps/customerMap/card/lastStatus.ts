@@ -1,10 +1,9 @@
 import type { LastFollowup } from '@/records/activity/followupSnapshot';
 import type { Fields } from '@/records/base/fields';
 import { dayOf } from '@/records/base/times';
-import type { Customer } from '@/records/base/types';
-import { getLocalCustomer, isDraftLike, updateLocalCustomer } from '@/records/customers';
+import { getLocalCustomer, updateLocalCustomer } from '@/records/customers';
 
-import { idOf, isRestrictedRow, statusOf } from '../rows/pickers';
+import { idOf, isDraftRow, isRestrictedRow, statusOf } from '../rows/pickers';
 import { canFollowCustomer, type Onlooker } from './rights';
 
 /**
@@ -13,7 +12,7 @@ import { canFollowCustomer, type Onlooker } from './rights';
  */
 export function newerStatus(row: Fields, followup: LastFollowup | undefined, onlooker: Onlooker): string {
   // A change that waits for the network is later than the time that the record tells.
-  if (!followup || row._pendingSync || isDraftLike(row as Customer) || isRestrictedRow(row)) return '';
+  if (!followup || row._pendingSync || isDraftRow(row) || isRestrictedRow(row)) return '';
   const changed = [dayOf(row.updated_at), dayOf(row.updatedAt)].sort()[1];
   return changed && followup.date > changed && canFollowCustomer(row, onlooker) ? followup.status : '';
 }

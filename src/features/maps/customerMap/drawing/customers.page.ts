@@ -33,6 +33,7 @@ export default function drawCustomers(kit: PageKit, initial: Initial) {
 
   const keyOf = ({ id, name }: MapMarker) => String(id || name);
   const entryWithId = (id: unknown) => entries.find((entry) => String(entry.id) === String(id));
+  const fitTo = (some: readonly MapMarker[]) => kit.fitView(map, [...some, userLocation], FIT_PADDING);
   const moveTo = (place: Place | null | undefined, zoom: number) =>
     hasPosition(place) && map.setZoomAndCenter(zoom, pointOf(place));
 
@@ -90,7 +91,7 @@ export default function drawCustomers(kit: PageKit, initial: Initial) {
     });
 
     const fit = () => {
-      if (fitsView && entries.length > 0) kit.fitView(map, [...entries, userLocation], FIT_PADDING);
+      if (fitsView && entries.length > 0) fitTo(entries);
     };
     if (queue.length > 0) geocodeInTurn(queue, fit);
     else fit();
@@ -191,6 +192,8 @@ export default function drawCustomers(kit: PageKit, initial: Initial) {
       addMarkers(false);
       drawRoute();
     },
+    /** Moves the view to them and the user. */
+    showSelection: () => fitTo(entries.filter(({ id }) => selected.has(id))),
     updateTheme: (message: { theme?: Partial<MapTheme> }) => applyMapTheme(message.theme),
     updateRoute(message: { showRoute: boolean }) {
       showRoute = message.showRoute;

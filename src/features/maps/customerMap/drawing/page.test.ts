@@ -62,7 +62,7 @@ it('draws in slices, and never again what it holds', () => {
   const { seen, send } = openPage();
   const customers = Array.from({ length: 300 }, (_, at) => ({
     id: `c${at}`,
-    name: `客户${at}`,
+    name: '沙县小吃',
     lat: 39,
     lng: 76,
   }));

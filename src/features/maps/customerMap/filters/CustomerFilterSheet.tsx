@@ -35,7 +35,7 @@ const STATUS_CHIPS = STATUS_FILTER_OPTIONS.map(({ value, label, color }) => dott
 
 export function CustomerFilterSheet({ map, onClose }: { map: CustomerMap; onClose: () => void }) {
   const { isOffline } = useWatched(map.rows);
-  const { conditions, colorBy, plotted } = useWatched(map);
+  const { conditions, colorBy, plotted, location } = useWatched(map);
   const chips = (field: Exclude<keyof Conditions, 'sortsByDistance'>, options: ChipOption<string>[]) => (
     <ChipRow
       options={options}
@@ -46,7 +46,7 @@ export function CustomerFilterSheet({ map, onClose }: { map: CustomerMap; onClos
   return (
     <FilterSheet
       count={plotted.length}
-      onReset={activeCount(conditions) > 0 ? () => map.narrow(NO_CONDITIONS) : undefined}
+      onReset={activeCount(conditions, location) > 0 ? () => map.narrow(NO_CONDITIONS) : undefined}
       onClose={onClose}
     >
       <Text variant="emphasis">范围与着色</Text>

@@ -28,8 +28,12 @@ export const NO_CONDITIONS: Conditions = {
 
 export const FIRST_CONDITIONS: Conditions = { ...NO_CONDITIONS, distance: '5' };
 
-export const activeCount = ({ status, businessType, distance, expiry, renewal }: Conditions): number =>
-  [status, businessType, distance, expiry, renewal].filter((value) => value !== ALL).length;
+/** Without a location the distance narrows nothing. */
+export const activeCount = (
+  { status, businessType, distance, expiry, renewal }: Conditions,
+  location: MapPosition | null,
+): number =>
+  [status, businessType, location ? distance : ALL, expiry, renewal].filter((value) => value !== ALL).length;
 
 /** Days of the calendar from today, negative for a date that is past; null for what is no date. */
 export function daysUntil(date: unknown, today = todayKey()): number | null {
@@ -68,7 +72,6 @@ function isDue(days: number | null, wanted: string): boolean {
 const CONTRACT_END = ['contract_end_date', 'contract_expiry', 'contract_expiry_date', 'contractExpiryDate'];
 const RENEWAL = ['renewal_date', 'renewalDate'];
 
-/** Without a location the distance narrows nothing. */
 export function filterRows(
   rows: readonly MapCustomer[],
   { status, businessType, distance, expiry, renewal, sortsByDistance }: Conditions,

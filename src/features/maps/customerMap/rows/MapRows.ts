@@ -2,11 +2,11 @@ import { apiFetch } from '@/core/backend/apiClient';
 import { getServerMapPerm } from '@/core/backend/serverSettings';
 import { Watched } from '@/core/lib/Watched';
 import { getAppModeSafely } from '@/core/session/connectionMode';
-import { lookUp } from '@/records/base/fields';
+import { type Fields, lookUp } from '@/records/base/fields';
 import { clearNetCustomersCache, netListCacheEpoch } from '@/records/base/networkListCache';
 import { sentPatiently } from '@/records/base/requests';
 import type { Customer } from '@/records/base/types';
-import { readSavedFilter } from '@/records/customers';
+import { isUnsentId, readSavedFilter } from '@/records/customers';
 import type { PickOption } from '@/records/people/choices';
 import { readMemberMaps } from '@/records/people/memberMaps';
 
@@ -21,10 +21,11 @@ import {
 import { allowedMapScopesFor, isWithinCap } from '../../scope/levels';
 import { EVERYTHING, type ScopeSelection, storedScopeSelection } from '../../scope/selection';
 import { type MapViewer, NO_VIEWER, readMapViewer } from '../../scope/viewer';
-import { gatherRows, readSources } from './gathering';
+import { gatherRows, readListed } from './gathering';
 import { capTest, listFilterTest, scopeTest } from './narrowing';
-import { _keepNoAddrRow, type NoAddrRow } from './noAddress';
-import { groupOf, type MapCustomer, ownerOf } from './pickers';
+import { _keepNoAddrRow, collectNoAddr, type NoAddrRow } from './noAddress';
+import { groupOf, idOf, type MapCustomer, ownerOf, pickAddress } from './pickers';
+import { ownPosition, Placing } from './Placing';
 
 /** The scope that this map is narrowed to; it is kept for the next opening. */
 export type CustomerMapFilter = ScopeSelection;
@@ -42,6 +43,8 @@ export interface MapData {
   mapCustomers: readonly MapCustomer[];
   noAddrRows: readonly NoAddrRow[];
   isLoading: boolean;
+  /** Addresses are still being looked up, and more customers will come. */
+  isPlacing: boolean;
 }
 
 /** A return to the map loads nothing for so long, unless something was written. */
@@ -49,6 +52,10 @@ const MAP_REFETCH_INTERVAL_MS = 60_000;
 const BACKFILL = { limit: 200, apartMs: 45_000, reloadAfterMs: 12_000 };
 
 const storedSelection = storedScopeSelection('customer_map_filter');
+
+/** The backend can find it: it has an address there. */
+const lacksPosition = (row: Fields) =>
+  pickAddress(row) !== '' && !isUnsentId(idOf(row)) && ownPosition(row) === null;
 
 /** The groups of owners that only their customers tell; the very same table when they tell nothing new. */
 function withLearnedGroups(members: MemberGroups, rows: readonly MapCustomer[]): MemberGroups {
@@ -72,6 +79,8 @@ export class MapRows extends Watched<MapData> {
   private isBackfilled = false;
   private backfillAt = 0;
   private listed: readonly Customer[] = [];
+  private placing: Placing | null = null;
+  private isClosed = false;
 
   constructor() {
     super({
@@ -86,11 +95,13 @@ export class MapRows extends Watched<MapData> {
       mapCustomers: [],
       noAddrRows: [],
       isLoading: true,
+      isPlacing: false,
     });
   }
 
   /** Once, at the opening. The first load begins as soon as the scope is known. */
   async loadMapContext(): Promise<void> {
+    this.isClosed = false;
     const [mode, stored, viewer] = await Promise.all([
       getAppModeSafely(),
       storedSelection.read(),
@@ -125,6 +136,13 @@ export class MapRows extends Watched<MapData> {
     if (memberGroupRef) this.change({ memberGroupRef });
   }
 
+  /** The next opening looks up what is left. */
+  close(): void {
+    this.isClosed = true;
+    this.lastLoad = null;
+    this.placing?.stop();
+  }
+
   setFocus(hasFocus: boolean): void {
     this.hasFocus = hasFocus;
     this.check();
@@ -155,38 +173,58 @@ export class MapRows extends Watched<MapData> {
     this.isBackfilled = false;
     this.lastLoad = { at: Date.now(), epoch: netListCacheEpoch() };
     this.change({ isLoading: true });
-    const loaded = await this.load().catch((error: unknown) => {
+    await this.load().catch((error: unknown) => {
       console.error('Fetch customers error:', error);
-      tellReadFailure();
-      return {};
+      this.tellNotWhole();
     });
     this.isRunning = false;
-    this.change({ ...loaded, isLoading: false });
+    this.change({ isLoading: false });
     if (this.isCheckOwed) this.check();
   }
 
-  private async load(): Promise<Partial<MapData>> {
-    const { isOffline, viewer, cap } = this.current();
-    const sources = await readSources(isOffline, this.listed);
-    this.listed = sources.listed;
-    if (!sources.isWhole) {
-      this.lastLoad = null;
-      tellReadFailure();
-    }
-    const { rows, withoutAddress, unplacedCount } = await gatherRows(sources, isOffline, viewer);
-    if (unplacedCount > 0) void this.askForBackfill();
-    const listFilter = await readSavedFilter();
+  /** The next check loads again. */
+  private tellNotWhole(): void {
+    this.lastLoad = null;
+    tellReadFailure();
+  }
 
-    const { selection, memberGroupRef } = this.current();
-    const tests = [listFilterTest(listFilter)];
+  private async load(): Promise<void> {
+    const { isOffline, viewer } = this.current();
+    const { customers: listed, isWhole } = await readListed(isOffline, this.listed);
+    this.listed = listed;
+    if (!isWhole) this.tellNotWhole();
+    const { customers, older } = await gatherRows(listed, isOffline, viewer);
+    const rows = [...customers, ...older];
+    this.placing?.stop();
+    const placing = (this.placing = await Placing.begin(isOffline));
+    const isWithin = await this.readNarrowing();
+    const placed = () => placing.placed(rows).filter(isWithin);
+
+    const [mapCustomers, { memberGroupRef }] = [placed(), this.current()];
+    this.change({
+      mapCustomers,
+      noAddrRows: collectNoAddr(customers, isOffline).filter((row) =>
+        _keepNoAddrRow(row, viewer, memberGroupRef),
+      ),
+      memberGroupRef: withLearnedGroups(memberGroupRef, mapCustomers),
+    });
+    if (!isOffline) {
+      if (customers.some(lacksPosition)) void this.askForBackfill();
+    } else if (!this.isClosed) {
+      this.change({ isPlacing: true });
+      void placing
+        .lookUp(rows, () => this.change({ mapCustomers: placed() }))
+        .then(() => this.placing === placing && this.change({ isPlacing: false }));
+    }
+  }
+
+  /** The filter of the customer list, and in the network edition the scope and the cap, as they are now. */
+  private async readNarrowing(): Promise<(row: Fields) => boolean> {
+    const tests = [listFilterTest(await readSavedFilter())];
+    const { isOffline, selection, viewer, memberGroupRef, cap } = this.current();
     if (!isOffline)
       tests.push(scopeTest(selection, viewer, memberGroupRef), capTest(cap, viewer, memberGroupRef));
-    const mapCustomers = rows.filter((row) => tests.every((test) => test(row)));
-    return {
-      mapCustomers,
-      noAddrRows: withoutAddress.filter((row) => _keepNoAddrRow(row, viewer, memberGroupRef)),
-      memberGroupRef: withLearnedGroups(memberGroupRef, mapCustomers),
-    };
+    return (row) => tests.every((test) => test(row));
   }
 
   /** The backend finds the positions that are missing; they are loaded a little later. */

@@ -4,85 +4,89 @@ import type { Fields } from '@/records/base/fields';
 
 import { positionOf } from '../../distances';
 import { textOf } from '../../fields';
-import { geocodeForms, type MapPosition } from '../../geocoding';
+import { addressInRegion, geocodeForms, type MapPosition } from '../../geocoding';
 import { type MapCustomer, pickAddress, pickRegion } from './pickers';
 
-/** Positions by address; null for an address that the geocoder does not know. Entries never expire. */
-const storedPositions = jsonRecord<Record<string, MapPosition | null>>('geocode_cache_v2');
+type Positions = Readonly<Record<string, MapPosition | null>>;
 
-const SLICE = 4;
+/** Positions by the text that was looked up; null for one that the geocoder does not know. Entries never expire. */
+const storedPositions = jsonRecord<Positions>('geocode_cache_v2');
+
+const STEP = 4;
 const LOOKUP_MS = 12_000;
+/** Each piece of news makes the map filter and draw again. */
+const NEWS_GAP_MS = 1_000;
 
-const ownPosition = (row: Fields) => positionOf(row.latitude ?? row.lat, row.longitude ?? row.lng);
-const queryOf = (row: Fields) => pickAddress(row) || pickRegion(row);
+export const ownPosition = (row: Fields) => positionOf(row.latitude ?? row.lat, row.longitude ?? row.lng);
+const queryOf = (row: Fields) => addressInRegion(pickAddress(row), pickRegion(row)) || pickRegion(row);
 
 /** Gives the rows of one load their positions: their own, else, where the phone geocodes, that of their address. */
 export class Placing {
-  /** What this load has found but may not keep: a form of the address went unanswered before a wider one was found. */
-  private readonly passing = new Map<string, MapPosition | null>();
-  private hasLearned = false;
-  private isUnreachable = false;
+  private readonly known: Map<string, MapPosition | null>;
+  /** Of this load, and not stored yet. */
+  private news: Record<string, MapPosition | null> = {};
+  private isStopped = false;
 
-  private constructor(private readonly cache: Map<string, MapPosition | null> | null) {}
-
-  static async begin(geocodesOnPhone: boolean): Promise<Placing> {
-    if (!geocodesOnPhone) return new Placing(null);
-    const stored = await storedPositions.read();
-    return new Placing(new Map(Object.entries(stored)));
+  private constructor(stored: Positions) {
+    this.known = new Map(Object.entries(stored));
   }
 
-  /** Those that can be placed, in their order. */
-  async runBatch(rows: readonly Fields[], isOffline = false): Promise<MapCustomer[]> {
-    for (let start = 0; start < rows.length && !this.isUnreachable; start += SLICE) {
-      const unknown = rows.slice(start, start + SLICE).filter((row) => this.needsLookup(row));
-      if (unknown.length === 0) continue;
-      const answered = await Promise.all(unknown.map((row) => this.lookUp(row)));
-      this.isUnreachable = !answered.includes(true);
+  static begin = async (geocodesOnPhone: boolean): Promise<Placing> =>
+    new Placing(geocodesOnPhone ? await storedPositions.read() : {});
+
+  /** Those whose place is known by now, in their order. */
+  placed(rows: readonly Fields[]): MapCustomer[] {
+    return rows.flatMap((row) => {
+      const known = this.known.get(queryOf(row));
+      const position = ownPosition(row) ?? positionOf(known?.lat, known?.lng);
+      if (!position) return [];
+      const { lat: latitude, lng: longitude } = position;
+      return [{ isOffline: false, ...row, latitude, longitude, customerType: 'regular' } as MapCustomer];
+    });
+  }
+
+  /** Looks the others up. `onNews` says, now and then and at the end, that more of them are placed. */
+  async lookUp(rows: readonly Fields[], onNews: () => void): Promise<void> {
+    const missing = rows.filter((row) => !ownPosition(row) && queryOf(row) && !this.known.has(queryOf(row)));
+    const asked = [...new Map(missing.map((row) => [queryOf(row), row])).values()];
+    const tell = async () => {
+      await this.store();
+      if (!this.isStopped) onNews();
+    };
+    let toldAt = Date.now();
+    for (let start = 0; start < asked.length && !this.isStopped; start += STEP) {
+      const answered = await Promise.all(asked.slice(start, start + STEP).map((row) => this.ask(row)));
+      // Without network, or with a key that is refused, it would be the same for all the others.
+      if (!answered.includes(true)) break;
+      if (Date.now() - toldAt < NEWS_GAP_MS) continue;
+      toldAt = Date.now();
+      await tell();
     }
-    return rows.flatMap((row) => this.resolveOne(row, isOffline) ?? []);
+    if (asked.length > 0) await tell();
   }
 
-  async saveCache(): Promise<void> {
-    if (!this.cache || !this.hasLearned) return;
-    await storedPositions.write(Object.fromEntries(this.cache)).catch(() => undefined);
+  /** What has been asked for by then is still stored. */
+  stop(): void {
+    this.isStopped = true;
   }
 
-  private needsLookup(row: Fields): boolean {
-    if (!this.cache || ownPosition(row)) return false;
-    const query = queryOf(row);
-    return query !== '' && !this.cache.has(query) && !this.passing.has(query);
-  }
-
-  /** Tells whether the geocoder answered at all, if only with a refusal. */
-  private async lookUp(row: Fields): Promise<boolean> {
+  /** Tells whether the geocoder has said anything of the address. */
+  private async ask(row: Fields): Promise<boolean> {
     const query = queryOf(row);
     const asking = geocodeForms(query, textOf(row, 'region', 'city'));
-    const outcomes = await withTimeout(asking, LOOKUP_MS, 'no answer').catch(() => null);
-    const position = outcomes?.at(-1)?.position ?? null;
-    if (outcomes?.every(({ kind }) => kind === 'found' || kind === 'notFound')) {
-      this.cache?.set(query, position);
-      this.hasLearned = true;
-      return true;
-    }
-    this.passing.set(query, position);
-    return outcomes?.some(({ kind }) => kind !== 'noAnswer') ?? false;
+    const outcomes = (await withTimeout(asking, LOOKUP_MS, 'no answer').catch(() => null)) ?? [];
+    const answers = outcomes.filter(({ kind }) => kind === 'found' || kind === 'notFound');
+    const position = outcomes.at(-1)?.position ?? null;
+    this.known.set(query, position);
+    // The place of a wider form is not kept when the exact one went unanswered.
+    if (answers.length > 0 && answers.length === outcomes.length) this.news[query] = position;
+    return answers.length > 0;
   }
 
-  private resolveOne(row: Fields, isOffline: boolean): MapCustomer | null {
-    const position = ownPosition(row) ?? this.positionAt(queryOf(row));
-    return (
-      position && {
-        ...row,
-        latitude: position.lat,
-        longitude: position.lng,
-        customerType: 'regular',
-        isOffline,
-      }
-    );
-  }
-
-  private positionAt(query: string): MapPosition | null {
-    const known = this.cache?.get(query) ?? this.passing.get(query);
-    return positionOf(known?.lat, known?.lng);
+  private async store(): Promise<void> {
+    const { news } = this;
+    this.news = {};
+    if (Object.keys(news).length === 0) return;
+    await storedPositions.change((stored) => ({ ...stored, ...news })).catch(() => undefined);
   }
 }

@@ -1,92 +1,39 @@
-import { isNetworkMode } from '@/core/session/connectionMode';
 import type { Fields } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
-import { isLocalOnlyId, isPendingId, readCustomerList, readLocalCustomersRaw } from '@/records/customers';
-import { getSealedOfflineCustomers } from '@/records/older/offlineCache';
+import { isLocalOnlyId, isUnsentId, readAllCustomers, readCustomerList } from '@/records/customers';
+import { getOfflineCustomers } from '@/records/older/offlineCache';
 
 import type { MapViewer } from '../../scope/viewer';
-import { createDedupRegistry, dedupeKeepLatest } from './duplicates';
-import { collectNoAddr, type NoAddrRow } from './noAddress';
-import { idOf, looksServerUuid, type MapCustomer, pickAddress, pickRegion } from './pickers';
-import { Placing } from './Placing';
+import { distinct, notAmong } from './duplicates';
+import { idOf } from './pickers';
 
-/** The two stores of customers, as a load has read them. */
-export interface Sources {
-  /** The edition's list. */
-  listed: readonly Customer[];
-  /** What is stored on the phone. */
-  mirror: readonly Customer[];
-  /** False when the edition's list could not be read: it then holds what it held before. */
+export interface Listed {
+  customers: readonly Customer[];
+  /** False when the backend was not reached: then they are those of `before`, with what the user has changed since. */
   isWhole: boolean;
 }
 
-export async function readSources(isOffline: boolean, before: readonly Customer[]): Promise<Sources> {
-  const mirror = await readLocalCustomersRaw().catch(() => null);
-  const list = await readCustomerList({ map: '1' }, before).catch(() => null);
-  // Offline the two are one store, and only the mirror's read tells of a failure.
-  if (!list || (isOffline && !mirror)) return { listed: before, mirror: mirror ?? [], isWhole: false };
-  return { listed: list.customers, mirror: mirror ?? [], isWhole: list.isWhole };
+/** The edition's customers. In the network edition nothing of the offline edition's is among them. */
+export async function readListed(isOffline: boolean, before: readonly Customer[]): Promise<Listed> {
+  if (isOffline) return { customers: await readAllCustomers(), isWhole: true };
+  const { customers, isWhole } = await readCustomerList({ map: '1' }, before);
+  // A draft of the network edition names its account.
+  const own = customers.filter(({ id, draft_account }) => !isLocalOnlyId(id) || draft_account);
+  return { customers: own, isWhole };
 }
 
-/** Ghosts are rows of the phone that the backend's list does not bear out. */
-function ghostTest(listed: readonly Fields[]): (row: Fields) => boolean {
-  const serverIds = new Set(listed.map(idOf).filter((id) => id && !isLocalOnlyId(id)));
-  return (row) => {
-    const id = idOf(row);
-    return serverIds.size > 0 && !serverIds.has(id) && (isLocalOnlyId(id) || looksServerUuid(id));
-  };
-}
+/** What is not on the backend yet has no owner there: it is the viewer's. */
+const withOwner = (row: Fields, { id, name, groupId, teamId }: MapViewer): Fields =>
+  isUnsentId(idOf(row)) ? { ...row, ownerUserId: id, ownerName: name, groupId, teamId } : row;
 
-/** What waits to be made on the backend has no owner there yet: it is the viewer's. */
-function withOwner(row: Fields, { id, name, groupId, teamId }: MapViewer): Fields {
-  return isPendingId(idOf(row)) ? { ...row, ownerUserId: id, ownerName: name, groupId, teamId } : row;
-}
-
-interface Gathered {
-  /** Each customer once, before any filter. */
-  rows: MapCustomer[];
-  withoutAddress: NoAddrRow[];
-  /** How many have a detailed address and no place. */
-  unplacedCount: number;
-}
-
-/** The customers of both stores and of an older version's list, placed. */
-export async function gatherRows(sources: Sources, isOffline: boolean, viewer: MapViewer): Promise<Gathered> {
-  const { mirror } = sources;
-  const listed = sources.listed.map((row) => withOwner(row, viewer));
-  const isNetwork = await isNetworkMode();
-  const placing = await Placing.begin(!isNetwork);
-  const isGhostRow = ghostTest(isOffline ? [] : listed);
-  const registry = createDedupRegistry();
-  const candidatesOf = (rows: readonly Fields[]) =>
-    rows.filter((row) => {
-      if (registry.isDuplicate(row) || !(pickAddress(row) || pickRegion(row)) || isGhostRow(row))
-        return false;
-      registry.add(row);
-      return true;
-    });
-
-  const candidates = [...candidatesOf(listed), ...candidatesOf(mirror)];
-  const placed = await placing.runBatch(candidates);
-  let staged: MapCustomer[] = [];
-  try {
-    staged = await placing.runBatch(candidatesOf(await getSealedOfflineCustomers()), true);
-  } catch (error) {
-    console.error('Error loading offline customers:', error);
-  }
-  await placing.saveCache();
-
-  const countAddressed = (rows: readonly Fields[]) => rows.filter(pickAddress).length;
-  return {
-    rows: dedupeKeepLatest([...placed, ...staged]),
-    withoutAddress: collectNoAddr(
-      isOffline
-        ? [
-            { source: '本地库', rows: listed },
-            { source: '本机', rows: mirror },
-          ]
-        : [{ source: '服务端', rows: listed }],
-    ),
-    unplacedCount: isNetwork ? countAddressed(candidates) - countAddressed(placed) : 0,
-  };
+/** Each customer once, and apart from them what the offline edition still has in an older version's list. */
+export async function gatherRows(
+  listed: readonly Customer[],
+  isOffline: boolean,
+  viewer: MapViewer,
+): Promise<{ customers: Fields[]; older: Fields[] }> {
+  const customers = distinct<Fields>(listed);
+  if (!isOffline) return { customers: customers.map((row) => withOwner(row, viewer)), older: [] };
+  const older = notAmong(customers, await getOfflineCustomers());
+  return { customers, older: older.map((row) => ({ ...row, isOffline: true })) };
 }

@@ -1,9 +1,10 @@
 import { type Fields, lookUp } from '@/records/base/fields';
+import { isUnsentId } from '@/records/customers';
 
 import { phoneOf, signNameOf, textOf } from '../../fields';
 import type { MemberGroups } from '../../scope/directory';
 import type { MapViewer } from '../../scope/viewer';
-import { groupOf, idOf, isRestrictedRow, ownerOf, pickAddress } from './pickers';
+import { groupOf, idOf, isDraftRow, isRestrictedRow, ownerOf, pickAddress } from './pickers';
 
 /** A customer without a detailed address. */
 export interface NoAddrRow {
@@ -11,46 +12,27 @@ export interface NoAddrRow {
   name: string;
   phone: string;
   region: string;
-  /** Where it was first seen. */
+  /** Where it is kept: in the offline edition, on the backend, or on this phone until it is sent. */
   source: '本地库' | '服务端' | '本机';
+  isDraft: boolean;
   groupId: string;
   ownerUserId: string;
 }
 
-export interface NoAddrSource {
-  source: NoAddrRow['source'];
-  rows: readonly Fields[];
-}
-
-const nameOf = (row: Fields) => signNameOf(row) || textOf(row, 'company_name');
-const noAddrKeyOf = (row: Fields) => idOf(row) || `${nameOf(row)}__${phoneOf(row)}`;
-
-/** Those that have none in any source, each once. A restricted row only hides its address. */
-export function collectNoAddr(sources: readonly NoAddrSource[]): NoAddrRow[] {
-  const lacking = new Map<string, NoAddrRow>();
-  const hasAddr = new Set<string>();
-  for (const { source, rows } of sources) {
-    for (const row of rows) {
-      const key = noAddrKeyOf(row);
-      if (hasAddr.has(key)) continue;
-      if (pickAddress(row) || isRestrictedRow(row)) {
-        hasAddr.add(key);
-        lacking.delete(key);
-      } else if (!lacking.has(key)) {
-        lacking.set(key, {
-          id: idOf(row),
-          name: nameOf(row) || '（未命名）',
-          phone: phoneOf(row),
-          region: textOf(row, 'route', 'region'),
-          source,
-          groupId: groupOf(row),
-          ownerUserId: ownerOf(row),
-        });
-      }
-    }
-  }
-  return [...lacking.values()];
-}
+/** A restricted row only hides its address. */
+export const collectNoAddr = (rows: readonly Fields[], isOffline: boolean): NoAddrRow[] =>
+  rows
+    .filter((row) => !pickAddress(row) && !isRestrictedRow(row))
+    .map((row) => ({
+      id: idOf(row),
+      name: signNameOf(row) || '（未命名）',
+      phone: phoneOf(row),
+      region: textOf(row, 'route', 'region'),
+      source: isOffline ? '本地库' : isUnsentId(idOf(row)) ? '本机' : '服务端',
+      isDraft: isDraftRow(row),
+      groupId: groupOf(row),
+      ownerUserId: ownerOf(row),
+    }));
 
 /** Whether it is the viewer's to complete: their own, their group's, or nobody's. */
 export function _keepNoAddrRow(

@@ -1,4 +1,6 @@
 import { type Fields, firstPresent, trimmedText } from '@/records/base/fields';
+import type { Customer } from '@/records/base/types';
+import { isDraftLike } from '@/records/customers';
 
 import { looksEncrypted, textOf } from '../../fields';
 
@@ -71,9 +73,9 @@ export const statusOf = (row: Fields): string =>
 export const isAnySignedCustomer = (row: Fields): boolean =>
   ['我方已签约', '已签约', '已成交', '竞品已签约'].includes(statusOf(row));
 
+/** Saved unfinished: it is completed in its form, and there is no visit to it yet. */
+export const isDraftRow = (row: Fields): boolean => isDraftLike(row as Customer);
+
 /** Another group's customer, which the backend answers without its details. */
 export const isRestrictedRow = (row: Fields): boolean =>
   ['restricted', 'is_restricted', '__crossGroup', '__cross_group'].some((mark) => row[mark] === true);
-
-export const looksServerUuid = (id: string): boolean =>
-  /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i.test(id);

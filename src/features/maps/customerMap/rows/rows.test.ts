@@ -2,11 +2,11 @@ import { expect, it } from 'vitest';
 
 import { outsideForTests } from '@/core/testing';
 import { keyValue } from '@/platform/keyValue';
+import type { Fields } from '@/records/base/fields';
 
 import { EVERYTHING } from '../../scope/selection';
 import { NO_VIEWER } from '../../scope/viewer';
-import { createDedupRegistry, dedupeKeepLatest } from './duplicates';
-import { gatherRows } from './gathering';
+import { distinct, notAmong } from './duplicates';
 import { capTest, listFilterTest, scopeTest } from './narrowing';
 import { formatAddressForDisplay } from './pickers';
 import { Placing } from './Placing';
@@ -19,25 +19,23 @@ it.each([
   [{ region: '', route: '疏勒县' }, '暂无地址'],
 ])('%o is at %s', (row, address) => expect(formatAddressForDisplay(row)).toBe(address));
 
-it.each([
-  ['1', '2', false],
-  ['1', '1', true],
-  ['1', '', true],
-  ['', '2', true],
-])('a namesake with the phone "%s" and then "%s" is a duplicate: %s', (first, second, isDuplicate) => {
-  const registry = createDedupRegistry();
-  registry.add({ name: '甲 厂', phone: first });
-  expect(registry.isDuplicate({ name: '甲厂', phone: second })).toBe(isDuplicate);
-});
-
-it('makes one row of records that share a name, the latest, where the first stood', () => {
-  const rows = dedupeKeepLatest([
-    { id: 'a', shop_sign_name: '甲（厂）', phone: '1', updatedAt: '2026-01-01' },
-    { id: 'b', name: '乙' },
-    { id: 'c', company_name: '甲厂', phone: ' ', updatedAt: '2026-02-01' },
-    { id: 'd', name: '甲·厂', phone: '9', updatedAt: '2026-01-15' },
-  ]);
-  expect(rows).toMatchObject([{ id: 'c', shop_sign_name: '甲（厂）', phone: '1' }, { id: 'b' }]);
+it('takes only equal ids for one customer, and hides an unfinished edit and what was taken over', () => {
+  const shops = Array.from({ length: 10 }, (_, at) => ({
+    id: `c${at}`,
+    name: '沙县小吃',
+    phone: `138${at}`,
+  }));
+  const edits = [
+    { id: 'draft_1', draft_of: 'c1' },
+    { id: 'draft_2', draft_of: 'elsewhere' },
+  ];
+  const customers = distinct<Fields>([...shops, shops[3]!, ...edits]);
+  expect(customers).toEqual([...shops, edits[1]]);
+  const older = [
+    { id: 'o1', shop_sign_name: '沙县 小吃', phone: '1385' },
+    { id: 'o2', name: '沙县小吃', phone: '139' },
+  ];
+  expect(notAmong(customers, older)).toEqual([older[1]]);
 });
 
 const viewer = { ...NO_VIEWER, id: 'me', groupId: 'g1', teamId: 't1' };
@@ -67,53 +65,53 @@ it.each([
   ).toBe(ids),
 );
 
-it('leaves ghosts out, and counts as unplaced only what has an address', async () => {
-  const place = { address: '人民路', latitude: '39.4', longitude: 75.9 };
-  const listed = [
-    { id: 'pending_1', ...place },
-    { id: 'draft_1', ...place },
-    { id: 'stripped', region: '喀什市', latitude: 39.4, longitude: 75.9, restricted: true },
-    { id: 'unplaced', address: '解放路' },
-    { id: 'bare' },
-  ];
-  const mirror = [
-    { id: '12345678-1234-1234-1234-123456789012', ...place },
-    { id: 'imported', ...place },
-  ];
-  const { rows, unplacedCount, withoutAddress } = await gatherRows(
-    { listed, mirror, isWhole: true },
-    false,
-    viewer,
-  );
-  expect(rows).toMatchObject([
-    { id: 'pending_1', groupId: 'g1', latitude: 39.4 },
-    { id: 'stripped' },
-    { id: 'imported' },
-  ]);
-  expect(unplacedCount).toBe(1);
-  expect(withoutAddress).toMatchObject([{ id: 'bare', name: '（未命名）', source: '服务端' }]);
-  expect(outside.requests).toEqual([]);
-});
-
-async function place(addresses: string[]) {
+async function place(rows: Fields[]) {
   outside.requests.length = 0;
   const placing = await Placing.begin(true);
-  const placed = await placing.runBatch(addresses.map((address) => ({ address })));
-  await placing.saveCache();
-  const kept = Object.keys(JSON.parse((await keyValue.get('geocode_cache_v2')) ?? '{}') as object);
-  return { placed: placed.length, asked: outside.requests.length, kept: kept.sort() };
+  const counts: number[] = [];
+  await placing.lookUp(rows, () => counts.push(placing.placed(rows).length));
+  return { placing, counts, placed: placing.placed(rows), asked: outside.requests.length };
 }
+const at = (...addresses: string[]) => addresses.map((address) => ({ address }));
+const storedPositions = async () => JSON.parse((await keyValue.get('geocode_cache_v2')) ?? '{}') as object;
 
 it('loses no address to an opening without network, and asks for none twice', async () => {
-  const addresses = ['喀什市甲路', '喀什市乙路', '疏勒县丙路', '月球背面', '疏附县丁路', '喀什市甲路'];
+  const rows = at('喀什市甲路', '喀什市乙路', '疏勒县丙路', '月球背面', '疏附县丁路', '喀什市甲路');
   outside.faults.refuse('GET /v3');
-  expect(await place(addresses)).toEqual({ placed: 0, asked: 4, kept: [] });
+  expect(await place(rows)).toMatchObject({ placed: [], asked: 4 });
+  expect(await storedPositions()).toEqual({});
   outside.faults.clear();
-  expect(await place(addresses)).toEqual({ placed: 5, asked: 5, kept: [...new Set(addresses)].sort() });
-  expect(await place(addresses)).toMatchObject({ placed: 5, asked: 0 });
+  expect(await place(rows)).toMatchObject({ placed: { length: 5 }, asked: 5, counts: [5] });
+  expect(await place(rows)).toMatchObject({ placed: { length: 5 }, asked: 0, counts: [] });
+});
+
+it('asks for four addresses with a key that is refused, and then no more', async () => {
+  outside.faults.answer('GET /v3', 200, { status: '0' });
+  const rows = at(...Array.from({ length: 20 }, (_, index) => `喀什市第${index}街`));
+  expect(await place(rows)).toMatchObject({ placed: [], asked: 4 });
 });
 
 it('does not keep the place of a wider form when the exact one was refused', async () => {
   outside.faults.answer('GET /v3', 200, { status: '0' }, 1);
-  expect(await place(['喀什市甲路12号'])).toEqual({ placed: 1, asked: 2, kept: [] });
+  expect(await place(at('喀什市甲路12号'))).toMatchObject({ placed: { length: 1 }, asked: 2 });
+  expect(await storedPositions()).toEqual({});
+});
+
+it('finds one street in two counties', async () => {
+  const { placed } = await place([
+    { address: '解放路12号', region: '疏勒县' },
+    { address: '解放路12号', region: '喀什地区莎车县' },
+  ]);
+  expect(placed.map(({ longitude }) => Math.round(longitude))).toEqual([76, 77]);
+});
+
+it('stores what it has found when it is stopped, and goes on from there', async () => {
+  const rows = at(...Array.from({ length: 12 }, (_, index) => `喀什市第${index}街`));
+  const placing = await Placing.begin(true);
+  const release = outside.faults.hold('GET /v3');
+  const looking = placing.lookUp(rows, () => expect.unreachable());
+  placing.stop();
+  release();
+  await looking;
+  expect(await place(rows)).toMatchObject({ placed: { length: 12 }, asked: 8 });
 });

@@ -1,0 +1,21 @@
+import {
+  getUserLocation,
+  type LocationListener,
+  refreshLocation,
+  type UserLocation,
+} from '@/core/location/location';
+import { showToast } from '@/ui/feedback/toast';
+
+import type { MapPosition } from './geocoding';
+
+/** Null where the user's position is not known: what stands in for it is no place to measure from. */
+export const userPositionIn = ({ latitude, longitude, isFallback }: UserLocation): MapPosition | null =>
+  isFallback ? null : { lat: latitude, lng: longitude };
+
+/** For a button. Where there was no position, the permission may have been given since. */
+export async function locateUser(listener: LocationListener): Promise<MapPosition | null> {
+  const known = userPositionIn(await getUserLocation(false, listener));
+  const position = known ?? userPositionIn(await refreshLocation(listener));
+  if (!position) showToast({ kind: 'error', title: '定位失败', text: '请检查定位权限或稍后重试' });
+  return position;
+}
