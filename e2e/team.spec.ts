@@ -91,6 +91,7 @@ test('a new colleague applies, joins, is removed and disabled, while an administ
   await admin.goto('/network/teams');
   await card(admin, TEAM).getByText(TEAM).tap();
   await press(admin, '移除艾力');
+  await sees(admin, `将 艾力（${NEWCOMER}） 移出团队？`);
   await press(admin, '移除');
   await sees(admin, '暂无成员，点右上角添加');
   await user.getByRole('tab').first().tap();
@@ -102,7 +103,7 @@ test('a new colleague applies, joins, is removed and disabled, while an administ
   await user.goto('about:blank');
   await admin.goto('/network/users');
   await card(admin, '艾力').getByRole('button', { name: '禁用' }).tap();
-  await expect(admin.getByRole('dialog')).toContainText(`确定禁用 ${NEWCOMER} 吗？`);
+  await expect(admin.getByRole('dialog')).toContainText(`确定禁用 艾力（${NEWCOMER}） 吗？`);
   await press(admin, '禁用');
   await expect(card(admin, '艾力')).toContainText('已禁用');
   await user.goto('/network/profile');

@@ -5,7 +5,7 @@ import { OUTSIDE_BASE } from '@/config';
 import { BASE } from '@/core/backend/apiClient';
 import { type NetUser, saveNetSession, saveNetSessionExpiry } from '@/core/session/netToken';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
-import { storedEntries } from '@/platform/keyValue/index.node';
+import { keyValue, storedEntries } from '@/platform/keyValue/index.node';
 import { secureEntries } from '@/platform/secureStore/index.node';
 
 /**
@@ -44,8 +44,9 @@ export async function signInOnPhone(company: TestCompany, phone: string): Promis
   await saveNetSessionExpiry(sessionExpiresAt);
 }
 
-let started = { storedEntries, secureEntries };
-afterEach(() => void (started = { storedEntries, secureEntries }));
+const firstStart = { keyValue, storedEntries, secureEntries };
+let started = firstStart;
+afterEach(() => void (started = firstStart));
 
 /**
  * The app is ended and started again with the entries that it has stored. What it holds in memory is gone: take its
@@ -60,6 +61,32 @@ export async function restartApp(): Promise<void> {
   };
   for (const [key, text] of before.storedEntries) started.storedEntries.set(key, text);
   for (const [key, text] of before.secureEntries) started.secureEntries.set(key, text);
+}
+
+/**
+ * Does a work that must not fail, and ends the app when that touches the storage for the `last` time, before or after the
+ * touch. Work with fewer touches comes to its end.
+ */
+export async function endApp(last: number, isBefore: boolean, work: () => Promise<unknown>): Promise<void> {
+  const { keyValue } = started;
+  const touches = { ...keyValue };
+  const never = new Promise<never>(() => {});
+  let left = last;
+  let end = () => {};
+  const isEnded = new Promise<boolean>((resolve) => (end = () => resolve(false)));
+  const touching = Object.entries(touches).map(([name, touch]) => [
+    name,
+    async (...values: never[]) => {
+      left--;
+      if (left > 0) return (touch as (...given: never[]) => unknown)(...values);
+      if (left === 0 && !isBefore) await (touch as (...given: never[]) => unknown)(...values);
+      end();
+      return never;
+    },
+  ]);
+  Object.assign(keyValue, Object.fromEntries(touching));
+  if (await Promise.race([isEnded, work().then(() => true)])) Object.assign(keyValue, touches);
+  else await restartApp();
 }
 
 /** Waits for what the app does by itself, also on a machine that is busy with other tests. */

@@ -16,7 +16,8 @@ import { signedIn } from '../http/routes';
 const MOST_FILLED = 200;
 /** Roads are longer than the straight line. */
 const DETOUR = 1.3;
-const METRES_A_SECOND = 11;
+/** 50 km an hour. */
+const METRES_A_SECOND = 50 / 3.6;
 
 interface Entry {
   id: string;
@@ -49,7 +50,7 @@ export function resolveRouteEntry({ db }: Company, { id, companyName, address }:
     latitude: found?.lat,
     longitude: found?.lng,
     geocode_status: found ? 'ok' : 'failed',
-    geocode_error: found ? null : '未找到匹配的位置，请补充所在县市',
+    geocode_error: found ? null : '地图未找到位置，可补地址后重新解析',
   });
   return found !== null;
 }

@@ -52,10 +52,19 @@ describe('in the network edition', () => {
 
   it('goes on to the model when the backend is down', async () => {
     company.faults.refuse(SEARCH);
-    await expect(fetchCompanyInfo('昆仑')).rejects.toThrow('没有可用的查询通道。\n\n请到');
+    await expect(fetchCompanyInfo('昆仑')).rejects.toThrow('企业查询失败：网络请求失败');
     await offlineWithModel();
     await setAppMode('network');
     expect(await fetchCompanyInfo('昆仑')).toMatchObject({ ...textile, dataSource: '联网搜索（自填密钥）' });
+  });
+
+  it.each([
+    [200, { candidates: [{ name: '暂无结果' }] }, '未查询到该企业，请核对名称，或用营业执照上的全称再试'],
+    [500, { error: '服务繁忙' }, '企业查询失败：服务繁忙'],
+    [502, '<html>', '企业查询失败：请稍后重试'],
+  ])('says what the backend has answered where there is no model: %i %j', async (status, body, message) => {
+    company.faults.answer(SEARCH, status, body);
+    await expect(fetchCompanyInfo('昆仑')).rejects.toThrow(new Error(message));
   });
 
   it('asks nobody without network', async () => {
@@ -170,7 +179,7 @@ describe('a model that cannot search', () => {
     await expect(fetchCompanyInfo('昆仑')).rejects.toThrow('该平台不支持联网搜索，且未配置搜索API密钥');
     expect(await suggestCompanyNames('昆仑')).toEqual([]);
     await offlineWithModel({ llmApiKey: '', searchApiKey: KEYS.bing });
-    await expect(fetchCompanyInfo('昆仑')).rejects.toThrow('已尝试全部 0 个查询源。\n\n建议：');
+    await expect(fetchCompanyInfo('昆仑')).rejects.toThrow('离线版未配置企业查询服务，请联系管理员');
     expect(outside.requests).toEqual([]);
   });
 });
@@ -215,7 +224,7 @@ describe('the registries of the offline edition', () => {
   });
 
   it.each([
-    [{ ...aiqicha, enabled: false }, '离线版未配置工商查询数据源。'],
+    [{ ...aiqicha, enabled: false }, '离线版未配置企业查询服务，请联系管理员'],
     [{ provider: 'constructor' }, '离线版未配置有效的工商查询数据源'],
     [{ ...aiqicha, secretKey: '' }, '爱企查未填写 client_id / client_secret'],
     [{ provider: 'qichacha' }, '企查查未填写 key'],

@@ -3,12 +3,12 @@ import { reasonOf } from '@/core/lib/errors';
 import { isOfflineMode } from '@/core/session/connectionMode';
 import { getReachability } from '@/platform/network';
 
-import { getApiKeys } from './apiKeys';
+import { type ApiKeys, getApiKeys } from './apiKeys';
 import { type CompanyCandidates, type CompanyInfo, isValidCompany } from './companyInfo';
 import { searchOnBackend } from './sources/backend';
-import { buildLlmSources } from './sources/chat';
+import { buildLlmSources, type LlmSource } from './sources/chat';
 import { fetchCompanyInfoDashScope, fetchCompanyInfoWithSearchAPI } from './sources/models';
-import { fetchCompanyCandidatesOffline } from './sources/registries';
+import { fetchCompanyCandidatesOffline, NO_OFFLINE_SOURCE } from './sources/registries';
 
 /**
  * The first valid record of the backend (network edition), else of the language models. A failure's message is
@@ -18,11 +18,14 @@ export async function fetchCompanyInfo(name: string): Promise<CompanyInfo> {
   if (!(await checkNetworkConnection())) {
     throw new Error('当前无网络连接，无法查询企业信息。请检查网络设置后重试。');
   }
+  const keys = await getApiKeys();
+  const models = buildLlmSources(keys);
   if (!(await isOfflineMode())) {
-    const info = await askBackend(name).catch(() => undefined);
-    if (info) return info;
-  }
-  return askModels(name);
+    const answer = await askBackend(name);
+    if (typeof answer !== 'string') return answer;
+    if (models.length === 0) throw new Error(answer);
+  } else if (models.length === 0) throw new Error(NO_OFFLINE_SOURCE);
+  return askModels(name, keys, models);
 }
 
 /** What is not known counts as connected. */
@@ -32,20 +35,19 @@ const checkNetworkConnection = (): Promise<boolean> =>
     () => true,
   );
 
-async function askBackend(name: string): Promise<CompanyInfo | undefined> {
-  const { source, candidates } = await searchOnBackend(name);
-  const info = candidates.find(isValidCompany);
-  return info && { ...info, dataSource: info.dataSource || `后端统一查询(${source})` };
+/** Or a text that says why there is none. */
+async function askBackend(name: string): Promise<CompanyInfo | string> {
+  try {
+    const { source, candidates } = await searchOnBackend(name);
+    const info = candidates.find(isValidCompany);
+    if (!info) return '未查询到该企业，请核对名称，或用营业执照上的全称再试';
+    return { ...info, dataSource: info.dataSource || `后端统一查询(${source})` };
+  } catch (error) {
+    return `企业查询失败：${reasonOf(error, '请稍后重试')}`;
+  }
 }
 
-async function askModels(name: string): Promise<CompanyInfo> {
-  const keys = await getApiKeys();
-  const sources = buildLlmSources(keys);
-  if (sources.length === 0 && !keys.searchApiKey) {
-    throw new Error(
-      '没有可用的查询通道。\n\n请到「设置 → API 密钥设置 → LLM大模型API」填入通义千问（DashScope）的 API Key 后再试。',
-    );
-  }
+async function askModels(name: string, keys: ApiKeys, sources: readonly LlmSource[]): Promise<CompanyInfo> {
   const attempts: string[] = [];
   for (const source of sources) {
     try {
@@ -79,7 +81,9 @@ const allFailed = (attempts: string[]): string =>
 /** Companies to choose from: of the backend, or in the offline edition of the phone's registry service. */
 export async function fetchCompanyCandidates(query: string): Promise<CompanyCandidates> {
   if (await isOfflineMode()) return fetchCompanyCandidatesOffline(query);
-  const { source, candidates } = await searchOnBackend(query);
+  const { source, candidates } = await searchOnBackend(query).catch((error: unknown) => {
+    throw new Error(reasonOf(error, '查询失败'));
+  });
   return {
     source,
     candidates: candidates.map((info) => ({ ...info, companyName: info.companyName || query })),

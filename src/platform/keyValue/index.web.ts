@@ -1,5 +1,6 @@
 import { randomBytes, toHex } from '../crypto';
 import { objectStore } from '../web/indexedDb.web';
+import { askForLastingStorage } from '../web/lastingStorage.web';
 import type { KeyValueStore } from './types';
 
 /**
@@ -19,8 +20,13 @@ async function textOf(stored: string | File | undefined): Promise<string | null>
   return last.text;
 }
 
-const storedForm = (text: string): string | File =>
-  text.length < LONG ? text : new File([text], toHex(randomBytes(16)));
+/** Lists of objects are records: customers, photos, what waits for the backend. Settings have other forms. */
+const LIST_OF_RECORDS = /^\[\{/;
+
+function storedForm(text: string): string | File {
+  if (LIST_OF_RECORDS.test(text)) askForLastingStorage();
+  return text.length < LONG ? text : new File([text], toHex(randomBytes(16)));
+}
 
 export const keyValue: KeyValueStore = {
   get: async (key) => textOf(await entries.get<string | File>(key)),

@@ -1,4 +1,5 @@
 import { registerDevice } from '../web/device.web';
+import { askForLastingStorage } from '../web/lastingStorage.web';
 import { openSqlite as open } from './shared';
 import type { SqliteDatabase, SqlValue } from './types';
 
@@ -24,7 +25,7 @@ function makeRoom(): Promise<void> {
 
 /** Each page read or written is a journey to the browser and back: new files get large pages, and 32 MB are kept. */
 async function openTuned(fileName: string): Promise<SqliteDatabase> {
-  const database = await open(fileName);
+  const database = await open(fileName, askForLastingStorage);
   await database.exec('PRAGMA page_size = 32768; PRAGMA cache_size = -32768; PRAGMA temp_store = MEMORY');
   return database;
 }

@@ -3,11 +3,16 @@ import * as SQLite from 'expo-sqlite';
 import { queuedDatabase } from './sqliteQueue';
 import type { SqliteDatabase, SqlValue } from './types';
 
-export async function openSqlite(fileName: string): Promise<SqliteDatabase> {
+/** `onChange` hears of each statement that has written rows. */
+export async function openSqlite(fileName: string, onChange?: () => void): Promise<SqliteDatabase> {
   const database = await SQLite.openDatabaseAsync(fileName);
   return queuedDatabase({
     exec: (sql) => database.execAsync(sql),
-    run: (sql, values = []) => database.runAsync(sql, values as SqlValue[]),
+    async run(sql, values = []) {
+      const result = await database.runAsync(sql, values as SqlValue[]);
+      if (result.changes > 0) onChange?.();
+      return result;
+    },
     all: (sql, values = []) => database.getAllAsync(sql, values as SqlValue[]),
     close: () => database.closeAsync(),
   });

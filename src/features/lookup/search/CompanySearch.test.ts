@@ -9,7 +9,7 @@ import { companyFrom } from '../companyInfo';
 import { getSearchRecords } from '../history/searchRecords';
 import { offlineWithModel } from '../testing';
 import { CompanySearch } from './CompanySearch';
-import { callFirstNumber, fillIntoLeads, showOnMap } from './resultActions';
+import { fillIntoLeads, showOnMap } from './resultActions';
 
 const company = await companyForTests();
 const outside = await outsideForTests();
@@ -91,14 +91,10 @@ it('makes one lead when the screen is opened again while its fill still runs', a
   expect(titles()).toEqual(['已新建线索客户', '填写成功']);
 });
 
-it('dials the first of several numbers, and falls back to the second map', async () => {
-  await callFirstNumber('0998-2550112、13800138000/110');
+it('falls back to the second map', async () => {
   linkTakers.takes = (link) => link.includes('/geocoder');
   await showOnMap('A&B #1');
-  expect(openedLinks).toEqual([
-    'tel:09982550112',
-    expect.stringContaining('?address=A%26B%20%231&output=html'),
-  ]);
+  expect(openedLinks).toEqual([expect.stringContaining('?address=A%26B%20%231&output=html')]);
   linkTakers.takes = () => false;
   await showOnMap('喀什');
   expect(shownAlerts).toMatchObject([{ message: '无法打开地图，请手动搜索地址' }]);

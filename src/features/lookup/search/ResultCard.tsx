@@ -1,10 +1,11 @@
 import { StyleSheet, View } from 'react-native';
 
+import { makePhoneCall } from '@/core/navigation/phoneCall';
 import { Button, colors, IconButton, iconSize, ListCard, space, Text } from '@/ui';
 
 import { type CompanyRow, CompanyRows, CompanyTitle } from '../CompanyFacts';
 import { carriesData, type CompanyInfo } from '../companyInfo';
-import { callFirstNumber, copyAllFacts, copyKeyFacts, copyValue, showOnMap } from './resultActions';
+import { copyAllFacts, copyKeyFacts, copyValue, showOnMap } from './resultActions';
 
 const ROWS: CompanyRow[] = [
   ['法定代表人', 'legalRepresentative'],
@@ -49,7 +50,7 @@ export function ResultCard({ info, isFilling, onFill }: ResultCardProps) {
                 label="拨打电话"
                 tone="primary"
                 size={iconSize.row}
-                onPress={() => callFirstNumber(value)}
+                onPress={() => makePhoneCall(value)}
               />
             )}
             {field === 'registeredAddress' && carriesData(value) && (

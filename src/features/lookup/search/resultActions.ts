@@ -1,6 +1,5 @@
 import { AMAP, BAIDU_MAP_BASE } from '@/config';
 import { openFirstLink } from '@/core/navigation/firstLink';
-import { makePhoneCall } from '@/core/navigation/phoneCall';
 import { userName } from '@/core/session/signedIn';
 import { copyText } from '@/platform/clipboard';
 import { trimmedText } from '@/records/base/fields';
@@ -41,9 +40,6 @@ const factLines = (info: CompanyInfo, facts: LabelledFields): string =>
 export const copyKeyFacts = (info: CompanyInfo) => copyValue(factLines(info, KEY_FACTS), '已复制关键信息');
 
 export const copyAllFacts = (info: CompanyInfo) => copyValue(factLines(info, ALL_FACTS), '已复制全部信息');
-
-export const callFirstNumber = (numbers: string): Promise<void> =>
-  makePhoneCall(numbers.split(/[,，、;；/]/).find((number) => number.trim()));
 
 export async function showOnMap(address: string): Promise<void> {
   const escaped = encodeURIComponent(address);

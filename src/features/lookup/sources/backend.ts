@@ -6,7 +6,10 @@ import { fieldsOf, itemsOf, textOf } from './answers';
 
 const keysOf = (field: CompanyField) => [field === 'companyName' ? 'name' : field];
 
-/** The backend's company search, which answers without the usual envelope. A candidate may have no name. */
+/**
+ * The backend's company search, which answers without the usual envelope. A candidate may have no name, and a failure
+ * no message.
+ */
 export async function searchOnBackend(query: string): Promise<CompanyCandidates> {
   const answer = await apiFetch('/api/v1/company-search/search', {
     method: 'POST',
@@ -14,7 +17,7 @@ export async function searchOnBackend(query: string): Promise<CompanyCandidates>
     timeLimitMs: PATIENT_MS,
   });
   const body = parseJson(await answer.text());
-  if (!answer.ok || !isRecord(body)) throw new Error(textOf(fieldsOf(body).error) || '查询失败');
+  if (!answer.ok || !isRecord(body)) throw new Error(textOf(fieldsOf(body).error));
   return {
     source: textOf(body.source) || 'dashscope',
     candidates: itemsOf(body.candidates).map((item) => companyFrom(item, keysOf)),

@@ -6,15 +6,16 @@ import { type CompanyCandidates, type CompanyField, companyFrom, type CompanyInf
 import { fieldsOf, itemsOf, textOf } from './answers';
 import { askOutside, bearer, formText, JSON_CONTENT, withQuery } from './outside';
 
+/** No screen sets one up. */
+export const NO_OFFLINE_SOURCE = '离线版未配置企业查询服务，请联系管理员';
+
 const pageSize = 10;
 
 /** The candidates of the registry service that is set up on this phone. */
 export async function fetchCompanyCandidatesOffline(query: string): Promise<CompanyCandidates> {
   const config = await getOfflineSearchConfig();
   if (!config.enabled || config.provider === 'none') {
-    throw new Error(
-      '离线版未配置工商查询数据源。请到「设置 → API 密钥设置 → 工商信息查询（爱企查 / 企查查）」中启用一个数据源并填写密钥。',
-    );
+    throw new Error(NO_OFFLINE_SOURCE);
   }
   const search = lookUp({ aiqicha, qichacha, custom }, config.provider);
   if (!search) throw new Error('离线版未配置有效的工商查询数据源');

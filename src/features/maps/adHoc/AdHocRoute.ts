@@ -27,10 +27,13 @@ import {
 interface Drive {
   /** In the order of the route. */
   entries: readonly TempRouteEntry[];
+  /** Whether they have been read: else there may be any. */
+  isListed: boolean;
   segments: readonly RouteSegment[];
   /** Who sees the list. */
   scope: string;
-  webKey: string;
+  /** Null until the backend has told it; the empty text when it has none. */
+  webKey: string | null;
   securityCode: string;
   isLoading: boolean;
   isBusy: boolean;
@@ -39,6 +42,8 @@ interface Drive {
   text: string;
   sheet: 'entry' | 'list' | null;
 }
+
+export const NO_ENTRIES = '还没有名单，先「录入名单」或「导入表格」';
 
 const API = '/api/v1/temp-route';
 const TABLE_TYPES = [XLSX_TYPE, 'application/vnd.ms-excel', '*/*'];
@@ -70,9 +75,10 @@ export class AdHocRoute extends Watched<Drive> {
   constructor() {
     super({
       entries: [],
+      isListed: false,
       segments: [],
       scope: 'own_group',
-      webKey: '',
+      webKey: null,
       securityCode: '',
       isLoading: true,
       isBusy: false,
@@ -114,6 +120,7 @@ export class AdHocRoute extends Watched<Drive> {
     // On another way the distances would stand under the wrong legs.
     this.change({
       entries,
+      isListed: true,
       scope,
       segments: wayOf(entries) === wayOf(before.entries) ? before.segments : [],
     });
@@ -124,8 +131,17 @@ export class AdHocRoute extends Watched<Drive> {
     await work().finally(() => this.change({ isBusy: false }));
   }
 
+  /** Says itself why there is nothing to work on. */
+  private async hasEntries(): Promise<boolean> {
+    if (!this.current().isListed) await this.load();
+    const { isListed, entries } = this.current();
+    if (isListed && entries.length === 0) showAlert('提示', NO_ENTRIES);
+    return entries.length > 0;
+  }
+
   /** `isQuiet`: says nothing unless something was not found. */
   async resolve(isQuiet = false): Promise<void> {
+    if (!isQuiet && !(await this.hasEntries())) return;
     const ids = this.current().entries.flatMap((entry) => (isResolved(entry) ? [] : [entry.id]));
     if (ids.length === 0) {
       if (!isQuiet) showToast({ kind: 'info', title: '所有客户都已定位' });
@@ -176,6 +192,7 @@ export class AdHocRoute extends Watched<Drive> {
   }
 
   async measure(): Promise<void> {
+    if (!(await this.hasEntries())) return;
     const located = this.current().entries.filter(isLocated);
     if (located.length < 2) return showAlert('提示', '至少需要两个已解析位置的客户');
     const points = located.map(({ latitude, longitude, companyName }) => ({
@@ -194,6 +211,7 @@ export class AdHocRoute extends Watched<Drive> {
   }
 
   async navigate(): Promise<void> {
+    if (!(await this.hasEntries())) return;
     const located = this.current().entries.filter(isLocated);
     if (located.length === 0) return showAlert('提示', '没有可导航的坐标，先解析位置');
     await openAmapRoute(

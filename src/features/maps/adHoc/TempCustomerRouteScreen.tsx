@@ -20,14 +20,15 @@ import { MapView } from '../page/MapView';
 import { AdHocRoute } from './AdHocRoute';
 import { isLocated } from './entries';
 import { routePage } from './page';
-import { EntrySheet, ListSheet } from './sheets';
+import { EntrySheet, ListSheet, NotLoaded } from './sheets';
 
 const SCOPE_LABELS = { all: '全部可见', self: '仅本人', team: '本团队', own_group: '本小组' };
 
 export function TempCustomerRouteScreen() {
   const goBack = useNetBack('/');
   const [route] = useState(() => new AdHocRoute());
-  const { entries, segments, scope, webKey, securityCode, isLoading, isOffline, sheet } = useWatched(route);
+  const { entries, isListed, segments, scope, webKey, securityCode, isLoading, isOffline, sheet } =
+    useWatched(route);
   useEffect(() => void route.load(), [route]);
 
   if (isOffline) {
@@ -60,14 +61,18 @@ export function TempCustomerRouteScreen() {
       <View style={styles.middle}>
         {isLoading ? (
           <Loading />
+        ) : !isListed || webKey === null ? (
+          <NotLoaded route={route} />
         ) : webKey ? (
           <MapView title="客户路线图" html={routePage(entries, webKey, securityCode)} />
         ) : (
           <EmptyState icon="map-location-dot" title="未配置高德 Web Key，地图暂不可用" />
         )}
-        <View style={styles.counts} pointerEvents="none">
-          <MapPill text={counts.filter(Boolean).join(' · ')} />
-        </View>
+        {isListed && (
+          <View style={styles.counts} pointerEvents="none">
+            <MapPill text={counts.filter(Boolean).join(' · ')} />
+          </View>
+        )}
       </View>
       {sheet === 'entry' && <EntrySheet route={route} />}
       {sheet === 'list' && <ListSheet route={route} />}

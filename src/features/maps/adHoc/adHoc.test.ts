@@ -46,3 +46,24 @@ it('keeps what was typed when it cannot be saved, and the distances while the wa
   await route.save();
   expect(route.current()).toMatchObject({ text: '', entries: { length: 5 }, segments: { length: 2 } });
 });
+
+it('knows no list before it has read one, and reads it when it is needed', async () => {
+  const dialogs: string[] = [];
+  registerDialogListener(({ message }) => void dialogs.push(String(message)));
+  await signInOnPhone(company, people.wangLei);
+  company.faults.refuse(/temp-route|config/);
+  const route = new AdHocRoute();
+  await route.load();
+  await route.resolve();
+  expect(route.current()).toMatchObject({ isListed: false, webKey: null });
+  expect(dialogs).toEqual([]);
+  company.faults.clear();
+  await route.measure();
+  expect(route.current()).toMatchObject({ isListed: true, segments: { length: 2 } });
+
+  for (const entry of route.current().entries)
+    await company.as(people.wangLei).delete(`/api/v1/temp-route/${entry.id}`);
+  await route.load();
+  await route.navigate();
+  expect(dialogs).toEqual(['还没有名单，先「录入名单」或「导入表格」']);
+});

@@ -15,7 +15,7 @@ import {
   TimelineItem,
 } from '@/ui';
 
-import type { AdHocRoute } from './AdHocRoute';
+import { type AdHocRoute, NO_ENTRIES } from './AdHocRoute';
 import { isLocated, problemOf, type RouteSegment, segmentText, type TempRouteEntry } from './entries';
 
 export function EntrySheet({ route }: { route: AdHocRoute }) {
@@ -45,14 +45,20 @@ export function EntrySheet({ route }: { route: AdHocRoute }) {
 }
 
 export function ListSheet({ route }: { route: AdHocRoute }) {
-  const { entries, segments } = useWatched(route);
+  const { entries, isListed, segments } = useWatched(route);
   return (
-    <BottomSheet title={`名单列表（${entries.length}）`} ownScroll onClose={() => route.open(null)}>
+    <BottomSheet
+      title={isListed ? `名单列表（${entries.length}）` : '名单列表'}
+      ownScroll
+      onClose={() => route.open(null)}
+    >
       <FlatList
         data={entries}
         keyExtractor={({ id }) => String(id)}
         contentContainerStyle={styles.list}
-        ListEmptyComponent={<EmptyState icon="route" title="还没有名单，先「录入名单」或「导入表格」" />}
+        ListEmptyComponent={
+          isListed ? <EmptyState icon="route" title={NO_ENTRIES} /> : <NotLoaded route={route} />
+        }
         renderItem={({ item, index }) => (
           <TimelineItem
             number={index + 1}
@@ -71,6 +77,15 @@ export function ListSheet({ route }: { route: AdHocRoute }) {
     </BottomSheet>
   );
 }
+
+/** In place of what would show the list. */
+export const NotLoaded = ({ route }: { route: AdHocRoute }) => (
+  <EmptyState
+    icon="triangle-exclamation"
+    title="加载失败，请检查网络"
+    action={{ label: '重新加载', onPress: () => route.load() }}
+  />
+);
 
 interface EntryProps {
   entry: TempRouteEntry;

@@ -1,3 +1,4 @@
+import { withTimeout } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import type { Coordinates } from '@/core/location/gcj02';
 import { getUserLocation, type UserLocation } from '@/core/location/location';
@@ -17,6 +18,8 @@ interface Picking {
   selected: PickedLocation | null;
 }
 
+/** Whoever has chosen a place does not wait longer for its address. */
+const ADDRESS_MS = 3_000;
 const NO_FIX = '定位失败，默认显示喀什地区，可手动拖动地图选择位置';
 
 const known = (address: string) => (address === UNKNOWN_PLACE ? '' : address);
@@ -52,7 +55,7 @@ export class PlacePicking extends Watched<Picking> {
     if (!place) return null;
     const given = known(cleanAddress(place.address));
     if (given) return { ...place, address: given };
-    const asked = await addressAt(place);
+    const asked = await withTimeout(addressAt(place), ADDRESS_MS, 'no answer').catch(() => '');
     return { ...place, address: known(asked) };
   }
 }

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 
 import { outsideForTests } from '@/core/testing';
 import { installNativeLocation } from '@/platform/nativeLocation/index.node';
@@ -26,6 +26,17 @@ it('says so when it opens without a fix, and never hands over "未知位置" as 
   });
   outside.faults.refuse('GET /v3');
   expect(await picking.outcome()).toEqual({ latitude: 39.4, longitude: 76.05, address: '' });
+});
+
+it('hands a place over without its address when the line is silent', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const release = outside.faults.hold('GET /v3');
+  const place = { latitude: 39.4, longitude: 76.05 };
+  const outcome = new PlacePicking().outcome({ ...place, address: '' });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(await outcome).toEqual({ ...place, address: '' });
+  vi.useRealTimers();
+  release();
 });
 
 it.each([{ latitude: '39' }, { latitude: 91 }, { address: {} }, { type: 'other' }])(

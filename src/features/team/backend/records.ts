@@ -46,6 +46,12 @@ export interface AdminUserItem extends Membership {
 export const nameOf = (member: TeamMember): string => member.displayName || member.realName || member.phone;
 export const memberLine = ({ phone, role }: TeamMember): string => `${phone} · ${roleLabel(role)}`;
 
+/** Who is meant: 王磊（13900000005）. An account without a name may have its number in its place. */
+export function withNumber(phone: string, ...names: (string | null | undefined)[]): string {
+  const name = names.map((one) => one?.trim()).find((one) => one && one !== phone);
+  return name ? `${name}（${phone}）` : phone;
+}
+
 /** A template whose values cannot change where it leads: they are percent-encoded. */
 export const address = (parts: TemplateStringsArray, ...values: Id[]): string =>
   parts.reduce((text, part, index) => text + encodeURIComponent(values[index - 1]!) + part);

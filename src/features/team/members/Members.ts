@@ -2,7 +2,7 @@ import { listOf } from '@/core/backend/envelope';
 import { mayEditMembers } from '@/core/session/roles';
 
 import { Loaded } from '../backend/lists';
-import { address, type Group, type Id, ME, type TeamMember } from '../backend/records';
+import { address, type Group, type Id, ME, type TeamMember, withNumber } from '../backend/records';
 import { ask, askLoosely, checked, isGranted, sayMissing, send, sendIfConfirmed } from '../backend/request';
 import type { Candidate, Place } from './places';
 
@@ -32,11 +32,11 @@ export class Members extends Loaded<{ members: TeamMember[]; name: string; mayEd
     });
   };
 
-  readonly removeMember = ({ id, phone }: TeamMember): void => {
+  readonly removeMember = ({ id, phone, displayName, realName }: TeamMember): void => {
     const { membersPath, removal, texts } = this.place;
     const path = membersPath + address`/${id}`;
     sendIfConfirmed(
-      removal(phone),
+      removal(withNumber(phone, realName, displayName)),
       { method: 'DELETE', path, done: texts.removed, failure: '移除失败' },
       this.load,
     );

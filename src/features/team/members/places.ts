@@ -29,7 +29,7 @@ export interface Place {
   nameOf(person: Candidate): string;
   candidateLine(person: Candidate): string;
   searchedIn(person: Candidate): (string | null | undefined)[];
-  removal(phone: string): { title: string; message: string; action: string };
+  removal(person: string): { title: string; message: string; action: string };
   texts: Record<'title' | 'picker' | 'noCandidates' | 'nonePicked' | 'added' | 'removed', string>;
 }
 
@@ -48,7 +48,7 @@ export const teamPlace = (id: string): Place => ({
     return memberLine(person) + (team ? ` · 已属：${team}` : '');
   },
   searchedIn: (person) => [person.phone, nicknameOf(person)],
-  removal: (phone) => ({ title: '移除成员', message: `将 ${phone} 移出团队？`, action: '移除' }),
+  removal: (person) => ({ title: '移除成员', message: `将 ${person} 移出团队？`, action: '移除' }),
   texts: {
     title: '团队成员',
     picker: '添加成员',
@@ -69,7 +69,7 @@ export const groupPlace = (teamId: string, id: string): Place => ({
   nameOf,
   candidateLine: memberLine,
   searchedIn: (person) => [person.phone, person.displayName, person.realName],
-  removal: (phone) => ({ title: '移出小组', message: `将 ${phone} 移出本小组？`, action: '移出' }),
+  removal: (person) => ({ title: '移出小组', message: `将 ${person} 移出本小组？`, action: '移出' }),
   texts: {
     title: '小组成员',
     picker: '添加成员（团队内）',

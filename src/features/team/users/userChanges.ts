@@ -1,7 +1,7 @@
 import type { NetUser } from '@/core/session/netToken';
 import { accountStatus, type Role, ROLE_LABELS, STATUS_LABELS } from '@/core/session/roles';
 
-import { type AdminUserItem, type Id, userPath, USERS } from '../backend/records';
+import { type AdminUserItem, type Id, userPath, USERS, withNumber } from '../backend/records';
 import { sayMissing, send, sendIfConfirmed } from '../backend/request';
 
 export const isOwnAccount = (viewer: NetUser | null, id: Id): boolean =>
@@ -41,10 +41,11 @@ export function toggleStatus(user: AdminUserItem, viewer: NetUser | null, afterw
   if (isOwnAccount(viewer, user.id)) return sayMissing('不能操作自己的账号');
   const status = otherStatus(user);
   const action = STATUS_LABELS.choice[status];
+  const person = withNumber(user.phone, user.real_name, user.display_name);
   sendIfConfirmed(
     {
       title: `${action}账号`,
-      message: `确定${action} ${user.phone} 吗？`,
+      message: `确定${action} ${person} 吗？`,
       action,
       danger: status === 'disabled',
     },
