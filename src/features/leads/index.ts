@@ -7,3 +7,4 @@ export {
 } from './history/visibleFollowups';
 export { leadCustomerStatus, leadEntryStatus, leadName } from './rules/leadFields';
 export { getTagColor, parseTags } from './tags/tagText';
+export { leadFieldTitle } from './sheet/columns';

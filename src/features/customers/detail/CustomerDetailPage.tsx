@@ -57,6 +57,11 @@ function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
           {customer && (
             <>
               <IdentityCard customer={customer} actions={actions} />
+              {customer.refused && (
+                <View style={styles.banner}>
+                  <Banner tone="danger" text={`未能上传：${customer.refused}`} />
+                </View>
+              )}
               {isRestricted && (
                 <View style={styles.banner}>
                   <Banner icon="lock" tone="warning" text="该客户不在你的可见范围" />

@@ -9,7 +9,7 @@ import {
   normalizePricingMode,
   pricingModeLabel,
 } from '@/records/vocabulary/vocabularies';
-import { Badge, colors, hues, Icon, IconButton, Row, Section, space, Text } from '@/ui';
+import { Badge, colors, hues, Icon, IconButton, Row, Section, space, SyncBadge, Text } from '@/ui';
 
 import { type CustomerDetailView, getStatusColor } from './detailView';
 import type { DetailActions } from './useDetailActions';
@@ -30,6 +30,7 @@ export function IdentityCard({ customer, actions }: ActionProps) {
             {shop_sign_name}
           </Text>
           <Badge label={status} {...getStatusColor(status)} />
+          <SyncBadge isWaiting={customer.isWaiting} />
         </View>
         <Text variant="small" color={colors.textMuted}>{`ID: ${id.slice(0, 8)}`}</Text>
         {company_name && (

@@ -16,6 +16,7 @@ import {
   Section,
   showConfirm,
   space,
+  SyncBadge,
   Text,
   TOUCH,
   Touchable,
@@ -141,6 +142,7 @@ function VisitRow({ visit, isFirst, operator, onPress, onLongPress }: VisitRowPr
       <View style={styles.line}>
         <Badge label={type} icon={icon} bg={hue.tint} text={hue.strong} />
         {isFirst && <Badge label="首次" bg={hues.purple.tint} text={hues.purple.strong} />}
+        <SyncBadge {...visit} />
         <Text variant="small" color={colors.textMuted} align="right" style={styles.fill}>
           {formatDayWithWeekDay(visit.created_at)}
         </Text>

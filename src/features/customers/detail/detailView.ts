@@ -66,6 +66,10 @@ export interface CustomerDetailView
   updated_at: string | null;
   created_by?: unknown;
   last_edited_by?: unknown;
+  /** Something of it has yet to reach the backend. */
+  isWaiting: boolean;
+  /** Why the backend has refused something of it. */
+  refused?: string;
 }
 
 const each = <Name extends string, Value>(names: readonly Name[], read: (name: Name) => Value) =>
@@ -93,5 +97,7 @@ export function customerDetailView(customer: Customer): CustomerDetailView {
     updated_at: text('updated_at', 'updatedAt'),
     created_by: firstFilled(record, 'created_by', 'createdBy'),
     last_edited_by: firstFilled(record, 'last_edited_by'),
+    isWaiting: customer._pendingSync === true,
+    refused: text('_refused') ?? undefined,
   };
 }

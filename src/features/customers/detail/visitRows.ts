@@ -15,6 +15,9 @@ export interface CustomerDetailVisit {
   /** The day of the visit, or the moment. */
   created_at?: string;
   created_by?: string;
+  /** The backend has yet to take it, or has refused it. */
+  isWaiting?: boolean;
+  isRefused?: boolean;
 }
 
 const FIRST_CONTACT = '初次接触';
@@ -30,6 +33,8 @@ function rowFrom(visit: Visit): CustomerDetailVisit {
     next_visit_date: text('nextVisitDate', 'next_visit_date'),
     created_at: text('visitDate', 'visit_date', 'createdAt', 'created_at'),
     created_by: text('created_by', 'createdBy'),
+    isWaiting: visit._pendingSync === true,
+    isRefused: visit._refused !== undefined,
   };
 }
 

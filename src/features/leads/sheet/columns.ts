@@ -157,3 +157,9 @@ export function exportCell(lead: Lead, header: Header): string {
       .find(Boolean) ?? ''
   );
 }
+
+/** What people call a field; nothing for one that stands in no column. */
+export const leadFieldTitle = (field: string): string | undefined =>
+  Object.entries<Column>(COLUMNS).find(
+    ([, { from }]) => typeof from === 'string' && from.split(' ').includes(field),
+  )?.[0];

@@ -1,15 +1,16 @@
 import { useState } from 'react';
-import { FlatList, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { StyleSheet } from 'react-native';
 
 import { useFirstRead } from '@/core/lib/useFirstRead';
 import { useWatched } from '@/core/lib/Watched';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { olderOfflineFlag } from '@/core/session/connectionMode';
 import { getPhotoStorageMode } from '@/records/photos';
-import { Badge, CardDialog, colors, EmptyState, hues, Loading, Row, Section, space, Text } from '@/ui';
+import { colors, Row, Section, space, Text } from '@/ui';
 
 import { useEachFocus } from '../useEachFocus';
-import { type PendingItem, pendingItems, SyncTools } from './SyncTools';
+import { SyncTools } from './SyncTools';
+import { WaitingDialog } from './WaitingDialog';
 
 export function SyncSection({ isNetwork }: { isNetwork: boolean }) {
   const router = useSafeRouter();
@@ -22,7 +23,7 @@ export function SyncSection({ isNetwork }: { isNetwork: boolean }) {
 
   return (
     <Section title="网络同步" icon="rotate" collapsible>
-      {isNetwork && !isSignedInOffline && photoMode === 'server' ? (
+      {isNetwork && !isSignedInOffline && photoMode === 'server' && (
         <>
           <Row
             label={isUploading ? '正在补传…' : '补传未上传的照片'}
@@ -35,6 +36,10 @@ export function SyncSection({ isNetwork }: { isNetwork: boolean }) {
             hint="按用户 / 单条逐张补传未上传的照片"
             onPress={() => router.push('/photo-pending')}
           />
+        </>
+      )}
+      {isNetwork && !isSignedInOffline ? (
+        <>
           <Row
             label={isSyncing ? '正在同步…' : `同步未上传的客户数据${pending > 0 ? `（${pending}）` : ''}`}
             hint={
@@ -56,52 +61,18 @@ export function SyncSection({ isNetwork }: { isNetwork: boolean }) {
           管理员已关闭，不用同步
         </Text>
       )}
-      {showsDetails && <PendingDialog onClose={() => setShowsDetails(false)} />}
-    </Section>
-  );
-}
-
-/** In parts of the window's height: with title and button the dialog stays below 70 %. */
-const LIST_HEIGHT = 0.45;
-
-function PendingDialog({ onClose }: { onClose: () => void }) {
-  const items = useFirstRead(pendingItems, null);
-  const { height } = useWindowDimensions();
-  return (
-    <CardDialog
-      title="待同步明细"
-      onClose={onClose}
-      buttons={[{ label: '关闭', onPress: onClose }]}
-      ownScroll
-    >
-      {items ? (
-        <FlatList
-          data={items}
-          renderItem={({ item }) => <PendingRow {...item} />}
-          ListEmptyComponent={<EmptyState title="当前没有待同步的客户或线索" />}
-          style={{ maxHeight: height * LIST_HEIGHT }}
+      {showsDetails && (
+        <WaitingDialog
+          onClose={() => {
+            setShowsDetails(false);
+            void tools.count(() => true);
+          }}
         />
-      ) : (
-        <Loading size="small" />
       )}
-    </CardDialog>
-  );
-}
-
-function PendingRow({ kind, name }: PendingItem) {
-  const hue = kind === '客户' ? hues.primary : hues.purple;
-  return (
-    <View style={[styles.line, styles.item]}>
-      <Badge label={kind} bg={hue.tint} text={hue.strong} />
-      <Text numberOfLines={1} style={styles.name}>
-        {name}
-      </Text>
-    </View>
+    </Section>
   );
 }
 
 const styles = StyleSheet.create({
   line: { paddingVertical: space.s },
-  item: { flexDirection: 'row', alignItems: 'center', gap: space.s, paddingHorizontal: space.l },
-  name: { flex: 1 },
 });

@@ -1,30 +1,10 @@
 import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
-import { firstFilled } from '@/records/base/fields';
-import { getPendingCount, getPendingCreateViews } from '@/records/customers';
-import { getPendingLeadCount, getPendingLeadCreateViews } from '@/records/leads';
+import { getPendingCount } from '@/records/customers';
+import { getPendingLeadCount } from '@/records/leads';
 import { retryUploadUnuploaded } from '@/records/photos';
 import { runAutoCustomerSync } from '@/records/upkeep/autoCustomerSync';
 import { showToast } from '@/ui/feedback/toast';
-
-export interface PendingItem {
-  kind: '客户' | '线索';
-  name: string;
-}
-
-/** The customers and leads that were entered without network; empty when they cannot be read. */
-export async function pendingItems(): Promise<PendingItem[]> {
-  const item = (kind: PendingItem['kind']) => (view: object) => ({
-    kind,
-    name: String(firstFilled({ ...view }, 'shop_sign_name', 'shopSignName', 'name', 'id') ?? '未命名'),
-  });
-  try {
-    const [customers, leads] = await Promise.all([getPendingCreateViews(), getPendingLeadCreateViews()]);
-    return [...customers.map(item('客户')), ...leads.map(item('线索'))];
-  } catch {
-    return [];
-  }
-}
 
 const countPending = async () => (await getPendingCount()) + (await getPendingLeadCount());
 

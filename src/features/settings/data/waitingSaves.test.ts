@@ -1,0 +1,51 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import {
+  addLocalCustomer,
+  flushPendingCustomerOps,
+  getLocalCustomer,
+  getLocalVisits,
+  saveVisit,
+} from '@/records/customers';
+
+import { dropSave, readWaitingSaves, retrySave } from './waitingSaves';
+
+const company = await companyForTests();
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  await signInOnPhone(company, '13900000005');
+});
+
+it('what was refused can be read in whole, tried again and dropped', async () => {
+  const { id } = await addLocalCustomer({ shop_sign_name: '昆仑酒店', phone: '138' });
+  await company.offline();
+  const visit = { visitType: '实地拜访', content: '见到老板\n月底签约' };
+  const order = { customerId: id, visitId: null, visit, changes: { phone: '139', wechat: 'kl' } };
+  await saveVisit(order, { name: '昆仑酒店' });
+  await company.online();
+  company.faults.answer(/^POST .*timeline$/, 403, { code: 403, message: '没有权限' });
+  await flushPendingCustomerOps();
+
+  const [save, ...others] = await readWaitingSaves();
+  expect(others).toEqual([]);
+  expect(save).toMatchObject({
+    kind: '客户',
+    name: '昆仑酒店',
+    lines: ['实地拜访：见到老板\n月底签约', '修改：电话、微信'],
+    refused: '没有权限',
+  });
+  expect(await getLocalCustomer(id)).toMatchObject({ phone: '138', _refused: '没有权限' });
+  await expect(retrySave(save!)).rejects.toThrow('没有权限');
+  expect(await readWaitingSaves()).toEqual([save]);
+  company.faults.clear();
+  await retrySave(save!);
+  expect(await getLocalCustomer(id)).toMatchObject({ phone: '139' });
+
+  await company.offline();
+  await saveVisit(order);
+  await dropSave((await readWaitingSaves())[0]!);
+  await company.online();
+  expect(await getLocalVisits(id)).toHaveLength(1);
+});

@@ -1,0 +1,86 @@
+import { leadFieldTitle } from '@/features/leads';
+import { customerColumns } from '@/records/base/customerFields';
+import { plainText } from '@/records/base/fields';
+import { pendingCustomers } from '@/records/customers';
+import { pendingLeads } from '@/records/leads';
+import { type Body, type Part, type Save, type SaveStore, sendAgain } from '@/records/queue';
+
+/** A save that the backend has not taken, in words. */
+export interface WaitingSave {
+  key: string;
+  kind: '客户' | '线索';
+  name: string;
+  /** A line for each thing that is to be sent: the names of changed fields, or a visit's whole text. */
+  lines: string[];
+  /** Why it is not sent any more by itself. */
+  refused?: string;
+}
+
+const customerFieldTitle = (field: string) => customerColumns.find(({ name }) => name === field)?.title;
+
+/** Fields that no spreadsheet knows are kept by the app for itself. */
+function changed(data: Body, titleOf: (field: string) => string | undefined): string {
+  const titles = new Set(Object.keys(data).flatMap((field) => titleOf(field) ?? []));
+  return `修改${titles.size > 0 ? `：${[...titles].join('、')}` : '资料'}`;
+}
+
+const countOf = (list: unknown) => (Array.isArray(list) ? list.length : 0);
+const noted = (what: string, { content }: Body) =>
+  plainText(content) ? `${what}：${plainText(content)}` : what;
+
+const WORDS: Readonly<Record<string, (data: Body) => string>> = {
+  customer: () => '新客户',
+  customerChange: (data) => changed(data, customerFieldTitle),
+  visit: (data) => noted(plainText(data.visitType) || '拜访', data),
+  visitChange: (data) => noted('修改拜访', data),
+  visitPictures: ({ images }) => `拜访照片 ${countOf(images)} 张`,
+  sitePhotos: ({ addresses }) =>
+    countOf(addresses) > 0 ? `现场照片 ${countOf(addresses)} 张` : '删除现场照片',
+  files: ({ files }) => (countOf(files) > 0 ? `附件 ${countOf(files)} 个` : '删除附件'),
+  photoBinding: () => '关联拍照记录',
+  leadConversion: () => '线索转为客户',
+  lead: () => '新线索',
+  leadChange: (data) => changed(data, leadFieldTitle),
+  leadFollowup: (data) => noted('跟进', data),
+  leadFollowupChange: (data) => noted('修改跟进', data),
+};
+
+const lineOf = ({ kind, data, isUndone }: Part): string =>
+  `${isUndone ? '删除' : ''}${WORDS[kind]?.(data) ?? '资料'}`;
+
+const STORES: readonly (readonly [WaitingSave['kind'], SaveStore])[] = [
+  ['客户', pendingCustomers],
+  ['线索', pendingLeads],
+];
+
+const asWords =
+  (kind: WaitingSave['kind']) =>
+  ({ key, name, parts, refused }: Save): WaitingSave => ({
+    key,
+    kind,
+    name: name || '未命名',
+    lines: parts.map(lineOf),
+    refused,
+  });
+
+/** Of this account, the oldest first; without the leads that are to stay on the phone. */
+export async function readWaitingSaves(): Promise<WaitingSave[]> {
+  const found: WaitingSave[] = [];
+  for (const [kind, store] of STORES)
+    found.push(...(await store.list((save) => !store.staysHere(save))).map(asWords(kind)));
+  return found;
+}
+
+const storeOf = ({ kind }: WaitingSave): SaveStore => STORES.find(([name]) => name === kind)![1];
+
+/** A new record goes with all that hangs on it; what may have arrived of it is taken back. */
+export async function dropSave(save: WaitingSave): Promise<void> {
+  const store = storeOf(save);
+  const [stored] = await store.listStrict(({ key }) => key === save.key);
+  const isNew = stored?.parts.some(({ kind }) => kind === store.kinds.create);
+  if (!(isNew && (await store.dropCreate(stored!.id)))) await store.drop(({ key }) => key === save.key);
+}
+
+/** Fails with the reason when it is refused once more. */
+export const retrySave = async (save: WaitingSave): Promise<void> =>
+  void (await sendAgain(storeOf(save), save.key));
