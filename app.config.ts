@@ -9,6 +9,8 @@ import {
   devicePlugins,
   withBackend,
   withLinkedApps,
+  withoutCopying,
+  withPhoneProcessors,
 } from './config/android';
 import { withReleaseSigning } from './config/signing';
 import { buildNumber, version } from './package.json';
@@ -52,4 +54,9 @@ const config: ExpoConfig = {
   experiments: { reactCompiler: true },
 };
 
-export default withBackend(withLinkedApps(withReleaseSigning(config)), API_BASE);
+const plugins = [withLinkedApps, withoutCopying, withPhoneProcessors, withReleaseSigning];
+
+export default withBackend(
+  plugins.reduce((result, plugin) => plugin(result), config),
+  API_BASE,
+);

@@ -1,4 +1,13 @@
-import { AndroidConfig, withAndroidManifest, type ConfigPlugin } from 'expo/config-plugins';
+import fs from 'node:fs';
+import path from 'node:path';
+
+import {
+  AndroidConfig,
+  type ConfigPlugin,
+  withAndroidManifest,
+  withDangerousMod,
+  withGradleProperties,
+} from 'expo/config-plugins';
 import type { ExpoConfig } from 'expo/config';
 
 /** What the modules of `src/platform` ask the phone for. */
@@ -50,5 +59,50 @@ export const withLinkedApps: ConfigPlugin = (config) =>
       data: [{ $: { 'android:scheme': scheme } }],
     }));
     manifest.queries = [...(manifest.queries ?? []), { intent }];
+    return result;
+  });
+
+const COPYING_RULES = 'data_extraction_rules';
+/** All places where an app can have files, as Android names them. */
+const PLACES = ['root', 'file', 'database', 'sharedpref'].flatMap((place) => [place, `device_${place}`]);
+
+const nothingOf = (copying: string) => `  <${copying}>
+${[...PLACES, 'external'].map((place) => `    <exclude domain="${place}" path="."/>`).join('\n')}
+  </${copying}>`;
+
+/**
+ * From Android 12 on, `allowBackup` keeps the app's data from the cloud alone. What is copied to another phone lacks the
+ * key of the encrypted records and could not be read there.
+ */
+export const withoutCopying: ConfigPlugin = (config) =>
+  withDangerousMod(
+    withAndroidManifest(config, (result) => {
+      const application = AndroidConfig.Manifest.getMainApplicationOrThrow(result.modResults);
+      Object.assign(application.$, { 'android:dataExtractionRules': `@xml/${COPYING_RULES}` });
+      return result;
+    }),
+    [
+      'android',
+      (result) => {
+        const folder = path.join(result.modRequest.platformProjectRoot, 'app/src/main/res/xml');
+        fs.mkdirSync(folder, { recursive: true });
+        const rules = ['cloud-backup', 'device-transfer'].map(nothingOf).join('\n');
+        fs.writeFileSync(
+          path.join(folder, `${COPYING_RULES}.xml`),
+          `<?xml version="1.0" encoding="utf-8"?>\n<data-extraction-rules>\n${rules}\n</data-extraction-rules>\n`,
+        );
+        return result;
+      },
+    ],
+  );
+
+/** Those of phones. The others would only make each update larger. */
+export const processors = 'armeabi-v7a,arm64-v8a';
+
+export const withPhoneProcessors: ConfigPlugin = (config) =>
+  withGradleProperties(config, (result) => {
+    const key = 'reactNativeArchitectures';
+    const others = result.modResults.filter((entry) => entry.type !== 'property' || entry.key !== key);
+    result.modResults = [...others, { type: 'property', key, value: processors }];
     return result;
   });

@@ -8,15 +8,43 @@ export const signingVariables = {
   keyPassword: 'ANDROID_KEY_PASSWORD',
 };
 
+const settings = (...names: string[]) => names.map((name) => `EXPO_PUBLIC_${name}`);
+
+/** `src/config.ts` has defaults for them that lead to the phone itself, where nobody answers. */
+export const releaseSettings = {
+  always: settings('API_BASE'),
+  /** As long as no stand-in answers for outside services. */
+  outside: settings(
+    'AMAP_SERVICE_BASE',
+    'AMAP_SERVICE_KEY',
+    'AMAP_LIBRARY',
+    'AMAP_WEB_KEY',
+    'AMAP_SECURITY_CODE',
+  ),
+  /** The same, but the app is of use without them. */
+  lookups: settings(
+    'LLM_ENDPOINT',
+    'DEEPSEEK_ENDPOINT',
+    'OPENAI_ENDPOINT',
+    'SEARCH_ENDPOINT',
+    'SERPAPI_ENDPOINT',
+    'AIQICHA_BASE',
+    'QICHACHA_BASE',
+  ),
+};
+
 /** The template signs a release with its debug key, which everybody has. */
 const DEBUG_KEY_IN_RELEASE =
   /(buildTypes \{[\s\S]*?\brelease \{)[^{}]*?signingConfig =? ?signingConfigs\.debug/;
 
-const HEADING = "// A release is signed with the company's key (config/signing.ts).";
+const HEADING = "// A release is signed with the company's key and knows its services (config/signing.ts).";
 
-const RELEASE_SIGNING = `
+const list = (names: readonly string[]) => JSON.stringify(names);
+
+const RELEASE = `
 ${HEADING}
-def missingForSigning = ${JSON.stringify(Object.values(signingVariables))}.findAll { !System.getenv(it) }
+def notSet = { names -> names.findAll { !System.getenv(it) } }
+def missingForSigning = notSet(${list(Object.values(signingVariables))})
 if (missingForSigning.isEmpty()) {
     def companyKey = android.signingConfigs.create("release")
     companyKey.storeFile = rootDir.parentFile.toPath().resolve(System.getenv("${signingVariables.storeFile}")).toFile()
@@ -24,11 +52,15 @@ if (missingForSigning.isEmpty()) {
     companyKey.keyAlias = System.getenv("${signingVariables.keyAlias}")
     companyKey.keyPassword = System.getenv("${signingVariables.keyPassword}")
     android.buildTypes.getByName("release").signingConfig = companyKey
-} else {
-    gradle.taskGraph.whenReady { graph ->
-        if (graph.allTasks.any { it.project == project && it.name ==~ /packageRelease(Bundle)?/ }) {
-            throw new GradleException("A release needs the company's key. Not set: " + missingForSigning.join(", "))
-        }
+}
+gradle.taskGraph.whenReady { graph ->
+    if (graph.allTasks.any { it.project == project && it.name ==~ /packageRelease(Bundle)?/ }) {
+        def hasStandIn = System.getenv("EXPO_PUBLIC_OUTSIDE_BASE")
+        def missing = missingForSigning + notSet(${list(releaseSettings.always)})
+        if (!hasStandIn) missing += notSet(${list(releaseSettings.outside)})
+        if (missing) throw new GradleException("A release needs the company's key and services. Not set: " + missing.join(", "))
+        def lookups = hasStandIn ? [] : notSet(${list(releaseSettings.lookups)})
+        if (lookups) logger.warn("The company lookup of this release does without what is not set: " + lookups.join(", "))
     }
 }
 `;
@@ -37,7 +69,7 @@ export const withReleaseSigning: ConfigPlugin = (config) =>
   withAppBuildGradle(config, (result) => {
     const script = result.modResults;
     if (!script.contents.includes(HEADING)) {
-      script.contents = script.contents.replace(DEBUG_KEY_IN_RELEASE, '$1') + RELEASE_SIGNING;
+      script.contents = script.contents.replace(DEBUG_KEY_IN_RELEASE, '$1') + RELEASE;
     }
     return result;
   });

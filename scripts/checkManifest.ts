@@ -1,10 +1,10 @@
-/** Generates the Android project in a temporary copy and looks at what its manifest asks the phone for, and how it is signed. */
+/** Generates the Android project in a temporary copy and looks at what its manifest asks the phone for, and at how it is built. */
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 
-import { androidPermissions, blockedAndroidPermissions, linkSchemes } from '../config/android';
-import { signingVariables } from '../config/signing';
+import { androidPermissions, blockedAndroidPermissions, linkSchemes, processors } from '../config/android';
+import { releaseSettings, signingVariables } from '../config/signing';
 import { inProject, run, tool } from './lib/project.mjs';
 
 const COPIED = ['app.config.ts', 'src/config.ts', 'config', 'assets', 'package.json', 'tsconfig.json'];
@@ -24,7 +24,20 @@ function missingFrom(manifest: string): string[] {
   ];
 }
 
-function missingForSigning(gradle: string): string[] {
+/** Nothing may be copied, neither to the cloud nor to another phone. */
+function missingRules(manifest: string, rules: string): string[] {
+  const kinds = ['cloud-backup', 'device-transfer'];
+  const excludes = (kind: string) =>
+    new RegExp(`<${kind}>(\\s*<exclude domain="\\w+" path="."/>){9}\\s*</${kind}>`).test(rules);
+  return [
+    ...(manifest.includes('android:dataExtractionRules="@xml/data_extraction_rules"')
+      ? []
+      : ['copying rules']),
+    ...kinds.filter((kind) => !excludes(kind)).map((kind) => `rules against ${kind}`),
+  ];
+}
+
+function missingForRelease(gradle: string): string[] {
   const usesOfDebugKey = gradle.match(/signingConfigs\.debug/g) ?? [];
   const isDebugOnly = usesOfDebugKey.length === 1 && /\bdebug \{[^{}]*signingConfigs\.debug/.test(gradle);
   return [
@@ -32,6 +45,10 @@ function missingForSigning(gradle: string): string[] {
     ...Object.values(signingVariables)
       .filter((name) => !gradle.includes(`System.getenv("${name}")`))
       .map((name) => `signing with ${name}`),
+    ...Object.values(releaseSettings)
+      .flat()
+      .filter((name) => !gradle.includes(`"${name}"`))
+      .map((name) => `a look for ${name}`),
   ];
 }
 
@@ -49,10 +66,16 @@ async function main(): Promise<number> {
       console.error(output);
       return 1;
     }
-    const read = (file: string) => fs.readFileSync(path.join(copy, 'android/app', file), 'utf8');
+    const read = (file: string) => fs.readFileSync(path.join(copy, 'android', file), 'utf8');
+    const manifest = read('app/src/main/AndroidManifest.xml');
+    const isForPhones = read('gradle.properties')
+      .split('\n')
+      .includes(`reactNativeArchitectures=${processors}`);
     const missing = [
-      ...missingFrom(read('src/main/AndroidManifest.xml')),
-      ...missingForSigning(read('build.gradle')),
+      ...missingFrom(manifest),
+      ...missingRules(manifest, read('app/src/main/res/xml/data_extraction_rules.xml')),
+      ...missingForRelease(read('app/build.gradle')),
+      ...(isForPhones ? [] : [`the processors ${processors} alone`]),
     ];
     if (missing.length > 0) console.error(`The Android project lacks:\n  ${missing.join('\n  ')}`);
     return missing.length > 0 ? 1 : 0;

@@ -18,6 +18,7 @@ import { GlobalWatermark } from '@/core/watermark/GlobalWatermark';
 import { useAutoPhotoUpload } from '@/features/photos/autoPhotoUpload';
 import { BroadcastNotifier, ReminderNotifier } from '@/features/reminders/notifications/notifiers';
 import { Provider } from '@/features/root/Provider';
+import { removeStoredAnswers } from '@/platform/httpCache';
 import { hideSplash, holdSplash } from '@/platform/splash';
 import { useAutoCustomerSync } from '@/records/upkeep/useAutoCustomerSync';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
@@ -28,6 +29,7 @@ import { OverlayHost } from '@/ui/overlay/OverlayHost';
 const LONGEST_SPLASH_MS = 2500;
 
 holdSplash();
+void removeStoredAnswers();
 setTimeout(hideSplash, LONGEST_SPLASH_MS);
 
 export default function RootLayout() {

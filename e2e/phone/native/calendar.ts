@@ -21,7 +21,7 @@ interface CalendarEvent {
 /** The events of the phone's one calendar, by their ids. */
 export function calendar(engine: Engine, permissions: Permissions): Map<string, CalendarEvent> {
   const events = new Map<string, CalendarEvent>();
-  const { get, request, demand } = permission(permissions, 'calendar');
+  const { get, request, demand } = permission(engine, permissions, 'calendar');
   let lastId = 0;
 
   function found(id: string): CalendarEvent {

@@ -16,7 +16,7 @@ interface Asset {
 /** The phone's own pictures, by their ids. */
 export function gallery(engine: Engine, disk: Disk, permissions: Permissions): Map<string, Asset> {
   const assets = new Map<string, Asset>();
-  const { get, request, demand } = permission(permissions, 'photos');
+  const { get, request, demand } = permission(engine, permissions, 'photos');
   let lastId = 0;
   disk.makeFolder(FOLDER);
 

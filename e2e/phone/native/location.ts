@@ -9,7 +9,7 @@ type Position = { latitude: number; longitude: number; accuracy?: number };
 /** The position. As in China, Google's service fails and Android's own answers. */
 export function location(engine: Engine, permissions: Permissions) {
   const state = { /** Null: no fix is to be had. */ position: KASHGAR as Position | null };
-  const { get, request } = permission(permissions, 'location');
+  const { get, request, demand } = permission(engine, permissions, 'location');
   const tasks = new Set<string>();
 
   async function unavailable(): Promise<never> {
@@ -24,7 +24,10 @@ export function location(engine: Engine, permissions: Permissions) {
     watchPositionImplAsync: unavailable,
     removeWatchAsync: async () => undefined,
     hasStartedLocationUpdatesAsync: async (task: string) => tasks.has(task),
-    startLocationUpdatesAsync: async (task: string) => void tasks.add(task),
+    async startLocationUpdatesAsync(task: string) {
+      demand();
+      tasks.add(task);
+    },
     stopLocationUpdatesAsync: async (task: string) => void tasks.delete(task),
   });
 

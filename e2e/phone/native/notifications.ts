@@ -27,7 +27,7 @@ interface Notification extends Content {
 /** Notifications. A scheduled one is shown when the phone's clock reaches its time. */
 export function notifications(engine: Engine, permissions: Permissions) {
   const { clock } = engine;
-  const { get, request } = permission(permissions, 'notifications');
+  const { get, request } = permission(engine, permissions, 'notifications');
   let lastTap: object | null = null;
 
   const requestOf = ({ id, at, ...content }: Notification) => ({

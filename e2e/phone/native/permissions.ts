@@ -1,5 +1,8 @@
 import type { PermissionKind } from '@/platform/permissions/types';
 
+import type { Engine } from '../engine/Engine';
+import { away } from './system';
+
 /** "undetermined" becomes "granted" when the app asks; "denied" is refused again; "blocked" is not even asked. */
 type Answer = 'granted' | 'undetermined' | 'denied' | 'blocked';
 
@@ -14,7 +17,7 @@ export const allGranted = (): Permissions => ({
 });
 
 /** One permission as an Expo module offers it. */
-export function permission(permissions: Permissions, kind: keyof Permissions) {
+export function permission(engine: Engine, permissions: Permissions, kind: keyof Permissions) {
   async function get() {
     const answer = permissions[kind];
     return {
@@ -27,8 +30,8 @@ export function permission(permissions: Permissions, kind: keyof Permissions) {
   }
   return {
     get,
-    request() {
-      if (permissions[kind] === 'undetermined') permissions[kind] = 'granted';
+    async request() {
+      if (permissions[kind] === 'undetermined') permissions[kind] = await away(engine, 'granted');
       return get();
     },
     /** Before what needs it. */

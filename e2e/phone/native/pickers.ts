@@ -2,11 +2,14 @@ import path from 'node:path';
 
 import type { Engine } from '../engine/Engine';
 import type { Disk, NamedFile } from './Disk';
+import { away } from './system';
 import { sizeOf } from './pictures';
 
 /** The system's dialogs for pictures, documents, days and times. One for which no choice was given is cancelled. */
 export function pickers(engine: Engine, disk: Disk) {
   const choices = { files: [] as NamedFile[][], moments: [] as Date[] };
+  /** How long the user looks for pictures and documents. */
+  const state = { lastingMs: 0 };
 
   const picking = (folder: string, describe: (file: NamedFile) => object) => async () => {
     const assets = choices.files.shift()?.map((file) => ({
@@ -14,7 +17,7 @@ export function pickers(engine: Engine, disk: Disk) {
       mimeType: file.mimeType,
       ...describe(file),
     }));
-    return { canceled: !assets, assets: assets ?? null };
+    return away(engine, { canceled: !assets, assets: assets ?? null }, state.lastingMs);
   };
   const pickImages = picking('ImagePicker', ({ name, buffer }) => ({
     type: 'image',
@@ -46,10 +49,10 @@ export function pickers(engine: Engine, disk: Disk) {
     engine.nativeModule(`RNCMaterial${kind}Picker`, dialog);
   }
 
-  return {
+  return Object.assign(state, {
     /** What the user takes in the next dialog for pictures or documents, or photographs with the system's camera. */
     willPick: (...files: NamedFile[]) => void choices.files.push(files),
     /** The same for the next dialog for a day or a time. */
     willPickMoment: (moment: Date) => void choices.moments.push(moment),
-  };
+  });
 }

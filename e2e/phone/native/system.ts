@@ -1,5 +1,16 @@
 import type { Engine } from '../engine/Engine';
 
+const moveTo = (engine: Engine, state: string) =>
+  engine.emitDeviceEvent('appStateDidChange', { app_state: state });
+
+/** A screen of the system over the app, which to Android is leaving it. The answer comes before the app is back. */
+export async function away<Answer>(engine: Engine, answer: Answer, ms = 0): Promise<Answer> {
+  moveTo(engine, 'background');
+  await new Promise<void>((resolve) => void engine.clock.after(ms, resolve));
+  engine.later(() => moveTo(engine, 'active'));
+  return answer;
+}
+
 /** The app's place in Android: foreground and background, the back button, the clipboard, the fingerprint. */
 export function system(engine: Engine) {
   const state = {
@@ -15,7 +26,7 @@ export function system(engine: Engine) {
   let appState = 'active';
   function move(to: string): void {
     appState = to;
-    engine.emitDeviceEvent('appStateDidChange', { app_state: to });
+    moveTo(engine, to);
   }
   engine.quietModule('AppState', { getConstants: () => ({ initialAppState: appState }) });
   engine.nativeModule('DeviceEventManager', {

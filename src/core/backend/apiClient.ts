@@ -14,6 +14,7 @@ import {
 } from '@/core/session/netToken';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { deviceInfo } from '@/platform/deviceInfo';
+import { unstored } from '@/platform/httpCache';
 
 import { readEnvelope } from './envelope';
 import { noteAnswer } from './reachability';
@@ -149,7 +150,11 @@ export async function request(
       clearTimeout(timer);
     }
   };
-  const response = await whileWaiting(() => fetch(address, { ...init, signal: line.signal }), timeLimitMs);
+  const headers = { ...unstored, ...(init.headers as Record<string, string> | undefined) };
+  const response = await whileWaiting(
+    () => fetch(address, { ...init, headers, signal: line.signal }),
+    timeLimitMs,
+  );
   let body: Promise<string> | null = null;
   let parsed: Promise<unknown> | null = null;
   const text = () => (body ??= whileWaiting(() => response.text()));

@@ -1,7 +1,9 @@
 const DATE = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?:[T ]+(\S.*))?$/;
+const TIME = /^(?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d(?:\.\d+)?)?(?:Z|[+-]\d\d:\d\d)?$/;
 
-/** As nearly all times are stored; lists sort thousands of them. */
-const PLAIN_ISO = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(?:\.\d+)?Z$/;
+/** As nearly all times are stored; lists sort thousands of them. No month is shorter than 28 days. */
+const PLAIN_ISO =
+  /^\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|1\d|2[0-8])T(?:[01]\d|2[0-3]):[0-5]\d:[0-5]\d(?:\.\d+)?Z$/;
 
 /** A time of day as every engine reads it: two digits for the hour, and a zone as "+08:00". */
 const isoTime = (time: string): string =>
@@ -9,17 +11,22 @@ const isoTime = (time: string): string =>
     .replace(/^\d:/, '0$&')
     .replace(/ ?([+-]\d\d):?(\d\d)?$/, (_, hours, minutes = '00') => `${hours}:${minutes}`);
 
+const isDay = (year: number, month: number, day: number): boolean =>
+  month >= 1 && month <= 12 && day >= 1 && day <= new Date(Date.UTC(year, month, 0)).getUTCDate();
+
 /**
  * Records hold times as ISO texts, as bare days, which are days of this phone, and as milliseconds. NaN for anything
- * else: what the engines make of other texts differs, and "合同 2026" is no date.
+ * else: what the engines make of other texts differs, "合同 2026" is no date, and the phone would take 30 February for
+ * 2 March.
  */
 export function timeOf(value: unknown): number {
   if (typeof value === 'number') return value;
   if (value == null) return Number.NaN;
   if (typeof value === 'string' && PLAIN_ISO.test(value)) return Date.parse(value);
-  const [, year, month = '', day = '', time = '00:00:00'] = DATE.exec(String(value).trim()) ?? [];
-  return year
-    ? Date.parse(`${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}T${isoTime(time)}`)
+  const [, year = '', month = '', day = '', given = '00:00:00'] = DATE.exec(String(value).trim()) ?? [];
+  const time = isoTime(given);
+  return isDay(Number(year), Number(month), Number(day)) && TIME.test(time)
+    ? Date.parse(`${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}T${time}`)
     : Number.NaN;
 }
 

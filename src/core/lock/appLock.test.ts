@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { clearNetSession, isNetLoggedIn } from '@/core/session/netToken';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
+import { onErrand } from '@/platform/appState/errand';
 import { setAppState } from '@/platform/appState/index.node';
 import { sensor } from '@/platform/biometrics/index.node';
 import { storedEntries } from '@/platform/keyValue/index.node';
@@ -153,7 +154,7 @@ describe('the lock screen', () => {
     expect(prompts()).toBe(1);
   });
 
-  it('takes no trip to the phone’s own credential screen for an absence', async () => {
+  it('takes no trip for an absence that the app itself began, unless it lasts', async () => {
     company.setSetting('app_lock_require_on_open', true);
     cache({ enabled: true, requireOnOpen: true }, 1);
     sensor.passes = false;
@@ -165,7 +166,11 @@ describe('the lock screen', () => {
     await check;
     setAppState('active');
     await settled();
+    await onErrand(() => away(5 * MINUTE - 1));
     expect(keeper.current().isLocked).toBe(false);
+    await onErrand(() => away(5 * MINUTE));
+    await isLockedAs({ reason: 'timeout' });
+    await isOpen();
     await away(1000);
     await isLockedAs({ reason: 'timeout' });
     company.setSetting('app_lock_require_on_open', false);

@@ -3,6 +3,7 @@ import { delay } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { getAppMode } from '@/core/session/connectionMode';
 import { onAppState } from '@/platform/appState';
+import { isOnErrand } from '@/platform/appState/errand';
 
 import {
   authenticateWithBiometric,
@@ -37,6 +38,8 @@ export interface LockCard {
 export class LockKeeper extends Watched<LockCard> {
   private isOnDuty = false;
   private leftAt = 0;
+  /** For a question, photo or file of the app's own. */
+  private hasLeftOnErrand = false;
 
   constructor() {
     super({
@@ -88,17 +91,19 @@ export class LockKeeper extends Watched<LockCard> {
 
   private leave(): void {
     // The phone's own credential screen takes the app to the background too.
-    if (!this.current().isLocked && !this.current().isChecking) this.leftAt = Date.now();
+    if (this.current().isLocked || this.current().isChecking) return;
+    this.leftAt = Date.now();
+    this.hasLeftOnErrand = isOnErrand();
   }
 
   private async comeBack(): Promise<void> {
-    const awayMs = this.leftAt ? Date.now() - this.leftAt : null;
+    const { leftAt, hasLeftOnErrand } = this;
+    const awayMs = Date.now() - leftAt;
     this.leftAt = 0;
     const lock = await this.findLock();
-    if (!lock) this.unlock();
-    else if (awayMs !== null && (lock.requireOnOpen || awayMs >= lock.timeoutMinutes * MINUTE_MS)) {
-      this.lock('timeout', lock);
-    }
+    if (!lock) return this.unlock();
+    const isLong = awayMs >= lock.timeoutMinutes * MINUTE_MS;
+    if (leftAt && (isLong || (lock.requireOnOpen && !hasLeftOnErrand))) this.lock('timeout', lock);
   }
 
   private async lockNow(): Promise<void> {

@@ -1,10 +1,12 @@
 import { getDocumentAsync } from 'expo-document-picker';
 
+import { onErrand } from '../appState/errand';
 import type { DocumentChoice, PickedFile } from './types';
 
 /** Nothing picked gives an empty list. */
 export async function pickDocuments({ types, multiple = false }: DocumentChoice): Promise<PickedFile[]> {
-  const { assets } = await getDocumentAsync({ type: types, multiple, copyToCacheDirectory: true });
+  const choice = { type: types, multiple, copyToCacheDirectory: true };
+  const { assets } = await onErrand(() => getDocumentAsync(choice));
   return (assets ?? []).map(({ uri, name, mimeType = '', size = 0 }) => ({
     uri,
     name,

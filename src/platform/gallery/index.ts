@@ -1,15 +1,17 @@
 import * as MediaLibrary from 'expo-media-library/legacy';
 
+import { onErrand } from '../appState/errand';
 import { escapeAddress } from '../shared/fileAddress';
 import type { Gallery } from './types';
 
 /** Null in a build without access to the gallery. */
 export const gallery: Gallery | null = {
   getPermissionsAsync: () => MediaLibrary.getPermissionsAsync(false, ['photo']),
-  requestPermissionsAsync: () => MediaLibrary.requestPermissionsAsync(false, ['photo']),
+  requestPermissionsAsync: () => onErrand(() => MediaLibrary.requestPermissionsAsync(false, ['photo'])),
   createAssetAsync: (uri) => MediaLibrary.createAssetAsync(escapeAddress(uri)),
   saveToLibraryAsync: (uri) => MediaLibrary.saveToLibraryAsync(escapeAddress(uri)),
-  createAlbumAsync: (name, item, copy) => MediaLibrary.createAlbumAsync(name, item.id, copy),
-  deleteAssetsAsync: (items) => MediaLibrary.deleteAssetsAsync(items.map(({ id }) => id)),
+  createAlbumAsync: (name, item, copy) => onErrand(() => MediaLibrary.createAlbumAsync(name, item.id, copy)),
+  // The phone asks the user about each picture that is to go.
+  deleteAssetsAsync: (items) => onErrand(() => MediaLibrary.deleteAssetsAsync(items.map(({ id }) => id))),
   getAssetsAsync: (options) => MediaLibrary.getAssetsAsync({ ...options, mediaType: 'photo' }),
 };

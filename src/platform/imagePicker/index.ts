@@ -1,6 +1,7 @@
 import { File } from 'expo-file-system';
 import { type ImagePickerResult, launchCameraAsync, launchImageLibraryAsync } from 'expo-image-picker';
 
+import { onErrand } from '../appState/errand';
 import type { PickedImage } from './types';
 
 /** Clear enough to read a meter or a contract, at a fraction of the camera's file size. */
@@ -19,17 +20,17 @@ const pictures = ({ assets }: ImagePickerResult): PickedImage[] =>
 
 /** Without a limit the user may pick any number; nothing picked gives an empty list. */
 export async function pickImages({ limit = 0 }: { limit?: number } = {}): Promise<PickedImage[]> {
-  return pictures(
-    await launchImageLibraryAsync({
-      mediaTypes: ['images'],
-      quality: QUALITY,
-      allowsMultipleSelection: limit !== 1,
-      selectionLimit: limit,
-    }),
-  );
+  const choice = {
+    mediaTypes: ['images' as const],
+    quality: QUALITY,
+    allowsMultipleSelection: limit !== 1,
+    selectionLimit: limit,
+  };
+  return pictures(await onErrand(() => launchImageLibraryAsync(choice)));
 }
 
 /** The system's camera; needs the permission `camera`. */
 export async function takePhoto(): Promise<PickedImage | null> {
-  return pictures(await launchCameraAsync({ mediaTypes: ['images'], quality: QUALITY }))[0] ?? null;
+  const taking = () => launchCameraAsync({ mediaTypes: ['images'], quality: QUALITY });
+  return pictures(await onErrand(taking))[0] ?? null;
 }

@@ -47,6 +47,8 @@ interface Shown {
 
 const LOCATE_MS = 8_000;
 const NEARBY_M = 5_000;
+/** The view follows the first customers that are found; later ones don't move the map under the user's hand. */
+const FOLLOWED = 20;
 
 const markersOf = (rows: readonly MapCustomer[], members: MemberGroups) =>
   new Map(rows.map((row) => [row, transformCustomerForMap(row, members)]));
@@ -100,8 +102,7 @@ export class CustomerMap extends Watched<Choices & Shown> {
     });
     this.rows.subscribe(() => {
       const { isOffline, isPlacing } = this.rows.current();
-      // Those that are found later don't move the map under the user's hand.
-      const keepsView = this.isViewHeld || (isPlacing && this.current().plotted.length > 0);
+      const keepsView = this.isViewHeld || (isPlacing && this.current().plotted.length >= FOLLOWED);
       this.update(isOffline ? { colorBy: 'status' } : {}, keepsView);
       void this.loadSnapshotWhenDue();
     });

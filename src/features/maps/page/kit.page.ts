@@ -1,15 +1,8 @@
-export interface Place {
-  lat: number;
-  lng: number;
-}
+import type { MapPosition } from '../geocoding';
+import type { PageMessage } from './bridge';
 
 /** Anything that may have a place. */
 type MaybePlace = { lat?: unknown; lng?: unknown } | null | undefined;
-
-export interface Message {
-  type: string;
-  [field: string]: unknown;
-}
 
 export type PageKit = ReturnType<typeof makeKit>;
 
@@ -18,7 +11,7 @@ export default function makeKit(messageAddress: string, lineColor: string) {
   const inFrame = window.parent !== window;
 
   /** To the app. */
-  function send(message: Message): void {
+  function send(message: PageMessage): void {
     const text = JSON.stringify(message);
     if (window.ReactNativeWebView) window.ReactNativeWebView.postMessage(text);
     else if (inFrame) window.parent.postMessage(text, '*');
@@ -32,7 +25,7 @@ export default function makeKit(messageAddress: string, lineColor: string) {
       // The phone's web view makes the event itself, and names no source.
       if (inFrame ? source !== window.parent : source) return;
       try {
-        const message = (typeof data === 'string' ? JSON.parse(data) : data) as Message;
+        const message = (typeof data === 'string' ? JSON.parse(data) : data) as PageMessage;
         if (Object.keys(handlers).includes(message.type)) handlers[message.type]!(message as never);
       } catch (error) {
         console.warn('Message parse error:', error);
@@ -46,9 +39,9 @@ export default function makeKit(messageAddress: string, lineColor: string) {
     String(text).replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
 
   const isDegrees = (value: unknown) => isFinite(Number(value)) && Number(value) !== 0;
-  const hasPosition = <Thing extends MaybePlace>(thing: Thing): thing is Thing & Place =>
+  const hasPosition = <Thing extends MaybePlace>(thing: Thing): thing is Thing & MapPosition =>
     isDegrees(thing?.lat) && isDegrees(thing?.lng);
-  const pointOf = ({ lat, lng }: Place): [number, number] => [Number(lng), Number(lat)];
+  const pointOf = ({ lat, lng }: MapPosition): [number, number] => [Number(lng), Number(lat)];
 
   const TAG_CHARACTERS = 6;
 
@@ -109,7 +102,7 @@ export default function makeKit(messageAddress: string, lineColor: string) {
   }
 
   /** A line with arrows. */
-  const routeLine = (places: readonly Place[], strokeWeight: number, lineCap?: 'round') =>
+  const routeLine = (places: readonly MapPosition[], strokeWeight: number, lineCap?: 'round') =>
     new AMap.Polyline({
       path: places.map(pointOf),
       strokeColor: lineColor,

@@ -1,7 +1,8 @@
-import type { PageKit, Place } from '../page/kit.page';
+import type { MapPosition } from '../geocoding';
+import type { PageKit } from '../page/kit.page';
 
 interface Initial {
-  start: Place;
+  start: MapPosition;
   /** The address of a place that has none. */
   unknownPlace: string;
 }
@@ -20,7 +21,10 @@ export default function drawPicker(kit: PageKit, { start, unknownPlace }: Initia
 
   const map = new AMap.Map('container', { zoom: 15, center: pointOf(start) });
   const geocoder = AMap.Geocoder && new AMap.Geocoder({ radius: 1000 });
-  const placeOf = (position: AMap.LngLat): Place => ({ lat: position.getLat(), lng: position.getLng() });
+  const placeOf = (position: AMap.LngLat): MapPosition => ({
+    lat: position.getLat(),
+    lng: position.getLng(),
+  });
 
   /** Without what stands before the city or county; the four municipalities are their own cities. */
   function tidy(address: string): string {
@@ -31,12 +35,12 @@ export default function drawPicker(kit: PageKit, { start, unknownPlace }: Initia
   }
 
   /** The point under the pin. An address that comes for another one is late. */
-  let pinned: (Place & { isResult?: boolean }) | null = null;
+  let pinned: (MapPosition & { isResult?: boolean }) | null = null;
 
-  const report = (type: string, place: Place, address?: string) =>
+  const report = (type: string, place: MapPosition, address?: string) =>
     send({ type, latitude: place.lat, longitude: place.lng, address });
 
-  function updateAddress(place: Place): void {
+  function updateAddress(place: MapPosition): void {
     // Centring on a search result is a move too; the result keeps its own address.
     if (pinned?.isResult && Math.hypot(place.lat - pinned.lat, place.lng - pinned.lng) < SAME_PLACE) return;
     const mine = (pinned = { lat: place.lat, lng: place.lng });

@@ -1,6 +1,7 @@
-import type { PageKit, Place } from '../page/kit.page';
+import type { MapPosition } from '../geocoding';
+import type { PageKit } from '../page/kit.page';
 
-export interface DrawnStop extends Place {
+export interface DrawnStop extends MapPosition {
   id: string;
   name: string;
   address: string;
@@ -12,7 +13,7 @@ export interface DrawnStop extends Place {
 interface Initial {
   stops: readonly DrawnStop[];
   /** Of the user. */
-  position: Place | null;
+  position: MapPosition | null;
   userColor: string;
 }
 
@@ -55,7 +56,7 @@ export default function drawRoute(kit: PageKit, { stops, position, userColor }: 
 
   map.on('click', () => send({ type: 'mapClick' }));
   onAppMessages({
-    updateUserLocation: ({ location }: { location: Place | null }) => showUser(location),
+    updateUserLocation: ({ location }: { location: MapPosition | null }) => showUser(location),
     centerOnMarker({ customerId }: { customerId: unknown }) {
       const stop = stops.find(({ id }) => id === String(customerId));
       if (stop) map.setZoomAndCenter(15, pointOf(stop));

@@ -10,6 +10,7 @@ import {
   setKeepAliveEnabled,
   syncService,
 } from '@/core/guards/keepAlive';
+import { checkPermission } from '@/platform/permissions';
 import { Button, hues, Row, Section, showToast, SwitchRow } from '@/ui';
 
 import { InfoRow } from '../InfoRow';
@@ -19,21 +20,25 @@ import { useEachFocus } from '../useEachFocus';
 const GOOD = hues.success.bright;
 const DOUBTFUL = hues.warning.bright;
 
-/** Starts or stops the service by the guard's rule, and answers whether it runs. */
-async function settleService(): Promise<boolean> {
+/**
+ * Starts or stops the service by the guard's rule, and answers what became of it. The phone has none for an app that may
+ * not know where it is.
+ */
+async function settleService(): Promise<{ isRunning: boolean; mayLocate: boolean }> {
   await syncService().catch(() => undefined);
-  return isKeepAliveRunning();
+  const [isRunning, mayLocate] = await Promise.all([isKeepAliveRunning(), checkPermission('location')]);
+  return { isRunning, mayLocate };
 }
 
 export function KeepAliveSection() {
   const keepAlive = useStoredSwitch({ read: isKeepAliveEnabled, write: setKeepAliveEnabled });
-  const [isRunning, setRunning] = useState(false);
+  const [service, setService] = useState({ isRunning: false, mayLocate: true });
   const [isExempt, setExempt] = useState(false);
 
   useEachFocus(async (isStill) => {
-    const [runs, exempt] = await Promise.all([settleService(), isBatteryOptimizationIgnored()]);
+    const [settled, exempt] = await Promise.all([settleService(), isBatteryOptimizationIgnored()]);
     if (!isStill()) return;
-    setRunning(runs);
+    setService(settled);
     setExempt(exempt);
   });
 
@@ -41,11 +46,12 @@ export function KeepAliveSection() {
 
   const flip = async (isOn: boolean) => {
     const isStored = await keepAlive.onChange(isOn);
-    const runs = await settleService();
-    setRunning(runs);
+    const settled = await settleService();
+    setService(settled);
     if (!isStored) return;
+    const text = settled.mayLocate ? undefined : '请先允许定位权限';
     if (!isOn) showToast({ kind: 'success', title: '已关闭后台保活' });
-    else if (!runs) showToast({ kind: 'error', title: '后台保活启动失败' });
+    else if (!settled.isRunning) showToast({ kind: 'error', title: '后台保活启动失败', text });
   };
   const askForExemption = async () => {
     await requestBatteryOptimization();
@@ -63,7 +69,7 @@ export function KeepAliveSection() {
         value={keepAlive.value}
         onChange={flip}
       >
-        {isRunning ? (
+        {service.isRunning ? (
           <InfoRow
             icon="circle-check"
             iconColor={GOOD}
@@ -75,7 +81,11 @@ export function KeepAliveSection() {
             icon="circle-info"
             iconColor={DOUBTFUL}
             title="未在运行"
-            hint="当前未运行，返回桌面较久后可能被系统回收"
+            hint={
+              service.mayLocate
+                ? '当前未运行，返回桌面较久后可能被系统回收'
+                : '需要定位权限，请在系统设置中允许'
+            }
           />
         )}
       </SwitchRow>

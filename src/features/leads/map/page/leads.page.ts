@@ -1,4 +1,5 @@
-import type { PageKit, Place } from '@/features/maps/pages';
+import type { MapPosition } from '@/features/maps';
+import type { PageKit } from '@/features/maps/pages';
 
 import type { LeadMarker } from './markers';
 
@@ -6,7 +7,7 @@ export type DrawnLead = Pick<LeadMarker, 'id' | 'name' | 'lat' | 'lng' | 'status
 
 interface Initial {
   leads: readonly DrawnLead[];
-  userLocation: Place | null;
+  userLocation: MapPosition | null;
   userColor: string;
   statusColors: Readonly<Record<string, string>>;
   /** Of any other status. */
@@ -36,7 +37,7 @@ export default function drawLeads(kit: PageKit, initial: Initial) {
   const drawInSlices = kit.slicedDrawing();
   let isFitted = false;
 
-  function viewTest(): (place: Place) => boolean {
+  function viewTest(): (place: MapPosition) => boolean {
     try {
       const bounds = map.getBounds();
       const [northEast, southWest] = [bounds.getNorthEast(), bounds.getSouthWest()];
@@ -55,7 +56,7 @@ export default function drawLeads(kit: PageKit, initial: Initial) {
   const looksAlike = (one: DrawnLead, other: DrawnLead | undefined) =>
     (['lat', 'lng', 'status', 'name'] as const).every((field) => one[field] === other?.[field]);
 
-  function drawMarker(lead: DrawnLead & Place): void {
+  function drawMarker(lead: DrawnLead & MapPosition): void {
     const marker = new AMap.Marker({
       position: pointOf(lead),
       content: kit.nameTag(lead.name, statusColors.get(lead.status) || initial.otherColor),
@@ -94,7 +95,7 @@ export default function drawLeads(kit: PageKit, initial: Initial) {
       leads = Array.isArray(customers) ? (customers.filter(Boolean) as DrawnLead[]) : [];
       render();
     },
-    updateUserLocation({ location }: { location: Place | null }) {
+    updateUserLocation({ location }: { location: MapPosition | null }) {
       userLocation = location;
       showUser(location);
     },

@@ -1,11 +1,12 @@
-import type { PageKit, Place } from '../../page/kit.page';
+import type { MapPosition } from '../../geocoding';
+import type { PageKit } from '../../page/kit.page';
 import type { MapTheme } from './colouring';
 import type { MapMarker } from './markers';
 
 /** What a page may begin with; all of it can also be sent later. */
 export interface PageStart extends MapTheme {
   customers: readonly MapMarker[];
-  userLocation: Place | null;
+  userLocation: MapPosition | null;
   selectedIds: readonly string[];
   /** A line through the selected customers. */
   showRoute: boolean;
@@ -14,7 +15,13 @@ export interface PageStart extends MapTheme {
 interface Initial extends PageStart {
   statusColors: Readonly<Record<string, string>>;
   userColor: string;
-  defaultCentre: Place;
+  defaultCentre: MapPosition;
+}
+
+interface Update {
+  customers: readonly MapMarker[];
+  selectedIds?: readonly string[];
+  keepsView?: boolean;
 }
 
 export default function drawCustomers(kit: PageKit, initial: Initial) {
@@ -34,7 +41,7 @@ export default function drawCustomers(kit: PageKit, initial: Initial) {
   const keyOf = ({ id, name }: MapMarker) => String(id || name);
   const entryWithId = (id: unknown) => entries.find((entry) => String(entry.id) === String(id));
   const fitTo = (some: readonly MapMarker[]) => kit.fitView(map, [...some, userLocation], FIT_PADDING);
-  const moveTo = (place: Place | null | undefined, zoom: number) =>
+  const moveTo = (place: MapPosition | null | undefined, zoom: number) =>
     hasPosition(place) && map.setZoomAndCenter(zoom, pointOf(place));
 
   const colorIn = (table: Readonly<Record<string, string>>, key: string | undefined) =>
@@ -48,7 +55,7 @@ export default function drawCustomers(kit: PageKit, initial: Initial) {
   }
 
   /** By the customer's key. One that would look the same and stand at the same place is never made again. */
-  const tags = new Map<string, Place & { marker: AMap.Marker; look: string }>();
+  const tags = new Map<string, MapPosition & { marker: AMap.Marker; look: string }>();
   const drawInSlices = kit.slicedDrawing();
   const lookOf = (entry: MapMarker) => colorOf(entry) + selected.has(entry.id) + entry.name;
 
@@ -104,7 +111,7 @@ export default function drawCustomers(kit: PageKit, initial: Initial) {
   const GAP_MS = 100;
   const FIT_AFTER_MS = 200;
   /** Of customers that come with an address alone; null while it is asked for, and for good when it was not found. */
-  const positions = new Map<string, Place | null>();
+  const positions = new Map<string, MapPosition | null>();
   const addressKeyOf = ({ address }: MapMarker) => String(address || '').replace(/\s/g, '');
 
   /** Gives the entry the position that is known for its address; answers whether it is the one to ask for it. */
@@ -168,15 +175,7 @@ export default function drawCustomers(kit: PageKit, initial: Initial) {
   /** Who stands where: only a change of that is a reason to move the view. */
   let places: string | null = null;
 
-  function updateMarkers({
-    customers,
-    selectedIds,
-    keepsView,
-  }: {
-    customers: readonly MapMarker[];
-    selectedIds?: readonly string[];
-    keepsView?: boolean;
-  }): void {
+  function updateMarkers({ customers, selectedIds, keepsView }: Update): void {
     const before = places;
     places = customers.map(({ id, lat, lng }) => `${id}:${lat}:${lng}`).join();
     const byKey = new Map<string, MapMarker>();
@@ -185,6 +184,7 @@ export default function drawCustomers(kit: PageKit, initial: Initial) {
     if (selectedIds) selected = new Set(selectedIds);
     addMarkers(!keepsView && places !== before);
   }
+
   onAppMessages({
     updateMarkers,
     updateSelection({ selectedIds }: { selectedIds: readonly string[] }) {
@@ -199,12 +199,12 @@ export default function drawCustomers(kit: PageKit, initial: Initial) {
       showRoute = message.showRoute;
       drawRoute();
     },
-    updateUserLocation({ location }: { location: Place | null }) {
+    updateUserLocation({ location }: { location: MapPosition | null }) {
       userLocation = location;
       showUser(location);
     },
     centerOnMarker: ({ customerId }: { customerId: unknown }) => moveTo(entryWithId(customerId), 15),
-    centerOnCoords({ lat, lng, zoom, customerId }: Place & { zoom?: number; customerId?: unknown }) {
+    centerOnCoords({ lat, lng, zoom, customerId }: MapPosition & { zoom?: number; customerId?: unknown }) {
       if (!hasPosition({ lat, lng })) return;
       moveTo({ lat, lng }, zoom || 16);
       const entry = entryWithId(customerId);

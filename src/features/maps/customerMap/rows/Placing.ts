@@ -45,24 +45,20 @@ export class Placing {
     });
   }
 
-  /** Looks the others up. `onNews` says, now and then and at the end, that more of them are placed. */
+  /** Looks the others up. `onNews` says, after the first, now and then and at the end, that more may be placed. */
   async lookUp(rows: readonly Fields[], onNews: () => void): Promise<void> {
     const missing = rows.filter((row) => !ownPosition(row) && queryOf(row) && !this.known.has(queryOf(row)));
     const asked = [...new Map(missing.map((row) => [queryOf(row), row])).values()];
-    const tell = async () => {
+    let toldAt = 0;
+    while (asked.length > 0 && !this.isStopped) {
+      const answered = await Promise.all(asked.splice(0, STEP).map((row) => this.ask(row)));
+      // Without network, or with a key that is refused, it would be the same for all the others.
+      if (!answered.includes(true)) asked.length = 0;
+      if (asked.length > 0 && !this.isStopped && Date.now() - toldAt < NEWS_GAP_MS) continue;
+      toldAt = Date.now();
       await this.store();
       if (!this.isStopped) onNews();
-    };
-    let toldAt = Date.now();
-    for (let start = 0; start < asked.length && !this.isStopped; start += STEP) {
-      const answered = await Promise.all(asked.slice(start, start + STEP).map((row) => this.ask(row)));
-      // Without network, or with a key that is refused, it would be the same for all the others.
-      if (!answered.includes(true)) break;
-      if (Date.now() - toldAt < NEWS_GAP_MS) continue;
-      toldAt = Date.now();
-      await tell();
     }
-    if (asked.length > 0) await tell();
   }
 
   /** What has been asked for by then is still stored. */

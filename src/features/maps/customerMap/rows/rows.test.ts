@@ -81,7 +81,7 @@ it('loses no address to an opening without network, and asks for none twice', as
   expect(await place(rows)).toMatchObject({ placed: [], asked: 4 });
   expect(await storedPositions()).toEqual({});
   outside.faults.clear();
-  expect(await place(rows)).toMatchObject({ placed: { length: 5 }, asked: 5, counts: [5] });
+  expect(await place(rows)).toMatchObject({ placed: { length: 5 }, asked: 5, counts: [4, 5] });
   expect(await place(rows)).toMatchObject({ placed: { length: 5 }, asked: 0, counts: [] });
 });
 
