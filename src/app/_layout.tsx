@@ -4,6 +4,7 @@ import { Stack } from 'expo-router';
 import { useEffect } from 'react';
 
 import { flushDataExitAudit } from '@/core/exchange/dataExitAudit';
+import { registerWaitingCount } from '@/core/guards/sessionEnd';
 import {
   useAppActivity,
   useBackgroundKeepAlive,
@@ -21,6 +22,7 @@ import { Provider } from '@/features/root/Provider';
 import { removeStoredAnswers } from '@/platform/httpCache';
 import { hideSplash, holdSplash } from '@/platform/splash';
 import { useAutoCustomerSync } from '@/records/upkeep/useAutoCustomerSync';
+import { countWaiting } from '@/records/upkeep/waiting';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { ToastHost } from '@/ui/feedback/ToastHost';
 import { OverlayHost } from '@/ui/overlay/OverlayHost';
@@ -28,6 +30,7 @@ import { OverlayHost } from '@/ui/overlay/OverlayHost';
 /** The system's start image stays no longer than this, whatever happens beneath it. */
 const LONGEST_SPLASH_MS = 2500;
 
+registerWaitingCount(countWaiting);
 holdSplash();
 void removeStoredAnswers();
 setTimeout(hideSplash, LONGEST_SPLASH_MS);

@@ -9,8 +9,8 @@ import {
   isNetSessionExpired,
   sessionMark,
 } from '@/core/session/netToken';
-import { showStandingNotice } from '@/ui/dialogs';
 
+import { tellSessionEnd } from './sessionEnd';
 import { NETWORK_LOGIN_ROUTE } from './signOut';
 
 type HeartbeatAnswer = ApiEnvelope & { forceRelogin?: unknown };
@@ -29,8 +29,7 @@ export function startLocationHeartbeat(openRoute: (path: string) => void): () =>
       if (isStopped() || hasEnded()) return;
       await clearNetSession().catch(() => undefined);
       if (isStopped()) return;
-      showStandingNotice('需要重新登录', message);
-      openRoute(NETWORK_LOGIN_ROUTE);
+      await tellSessionEnd('需要重新登录', message, openRoute);
     };
 
     if (await isNetSessionExpired()) return forceRelogin('你的登录已到期，为账号安全请重新登录。');

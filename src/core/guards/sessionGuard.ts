@@ -2,9 +2,8 @@ import { apiFetch, onSessionInvalid, type SessionInvalidReason } from '@/core/ba
 import { startBackgroundJob } from '@/core/jobs/backgroundJob';
 import { getAppModeSafely } from '@/core/session/connectionMode';
 import { isNetSessionActive } from '@/core/session/netToken';
-import { showStandingNotice } from '@/ui/dialogs';
 
-import { NETWORK_LOGIN_ROUTE } from './signOut';
+import { tellSessionEnd } from './sessionEnd';
 
 /** Several requests hear of the end of one session; the user hears of it once. */
 const SAME_END_MS = 3_000;
@@ -26,8 +25,7 @@ export function startSessionGuard(openRoute: (path: string) => void): () => void
     lastEndAt = Date.now();
     void getAppModeSafely().then((mode) => {
       if (stopped || mode === 'offline') return;
-      showStandingNotice(...TEXTS[reason]);
-      openRoute(NETWORK_LOGIN_ROUTE);
+      void tellSessionEnd(...TEXTS[reason], openRoute);
     });
   });
   const stopAsking = startBackgroundJob(

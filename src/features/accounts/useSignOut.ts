@@ -2,6 +2,8 @@ import { clearSessionForLogout, loginRouteForMode } from '@/core/guards/signOut'
 import { delay } from '@/core/lib/async';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { getAppModeSafely } from '@/core/session/connectionMode';
+import { countWaiting } from '@/records/upkeep/waiting';
+import { showConfirm } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
 import { useAuth } from './AuthProvider';
@@ -25,9 +27,25 @@ async function signOut(logout: () => Promise<void>, farewell?: string): Promise<
   return loginRouteForMode(edition);
 }
 
-/** Signs out of either edition; its sign-in takes the place of all screens. */
-export function useSignOut(farewell?: string): () => Promise<void> {
+interface Leaving {
+  farewell?: string;
+  /** Also while nothing waits to be sent. */
+  alwaysAsks?: boolean;
+}
+
+/** Signs out of either edition, after a question where it is due; the sign-in takes the place of all screens. */
+export function useSignOut({ farewell, alwaysAsks = false }: Leaving = {}): () => Promise<void> {
   const router = useSafeRouter();
   const { logout } = useAuth();
-  return async () => router.replace(await signOut(logout, farewell));
+  const leave = async () => router.replace(await signOut(logout, farewell));
+  return async () => {
+    const waiting = await countWaiting().catch(() => 0);
+    if (waiting === 0 && !alwaysAsks) return leave();
+    const line = `还有 ${waiting} 项内容未上传，会保留在这部手机上，下次您在这里登录后继续上传。`;
+    const question = '是否确认退出登录？';
+    showConfirm('确认退出', waiting > 0 ? `${question}\n${line}` : question, () => void leave(), {
+      confirmText: '确认退出',
+      danger: true,
+    });
+  };
 }

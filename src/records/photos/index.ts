@@ -65,7 +65,13 @@ export {
   type PhotoRecord,
   resolvePhotoUri,
 } from './record';
-export { retryUploadUnuploaded, uploadPhoto, uploadPhotoRecords, type UploadRetryResult } from './uploads';
+export {
+  countPhotosToUpload,
+  retryUploadUnuploaded,
+  uploadPhoto,
+  uploadPhotoRecords,
+  type UploadRetryResult,
+} from './uploads';
 
 export interface PhotoListing {
   records: PhotoRecord[];

@@ -114,6 +114,15 @@ export async function uploadPhotoRecords(ids: readonly string[]): Promise<Upload
   return result;
 }
 
+/** Pictures of an account that are still to be sent from this phone. */
+export async function countPhotosToUpload(account: string): Promise<number> {
+  if (!(await arePhotosUploaded())) return 0;
+  return (await getLocalPhotoRecordsOnly()).filter(
+    ({ uploaded, photoUri, userId }) =>
+      !uploaded && isLocalUri(photoUri) && (!userId || String(userId) === account),
+  ).length;
+}
+
 /** Sends every picture of the signed-in account that is still only on the phone; one run at a time. */
 export const retryUploadUnuploaded = sharedRun(async (): Promise<UploadRetryResult> => {
   if (!(await arePhotosUploaded())) return { ok: 0, fail: 0 };

@@ -17,7 +17,6 @@ import {
   Screen,
   ScreenHeader,
   Section,
-  showConfirm,
   space,
   Text,
   TextField,
@@ -33,7 +32,7 @@ const iconColor = hues.primary.bright;
 export function ProfilePage() {
   const router = useSafeRouter();
   const { updateUser } = useAuth();
-  const handleLogout = useSignOut('已退出登录');
+  const handleLogout = useSignOut({ farewell: '已退出登录', alwaysAsks: true });
   const [profile] = useState(() => new Profile());
   const { record, needsName, isLoading, isNetwork, isSignedInOffline } = useWatched(profile);
   const [isEditing, setEditing] = useState(false);
@@ -60,12 +59,6 @@ export function ProfilePage() {
     updateUser({ username: typed.trim(), display_name: typed.trim() });
     closeSheet();
   };
-  const askToSignOut = () =>
-    showConfirm('确认退出', '是否确认退出登录？', () => void handleLogout(), {
-      confirmText: '确认退出',
-      danger: true,
-    });
-
   if (isLoading) {
     return (
       <Screen>
@@ -112,7 +105,7 @@ export function ProfilePage() {
           kind="outline"
           tone="danger"
           icon="right-from-bracket"
-          onPress={askToSignOut}
+          onPress={handleLogout}
         />
         <Text variant="caption" color={colors.textMuted} align="center">
           {`客户信息管理系统 v${appVersionName() || '—'}`}
