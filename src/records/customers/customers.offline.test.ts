@@ -187,13 +187,15 @@ describe('drafts', () => {
     ]);
   });
 
-  it('belong to the row with their id before one with their shop sign', async () => {
+  it('of a finished customer stand beside it, one of each', async () => {
     await saveDraftCustomer({ shop_sign_name: '甲' });
-    const customer = await addLocalCustomer({ shop_sign_name: '甲', phone: '138' });
-    await saveDraftCustomer({ id: customer.id, shop_sign_name: '甲', address: '解放路' });
+    const customer = await addLocalCustomer({ shop_sign_name: '甲', status: '我方已签约', phone: '138' });
+    for (const address of ['解放路', '人民路'])
+      await saveDraftCustomer({ id: customer.id, shop_sign_name: '甲', address });
     const rows = await readLocalCustomersRaw();
-    expect(rows).toHaveLength(2);
-    expect(rows[1]).toMatchObject({ id: customer.id, isDraft: true, phone: '138', address: '解放路' });
+    expect(rows).toHaveLength(3);
+    expect(rows[1]).toEqual(customer);
+    expect(rows[2]).toMatchObject({ draft_of: customer.id, isDraft: true, address: '人民路' });
   });
 });
 

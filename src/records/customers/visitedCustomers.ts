@@ -6,8 +6,8 @@ import type { CustomerOrder } from './saving';
 import { newOnPhone, patched } from './store/onPhone';
 import { isOffline } from './store/origin';
 import { patchCustomerFields } from './store/patchCustomerFields';
-import { changeLocalCustomers } from './store/storedList';
-import { saveInNetwork } from './store/writing';
+import { changeLocalCustomers, readLocalCustomersRaw } from './store/storedList';
+import { dropDraft, saveInNetwork } from './store/writing';
 import { partsOfChangedVisit } from './visits/onBackend';
 import {
   addVisitOnPhone,
@@ -52,8 +52,11 @@ export async function saveVisitedCustomer(
 ): Promise<VisitedCustomer | null> {
   if (await isOffline()) {
     const asked = await settleOnPhone(options.doubts);
-    const saved = asked && (await saveOnPhone(id, { ...fields, ...asked }, visits));
-    return saved && { ...saved, ...(await doOnPhone(saved.customer.id, options.parts)) };
+    const original = id === null ? null : await originalOf(id);
+    const saved = asked && (await saveOnPhone(original ?? id, { ...fields, ...asked }, visits));
+    if (!saved) return null;
+    if (original) await dropDraft(id!, saved.customer);
+    return { ...saved, ...(await doOnPhone(saved.customer.id, options.parts)) };
   }
   const sent = await saveInNetwork({ id, fields, visits, ...options });
   if (sent.isTakenBack) return null;
@@ -71,6 +74,10 @@ export async function saveVisitedCustomer(
     failures: failures.filter(({ data }) => !visitIds.includes(String(data.id))),
   };
 }
+
+/** The customer that a draft changes. */
+const originalOf = async (id: string): Promise<string | null> =>
+  (await readLocalCustomersRaw()).find((customer) => customer.id === id)?.draft_of || null;
 
 /** What the record keeps of it; null when the user does not want the customer after all. */
 async function settleOnPhone(doubts: CustomerOrder['doubts'] = []): Promise<CustomerFields | null> {

@@ -11,8 +11,11 @@ import { isOfRecord, type NewSave, type SaveStore, signedInAccount } from './sto
 
 /** Sends what the queues hold, and says what became of it. */
 
-/** A save that the user looks on at waits no longer than this, with all that stands before it. */
-export const PATIENCE_MS = 3000;
+/**
+ * A save that the user looks on at waits no longer than this, with all that stands before it: its form is to say within
+ * three seconds that it is saved, and has a little to do before and after.
+ */
+export const PATIENCE_MS = 2500;
 /** Enough to use the line, few enough for a phone. */
 const REQUESTS_AT_ONCE = 4;
 

@@ -54,7 +54,8 @@ const PERIODS: readonly SegmentedOption<Period>[] = [
 
 const FAILURE = '加载客户数据失败';
 
-const loadCustomers = async () => expiringEntries(await readAllCustomers());
+const loadCustomers = async () =>
+  expiringEntries((await readAllCustomers()).filter(({ draft_of }) => !draft_of));
 
 function showFailure(error: unknown) {
   console.error('加载客户失败:', error);

@@ -12,7 +12,7 @@ import {
 } from '@/core/navigation/safeRouter';
 import { OfflineStatusBar } from '@/records/older/OfflineStatusBar';
 import { resolvePhotoUri } from '@/records/photos';
-import { onReplayed } from '@/records/upkeep/autoCustomerSync';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import { BusyCover, EmptyState, Loading, SaveBar, Screen, ScreenHeader, space, useAlert } from '@/ui';
 
 import { FormContext } from './FormContext';
@@ -110,7 +110,7 @@ function useSession(params: Partial<FormParams>, view: FormView): FormSession {
       }),
   );
   useEffect(() => void session.load(), [session]);
-  useEffect(() => onReplayed(() => void session.refresh()), [session]);
+  useOnReplayed(session.refresh);
   useSignInTakeover(() => void session.keep());
   return session;
 }

@@ -3,7 +3,7 @@ import { toLocalDateKey } from '@/core/lib/dateKeys';
 import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { SealedTextError } from '@/records/base/sealedText';
-import { newCustomerId } from '@/records/customers';
+import { isCustomerGone, newCustomerId, patchCustomerFields } from '@/records/customers';
 import { resolvePhotoUri } from '@/records/photos';
 import type { Doubt } from '@/records/queue';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
@@ -234,29 +234,50 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
   };
 
   private async store(): Promise<void> {
-    const result = await saveCustomerForm({
-      ...this.formChange,
-      origin: this.origin,
-      operator: await getOperator(),
-      newId: this.newId,
-      doubts: this.edited ? [] : this.doubts(),
+    const operator = await getOperator();
+    const save = () =>
+      saveCustomerForm({
+        ...this.formChange,
+        origin: this.origin,
+        operator,
+        newId: this.newId,
+        doubts: this.edited ? [] : this.doubts(),
+      });
+    const result = await save().catch(async (error: unknown) => {
+      if (!(await this.hasLostOriginal())) throw error;
+      return (await this.becomesNew()) ? save() : null;
     });
     if (!result) return;
     this.change({ phase: 'saved' });
     void this.close(result);
   }
 
+  /** The customer that a draft changes may have been deleted or merged away since. */
+  private async hasLostOriginal(): Promise<boolean> {
+    const original = this.edited?.draftOf;
+    return Boolean(original) && isCustomerGone(original!).catch(() => false);
+  }
+
+  private async becomesNew(): Promise<boolean> {
+    const question = '原客户已被删除或不在你的可见范围内，是否另存为新客户？';
+    if (!(await this.ask(() => this.screen.alert.showConfirm('提示', question)))) return false;
+    await patchCustomerFields(this.edited!.id, { draft_of: null });
+    this.edited = { ...this.edited!, draftOf: null, isNew: true };
+    return true;
+  }
+
   /** While the user is asked, nothing covers the form. */
+  private async ask(question: () => Promise<boolean>): Promise<boolean> {
+    this.change({ phase: 'asking' });
+    const isWanted = await question();
+    this.change({ phase: 'saving' });
+    return isWanted;
+  }
+
   private doubts(): Doubt[] {
-    const ask = async (question: (isLate: boolean) => Promise<boolean>) => {
-      this.change({ phase: 'asking' });
-      const isWanted = await question(false);
-      this.change({ phase: 'saving' });
-      return isWanted;
-    };
     return doubtsAbout(this.fields.current(), this.newId, this.screen).map((doubt) => async () => {
       const question = await doubt();
-      return question && ((isLate) => (isLate ? question(true) : ask(question)));
+      return question && ((isLate) => (isLate ? question(true) : this.ask(() => question(false))));
     });
   }
 

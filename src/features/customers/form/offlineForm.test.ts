@@ -7,7 +7,13 @@ import { writeBytes } from '@/platform/fileSystem/index.node';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import { shownAlerts } from '@/platform/systemAlert/index.node';
 import type { CustomerFile } from '@/records/base/types';
-import { addLocalCustomer, getLocalCustomerById, readLocalCustomersRaw } from '@/records/customers';
+import {
+  addLocalCustomer,
+  deleteLocalCustomer,
+  getLocalCustomerById,
+  readLocalCustomersRaw,
+  updateLocalCustomer,
+} from '@/records/customers';
 import { addLocalVisit, getLocalVisits } from '@/records/customers/visits';
 import { getCustomerBills, getCustomerContracts, saveCustomerBills } from '@/records/files/customerFiles';
 import { addLocalOutcallCustomer, getLocalOutcallCustomers } from '@/records/leads';
@@ -33,6 +39,8 @@ const edit = async (id: string) => {
   await form.session.load();
   return form;
 };
+const editDraftOf = async (id: string) =>
+  edit((await readLocalCustomersRaw()).find(({ draft_of }) => draft_of === id)!.id);
 const visits = async (id: string) =>
   (await getLocalVisits(id)).map(({ visitType, content }) => `${visitType} ${content}`);
 const picture = async (name: string) => {
@@ -47,6 +55,22 @@ const bill = async (name: string): Promise<CustomerFile> => ({
   file_type: 'image',
   file_size: 4,
   created_at: '2026-03-01T00:00:00.000Z',
+});
+
+const stored = () => ({
+  shop_sign_name: '天山酒店',
+  route: '疏勒县',
+  address: '人民路',
+  business_type: '酒店',
+  visit_type: '电话拜访',
+  status: '待跟进',
+  monthly_volume: 12,
+  follow_up_date: '2026-03-05',
+  latitude: 39,
+  longitude: 76,
+  shop_sign_image: 'file:///sign.jpg',
+  site_photos: [{ uri: 'file:///a.jpg', name: '大门' }],
+  created_by: '李娜',
 });
 
 describe('a new customer', () => {
@@ -181,27 +205,10 @@ describe('a new customer', () => {
 });
 
 describe('an edited customer', () => {
-  const stored = { ...storedCustomer(), remark: '旧备注' };
-  function storedCustomer() {
-    return {
-      shop_sign_name: '天山酒店',
-      route: '疏勒县',
-      address: '人民路',
-      business_type: '酒店',
-      visit_type: '电话拜访',
-      status: '待跟进',
-      monthly_volume: 12,
-      follow_up_date: '2026-03-05',
-      latitude: 39,
-      longitude: 76,
-      shop_sign_image: 'file:///sign.jpg',
-      site_photos: [{ uri: 'file:///a.jpg', name: '大门' }],
-      created_by: '李娜',
-    };
-  }
+  const noted = { ...stored(), remark: '旧备注' };
 
   it('gets a visit for its new status and one for its new note', async () => {
-    const { id } = await addLocalCustomer(stored);
+    const { id } = await addLocalCustomer(noted);
     await saveCustomerBills(id, [await bill('三月.jpg')]);
     const { session, fields, told } = await edit(id);
     fields.change({ status: '无意向', content: '不再联系', bills: [] });
@@ -232,7 +239,7 @@ describe('an edited customer', () => {
   });
 
   it('without a remark shows its visits, which are not saved again', async () => {
-    const { id } = await addLocalCustomer(storedCustomer());
+    const { id } = await addLocalCustomer(stored());
     await addLocalVisit(id, { visitDate: '2026-03-04', visitType: '实地拜访', content: '见到经理' });
     await addLocalVisit(id, { visitDate: '2026-03-11', visitType: '电话拜访', content: '没接' });
     const { session, fields } = await edit(id);
@@ -245,12 +252,12 @@ describe('an edited customer', () => {
   it.each(['save', 'saveDraft'] as const)(
     '%s keeps of a line added to the shown visits only that line',
     async (way) => {
-      const { id } = await addLocalCustomer(storedCustomer());
+      const { id } = await addLocalCustomer(stored());
       await addLocalVisit(id, { visitDate: '2026-03-04', visitType: '实地拜访', content: '见到经理' });
       const { session, fields } = await edit(id);
       fields.change(({ content }) => ({ content: `${content}\n改天再过来` }));
       await session[way]();
-      if (way === 'saveDraft') await (await edit(id)).session.save();
+      if (way === 'saveDraft') await (await editDraftOf(id)).session.save();
       expect(await only()).toMatchObject({ remark: '改天再过来' });
       expect((await getLocalVisits(id)).map(({ content }) => content).sort()).toEqual([
         '改天再过来',
@@ -279,7 +286,7 @@ describe('an edited customer', () => {
     [{ contract_price: 0.33 }, 'fixed'],
     [{ contract_price: 0.33, flat_price: 0.3 }, 'tou'],
   ])('with the prices %o and no mode opens as %s, and keeps them', async (prices, pricingMode) => {
-    const { id } = await addLocalCustomer({ ...storedCustomer(), ...prices });
+    const { id } = await addLocalCustomer({ ...stored(), ...prices });
     const { session, fields } = await edit(id);
     expect(fields.current()).toMatchObject({ pricingMode, fixedPrice: '0.33' });
     fields.change({ department: '工程部', content: '见到经理' });
@@ -299,7 +306,7 @@ describe('an edited customer', () => {
 
   it('signed before prices were asked for gets today’s defaults', async () => {
     const { id } = await addLocalCustomer({
-      ...storedCustomer(),
+      ...stored(),
       status: '我方已签约',
       contract_date: '2025-01-02',
     });
@@ -356,7 +363,7 @@ describe('a draft', () => {
     // Stored as a draft once more, it is a customer that was visited before.
     const again = await edit(customer.id);
     await again.session.saveDraft();
-    await (await edit(customer.id)).session.save();
+    await (await editDraftOf(customer.id)).session.save();
     expect(await visits(customer.id)).toHaveLength(1);
     expect(await getLocalCustomerById(customer.id)).toMatchObject({ status: '有意向' });
 
@@ -364,9 +371,44 @@ describe('a draft', () => {
     const noted = await edit(customer.id);
     noted.fields.change({ content: '签了意向书' });
     await noted.session.saveDraft();
-    await (await edit(customer.id)).session.save();
+    await (await editDraftOf(customer.id)).session.save();
     expect((await visits(customer.id)).at(-1)).toBe('实地拜访 签了意向书');
     expect(await getCustomerContracts(customer.id)).toHaveLength(1);
+  });
+
+  it('of a signed customer leaves it signed, and changes it once it is finished', async () => {
+    const before = {
+      ...stored(),
+      status: '我方已签约',
+      wechat: 'wx',
+      contract_price: 0.33,
+      remark: '旧备注',
+    };
+    const { id } = await addLocalCustomer(before);
+    const first = await edit(id);
+    first.fields.change({ wechat: '', status: '无意向' });
+    await first.session.saveDraft();
+    expect(await getLocalCustomerById(id)).toMatchObject(before);
+    await updateLocalCustomer(id, { contract_price: 0.35 });
+    const { session, fields, told } = await editDraftOf(id);
+    expect(fields.current()).toMatchObject({ wechat: '', status: '无意向' });
+    await session.save();
+    expect(told).toEqual(['成功：编辑成功']);
+    expect(await only()).toMatchObject({ id, wechat: null, status: '无意向', contract_price: 0.35 });
+  });
+
+  it.each([true, false])('whose customer is gone becomes a new one: %s', async (isWanted) => {
+    const { id } = await addLocalCustomer({ ...stored(), remark: '旧备注' });
+    const first = await edit(id);
+    first.fields.change({ department: '工程部' });
+    await first.session.saveDraft();
+    await deleteLocalCustomer(id);
+    const { session, told, answers } = await edit((await only()).id);
+    answers.push(isWanted);
+    await session.save();
+    expect(told[0]).toBe('提示：原客户已被删除或不在你的可见范围内，是否另存为新客户？');
+    expect(session.current().phase).toBe(isWanted ? 'saved' : 'ready');
+    expect(await only()).toMatchObject({ isDraft: !isWanted, department: '工程部', address: '人民路' });
   });
 
   it('of a lead marks it once it is finished', async () => {

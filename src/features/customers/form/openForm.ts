@@ -16,6 +16,8 @@ export interface EditedCustomer {
   isDraft: boolean;
   /** The draft of a customer that was never saved: saving it makes one. */
   isNew: boolean;
+  /** The customer whose draft it is. */
+  draftOf: string | null;
   /** Fields that a draft has still to change; null for all of them. */
   changed: readonly string[] | null;
   /** Former visits, shown in the form in place of a missing remark. */
@@ -118,6 +120,7 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
       id,
       isDraft: isDraft(customer),
       isNew,
+      draftOf: customer.draft_of || null,
       // Where the customer itself was once made a draft, all of it is still to be written.
       changed: isDraft(customer) ? (customer.draft_of && rest.changed) || null : [],
       history,

@@ -1,11 +1,11 @@
 import { useNavigation } from 'expo-router';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeSearchParams, useSignInTakeover } from '@/core/navigation/safeRouter';
-import { onReplayed } from '@/records/upkeep/autoCustomerSync';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   Banner,
   BusyCover,
@@ -193,7 +193,7 @@ function useSession(params: Partial<VisitParams>, view: FormView): VisitSession 
       }),
   );
   useOnFocus(() => void session.load());
-  useEffect(() => onReplayed(() => void session.load()), [session]);
+  useOnReplayed(session.load);
   useSignInTakeover(() => void session.keep());
   return session;
 }

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
@@ -6,7 +6,7 @@ import { goCustomerList } from '@/core/navigation/customerListRoute';
 import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { savedText } from '@/records/queue';
-import { onReplayed } from '@/records/upkeep/autoCustomerSync';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import { Loading, Screen, ScreenHeader, Section, space, TextField } from '@/ui';
 
 import {
@@ -36,7 +36,7 @@ function EditPage({ id }: { id: string }) {
     else void goCustomerList(router);
   };
   useOnFocus(() => void edit.load());
-  useEffect(() => onReplayed(() => void edit.load()), [edit]);
+  useOnReplayed(() => edit.load());
   useBackButton(back);
 
   const saySaved = useSavedMessage(back);

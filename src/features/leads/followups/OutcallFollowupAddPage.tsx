@@ -4,7 +4,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { savedText } from '@/records/queue';
-import { onReplayed } from '@/records/upkeep/autoCustomerSync';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import { FOLLOWUP_CHANNELS } from '@/records/vocabulary/followupTypes';
 import {
   ChipRow,
@@ -52,7 +52,7 @@ function EntryPage({ leadId, editId, name, phone }: FollowupRoute) {
   const [entry] = useState(() => new FollowupEntry(leadId, editId));
   const { form, lead, library, phase, isSaving } = useWatched(entry);
   useEffect(() => void entry.open(), [entry]);
-  useEffect(() => onReplayed(() => void entry.loadLead()), [entry]);
+  useOnReplayed(entry.loadLead);
 
   const saySaved = useSavedMessage(back);
   const save = async () => {

@@ -85,7 +85,9 @@ export async function generateAutoMessages(): Promise<void> {
       getLocalCustomers().catch(() => []),
       getLocalReminders('all', 'all').catch(() => []),
     ]);
-    if (!hasEnded()) await upsertGeneratedMessages(noticesFor(customers, reminders));
+    // What a draft is about to change is not agreed yet.
+    const finished = customers.filter(({ draft_of }) => !draft_of);
+    if (!hasEnded()) await upsertGeneratedMessages(noticesFor(finished, reminders));
   } catch (error) {
     console.error('Generate auto messages error:', error);
   }

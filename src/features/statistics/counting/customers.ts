@@ -10,6 +10,10 @@ export function eachOnce<Item extends { id?: unknown }>(records: readonly Item[]
   return records.filter(({ id }) => !id || (!ids.has(String(id)) && ids.add(String(id))));
 }
 
+/** A draft with unfinished changes stands beside the customer that it is of. */
+const countable = (customers: readonly Customer[]): Customer[] =>
+  eachOnce(customers).filter(({ draft_of }) => !draft_of);
+
 /** A new one for each session: an answer that comes after a sign-out goes into the old one. */
 let session: { readLast?: { customers: readonly Customer[]; loadedAt: number } } = {};
 registerMemoryCache(() => void (session = {}));
@@ -29,13 +33,13 @@ export async function readCountedCustomers(): Promise<CountedCustomers> {
   const loadedAt = Date.now();
   const { customers, isWhole } = await readCustomerList(undefined, known?.customers);
   if (isWhole) memory.readLast = { customers, loadedAt };
-  return { customers: eachOnce(customers), isWhole };
+  return { customers: countable(customers), isWhole };
 }
 
 /** The phone's own without their personal data, whose decryption takes seconds after a start. Null when that is done. */
 export async function readCountedOutlines(): Promise<CountedCustomers | null> {
   const found = (await isOffline().catch(() => false)) && (await readCustomerOutlines().catch(() => null));
-  return found ? { customers: eachOnce(found.outlines), isWhole: true } : null;
+  return found ? { customers: countable(found.outlines), isWhole: true } : null;
 }
 
 /** Those that an older version kept apart, unless they are among the customers. */

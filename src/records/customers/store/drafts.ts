@@ -10,8 +10,8 @@ import { DRAFT_STATUS, isLocalOnlyId, isDraftStatus } from './origin';
 import { changeLocalCustomers } from './storedList';
 
 /**
- * Customers saved unfinished stay on the phone in both editions. In the network edition a draft of a customer that
- * exists has an id of its own and names that customer in `draft_of`.
+ * Customers saved unfinished stay on the phone in both editions. A draft of a customer that exists has an id of its own
+ * and names that customer in `draft_of`.
  */
 const DEFAULT_STATUS = '待跟进';
 
@@ -77,11 +77,11 @@ function rowFor(
 export async function saveDraftCustomer(customer: CustomerFields): Promise<void> {
   try {
     const id = customer.id ? presentId(String(customer.id)) : '';
-    const isOfExisting = id !== '' && !isLocalOnlyId(id) && (await getAppMode()) === 'network';
-    const original = isOfExisting ? id : null;
-
+    const isOnBackend = id !== '' && !isLocalOnlyId(id) && (await getAppMode()) === 'network';
     const draft = draftFrom({ ...customer, draft_account: await draftAccount() });
     await changeLocalCustomers((list) => {
+      const isFinished = list.some((row) => row.id === id && !row.isDraft && !isDraftStatus(row.status));
+      const original = isOnBackend || isFinished ? id : null;
       const row = rowFor(list, draft, original);
       if (row) {
         refuseSealedChanges(row, draft);

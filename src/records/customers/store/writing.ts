@@ -64,13 +64,18 @@ async function completeDraft(order: CustomerOrder & { id: string }): Promise<Sen
   const sent = draft?.draft_of
     ? await saveInNetwork({ ...order, id: draft.draft_of })
     : await placeOrder({ ...order, id: null, fields: { ...fields, isDraft: false }, draft: id });
+  await dropDraft(id, sent.customer);
+  return sent;
+}
+
+/** Once the draft is the customer, or its changes are that customer's. */
+export async function dropDraft(id: string, customer: Customer): Promise<void> {
   await removeRows([id]).catch((error: unknown) =>
     console.error('[Draft] Failed to remove draft customer:', error),
   );
   for (const follow of draftFollowers) {
-    await follow(id, sent.customer).catch((error: unknown) => console.warn('[Draft] Not followed:', error));
+    await follow(id, customer).catch((error: unknown) => console.warn('[Draft] Not followed:', error));
   }
-  return sent;
 }
 
 /** The record and its visits alone: screens delete through `records/removal`. Tells whether it was there. A refusal of the backend is an error with its text. */

@@ -48,7 +48,7 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
   const [fields, entries, parts] = [fieldsOf(save), entriesOf(save), partsOf(save)];
   const visits = entries.map((visit) => ({ ...visit, created_by: operator, status: form.status }));
 
-  const isChanged = Object.keys(fields).length + visits.length + parts.length > 0;
+  const isChanged = edited?.isDraft || Object.keys(fields).length + visits.length + parts.length > 0;
   const options = { name: nameOf(form), newId, doubts, parts };
   const saved = isChanged ? await saveVisitedCustomer(edited?.id ?? null, fields, visits, options) : null;
   if (isChanged && !saved && edited) throw new Error('未找到该客户数据');
@@ -72,8 +72,10 @@ interface Save extends SaveOrder {
   savedAt: string;
 }
 
-const nameOf = ({ shopSignName, companyName, contactName }: CustomerForm): string =>
-  [shopSignName, companyName, contactName].map((name) => name.trim()).find(Boolean) ?? '未命名客户';
+function nameOf(form: CustomerForm): string {
+  const { shopSignName, companyName, contactName } = withoutSealed(form);
+  return [shopSignName, companyName, contactName].map((name) => name.trim()).find(Boolean) ?? '未命名客户';
+}
 
 function fieldsOf(save: Save): CustomerFields {
   const { edited, operator, savedAt } = save;
@@ -83,7 +85,7 @@ function fieldsOf(save: Save): CustomerFields {
     Object.assign(changes, { last_edited_by: operator, last_edited_at: savedAt });
     if (!edited.createdBy) changes.created_by = operator;
   }
-  return edited.isDraft ? { ...changes, isDraft: false, draft_rest: null } : changes;
+  return edited.isDraft && !edited.draftOf ? { ...changes, isDraft: false, draft_rest: null } : changes;
 }
 
 const STATUS_VISIT = '状态';
