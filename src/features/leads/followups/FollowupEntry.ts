@@ -15,6 +15,7 @@ import {
 import { presentId } from '@/records/queue';
 import { normalizeFollowupType } from '@/records/vocabulary/followupTypes';
 import { showAlert } from '@/ui/dialogs';
+import { showToast } from '@/ui/feedback/toast';
 
 import { leadEntryStatus, leadName } from '../rules/leadFields';
 import { getFollowUpTagLib } from '../tags/tagLibrary';
@@ -147,9 +148,13 @@ export class FollowupEntry extends Watched<EntryState> {
         next_action: nextAction.trim() || undefined,
       };
       this.record = record;
-      const saved = await saveLeadFollowup(record, this.leadChanges(record), leadName(this.current().lead));
+      const name = leadName(this.current().lead, '未命名');
+      const saved = await saveLeadFollowup(record, this.leadChanges(record), name);
       if (this.editId) await deleteLocalFollowupRecord(record.id);
       if (this.isLastNote()) await stampCachedLead(this.leadId, content);
+      // The follow-up itself is saved; what it was to change in the lead can be tried again in the settings.
+      const [failure] = saved.failures;
+      if (failure) showToast({ kind: 'error', title: '未能上传', text: `「${name}」：${failure.reason}` });
       return saved;
     } catch (error) {
       console.error('[outcall-followup] 保存失败:', error);

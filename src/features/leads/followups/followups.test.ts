@@ -148,6 +148,17 @@ describe('with the backend', () => {
     expect(await loadLeadFollowups(id)).toMatchObject([{ content: '二' }]);
   });
 
+  it('is saved also when its lead may not be changed; that waits for its user', async () => {
+    company.faults.answer(/PUT .*leads\/[^/]+$/, 403, { code: 403, msg: '没有权限' }, 1);
+    expect(await submit({ note: '一' })).toMatchObject({
+      isWaiting: false,
+      failures: [{ reason: '没有权限' }],
+    });
+    expect(await fetchNetLeadFollowups(id)).toHaveLength(1);
+    expect(await loadLeadFollowups(id)).toMatchObject([{ content: '一' }]);
+    expect(await lead()).toMatchObject({ _refused: '没有权限' });
+  });
+
   it('a save waits for the lead, whose late answer leaves what was tapped', async () => {
     const release = company.faults.hold(/GET .*leads/);
     const entry = new FollowupEntry(id, '');

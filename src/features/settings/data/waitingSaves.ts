@@ -42,7 +42,7 @@ const WORDS: Readonly<Record<string, (data: Body) => string>> = {
   lead: () => '新线索',
   leadChange: (data) => changed(data, leadFieldTitle),
   leadFollowup: (data) => noted('跟进', data),
-  leadFollowupChange: (data) => noted('修改跟进', data),
+  leadFollowupChange: (data) => noted(data._deleted ? '删除跟进' : '修改跟进', data),
 };
 
 const lineOf = ({ kind, data, isUndone }: Part): string =>

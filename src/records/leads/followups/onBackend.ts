@@ -2,7 +2,7 @@ import { apiFetch } from '@/core/backend/apiClient';
 import { listOf, readEnvelope } from '@/core/backend/envelope';
 import { trimmedText } from '@/records/base/fields';
 import type { LeadFollowup } from '@/records/base/leadTypes';
-import { acceptedData, sent } from '@/records/base/requests';
+import { acceptedData, sent, sentPatiently } from '@/records/base/requests';
 import { isPendingId, presentId } from '@/records/queue';
 import { fromServerFollowupType } from '@/records/vocabulary/followupTypes';
 
@@ -54,13 +54,16 @@ type Body = Readonly<Record<string, unknown>>;
 
 /** Answers the id of the new one. A refusal is an error, also for the others. */
 export async function addNetFollowup(leadId: string, body: Body): Promise<string | undefined> {
-  const answer = await apiFetch(followupsPath(leadId), sent('POST', body));
+  const answer = await apiFetch(followupsPath(leadId), sentPatiently('POST', body));
   const data = await acceptedData<{ id?: unknown }>(answer, '添加跟进记录失败', 'created');
   return trimmedText(data?.id) || undefined;
 }
 
 export async function updateNetFollowup(leadId: string, id: string, body: Body): Promise<void> {
-  await acceptedData(await apiFetch(followupPath(leadId, id), sent('PUT', body)), '更新跟进记录失败');
+  await acceptedData(
+    await apiFetch(followupPath(leadId, id), sentPatiently('PUT', body)),
+    '更新跟进记录失败',
+  );
 }
 
 export async function deleteNetFollowup(leadId: string, id: string): Promise<void> {

@@ -16,6 +16,7 @@ import {
 
 import { saveCachedFollowup } from '../leadCache';
 import { changePart, pendingLeads } from '../pendingQueue';
+import { answeredLead } from '../store/answered';
 import { markingChange } from '../store/changeMark';
 import { isKeptLead } from '../store/kept';
 import type { LeadFields } from '../store/rows';
@@ -133,9 +134,10 @@ export const deleteLeadFollowup = (followup: LeadFollowup, lead: string): Promis
     const record = { ...known, customer_id: leadId, _deleted: true } as LeadFollowup;
     if (!(await isOnPhoneOnly(leadId))) {
       if (await saveOfFollowup(followup.id)) await pendingLeads.undo(followup.id);
-      else if (serverIdOf(followup)) {
-        const time = new Date().toISOString();
-        await storeAndSend(pendingLeads, [{ id: presentId(leadId), time, parts: [changeOf(record)] }]);
+      // It may have been sent meanwhile.
+      if (serverIdOf(followup)) {
+        const [time, name] = [new Date().toISOString(), answeredLead(presentId(leadId), null)?.name];
+        await storeAndSend(pendingLeads, [{ id: presentId(leadId), name, time, parts: [changeOf(record)] }]);
         return;
       }
     }

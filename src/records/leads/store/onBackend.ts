@@ -2,7 +2,7 @@ import { apiFetch } from '@/core/backend/apiClient';
 import { isSuccess, readEnvelope } from '@/core/backend/envelope';
 import type { Lead, NetLead } from '@/records/base/leadTypes';
 import { clearNetLeadsCache, fetchNetLeadsCached, netLeadsCacheKey } from '@/records/base/networkListCache';
-import { acceptedData, query, RefusedError, sent } from '@/records/base/requests';
+import { acceptedData, query, RefusedError, sent, sentPatiently } from '@/records/base/requests';
 
 import { normNetLead } from '../leadMapping';
 import { expectLeads, noteGone, noteWritten } from './answered';
@@ -91,14 +91,14 @@ export async function getNetLead(id: string): Promise<Lead | null> {
 
 /** A lead that the backend knows by the sent id is changed, not made again. */
 export async function postNetLead(lead: LeadFields): Promise<NetLead | undefined> {
-  const answer = await apiFetch(LEADS, sent('POST', lead));
+  const answer = await apiFetch(LEADS, sentPatiently('POST', lead));
   const data = await acceptedData<NetLead>(answer, '新建线索失败', 'created');
   clearNetLeadsCache();
   return data;
 }
 
 export async function updateNetLead(id: string, changes: LeadFields): Promise<void> {
-  await acceptedData(await apiFetch(leadPath(id), sent('PUT', changes)), '更新线索失败', 'created');
+  await acceptedData(await apiFetch(leadPath(id), sentPatiently('PUT', changes)), '更新线索失败', 'created');
   noteWritten(id, changes);
   clearNetLeadsCache();
 }

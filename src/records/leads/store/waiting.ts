@@ -42,13 +42,13 @@ export async function withNewLeads(leads: readonly Lead[]): Promise<Lead[]> {
   const creates = saves.flatMap(({ id, parts, time }) =>
     parts
       .filter(({ kind }) => kind === LEAD_PART)
-      .map(({ key, data }) => ({
-        ids: [presentId(id), data.id],
-        mayBeThere: (lead: Lead) => !pendingLeads.fresh.has(key) && isCopy(lead, data, time, account),
-      })),
+      .map(({ key, data }) => ({ id: presentId(id), key, time, data: data as LeadFields })),
   );
-  const isMade = (lead: Lead) =>
-    creates.some(({ ids, mayBeThere }) => ids.includes(lead.id) || mayBeThere(lead));
+  const ids = new Set(creates.flatMap(({ id, data }) => [id, data.id]));
+  const names = new Set(creates.map(({ data }) => data.name ?? data.customer_name));
+  const mayBe = (lead: Lead) =>
+    creates.some(({ key, data, time }) => !pendingLeads.fresh.has(key) && isCopy(lead, data, time, account));
+  const isMade = (lead: Lead) => ids.has(lead.id) || (names.has(lead.name) && mayBe(lead));
   const made = saves.filter(makesLead).map(({ id, view }) => ({ ...view, id: presentId(id) }) as Lead);
   return [...made, ...leads.filter((lead) => !isMade(lead))].map(withSaves);
 }
