@@ -397,6 +397,20 @@ describe('a draft', () => {
     expect(await only()).toMatchObject({ id, wechat: null, status: '无意向', contract_price: 0.35 });
   });
 
+  it('that an earlier version made of the customer itself is finished whole', async () => {
+    const draft = { isDraft: true, status: '暂存', draft_intended_status: '我方已签约', draft_rest: {} };
+    const { id } = await addLocalCustomer({
+      ...stored(),
+      ...draft,
+      remark: '旧备注',
+      renewal_status: '客户暂不续约',
+    });
+    const { session, fields } = await edit(id);
+    fields.change({ status: '无意向' });
+    await session.save();
+    expect(await only()).toMatchObject({ id, isDraft: false, status: '无意向', address: '人民路' });
+  });
+
   it.each([true, false])('whose customer is gone becomes a new one: %s', async (isWanted) => {
     const { id } = await addLocalCustomer({ ...stored(), remark: '旧备注' });
     const first = await edit(id);
