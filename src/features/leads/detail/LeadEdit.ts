@@ -27,10 +27,19 @@ function written(form: LeadForm): LeadForm {
     entry_status: entryStatus,
     market_status: entryStatus,
     electricity_usage: normalizeElectricityUsage(form.electricity_usage),
+    usage_period: form.usage_period ?? '',
+    usage_raw_kwh: form.usage_raw_kwh ?? null,
+    usage_monthly_kwh: form.usage_monthly_kwh ?? null,
     industry_type: form.industry_type || '',
     price_mode: form.price_mode || '固定价',
   };
 }
+
+/** Another range than the stored one: the exact figure that lists go by is not true any more. */
+export const chosenUsage = (form: LeadForm, electricity_usage: string): LeadForm =>
+  electricity_usage === form.electricity_usage
+    ? {}
+    : { electricity_usage, usage_period: '', usage_raw_kwh: null, usage_monthly_kwh: null };
 
 const hasPosition = ({ latitude, longitude }: LeadForm) => Boolean(Number(latitude) && Number(longitude));
 

@@ -17,7 +17,7 @@ import {
   UsageBucketField,
 } from '../form/leadControls';
 import { leadCustomerStatus, leadEntryStatus } from '../rules/leadFields';
-import { LeadEdit, type LeadForm } from './LeadEdit';
+import { chosenUsage, LeadEdit, type LeadForm } from './LeadEdit';
 import { useSavedMessage } from './useSavedMessage';
 
 export function OutcallCustomerEditPage() {
@@ -95,7 +95,7 @@ function Fields({ form, onChange }: { form: LeadForm; onChange: (changes: LeadFo
             <UsageBucketField
               none="请选择电量"
               value={text('electricity_usage')}
-              onChange={(electricity_usage) => onChange({ electricity_usage })}
+              onChange={(usage) => onChange(chosenUsage(form, usage))}
             />
           </View>
         </View>

@@ -12,9 +12,10 @@ import {
   readLeadList,
   updateLocalOutcallCustomer,
 } from '@/records/leads';
+import { leadUsageBucket } from '@/records/vocabulary/usage';
 
 import { findLead, leadCopyText } from './leadDetail';
-import { LeadEdit, type LeadForm } from './LeadEdit';
+import { chosenUsage, LeadEdit, type LeadForm } from './LeadEdit';
 
 const company = await companyForTests();
 await outsideForTests();
@@ -50,6 +51,13 @@ it('an edit places a lead that has no position, and leaves one that has', async 
   expect(placed).toMatchObject({ electricity_usage: 25_000, region: '' });
   await save('a', { address: '阿克苏地区阿克苏市东大街1号' });
   expect(await getLocalOutcallCustomer('a')).toMatchObject({ latitude });
+});
+
+it('another usage range takes the place of the exact figure', async () => {
+  await setAppMode('offline');
+  await addLocalOutcallCustomer({ id: 'a', name: '甲', usage_monthly_kwh: 2_000_000, usage_period: '月' });
+  await save('a', chosenUsage({}, '3-5万度电'));
+  expect(leadUsageBucket((await getLocalOutcallCustomer('a'))!)).toBe('3-5万度电');
 });
 
 it('an edit leaves what others have changed meanwhile, and shows it where nothing was typed', async () => {
