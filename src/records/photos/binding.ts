@@ -10,8 +10,9 @@ import { type Part, presentId, registerPart } from '@/records/queue';
 
 import { listNetPhotos, postPhoto } from './onBackend';
 import { findOnPhone, patchOnPhone } from './onPhone';
-import { boundNameOf, isOfAnotherAccount, type PhotoRecord } from './record';
+import { boundNameOf, type PhotoRecord } from './record';
 import { inPhotoTurn } from './uploads';
+import { isOwnPhoto } from './whose';
 
 type CustomerId = string | number;
 
@@ -54,7 +55,7 @@ async function nameOf(customerId: CustomerId): Promise<string> {
 
 /** Its binding goes up with it, when the account that took it is back. */
 const waitsForItsAccount = async (photo: PhotoRecord): Promise<boolean> =>
-  (await isOfAnotherAccount(photo)) && !(await listNetPhotos(true)).some(({ id }) => id === photo.id);
+  !(await isOwnPhoto(photo)) && !(await listNetPhotos(true)).some(({ id }) => id === photo.id);
 
 async function bindOnBackend(photo: PhotoRecord | undefined, photoId: string, id: CustomerId, name: string) {
   if (photo && (await waitsForItsAccount(photo))) return;

@@ -20,13 +20,13 @@ import {
 import {
   addOnPhone,
   findOnPhone,
-  getLocalPhotoRecordsOnly,
-  readOnPhone,
+  readOfEdition,
   readWaitingOfOthers,
   removeOnPhone,
 } from './onPhone';
-import { boundNameOf, byCaptureTime, isLocalUri, othersPhotoTest, type PhotoRecord } from './record';
+import { boundNameOf, byCaptureTime, isLocalUri, type PhotoRecord } from './record';
 import { inPhotoTurn, reportPhoto, uploadPicture } from './uploads';
+import { whoseTest } from './whose';
 
 /**
  * Site photos taken with the camera: the picture and its record on the phone and, in the network edition, on the
@@ -51,8 +51,8 @@ export {
 } from './modes';
 export {
   getLocalPhotoRecordsOnly,
-  readOnPhone as readPhotoRecordsOnPhone,
-  removeUnsignedPhotoRecords,
+  readOfEdition as readPhotoRecordsOnPhone,
+  removeOfflinePhotoRecords,
   savePhotoRecords,
 } from './onPhone';
 export {
@@ -84,16 +84,18 @@ async function joined(
   onPhone: readonly PhotoRecord[],
   answered: readonly NetPhoto[],
 ): Promise<PhotoRecord[]> {
-  const isOthers = await othersPhotoTest();
+  const whose = await whoseTest();
   const shown = new Set(answered.map(({ id }) => id));
-  const own = onPhone.filter((record) => !isOthers(record) || shown.has(record.id));
+  const own = onPhone.filter(
+    (record) => whose(record) === 'own' || (whose(record) === 'others' && shown.has(record.id)),
+  );
   const records = await withWaitingBindings(await withPhotosOfBackend(own, answered));
   return records.sort(byCaptureTime);
 }
 
 /** Strictly: what the phone or the backend does not give is an error. */
 export async function readPhotoListing(): Promise<PhotoListing> {
-  const onPhone = await readOnPhone();
+  const onPhone = await readOfEdition();
   if (await isOffline()) return { records: onPhone, isCut: false };
   const answered = await listNetPhotos(true);
   return { records: await joined(onPhone, answered), isCut: answered.length >= MOST_PHOTOS };
@@ -102,12 +104,17 @@ export async function readPhotoListing(): Promise<PhotoListing> {
 /** As `getPhotoRecords`, strictly. */
 export const readPhotoRecords = async (): Promise<PhotoRecord[]> => (await readPhotoListing()).records;
 
+const emptyWithNote = (error: unknown): PhotoRecord[] => {
+  console.warn('[photoStorage] 拍照记录读取失败:', error);
+  return [];
+};
+
 /**
  * For screens. `isWhole` is false while the backend has not answered: then they are the phone's own, and what it has
  * answered before. Fails when there are none of either.
  */
 export async function readPhotoList(): Promise<{ records: PhotoRecord[]; isWhole: boolean }> {
-  const onPhone = await getLocalPhotoRecordsOnly();
+  const onPhone = await readOfEdition().catch(emptyWithNote);
   if (await isOffline()) return { records: onPhone, isWhole: true };
   const held = (last: NetPhoto[] | null) => last ?? (onPhone.length > 0 ? [] : null);
   const [{ value, isAnswered }] = await Promise.all([
@@ -162,7 +169,8 @@ async function withPhotographer(record: PhotoRecord): Promise<PhotoRecord> {
  * everything else has been tried, when the phone's list could not be written.
  */
 export async function savePhotoRecord(given: PhotoRecord): Promise<void> {
-  let record = await withPhotographer(given);
+  const edition = (await isOffline()) ? 'offline' : 'network';
+  let record: PhotoRecord = { ...(await withPhotographer(given)), edition };
   const failures: unknown[] = [];
   const failed = (error: unknown) => {
     console.error('[photoStorage] 拍照记录保存失败:', error);

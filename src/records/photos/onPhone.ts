@@ -1,7 +1,9 @@
+import { getAppMode } from '@/core/session/connectionMode';
 import { jsonList } from '@/core/storage/jsonEntry';
 import { isStorageFull } from '@/records/base/storageFull';
 
-import { isLocalUri, othersPhotoTest, type PhotoRecord } from './record';
+import { isLocalUri, type PhotoRecord } from './record';
+import { isOfAccount, whoseTest } from './whose';
 
 /** The phone's own list, newest first. Each change is made by id on what is stored at that moment. */
 const stored = jsonList<PhotoRecord>('photo_records', { asideKey: 'photo_records_unreadable' });
@@ -16,6 +18,12 @@ export const getLocalPhotoRecordsOnly = (): Promise<PhotoRecord[]> =>
 /** Strictly: an unreadable list is an error. */
 export const readOnPhone = stored.readStrict;
 
+/** Without those of the other edition. */
+export async function readOfEdition(): Promise<PhotoRecord[]> {
+  const whose = await whoseTest();
+  return (await readOnPhone()).filter((record) => whose(record) !== 'elsewhere');
+}
+
 const saying = <Result>(write: Promise<Result>): Promise<Result> =>
   write.catch((error: unknown) => {
     if (!isStorageFull(error)) throw error;
@@ -24,22 +32,38 @@ const saying = <Result>(write: Promise<Result>): Promise<Result> =>
 
 /** Those of other accounts whose picture is on this phone alone: only who took them may give them up. */
 export async function readWaitingOfOthers(): Promise<PhotoRecord[]> {
-  const isOthers = await othersPhotoTest();
+  const whose = await whoseTest();
   return (await getLocalPhotoRecordsOnly()).filter(
-    (record) => isOthers(record) && !record.uploaded && isLocalUri(record.photoUri),
+    (record) => whose(record) === 'others' && !record.uploaded && isLocalUri(record.photoUri),
   );
 }
 
-/** Replaces the list, but for what waits for other accounts: for restored backups. Single records change by id. */
+/**
+ * Replaces the list, but for the other edition's photos and what waits for other accounts: for restored backups. What is
+ * added offline becomes the offline edition's, whoever took it. Single records change by id.
+ */
 export async function savePhotoRecords(records: readonly PhotoRecord[]): Promise<void> {
+  const isAddedOffline = (await getAppMode()) === 'offline';
+  const whose = await whoseTest();
+  const present = await getLocalPhotoRecordsOnly();
+  const known = new Map(present.map((record) => [record.id, record]));
   const given = new Set(records.map((record) => record?.id));
-  const staying = (await readWaitingOfOthers()).filter(({ id }) => !given.has(id));
-  await saying(stored.write([...records, ...staying]));
+  const waiting = new Set((await readWaitingOfOthers()).map(({ id }) => id));
+  const staying = present.filter(
+    (record) => whose(record) === 'elsewhere' || (waiting.has(record.id) && !given.has(record.id)),
+  );
+  const taken = new Set(staying.map(({ id }) => id));
+  const restored = records
+    .filter((record) => !taken.has(record?.id))
+    .map((record) =>
+      isAddedOffline && !known.has(record.id) ? { ...record, edition: 'offline' as const } : record,
+    );
+  await saying(stored.write([...restored, ...staying]));
 }
 
-/** The offline edition signs no photo. Those of an account may still wait for the backend; the pictures stay. */
-export async function removeUnsignedPhotoRecords(): Promise<void> {
-  await stored.change((list) => (list.length > 0 ? list.filter((record) => record?.userId) : list));
+/** Those of an account may still wait for the backend; the pictures stay. */
+export async function removeOfflinePhotoRecords(): Promise<void> {
+  await stored.change((list) => (list.length > 0 ? list.filter(isOfAccount) : list));
 }
 
 export const findOnPhone = async (id: string): Promise<PhotoRecord | undefined> =>
@@ -56,10 +80,12 @@ export async function patchOnPhone(id: string, changes: Partial<PhotoRecord>): P
   await saying(stored.change((list) => (list.some((record) => record.id === id) ? patched(list) : list)));
 }
 
+/** Not those of the other edition, also where the backend has one with the same id. */
 export async function removeOnPhone(ids: readonly string[]): Promise<PhotoRecord[]> {
+  const whose = await whoseTest();
   const removed: PhotoRecord[] = [];
   await stored.change((list) => {
-    const isGoing = ({ id }: PhotoRecord) => ids.includes(id);
+    const isGoing = (record: PhotoRecord) => ids.includes(record.id) && whose(record) !== 'elsewhere';
     removed.push(...list.filter(isGoing));
     return removed.length > 0 ? list.filter((record) => !isGoing(record)) : list;
   });

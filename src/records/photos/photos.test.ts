@@ -23,6 +23,7 @@ import {
   retryUploadUnuploaded,
   savePhotoFile,
   savePhotoRecord,
+  readPhotoRecordsOnPhone,
   savePhotoRecords,
   uploadPhotoRecords,
 } from './index';
@@ -162,7 +163,7 @@ describe('in the network edition', () => {
     await expect(deletePhotoRecord(photo.id)).rejects.toThrow('只能由该账号删除');
     await clearSessionForLogout('network');
     await setAppMode('offline');
-    await expect(deletePhotoRecords([photo.id])).rejects.toThrow('有 1 条由其他账号拍摄');
+    await deletePhotoRecords([photo.id]);
 
     await setAppMode('network');
     await signInOnPhone(company, SALESMAN);
@@ -180,6 +181,30 @@ describe('in the network edition', () => {
     expect(await onBackend()).toMatchObject([
       can ? { customerId: customer!.id, customerName: '成稿true' } : { customerId: draft },
     ]);
+  });
+
+  it('photos of the offline edition are neither sent, shown nor deleted here, and the other way round', async () => {
+    await setAppMode('offline');
+    const offline = await saved();
+    const older = { ...(await taken()), edition: undefined, userId: undefined };
+    await savePhotoRecords([...(await readPhotoRecordsOnPhone()), older]);
+    await setAppMode('network');
+    company.faults.refuse('POST /api/v1');
+    const ours = await saved();
+    company.faults.clear();
+    expect(await retryUploadUnuploaded()).toEqual({ ok: 1, fail: 0 });
+    expect((await onBackend()).map(({ id }) => id)).toEqual([ours.id]);
+    expect((await getPhotoRecords()).map(({ id }) => id)).toEqual([ours.id]);
+    await deletePhotoRecord(offline.id);
+    // A backup of the other edition, restored over everything.
+    await savePhotoRecords([]);
+    await setAppMode('offline');
+    const ids = async () => (await getPhotoRecords()).map(({ id }) => id).sort();
+    expect(await ids()).toEqual([offline.id, older.id].sort());
+    await savePhotoRecords([{ ...ours, id: 'photo_restored', userId: '13900000006', edition: 'network' }]);
+    expect(await ids()).toEqual(['photo_restored']);
+    await deletePhotoRecord('photo_restored');
+    expect(await ids()).toEqual([]);
   });
 
   it('a photo deleted during its upload stays deleted', async () => {

@@ -1,8 +1,5 @@
 import { getApiBase } from '@/core/backend/apiClient';
 import { makeId } from '@/core/lib/ids';
-import { getAppMode } from '@/core/session/connectionMode';
-import { getNetUser } from '@/core/session/netToken';
-import { currentUser, userPhone } from '@/core/session/signedIn';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
 import type { CustomerFields } from '@/records/base/types';
 
@@ -28,6 +25,8 @@ export interface PhotoRecord {
   boundCustomerId?: string | number;
   boundCustomerName?: string;
   userId?: string;
+  /** Where it was taken; records of earlier versions do not say. */
+  edition?: 'offline' | 'network';
   uploaderName?: string;
   /** In the network edition, when the backend first heard of it. */
   createdAt: string;
@@ -60,22 +59,3 @@ export function byCaptureTime(one: PhotoRecord, other: PhotoRecord): number {
 /** The name under which photos are bound to a customer. */
 export const boundNameOf = (customer: CustomerFields | undefined): string =>
   customer?.shop_sign_name || customer?.company_name || customer?.name || '';
-
-/**
- * On a shared phone a photo waits for whoever took it: the backend files a new record under the account that tells of
- * it, and takes no picture for somebody else's.
- */
-export const isOfAnotherAccount = async ({ userId }: PhotoRecord): Promise<boolean> =>
-  Boolean(userId) && String(userId) !== String((await getNetUser())?.id);
-
-/**
- * Tells the photos that another account took. Offline, where nobody has an account, the phone number stands for it, and
- * so does the id that signs new photos, which outlasts a change of that number.
- */
-export async function othersPhotoTest(): Promise<(record: PhotoRecord) => boolean> {
-  const own =
-    (await getAppMode()) === 'network'
-      ? [(await getNetUser())?.id]
-      : [await userPhone.readStrict(), (await currentUser.readStrict())?.id];
-  return (record) => Boolean(record?.userId) && !own.some((id) => String(id) === String(record.userId));
-}

@@ -9,7 +9,8 @@ import { withFile } from '@/records/files/keptFiles';
 import { arePhotosUploaded } from './modes';
 import { detailsOf, postPhoto, withPhotosOfBackend } from './onBackend';
 import { findOnPhone, getLocalPhotoRecordsOnly, patchOnPhone } from './onPhone';
-import { isLocalUri, isOfAnotherAccount, type PhotoRecord } from './record';
+import { isLocalUri, type PhotoRecord } from './record';
+import { isOwnPhoto, whoseTest } from './whose';
 
 /** Sends one picture; answers its path on the backend. Fails with the reason to show. */
 export const uploadPhoto = (uri: string): Promise<string> =>
@@ -62,15 +63,15 @@ export async function reportPhoto(record: PhotoRecord): Promise<void> {
   if (details.fileUrl) await patchOnPhone(record.id, { metaSynced: true });
 }
 
-async function ofThisAccount(records: readonly PhotoRecord[]): Promise<PhotoRecord[]> {
-  const areOthers = await Promise.all(records.map(isOfAnotherAccount));
-  return records.filter((_, index) => !areOthers[index]);
+async function ownOf(records: readonly PhotoRecord[]): Promise<PhotoRecord[]> {
+  const whose = await whoseTest();
+  return records.filter((record) => whose(record) === 'own');
 }
 
 /** Pictures that are on the backend while it does not know whose they are. */
 async function reportPictures(): Promise<void> {
   const own = await getLocalPhotoRecordsOnly();
-  const waiting = await ofThisAccount(
+  const waiting = await ownOf(
     own.filter(({ uploaded, remoteUri, metaSynced }) => uploaded && remoteUri && !metaSynced),
   );
   if (waiting.length === 0 || (await getAppMode()) !== 'network') return;
@@ -94,7 +95,7 @@ export interface UploadRetryResult {
 
 /** Asked anew for each picture: the account may change during a long run. */
 const canBeSent = async (record: PhotoRecord): Promise<boolean> =>
-  isLocalUri(record.photoUri) && !(await isOfAnotherAccount(record));
+  isLocalUri(record.photoUri) && (await isOwnPhoto(record));
 
 /**
  * Sends the pictures of these records, as far as they still wait. A picture that is not on this phone, or that is
@@ -128,5 +129,5 @@ export const retryUploadUnuploaded = sharedRun(async (): Promise<UploadRetryResu
   if (!(await arePhotosUploaded())) return { ok: 0, fail: 0 };
   const records = await withPhotosOfBackend(await getLocalPhotoRecordsOnly());
   const waiting = records.filter(({ uploaded, photoUri }) => !uploaded && isLocalUri(photoUri));
-  return uploadPhotoRecords((await ofThisAccount(waiting)).map(({ id }) => id));
+  return uploadPhotoRecords((await ownOf(waiting)).map(({ id }) => id));
 });

@@ -19,7 +19,7 @@ import { removeUnusedFiles } from '@/records/files/keptFiles';
 import { clearLeadsOnPhone, clearLocalAppointments } from '@/records/leads';
 import { getDB } from '@/records/older/legacyDatabase';
 import { clearCache, removeOlderRecords } from '@/records/older/offlineCache';
-import { removeUnsignedPhotoRecords } from '@/records/photos';
+import { removeOfflinePhotoRecords } from '@/records/photos';
 import { clearRemindersOnPhone, offlineMessages } from '@/records/reminders';
 
 import { clearDeletedDrivingRecords, saveDrivingRecords } from './drivingRecords';
@@ -66,7 +66,7 @@ const EMPTY = {
     await cancelNotifications('reminder_');
   },
   offlineMessages: offlineMessages.remove,
-  offlinePhotos: removeUnsignedPhotoRecords,
+  offlinePhotos: removeOfflinePhotoRecords,
   legacyRecords: () => emptyLegacyTables(LEGACY_TABLES),
   legacyAccounts: () => emptyLegacyTables(['users', 'server_config']),
 } satisfies Record<string, () => Promise<void>>;
