@@ -158,6 +158,7 @@ describe('a refusal', () => {
     company.faults.answer(`POST ${LEADS}`, 400, { code: 400, msg: '号码无效' }, 1);
     await flushPendingLeadOps();
     expect(await getLocalOutcallCustomers()).toMatchObject([{ id, name: '甲', _refused: '号码无效' }]);
+    expect(await getPendingLeadCount()).toBe(0);
     await updateLocalOutcallCustomer(id, { phone: '138' });
     expect(await onBackend()).toMatchObject([{ contactPhone: '138', address: '解放路' }]);
     expect(await getPendingLeadCount()).toBe(0);
