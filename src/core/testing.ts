@@ -5,6 +5,7 @@ import { OUTSIDE_BASE } from '@/config';
 import { BASE } from '@/core/backend/apiClient';
 import { type NetUser, saveNetSession, saveNetSessionExpiry } from '@/core/session/netToken';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { files } from '@/platform/fileSystem/index.node';
 import { keyValue, storedEntries } from '@/platform/keyValue/index.node';
 import { secureEntries } from '@/platform/secureStore/index.node';
 
@@ -44,13 +45,13 @@ export async function signInOnPhone(company: TestCompany, phone: string): Promis
   await saveNetSessionExpiry(sessionExpiresAt);
 }
 
-const firstStart = { keyValue, storedEntries, secureEntries };
+const firstStart = { keyValue, storedEntries, secureEntries, files };
 let started = firstStart;
 afterEach(() => void (started = firstStart));
 
 /**
- * The app is ended and started again with the entries that it has stored. What it holds in memory is gone: take its
- * modules anew, with `await import(…)`.
+ * The app is ended and started again with the entries and files that it has stored. What it holds in memory is gone:
+ * take its modules anew, with `await import(…)`.
  */
 export async function restartApp(): Promise<void> {
   const before = started;
@@ -58,9 +59,11 @@ export async function restartApp(): Promise<void> {
   started = {
     ...(await import('@/platform/keyValue/index.node')),
     ...(await import('@/platform/secureStore/index.node')),
+    ...(await import('@/platform/fileSystem/index.node')),
   };
   for (const [key, text] of before.storedEntries) started.storedEntries.set(key, text);
   for (const [key, text] of before.secureEntries) started.secureEntries.set(key, text);
+  for (const [path, file] of before.files) started.files.set(path, file);
 }
 
 /**

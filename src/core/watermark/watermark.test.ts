@@ -48,10 +48,11 @@ it('settings are asked for again after five minutes or when forced, and never of
   company.setSetting('watermark_config', { appEnabled: true });
   const asked = () => company.requests.filter(({ path }) => path === PATH).length;
   const before = asked();
-  for (const force of [false, false, true]) expect((await getWatermarkConfig(force)).appEnabled).toBe(true);
+  for (const force of [false, false, true])
+    expect(await getWatermarkConfig(force)).toMatchObject({ appEnabled: true });
   expect(asked() - before).toBe(2);
   await setAppMode('offline');
-  expect(await getWatermarkConfig(true)).toEqual(WATERMARK_DEFAULT);
+  expect(await getWatermarkConfig(true)).toBeNull();
   expect(asked() - before).toBe(2);
 });
 

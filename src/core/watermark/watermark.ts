@@ -48,8 +48,8 @@ const FRESH_MS = 300_000;
 let cache: { config: WatermarkConfig; at: number } | null = null;
 registerMemoryCache(() => (cache = null));
 
-/** Null when the backend didn't answer. */
-async function askForConfig(force: boolean): Promise<WatermarkConfig | null> {
+/** Null when the backend didn't answer, and in the offline edition. */
+export async function getWatermarkConfig(force = false): Promise<WatermarkConfig | null> {
   if (cache && !force && Date.now() - cache.at < FRESH_MS) return cache.config;
   try {
     if ((await getAppMode()) !== 'network') return null;
@@ -63,10 +63,6 @@ async function askForConfig(force: boolean): Promise<WatermarkConfig | null> {
     return null;
   }
 }
-
-/** Without a good answer the defaults, which show nothing. */
-export const getWatermarkConfig = async (force = false): Promise<WatermarkConfig> =>
-  (await askForConfig(force)) ?? { ...WATERMARK_DEFAULT };
 
 function configFrom(data: unknown): WatermarkConfig {
   const given = (data ?? {}) as Partial<Record<keyof WatermarkConfig, unknown>>;
@@ -161,7 +157,7 @@ export function startWatermark(draw: (text: string, config: WatermarkConfig) => 
       if ((asked.isOver() || (!asked.isAnswered && isDue)) && (await isNetSessionActive())) {
         const isOver = sessionMark();
         const at = Date.now();
-        const answer = await askForConfig(false);
+        const answer = await getWatermarkConfig();
         asked = { isOver, at, isAnswered: answer !== null };
         config = answer ?? config;
       }

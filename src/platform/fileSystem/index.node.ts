@@ -8,7 +8,7 @@ export const cacheFolder = 'file:///cache/';
 export const downloadsFolder = 'file:///storage/emulated/0/Download/';
 
 /** The phone's files by path, and the folders that were made for themselves. */
-const files = new Map<string, { bytes: Uint8Array; modifiedAt: number }>();
+export const files = new Map<string, { bytes: Uint8Array; modifiedAt: number }>();
 const folders = new Set<string>();
 
 /** Lets a test make the file system fail: `fileFaults.fail = (operation, uri) => operation === 'write'`. */

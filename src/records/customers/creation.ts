@@ -15,16 +15,17 @@ const MOST_NAMESAKES = 100;
 
 /** The backend sets or rewrites them. */
 const NOT_COMPARED = ['createdBy', 'lastEditedBy', 'ownerUserId', 'sitePhotos'];
-/** It looks them up for a customer that came without. */
-const FILLED_LATER = ['lat', 'lng'];
-
 const valuesOf = (fields: NetCustomerBody): NetCustomerBody =>
   denormNetCustomer(Object.fromEntries(Object.entries(fields).filter(([, value]) => hasValue(value))));
 
+/** The backend looks them up for a customer that came without. */
+const FILLED_LATER = ['lat', 'lng'];
+
+/** What the sent one did not hold may have been added since. */
 function readsLike(customer: NetCustomer, body: NetCustomerBody): boolean {
   const [stored, sent] = [valuesOf(customer), valuesOf(body)];
-  return Object.keys({ ...stored, ...sent })
-    .filter((field) => !NOT_COMPARED.includes(field) && (field in sent || !FILLED_LATER.includes(field)))
+  return Object.keys(sent)
+    .filter((field) => !NOT_COMPARED.includes(field))
     .every((field) => String(stored[field] ?? '').trim() === String(sent[field] ?? '').trim());
 }
 
@@ -40,11 +41,23 @@ export const isCopy = (
   timeOf(customer.createdAt) >= timeOf(time) - DAY_MS &&
   readsLike(customer, body);
 
+/** Whether it holds what was never sent: others may have worked on it, or it is another one. */
+const hasMore = (customer: NetCustomer, body: NetCustomerBody): boolean =>
+  Object.keys(valuesOf(customer)).some(
+    (field) => !(field in valuesOf(body)) && !NOT_COMPARED.includes(field) && !FILLED_LATER.includes(field),
+  );
+
 /** The id of the customer that this body has made. Fails when the backend cannot be asked. */
-export async function findCopy(body: NetCustomerBody, time: string): Promise<string | undefined> {
+export async function findCopy(
+  body: NetCustomerBody,
+  time: string,
+  { isUntouched = false } = {},
+): Promise<string | undefined> {
   const keyword = trimmedText(body.shopSignName);
   if (!keyword) return undefined;
   const page = await listNetCustomers({ keyword, pageSize: MOST_NAMESAKES });
   const account = await signedInAccount();
-  return page?.customers?.find((customer) => isCopy(customer, body, time, account))?.id;
+  return page?.customers?.find(
+    (customer) => isCopy(customer, body, time, account) && !(isUntouched && hasMore(customer, body)),
+  )?.id;
 }

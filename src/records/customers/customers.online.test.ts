@@ -262,7 +262,7 @@ describe('without the network', () => {
   const post = (phone: string, body: object) => company.as(phone).post('/api/v1/customers', body);
   it.each<[string, (body: { shopSignName: string; source: string }) => Promise<unknown>]>([
     ["a colleague's", (body) => post(OTHER, body)],
-    ['one with a telephone number', (body) => post(SALESMAN, { ...body, contactPhone: '138' })],
+    ['one of another source', (body) => post(SALESMAN, { ...body, source: '转介绍' })],
     ['one saved here just before', (body) => addLocalCustomer(body)],
     [
       'one that waits before it',

@@ -72,7 +72,8 @@ registerPart(CREATE_PART, {
   },
   async undo({ part: { key, data, sent }, time, check }) {
     const made = presentId(key);
-    const copy = made === key ? await findCopy(withoutOwnPhotos(sent ?? data), time) : made;
+    const body = withoutOwnPhotos(sent ?? data);
+    const copy = made === key ? await findCopy(body, time, { isUntouched: true }) : made;
     await check();
     await deleteNetCustomer(copy ?? key).catch((error: unknown) => {
       // It has never arrived, or is gone.
@@ -82,6 +83,7 @@ registerPart(CREATE_PART, {
 });
 
 registerPart(CHANGE_PART, {
+  target: () => 'customer',
   async send({ id, part: { key, data } }) {
     keepAnswer(key, normNetCustomer(await updateNetCustomer(id, withoutOwnPhotos(netCustomerChanges(data)))));
   },

@@ -137,15 +137,21 @@ export async function placeOrders(
 /** A customer that the backend has refused to make takes the changes in, and is tried again with all that waits. */
 export async function saveRefused(made: Save, order: CustomerOrder): Promise<SentOrder> {
   const fields = givenFields(order.fields ?? {});
-  const view = withChanges({ ...made.view, id: made.id }, fields);
+  const hasPhotos = 'site_photos' in fields || 'sitePhotos' in fields;
+  let view: Customer = { ...made.view, id: made.id };
   const visitIds: string[] = [];
-  const sent = await sendAgain(pendingCustomers, made.key, (save) => {
-    const { save: next, visitIds: added } = prepared({ ...order, id: null, newId: made.id, fields: view });
+  const changed = (save: Save, taken: readonly Part[]): Save => {
+    view = [...taken.map(({ data }) => data), fields].reduce(withChanges, view);
+    const whole = { ...order, id: null, newId: made.id, fields: view, isVisitFirst: false };
+    const { save: next, visitIds: added } = prepared(whole);
     visitIds.push(...added);
-    const kept = save.parts.filter(({ kind }) => kind !== CREATE_PART && kind !== SITE_PHOTOS_PART);
+    const kept = save.parts.filter(
+      ({ kind }) => kind !== CREATE_PART && !(hasPhotos && kind === SITE_PHOTOS_PART),
+    );
     const [create, ...parts] = next.parts;
     return { ...save, ...next, parts: [create!, ...kept, ...parts] };
-  });
+  };
+  const sent = await sendAgain(pendingCustomers, made.key, changed, ({ kind }) => kind === CHANGE_PART);
   return { ...sent, customer: { ...view, id: presentId(made.id) }, visitIds: visitIds.map(presentId) };
 }
 

@@ -109,6 +109,7 @@ registerPart(LEAD_PART, {
 });
 
 registerPart(LEAD_CHANGE_PART, {
+  target: () => 'lead',
   async send({ id, part }) {
     await updateNetLead(id, part.data);
     markOutcallDirty();

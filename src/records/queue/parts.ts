@@ -18,6 +18,8 @@ export interface PartKind {
   send(occasion: Occasion): Promise<string | void>;
   /** Takes back what may have arrived of it. */
   undo?(occasion: Occasion): Promise<void>;
+  /** Of a change of fields: what of the record it changes. */
+  target?(data: Body): string;
   /** Pictures and files go after the texts of all records. */
   isFile?: boolean;
   /** Makes what it names last as long as the queue, before it is stored. */

@@ -355,13 +355,18 @@ export async function storeAndSend(
   throw sent[lost]!.error ?? problem;
 }
 
-/** Tries a save again that was refused, maybe changed since. Refused once more, it stays and the call fails. */
+/**
+ * Tries a save again that was refused, maybe changed since, when it also takes in parts that wait behind it. Refused once
+ * more, it stays and the call fails.
+ */
 export async function sendAgain(
   store: SaveStore,
   saveKey: string,
-  work = (save: Save): Save => save,
+  work = (save: Save, _taken: readonly Part[]): Save => save,
+  isTaken: (part: Part) => boolean = () => false,
 ): Promise<Sent> {
-  await store.rewrite(saveKey, (save) => ({ ...work(save), refused: undefined }));
+  const tried = (save: Save, taken: readonly Part[]): Save => ({ ...work(save, taken), refused: undefined });
+  await store.takeIn(saveKey, tried, isTaken);
   const saves = await store.listStrict(({ key }) => key === saveKey);
   const [sent] = await deliver(store, saves, PATIENCE_MS, true);
   if (sent?.refusal) throw sent.refusal;

@@ -38,6 +38,33 @@ export const isOfRecord =
   (save) =>
     presentId(save.id) === presentId(id);
 
+const withoutParts = (save: Save, isGoing: (part: Part) => boolean): Save[] => {
+  const parts = save.parts.filter((part) => !isGoing(part));
+  if (parts.length === save.parts.length) return [save];
+  return parts.length > 0 ? [{ ...save, parts }] : [];
+};
+
+const isReplaced = (save: Save, later: readonly Save[]): boolean => {
+  const targetOf = (part: Part) => kindOf(part).target?.(part.data);
+  const isIn = (parts: readonly Part[]) => (old: Part) =>
+    targetOf(old) !== undefined &&
+    parts.some(
+      (part) =>
+        part.kind === old.kind &&
+        targetOf(part) === targetOf(old) &&
+        Object.keys(old.data).every((field) => field in part.data),
+    );
+  const isSame = ({ id, account }: Save) => presentId(id) === presentId(save.id) && account === save.account;
+  return later.some((one) => isSame(one) && save.parts.every(isIn(one.parts)));
+};
+
+/** A change that was refused gives way to a later one of the same fields: tried again, it would undo that. */
+function withoutReplaced(saves: Save[]): Save[] {
+  const isOld = (save: Save, at: number) =>
+    save.refused !== undefined && isReplaced(save, saves.slice(at + 1));
+  return saves.some(isOld) ? saves.filter((save, at) => !isOld(save, at)) : saves;
+}
+
 /** The saves of one kind of record that the backend has not taken yet, as they are stored. */
 export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
   const { prepare = async () => undefined, staysHere = () => false, mendOlder = (older) => older } = options;
@@ -95,7 +122,7 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
       await entry.change(
         async (stored) => {
           const before = asSaves(stored);
-          const after = await work(before);
+          const after = withoutReplaced(await work(before));
           isChanged = after !== before;
           const sealed = new Set<unknown>(stored);
           return isChanged ? after.map((save) => (sealed.has(save) ? save : seal(save))) : stored;
@@ -115,20 +142,6 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
     for (const { parts } of saves) for (const part of parts) if (!part.sent) fresh.add(part.key);
   };
 
-  /** A change that was refused gives way to a later one of the same fields. */
-  const isReplaced = (save: Save, later: readonly Save[]): boolean => {
-    const isIn = (parts: readonly Part[]) => (old: Part) =>
-      parts.some(
-        ({ kind, data }) =>
-          kind === kinds.change && kind === old.kind && Object.keys(old.data).every((field) => field in data),
-      );
-    const isSame = ({ id, account }: Save) =>
-      presentId(id) === presentId(save.id) && account === save.account;
-    return (
-      save.refused !== undefined && later.some((one) => isSame(one) && save.parts.every(isIn(one.parts)))
-    );
-  };
-
   /** Stores saves as they are, many at once in one write, with lasting copies of the files that they name. */
   async function add(added: readonly NewSave[]): Promise<Save[]> {
     await Promise.all([prepare(), recordIdsRead()]);
@@ -143,7 +156,7 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
       saves.push({ ...save, parts, key: parts[0]!.key, account, tries: 0 });
     }
     noteFresh(saves);
-    await change((before) => [...before.filter((save) => !isReplaced(save, saves)), ...saves]);
+    await change((before) => [...before, ...saves]);
     return saves;
   }
 
@@ -173,6 +186,26 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
     }, made);
   };
 
+  /**
+   * Lays a change over a refused save, with what waits behind it for the same thing: sent after it, that would undo what
+   * is typed now.
+   */
+  const takeIn = (
+    saveKey: string,
+    work: (save: Save, taken: readonly Part[]) => Save,
+    isTaken: (part: Part) => boolean,
+  ): Promise<void> =>
+    change((saves) => {
+      const own = saves.find(({ key: other }) => other === saveKey);
+      if (!own) return saves;
+      const isBehind = (save: Save) => save !== own && save.refused === undefined && isOfRecord(own.id)(save);
+      const taken = saves.filter(isBehind).flatMap((save) => open(save).parts.filter(isTaken));
+      return saves.flatMap((save) => {
+        if (save === own) return [work(open(own), taken)];
+        return isBehind(save) ? withoutParts(save, isTaken) : [save];
+      });
+    });
+
   /** A part leaves its save only when the backend has taken it, with the id of what was made. */
   function finish(save: Save, part: Part, madeId: string | void): Promise<void> {
     const names = isCreate(part) && save.draft ? [part.key, save.draft] : [part.key];
@@ -194,22 +227,29 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
       );
       return saves.flatMap((save) => {
         if (going.includes(save) || records.has(presentId(save.id))) return [];
-        const parts = save.parts.filter(({ after }) => !after || !keys.has(after));
-        return parts.length === save.parts.length ? [save] : parts.length > 0 ? [{ ...save, parts }] : [];
+        return withoutParts(save, ({ after }) => keys.has(after ?? ''));
       });
     });
   }
+
+  /** Whatever save they stand in. */
+  const dropParts = (isGoing: (part: Part) => boolean): Promise<void> =>
+    change((saves) =>
+      saves.some(({ parts }) => parts.some(isGoing))
+        ? saves.flatMap((save) => withoutParts(save, isGoing))
+        : saves,
+    );
 
   /** Takes back what the user has deleted, with what has no meaning without it. It may have arrived: then it is looked for. */
   const undo = (partKey: string): Promise<void> =>
     change((saves) =>
       saves.flatMap((save) => {
-        const isIn = save.parts.some(({ key: other }) => other === partKey);
-        if (isIn && save.refused) return [];
+        if (save.refused !== undefined && save.key === partKey) return [];
+        const isUnsent = save.refused !== undefined || fresh.has(partKey);
         const parts = save.parts.flatMap((part) => {
           if (part.after === partKey) return [];
           if (part.key !== partKey) return [part];
-          return fresh.has(partKey) ? [] : [{ ...part, isUndone: true }];
+          return isUnsent ? [] : [{ ...part, isUndone: true }];
         });
         return parts.length > 0 ? [{ ...save, parts }] : [];
       }),
@@ -270,8 +310,10 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
     addUnstored,
     change,
     rewrite,
+    takeIn,
     finish,
     drop,
+    dropParts,
     undo,
     dropCreate,
   };

@@ -89,6 +89,7 @@ registerPart(VISIT_PART, {
 });
 
 registerPart(VISIT_CHANGE_PART, {
+  target: ({ visit }) => presentId(String(visit)),
   async send({ part }) {
     const { visit, ...changes } = part.data as VisitFields & OfVisit;
     const visitDate = changes.visitDate && dayOf(changes.visitDate);
@@ -214,10 +215,21 @@ export async function partsOfChangedVisit(visitId: string, changes: VisitFields)
     return presentId(visitId) === present ? null : partsOfChangedVisit(visitId, changes);
   }
   if (waiting?.refused === undefined) return visitChangeParts(present, changes);
-  const { data } = waiting.parts.find(({ key }) => key === present)!;
-  const parts = visitParts(waiting.id, { ...data, ...givenFields(changes), id: present });
-  const others = waiting.parts.filter(({ kind, key }) => key !== present && kind !== VISIT_PICTURES_PART);
-  await sendAgain(pendingCustomers, waiting.key, (save) => ({ ...save, parts: [...parts, ...others] }));
+  const isOld = ({ kind }: Part) => kind === VISIT_PICTURES_PART && changes.images !== undefined;
+  const changed = (save: Save, taken: readonly Part[]): Save => ({
+    ...save,
+    parts: save.parts.flatMap((part) => {
+      if (part.key !== present) return isOld(part) ? [] : [part];
+      const all = [part, ...taken].map(({ data: { visit: _, ...data } }) => data);
+      return visitParts(waiting.id, Object.assign({}, ...all, givenFields(changes), { id: present }));
+    }),
+  });
+  await sendAgain(
+    pendingCustomers,
+    waiting.key,
+    changed,
+    ({ kind, data }) => kind === VISIT_CHANGE_PART && data.visit === present,
+  );
   return [];
 }
 
@@ -234,8 +246,12 @@ export async function updateVisitOnBackend(visitId: string, changes: VisitFields
 
 export async function deleteVisitOnBackend(visitId: string): Promise<void> {
   const present = presentId(visitId);
-  if (!isUnsentVisit(present)) await deleteNetTimeline(present);
-  else if (await saveOfVisit(present)) await pendingCustomers.undo(present);
+  if (!isUnsentVisit(present)) {
+    await deleteNetTimeline(present);
+    // What waits for it would be refused.
+    const isOfIt = ({ data: { visit } }: Part) => visit !== undefined && presentId(String(visit)) === present;
+    await pendingCustomers.dropParts(isOfIt).catch(() => undefined);
+  } else if (await saveOfVisit(present)) await pendingCustomers.undo(present);
   else if (presentId(visitId) !== present) return deleteVisitOnBackend(visitId);
   invalidateVisitsCache();
 }

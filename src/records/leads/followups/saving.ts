@@ -8,6 +8,7 @@ import {
   type Part,
   presentId,
   registerPart,
+  type Save,
   sendAgain,
   type Sent,
   signedInAccount,
@@ -77,6 +78,7 @@ registerPart(FOLLOWUP_PART, {
 });
 
 registerPart(FOLLOWUP_CHANGE_PART, {
+  target: ({ id }) => String(id),
   async send({ id, part }) {
     const followup = followupIn(part);
     const there = serverIdOf(followup);
@@ -118,8 +120,15 @@ export const saveLeadFollowup = (
     const isKnown = serverIdOf(followup) || (waiting && waiting.refused === undefined);
     const own = isKnown ? changeOf(followup) : { kind: FOLLOWUP_PART, key: followup.id, data: followup };
     const parts = hasChanges ? [own, changePart(changes)] : [own];
-    if (waiting?.refused !== undefined)
-      return sendAgain(pendingLeads, waiting.key, (save) => ({ ...save, parts }));
+    if (waiting?.refused !== undefined) {
+      const changed = (save: Save): Save => ({
+        ...save,
+        parts: [own, ...save.parts.filter(({ key }) => key !== own.key), ...parts.slice(1)],
+      });
+      // Each holds the whole follow-up.
+      const isOlder = ({ kind, data }: Part) => kind === FOLLOWUP_CHANGE_PART && data.id === followup.id;
+      return sendAgain(pendingLeads, waiting.key, changed, isOlder);
+    }
     const time = new Date().toISOString();
     const [sent] = await storeAndSend(pendingLeads, [{ id: presentId(leadId), name, time, parts }]);
     if (sent!.refusal) throw sent!.refusal;
@@ -131,7 +140,8 @@ export const deleteLeadFollowup = (followup: LeadFollowup, lead: string): Promis
   markingChange(async () => {
     const { _pendingSync, _refused, ...known } = followup;
     const leadId = String(followup.customer_id || lead);
-    const record = { ...known, customer_id: leadId, _deleted: true } as LeadFollowup;
+    const updated_at = new Date().toISOString();
+    const record = { ...known, customer_id: leadId, updated_at, _deleted: true } as LeadFollowup;
     if (!(await isOnPhoneOnly(leadId))) {
       if (await saveOfFollowup(followup.id)) await pendingLeads.undo(followup.id);
       // It may have been sent meanwhile.

@@ -6,6 +6,7 @@ import { isOffline } from '@/records/customers';
 import {
   isPendingId,
   type NewSave,
+  type Part,
   presentId,
   refuseSealedText,
   type Save,
@@ -14,7 +15,7 @@ import {
   storeAndSend,
 } from '@/records/queue';
 
-import { changePart, LEAD_PART, makesLead, pendingLeads } from '../pendingQueue';
+import { changePart, LEAD_CHANGE_PART, LEAD_PART, makesLead, pendingLeads } from '../pendingQueue';
 import { answeredLead } from './answered';
 import { markingChange } from './changeMark';
 import { isKeptLead } from './kept';
@@ -139,16 +140,18 @@ const unknownLead = () => new RefusedError('未找到该线索客户数据', 404
 
 /** A new lead that the backend has refused takes the changes in. */
 function tryAgain(made: Save, fields: LeadFields): Promise<SavedLead> {
-  const given = withTwins(fields);
-  const changed = (save: Save): Save => ({
-    ...save,
-    name: nameOf(given) ?? save.name,
-    parts: save.parts.map((part) =>
-      part.kind === LEAD_PART ? { ...part, data: { ...part.data, ...given, id: part.data.id } } : part,
-    ),
-    view: { ...save.view, ...given, id: save.id, updated_at: now() },
-  });
-  return sendAgain(pendingLeads, made.key, changed);
+  const changed = (save: Save, taken: readonly Part[]): Save => {
+    const given: LeadFields = Object.assign({}, ...taken.map(({ data }) => data), withTwins(fields));
+    return {
+      ...save,
+      name: nameOf(given) ?? save.name,
+      parts: save.parts.map((part) =>
+        part.kind === LEAD_PART ? { ...part, data: { ...part.data, ...given, id: part.data.id } } : part,
+      ),
+      view: { ...save.view, ...given, id: save.id, updated_at: now() },
+    };
+  };
+  return sendAgain(pendingLeads, made.key, changed, ({ kind }) => kind === LEAD_CHANGE_PART);
 }
 
 /** With its follow-ups. In the network edition a refusal leaves everything as it is; nothing is queued. */

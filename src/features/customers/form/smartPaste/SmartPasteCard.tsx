@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { dismissKeyboard } from '@/platform/keyboard';
+import { withoutSealed } from '@/records/base/sealedText';
 import { Button, colors, Section, space, Text, TextField, textStyles, useAlert } from '@/ui';
 
 import { useFormFields } from '../FormContext';
@@ -23,7 +24,7 @@ export function SmartPasteCard() {
   const parseCustomerText = () => {
     if (!text.trim()) return void showWarning('提示', '请先粘贴客户信息文本');
     dismissKeyboard();
-    fields.change((form) => recogniseCustomer(text.trim(), form));
+    fields.change((form) => recogniseCustomer(text.trim(), withoutSealed(form)));
     void showSuccess('识别完成', '已自动填充识别到的信息，请核对');
   };
 
