@@ -344,7 +344,9 @@ export async function storeAndSend(
     return store.addUnstored(news, await signedInAccount());
   });
   const left = patienceMs - (Date.now() - began);
-  const settled = doubts.length === 0 ? left : await settle(store, saves[0]!, doubts, left);
+  // What an earlier try has sent would only speak against itself.
+  const open = unheard.has(saves[0]!.key) ? [] : doubts;
+  const settled = open.length === 0 ? left : await settle(store, saves[0]!, open, left);
   if (settled === null) return [{ isWaiting: false, failures: [], isTakenBack: true }];
   const sent = await deliver(store, saves, problem ? Infinity : settled);
   for (const { parts } of news) unheard.delete(parts[0]!.key);

@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { writeBytes } from '@/platform/fileSystem/index.node';
-import { storedEntries } from '@/platform/keyValue/index.node';
+import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import { shownAlerts } from '@/platform/systemAlert/index.node';
 import type { CustomerFile } from '@/records/base/types';
 import { addLocalCustomer, readLocalCustomersRaw, saveDraftCustomer } from '@/records/customers';
@@ -316,4 +316,18 @@ it('a double that is found too late is only told', async () => {
   release();
   await eventually(() => expect(told[1]).toMatch(/^检测到可能重复的客户：系统里已有相似客户：[^「]*$/));
   await eventually(async () => void (await onBackend(name)));
+});
+
+it('a full phone saves to a backend that answers, and once when an answer was lost', async () => {
+  const name = newName();
+  keyValueFaults.fail = (verb) => verb === 'set';
+  company.faults.dropAnswer(/POST .*customers$/, 1);
+  const { session, fields, told } = openFormForTests();
+  fields.change({ ...COMPLETE, shopSignName: name, status: '无意向' });
+  await session.save();
+  expect([told, session.current().phase]).toEqual([[expect.stringMatching(/^错误：网络请求失败/)], 'ready']);
+  fields.change({ department: '工程部' });
+  await session.save();
+  expect(told[1]).toBe('成功：创建成功');
+  expect(await onBackend(name)).toMatchObject({ department: '工程部' });
 });
