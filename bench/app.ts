@@ -76,6 +76,9 @@ export async function openApp(
     baseURL: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     viewport: { width: 412, height: 915 },
     hasTouch: true,
+    // Amid the records that are near.
+    geolocation: { latitude: 39.47, longitude: 75.989 },
+    permissions: ['geolocation'],
   };
   // An empty name makes a profile that is removed with the browser.
   const browser = await (onDisk

@@ -66,7 +66,7 @@ describe('offline', () => {
       { driver_id: driver!.id, driver_name: '艾力江', fuel_cost: 60 },
     ]);
 
-    entry.presetFirstDriver();
+    void entry.presetDriver();
     editor.handleDeleteDriver(driver!.id);
     await eventually(() => expect(entry.current().form).toMatchObject({ driver: '', mileage: '' }));
   });
@@ -214,22 +214,37 @@ describe('with the backend', () => {
     expect(said).toEqual(['加载失败', '导出失败 / 导出失败，请稍后重试']);
   });
 
-  it.each([true, false])(
-    'a save without an answer is stored once when tried again (arrived: %s)',
-    async (hasArrived) => {
-      const wayThere = trip({ record_date: todayKey(), note: '去程' });
-      await addFuelRecord(wayThere);
-      const entry = new TripEntry(await openList());
-      entry.edit({ driver: '艾力', mileage: '100' });
-      company.faults.answer('POST /api/v1/fuel-cost/records', 504, {}, 1);
-      await entry.handleAddRecord();
-      if (hasArrived) await addFuelRecord({ ...wayThere, note: '' });
-      entry.edit({ note: '回程' });
-      await entry.handleAddRecord();
-      expect(said).toEqual(['错误 / 保存记录失败', '成功 / 记录已保存']);
-      expect((await readFuelRecords()).map(({ note }) => note).sort()).toEqual(['去程', '回程']);
-    },
-  );
+  it('a trip whose answer was lost is the one that the list shows; the way back is another', async () => {
+    const entry = new TripEntry(await openList());
+    const way = { driver: '艾力', mileage: '100' };
+    entry.edit(way);
+    company.faults.dropAnswer('POST /api/v1/fuel-cost/records', 1);
+    await entry.handleAddRecord();
+    await eventually(() => expect(said).toEqual(['错误 / 保存记录失败', '成功 / 记录已保存']));
+    expect(entry.current().form.mileage).toBe('');
+    entry.edit(way);
+    await entry.handleAddRecord();
+    expect(await readFuelRecords()).toHaveLength(2);
+
+    // Changed before anybody could look: the change goes to that trip.
+    entry.edit(way);
+    company.faults.dropAnswer('POST /api/v1/fuel-cost/records', 1);
+    company.faults.refuse('GET /api/v1/fuel-cost/records', 1);
+    await entry.handleAddRecord();
+    entry.edit({ note: '下乡' });
+    await entry.handleAddRecord();
+    expect((await readFuelRecords()).map(({ note }) => note).sort()).toEqual(['', '', '下乡']);
+  });
+
+  it("a refused trip is not looked for: a colleague's equal one stays as it is", async () => {
+    const entry = new TripEntry(await openList());
+    entry.edit({ driver: '艾力', mileage: '100', note: '我的' });
+    company.faults.answer('POST /api/v1/fuel-cost/records', 400, { code: 400, msg: '日期无效' }, 1);
+    await entry.handleAddRecord();
+    await addFuelRecord(trip({ record_date: todayKey(), note: '她的' }));
+    await entry.handleAddRecord();
+    expect((await readFuelRecords()).map(({ note }) => note).sort()).toEqual(['她的', '我的']);
+  });
 
   it('a trip that was deleted since the list was read does not stay open', async () => {
     const { id } = await addFuelRecord(trip());

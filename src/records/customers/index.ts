@@ -50,9 +50,10 @@ export {
   getPendingCount,
   pendingCustomers,
   readPendingCustomersText,
+  SITE_PHOTOS_PART,
 } from './pendingQueue';
 export { type CustomerOrder, newCustomerId, placeOrder, type SentOrder } from './saving';
-export { getPendingCreateViews, SITE_PHOTOS_PART, type SitePhotoChange, withPhotoChange } from './waiting';
+export { getPendingCreateViews, type SitePhotoChange, withPhotoChange } from './waiting';
 export { type OfVisit, VISIT_PICTURES_PART } from './visits/parts';
 export { isLocalOnlyId, isOffline, isPendingId } from './store/origin';
 export * from './visitedCustomers';

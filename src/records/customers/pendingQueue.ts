@@ -6,6 +6,7 @@ import type { Customer, NetCustomerBody } from '@/records/base/types';
 import {
   type Body,
   type FlushResult,
+  type OlderSave,
   presentId,
   registerPart,
   saveStore,
@@ -24,6 +25,16 @@ export const readPendingCustomersText = (): Promise<string | null> => keyValue.g
 
 export const CREATE_PART = 'customer';
 export const CHANGE_PART = 'customerChange';
+/** Adds photos to the customer's list as it is by then, and takes others out of it. */
+export const SITE_PHOTOS_PART = 'sitePhotos';
+
+/** Photos of the phone stood in the list itself, and were uploaded once the customer was there. */
+function withPhotoStep(older: OlderSave): OlderSave {
+  const addresses = readSitePhotos(older.payload?.sitePhotos).filter((photo) => !isRemoteAddress(photo));
+  if (addresses.length === 0) return older;
+  const step = { kind: SITE_PHOTOS_PART, key: `photos_${older.id}`, data: { addresses } };
+  return { ...older, steps: [...(older.steps ?? []), step] };
+}
 
 export const pendingCustomers = saveStore({
   key: KEY,
@@ -32,6 +43,7 @@ export const pendingCustomers = saveStore({
   prepare: preparePiiKey,
   seal: encryptWaiting,
   open: decryptWaiting,
+  mendOlder: withPhotoStep,
 });
 
 /** No address of the phone's own files reaches the backend. */

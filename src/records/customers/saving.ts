@@ -17,9 +17,16 @@ import {
 } from '@/records/queue';
 
 import { denormNetCustomer } from './customerMapping';
-import { answers, CHANGE_PART, CREATE_PART, pendingCustomers, withoutOwnPhotos } from './pendingQueue';
+import {
+  answers,
+  CHANGE_PART,
+  CREATE_PART,
+  pendingCustomers,
+  SITE_PHOTOS_PART,
+  withoutOwnPhotos,
+} from './pendingQueue';
 import { visitParts } from './visits/parts';
-import { SITE_PHOTOS_PART, withChanges } from './waiting';
+import { withChanges } from './waiting';
 
 /** Saves of the network edition: stored on the phone first, then sent. */
 

@@ -11,12 +11,15 @@ import { type Part, presentId, type Save, signedInAccount } from '@/records/queu
 
 import { isCopy } from './creation';
 import { netCustomerChanges, normNetCustomer } from './customerMapping';
-import { CHANGE_PART, CREATE_PART, pendingCustomers, withoutOwnPhotos } from './pendingQueue';
+import {
+  CHANGE_PART,
+  CREATE_PART,
+  pendingCustomers,
+  SITE_PHOTOS_PART,
+  withoutOwnPhotos,
+} from './pendingQueue';
 
 /** What waits for the backend, laid over what it answers: to the user it is saved. */
-
-/** Adds photos to the customer's list as it is by then, and takes others out of it. */
-export const SITE_PHOTOS_PART = 'sitePhotos';
 
 export interface SitePhotoChange {
   /** Those that are added, of the phone or of the backend. */

@@ -47,7 +47,7 @@ export {
 } from './store/settings';
 export * from './fuelTypes';
 export { clearDeletedOnPhone } from './store/deleted';
-export { DeletionHeldError } from './store/onBackend';
+export { DeletionHeldError, isSentTrip } from './store/onBackend';
 export { putDriversOnPhone } from './store/drivers';
 export { putRecordsOnPhone } from './store/onPhone';
 

@@ -99,7 +99,10 @@ async function sendPart(store: SaveStore, save: Save, part: Part, account: Accou
     await check();
     refuseSealedText(part.data);
     const occasion = { id: presentId(save.id), part, time: save.time, mayBeDone, check };
-    const made = part.isUndone ? await undo?.(occasion) : await send(occasion);
+    const known = presentId(part.key);
+    // Made before, when the queue could not be written.
+    const isMade = undo !== undefined && known !== part.key;
+    const made = part.isUndone ? await undo?.(occasion) : isMade ? known : await send(occasion);
     await store.finish(save, part, made);
     news ??= [];
     if (part.kind === store.kinds.create) areIdsOld = true;

@@ -1,8 +1,10 @@
 import { Watched } from '@/core/lib/Watched';
+import { isUnanswered } from '@/records/base/requests';
 import {
   addFuelRecord,
   type FuelDriver,
   type FuelRecord,
+  isSentTrip,
   readFuelRecords,
   updateFuelRecord,
 } from '@/records/driving';
@@ -32,9 +34,6 @@ interface TripEntryState {
 
 type NewTrip = Omit<FuelRecord, 'id'>;
 
-const essentials = (trip: NewTrip) =>
-  JSON.stringify([trip.record_date, trip.driver_name, trip.mileage, trip.vehicle_type]);
-
 async function amend(stored: FuelRecord, changes: Partial<NewTrip>): Promise<FuelRecord> {
   await updateFuelRecord(stored.id, changes);
   return { ...stored, ...changes };
@@ -42,11 +41,16 @@ async function amend(stored: FuelRecord, changes: Partial<NewTrip>): Promise<Fue
 
 /** The sheet in which a trip is written down. */
 export class TripEntry extends Watched<TripEntryState> {
-  /** The trip of the last save that failed, with all that were stored before it. */
-  private doubted: { essentials: string; before: readonly FuelRecord[] } | null = null;
+  /** A save without an answer: it may have arrived. */
+  private doubted: { sent: NewTrip; form: TripForm } | null = null;
+  /** Every trip that this screen knows of; null until the whole log was read once. */
+  private known: Set<string> | null = null;
 
   constructor(private readonly list: TripList) {
     super({ isOpen: false, form: emptyForm(), isSaving: false, saved: null });
+    const look = () => list.wholeLog && this.recognise(list.wholeLog);
+    list.subscribe(look);
+    look();
   }
 
   readonly edit: ChangeForm = (changes) => this.change({ form: { ...this.current().form, ...changes } });
@@ -56,9 +60,12 @@ export class TripEntry extends Watched<TripEntryState> {
     this.edit({ driver: driver?.name ?? '', driver_user_id: driver?.id ?? '' });
   }
 
-  presetFirstDriver(): void {
-    const [first] = this.list.current().drivers;
-    if (first && !this.current().form.driver) this.chooseDriver(first);
+  /** Most often the driver is who writes the trip down. */
+  async presetDriver(): Promise<void> {
+    const name = await this.list.operator;
+    const { drivers } = this.list.current();
+    const driver = drivers.find((one) => one.name === name) ?? drivers[0];
+    if (driver && !this.current().form.driver) this.chooseDriver(driver);
   }
 
   readonly open = (): void => {
@@ -111,7 +118,8 @@ export class TripEntry extends Watched<TripEntryState> {
       const operator = await this.list.operator;
       const stored = saved
         ? await amend(saved, { ...trip, ...photos, updated_by: operator })
-        : await this.store({ ...trip, ...photos, created_by: operator });
+        : await this.store({ ...trip, ...photos, created_by: operator }, form);
+      this.known?.add(stored.id);
       noteTrip(stored.id, stored);
       if (hasUnsent) sayPhotosStayed();
       const wasLeft = saved !== null && this.current().saved === null;
@@ -129,25 +137,38 @@ export class TripEntry extends Watched<TripEntryState> {
     this.change({ isSaving: false });
   };
 
-  /** A save whose answer was lost may have arrived: the next try then completes that trip and makes no second one. */
-  private async store(trip: NewTrip): Promise<FuelRecord> {
-    if (this.doubted?.essentials === essentials(trip)) {
-      const known = new Set(this.doubted.before.map(({ id }) => id));
-      const arrived = (await readFuelRecords()).find(
-        (other) => !known.has(other.id) && essentials(other) === essentials(trip),
-      );
-      if (arrived) {
-        const completed = await amend(arrived, trip);
-        this.doubted = null;
-        return completed;
-      }
-    } else {
-      // Without the whole log an earlier trip of the same length could be taken for this one.
-      const before = this.list.wholeLog;
-      this.doubted = before && { essentials: essentials(trip), before };
-    }
-    const added = await addFuelRecord(trip);
+  private async store(trip: NewTrip, form: TripForm): Promise<FuelRecord> {
+    const arrived = this.doubted && this.arrivedIn(await readFuelRecords());
     this.doubted = null;
-    return added;
+    if (arrived) return amend(arrived, trip);
+    try {
+      return await addFuelRecord(trip);
+    } catch (error) {
+      // Without the whole log an equal trip of before could be taken for this one.
+      if (this.known && isUnanswered(error)) {
+        this.doubted = { sent: trip, form };
+        void this.list.loadRecords();
+      }
+      throw error;
+    }
+  }
+
+  /** The trip that the last save has made unheard; one that was there before is another. */
+  private arrivedIn(log: readonly FuelRecord[]): FuelRecord | undefined {
+    const { sent } = this.doubted!;
+    return log.find((trip) => !this.known?.has(trip.id) && isSentTrip(trip, sent));
+  }
+
+  /** Once the list shows it, it is saved. What was changed in the form since goes to it with the next save. */
+  private recognise(log: readonly FuelRecord[]): void {
+    if (this.current().isSaving) return;
+    const arrived = this.doubted && this.arrivedIn(log);
+    if (!this.doubted || arrived) this.known = new Set(log.map(({ id }) => id));
+    if (!arrived) return;
+    const isSame = JSON.stringify(this.current().form) === JSON.stringify(this.doubted!.form);
+    this.doubted = null;
+    if (!isSame) return this.change({ saved: arrived });
+    this.change({ isOpen: false, form: emptyForm(), saved: null });
+    showAlert('成功', '记录已保存');
   }
 }

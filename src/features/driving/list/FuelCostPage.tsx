@@ -64,7 +64,7 @@ export function FuelCostPage() {
   const state = useWatched(list);
   const { records, isWhole, isLoading, days, filter, ownGroupId, drivers, settings, period, openRow } = state;
 
-  const load = () => list.load(() => entry.presetFirstDriver());
+  const load = () => list.load(() => void entry.presetDriver());
   useOnFocus(() => void load());
   useOnReplayed(load);
 

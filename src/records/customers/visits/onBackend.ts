@@ -10,6 +10,7 @@ import {
   type Save,
   sendAgain,
   signedInAccount,
+  standsForSave,
 } from '@/records/queue';
 
 import { changedTimelineBody, newTimelineBody, normNetTimeline } from '../customerMapping';
@@ -49,7 +50,7 @@ const lookOf = (entry: Readonly<Record<string, unknown>>, date: unknown): string
 
 /** Whether the entry is the waiting visit, whose answer was lost. */
 function isCopy(entry: NetTimeline, visit: VisitFields, time: string, account: string | undefined): boolean {
-  if (String(entry.createdBy) !== String(account)) return false;
+  if (standsForSave(entry.id) || String(entry.createdBy) !== String(account)) return false;
   const { visitDate } = visit;
   if (HAS_SECOND.test(visitDate ?? '')) return entry.createdAt?.slice(0, 19) === visitDate;
   const look = visit.lookBefore ?? lookOf(newTimelineBody('', visit), visitDate || time);

@@ -86,16 +86,23 @@ const SENT = [
 
 const inForm = (name: string, value: unknown) => (FORMS[name] ?? ((same: unknown) => same))(value);
 
+const bodyOf = (record: Partial<FuelRecord>) => ({
+  ...Object.fromEntries(SENT.map((name) => [name, inForm(name, record[name] ?? '')])),
+  driver_id: record.driver_id || null,
+  vehicle_type: toVehicleType(record.vehicle_type),
+  mileage: record.mileage,
+  created_by: record.created_by || undefined,
+});
+
+/** Whether the stored trip has all values as they were sent: so it is known again when the answer was lost. */
+export function isSentTrip(stored: FuelRecord, record: Partial<FuelRecord>): boolean {
+  const asStored = normNetFuelRecord(bodyOf(record));
+  return SENT.every((name) => String(stored[name] ?? '') === String(asStored[name] ?? ''));
+}
+
 export async function createNetRecord(record: Partial<FuelRecord>): Promise<FuelRecord | undefined> {
-  const body = {
-    ...Object.fromEntries(SENT.map((name) => [name, inForm(name, record[name] ?? '')])),
-    driver_id: record.driver_id || null,
-    vehicle_type: toVehicleType(record.vehicle_type),
-    mileage: record.mileage,
-    created_by: record.created_by || undefined,
-  };
   const data = await acceptedData<Fields>(
-    await apiFetch(RECORDS, sent('POST', body)),
+    await apiFetch(RECORDS, sent('POST', bodyOf(record))),
     '添加油费记录失败',
     'created',
   );

@@ -1,0 +1,249 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+
+import { DAY_MS } from '@/core/lib/dateKeys';
+import { clearNetSession } from '@/core/session/netToken';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { cacheFolder, writeBytes } from '@/platform/fileSystem/index.node';
+import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
+import {
+  addLocalCustomer,
+  addLocalVisit,
+  deleteLocalCustomer,
+  getLocalCustomer,
+  getLocalVisits,
+  pendingCustomers,
+  saveVisit,
+  saveVisitedCustomer,
+  updateLocalCustomer,
+  updateLocalVisit,
+} from '@/records/customers';
+import { filesPart } from '@/records/files/customerFiles';
+import { sitePhotosPart } from '@/records/files/photoParts';
+import {
+  addLocalOutcallCustomer,
+  deleteLeadFollowup,
+  pendingLeads,
+  saveLeadFollowup,
+  updateLocalOutcallCustomer,
+} from '@/records/leads';
+
+import { onSent, sendWaiting } from './index';
+
+const company = await companyForTests();
+const [ME, OTHER, ADMIN] = ['13900000005', '13900000006', '13900000002'];
+const CUSTOMERS = '/api/v1/customers';
+const TIMELINE = '/api/v1/customer-timeline';
+const LEADS = '/api/v1/leads';
+type Fields = Record<string, unknown>;
+
+const told: string[] = [];
+onSent((refused) => void told.push(...refused.map(({ name, reason }) => `${name}：${reason}`)));
+const sendAll = () => sendWaiting([pendingCustomers, pendingLeads]);
+const waiting = async () => [...(await pendingCustomers.list()), ...(await pendingLeads.list())];
+
+let names = 0;
+let name = '';
+const get = async (path: string) => (await company.as(ME).get(path)).data;
+const customersThere = async () =>
+  (await get(`${CUSTOMERS}?keyword=${encodeURIComponent(name)}`)).customers as Fields[];
+const visitsThere = async (id: unknown) => (await get(`${TIMELINE}?customer_id=${id}`)) as Fields[];
+const post = async (path: string, body: Fields) => (await company.as(ME).post(path, body)).data.id as string;
+
+beforeEach(async () => {
+  for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  name = `店铺 ${++names}。`;
+  told.length = 0;
+  await signInOnPhone(company, ME);
+});
+afterEach(() => company.online().catch(() => undefined));
+
+it('nothing is made twice when the phone was full at the answer', async () => {
+  const isAnswered = () => company.requests.at(-1)?.method === 'POST';
+  const whileFull = async (save: () => Promise<unknown>) => {
+    await get(LEADS);
+    keyValueFaults.fail = (operation, key) =>
+      operation === 'set' && key.startsWith('pending_') && isAnswered();
+    await save();
+    keyValueFaults.fail = null;
+    await sendAll();
+  };
+  await whileFull(() => addLocalCustomer({ shop_sign_name: name }));
+  const [customer, ...others] = await customersThere();
+  expect(others).toEqual([]);
+  await whileFull(() => addLocalVisit(customer!.id as string, { content: '初访' }));
+  expect(await visitsThere(customer!.id)).toHaveLength(1);
+  const lead = await post(LEADS, { name });
+  const followup = { id: 'followup_1', customer_id: lead, type: '电话', content: '未接' };
+  await whileFull(() => saveLeadFollowup(followup, {}));
+  expect(await get(`${LEADS}/${lead}/followups`)).toHaveLength(1);
+  expect(await waiting()).toEqual([]);
+});
+
+it('what the version before has left waiting arrives whole', async () => {
+  const existing = await post(CUSTOMERS, { shopSignName: name, sitePhotos: ['/uploads/old.jpg'] });
+  const photos = ['a', 'b'].map((file) => `file:///documents/customer_files/${file}.jpg`);
+  for (const photo of photos) await writeBytes(photo, Uint8Array.from([0xff, 0xd8, 0xff, 0xe0, names]));
+  const createdAt = new Date().toISOString();
+  const visit = (key: string) => ({
+    kind: 'visit',
+    key,
+    data: { visitType: '电话拜访', content: '未接', visitDate: createdAt },
+  });
+  const ops = [
+    {
+      op: 'create',
+      id: 'pending_older',
+      payload: { shopSignName: `${name}新`, source: '录入', sitePhotos: JSON.stringify([photos[0]]) },
+      view: { id: 'pending_older', shop_sign_name: `${name}新`, site_photos: JSON.stringify([photos[0]]) },
+      steps: [visit('local_visit_a'), visit('local_visit_b')],
+    },
+    {
+      op: 'update',
+      id: existing,
+      payload: { contactPhone: '138', sitePhotos: JSON.stringify(['/uploads/old.jpg', photos[1]]) },
+    },
+  ].map((op) => ({ ...op, createdAt, tries: 1, account: ME }));
+  storedEntries.set('pending_customer_ops', JSON.stringify(ops));
+  await sendAll();
+  expect(await waiting()).toEqual([]);
+  const there = new Map((await customersThere()).map((customer) => [customer.id, customer]));
+  expect(there.get(existing)).toMatchObject({
+    contactPhone: '138',
+    sitePhotos: ['/uploads/old.jpg', expect.stringContaining('/uploads/')],
+  });
+  there.delete(existing);
+  const [made, ...others] = there.values();
+  expect(others).toEqual([]);
+  expect(made!.sitePhotos).toEqual([expect.stringContaining('/uploads/')]);
+  expect(await visitsThere(made!.id)).toHaveLength(2);
+});
+
+it('a customer deleted by a colleague: what waits for it is told once, can be read and dropped', async () => {
+  const [id, other] = [
+    await post(CUSTOMERS, { shopSignName: name }),
+    await post(CUSTOMERS, { shopSignName: name }),
+  ];
+  await getLocalCustomer(id);
+  await company.offline();
+  await updateLocalCustomer(id, { phone: '138' });
+  await saveVisit({ customerId: id, visitId: null, visit: { content: '谈了很久' }, changes: {} }, { name });
+  await updateLocalCustomer(other, { phone: '139' });
+  await company.online();
+  await company.as(ADMIN).delete(`${CUSTOMERS}/${id}`);
+  await sendAll();
+  expect(told).toHaveLength(2);
+  expect(await customersThere()).toMatchObject([{ id: other, contactPhone: '139' }]);
+  const before = company.requests.length;
+  await sendAll();
+  expect([company.requests.length, told.length]).toEqual([before, 2]);
+  expect(await getLocalVisits(id)).toMatchObject([{ content: '谈了很久', _refused: expect.any(String) }]);
+  await pendingCustomers.drop((save) => save.refused !== undefined);
+  expect(await waiting()).toEqual([]);
+});
+
+it('nothing goes out under the name of somebody who signs in meanwhile', async () => {
+  await company.offline();
+  await addLocalCustomer({ shop_sign_name: name });
+  for (const content of ['甲', '乙'])
+    await addLocalVisit((await pendingCustomers.list())[0]!.id, { content });
+  await company.online();
+  const release = company.faults.hold(`POST ${CUSTOMERS}`);
+  const before = company.requests.length;
+  const sending = sendAll();
+  await vi.waitFor(() => expect(company.requests.at(-1)).toMatchObject({ method: 'POST', path: CUSTOMERS }));
+  await clearNetSession();
+  await signInOnPhone(company, OTHER);
+  release();
+  await sending;
+  await sendAll();
+  const writes = company.requests.slice(before).filter(({ method }) => method !== 'GET');
+  expect(writes.map(({ path }) => path)).toEqual([CUSTOMERS]);
+  expect(await waiting()).toEqual([]);
+  await clearNetSession();
+  await signInOnPhone(company, ME);
+  await sendAll();
+  const [made, ...others] = await customersThere();
+  expect(others).toEqual([]);
+  expect((await visitsThere(made!.id)).map(({ content }) => content).sort()).toEqual(['乙', '甲']);
+});
+
+it('nothing waits any more for a customer that its user has deleted', async () => {
+  const id = await post(CUSTOMERS, { shopSignName: name });
+  company.faults.answer(`PUT ${CUSTOMERS}`, 502, '');
+  await updateLocalCustomer(id, { phone: '138' });
+  await deleteLocalCustomer(id);
+  expect(await waiting()).toEqual([]);
+});
+
+it.each([-1, 1])('a clock that is %i hours ahead makes nothing twice', async (hours) => {
+  company.clock.advance(-hours * (DAY_MS / 24));
+  company.faults.dropAnswer(`POST ${CUSTOMERS}`, 1);
+  const { id } = await addLocalCustomer({ shop_sign_name: name, phone: '138' });
+  company.faults.dropAnswer(`POST ${TIMELINE}`, 1);
+  await addLocalVisit(id, { content: '初访' });
+  await sendAll();
+  await sendAll();
+  company.clock.advance(hours * (DAY_MS / 24));
+  const [customer, ...others] = await customersThere();
+  expect(others).toEqual([]);
+  expect(await visitsThere(customer!.id)).toHaveLength(1);
+});
+
+it('every save is stored at once, and its form waits no longer than three seconds for a silent line', async () => {
+  const customer = await post(CUSTOMERS, { shopSignName: name });
+  const visit = await post(TIMELINE, { customer_id: customer, content: '初访' });
+  const lead = await post(LEADS, { name });
+  const file_uri = `${cacheFolder}bill.jpg`;
+  await writeBytes(file_uri, Uint8Array.from([0xff, 0xd8, 0xff, 0xe0]));
+  const file = {
+    id: 'bill',
+    file_name: 'bill.jpg',
+    file_uri,
+    file_size: 4,
+    file_type: 'image',
+    customer_id: '',
+  };
+  const parts = [
+    filesPart('bill', { added: [{ ...file, created_at: '' }] })!,
+    sitePhotosPart({ added: [file_uri] })!,
+  ];
+  const followup = { id: 'followup_2', customer_id: lead, type: '电话', content: '未接' };
+  const sentOne = { ...followup, id: 'srv_1', server_id: '1' };
+  const visits = [{ content: '初访', images: [file_uri] }];
+  const changes = { status: '有意向' };
+  const saves: (() => Promise<unknown>)[] = [
+    () => saveVisitedCustomer(null, { shop_sign_name: name }, visits, { parts }),
+    () => saveVisitedCustomer(customer, { phone: '138' }, [], { parts }),
+    () => saveVisit({ customerId: customer, visitId: null, visit: visits[0]!, changes }),
+    () => saveVisit({ customerId: customer, visitId: visit, visit: { content: '改' }, changes }),
+    () => updateLocalVisit(visit, { content: '再改' }),
+    () => addLocalOutcallCustomer({ name }),
+    () => updateLocalOutcallCustomer(lead, { phone: '138' }),
+    () => saveLeadFollowup(followup, { customer_status: '有意向' }),
+    () => saveLeadFollowup(sentOne, {}),
+    () => deleteLeadFollowup(sentOne, lead),
+  ];
+  const release = company.faults.hold(() => true);
+  const stored = () => storedEntries.get('pending_customer_ops') + '' + storedEntries.get('pending_lead_ops');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  try {
+    for (const save of saves) {
+      const before = stored();
+      let isClosed = false;
+      const closing = save().then(() => (isClosed = true));
+      const turns = async () => {
+        for (let turn = 0; turn < 300; turn++) await new Promise((resolve) => setImmediate(resolve));
+      };
+      await turns();
+      expect.soft(stored(), String(save)).not.toBe(before);
+      vi.advanceTimersByTime(3000);
+      await turns();
+      expect.soft(isClosed, String(save)).toBe(true);
+      vi.advanceTimersByTime(60_000);
+      await closing;
+    }
+  } finally {
+    vi.useRealTimers();
+    release();
+  }
+});
