@@ -96,7 +96,7 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
     else await updateNetCustomer(kept.id, netCustomerChanges(changes));
   }
   await movePhotoRecords(dropped.id, { ...kept, ...changes, id: kept.id });
-  await deleteCustomer(dropped.id);
+  await deleteCustomer(dropped.id, { isMerged: true });
 }
 
 /**

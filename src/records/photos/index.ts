@@ -17,13 +17,7 @@ import {
   PHOTO_QUESTION,
   withPhotosOfBackend,
 } from './onBackend';
-import {
-  addOnPhone,
-  findOnPhone,
-  readOfEdition,
-  readWaitingOfOthers,
-  removeOnPhone,
-} from './onPhone';
+import { addOnPhone, findOnPhone, readOfEdition, readWaitingOfOthers, removeOnPhone } from './onPhone';
 import { boundNameOf, byCaptureTime, isLocalUri, type PhotoRecord } from './record';
 import { inPhotoTurn, reportPhoto, uploadPicture } from './uploads';
 import { whoseTest } from './whose';

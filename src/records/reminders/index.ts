@@ -3,3 +3,4 @@ export * from './calendarSyncMap';
 export * from './offlineMessages';
 export * from './periods';
 export * from './reminders';
+export * from './ringing';

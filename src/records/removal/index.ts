@@ -1,4 +1,3 @@
-import { calendar } from '@/platform/calendar';
 import { trimmedText } from '@/records/base/fields';
 import {
   batchDeleteLocalCustomers,
@@ -8,18 +7,22 @@ import {
 } from '@/records/customers';
 import { removeFileListsOf } from '@/records/files/fileLists';
 import { presentId } from '@/records/queue';
-import { clearCalendarSync, eventIdOf, getCalendarSyncMap } from '@/records/reminders';
+import { deleteRemindersOf, silenceFollowUp } from '@/records/reminders';
 
 /**
- * The way to delete customers: with them go their event in the phone's calendar and the bills and contracts that the
+ * The way to delete customers: with them go the user's reminders, their event in the phone's calendar and the bills and contracts that the
  * phone keeps. What cannot be removed of these does not stop the deletion.
  */
 
-/** Tells whether it was there. A refusal of the backend is an error with its text. */
-export async function deleteCustomer(id: string): Promise<boolean> {
+/**
+ * Tells whether it was there. A refusal of the backend is an error with its text. After a merge its reminders are still
+ * about the one that was kept.
+ */
+export async function deleteCustomer(id: string, { isMerged = false } = {}): Promise<boolean> {
   const older = await olderEvents();
   const wasThere = await deleteLocalCustomer(id);
   if (wasThere) await removeBelongings([id], older);
+  if (wasThere && !isMerged) await deleteRemindersOf([id, presentId(id)]).catch(note);
   return wasThere;
 }
 
@@ -31,6 +34,7 @@ export async function deleteCustomers(ids: readonly string[]): Promise<number> {
     return await batchDeleteLocalCustomers(ids, (more) => (gone = [...gone, ...more]));
   } finally {
     await removeBelongings(gone, older);
+    if (gone.length > 0) await deleteRemindersOf([...gone, ...gone.map(presentId)]).catch(note);
   }
 }
 
@@ -40,14 +44,9 @@ async function olderEvents(): Promise<Map<string, string>> {
   return new Map(customers.map(({ id, calendar_event_id }) => [id, trimmedText(calendar_event_id)]));
 }
 
+const note = (error: unknown) => console.warn('[localCustomer] 清理已删除客户的资料失败:', error);
+
 async function removeBelongings(ids: readonly string[], older: ReadonlyMap<string, string>): Promise<void> {
-  const note = (error: unknown) => console.warn('[localCustomer] 清理已删除客户的资料失败:', error);
   await removeFileListsOf(ids.map(presentId)).catch(note);
-  const recorded = await getCalendarSyncMap();
-  for (const id of ids) {
-    const eventId = eventIdOf(recorded, id) || older.get(id);
-    if (!eventId) continue;
-    await calendar.deleteEvent(eventId).catch(note);
-    await clearCalendarSync(id);
-  }
+  for (const id of ids) await silenceFollowUp(id, older.get(id));
 }

@@ -176,7 +176,13 @@ async function planFollowUp(order: VisitOrder): Promise<void> {
     if (!visitId || 'status' in changes) await removeFollowUpEvent(customer.id, customer.calendar_event_id);
     return;
   }
-  if (!form.syncsCalendar || !changes.follow_up_date || !followUpTime) return;
+  const isMoved = 'follow_up_date' in changes || 'follow_up_time' in changes;
+  if (!isMoved) return;
+  if (!form.syncsCalendar || !changes.follow_up_date || !followUpTime) {
+    // It would ring on the old day.
+    await removeFollowUpEvent(customer.id, customer.calendar_event_id);
+    return;
+  }
   const shopSignName = customer.shop_sign_name || customer.contact_name || '客户';
   const event = {
     customerId: customer.id,

@@ -3,9 +3,11 @@ import { inTurn, mapInPool } from '@/core/lib/async';
 import { notifications } from '@/platform/notifications';
 import type { NotificationRequest, ScheduledNotification } from '@/platform/notifications/types';
 import {
+  alarmId,
   appointmentMoment,
   initReminderTables,
   isCompleted,
+  ownReminderTest,
   readReminders,
   type Reminder,
 } from '@/records/reminders';
@@ -30,7 +32,7 @@ export type ReminderNotificationData = {
   appointmentTime: string;
 };
 
-const ID_PREFIX = 'reminder_';
+const ID_PREFIX = alarmId('');
 /** Calls to the phone's schedule that are under way at once. */
 const AT_ONCE = 25;
 
@@ -50,7 +52,7 @@ function alarmOf(reminder: Reminder, advanceMinutes: number): (NotificationReque
     appointmentTime: appointment_time,
   };
   return {
-    id: ID_PREFIX + id,
+    id: alarmId(id),
     title: `预约提醒: ${customer_name || '客户'}`,
     body: `${content || '您有一个预约即将到来'}\n时间: ${appointment_date} ${appointment_time}`,
     data,
@@ -74,7 +76,8 @@ export function scheduleReminderNotification(
 ): Promise<string | null> {
   const hasSignedOut = signOutMark();
   const schedule = async () => {
-    const alarm = (await mayNotify()) ? alarmOf(reminder, advanceMinutes) : null;
+    const mayRing = (await mayNotify()) && (await ownReminderTest())(reminder);
+    const alarm = mayRing ? alarmOf(reminder, advanceMinutes) : null;
     return alarm && !hasSignedOut() ? notifications.schedule(alarm) : null;
   };
   return attempt(`${LOG_TAG} scheduling failed:`, () => inScheduleTurn(schedule), null);
@@ -82,7 +85,7 @@ export function scheduleReminderNotification(
 
 export const cancelReminderNotification = (reminderId: string): Promise<void> =>
   attempt(`${LOG_TAG} cancelling failed:`, () =>
-    inScheduleTurn(() => notifications.cancel(ID_PREFIX + reminderId)),
+    inScheduleTurn(() => notifications.cancel(alarmId(reminderId))),
   );
 
 export const cancelAllReminderNotifications = (): Promise<void> =>
@@ -92,8 +95,9 @@ async function comingAlarms() {
   if (!(await mayNotify())) return [];
   const advanceMinutes = await getAdvanceMinutes();
   await initReminderTables();
+  const isOwn = await ownReminderTest();
   return (await readReminders())
-    .filter(({ effective_status }) => effective_status !== 'expired')
+    .filter((reminder) => reminder.effective_status !== 'expired' && isOwn(reminder))
     .flatMap((reminder) => alarmOf(reminder, advanceMinutes) ?? []);
 }
 

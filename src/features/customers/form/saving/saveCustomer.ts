@@ -9,6 +9,7 @@ import { sitePhotosPart } from '@/records/files/photoParts';
 import { conversionPart } from '@/records/leads';
 import { BINDING_PART, bindingPart } from '@/records/photos';
 import { type Doubt, type Part, type PartFailure, savedText } from '@/records/queue';
+import { getCalendarSyncMap, isSynced } from '@/records/reminders';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { type CustomerForm, regionOf } from '../customerFormState';
@@ -150,10 +151,14 @@ function noticeOf(failure: PartFailure): Notice | null {
 }
 
 /** Brings the phone's calendar in line with the agreed follow-up and answers what to tell at the end. */
-async function planFollowUp(id: string, { form, edited }: Save): Promise<string> {
+async function planFollowUp(id: string, { form, untouched, edited }: Save): Promise<string> {
   const hasSchedule = shouldShowFollowUpSchedule(form.status);
-  if (!hasSchedule || !form.syncsCalendar || !form.followUpDate || !form.followUpTime) {
-    if (!hasSchedule) await removeFollowUpEvent(id, edited?.calendarEventId);
+  const isMoved =
+    form.followUpDate !== untouched.followUpDate || form.followUpTime !== untouched.followUpTime;
+  // Where the follow-up stands as it was, so does its event.
+  const stands = hasSchedule && !isMoved && isSynced(await getCalendarSyncMap(), id);
+  if (stands || !hasSchedule || !form.syncsCalendar || !form.followUpDate || !form.followUpTime) {
+    if (!hasSchedule || isMoved) await removeFollowUpEvent(id, edited?.calendarEventId);
     return edited ? '编辑成功' : '创建成功';
   }
   const isWritten = await writeEvent(id, form, edited).catch((error: unknown) => {

@@ -1,10 +1,9 @@
 import { Watched } from '@/core/lib/Watched';
-import { type Reminder, updateLocalReminderStatus } from '@/records/reminders';
+import { type Reminder, silence, silenceFollowUp, updateLocalReminderStatus } from '@/records/reminders';
 import { showAlert, showConfirm } from '@/ui/dialogs';
 
 import { requestPermissionWithFallback } from '../../calendar/calendarEvents';
 import { syncFollowUpEvent } from '../../calendar/followUpEvents';
-import { cancelReminderNotification } from '../../notifications/reminderNotifications';
 import { isDerivedId } from '../list/agenda';
 import type { ReminderList } from '../list/ReminderList';
 import type { AlarmSettings } from '../settings/AlarmSettings';
@@ -123,9 +122,12 @@ export class ReminderActions extends Watched<{ busy: string | null }> {
   }
 
   private async complete(id: string): Promise<void> {
-    if (isDerivedId(id)) await this.storeCompletedCopy(id);
-    else await updateLocalReminderStatus(id, 'completed');
-    await cancelReminderNotification(id);
+    const reminder = this.list.reminderOf(id);
+    if (isDerivedId(id)) {
+      await this.storeCompletedCopy(id);
+      await silenceFollowUp(reminder?.customer_id ?? '');
+    } else await updateLocalReminderStatus(id, 'completed');
+    await silence(reminder && !isDerivedId(id) ? reminder : { id }, { isGone: isDerivedId(id) });
   }
 
   /** A derived reminder has no record of its own: the copy stands in for it from now on. */

@@ -6,13 +6,13 @@ import {
   deleteLocalReminder,
   type NewReminder,
   type Reminder,
+  silence,
   updateLocalReminder,
 } from '@/records/reminders';
 
 import {
   type CalendarEventInput,
   type CalendarOpResult,
-  deleteCalendarEvent,
   syncCalendarEvent,
 } from '../../calendar/calendarEvents';
 import { removeFollowUpEvent } from '../../calendar/followUpEvents';
@@ -51,8 +51,7 @@ export async function deleteStored({
     const isGoneAlready = error instanceof RefusedError && error.status === 404;
     if (!isGoneAlready) throw error;
   });
-  if (calendar_event_id) await deleteCalendarEvent(calendar_event_id);
-  await cancelReminderNotification(id);
+  await silence({ id, calendar_event_id }, { isGone: true });
 }
 
 const NO_FOLLOW_UP = { follow_up_date: '', follow_up_time: '' };
