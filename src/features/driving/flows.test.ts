@@ -7,7 +7,15 @@ import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { storedEntries } from '@/platform/keyValue/index.node';
-import { cacheFolder, documentFolder, readText, writeBytes, writeText } from '@/platform/fileSystem';
+import {
+  cacheFolder,
+  documentFolder,
+  fileFaults,
+  listFolder,
+  readText,
+  writeBytes,
+  writeText,
+} from '@/platform/fileSystem/index.node';
 import { addFuelRecord, getFuelSettings, readFuelRecords, saveFuelRecords } from '@/records/driving';
 
 import { TripDetail } from './detail/TripDetail';
@@ -16,6 +24,7 @@ import { TripEntry } from './entry/TripEntry';
 import { TripList } from './list/TripList';
 import { SettingsEditor } from './settings/SettingsEditor';
 import { messagesForTests, trip } from './testing';
+import type { TripForm } from './trip/tripForm';
 
 const company = await companyForTests();
 const said = messagesForTests();
@@ -109,6 +118,34 @@ describe('offline', () => {
     const receipts = (await stored()).toll_photos!;
     expect(await Promise.all(receipts.map(readText))).toEqual(['two', 'three']);
     expect(receipts[1]).toBe(`${documentFolder}photos/photo_fuel_toll____x_2.jpg`);
+  });
+
+  it('a picture that a full phone cannot keep stores no trip, and leaves no copies', async () => {
+    const entry = new TripEntry(await openList());
+    const tollPhotoUris = [await picked('one'), await picked('two')];
+    entry.edit({ driver: '艾力', mileage: '100', businessTrip: true, tollPhotoUris });
+    let copies = 0;
+    fileFaults.fail = (operation, uri) =>
+      operation === 'write' && uri.startsWith(documentFolder) && ++copies > 1;
+    await entry.handleAddRecord();
+    fileFaults.fail = null;
+    expect(said).toEqual(['错误 / 照片未能保存，请重试']);
+    expect(await readFuelRecords()).toEqual([]);
+    expect(await listFolder(`${documentFolder}photos/`)).toEqual([]);
+    await entry.handleAddRecord();
+    expect(await Promise.all((await stored()).toll_photos!.map(readText))).toEqual(['one', 'two']);
+  });
+
+  it('a trip keeps its costs unless something that they depend on is changed', async () => {
+    await saveFuelRecords([trip({ fuel_cost: 500, per_person_cost: 250 })]);
+    const costAfter = async (changes: Partial<TripForm>) => {
+      const detail = await openTrip('a');
+      detail.edit(changes);
+      await detail.handleSave();
+      return (await stored()).fuel_cost;
+    };
+    expect(await costAfter({ note: '下乡' })).toBe(500);
+    expect(await costAfter({ mileage: '200' })).toBe(120);
   });
 
   it('an edit keeps the driver unless one is picked or cleared, and a load leaves what is typed', async () => {

@@ -3,6 +3,7 @@ import { messageOf } from '@/core/lib/errors';
 import { aesGcmDecrypt, aesGcmEncrypt, fromHex, randomBytes, toHex } from '@/platform/crypto';
 
 import { customerFields, namesOf } from './customerFields';
+import type { Fields } from './fields';
 import { findPiiKey } from './piiKey';
 
 /**
@@ -39,9 +40,13 @@ const WAITING_NAMES = new Set([
   ...PERSONAL_NAMES,
   ...namesOf('shop_sign_name'),
   ...namesOf('company_name'),
+  ...namesOf('unified_social_credit_code'),
+  ...namesOf('wechat'),
+  ...namesOf('account_number'),
+  ...namesOf('registration_address'),
   'customer_name',
   'customerName',
-  'name',
+  'meter_number',
   'content',
   'last_note',
   'followup_notes',
@@ -204,10 +209,12 @@ export function decryptWaiting<Item>(item: Item): Item {
   return known as Item;
 }
 
-const NO_PERSONAL_DATA = Object.fromEntries(PERSONAL_NAMES.map((field) => [field, undefined]));
-
-/** What can be known of a stored record at no cost. */
-export const withoutPersonalData = <Item>(record: Item): Item => ({ ...record, ...NO_PERSONAL_DATA });
+/** What can be known of a stored record at no cost. Fields that it lacks are not added: that takes engines long. */
+export function withoutPersonalData<Item extends Fields>(record: Item): Item {
+  const rest: Record<string, unknown> = { ...record };
+  for (const field of PERSONAL_NAMES) if (rest[field] !== undefined) rest[field] = undefined;
+  return rest as Item;
+}
 
 /** A phone needs seconds for thousands of records: the screen gets its turn before a finger feels the wait. */
 const LONGEST_STRETCH_MS = 25;

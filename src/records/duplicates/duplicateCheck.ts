@@ -1,7 +1,7 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { getAppMode } from '@/core/session/connectionMode';
-import { storedRemark } from '@/records/base/customerFields';
+import { namesOf, storedRemark } from '@/records/base/customerFields';
 import { firstPresent, trimmedText } from '@/records/base/fields';
 import { sent } from '@/records/base/requests';
 import type { Customer } from '@/records/base/types';
@@ -67,8 +67,8 @@ export interface DuplicateSearchResult {
 /** Shorter numbers are no telephone numbers, and would match by chance. */
 const MIN_PHONE_DIGITS = 5;
 
-const SHOP_SIGN = ['shop_sign_name', 'shopSignName', 'name'];
-const COMPANY = ['company_name', 'companyName'];
+const SHOP_SIGN = namesOf('shop_sign_name');
+const COMPANY = namesOf('company_name');
 
 const textOf = (customer: Customer, ...names: string[]): string =>
   String(firstPresent(customer, ...names) ?? '');

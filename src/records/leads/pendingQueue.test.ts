@@ -158,6 +158,7 @@ describe('a refusal', () => {
     company.faults.answer(`POST ${LEADS}`, 400, { code: 400, msg: '号码无效' }, 1);
     await flushPendingLeadOps();
     expect(await getLocalOutcallCustomers()).toMatchObject([{ id, name: '甲', _refused: '号码无效' }]);
+    expect(await getPendingLeadCount()).toBe(0);
     await updateLocalOutcallCustomer(id, { phone: '138' });
     expect(await onBackend()).toMatchObject([{ contactPhone: '138', address: '解放路' }]);
     expect(await getPendingLeadCount()).toBe(0);
@@ -251,6 +252,17 @@ it('no record is made twice when the queue could not be written after it was mad
   await flushPendingLeadOps();
   expect(await getPendingLeadCount()).toBe(0);
   expect(await onBackend()).toHaveLength(1);
+});
+
+it('a full phone still saves to a backend that answers, and another press makes no second lead', async () => {
+  const lead = { id: 'outcall_1', name: '甲', phone: '138' };
+  keyValueFaults.fail = (operation) => operation === 'set';
+  company.faults.dropAnswer(`POST ${LEADS}`, 1);
+  await expect(addLocalOutcallCustomer(lead)).rejects.toThrow('网络请求失败');
+  expect(await addLocalOutcallCustomer({ ...lead, phone: '139' })).toMatchObject({ isWaiting: false });
+  const { id } = (await getLocalOutcallCustomers())[0]!;
+  await updateLocalOutcallCustomer(id, { region: '喀什市' });
+  expect(await onBackend()).toMatchObject([{ contactPhone: '139', region: '喀什市' }]);
 });
 
 it('text that is no queue is put aside; what cannot be read is never written over', async () => {

@@ -25,16 +25,11 @@ export async function unusedPhotoId(idAt: (attempt: number) => string): Promise<
   return idAt(attempt);
 }
 
-/** Keeps a smaller copy of a picture; answers the picture itself when it could not be copied. */
+/** Keeps a smaller copy of a picture; fails when it could not be copied: what lies in the cache is soon gone. */
 export async function savePhotoFile(uri: string, id: string): Promise<string> {
   const copy = fileOf(id);
-  try {
-    await copyFile(await compressImage(uri), copy);
-    return copy;
-  } catch (error) {
-    console.warn('[photoStorage] 照片保存失败:', error);
-    return uri;
-  }
+  await copyFile(await compressImage(uri), copy);
+  return copy;
 }
 
 /** Keeps the picture with its watermark as it is; fails when it could not be copied. */

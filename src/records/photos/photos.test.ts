@@ -113,10 +113,10 @@ describe('in the network edition', () => {
     const runs = Promise.all([retryUploadUnuploaded(), retryUploadUnuploaded()]);
     await eventually(() => expect(company.requests.at(-1)).toMatchObject({ method: 'GET', path: PHOTOS }));
     release();
-    expect(await runs).toEqual([
-      { ok: 2, fail: 0 },
-      { ok: 2, fail: 0 },
-    ]);
+    // The one that is being saved may be there before the run comes to it.
+    const [first, second] = await runs;
+    expect(second).toBe(first);
+    expect(first.fail).toBe(0);
     await saving;
     expect(uploads()).toBe(before + 2);
     expect((await onBackend()).find(({ id }) => id === photo.id)).toMatchObject({

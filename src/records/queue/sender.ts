@@ -207,7 +207,7 @@ export const sendWaiting = (stores: readonly SaveStore[]): Promise<FlushResult> 
       const account = await signedInAccount();
       const waiting: { store: SaveStore; id: string; key: string; tries: number }[] = [];
       for (const store of stores) {
-        const saves = await store.listStrict(store.isWaiting, account);
+        const saves = store.waitingIn(await store.listStrict(() => true, account));
         waiting.push(...saves.map(({ id, key, tries }) => ({ store, id, key, tries })));
       }
       const records = new Map(

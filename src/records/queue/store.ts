@@ -279,8 +279,19 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
   /** The saves that make a record, with those that refuse or ask. */
   const creates = async (): Promise<Save[]> => list((save) => save.parts.some(isCreate));
 
-  const isWaiting: Test = (save) => save.refused === undefined && !staysHere(save);
-  const count = async (): Promise<number> => (await list(isWaiting)).length;
+  /** Of an account's saves those that are still to be sent: not what was refused, nor what hangs on that. */
+  function waitingIn(saves: readonly Save[]): Save[] {
+    const refused = saves.filter((save) => save.refused !== undefined);
+    const keys = new Set(refused.flatMap(({ parts }) => parts.map(({ key: name }) => name)));
+    const records = new Set(
+      refused.filter(({ parts }) => parts.some(isCreate)).map(({ id }) => presentId(id)),
+    );
+    const hangs = ({ id, parts }: Save) =>
+      records.has(presentId(id)) || parts.every(({ after }) => after !== undefined && keys.has(after));
+    return saves.filter((save) => save.refused === undefined && !staysHere(save) && !hangs(save));
+  }
+
+  const count = async (): Promise<number> => waitingIn(await list()).length;
 
   return {
     key,
@@ -288,7 +299,7 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
     kinds,
     fresh,
     unstored,
-    isWaiting,
+    waitingIn,
     staysHere,
     list,
     listStrict,

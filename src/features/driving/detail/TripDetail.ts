@@ -22,11 +22,12 @@ import {
   emptyForm,
   formOf,
   hasMileage,
+  hasOtherCosts,
   INVALID_MILEAGE,
   type TripForm,
   tripOf,
 } from '../trip/tripForm';
-import { keepPhotos, photograph, pickFromLibrary } from '../trip/tripPhotos';
+import { keepPhotos, photoFailure, photograph, pickFromLibrary } from '../trip/tripPhotos';
 import { findTrip, noteTrip, readShownLog, recallTrip } from '../tripLog';
 import { photoOf, textOf } from '../values';
 
@@ -137,9 +138,11 @@ export class TripDetail extends Watched<TripDetailState> {
     try {
       const { photos, hasUnsent } = await keepPhotos(form, record);
       const settings = this.current().settings ?? (await getFuelSettings());
-      const { driver_id, driver_name, ...trip } = tripOf(form, settings).trip;
+      const { driver_id, driver_name, fuel_cost, per_person_cost, ...trip } = tripOf(form, settings).trip;
       const driver = hasNewDriver ? { driver_id, driver_name } : {};
-      const changes = { ...trip, ...driver, ...photos, note: form.note.trim() };
+      // An imported trip has its own costs, an older one those of its day.
+      const costs = hasOtherCosts(form, record) ? { fuel_cost, per_person_cost } : {};
+      const changes = { ...trip, ...driver, ...costs, ...photos, note: form.note.trim() };
       await updateFuelRecord(record.id, { ...changes, updated_by: await editorName() });
 
       const saved = { ...record, ...changes };
@@ -153,7 +156,7 @@ export class TripDetail extends Watched<TripDetailState> {
       void this.load();
     } catch (error) {
       console.error('更新记录失败:', error);
-      showToast({ kind: 'error', title: '保存失败，请重试' });
+      showToast({ kind: 'error', title: photoFailure(error, '保存失败，请重试') });
     }
     this.change({ isSaving: false });
   };

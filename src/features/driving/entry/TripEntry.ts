@@ -20,7 +20,7 @@ import {
   type TripForm,
   tripOf,
 } from '../trip/tripForm';
-import { keepPhotos, photograph, pickFromLibrary } from '../trip/tripPhotos';
+import { keepPhotos, photoFailure, photograph, pickFromLibrary } from '../trip/tripPhotos';
 import { noteTrip } from '../tripLog';
 
 interface TripEntryState {
@@ -132,7 +132,7 @@ export class TripEntry extends Watched<TripEntryState> {
       }
       void this.list.loadRecords();
     } catch (error) {
-      sayFailed('Failed to add record:', error, '保存记录失败');
+      sayFailed('Failed to add record:', error, photoFailure(error, '保存记录失败'));
     }
     this.change({ isSaving: false });
   };

@@ -1,8 +1,15 @@
 import { pickImages, takePhoto } from '@/platform/imagePicker';
 import { requestPermission } from '@/platform/permissions';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
+import { isStorageFull } from '@/records/base/storageFull';
 import type { FuelRecord } from '@/records/driving';
-import { getPhotoStorageMode, savePhotoFile, unusedPhotoId, uploadPhoto } from '@/records/photos';
+import {
+  deletePhotoFile,
+  getPhotoStorageMode,
+  savePhotoFile,
+  unusedPhotoId,
+  uploadPhoto,
+} from '@/records/photos';
 import { showAlert } from '@/ui/dialogs';
 
 import { photoOf, receiptsOf } from '../values';
@@ -23,11 +30,6 @@ export async function pickFromLibrary(limit?: number): Promise<string[]> {
   return (await pickImages({ limit })).map(({ uri }) => uri);
 }
 
-const NOTES = {
-  photo: { copy: '油费照片持久化失败，回退使用原路径:', upload: '油费照片上传失败，先存本地路径:' },
-  receipt: { copy: '高速费照片持久化失败，回退原路径:', upload: '高速费照片上传失败，先存本地路径:' },
-};
-
 interface KeptPicture {
   /** The file on this phone; empty for what is only on the backend. */
   local: string;
@@ -36,25 +38,54 @@ interface KeptPicture {
   isUnsent: boolean;
 }
 
-/** Never fails: a picture that cannot be copied or sent stays at the best address there is. */
-async function keepPicture(
-  uri: string,
-  kind: keyof typeof NOTES,
-  idAt: (attempt: number) => string,
-  isUploaded: boolean,
-): Promise<KeptPicture> {
-  if (!uri || isRemoteAddress(uri)) return { local: '', shown: uri, isUnsent: false };
-  let local = uri;
-  try {
-    if (!uri.includes('/photos/')) local = await savePhotoFile(uri, await unusedPhotoId(idAt));
-  } catch (error) {
-    console.warn(NOTES[kind].copy, error);
+/** Its text is for the user. */
+class PhotoNotKeptError extends Error {
+  constructor(cause: unknown) {
+    super(`照片未能保存${isStorageFull(cause) ? '：手机存储空间不足，请清理后重试' : '，请重试'}`, { cause });
   }
-  try {
-    return { local, shown: isUploaded ? await uploadPhoto(local) : local, isUnsent: false };
-  } catch (error) {
-    console.warn(NOTES[kind].upload, error);
-    return { local, shown: local, isUnsent: true };
+}
+
+export const photoFailure = (error: unknown, otherwise: string): string =>
+  error instanceof PhotoNotKeptError ? error.message : otherwise;
+
+/** Keeps the pictures of one save. */
+class Keeper {
+  private readonly copies: string[] = [];
+
+  constructor(private readonly isUploaded: boolean) {}
+
+  /**
+   * Fails when a new picture is neither copied nor sent: the phone empties the folder that it lies in. One that the
+   * trip has already (`isStored`) stays at the best address there is.
+   */
+  async keep(uri: string, idAt: (attempt: number) => string, isStored: boolean): Promise<KeptPicture> {
+    if (!uri || isRemoteAddress(uri)) return { local: '', shown: uri, isUnsent: false };
+    let [local, failure]: [string, unknown] = [uri, null];
+    if (!uri.includes('/photos/')) {
+      try {
+        local = await savePhotoFile(uri, await unusedPhotoId(idAt));
+        this.copies.push(local);
+      } catch (error) {
+        console.warn('行车照片未能保存到本机:', error);
+        if (!isStored) [local, failure] = ['', error];
+      }
+    }
+    let isUnsent = false;
+    if (this.isUploaded) {
+      try {
+        return { local, shown: await uploadPhoto(local || uri), isUnsent };
+      } catch (error) {
+        console.warn('行车照片上传失败:', error);
+        isUnsent = !isStored;
+      }
+    }
+    if (!local) throw new PhotoNotKeptError(failure);
+    return { local, shown: local, isUnsent };
+  }
+
+  /** For a save that is given up. */
+  async dropCopies(): Promise<void> {
+    for (const uri of this.copies) await deletePhotoFile(uri);
   }
 }
 
@@ -67,21 +98,26 @@ export interface KeptPhotos {
 /** One picture after the other. `stored` is the trip that is being edited. */
 export async function keepPhotos(form: TripForm, stored?: FuelRecord): Promise<KeptPhotos> {
   const name = stored?.id ?? Date.now();
-  const isUploaded = (await getPhotoStorageMode()) === 'server';
+  const keeper = new Keeper((await getPhotoStorageMode()) === 'server');
+  try {
+    const isUnchanged = stored !== undefined && form.photoUri === photoOf(stored);
+    const photoId = (attempt: number) => (attempt === 0 ? `fuel_${name}` : `fuel_${name}_${attempt}`);
+    const photo = await keeper.keep(form.photoUri, photoId, isUnchanged);
+    let hasUnsent = photo.isUnsent;
 
-  const photoId = (attempt: number) => (attempt === 0 ? `fuel_${name}` : `fuel_${name}_${attempt}`);
-  const photo = await keepPicture(form.photoUri, 'photo', photoId, isUploaded);
-  const isUnchanged = stored !== undefined && form.photoUri === photoOf(stored);
-  let hasUnsent = photo.isUnsent && !isUnchanged;
+    const toll_photos: string[] = [];
+    for (const uri of form.businessTrip ? form.tollPhotoUris : []) {
+      const receiptId = (attempt: number) => `fuel_toll_${name}_${toll_photos.length + attempt}`;
+      const isKept = stored !== undefined && receiptsOf(stored).includes(uri);
+      const receipt = await keeper.keep(uri, receiptId, isKept);
+      hasUnsent ||= receipt.isUnsent;
+      toll_photos.push(receipt.shown);
+    }
 
-  const toll_photos: string[] = [];
-  for (const uri of form.businessTrip ? form.tollPhotoUris : []) {
-    const receiptId = (attempt: number) => `fuel_toll_${name}_${toll_photos.length + attempt}`;
-    const receipt = await keepPicture(uri, 'receipt', receiptId, isUploaded);
-    hasUnsent ||= receipt.isUnsent && !(stored && receiptsOf(stored).includes(uri));
-    toll_photos.push(receipt.shown);
+    const photo_local_uri = isUnchanged ? (stored.photo_local_uri ?? '') : photo.local;
+    return { photos: { photo_uri: photo.shown, photo_local_uri, toll_photos }, hasUnsent };
+  } catch (error) {
+    await keeper.dropCopies();
+    throw error;
   }
-
-  const photo_local_uri = isUnchanged ? (stored.photo_local_uri ?? '') : photo.local;
-  return { photos: { photo_uri: photo.shown, photo_local_uri, toll_photos }, hasUnsent };
 }

@@ -198,6 +198,36 @@ describe('in the network edition', () => {
     expect(await getLocalCustomers()).toHaveLength(length + 1);
   });
 
+  it("an archive's customers leave the photos that the backend has, and replace it only after a question", async () => {
+    await signIn(people.wangLei);
+    const file = 'file:///documents/photos/a.jpg';
+    const [own] = await getLocalCustomers();
+    const { id } = own!;
+    const api = company.as(people.wangLei);
+    const photos = async () => (await api.get(`/api/v1/customers/${id}`)).data as Record<string, unknown>;
+    const there = { sitePhotos: ['/uploads/there.jpg'], shopSignImage: '/uploads/sign.jpg' };
+    await api.put(`/api/v1/customers/${id}`, there);
+    const customer = { shop_sign_name: own!.shop_sign_name, shop_sign_image: file, remark: '改' };
+    await willPick(
+      archiveOf({
+        'data.json': {
+          customers: [{ ...customer, site_photos: JSON.stringify([file, '/uploads/old.jpg']) }],
+        },
+      }),
+    );
+    await handleImportZIP(screen);
+    await press('合并（同名更新）');
+    expect(said()).toContain('更新：1');
+    expect(await photos()).toMatchObject({ ...there, remark: '改' });
+
+    const asked = vi.fn(async () => false);
+    screen.alerts.showConfirm = asked;
+    await handleImportZIP(screen);
+    await press('覆盖（清空后导入）');
+    expect(asked).toHaveBeenCalledOnce();
+    expect(await photos()).toMatchObject(there);
+  });
+
   it('fetches the photo archive with a session that had run out, and sends it up again', async () => {
     await signIn(people.wangLei);
     await screen.load();

@@ -14,7 +14,14 @@ import { appendLocalData, importAllLocalData, isWrittenHere, mergeLocalData } fr
 import { JSON_TYPE, minuteStamp } from '../../fileNames';
 import type { DataScreen } from '../DataScreen';
 import { recordCountOf } from './counts';
-import { CANCEL, guardServerDataSwitch, leaveMessage, noteBackup, overwriteButton } from './steps';
+import {
+  CANCEL,
+  emptyingPhone,
+  guardServerDataSwitch,
+  leaveMessage,
+  noteBackup,
+  overwriteButton,
+} from './steps';
 
 /** The backup of the records alone, as one JSON file. */
 
@@ -138,6 +145,6 @@ async function offerModes(screen: DataScreen): Promise<void> {
     CANCEL,
     { text: '跳过模式', onPress: start(skipping) },
     { text: '智能模式（推荐）', onPress: start(merging) },
-    overwriteButton(screen, '所有数据', start(overwriting)),
+    overwriteButton(screen, { warning: emptyingPhone('所有数据'), overwrite: start(overwriting) }),
   ]);
 }

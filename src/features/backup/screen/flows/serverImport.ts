@@ -1,24 +1,48 @@
+import { isRecord } from '@/core/lib/json';
 import { getNetUser } from '@/core/session/netToken';
 import { isAdministrator } from '@/core/session/roles';
 import { firstGiven } from '@/records/base/fields';
+import { isRemoteAddress, readStoredList } from '@/records/base/sitePhotos';
 import {
   clearCustomersCache,
   importNetCustomers,
   type ImportOptions,
   type ImportOwner,
 } from '@/records/customers';
+import { isDataUri } from '@/records/files/persistentUri';
 import { showAlert } from '@/ui/dialogs';
 
 import { readExportDataFromZip } from '../../archive/fullImport';
+import { turnAddresses } from '../../data/addresses';
 import type { DataScreen } from '../DataScreen';
-import { CANCEL, guardServerDataSwitch, leaveMessage, showingFailure } from './steps';
+import { CANCEL, guardServerDataSwitch, leaveMessage, overwriteButton, showingFailure } from './steps';
 
 /** In the network edition an archive's customers go to the backend. */
 
 const MOST_EXAMPLES = 3;
 
-async function send(customers: readonly unknown[], owner: ImportOwner, mode: ImportOptions['mode']) {
-  const sending = importNetCustomers(customers, owner, { mode }).finally(clearCustomersCache);
+type Mode = ImportOptions['mode'];
+
+/**
+ * Nobody else can open a file of this phone. A list that would come without some of its pictures must not take the
+ * place of the one on the backend; a customer that is made anew has the others.
+ */
+function withoutFiles(customer: unknown, mode: Mode): unknown {
+  if (!isRecord(customer)) return customer;
+  const isSendable = (address: string) => isRemoteAddress(address) || isDataUri(address);
+  const sent = turnAddresses('customers', customer, (address) => (isSendable(address) ? address : null));
+  const isNew = mode === 'overwrite' || mode === 'skip';
+  const isWhole = (field: string) => sent[field] === customer[field];
+  return Object.fromEntries(
+    Object.entries(sent).filter(
+      ([field]) => isWhole(field) || (isNew && readStoredList(sent[field])?.length),
+    ),
+  );
+}
+
+async function send(customers: readonly unknown[], owner: ImportOwner, mode: Mode) {
+  const rows = customers.map((customer) => withoutFiles(customer, mode));
+  const sending = importNetCustomers(rows, owner, { mode }).finally(clearCustomersCache);
   const { imported, updated = 0, skipped, failed = [] } = await sending;
   const counts = `• 新增：${imported}\n• 更新：${updated}\n• 跳过：${skipped}\n• 失败：${failed.length}`;
   const examples = failed.length > 0 ? `\n\n失败示例：\n${failed.slice(0, MOST_EXAMPLES).join('\n')}` : '';
@@ -27,14 +51,20 @@ async function send(customers: readonly unknown[], owner: ImportOwner, mode: Imp
 }
 
 function offerModes(screen: DataScreen, customers: readonly unknown[], owner: ImportOwner): void {
-  const start = (mode: ImportOptions['mode']) => () =>
+  const start = (mode: Mode) => () =>
     screen.whileBusy('import', () => send(customers, owner, mode), showingFailure('导入失败'));
-  showAlert('选择导入模式', `将导入 ${customers.length} 条客户到服务器：`, [
+  const whose = owner.type === 'team' ? '该团队名下' : '您名下';
+  const question = `将导入 ${customers.length} 条客户到服务器（照片、拜访记录、线索等不会导入）：`;
+  showAlert('选择导入模式', question, [
     CANCEL,
     { text: '合并（同名更新）', onPress: start('merge') },
     { text: '只留最新', onPress: start('latest') },
     { text: '跳过（只补新）', onPress: start('skip') },
-    { text: '覆盖（清空后导入）', style: 'destructive', onPress: start('overwrite') },
+    overwriteButton(screen, {
+      text: '覆盖（清空后导入）',
+      warning: `【警告】此操作将先删除服务器上${whose}的全部客户，再导入！确定要继续吗？`,
+      overwrite: start('overwrite'),
+    }),
   ]);
 }
 

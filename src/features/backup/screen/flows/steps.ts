@@ -68,16 +68,23 @@ export const showingFailure = (title: string) => (error: unknown) => showAlert(t
 
 export const CANCEL: DialogButton = { text: '取消', style: 'cancel' };
 
-/** `what` is all that the user is about to lose. */
+interface Overwriting {
+  text?: string;
+  warning: string;
+  overwrite(): Promise<void>;
+}
+
 export const overwriteButton = (
   screen: DataScreen,
-  what: string,
-  overwrite: () => Promise<void>,
+  { text = '全覆盖模式', warning, overwrite }: Overwriting,
 ): DialogButton => ({
-  text: '全覆盖模式',
+  text,
   style: 'destructive',
   async onPress() {
-    const warning = `【警告】此操作将清空本机${what}后再导入！\n\n强烈建议先备份当前数据。\n\n确定要继续吗？`;
     if (await screen.alerts.showConfirm('全覆盖模式警告', warning, { danger: true })) await overwrite();
   },
 });
+
+/** `what` is all that the user is about to lose. */
+export const emptyingPhone = (what: string): string =>
+  `【警告】此操作将清空本机${what}后再导入！\n\n强烈建议先备份当前数据。\n\n确定要继续吗？`;

@@ -15,7 +15,14 @@ import { errorText } from '../../failures';
 import { lastPartOf, ZIP_TYPE } from '../../fileNames';
 import type { DataScreen } from '../DataScreen';
 import { importZipToServer } from './serverImport';
-import { CANCEL, guardServerDataSwitch, leaveMessage, noteBackup, overwriteButton } from './steps';
+import {
+  CANCEL,
+  emptyingPhone,
+  guardServerDataSwitch,
+  leaveMessage,
+  noteBackup,
+  overwriteButton,
+} from './steps';
 
 /** The backup of the records with their photos and attachments. */
 
@@ -111,6 +118,6 @@ async function offerModes(screen: DataScreen): Promise<void> {
     CANCEL,
     { text: '智能模式（推荐）', onPress: start('merge') },
     { text: '跳过模式', onPress: start('append') },
-    overwriteButton(screen, '所有数据和照片', start('overwrite')),
+    overwriteButton(screen, { warning: emptyingPhone('所有数据和照片'), overwrite: start('overwrite') }),
   ]);
 }
