@@ -3,6 +3,7 @@ import fs from 'node:fs';
 
 import { findChromium } from './lib/chromium.mjs';
 import { checkPhoneCompiler } from './lib/phoneCompiler.mjs';
+import { checkPhoneLoops } from './lib/phoneLoops.mjs';
 import { ensurePackages, ensureWebBuild, inProject, run, tool } from './lib/project.mjs';
 
 const reports = inProject('node_modules', '.cache', 'tests');
@@ -104,6 +105,7 @@ await Promise.all([
         quietly('expo', ['export', '-p', 'android', '--output-dir', `${reports}/android`], { CI: '1' }),
       ),
     )
+    .then(() => step('phone loops', checkPhoneLoops))
     .then(() => step('phone roads', phoneRoads)),
   Promise.all([webBuild, browser, logic]).then(async ([isBuilt, hasBrowser]) => {
     if (isBuilt && hasBrowser) await step('browser roads', roads);

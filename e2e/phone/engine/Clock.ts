@@ -7,9 +7,6 @@ interface Timer {
   run(): void;
 }
 
-/** Date texts that Node.js reads and the phone's engine does not: "2026/03/05", "2026.03.05", "… 08:09:10+08". */
-const UNREADABLE = /^\d{4}[/.]|:\d\d(\.\d+)?[+-]\d\d$/;
-
 /** The phone's time. It stands still until it is moved, so a busy machine changes nothing of what happens. */
 export class Clock {
   private readonly timers = new Map<number, Timer>();
@@ -55,16 +52,13 @@ export class Clock {
     type Work = (...args: unknown[]) => void;
     const startedAt = this.now;
     const sinceStart = () => this.now - startedAt;
-    const readable = (value: unknown) => (typeof value === 'string' && UNREADABLE.test(value) ? '' : value);
     const { parse } = global.Date;
-    Object.assign(global.Date, {
-      now: () => this.now,
-      parse: (text: string) => parse(readable(text) as string),
-    });
+    const timeOf = (value: unknown) => (typeof value === 'string' ? parse(value) : value);
+    global.Date.now = () => this.now;
     Object.assign(global, {
       Date: new Proxy(global.Date, {
         construct: (Original, args, target) =>
-          Reflect.construct(Original, args.length > 0 ? args.map(readable) : [this.now], target),
+          Reflect.construct(Original, args.length > 0 ? args.map(timeOf) : [this.now], target),
       }),
       nativePerformanceNow: sinceStart,
       setTimeout: (run: Work, ms = 0, ...args: unknown[]) => this.after(ms, () => run(...args)),

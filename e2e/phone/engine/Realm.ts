@@ -1,13 +1,38 @@
 import vm from 'node:vm';
 
+import { phoneTime } from './phoneTime';
+
 /** What Node.js has, in this version or a later one, and the phone's engine has not. */
 const MISSING = `
   console WebAssembly FinalizationRegistry Iterator SharedArrayBuffer Atomics
   Array.prototype.toSorted Array.fromAsync Object.groupBy Map.groupBy Promise.withResolvers Promise.try RegExp.escape
-  Uint8Array.prototype.__proto__.toSorted ArrayBuffer.prototype.transfer
-  Uint8Array.fromHex Uint8Array.fromBase64 Uint8Array.prototype.toHex Uint8Array.prototype.toBase64
+  Uint8Array.prototype.__proto__.toSorted Uint8Array.prototype.__proto__.toReversed
+  Uint8Array.prototype.__proto__.with Uint8Array.fromHex Uint8Array.fromBase64
+  Uint8Array.prototype.toHex Uint8Array.prototype.toBase64
+  ArrayBuffer.prototype.transfer ArrayBuffer.prototype.resize ArrayBuffer.prototype.resizable
+  ArrayBuffer.prototype.maxByteLength RegExp.prototype.unicodeSets
+  Intl.ListFormat Intl.PluralRules Intl.RelativeTimeFormat Intl.Segmenter Intl.DisplayNames Intl.Locale
+  Intl.supportedValuesOf Intl.DateTimeFormat.prototype.formatRange
+  Intl.DateTimeFormat.prototype.formatRangeToParts Intl.NumberFormat.prototype.formatRange
+  Intl.NumberFormat.prototype.formatRangeToParts
 `;
 const ITERATOR_HELPERS = 'map filter take drop flatMap reduce toArray forEach some every find';
+
+/** Runs in the new world: expressions know no flag "v" there, and dates are read as the phone reads them. */
+function mendBuiltIns(timeOf: typeof phoneTime): void {
+  const Plain = RegExp;
+  const checked = (flags: unknown) => {
+    if (String(flags ?? '').includes('v'))
+      throw new SyntaxError('Invalid flags supplied to RegExp constructor');
+  };
+  globalThis.RegExp = new Proxy(Plain, {
+    apply: (target, self, given) => (checked(given[1]), Reflect.apply(target, self, given)),
+    construct: (target, given, made) => (checked(given[1]), Reflect.construct(target, given, made)),
+  });
+  Plain.prototype.constructor = globalThis.RegExp;
+  const { parse } = Date;
+  Date.parse = (text) => timeOf(String(text), parse);
+}
 
 type Callable = (this: unknown, ...args: unknown[]) => unknown;
 type Class = new (...args: unknown[]) => object;
@@ -28,6 +53,7 @@ export class Realm {
     const helpers = ITERATOR_HELPERS.split(' ').map((name) => `[].keys().__proto__.__proto__.${name}`);
     const names = [...MISSING.trim().split(/\s+/), ...helpers];
     vm.runInContext(names.map((name) => `delete ${name};`).join(''), this.global);
+    vm.runInContext(`(${mendBuiltIns})`, this.global)(phoneTime);
   }
 
   run(script: vm.Script): void {

@@ -41,8 +41,19 @@ test('spreadsheets of every kind come in and go out again', async ({ phone, open
     ['xlsx', 'xls', 'csv'].map((kind) => ({ 门头名称: `酒店${kind}`, ...same })),
   );
 
+  // Days that don't exist stay as they were typed, and warn of nothing.
+  const noDays = ['2026/13/5', '2026-02-30'].map((day) => `酒店${day},,,${day},\r\n`).join('');
+  phone.pickers.willPick({
+    name: 'b.csv',
+    mimeType: 'text/csv',
+    buffer: Buffer.from(`\uFEFF${TITLES.join()}\r\n${noDays}`),
+  });
+  await phone.press('导入');
+  await phone.confirms('成功导入 2 条客户数据');
+  expect(phone.entries.get('local_customers')).toMatch(/2026\/13\/5.*2026-02-30/);
   await phone.open('/expiring-customers');
   await phone.sees('合同：2020/3/31');
+  expect(phone.texts().join()).not.toContain('酒店2026');
 });
 
 test('a pasted chat makes a double, which is looked up and merged', async ({ phone, openApp }) => {

@@ -1,0 +1,42 @@
+import fs from 'node:fs';
+
+import ts from 'typescript';
+
+import { ensurePhoneBundle, phoneBundle } from './project.mjs';
+
+/** In names: enough to see who has brought them in. */
+const MOST_SHOWN = 10;
+
+/**
+ * Where a script declares a `let` or `const`, texts aside.
+ * @param {string} script
+ */
+export function blockScopes(script) {
+  const file = ts.createSourceFile('bundle.js', script, ts.ScriptTarget.Latest, false, ts.ScriptKind.JS);
+  /** @type {string[]} */
+  const found = [];
+  /** @param {ts.Node} node */
+  const look = (node) => {
+    if (ts.isVariableDeclarationList(node) && node.flags & ts.NodeFlags.BlockScoped) {
+      const { line } = file.getLineAndCharacterOfPosition(node.getStart(file));
+      found.push(`line ${line + 1}: ${node.getText(file).slice(0, 80)}`);
+    }
+    ts.forEachChild(node, look);
+  };
+  look(file);
+  return found;
+}
+
+/**
+ * The phone's compiler gives `let` and `const` in a loop no scope of their own: functions made in a loop over 1, 2, 3
+ * all see 3. Babel makes them `var` with a scope; fails when something has come past it.
+ */
+export async function checkPhoneLoops() {
+  await ensurePhoneBundle();
+  const found = blockScopes(fs.readFileSync(phoneBundle(), 'utf8'));
+  if (found.length === 0) return;
+  const shown = found.slice(0, MOST_SHOWN).join('\n');
+  throw new Error(
+    `The Android bundle declares ${found.length} times a let or const, which the phone gets wrong:\n${shown}`,
+  );
+}
