@@ -131,7 +131,7 @@ function NoteChip({ label, icon, color, count, onPress, onRemove }: NoteChipProp
       <Touchable onPress={onPress} aria-label={label} style={styles.touch}>
         <View style={[styles.chip, { borderColor: `${color}66`, backgroundColor: `${color}14` }]}>
           <Icon name={icon} size={13} color={color} />
-          <Text variant="small" numberOfLines={1} style={styles.label}>
+          <Text variant="small" textBreakStrategy="balanced" style={styles.label}>
             {label}
           </Text>
           {count !== undefined && <CountBadge count={count} bg={color} />}

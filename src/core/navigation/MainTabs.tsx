@@ -2,6 +2,7 @@ import { Tabs } from 'expo-router/js-tabs';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { Icon, type IconName } from '@/ui/basics/Icon';
+import { Text } from '@/ui/basics/Text';
 import { colors, fixed, iconSize, textStyles } from '@/ui/basics/theme';
 
 const TABS: { name: string; title: string; icon: IconName }[] = [
@@ -25,7 +26,13 @@ export function MainTabs({ unread = 0 }: { unread?: number }) {
         tabBarActiveTintColor: fixed.blue,
         tabBarInactiveTintColor: fixed.tabInactive,
         tabBarLabelPosition: 'below-icon',
-        tabBarLabelStyle: textStyles.caption,
+        tabBarLabel: ({ color, children }) => (
+          <Text variant="caption" color={color as string}>
+            {children}
+          </Text>
+        ),
+        // The count of a badge.
+        tabBarAllowFontScaling: false,
         tabBarStyle: {
           height: BAR_HEIGHT + bottom,
           backgroundColor: colors.surface,

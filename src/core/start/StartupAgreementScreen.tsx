@@ -84,7 +84,8 @@ function Reader({ mode }: { mode: AppMode }) {
             <Text
               variant="emphasis"
               color={mayAgree ? colors.onStrong : fixed.agreement[2]}
-              numberOfLines={1}
+              align="center"
+              textBreakStrategy="balanced"
             >
               {agreeLabel}
             </Text>

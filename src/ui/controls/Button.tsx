@@ -68,7 +68,14 @@ export function Button({
       ]}
     >
       {icon && <Icon name={icon} size={small ? iconSize.row - 2 : iconSize.row} color={ink} />}
-      <Text variant={small ? 'body' : 'emphasis'} strong color={ink} numberOfLines={1} style={styles.label}>
+      <Text
+        variant={small ? 'body' : 'emphasis'}
+        strong
+        color={ink}
+        align="center"
+        textBreakStrategy="balanced"
+        style={styles.label}
+      >
         {label}
       </Text>
       {waits && <ActivityIndicator color={text} style={StyleSheet.absoluteFill} />}

@@ -53,7 +53,8 @@ export function Segmented<Value extends string>({
               variant={look === 'card' ? 'emphasis' : 'body'}
               strong={selected}
               color={text}
-              numberOfLines={1}
+              align="center"
+              textBreakStrategy="balanced"
             >
               {option.label}
             </Text>

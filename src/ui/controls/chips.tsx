@@ -52,7 +52,8 @@ export function Chip({
         variant={fill ? 'small' : 'body'}
         color={text}
         strong={selected}
-        numberOfLines={1}
+        align="center"
+        textBreakStrategy="balanced"
         style={styles.label}
       >
         {label}

@@ -57,7 +57,7 @@ export function MapPill({ text, tone = 'neutral', icon, onPress }: MapPillProps)
   const content: ReactNode = (
     <>
       {icon && <Icon name={icon} size={12} color={color} />}
-      <Text variant="badge" color={color} numberOfLines={1} style={styles.shrink}>
+      <Text variant="badge" color={color} textBreakStrategy="balanced" style={styles.shrink}>
         {text}
       </Text>
     </>

@@ -114,7 +114,7 @@ export function ScreenHeader({
   );
 }
 
-/** Equal buttons in one row, each an icon over its label. */
+/** Equal buttons in one row, each an icon over its label. Many with large type take a second row. */
 export function ToolRow({
   actions,
   color = colors.textSecondary,
@@ -123,7 +123,7 @@ export function ToolRow({
   color?: string;
 }) {
   return (
-    <View style={[styles.row, styles.tools]}>
+    <View style={[styles.row, styles.tools, actions.length > MOST_EQUAL && styles.wrapped]}>
       {actions.map((action) => (
         <LabelledButton
           key={action.label}
@@ -197,7 +197,7 @@ function LabelledButton({
       style={[styles.labelled, isCrowded ? styles.byLabel : styles.equal]}
     >
       {icon && <Icon name={icon} size={iconSize.button} color={tint} />}
-      <Text variant="small" color={tint} numberOfLines={1}>
+      <Text variant="small" color={tint} align="center" textBreakStrategy="balanced">
         {label}
       </Text>
     </Touchable>
@@ -228,6 +228,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
   },
   tools: { paddingHorizontal: space.s },
+  wrapped: { flexWrap: 'wrap', columnGap: space.xs },
   equal: { flex: 1 },
   byLabel: { flexGrow: 1, minWidth: TOUCH },
   labelled: { minHeight: HEIGHT, alignItems: 'center', justifyContent: 'center', gap: 2 },

@@ -115,9 +115,7 @@ function MenuRow({
         </View>
       )}
       <View style={[styles.grow, !!hint && styles.hinted]}>
-        <Text numberOfLines={1} color={disabled ? colors.textMuted : colors.text}>
-          {label}
-        </Text>
+        <Text color={disabled ? colors.textMuted : colors.text}>{label}</Text>
         {!!hint && (
           <Text variant="small" color={colors.textMuted}>
             {hint}

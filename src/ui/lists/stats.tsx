@@ -49,7 +49,13 @@ export function StatTile({
       </View>
       <View style={styles.label}>
         {icon && <Icon name={icon} size={12} color={color} />}
-        <Text variant="small" color={colors.textMuted} numberOfLines={1} style={styles.labelText}>
+        <Text
+          variant="small"
+          color={colors.textMuted}
+          align={look === 'edge' ? 'left' : 'center'}
+          textBreakStrategy="balanced"
+          style={styles.labelText}
+        >
           {label}
         </Text>
       </View>
@@ -86,7 +92,7 @@ export function BarRow({
   const content = (
     <>
       <View style={styles.barTexts}>
-        <Text numberOfLines={1} style={styles.barLabel}>
+        <Text numberOfLines={2} style={styles.barLabel}>
           {label}
         </Text>
         <Text strong>{count}</Text>
@@ -108,13 +114,14 @@ export function BarRow({
 }
 
 const styles = StyleSheet.create({
+  // From the figure's side, so that the figures of a row stay level where a label takes two lines.
   tile: {
     flex: 1,
     minWidth: 0,
     minHeight: 68,
     alignItems: 'center',
-    justifyContent: 'center',
     padding: space.s,
+    paddingTop: space.s + 2,
   },
   edge: {
     alignItems: 'flex-start',

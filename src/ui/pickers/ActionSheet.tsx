@@ -93,9 +93,7 @@ function ActionRow({ item, onPress }: { item: ActionItem; onPress: () => void })
         <Icon name={icon} color={ink} />
       </View>
       <View style={styles.texts}>
-        <Text numberOfLines={1} color={ink}>
-          {label}
-        </Text>
+        <Text color={ink}>{label}</Text>
         {!!hint && (
           <Text variant="small" color={colors.textMuted} numberOfLines={1}>
             {hint}

@@ -59,7 +59,7 @@ export function PickerField({
       >
         <Text
           variant={tight && !text ? 'caption' : 'field'}
-          numberOfLines={1}
+          textBreakStrategy="balanced"
           color={!text ? colors.textMuted : locked ? colors.textSecondary : colors.text}
           style={styles.text}
         >

@@ -156,7 +156,7 @@ function ContactResults({ value: chosen, onChange }: { value: string; onChange: 
               style={[styles.result, isChosen && { borderColor: color, backgroundColor: `${color}15` }]}
             >
               <Icon name={icon} color={ink} />
-              <Text strong={isChosen} color={ink} numberOfLines={1}>
+              <Text strong={isChosen} color={ink} align="center" textBreakStrategy="balanced">
                 {value}
               </Text>
             </Touchable>

@@ -54,7 +54,12 @@ export function StatCard({
             >
               <View style={[styles.label, width === styles.whole && styles.shrink]}>
                 <Dot color={bright} size={DOT} />
-                <Text variant="caption" color={colors.textSecondary} numberOfLines={1} style={styles.shrink}>
+                <Text
+                  variant="caption"
+                  color={colors.textSecondary}
+                  textBreakStrategy="balanced"
+                  style={styles.shrink}
+                >
                   {label}
                 </Text>
               </View>
@@ -73,7 +78,8 @@ const DOT = 6;
 
 const styles = StyleSheet.create({
   items: { flexDirection: 'row', flexWrap: 'wrap', marginHorizontal: -space.s },
-  item: { alignItems: 'center', paddingVertical: space.s + 2 },
+  // A label may take two lines: the figures stay level.
+  item: { alignItems: 'center', justifyContent: 'space-between', paddingVertical: space.s + 2 },
   quarter: { width: '25%' },
   half: { width: '50%' },
   whole: {

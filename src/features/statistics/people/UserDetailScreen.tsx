@@ -144,7 +144,13 @@ function KindTabs({ records, kind: chosen, onChoose }: KindChoice & { kind: Reco
                 {records[kind].length}
               </Text>
             </View>
-            <Text variant="small" strong={isChosen} color={hue.strong} numberOfLines={1}>
+            <Text
+              variant="small"
+              strong={isChosen}
+              color={hue.strong}
+              align="center"
+              textBreakStrategy="balanced"
+            >
               {label}
             </Text>
           </Touchable>

@@ -23,7 +23,7 @@ export function RegionCard({ regions, onPlace }: RegionCardProps) {
         style={[styles.tile, styles.region]}
       >
         <Icon name="location-dot" size={14} color={hues.primary.bright} />
-        <Text numberOfLines={1} style={styles.name}>
+        <Text numberOfLines={2} style={styles.name}>
           {region}
         </Text>
         <View>
@@ -35,7 +35,7 @@ export function RegionCard({ regions, onPlace }: RegionCardProps) {
   const placeTile = ([place, count]: [string, number]) => (
     <View key={place} style={[styles.cell, styles.third]}>
       <Touchable aria-label={`${place} ${count}`} onPress={() => onPlace(place)} style={styles.tile}>
-        <Text variant="caption" numberOfLines={1}>
+        <Text variant="caption" align="center" numberOfLines={2}>
           {place}
         </Text>
         <Text strong color={hues.primary.strong}>
