@@ -1,10 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 
 import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
-import { normalizeFilter } from '@/records/people/filter';
 
 import { NO_SUMMARY, summarise } from '../lastFollowups';
-import { allowedOwners, filterLeads, type LeadFilter, NO_FILTER } from './leadFilter';
+import { filterLeads, type LeadFilter, NO_FILTER } from './leadFilter';
 
 // A Sunday in January.
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2027, 0, 3, 12) }));
@@ -38,20 +37,6 @@ it.each<[Partial<LeadFilter>, Partial<Lead>, Partial<Lead>]>([
   expect(filterLeads([lead(kept), lead(dropped)], { ...NO_FILTER, ...filter }, NO_SUMMARY, null)).toEqual([
     lead(kept),
   ]);
-});
-
-it.each([
-  [{ scope: 'all' }, []],
-  [{ scope: 'self' }, ['a']],
-  [{ scope: 'group' }, ['a', 'b']],
-  [{ scope: 'team_view', selectedTeamIds: ['2'] }, ['a', 'b', 'c', 'd']],
-  [{ selectedCreators: ['139d'] }, ['139d', 'd']],
-])('the people filter %o allows %o', (choice, allowed) => {
-  const members = ['a 7 1', 'b 7 1', 'c 8 1', 'd 9 2'].map((line) => {
-    const [id = '', groupId = '', teamId = ''] = line.split(' ');
-    return { id, phone: `139${id}`, groupId, teamId };
-  });
-  expect([...allowedOwners({ choice: normalizeFilter(choice), me: members[0]!, members })]).toEqual(allowed);
 });
 
 it('the last follow-up is the latest in time, whatever its zone; a later contact of the lead has no note', () => {

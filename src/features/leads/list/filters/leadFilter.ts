@@ -4,11 +4,12 @@ import { trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { dayOf } from '@/records/base/times';
 import type { CreatorFilter } from '@/records/people/filter';
+import { peopleShown } from '@/records/people/peopleShown';
 import { quoteRangeTest } from '@/records/vocabulary/quotes';
 import { leadUsageBucket } from '@/records/vocabulary/usage';
 
 import { normName, leadEntryStatus } from '../../rules/leadFields';
-import { type Person, pickedPeople, withOwner } from '../../rules/ownership';
+import { type Person, withOwner } from '../../rules/ownership';
 import { parseTags } from '../../tags/tagText';
 import { type FollowupSummary, lastContactDay } from '../lastFollowups';
 
@@ -85,33 +86,13 @@ export interface PeopleScope {
   members: readonly Person[];
 }
 
-/** Whose leads show; none is everybody's. */
-export function allowedOwners({ choice, me, members }: PeopleScope): Set<string> {
-  const among = (unit: 'groupId' | 'teamId', ids: readonly string[]) =>
-    members.filter((member) => member[unit] && ids.includes(member[unit])).map(({ id }) => id);
-  const myOwn = (unit: 'groupId' | 'teamId') => {
-    const mine = members.find(({ id }) => id === me.id)?.[unit];
-    return mine ? among(unit, [mine]) : [me.id];
-  };
-  const { scope } = choice;
-  const owners = [
-    ...pickedPeople(choice.selectedCreators, [me, ...members]),
-    ...(scope === 'self' ? [me.id] : []),
-    ...(scope === 'group' || scope === 'group_view' ? myOwn('groupId') : []),
-    ...(scope === 'team' || scope === 'team_view' ? myOwn('teamId') : []),
-    ...among('groupId', choice.selectedGroupIds),
-    ...among('teamId', choice.selectedTeamIds),
-  ];
-  return new Set(owners.filter(Boolean));
-}
-
-function ownerTest(people: PeopleScope): Test | false {
-  const allowed = allowedOwners(people);
+function ownerTest({ choice, me, members }: PeopleScope): Test | null {
+  const shown = peopleShown(choice, me, members);
   return (
-    allowed.size > 0 &&
+    shown &&
     ((lead) => {
-      const { owner_user_id, created_by } = withOwner(lead, people.me);
-      return allowed.has(text(owner_user_id || created_by));
+      const { owner_user_id, created_by } = withOwner(lead, me);
+      return shown.has(text(owner_user_id || created_by));
     })
   );
 }
