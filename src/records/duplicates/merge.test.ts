@@ -255,3 +255,13 @@ it.each([
   expect(kept.remark).toBe(remark);
   expect(mergedFields(kept, dropped)).toEqual({});
 });
+
+it.each([
+  [{ peak_price: 0.6 }, { pricing_mode: 'fixed', contract_price: 0.4 }, 'tou'],
+  [{ peak_price: 0 }, { pricing_mode: 'fixed', contract_price: 0.4 }, 'fixed'],
+  [{}, { contract_price: 0.4 }, 'fixed'],
+  [{}, { pricing_mode: 'fixed' }, 'tou'],
+])('a customer with %o that gains %o has the pricing mode %s', (own, other, mode) => {
+  const kept = { id: 'a', pricing_mode: 'tou', ...own };
+  expect({ ...kept, ...mergedFields(kept, { id: 'b', ...other }) }.pricing_mode).toBe(mode);
+});

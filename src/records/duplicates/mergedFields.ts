@@ -60,7 +60,7 @@ export function mergedFields(
       if (value) changes[name] = value;
     }
   }
-  // Every customer has a pricing mode, and it hides the prices of the other one.
+  // Its own mode, preset where it has no price, would hide those that it gains.
   if (!overrides.pricing_mode && !PRICES.some((name) => kept[name]) && PRICES.some((name) => dropped[name])) {
     changes.pricing_mode = dropped.pricing_mode || (dropped.contract_price ? 'fixed' : 'tou');
   }
