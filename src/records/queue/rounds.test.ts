@@ -210,7 +210,7 @@ async function addNote(call: Call, content = NO_ANSWER, id = nextId('followup'))
     call.notes.set(id, content);
 }
 
-/** Texts of what its user has deleted without hearing whether the backend has done it. */
+/** Texts and ids of what its user has deleted without hearing whether the backend has done it. */
 const doubtful = new Set<string>();
 
 async function remove(items: Map<string, string>, work: (id: string) => Promise<unknown>) {
@@ -218,8 +218,11 @@ async function remove(items: Map<string, string>, work: (id: string) => Promise<
   const [id, content] = [...items].find(([, text]) => text.startsWith('改')) ?? [];
   if (!id || !content) return;
   isRefused = false;
-  await work(id).catch(() => doubtful.add(content));
-  if (hasEnded) doubtful.add(content);
+  const isSure = await work(id).then(
+    () => !hasEnded,
+    () => false,
+  );
+  if (!isSure) doubtful.add(content).add(id);
   items.delete(id);
 }
 
@@ -299,7 +302,9 @@ it.each(Array.from({ length: (LAST ?? FIRST) - FIRST + 1 }, (_, at) => FIRST + a
       for (let at = 0; at < STEPS; at++) {
         vi.setSystemTime(Date.now() + 20_000);
         hasSignal = random() < 0.7;
+        const behind = random() < 0.3 ? flush() : null;
         await step(round);
+        await behind;
         if (random() < 0.5) await flush();
         if (hasEnded || random() < 0.05) await start();
       }
@@ -309,7 +314,9 @@ it.each(Array.from({ length: (LAST ?? FIRST) - FIRST + 1 }, (_, at) => FIRST + a
       for (const store of [app.pendingCustomers, app.pendingLeads]) {
         for (const { key, id, parts } of await store.list()) {
           const isOfRecord = ({ id: other }: Shop | Call) => app.presentId(other) === app.presentId(id);
-          const isDoubtful = parts.some(({ data }) => doubtful.has(String(data.content)));
+          const isDoubtful = parts.some(
+            ({ data: { content, visit } }) => doubtful.has(String(content)) || doubtful.has(String(visit)),
+          );
           if ([...shops, ...calls].some(isOfRecord) && !isDoubtful) await app.sendAgain(store, key);
           else await store.drop((save) => save.key === key);
         }
