@@ -9,6 +9,7 @@ import {
   addLocalCustomer,
   addLocalVisit,
   deleteLocalCustomer,
+  deleteLocalVisit,
   getLocalCustomer,
   getLocalVisits,
   pendingCustomers,
@@ -116,6 +117,41 @@ it('what the version before has left waiting arrives whole', async () => {
   expect(others).toEqual([]);
   expect(made!.sitePhotos).toEqual([expect.stringContaining('/uploads/')]);
   expect(await visitsThere(made!.id)).toHaveLength(2);
+});
+
+it.each<[string, (id: string, visit: string) => Promise<unknown>, string[]]>([
+  ['its visit is changed', (_, visit) => updateLocalVisit(visit, { content: '丙' }), ['丙', '未接']],
+  ['it is changed', (id) => updateLocalCustomer(id, { address: '解放路' }), ['乙', '未接']],
+  [
+    'it is visited',
+    (id) => saveVisit({ customerId: id, visitId: null, visit: { content: '丁' }, changes: {} }),
+    ['丁', '乙', '未接'],
+  ],
+])('a refused customer is sent again with all that was typed since when %s', async (_, press, contents) => {
+  const photo = `${cacheFolder}photo.jpg`;
+  await writeBytes(photo, Uint8Array.from([0xff, 0xd8, 0xff, 0xe0]));
+  await company.offline();
+  const visits = [{ content: '甲', images: [photo] }, { content: '误记' }, { content: '未接' }];
+  const parts = [sitePhotosPart({ added: [photo] })!];
+  const saved = await saveVisitedCustomer(null, { shop_sign_name: name, phone: '1' }, visits, { parts });
+  const { id } = saved!.customer;
+  const [first, second] = (await getLocalVisits(id)).map((visit) => visit.id).reverse();
+  await updateLocalCustomer(id, { phone: '2' });
+  await updateLocalVisit(first!, { content: '乙' });
+  await company.online();
+  company.faults.answer(`POST ${CUSTOMERS}`, 400, { code: 400, msg: '不行' }, 1);
+  await sendAll();
+  expect(told).toEqual([`${name}：不行`]);
+  await deleteLocalVisit(id, second!);
+  await press(id, first!);
+  await sendAll();
+  expect(await waiting()).toEqual([]);
+  const uploaded = [expect.stringContaining('/uploads/')];
+  const there = await customersThere();
+  expect(there).toMatchObject([{ contactPhone: '2', sitePhotos: uploaded }]);
+  const entries = await visitsThere(there[0]!.id);
+  expect(entries.map(({ content }) => content).sort()).toEqual([...contents].sort());
+  expect(entries.flatMap(({ mediaUrls }) => mediaUrls)).toEqual(uploaded);
 });
 
 it('a customer deleted by a colleague: what waits for it is told once, can be read and dropped', async () => {
