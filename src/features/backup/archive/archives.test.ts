@@ -15,10 +15,10 @@ import { getLocalVisits, readLocalCustomersRaw, saveLocalCustomers } from '@/rec
 import { readFuelRecords } from '@/records/driving';
 import { getCustomerBills, getCustomerContracts, saveCustomerBills } from '@/records/files/customerFiles';
 import { readCachedFollowups, readLocalAppointments } from '@/records/leads';
-import { deletePhotoRecords, getPhotoRecords, RESTORED_FOLDER } from '@/records/photos';
+import { deletePhotoRecords, getPhotoRecords, RESTORED_FOLDER, savePhotoRecords } from '@/records/photos';
 
 import { getAllLocalData } from '../data/collecting';
-import { mergeLocalData } from '../data/importing';
+import { importAllLocalData, mergeLocalData } from '../data/importing';
 import { getOperationRecords } from '../logs/operations';
 import { archiveOf, fileOf, fillPhone, pickedFile, takeNewPhone, TIME } from '../testing';
 import { exportToZIP, writeFullBackup } from './fullExport';
@@ -148,9 +148,9 @@ it('brings photos to their customers, and fails when they could not be bound', a
   }
   keyValueFaults.fail = null;
   expect(await importPhotosOnlyFromZip(await pickedFile(archive))).toEqual({
-    restored: 4,
+    restored: 5,
     linked: 4,
-    unbound: 1,
+    unbound: 2,
     skippedFiles: 0,
     customerNames: ['昆仑饭店'],
     hasManifest: true,
@@ -163,6 +163,36 @@ it('brings photos to their customers, and fails when they could not be bound', a
     `${RESTORED_FOLDER}cust_c1_sign.jpg`,
     `${RESTORED_FOLDER}cust_c1_site_2.jpg`,
   ]);
+});
+
+it('moved by JSON and photo archive, every picture shows once; on its own phone the archive changes nothing', async () => {
+  await fillPhone();
+  const lonely = { id: 'p2', photoUri: await fileOf('lonely.jpg'), timestamp: TIME, createdAt: TIME };
+  await savePhotoRecords([...(await getPhotoRecords()), lonely as never]);
+  const [snapshot, archive] = [await getAllLocalData(), await readBytes(await exportPhotosOnly())];
+  await importPhotosOnlyFromZip(await pickedFile(archive));
+  expect({ ...(await getAllLocalData()), timestamp: 0 }).toEqual({ ...snapshot, timestamp: 0 });
+  expect(await listFolder(RESTORED_FOLDER)).toEqual([]);
+
+  await takeNewPhone();
+  await importAllLocalData(snapshot);
+  for (const _ of 'twice') await importPhotosOnlyFromZip(await pickedFile(archive));
+  const [customer, [trip]] = [await firstCustomer(), await readFuelRecords()];
+  const photos = readSitePhotos(customer.site_photos);
+  const shown = [customer.shop_sign_image, ...photos, trip!.photo_uri, ...trip!.toll_photos!];
+  expect(await contents(shown)).toEqual('sign.jpg sign.jpg site.jpg odometer.jpg toll.jpg'.split(' '));
+  const record = (await getPhotoRecords()).find(({ id }) => id === 'p2');
+  expect(await contents([record?.photoUri])).toEqual(['lonely.jpg']);
+
+  // Without the records, a photo that nobody has bound comes back as it was.
+  await takeNewPhone();
+  await importPhotosOnlyFromZip(await pickedFile(archive));
+  expect((await getPhotoRecords()).find(({ id }) => id === 'p2')?.boundCustomerId).toBeUndefined();
+});
+
+it('makes no archive without a picture', async () => {
+  await expect(exportPhotosOnly()).rejects.toThrow('没有可导出的照片');
+  expect(await listFolder(documentFolder)).toEqual([]);
 });
 
 it('copies no file a second time from a later backup', async () => {

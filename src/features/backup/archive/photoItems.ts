@@ -1,4 +1,4 @@
-import { type Fields, hasValue } from '@/records/base/fields';
+import { type Fields, hasValue, plainText } from '@/records/base/fields';
 
 import { addressesOf } from '../data/addresses';
 import { type BackupData, listOf, type Lists, type Member } from '../data/backupData';
@@ -11,7 +11,8 @@ export interface PhotoPathItem {
   /** As the record holds it: a file, a `data:` address or one of the web. */
   path: string;
   customerId?: string | number;
-  field: 'shop_sign_image' | 'site_photos' | 'visit_image' | 'fuel_photo';
+  /** None for what no field of the manifest stands for. */
+  field?: 'shop_sign_image' | 'site_photos' | 'visit_image' | 'fuel_photo';
   visitId?: string | number;
   /** In its list, empty places counted. */
   index?: number;
@@ -47,6 +48,21 @@ export const photoItemsOf = (data: Lists): PhotoPathItem[] => [
   })),
   ...itemsOf(data, 'fuelRecords', { photo_uri: 'fuel_photo' }),
 ];
+
+/** With the toll receipts and the photo records that no customer, visit or trip shows. */
+export function allPhotoItemsOf(data: Lists): PhotoPathItem[] {
+  const items = photoItemsOf(data);
+  const known = new Set(items.map(({ path }) => path));
+  const trips = listOf(data, 'fuelRecords').flatMap((trip) => addressesOf('fuelRecords', trip));
+  const further = [
+    ...trips.map(({ address }): PhotoPathItem => ({ path: address })),
+    ...listOf(data, 'photoRecords').map(({ photoUri, boundCustomerId }): PhotoPathItem => ({
+      path: plainText(photoUri),
+      customerId: boundCustomerId as Id,
+    })),
+  ];
+  return [...items, ...further.filter(({ path }) => path && !known.has(path) && known.add(path))];
+}
 
 /** The records that have such photos, and further ones. */
 export const readPhotoOwners = (...further: Member[]): Promise<BackupData> =>

@@ -12,7 +12,7 @@ import { ZIP_TYPE } from '../fileNames';
 import { buildPhotoManifest, PHOTO_MANIFEST_NAME, type PhotoManifest } from './manifest';
 import { PHOTOS } from './names';
 import { FilePacker, type OnProgress, reporting } from './packing';
-import { buildPhotoPathMapping, photoItemsOf, readPhotoOwners } from './photoItems';
+import { allPhotoItemsOf, buildPhotoPathMapping, readPhotoOwners } from './photoItems';
 
 /** The photos without the records, with a manifest that tells whose they are. */
 
@@ -34,7 +34,7 @@ async function writePhotoArchive(onProgress?: OnProgress): Promise<{ uri: string
   const report = reporting(onProgress);
   report(10, '正在收集照片...');
   const data = await readPhotoOwners('photoRecords');
-  const items = photoItemsOf(data);
+  const items = allPhotoItemsOf(data);
   const names = buildPhotoPathMapping(items);
   const records = recordsByPicture(listOf(data, 'photoRecords'));
   const entries = buildPhotoManifest(items, {
@@ -54,6 +54,7 @@ async function writePhotoArchive(onProgress?: OnProgress): Promise<{ uri: string
       stored++;
       report(20 + Math.floor((stored / items.length) * 60), `正在处理照片 (${stored}/${items.length})...`);
     }
+    if (stored === 0) throw new Error('没有可导出的照片');
     const manifest: PhotoManifest = {
       version: FORMAT_VERSION,
       exportedAt: new Date().toISOString(),

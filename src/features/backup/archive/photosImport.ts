@@ -3,10 +3,14 @@ import { withTimeout } from '@/core/lib/async';
 import { randomLetters } from '@/core/lib/ids';
 import { getAppModeSafely } from '@/core/session/connectionMode';
 import { numberOrNull, plainText } from '@/records/base/fields';
-import { readSitePhotoEntries, sitePhotoAddress } from '@/records/base/sitePhotos';
-import { changeLocalCustomers, getLocalCustomers } from '@/records/customers';
+import { readSitePhotoEntries, readSitePhotos, sitePhotoAddress } from '@/records/base/sitePhotos';
+import { changeLocalCustomers, getLocalCustomers, readVisitsOnPhone } from '@/records/customers';
+import { isDataUri } from '@/records/files/persistentUri';
 import { type PhotoRecord, readPhotoRecordsOnPhone, savePhotoRecords } from '@/records/photos';
 
+import { relinkPhotos } from '../data/importing';
+import { isPrivateAddress } from '../data/ownStorage';
+import { areSame, isFile, isThere } from '../data/pictures';
 import { firstCopies } from '../data/rules';
 import { LIST_MS } from '../data/stores';
 import { lastPartOf } from '../fileNames';
@@ -20,7 +24,7 @@ import {
 } from './manifest';
 import { PHOTOS } from './names';
 import { customerNames } from './photosExport';
-import { entryNamed, filesUnder, jsonOf, restoreFiles } from './unpacking';
+import { entryNamed, filesUnder, hasSameBytes, jsonOf, restoreFiles } from './unpacking';
 
 export interface PhotoImportResult {
   /** Files. */
@@ -43,7 +47,8 @@ const TAG = '[importPhotosOnlyFromZip]';
 interface Link {
   uri: string;
   entry: PhotoManifestEntry;
-  owner: PhotoOwner;
+  /** None of a photo record that nobody has bound. */
+  owner: PhotoOwner | null;
   /** How many files were restored up to it. */
   count: number;
 }
@@ -63,8 +68,7 @@ function recordOf({ uri, entry, owner, count }: Link): PhotoRecord {
     latitude: numberOrNull(entry.latitude),
     longitude: numberOrNull(entry.longitude),
     address: plainText(entry.address),
-    boundCustomerId: owner.id,
-    boundCustomerName: owner.name,
+    ...(owner && { boundCustomerId: owner.id, boundCustomerName: owner.name }),
     createdAt: now,
     uploaderName: plainText(entry.uploaderName) || undefined,
   };
@@ -74,18 +78,27 @@ function recordOf({ uri, entry, owner, count }: Link): PhotoRecord {
 async function addPhotoRecords(links: readonly Link[]): Promise<void> {
   const present = await withTimeout(readPhotoRecordsOnPhone(), LIST_MS, '拍照记录读取超时');
   const made = new Set(present.map(({ photoUri, boundCustomerId }) => `${photoUri} ${boundCustomerId}`));
-  const added = links.filter(({ uri, owner }) => !made.has(`${uri} ${owner.id}`)).map(recordOf);
+  const added = links.filter(({ uri, owner }) => !made.has(`${uri} ${owner?.id}`)).map(recordOf);
   const records = firstCopies([...present, ...added] as never) as unknown as PhotoRecord[];
   const time = ({ timestamp }: PhotoRecord) => timestamp || '';
   await savePhotoRecords(records.sort((a, b) => Number(time(a) < time(b)) - Number(time(a) > time(b))));
 }
 
+async function hasPicture(addresses: readonly string[], uri: string): Promise<boolean> {
+  for (const address of addresses) if (await areSame(address, uri)) return true;
+  return false;
+}
+
 async function addSitePhotos(links: readonly Link[]): Promise<void> {
   if ((await getAppModeSafely()) !== 'offline')
     return console.log(TAG, '网络版的客户在服务器上，不回填现场照片');
+  const present = new Map((await getLocalCustomers()).map((customer) => [String(customer.id), customer]));
   const additions = new Map<string, Set<string>>();
-  for (const { uri, owner } of links)
+  for (const { uri, owner } of links) {
+    if (!owner || (await hasPicture(readSitePhotos(present.get(owner.id)?.site_photos), uri))) continue;
     additions.set(owner.id, (additions.get(owner.id) ?? new Set<string>()).add(uri));
+  }
+  if (additions.size === 0) return;
   await changeLocalCustomers((customers) =>
     customers.map((customer) => {
       const uris = additions.get(String(customer.id));
@@ -97,45 +110,80 @@ async function addSitePhotos(links: readonly Link[]): Promise<void> {
   );
 }
 
+/** Visits may hold their pictures themselves. */
+const picturesInVisits = async () =>
+  (await readVisitsOnPhone()).flatMap(({ images }) => readSitePhotos(images)).filter(isDataUri);
+
 async function unpack(entries: readonly ZipEntry[]) {
   const manifest = entryNamed(entries, PHOTO_MANIFEST_NAME);
   const listed = manifest ? await jsonOf(manifest).then(manifestEntriesOf, noneWithNote) : [];
+  const groups = groupManifestByZipName(listed);
+  const listedOf = (name: string) =>
+    groups.get(name.slice(PHOTOS.length)) ?? groups.get(lastPartOf(name)) ?? [];
+  const hasPicturesInside = listed.some(({ originalPath }) => isDataUri(String(originalPath)));
+  const inside = new Set(hasPicturesInside ? await picturesInVisits() : []);
+  const find = async (entry: ZipEntry) => {
+    for (const { originalPath: path = '' } of listedOf(entry.name)) {
+      if (inside.has(path)) return path;
+      if (!isFile(path) || isPrivateAddress(path)) continue;
+      if (await hasSameBytes(path, entry).catch(() => false)) return path;
+    }
+  };
   const files = filesUnder(entries, PHOTOS);
   const restored =
-    files.length > 0 ? await restoreFiles(files, TAG) : { addresses: new Map<string, string>(), skipped: 0 };
-  return { ...restored, groups: groupManifestByZipName(listed), hasManifest: manifest !== undefined };
+    files.length > 0
+      ? await restoreFiles(files, TAG, find)
+      : { addresses: new Map<string, string>(), skipped: 0 };
+  return { ...restored, listedOf, hasManifest: manifest !== undefined };
+}
+
+/** The addresses of the old phone that name no file of this one, with those that their files have now. */
+async function movesOf({ addresses, listedOf }: Awaited<ReturnType<typeof unpack>>) {
+  const moves = new Map<string, string>();
+  for (const [name, uri] of addresses) {
+    for (const { originalPath } of listedOf(name)) {
+      if (isFile(originalPath) && !(await isThere(originalPath))) moves.set(originalPath, uri);
+    }
+  }
+  return moves;
 }
 
 /**
- * Restores the files, makes photo records of those whose owner is named, and offline adds site photos to their
- * customers. Fails when these could not be stored.
+ * Restores the files that are not here, for the records that name them too, brings photo records back, makes new ones
+ * of photos whose owner is named, and offline adds site photos to their customers. Fails when these could not be stored.
  */
 export async function importPhotosOnlyFromZip(archive: string): Promise<PhotoImportResult> {
-  const { addresses, skipped, groups, hasManifest } = await readZip(archive, unpack);
+  const unpacked = await readZip(archive, unpack);
+  const { addresses, skipped, listedOf, hasManifest } = unpacked;
+  await relinkPhotos(await movesOf(unpacked));
   const nameOf = customerNames(addresses.size > 0 ? await getLocalCustomers().catch(noneWithNote) : []);
   const links: Link[] = [];
+  const owners: string[] = [];
   let count = 0;
   let unbound = 0;
   for (const [name, uri] of addresses) {
     count++;
-    const listed = groups.get(name.slice(PHOTOS.length)) ?? groups.get(lastPartOf(name)) ?? [];
+    const listed = listedOf(name);
     if (listed.length === 0) unbound++;
     for (const entry of listed) {
       const owner = resolvePhotoOwner(entry, nameOf);
-      if (owner) links.push({ uri, entry, owner, count });
+      if (owner) owners.push(owner.name);
       else unbound++;
+      if (owner || plainText(entry.photoRecordId)) links.push({ uri, entry, owner, count });
     }
   }
 
-  if (links.length > 0) await addPhotoRecords(links);
+  // A photo that never left this phone needs no new record.
+  const records = links.filter(({ uri, entry }) => entry.photoRecordId || uri !== entry.originalPath);
+  if (records.length > 0) await addPhotoRecords(records);
   const sitePhotos = links.filter(({ entry }) => entry.field === 'site_photos');
   if (sitePhotos.length > 0) await addSitePhotos(sitePhotos);
   return {
     restored: count,
-    linked: links.length,
+    linked: owners.length,
     unbound,
     skippedFiles: skipped,
-    customerNames: [...new Set(links.map(({ owner }) => owner.name))].slice(0, MOST_NAMES),
+    customerNames: [...new Set(owners)].slice(0, MOST_NAMES),
     hasManifest,
   };
 }

@@ -21,7 +21,7 @@ function areEqual(one: Uint8Array, other: Uint8Array): boolean {
   return true;
 }
 
-const hasSameBytes = (uri: string, entry: ZipEntry): Promise<boolean> =>
+export const hasSameBytes = (uri: string, entry: ZipEntry): Promise<boolean> =>
   withReader(uri, async (file) => {
     if (file.size !== entry.size) return false;
     let isSame = true;
@@ -55,8 +55,15 @@ export interface RestoredFiles {
   skipped: number;
 }
 
-/** Fails only when their folder cannot be made. `tag` names the caller on the console. */
-export const restoreFiles = (entries: readonly ZipEntry[], tag: string): Promise<RestoredFiles> =>
+/**
+ * Fails only when their folder cannot be made. `tag` names the caller on the console, and `find` answers the address of
+ * a file that is here already.
+ */
+export const restoreFiles = (
+  entries: readonly ZipEntry[],
+  tag: string,
+  find: (entry: ZipEntry) => Promise<string | undefined> = async () => undefined,
+): Promise<RestoredFiles> =>
   inTurn(RESTORED_FOLDER, async () => {
     await makeFolder(RESTORED_FOLDER);
     const present = new Set(await listFolder(RESTORED_FOLDER));
@@ -64,7 +71,7 @@ export const restoreFiles = (entries: readonly ZipEntry[], tag: string): Promise
     for (const entry of entries) {
       try {
         if (!restored.addresses.has(entry.name)) {
-          restored.addresses.set(entry.name, await restoreFile(entry, present));
+          restored.addresses.set(entry.name, (await find(entry)) ?? (await restoreFile(entry, present)));
         }
       } catch (error) {
         console.warn(tag, entry.name, error);

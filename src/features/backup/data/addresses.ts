@@ -14,7 +14,7 @@ interface Places {
 
 const OF_TRIPS = { single: ['photo_uri', 'photo_local_uri'], lists: ['toll_photos'] };
 
-const PLACES: Partial<Record<Member, Places>> = {
+export const PLACES: Partial<Record<Member, Places>> = {
   customers: { single: ['shop_sign_image', 'shopSignImage'], lists: ['site_photos', 'sitePhotos'] },
   visits: { lists: ['images'] },
   fuelRecords: OF_TRIPS,
@@ -32,6 +32,12 @@ const IN_ENTRIES = ['uri', 'file_uri', 'fileUri'];
 export type Turn = (address: string, field: string, index?: number) => string | null;
 
 const isAddress = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
+
+/** Of an entry of a list, or of a field; null for none. */
+export function addressIn(entry: unknown): string | null {
+  if (isAddress(entry)) return entry;
+  return isRecord(entry) ? (IN_ENTRIES.map((field) => entry[field]).find(isAddress) ?? null) : null;
+}
 
 const DROPPED = Symbol('dropped');
 

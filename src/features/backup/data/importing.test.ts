@@ -1,9 +1,11 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
+import { documentFolder, writeText } from '@/platform/fileSystem';
 import { keyValue, keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import { notifications } from '@/platform/notifications/index.node';
 import { sqliteFaults } from '@/platform/sqlite/index.node';
+import { readStoredList } from '@/records/base/sitePhotos';
 import {
   addLocalVisit,
   getLocalVisits,
@@ -18,13 +20,12 @@ import { addLocalOutcallCustomer, saveCachedFollowup } from '@/records/leads';
 import { updateFuelRecord } from '@/records/driving';
 import { readReminders, updateLocalReminder } from '@/records/reminders';
 
-import { fillPhone, reminder, takeNewPhone, TIME } from '../testing';
+import { fileOf, fillPhone, reminder, takeNewPhone, TIME } from '../testing';
 import type { BackupData } from './backupData';
 import { getAllLocalData } from './collecting';
 import { appendLocalData, importAllLocalData, mergeLocalData } from './importing';
 import { exportToJSON, importFromJSON } from './jsonExport';
 import { isPrivateAddress } from './ownStorage';
-import { mergePhotoRecords } from './rules';
 
 beforeEach(() => setAppMode('offline'));
 
@@ -80,12 +81,61 @@ it('lets what was edited on either phone win', async () => {
   }
 });
 
-it('keeps the picture of a photo record that comes without one', () => {
-  const local = [{ id: 1, photoUri: 'here', address: '旧' }];
-  expect(mergePhotoRecords(local, [{ id: '1', photoUri: '', address: '新' }])).toEqual([
-    { id: '1', photoUri: 'here', address: '新' },
+it("an older backup undoes no photo's binding and no read mark, and fills what is missing", async () => {
+  const photo = { id: 'p', photoUri: await fileOf('p.jpg'), timestamp: TIME };
+  const message = { id: 'm', type: 'system', title: '', content: '', created_at: TIME };
+  const older = { photoRecords: [photo, { ...photo, id: 'q' }], messages: [{ ...message, is_read: false }] };
+  const bound = { boundCustomerId: 'c', boundCustomerName: '昆仑饭店' };
+  const present = {
+    photoRecords: [
+      { ...photo, ...bound },
+      { ...photo, id: 'q' },
+    ],
+    messages: [{ ...message, is_read: true }],
+  };
+  await importAllLocalData(present);
+  expect(await mergeLocalData(older)).toEqual({ added: 0, updated: 0, unchanged: 3, total: 3 });
+  expect(await getAllLocalData()).toMatchObject(present);
+  await importAllLocalData(older);
+  await mergeLocalData(present);
+  expect(await getAllLocalData()).toMatchObject(present);
+});
+
+it("another phone's newer records leave the pictures that are here, each once", async () => {
+  await fillPhone();
+  const there = (name: string) => `${documentFolder}photos/there_${name}.jpg`;
+  const before = await getAllLocalData();
+  const [customer, visit, trip] = [before.customers![0]!, before.visits![0]!, before.fuelRecords![0]!];
+  const copy = await fileOf('copy.jpg');
+  await writeText(copy, 'sign.jpg');
+  const newer = { updated_at: LATER, updatedAt: LATER };
+  await mergeLocalData({
+    customers: [
+      {
+        ...customer,
+        ...newer,
+        name: '新',
+        shop_sign_image: there('sign'),
+        site_photos: JSON.stringify([copy, '', there('site'), there('more')]),
+      },
+    ],
+    visits: [{ ...visit, ...newer, content: '新', images: [] }],
+    fuelRecords: [
+      { ...trip, ...newer, note: '新', photo_uri: there('odometer'), toll_photos: [there('toll')] },
+    ],
+  });
+  const after = await getAllLocalData();
+  expect(after.customers).toMatchObject([{ name: '新', shop_sign_image: customer.shop_sign_image }]);
+  expect(readStoredList(after.customers![0]!.site_photos)).toEqual([
+    copy,
+    '',
+    { uri: `${documentFolder}photos/site.jpg`, name: '门口' },
+    there('more'),
   ]);
-  expect(mergePhotoRecords(local, [{ id: 1, remoteUri: 'there' }])).toEqual([{ id: 1, remoteUri: 'there' }]);
+  expect(after.visits).toMatchObject([{ content: '新', images: visit.images }]);
+  expect(after.fuelRecords).toMatchObject([
+    { note: '新', photo_uri: trip.photo_uri, toll_photos: trip.toll_photos },
+  ]);
 });
 
 it.each(MODES)('%o brings the place of a visit to a new phone, its address sealed again', async (restore) => {

@@ -1,7 +1,6 @@
 import { inTurn, mapInPool, withTimeout } from '@/core/lib/async';
 import { getAppMode } from '@/core/session/connectionMode';
 import { rescheduleAllNotifications } from '@/features/reminders';
-import { fileInfo } from '@/platform/fileSystem';
 import type { Fields } from '@/records/base/fields';
 import { decryptList, isEncrypted, isPiiKeyReady } from '@/records/base/piiCrypto';
 import { markListsChanged } from '@/records/base/networkListCache';
@@ -12,6 +11,7 @@ import { addressesOf, turnAddresses } from './addresses';
 import { type BackupData, EXPORT_MEMBERS, LEAD_MEMBERS, listOf, type Member } from './backupData';
 import { INVALID_DATA, isImportable } from './check';
 import { isPrivateAddress } from './ownStorage';
+import { isFile, isThere, withOwnPictures } from './pictures';
 import { addingNew, firstCopies, type ImportStats, readableWins, type Rule, statsOf, sumOf } from './rules';
 import { type Change, LIST_MS, MEMBERS, recordsIn, STORES } from './stores';
 
@@ -50,27 +50,21 @@ async function withOwnEventsOnly(reminders: readonly Fields[]): Promise<Fields[]
 
 const FILES_AT_ONCE = 16;
 
-const isFile = (uri: unknown): uri is string => typeof uri === 'string' && uri.startsWith('file:');
-
-const isThere = (uri: string) =>
-  fileInfo(uri).then(
-    ({ exists }) => exists,
-    () => false,
-  );
-
-/** A JSON backup names the files of the phone that made it: a picture that is here is not given up for one that is not. */
-async function withOwnPictures(records: readonly Fields[]): Promise<Fields[]> {
-  const own = await readOwn('photoRecords', records).catch(() => []);
-  const pictures = new Map(own.map(({ id, photoUri }) => [String(id), photoUri]));
-  return mapInPool(records, FILES_AT_ONCE, async (record) => {
-    const [given, photoUri] = [record.photoUri, pictures.get(String(record.id))];
-    const isOther = isFile(given) && isFile(photoUri) && given !== photoUri;
-    return isOther && !(await isThere(given)) && (await isThere(photoUri)) ? { ...record, photoUri } : record;
+/** Each with the pictures that its own version has here. */
+function withPictures(
+  member: Member,
+  incoming: readonly Fields[],
+  own: readonly Fields[],
+): Promise<Fields[]> {
+  const present = new Map(own.map((record) => [String(record.id), record]));
+  return mapInPool(incoming, FILES_AT_ONCE, async (record) => {
+    const version = record.id == null ? undefined : present.get(String(record.id));
+    return version ? withOwnPictures(member, record, version) : record;
   });
 }
 
 /** The records as this phone may hold them. */
-async function admitted({ member, mode, records }: Order, isNetwork: boolean): Promise<Fields[]> {
+async function admitted({ member, records }: Order, isNetwork: boolean): Promise<Fields[]> {
   const isTable = STORES[member].columns !== undefined;
   // A backup that was made while the key could not be read holds what this phone can open now.
   const safe = (await decryptList([...records]))
@@ -78,7 +72,6 @@ async function admitted({ member, mode, records }: Order, isNetwork: boolean): P
     // A table would not find the number 7 again: it keeps ids as texts.
     .map((record) => (isTable ? ['id', 'customer_id', 'driver_id'].reduce(asText, record) : record));
   if (member === 'reminders') return withOwnEventsOnly(safe);
-  if (member === 'photoRecords' && mode === 'merge') return withOwnPictures(safe);
   // The offline edition has no accounts, and would hide a draft that names one.
   if (member === 'customers' && !isNetwork) return safe.map(({ draft_account, ...customer }) => customer);
   return safe;
@@ -95,7 +88,7 @@ async function prepare(order: Order, isNetwork: boolean) {
   const { member, mode } = order;
   const store = STORES[member];
   const isTable = store.columns !== undefined;
-  const incoming = await admitted(order, isNetwork);
+  let incoming = await admitted(order, isNetwork);
   const writing = async (change: Change) =>
     store.prepare ? store.prepare(change) : async () => store.save?.((await change.afresh()).list as never);
 
@@ -115,6 +108,7 @@ async function prepare(order: Order, isNetwork: boolean) {
   const own = (mode === 'merge' ? store.merge : store.append) ?? addingNew({ isTable });
   const rule = order.rule ?? readableWins(own, isPiiKeyReady());
   const before = await readOwn(member, incoming);
+  if (mode === 'merge') incoming = await withPictures(member, incoming, before);
   const { list, taken, stats } = rule(before, incoming);
   if (taken.length === 0 && list.length === before.length) return { stats };
   const applyTo = (present: readonly Fields[]) => rule(present, incoming).list;
@@ -180,6 +174,13 @@ export async function replaceByExport(data: BackupData): Promise<void> {
   await carryOut(orders);
 }
 
+const relinking =
+  (member: Member, moves: ReadonlyMap<string, string>): Rule =>
+  (local) => {
+    const list = local.map((one) => turnAddresses(member, one, (address) => moves.get(address) ?? address));
+    return { list, taken: list.filter((one, place) => one !== local[place]), stats: statsOf(0, 0) };
+  };
+
 /**
  * Records that came earlier without their files, from a JSON backup or while the disk was full, would stay so in a
  * merge. `restored` is the data once more, with the addresses that their files have now.
@@ -199,14 +200,20 @@ export async function relinkMissingFiles(data: BackupData, restored: BackupData)
       }
     }
   }
-  const relinking =
-    (member: Member): Rule =>
-    (local) => {
-      const list = local.map((one) => turnAddresses(member, one, (address) => moves.get(address) ?? address));
-      return { list, taken: list.filter((one, place) => one !== local[place]), stats: statsOf(0, 0) };
-    };
   await carryOut(
-    ordersFor(data, [...members], 'append').map((order) => ({ ...order, rule: relinking(order.member) })),
+    ordersFor(data, [...members], 'append').map((order) => ({
+      ...order,
+      rule: relinking(order.member, moves),
+    })),
+  );
+}
+
+/** Gives the phone's records the present addresses of files that they name by older ones. */
+export async function relinkPhotos(moves: ReadonlyMap<string, string>): Promise<void> {
+  if (moves.size === 0) return;
+  const members = ['customers', 'visits', 'fuelRecords', 'photoRecords'] as const;
+  await carryOut(
+    members.map((member) => ({ member, mode: 'append', records: [], rule: relinking(member, moves) })),
   );
 }
 

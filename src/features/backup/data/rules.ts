@@ -120,44 +120,59 @@ export const readableWins =
     };
   };
 
-/** By the ids as texts; records without one are left out. */
-function mergeWith(
-  local: readonly Fields[],
-  incoming: readonly Fields[] | null | undefined,
-  join: (present: Fields, record: Fields) => Fields,
-): readonly Fields[] {
-  if (!incoming?.length) return local;
+/** The incoming record always wins, and all that comes counts as added. Records without an id are left out. */
+export const incomingWins: Rule = (local, incoming) => {
   const hasId = (record: Fields) => record.id != null;
-  const records = new Map(local.filter(hasId).map((record) => [String(record.id), record]));
-  for (const record of incoming.filter(hasId)) {
-    const present = records.get(String(record.id));
-    records.set(String(record.id), present ? join(present, record) : record);
-  }
-  return [...records.values()];
-}
-
-/** The incoming record always wins. */
-export const mergeById = (local: readonly Fields[], incoming?: readonly Fields[] | null) =>
-  mergeWith(local, incoming, (_, record) => record);
-
-const hasPicture = ({ photoUri, remoteUri }: Fields) => Boolean(photoUri || remoteUri);
-
-/** The same, but a record that comes without a picture keeps the one that it has on this phone. */
-export const mergePhotoRecords = (local: readonly Fields[], incoming?: readonly Fields[] | null) =>
-  mergeWith(local, incoming, (present, record) =>
-    hasPicture(record) || !hasPicture(present)
-      ? record
-      : { ...present, ...record, photoUri: present.photoUri, remoteUri: present.remoteUri },
-  );
-
-/** Where all that comes counts as added. */
-export const incomingWins =
-  (merge: typeof mergeById): Rule =>
-  (local, incoming) => ({
-    list: merge(local, incoming),
+  const all = [...local, ...incoming].filter(hasId);
+  return {
+    list: incoming.length > 0 ? [...new Map(all.map((one) => [String(one.id), one])).values()] : local,
     taken: incoming,
     stats: statsOf(incoming.length, incoming.length),
-  });
+  };
+};
+
+const textKeyOf = (record: Fields): unknown => (record.id == null ? record : String(record.id));
+
+/** What is here stays, and counts as unchanged; `fill` answers it with what it lacks, or itself. */
+export const ownStays =
+  (fill: (present: Fields, record: Fields) => Fields): Rule =>
+  (local, incoming) => {
+    const records = new Map(local.map((record) => [textKeyOf(record), record]));
+    const taken = new Map<unknown, Fields>();
+    let added = 0;
+    for (const record of incoming.filter(({ id }) => id != null)) {
+      const present = records.get(textKeyOf(record));
+      const next = present ? fill(present, record) : record;
+      if (next === present) continue;
+      if (!present) added++;
+      records.set(textKeyOf(record), next);
+      taken.set(textKeyOf(record), next);
+    }
+    return {
+      list: [...records.values()],
+      taken: [...taken.values()],
+      stats: statsOf(incoming.length, added),
+    };
+  };
+
+/** Fields that only make sense together. */
+const PHOTO_GAINS = [
+  ['photoUri', 'remoteUri'],
+  ['boundCustomerId', 'boundCustomerName'],
+];
+
+/** A photo record gains the picture and the customer that it lacks. */
+export function filledPhoto(present: Fields, record: Fields): Fields {
+  const gains = PHOTO_GAINS.filter(
+    (fields) => !fields.some((field) => present[field]) && fields.some((field) => record[field]),
+  ).flat();
+  if (gains.length === 0) return present;
+  return { ...present, ...Object.fromEntries(gains.map((field) => [field, record[field]])) };
+}
+
+/** A message that was read on either phone is read. */
+export const filledMessage = (present: Fields, { is_read }: Fields): Fields =>
+  is_read && !present.is_read ? { ...present, is_read } : present;
 
 /** For lists of bills and contracts: each gains the files whose id is new. They are not counted. */
 export const addingNewFiles: Rule = (local, incoming) => {

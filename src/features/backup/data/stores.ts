@@ -38,11 +38,12 @@ import { readLocalBills, saveLocalBills } from '@/records/upkeep/localBills';
 import type { Lists, Member } from './backupData';
 import {
   addingNewFiles,
+  filledMessage,
+  filledPhoto,
   incomingWins,
-  mergeById,
-  mergePhotoRecords,
   newerWins,
   type Outcome,
+  ownStays,
   type Rule,
 } from './rules';
 
@@ -186,21 +187,21 @@ export const STORES: Readonly<Record<Member, Store>> = {
     readOwn: readPhotoRecordsOnPhone,
     limitMs: LIST_MS,
     save: savePhotoRecords,
-    merge: incomingWins(mergePhotoRecords),
+    merge: ownStays(filledPhoto),
   },
   bills: {
     label: '账单',
     read: readLocalBills,
     limitMs: LIST_MS,
     save: saveLocalBills,
-    merge: incomingWins(mergeById),
+    merge: incomingWins,
   },
   messages: {
     label: '消息',
     read: readLocalMessages,
     limitMs: LIST_MS,
     save: saveLocalMessages,
-    merge: incomingWins(mergeById),
+    merge: ownStays(filledMessage),
   },
   leadFollowups: {
     label: '线索跟进记录',

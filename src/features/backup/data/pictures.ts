@@ -1,0 +1,79 @@
+import { isRecord } from '@/core/lib/json';
+import { fileInfo, readBase64 } from '@/platform/fileSystem';
+import type { Fields } from '@/records/base/fields';
+import { readStoredList } from '@/records/base/sitePhotos';
+import { isDataUri } from '@/records/files/persistentUri';
+
+import { addressIn, PLACES } from './addresses';
+import type { Member } from './backupData';
+
+/** Which pictures are on this phone, and whose place they keep when records of another phone arrive. */
+
+export const isFile = (uri: unknown): uri is string => typeof uri === 'string' && uri.startsWith('file:');
+
+/** Null for what is neither a file that is there nor a `data:` address. */
+async function sizeOf(uri: string): Promise<number | null> {
+  if (isDataUri(uri)) {
+    const text = uri.slice(uri.indexOf(',') + 1);
+    return (text.length * 3) / 4 - (/=*$/.exec(text)?.[0].length ?? 0);
+  }
+  if (!isFile(uri)) return null;
+  const { exists, size } = await fileInfo(uri).catch(() => ({ exists: false, size: 0 }));
+  return exists ? size : null;
+}
+
+/** Of the web's addresses nothing is known: they count as there. */
+export const isThere = async (uri: string): Promise<boolean> => !isFile(uri) || (await sizeOf(uri)) !== null;
+
+const contentOf = (uri: string) => (isDataUri(uri) ? uri.slice(uri.indexOf(',') + 1) : readBase64(uri));
+
+/** Whether both addresses have the same content here. */
+export async function areSame(one: string, other: string): Promise<boolean> {
+  if (one === other) return true;
+  const size = await sizeOf(one);
+  if (size === null || size !== (await sizeOf(other))) return false;
+  return (await contentOf(one)) === (await contentOf(other));
+}
+
+/** The incoming list, where each picture that is not here leaves its place to the own one; further own ones follow. */
+async function joined(given: readonly unknown[], own: readonly unknown[]): Promise<readonly unknown[]> {
+  const here: (string | null)[] = [];
+  for (const entry of given) {
+    const address = addressIn(entry);
+    here.push(address !== null && (await isThere(address)) ? address : null);
+  }
+  const staying = new Map<number, unknown>();
+  for (const [place, entry] of own.entries()) {
+    const address = addressIn(entry);
+    if (address === null || !(await isThere(address))) continue;
+    let isGiven = false;
+    for (const other of here) isGiven ||= other !== null && (await areSame(other, address));
+    if (!isGiven) staying.set(place, entry);
+  }
+  const list = given.map((entry, place) => {
+    if (here[place] !== null || addressIn(entry) === null || !staying.has(place)) return entry;
+    const present = staying.get(place);
+    staying.delete(place);
+    return present;
+  });
+  return [...list, ...staying.values()];
+}
+
+/** An incoming record with the pictures that its own version has on this phone: a JSON backup brings none. */
+export async function withOwnPictures(member: Member, record: Fields, own: Fields): Promise<Fields> {
+  const { single = [], lists = [] } = PLACES[member] ?? {};
+  let next = record;
+  for (const field of single) {
+    const [given, present] = [addressIn(record[field]), addressIn(own[field])];
+    if (present === null || given === present || !(await isThere(present))) continue;
+    if (given === null || !(await isThere(given))) next = { ...next, [field]: present };
+  }
+  for (const field of lists) {
+    const [given, present] = [record, own].map((one) => readStoredList(one[field]) ?? []);
+    if (present!.length === 0 || JSON.stringify(given) === JSON.stringify(present)) continue;
+    const list = await joined(given!, present!);
+    const isText = typeof (record[field] ?? own[field]) === 'string';
+    next = { ...next, [field]: isText ? JSON.stringify(list) : list };
+  }
+  return next;
+}
