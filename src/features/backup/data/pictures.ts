@@ -1,4 +1,3 @@
-import { isRecord } from '@/core/lib/json';
 import { fileInfo, readBase64 } from '@/platform/fileSystem';
 import type { Fields } from '@/records/base/fields';
 import { readStoredList } from '@/records/base/sitePhotos';
