@@ -15,6 +15,10 @@ export async function withOwnEvents(reminders: readonly Reminder[]): Promise<Rem
   return reminders.map((reminder) => ({ ...reminder, ...lookUp(events, reminder.id) }));
 }
 
+/** The numbers of all events that are kept here. */
+export const readOwnEvents = async (): Promise<string[]> =>
+  Object.values(await stored.read()).flatMap(({ calendar_event_id }) => calendar_event_id || []);
+
 /** Answers whether the changes say anything of the calendar. */
 export async function keepOwnEvent(id: string, changes: CalendarFields): Promise<boolean> {
   const { calendar_event_id, calendar_sync_status } = changes;

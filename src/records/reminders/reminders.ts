@@ -284,5 +284,6 @@ export async function updateExpiredReminders(dayKey: string): Promise<void> {
   );
 }
 
-/** For wipes, in either edition. */
+/** For wipes, in either edition, as is the next. */
+export const readRemindersOnPhone = (): Promise<Reminder[]> => listOnPhone();
 export const clearRemindersOnPhone = (): Promise<void> => database.replaceAll('reminders', []);

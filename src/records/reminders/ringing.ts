@@ -3,6 +3,7 @@ import { notifications } from '@/platform/notifications';
 import { signedInAccount } from '@/records/queue';
 
 import { clearCalendarSync, eventIdOf, getCalendarSyncMap } from './calendarSyncMap';
+import { readOwnEvents } from './reminderEvents';
 import { deleteLocalReminders, type Reminder, readReminders, updateLocalReminder } from './reminders';
 import { isNetworkMode } from '@/core/session/connectionMode';
 
@@ -50,6 +51,12 @@ export async function silenceFollowUp(customerId: string, olderEventId?: string 
   const isRemoved = await removeEvent(eventIdOf(await getCalendarSyncMap(), customerId) || olderEventId);
   if (isRemoved) await clearCalendarSync(customerId);
   return isRemoved;
+}
+
+/** Before a phone forgets everybody: the events of the backend's follow-ups and reminders go too. */
+export async function removeAllEvents(): Promise<void> {
+  for (const customerId of Object.keys(await getCalendarSyncMap())) await silenceFollowUp(customerId);
+  for (const eventId of await readOwnEvents()) await removeEvent(eventId);
 }
 
 /** The user's own reminders go with a deleted customer; others' stay, and do not ring here. */

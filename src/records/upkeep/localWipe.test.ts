@@ -3,11 +3,13 @@ import { expect, it } from 'vitest';
 import { setAppMode } from '@/core/session/connectionMode';
 import { documentFolder, listFolder, writeText } from '@/platform/fileSystem/index.node';
 import { storedEntries } from '@/platform/keyValue/index.node';
+import { calendar, calendarBook } from '@/platform/calendar/index.node';
 import { notifications } from '@/platform/notifications/index.node';
 import { sqliteFaults, sqliteFile } from '@/platform/sqlite/index.node';
 import { addLocalCustomer, getLocalCustomers } from '@/records/customers';
 import { addLocalVisit, getAllLocalVisits } from '@/records/customers/visits';
 import { getDB, initDatabase } from '@/records/older/legacyDatabase';
+import { addLocalReminder, markCalendarSynced } from '@/records/reminders';
 
 import { clearAllLocalData, wipeLocalData } from './localWipe';
 
@@ -44,6 +46,37 @@ it('empties what is named, with its files and notifications, and nothing that wa
   ]);
   expect(await listFolder(files)).toEqual(['file_waiting.jpg']);
   expect((await notifications.scheduled()).map((one) => one.id)).toEqual(['reminder_1']);
+});
+
+it("leaves of the phone's calendar the user's own appointments", async () => {
+  const write = () => calendar.createEvent('1', {} as never);
+  const [own, offline, older, followUp, ring] = [
+    await write(),
+    await write(),
+    await write(),
+    await write(),
+    await write(),
+  ];
+  await setAppMode('offline');
+  const { id } = await addLocalCustomer({ shop_sign_name: '昆仑酒店' });
+  await addLocalCustomer({ shop_sign_name: '旧记录', calendar_event_id: older });
+  await markCalendarSynced(id, offline);
+  await markCalendarSynced('of the backend', followUp);
+  const reminder = await addLocalReminder({
+    reminder_time: '2099-01-01 10:00',
+    appointment_date: '2099-01-01',
+    appointment_time: '10:00',
+    content: '回访',
+    status: 'pending',
+    effective_status: 'active',
+    calendar_sync_status: 'synced',
+    calendar_event_id: ring,
+  });
+  expect(reminder.calendar_event_id).toBe(ring);
+  await wipeLocalData('customers', 'reminders');
+  expect([...calendarBook.events.keys()]).toEqual([own, followUp]);
+  await wipeLocalData('calendarEvents');
+  expect([...calendarBook.events.keys()]).toEqual([own]);
 });
 
 it('takes a missing table for an empty one, but reports rows that stay', async () => {

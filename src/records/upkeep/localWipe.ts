@@ -1,8 +1,10 @@
 import { getAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { notifications } from '@/platform/notifications';
+import { trimmedText } from '@/records/base/fields';
 import {
   clearLocalCustomers,
+  readLocalCustomersRaw,
   removeAllVisitLists,
   removeCustomerDraft,
   saveLocalVisits,
@@ -20,7 +22,16 @@ import { clearLeadsOnPhone, clearLocalAppointments } from '@/records/leads';
 import { getDB } from '@/records/older/legacyDatabase';
 import { clearCache, removeOlderRecords } from '@/records/older/offlineCache';
 import { removeOfflinePhotoRecords } from '@/records/photos';
-import { clearRemindersOnPhone, offlineMessages } from '@/records/reminders';
+import {
+  clearRemindersOnPhone,
+  eventIdOf,
+  getCalendarSyncMap,
+  offlineMessages,
+  readRemindersOnPhone,
+  removeAllEvents,
+  removeEvent,
+  silenceFollowUp,
+} from '@/records/reminders';
 
 import { clearDeletedDrivingRecords, saveDrivingRecords } from './drivingRecords';
 import { clearLocalBills } from './localBills';
@@ -30,8 +41,15 @@ import { clearLocalBills } from './localBills';
  * reach what no screen has opened since the start. Changes that wait for the backend are in no line.
  */
 const EMPTY = {
+  /** Of the network edition's follow-ups and reminders; the offline edition's go with their records. */
+  calendarEvents: removeAllEvents,
   /** Drafts of the network edition included. */
   customers: async () => {
+    const events = await getCalendarSyncMap();
+    for (const { id, calendar_event_id } of await readLocalCustomersRaw().catch(() => [])) {
+      const eventId = eventIdOf(events, id) || trimmedText(calendar_event_id);
+      if (eventId) await silenceFollowUp(id, eventId);
+    }
     await clearLocalCustomers();
     await removeCustomerDraft();
     await cancelNotifications('renewal_', 'contract_expiry_');
@@ -62,6 +80,9 @@ const EMPTY = {
   drivingRecords: () => saveDrivingRecords([]),
   deletedDrivingRecords: clearDeletedDrivingRecords,
   reminders: async () => {
+    for (const { calendar_event_id } of await readRemindersOnPhone().catch(() => [])) {
+      await removeEvent(calendar_event_id);
+    }
     await clearRemindersOnPhone();
     await cancelNotifications('reminder_');
   },

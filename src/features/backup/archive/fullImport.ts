@@ -2,7 +2,7 @@ import { readZip, type ZipEntry } from '@/core/exchange/zip';
 import type { Fields } from '@/records/base/fields';
 
 import { countOf } from '../data/backupData';
-import { checkedExportData } from '../data/check';
+import { checkedExportData, INVALID_DATA } from '../data/check';
 import { addFromExport, rehearseMerge, relinkMissingFiles, replaceByExport } from '../data/importing';
 import { importFromFile } from '../data/jsonExport';
 import { type ImportStats, statsOf } from '../data/rules';
@@ -38,7 +38,7 @@ export const readExportDataFromZip = (uri: string): Promise<Fields> =>
 /** The records, checked before the first file is written, with the addresses that their files have now. */
 const unpack = (uri: string, mode: string) =>
   readZip(uri, async (entries) => {
-    const data = checkedExportData(await dataOf(entries, 'Invalid ZIP file: missing data.json'));
+    const data = checkedExportData(await dataOf(entries, INVALID_DATA));
     if (mode === 'merge') await rehearseMerge(data);
     const { addresses, skipped } = await restoreFiles(filesUnder(entries, PHOTOS, FILES), '[importFromZIP]');
     const restored = remapPhotoPaths(data, addresses);

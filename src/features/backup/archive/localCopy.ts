@@ -1,4 +1,11 @@
-import { copyFile, documentFolder, downloadsFolder, fileInfo, makeFolder } from '@/platform/fileSystem';
+import {
+  copyFile,
+  documentFolder,
+  downloadsFolder,
+  fileInfo,
+  makeFolder,
+  removeFile,
+} from '@/platform/fileSystem';
 import { checkPermission, requestPermission } from '@/platform/permissions';
 
 import { lastPartOf } from '../fileNames';
@@ -39,7 +46,7 @@ async function unusedAddress(folder: string, name: string): Promise<string> {
   }
 }
 
-/** Answers the copy's address, null when there is none. */
+/** The archive goes once its copy is written. Answers the copy's address, null when there is none. */
 async function copyInto(parent: string, uri: string, failure: string): Promise<string | null> {
   const folder = parent + COPY_FOLDER;
   await makeFolder(folder).catch((error: unknown) =>
@@ -48,6 +55,7 @@ async function copyInto(parent: string, uri: string, failure: string): Promise<s
   try {
     const copy = await unusedAddress(folder, lastPartOf(uri) || `数据备份_${Date.now()}.zip`);
     await copyFile(uri, copy);
+    await removeFile(uri).catch(() => undefined);
     return copy;
   } catch (error) {
     console.warn(failure, error);

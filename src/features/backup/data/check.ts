@@ -7,7 +7,7 @@ import { MEMBERS, STORES } from './stores';
 
 /** Whether what a file holds can be imported to its end: asked before the first record or picture is written. */
 
-export const INVALID_DATA = 'Invalid data format';
+export const INVALID_DATA = '备份文件已损坏，或不是本应用导出的备份';
 
 const isPlain = (value: unknown) => typeof value === 'string' || typeof value === 'number';
 const hasId = ({ id }: Fields) => isPlain(id) && hasValue(id);

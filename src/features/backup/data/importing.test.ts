@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { setAppMode } from '@/core/session/connectionMode';
 import { documentFolder, writeText } from '@/platform/fileSystem';
 import { keyValue, keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
+import { calendar, calendarBook } from '@/platform/calendar/index.node';
 import { notifications } from '@/platform/notifications/index.node';
 import { sqliteFaults } from '@/platform/sqlite/index.node';
 import { readStoredList } from '@/records/base/sitePhotos';
@@ -18,7 +19,7 @@ import { storeEntry } from '@/records/customers/visits/onPhone';
 import { getCustomerBills, saveCustomerBills } from '@/records/files/customerFiles';
 import { addLocalOutcallCustomer, saveCachedFollowup } from '@/records/leads';
 import { updateFuelRecord } from '@/records/driving';
-import { readReminders, updateLocalReminder } from '@/records/reminders';
+import { markCalendarSynced, readReminders, updateLocalReminder } from '@/records/reminders';
 
 import { fileOf, fillPhone, reminder, takeNewPhone, TIME } from '../testing';
 import type { BackupData } from './backupData';
@@ -230,7 +231,7 @@ it.each([
   { customerFiles: [{ customerId: 'c', kind: '../x', files: [] }] },
 ])('refuses %j before the first write', async (bad) => {
   const data = { customers: [{ id: 'a' }], ...bad } as BackupData;
-  for (const importing of MODES) await expect(importing(data)).rejects.toThrow('Invalid data format');
+  for (const importing of MODES) await expect(importing(data)).rejects.toThrow('备份文件已损坏');
   expect(await readLocalCustomersRaw()).toEqual([]);
 });
 
@@ -243,6 +244,42 @@ it("keeps only this phone's calendar events, and announces imported reminders", 
     { calendar_event_id: null, calendar_sync_status: 'not_synced' },
   ]);
   expect((await notifications.scheduled()).map(({ id }) => id).join()).toContain('r2');
+});
+
+it("the phone's calendar follows an import, and no import touches the user's own appointments", async () => {
+  const event = { title: '', notes: '', startAt: new Date(), endAt: new Date(), timeZone: '', alarms: [] };
+  const write = () => calendar.createEvent('1', event as never);
+  const [kept, moved, gone, ring, foreign] = [
+    await write(),
+    await write(),
+    await write(),
+    await write(),
+    await write(),
+  ];
+  const plan = { follow_up_date: '2099-01-01', follow_up_time: '10:00', updatedAt: TIME };
+  const customer = (id: string, more = {}) => ({ id, shop_sign_name: id, ...plan, ...more });
+  await importAllLocalData({
+    customers: ['kept', 'moved', 'gone'].map((id) => customer(id)),
+    reminders: [reminder('r')],
+  });
+  for (const [id, eventId] of Object.entries({ kept, moved, gone })) await markCalendarSynced(id, eventId);
+  await updateLocalReminder('r', { calendar_event_id: ring, calendar_sync_status: 'synced' });
+
+  const later = { updatedAt: LATER, calendar_event_id: foreign };
+  const followUp = { follow_up_date: '2099-02-02' };
+  await mergeLocalData({
+    customers: [customer('kept', later), customer('moved', { ...later, ...followUp })],
+  });
+  expect(await readLocalCustomersRaw()).toMatchObject([
+    { id: 'kept', calendar_event_id: null },
+    { id: 'moved' },
+    { id: 'gone' },
+  ]);
+  expect([...calendarBook.events.keys()]).toEqual([kept, gone, ring, foreign, expect.any(String)]);
+  expect([...calendarBook.events.values()].at(-1)?.title).toContain('moved');
+
+  await importAllLocalData({ customers: [customer('new')], reminders: [] });
+  expect([...calendarBook.events.keys()]).toEqual([foreign]);
 });
 
 it("drops addresses that lead to the app's own files", async () => {

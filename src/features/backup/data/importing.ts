@@ -5,10 +5,10 @@ import type { Fields } from '@/records/base/fields';
 import { decryptList, isEncrypted, isPiiKeyReady } from '@/records/base/piiCrypto';
 import { markListsChanged } from '@/records/base/networkListCache';
 import { markOutcallDirty } from '@/records/leads';
-import { readReminders } from '@/records/reminders';
 
 import { addressesOf, turnAddresses } from './addresses';
 import { type BackupData, EXPORT_MEMBERS, LEAD_MEMBERS, listOf, type Member } from './backupData';
+import { watchEvents } from './calendar';
 import { INVALID_DATA, isImportable } from './check';
 import { isPrivateAddress } from './ownStorage';
 import { isFile, isThere, withOwnPictures } from './pictures';
@@ -37,15 +37,16 @@ export const isWrittenHere = (member: Member, isNetwork: boolean): boolean =>
 const asText = (record: Fields, field: string): Fields =>
   typeof record[field] === 'number' ? { ...record, [field]: String(record[field]) } : record;
 
-/** On another phone the number of a calendar event is some other event. */
-async function withOwnEventsOnly(reminders: readonly Fields[]): Promise<Fields[]> {
-  const own = await readReminders().catch(() => []);
-  const events = new Map<unknown, unknown>(own.map(({ id, calendar_event_id }) => [id, calendar_event_id]));
-  return reminders.map((reminder) =>
-    reminder.calendar_event_id && reminder.calendar_event_id === events.get(reminder.id)
-      ? reminder
-      : { ...reminder, calendar_event_id: null, calendar_sync_status: 'not_synced' },
-  );
+/** On another phone the number of a calendar event is some other event: each record keeps the one that it has here. */
+async function withOwnEvents(member: Member, records: readonly Fields[]): Promise<Fields[]> {
+  const own = await readOwn(member, records).catch(() => []);
+  const events = new Map(own.map(({ id, calendar_event_id }) => [String(id), calendar_event_id]));
+  return records.map((record) => {
+    const event = events.get(String(record.id)) || null;
+    if ((record.calendar_event_id || null) === event) return record;
+    const calendar_sync_status = event ? 'synced' : 'not_synced';
+    return { ...record, calendar_event_id: event, ...(member === 'reminders' && { calendar_sync_status }) };
+  });
 }
 
 const FILES_AT_ONCE = 16;
@@ -71,9 +72,12 @@ async function admitted({ member, records }: Order, isNetwork: boolean): Promise
     .map((record) => turnAddresses(member, record, (address) => (isPrivateAddress(address) ? null : address)))
     // A table would not find the number 7 again: it keeps ids as texts.
     .map((record) => (isTable ? ['id', 'customer_id', 'driver_id'].reduce(asText, record) : record));
-  if (member === 'reminders') return withOwnEventsOnly(safe);
+  if (member === 'reminders') return withOwnEvents(member, safe);
   // The offline edition has no accounts, and would hide a draft that names one.
-  if (member === 'customers' && !isNetwork) return safe.map(({ draft_account, ...customer }) => customer);
+  if (member === 'customers') {
+    const customers = await withOwnEvents(member, safe);
+    return isNetwork ? customers : customers.map(({ draft_account, ...customer }) => customer);
+  }
   return safe;
 }
 
@@ -127,9 +131,11 @@ const carryOut = (orders: readonly Order[], uncounted: readonly Member[] = []): 
       if (write) writes.push(write);
       if (!uncounted.includes(order.member)) sum = sumOf(sum, stats);
     }
+    const settleEvents = writes.length > 0 ? await watchEvents(isNetwork) : null;
     try {
       for (const write of writes) await write();
     } finally {
+      await settleEvents?.();
       markListsChanged();
       markOutcallDirty();
       if (writes.length > 0) await rescheduleAllNotifications();

@@ -3,7 +3,7 @@ import { shareNewFile } from '@/core/exchange/newFile';
 import { type NewSheet, writeSpreadsheet, type WrittenValue } from '@/core/exchange/spreadsheet';
 import { todayKey } from '@/core/lib/dateKeys';
 import { slashedMomentText } from '@/core/lib/dateText';
-import { isInWindow } from '@/core/lib/dayWindows';
+import { type DayWindow, isInWindow } from '@/core/lib/dayWindows';
 import { documentFolder } from '@/platform/fileSystem';
 import { lookUp, numberOrNull } from '@/records/base/fields';
 import { normalizeOperatorName } from '@/records/base/operatorNames';
@@ -52,8 +52,20 @@ function tripLine(trip: FuelRecord, highwayRate: number): Line {
   };
 }
 
+/** Where the exported days cut a month, its sum is that of the days that are named. */
+function monthNote(month: string, days: DayWindow | null): string {
+  const [year, number] = month.split('-').map(Number);
+  const [first, last] = [`${month}-01`, `${month}-${new Date(year!, number!, 0).getDate()}`];
+  const [start, end] = days ?? [null, null];
+  const from = start && start > first ? start : first;
+  const until = end && end < last ? end : last;
+  if (from === first && until === last) return '— 月合计 —';
+  const dayIn = (key: string) => Number(key.slice(-2));
+  return `— ${number}月${dayIn(from)}日${from === until ? '' : `至${dayIn(until)}日`}合计 —`;
+}
+
 /** The earliest month first; each is rounded once, at its end. */
-function monthLines(trips: readonly FuelRecord[], highwayRate: number): Line[] {
+function monthLines(trips: readonly FuelRecord[], highwayRate: number, days: DayWindow | null): Line[] {
   const months = new Map<string, { highway: number; cost: number }>();
   for (const trip of trips) {
     const month = tripDay(trip).slice(0, 7);
@@ -65,7 +77,7 @@ function monthLines(trips: readonly FuelRecord[], highwayRate: number): Line[] {
     .sort(([a], [b]) => (a < b ? -1 : 1))
     .map(([month, { highway, cost }]) => ({
       日期: month,
-      备注: '— 月合计 —',
+      备注: monthNote(month, days),
       '高速里程(km)': round(highway, 1),
       '高速里程费用(元)': round(cost, 2),
     }));
@@ -95,8 +107,9 @@ function sheetsOf(
   trips: readonly FuelRecord[],
   deleted: readonly DeletedFuelRecord[],
   rate: number,
+  days: DayWindow | null,
 ): NewSheet[] {
-  const lines = [...trips.map((trip) => tripLine(trip, rate)), {}, ...monthLines(trips, rate)];
+  const lines = [...trips.map((trip) => tripLine(trip, rate)), {}, ...monthLines(trips, rate, days)];
   const changes = [
     ...trips.flatMap((trip) => (changesOf(trip) ?? []).map((change) => changeLine(trip, change))),
     ...deleted.map(deletionLine),
@@ -124,7 +137,7 @@ export async function handleExport(period: Period, known: Partial<FuelSettings> 
     const trips = (await readFuelRecords()).filter(isMeant);
     const deleted = (await getDeletedRecords()).filter(isMeant);
     const rate = settings.highway_rate ?? DEFAULT_FUEL_SETTINGS.highway_rate;
-    const content = await writeSpreadsheet(sheetsOf(trips, deleted, rate));
+    const content = await writeSpreadsheet(sheetsOf(trips, deleted, rate, days));
 
     const fileName = `${NAME}_${todayKey()}.xlsx`;
     void logDataExit({

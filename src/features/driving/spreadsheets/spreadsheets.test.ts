@@ -66,6 +66,18 @@ describe('offline', () => {
     ]);
   });
 
+  it('the sum of a month that the range cuts names its days', async () => {
+    const days = ['2024-01-05', '2024-02-10', '2024-03-01'];
+    await saveFuelRecords(days.map((record_date) => trip({ id: record_date, record_date })));
+    await handleExport({ range: 'custom', start: '2024-01-05', end: '2024-03-01' }, {});
+    const [{ rows }] = await readSpreadsheet(await sharedFile());
+    expect(rows.slice(-3).map((row) => row[6]!.value)).toEqual([
+      '— 1月5日至31日合计 —',
+      '— 月合计 —',
+      '— 3月1日合计 —',
+    ]);
+  });
+
   it("imports the template's sample", async () => {
     await handleDownloadTemplate();
     await importFile(await sharedFile());

@@ -1,6 +1,7 @@
 import { people } from '~server/company/seed/people';
 import { expect, it } from 'vitest';
 
+import { setAppMode } from '@/core/session/connectionMode';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 
 import { watchToasts } from '../testing';
@@ -20,6 +21,12 @@ it('makes and completes one, and says what failed', async () => {
   await reminders.doAction(made!.id, 'complete');
   await reminders.doAction('../messages', 'delete');
   expect(toasts.at(-1)).toMatchObject({ title: '操作失败', text: '提醒不存在' });
+
+  await setAppMode('offline');
+  company.requests.length = 0;
+  expect(await reminders.create(draft)).toBe('遗忘提醒需要登录网络版');
+  expect(company.requests).toEqual([]);
+  await setAppMode('network');
 
   company.faults.refuse(/forget/);
   expect(await reminders.create(draft)).toContain('网络请求失败');

@@ -2,6 +2,7 @@ import { apiFetch } from '@/core/backend/apiClient';
 import type { ApiEnvelope } from '@/core/backend/envelope';
 import { newestLoad } from '@/core/lib/async';
 import { reasonOf } from '@/core/lib/errors';
+import { isNetworkMode } from '@/core/session/connectionMode';
 import { Watched } from '@/core/lib/Watched';
 import { query, sent } from '@/records/base/requests';
 import { showToast } from '@/ui/feedback/toast';
@@ -42,8 +43,11 @@ const ACTIONS = {
 };
 export type ForgetAction = keyof typeof ACTIONS;
 
-const ask = async <Data>(path: string, ...request: Parameters<typeof sent>) =>
-  (await apiFetch(path, sent(...request))).json<ApiEnvelope<Data>>();
+/** The offline edition sends the backend nothing. */
+async function ask<Data>(path: string, ...request: Parameters<typeof sent>): Promise<ApiEnvelope<Data>> {
+  if (!(await isNetworkMode())) return { msg: '遗忘提醒需要登录网络版' };
+  return (await apiFetch(path, sent(...request))).json<ApiEnvelope<Data>>();
+}
 
 /** Notes to oneself, which the backend keeps and sends back as a message at their time. Nothing stays on the phone. */
 export class ForgetReminders extends Watched<State> {

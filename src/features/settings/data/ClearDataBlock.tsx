@@ -9,7 +9,7 @@ import { Button, colors, space, Text, useAlert } from '@/ui';
 import { clearLocalData } from './clearLocalData';
 
 const FIRST_QUESTION =
-  '此操作将清除全部本地业务数据：正式客户、线索客户、两者的跟进记录、拜访与通话记录、油费与开车记录、预约提醒等，清除后需重新登录。\n\n账号登录状态与 API 密钥会保留。确定要继续吗？';
+  '此操作将清除全部本地业务数据：正式客户、线索客户、两者的跟进记录、拜访与通话记录、油费与开车记录、预约提醒等，清除后需重新登录。照片、附件和备份文件不会清除，仍留在手机上。\n\n账号登录状态与 API 密钥会保留。确定要继续吗？';
 const LAST_QUESTION = '【警告】最后确认：您确定要删除所有本地数据吗？此操作不可恢复！';
 
 export function ClearDataBlock() {

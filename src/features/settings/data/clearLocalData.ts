@@ -28,6 +28,7 @@ const clearAllKeepKeys = [
  */
 export async function clearLocalData(): Promise<void> {
   await wipeLocalData(
+    'calendarEvents',
     'legacyRecords',
     'visits',
     'drivingSettings',

@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
-import { clearAllLocalData } from '@/records/upkeep/localWipe';
+import { askToClearAll } from '@/records/upkeep/askToClear';
 import {
   Badge,
   colors,
@@ -16,7 +16,6 @@ import {
   Screen,
   ScreenHeader,
   showAlert,
-  showConfirm,
   space,
   Text,
 } from '@/ui';
@@ -40,33 +39,18 @@ export function UserQueryScreen() {
   const back = useBackOrCustomerList();
   const { data, running, reload } = useFocusLoad(loadUserStats, tellFailure);
 
-  const clear = () =>
-    clearAllLocalData().then(
-      () => {
-        showAlert('清除成功', '所有数据已清除');
-        reload();
-      },
-      (error: unknown) => showAlert('清除失败', String(error)),
-    );
-
-  const handleClearData = () =>
-    showConfirm(
-      '清除所有数据',
-      '此操作将清除所有客户、拜访、油费记录数据，且无法恢复。确定要清除吗？',
-      () => void clear(),
-      {
-        confirmText: '确认清除',
-        danger: true,
-      },
-    );
-
   return (
     <Screen>
       <ScreenHeader
         title="用户查询"
         onBack={back}
         actions={[
-          { label: '清除所有数据', icon: 'trash-can', color: hues.danger.strong, onPress: handleClearData },
+          {
+            label: '清除所有数据',
+            icon: 'trash-can',
+            color: hues.danger.strong,
+            onPress: () => void askToClearAll(reload),
+          },
         ]}
       />
       {running ? (

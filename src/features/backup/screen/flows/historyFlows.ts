@@ -1,8 +1,8 @@
 import { shareFile } from '@/core/exchange/fileSharing';
 import { fileInfo } from '@/platform/fileSystem';
 import { getLocalCustomers } from '@/records/customers';
-import { clearAllLocalData } from '@/records/upkeep/localWipe';
-import { showAlert, showConfirm } from '@/ui/dialogs';
+import { askToClearAll } from '@/records/upkeep/askToClear';
+import { showAlert } from '@/ui/dialogs';
 
 import { JSON_TYPE, ZIP_TYPE } from '../../fileNames';
 import { type BackupRecord, clearBackupHistory, deleteBackupRecord } from '../../logs/history';
@@ -36,20 +36,7 @@ export async function handleClearHistory(screen: DataScreen): Promise<void> {
   await screen.reloadHistory();
 }
 
-async function clearData(screen: DataScreen): Promise<void> {
-  try {
-    await clearAllLocalData();
-    showAlert('清除成功', '所有数据已清除');
+export const handleClearData = (screen: DataScreen): Promise<void> =>
+  askToClearAll(async () => {
     if ((await getLocalCustomers()).length === 0) screen.forgetLastBackup();
-  } catch (error) {
-    showAlert('清除失败', String(error));
-  }
-}
-
-export const handleClearData = (screen: DataScreen): void =>
-  showConfirm(
-    '清除所有数据',
-    '此操作将清除所有客户、拜访、油费记录数据，且无法恢复。确定要清除吗？',
-    () => clearData(screen),
-    { confirmText: '确认清除', danger: true },
-  );
+  });

@@ -1,0 +1,70 @@
+import { syncFollowUpEvent } from '@/features/reminders';
+import { type Fields, trimmedText } from '@/records/base/fields';
+import { withoutSealed } from '@/records/base/sealedText';
+import { readLocalCustomersRaw } from '@/records/customers';
+import {
+  eventIdOf,
+  getCalendarSyncMap,
+  isCompleted,
+  type Reminder,
+  readReminders,
+  silence,
+  silenceFollowUp,
+} from '@/records/reminders';
+
+/** The phone's calendar follows what an import makes of the appointments that stand in it. */
+
+const followUpOf = (customer: Fields) =>
+  `${trimmedText(customer.follow_up_date)} ${trimmedText(customer.follow_up_time)}`;
+const momentOf = ({ appointment_date, appointment_time }: Reminder) =>
+  `${appointment_date} ${appointment_time}`;
+
+async function moveFollowUp(customer: Fields, eventId: string): Promise<void> {
+  const text = (field: string) => trimmedText(withoutSealed(customer)[field]);
+  const id = String(customer.id);
+  const [followUpDate, followUpTime] = [text('follow_up_date'), text('follow_up_time')];
+  const event = {
+    customerId: id,
+    shopSignName: text('shop_sign_name'),
+    contactName: text('contact_name'),
+    contactPhone: text('phone'),
+    address: text('address'),
+    followUpDate,
+    followUpTime,
+    notes: text('notes'),
+    status: text('status'),
+  };
+  const isMoved = followUpDate && followUpTime && (await syncFollowUpEvent(event, eventId)).success;
+  if (!isMoved) await silenceFollowUp(id, eventId);
+}
+
+/** Called before the import; the answer is called after it. Neither fails. */
+export async function watchEvents(isNetwork: boolean): Promise<() => Promise<void>> {
+  const events = await getCalendarSyncMap();
+  const customers = (await readLocalCustomersRaw().catch(() => []))
+    .map((customer) => ({
+      customer,
+      eventId: eventIdOf(events, customer.id) || trimmedText(customer.calendar_event_id),
+    }))
+    .filter(({ eventId }) => eventId);
+  const own = isNetwork ? [] : await readReminders().catch((): Reminder[] => []);
+  const reminders = own.filter(({ calendar_event_id }) => calendar_event_id);
+
+  return async () => {
+    // Of a list that cannot be read nothing is known to be gone.
+    const list = customers.length > 0 ? await readLocalCustomersRaw().catch(() => null) : null;
+    const present = new Map(list?.map((one) => [String(one.id), one]));
+    for (const { customer, eventId } of list ? customers : []) {
+      const now = present.get(String(customer.id));
+      if (!now) await silenceFollowUp(customer.id, eventId);
+      else if (followUpOf(now) !== followUpOf(customer)) await moveFollowUp(now, eventId);
+    }
+    const others = reminders.length > 0 ? await readReminders().catch(() => null) : null;
+    const kept = new Map(others?.map((one) => [one.id, one]));
+    for (const reminder of others ? reminders : []) {
+      const now = kept.get(reminder.id);
+      if (!now) await silence(reminder, { isGone: true });
+      else if (isCompleted(now) || momentOf(now) !== momentOf(reminder)) await silence(reminder);
+    }
+  };
+}
