@@ -3,7 +3,8 @@ import { it } from 'vitest';
 import { todayKeyPlus } from '@/core/lib/dateKeys';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { generateAutoMessages } from '@/features/reminders/messages/autoMessages';
-import { getLocalUnreadCount, saveLocalMessages } from '@/features/reminders/messages/messageStore';
+import { saveLocalMessages } from '@/features/reminders/messages/messageStore';
+import { getLocalUnreadCount } from '@/features/reminders/messages/messageSync';
 import { reminderIn } from '@/features/reminders/testing';
 import { saveLocalCustomers } from '@/records/customers';
 

@@ -4,11 +4,11 @@ export { removeFollowUpEvent, syncFollowUpEvent } from './calendar/followUpEvent
 export {
   addLocalMessage,
   getLocalMessages,
-  getLocalUnreadCount,
   type LocalMessage,
   readLocalMessages,
   saveLocalMessages,
 } from './messages/messageStore';
+export { getLocalUnreadCount } from './messages/messageSync';
 export {
   hasNotificationPermission,
   openNotificationSettings,

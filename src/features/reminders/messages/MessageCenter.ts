@@ -7,8 +7,8 @@ import { getReachability } from '@/platform/network';
 import { showToast } from '@/ui/feedback/toast';
 
 import { generateAutoMessages } from './autoMessages';
-import { asRead, getLocalMessages, getLocalUnreadCount, type LocalMessage } from './messageStore';
-import { deleteMessages, markMessagesRead, pullServerMessages } from './messageSync';
+import { asRead, getLocalMessages, getUnreadMessages, type LocalMessage } from './messageStore';
+import { deleteMessages, getLocalUnreadCount, markMessagesRead, pullServerMessages } from './messageSync';
 
 export type MessageTab = 'all' | 'appointment' | 'system' | 'contract';
 
@@ -16,6 +16,8 @@ interface State {
   tab: MessageTab;
   messages: LocalMessage[];
   unread: number;
+  /** Of all tabs. */
+  unreadRows: readonly LocalMessage[];
   loading: 'spinner' | 'pull' | null;
   /** The last load found no connection in the network edition. */
   isCutOff: boolean;
@@ -33,7 +35,15 @@ export class MessageCenter extends Watched<State> {
   private readonly loads = newestLoad();
 
   constructor() {
-    super({ tab: 'all', messages: [], unread: 0, loading: 'spinner', isCutOff: false, selection: null });
+    super({
+      tab: 'all',
+      messages: [],
+      unread: 0,
+      unreadRows: [],
+      loading: 'spinner',
+      isCutOff: false,
+      selection: null,
+    });
   }
 
   /** What is stored shows at once; the backend's messages and the app's own notices join it as they come. */
@@ -51,7 +61,8 @@ export class MessageCenter extends Watched<State> {
       pullServerMessages().then(showStored),
       !isCutOff && generateAutoMessages().then(showStored),
     ]);
-    show({ unread: await getLocalUnreadCount(), loading: null });
+    const unread = await getLocalUnreadCount();
+    show({ unread, unreadRows: await getUnreadMessages(), loading: null });
   };
 
   readonly chooseTab = (tab: MessageTab): void => {
@@ -90,10 +101,10 @@ export class MessageCenter extends Watched<State> {
     const ids = [...(this.current().selection ?? [])];
     const gone = await deleteMessages(ids).catch(() => new Set<string>());
     const staying = ids.filter((id) => !gone.has(id));
-    const { messages, unread, selection } = this.current();
+    const { messages, selection } = this.current();
     this.change({
       messages: messages.filter(({ id }) => !gone.has(id)),
-      unread: Math.max(0, unread - this.unreadAmong(gone)),
+      ...this.unreadWithout(gone),
       selection: selection && staying.length > 0 ? new Set(staying) : null,
     });
     showToast(
@@ -105,6 +116,14 @@ export class MessageCenter extends Watched<State> {
     return this.current().messages.filter(({ id, is_read }) => !is_read && ids.has(id)).length;
   }
 
+  private unreadWithout(ids: ReadonlySet<string>): Pick<State, 'unread' | 'unreadRows'> {
+    const { unread, unreadRows } = this.current();
+    return {
+      unread: Math.max(0, unread - this.unreadAmong(ids)),
+      unreadRows: unreadRows.filter(({ id }) => !ids.has(id)),
+    };
+  }
+
   private async markRead(ids: ReadonlySet<string>): Promise<boolean> {
     try {
       await markMessagesRead([...ids]);
@@ -112,8 +131,7 @@ export class MessageCenter extends Watched<State> {
       showToast({ kind: 'error', title: '操作失败' });
       return false;
     }
-    const { messages, unread } = this.current();
-    this.change({ messages: asRead(messages, ids), unread: Math.max(0, unread - this.unreadAmong(ids)) });
+    this.change({ messages: asRead(this.current().messages, ids), ...this.unreadWithout(ids) });
     return true;
   }
 }

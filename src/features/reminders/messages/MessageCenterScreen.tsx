@@ -41,7 +41,7 @@ export function MessageCenterScreen() {
   const router = useSafeRouter();
   const back = useNetBack('/');
   const [center] = useState(() => new MessageCenter());
-  const { tab, messages, unread, loading, isCutOff, selection } = useWatched(center);
+  const { tab, messages, unread, unreadRows, loading, isCutOff, selection } = useWatched(center);
   useOnFocus(() => void center.loadMessages());
 
   const openCustomer = (id: string) => router.push('/customer-detail', { id });
@@ -77,7 +77,7 @@ export function MessageCenterScreen() {
           <View style={styles.top}>
             {unread > 0 && (
               <Text variant="small" color={colors.textSecondary}>
-                {unreadSummary(unread, messages)}
+                {unreadSummary(unread, unreadRows)}
               </Text>
             )}
             <View style={styles.row}>

@@ -39,10 +39,7 @@ async function fetchUnstored(serverId: string): Promise<LocalMessage | null> {
   return { id: localIdOf(id), type, title, content, customerId, is_read: true, created_at: createdAt };
 }
 
-const parseCustomerIdFromLocalId = (id: string) => /^gen_exp_([\da-fA-F-]{36})_/.exec(id)?.[1] ?? '';
-
-const namedCustomerId = ({ id, customerId }: LocalMessage): string =>
-  trimmedText(customerId) || parseCustomerIdFromLocalId(id);
+const namedCustomerId = ({ customerId }: LocalMessage): string => trimmedText(customerId);
 
 /** The backend may know the customer of a message that was stored without one. */
 const resolveCustomerId = async (message: LocalMessage): Promise<string> =>

@@ -3,11 +3,11 @@ import { sessionMark } from '@/core/session/netToken';
 import { firstFilled, trimmedText } from '@/records/base/fields';
 import { dayOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
-import { getLocalCustomers } from '@/records/customers';
-import { getLocalReminders, isCompleted, type Reminder } from '@/records/reminders';
+import { readCustomerList } from '@/records/customers';
+import { isCompleted, readReminderList, type Reminder } from '@/records/reminders';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
-import { type GeneratedMessage, upsertGeneratedMessages } from './messageStore';
+import { dropEndedNotices, type GeneratedMessage, upsertGeneratedMessages } from './messageStore';
 
 /** Notices that the app works out itself: follow-ups that are due, missed appointments and contracts that end. */
 
@@ -31,7 +31,7 @@ function followUpNotice(customer: Customer, today: string): GeneratedMessage | [
     day === today
       ? { title: '今日跟进提醒', content: `${name}：预约今日 ${customer.follow_up_time || '10:00'} 跟进` }
       : { title: '跟进已过期', content: `${name}：预约 ${day} 的跟进尚未处理，已逾期` };
-  return { key: `apt_${customer.id}_${day}`, type: 'appointment', ...texts };
+  return { key: `apt_${customer.id}_${day}`, type: 'appointment', customerId: customer.id, ...texts };
 }
 
 function overdueNotice(reminder: Reminder, today: string): GeneratedMessage | [] {
@@ -40,6 +40,7 @@ function overdueNotice(reminder: Reminder, today: string): GeneratedMessage | []
   return {
     key: `rem_${reminder.id}_${day}`,
     type: 'appointment',
+    customerId: reminder.customer_id || undefined,
     title: '预约已过期',
     content: `${reminder.customer_name || '客户'}：${reminder.content || '预约提醒'}（${day}）`,
   };
@@ -57,6 +58,7 @@ function expiryNotices(customers: readonly Customer[], today: string, now: numbe
       return {
         key: `exp_${customer.id}_${field}_${day}`,
         type: 'contract',
+        customerId: customer.id,
         title: `${label}${isOver ? '已到期' : '即将到期'}`,
         content: `${nameOf(customer)}：${label}到期日 ${day}，${isOver ? '已逾期' : '还剩'} ${days} 天`,
       };
@@ -77,17 +79,19 @@ export function noticesFor(
   ];
 }
 
-/** Never fails; what cannot be read gives no notices. */
+/** Never fails. What cannot be read gives no notices, and ends none. */
 export async function generateAutoMessages(): Promise<void> {
   const hasEnded = sessionMark();
   try {
-    const [customers, reminders] = await Promise.all([
-      getLocalCustomers().catch(() => []),
-      getLocalReminders('all', 'all').catch(() => []),
+    const [{ customers, ...ofCustomers }, { reminders, ...ofReminders }] = await Promise.all([
+      readCustomerList().catch(() => ({ customers: [], isWhole: false })),
+      readReminderList('all', 'all').catch(() => ({ reminders: [], isWhole: false })),
     ]);
     // What a draft is about to change is not agreed yet.
     const finished = customers.filter(({ draft_of }) => !draft_of);
-    if (!hasEnded()) await upsertGeneratedMessages(noticesFor(finished, reminders));
+    const notices = noticesFor(finished, reminders);
+    if (!hasEnded()) await upsertGeneratedMessages(notices);
+    if (ofCustomers.isWhole && ofReminders.isWhole && !hasEnded()) await dropEndedNotices(notices);
   } catch (error) {
     console.error('Generate auto messages error:', error);
   }

@@ -5,8 +5,6 @@ import { hasValue } from '@/records/base/fields';
 import { timeOf } from '@/records/base/times';
 import { offlineMessages } from '@/records/reminders';
 
-import { countUnreadNetMessages } from './netMessages';
-
 /**
  * What the message centre lists: notices that the app makes itself, and copies of the backend's messages. The offline
  * edition has one list, the network edition one for each account. The messages that are answered must not be changed.
@@ -20,17 +18,19 @@ export interface LocalMessage {
   is_read: boolean;
   created_at: string;
   customerId?: string | number;
+  /** Deleted by its user while its reason holds: kept out of sight until that has ended. */
+  is_dismissed?: boolean;
 }
 
 /** A notice that is worked out again and again; its key keeps it from being listed twice. */
 export interface GeneratedMessage extends Pick<LocalMessage, 'type' | 'title' | 'content'> {
   key: string;
+  customerId?: string | number;
 }
 
 export interface RemoteMessage extends GeneratedMessage {
   isRead: boolean;
   createdAt?: string;
-  customerId?: string | number;
 }
 
 export const NET_MESSAGE_KEY_PREFIX = 'net_';
@@ -70,7 +70,8 @@ async function listToWrite(): Promise<JsonEntry<LocalMessage[]>> {
 
 async function readUnordered(): Promise<LocalMessage[]> {
   try {
-    return (await (await ownList())?.readStrict()) ?? [];
+    const messages = (await (await ownList())?.readStrict()) ?? [];
+    return messages.filter((message) => message && !message.is_dismissed);
   } catch (error) {
     console.error('[LocalMessage] Failed to read messages:', error);
     return [];
@@ -143,12 +144,28 @@ export async function upsertGeneratedMessages(items?: readonly GeneratedMessage[
   const now = new Date().toISOString();
   await mergeIntoList(
     items,
-    ({ type, title, content }, id, known) => {
-      if (!known) return { id, type, title, content, is_read: false, created_at: now };
-      return known.title === title && known.content === content ? known : { ...known, title, content };
+    ({ type, title, content, customerId }, id, known) => {
+      const said = { title, content, ...(hasValue(customerId) && { customerId }) };
+      if (!known) return { id, type, ...said, is_read: false, created_at: now };
+      const isSame = known.title === title && known.content === content;
+      return isSame && (!hasValue(customerId) || known.customerId === customerId)
+        ? known
+        : { ...known, ...said };
     },
     (added) => added.reverse(),
   ).catch((error: unknown) => console.error('[LocalMessage] Failed to upsert generated messages:', error));
+}
+
+/** Notices whose reason can be looked up again: they stand, and stay deleted, as long as it holds. */
+const hasReason = ({ id }: LocalMessage): boolean => /^gen_(apt|rem|exp)_/.test(id);
+
+/** Given all notices that hold now, forgets those that no longer do. */
+export function dropEndedNotices(holding: readonly GeneratedMessage[]): Promise<void> {
+  const ids = new Set(holding.map(({ key }) => idOfKey(key)));
+  return changeMessages((messages) => {
+    const staying = messages.filter((message) => !hasReason(message) || ids.has(message.id));
+    return staying.length < messages.length ? staying : null;
+  });
 }
 
 /** A copy that is there keeps its texts; whether it is read, the backend says. Never fails. */
@@ -171,7 +188,12 @@ export const markLocalMessagesRead = (ids: readonly string[]): Promise<void> =>
 
 export function deleteLocalMessages(ids: readonly string[]): Promise<void> {
   const going = new Set(ids);
-  return changeMessages((messages) => messages.filter(({ id }) => !going.has(id)));
+  return changeMessages((messages) =>
+    messages.flatMap((message) => {
+      if (!going.has(message.id)) return message;
+      return hasReason(message) ? { ...message, is_dismissed: true } : [];
+    }),
+  );
 }
 
 /** Newest first, strictly: a list that cannot be read is an error. For backups and merges. */
@@ -182,10 +204,5 @@ export const readLocalMessages = async (): Promise<LocalMessage[]> =>
 export const saveLocalMessages = async (messages: readonly LocalMessage[]): Promise<void> =>
   (await listToWrite()).write([...messages]);
 
-/** In the network edition the backend's count, as long as it answers. Never fails. */
-export async function getLocalUnreadCount(): Promise<number> {
-  const onBackend = await getAppMode()
-    .then((mode) => (mode === 'network' ? countUnreadNetMessages() : null))
-    .catch(() => null);
-  return onBackend ?? (await readUnordered()).filter((message) => message && !message.is_read).length;
-}
+export const getUnreadMessages = async (): Promise<LocalMessage[]> =>
+  (await readUnordered()).filter(({ is_read }) => !is_read);

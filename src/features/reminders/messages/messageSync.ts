@@ -4,12 +4,19 @@ import { sessionMark } from '@/core/session/netToken';
 
 import {
   deleteLocalMessages,
+  getUnreadMessages,
   markLocalMessagesRead,
   NET_MESSAGE_KEY_PREFIX,
   serverMessageIdOf,
   syncRemoteMessagesToLocal,
 } from './messageStore';
-import { deleteNetMessage, listNetMessages, markServerMessagesRead, MESSAGE_PAGE_SIZE } from './netMessages';
+import {
+  countUnreadNetMessages,
+  deleteNetMessage,
+  listNetMessages,
+  markServerMessagesRead,
+  MESSAGE_PAGE_SIZE,
+} from './netMessages';
 
 /**
  * Keeps the phone's messages and the backend's in step. The backend's word wins, so a page that it answered before the
@@ -43,6 +50,22 @@ export async function markMessagesRead(ids: readonly string[]): Promise<void> {
   if (serverIds.length === 0) return;
   pulls.stop();
   marksSent = Promise.allSettled([marksSent, markServerMessagesRead(serverIds)]).then(() => undefined);
+}
+
+/**
+ * The one count of titles and badges: the backend's unread messages and the app's own notices, or what is unread on the
+ * phone while the backend does not answer. Never fails.
+ */
+export async function getLocalUnreadCount(): Promise<number> {
+  const countOnBackend = async () => {
+    if (!(await isNetworkMode())) return null;
+    await marksSent;
+    return countUnreadNetMessages();
+  };
+  const onBackend = await countOnBackend().catch(() => null);
+  const unread = await getUnreadMessages();
+  if (onBackend === null) return unread.length;
+  return onBackend + unread.filter(({ id }) => !serverMessageIdOf(id)).length;
 }
 
 /** One after another; answers the ids of those that the backend no longer has. */

@@ -45,17 +45,20 @@ export function formatTime(createdAt: string, now = Date.now()): string {
   return `${date.getMonth() + 1}/${date.getDate()}`;
 }
 
-const SUMMARY_LABELS = { appointment: '预约/跟进提醒', system: '到期/系统通知', approval: '审批通知' };
+const OTHER_PART = '到期/系统通知';
+const SUMMARY_PARTS: Record<string, readonly string[]> = {
+  '预约/跟进提醒': ['appointment', 'reminder', 'followup'],
+  [OTHER_PART]: [],
+  审批通知: ['approval'],
+};
 
-/**
- * The whole count, then the unread among the rows that are shown, by kind. The backend's count lacks the app's own
- * notices: the whole is never less than what is shown.
- */
+/** The whole count, then the unread rows by kind, whatever tab is open. */
 export function unreadSummary(unread: number, rows: readonly LocalMessage[]): string {
-  const shown = rows.filter((row) => !row.is_read);
-  const parts = Object.entries(SUMMARY_LABELS).flatMap(([type, label]) => {
-    const count = shown.filter((row) => row.type === type).length;
-    return count > 0 ? `${label} ${count} 条` : [];
-  });
-  return `未读 ${Math.max(unread, shown.length)} 条：${parts.join('、') || '点击下方列表查看'}`;
+  const counts = new Map(Object.keys(SUMMARY_PARTS).map((label) => [label, 0]));
+  for (const { type } of rows) {
+    const [label] = Object.entries(SUMMARY_PARTS).find(([, types]) => types.includes(type)) ?? [OTHER_PART];
+    counts.set(label, counts.get(label)! + 1);
+  }
+  const parts = [...counts].flatMap(([label, count]) => (count > 0 ? `${label} ${count} 条` : []));
+  return `未读 ${unread} 条：${parts.join('、') || '点击下方列表查看'}`;
 }

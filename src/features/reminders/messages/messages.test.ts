@@ -6,19 +6,19 @@ import { setAppMode } from '@/core/session/connectionMode';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import type { Customer } from '@/records/base/types';
+import { saveLocalCustomers } from '@/records/customers';
 
 import { watchToasts } from '../testing';
-import { noticesFor } from './autoMessages';
+import { generateAutoMessages, noticesFor } from './autoMessages';
 import { MessageCenter } from './MessageCenter';
 import { MessageDetail } from './MessageDetail';
 import {
   addLocalMessage,
   getLocalMessages,
-  getLocalUnreadCount,
   markLocalMessagesRead,
   upsertGeneratedMessages,
 } from './messageStore';
-import { pullServerMessages } from './messageSync';
+import { getLocalUnreadCount, pullServerMessages } from './messageSync';
 import { formatTime, unreadSummary } from './messageTexts';
 
 const company = await companyForTests();
@@ -74,6 +74,42 @@ describe('the store', () => {
   });
 });
 
+describe("the app's own notices", () => {
+  const due = { id: '7', name: '天山', status: '有意向', follow_up_date: '2026-03-04' };
+  const stored = () => storedEntries.get('local_messages');
+
+  it('stay deleted while their reason holds, and are forgotten with it', async () => {
+    await setAppMode('offline');
+    await saveLocalCustomers([due]);
+    const center = new MessageCenter();
+    await center.loadMessages();
+    expect(center.current()).toMatchObject({ unread: 1, messages: [{ customerId: '7' }] });
+    center.toggleBatchMode();
+    center.toggleAll();
+    await center.handleBatchDelete();
+    await center.loadMessages();
+    expect(center.current()).toMatchObject({ unread: 0, unreadRows: [], messages: [] });
+    await saveLocalCustomers([{ ...due, follow_up_date: '' }]);
+    await center.loadMessages();
+    expect(stored()).toBe('[]');
+  });
+
+  it('end with their reason, but not when it could not be read', async () => {
+    await signInOnPhone(company, people.wangLei);
+    const ended = notice('exp_7_contract_expiry_date_2026-03-04');
+    await upsertGeneratedMessages([ended, notice('remfired_1_2026-03-04')]);
+    for (const list of ['customers', 'reminders']) {
+      company.faults.refuse(`GET /api/v1/${list}`);
+      await generateAutoMessages();
+      expect(await titles()).toContain(ended.title);
+      company.faults.clear();
+    }
+    await generateAutoMessages();
+    expect(await titles()).not.toContain(ended.title);
+    expect(await titles()).toContain('remfired_1_2026-03-04');
+  });
+});
+
 it.each<[Partial<Customer>, string[]]>([
   [{ follow_up_date: '2026-03-05' }, ['今日跟进提醒 天山：预约今日 10:00 跟进']],
   [{ follow_up_date: '2026-03-04' }, ['跟进已过期 天山：预约 2026-03-04 的跟进尚未处理，已逾期']],
@@ -115,11 +151,11 @@ describe("the backend's messages", () => {
   it('stay read and deleted after a refresh; one that the backend kept stays, selected', async () => {
     const center = await openCenter(people.chenGang);
     const [meeting] = center.current().messages;
-    expect([meeting!.title, center.current().unread]).toEqual(['📢 周五销售例会', 2]);
+    expect([meeting!.title, center.current().unread]).toEqual(['📢 周五销售例会', 9]);
     company.faults.delay('POST /api/v1/messages/read', 100);
     await center.handleMessagePress(meeting!);
     await center.loadMessages();
-    expect(center.current()).toMatchObject({ unread: 1, messages: [{ is_read: true }, {}, {}] });
+    expect(center.current()).toMatchObject({ unread: 8, messages: [{ is_read: true }, {}, {}] });
 
     center.toggleBatchMode();
     center.toggleAll();
@@ -133,10 +169,23 @@ describe("the backend's messages", () => {
     });
   });
 
-  it("are summed up together with the app's own notices, which the backend does not count", async () => {
-    await signInOnPhone(company, people.liNa);
-    await upsertGeneratedMessages(['a', 'b'].map((key) => ({ ...notice(key), type: 'appointment' })));
-    expect(unreadSummary(1, await getLocalMessages())).toBe('未读 2 条：预约/跟进提醒 2 条');
+  it("and the app's own notices have one count in title, summary and badge, also without an answer", async () => {
+    const center = await openCenter(people.liNa);
+    const agreed = async () => {
+      const { unread, unreadRows } = center.current();
+      const parts = unreadSummary(unread, unreadRows).split('：')[1]!.match(/\d+/g)!.map(Number);
+      expect([await getLocalUnreadCount(), parts.reduce((sum, part) => sum + part)]).toEqual([
+        unread,
+        unread,
+      ]);
+      return unread;
+    };
+    const before = await agreed();
+    await center.handleMessagePress(center.current().messages.find(({ is_read }) => !is_read)!);
+    expect(await agreed()).toBe(before - 1);
+    company.faults.refuse('GET /api/v1/messages');
+    await center.loadMessages();
+    expect(await agreed()).toBe(before - 1);
   });
 
   it('are shown from a notification without being stored, and deleted only with the backend', async () => {

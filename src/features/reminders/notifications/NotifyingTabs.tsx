@@ -6,7 +6,7 @@ import { newestLoad } from '@/core/lib/async';
 import { useOnFocus } from '@/core/navigation/focus';
 import { MainTabs } from '@/core/navigation/MainTabs';
 
-import { getLocalUnreadCount } from '../messages/messageStore';
+import { getLocalUnreadCount } from '../messages/messageSync';
 import { bootstrapReminderNotifications } from './reminderNotifications';
 import { taps } from './taps';
 

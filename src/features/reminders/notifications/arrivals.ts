@@ -46,7 +46,13 @@ const recordFiredReminder = (data: Fields, onPress: () => void) =>
     const when = `${trimmedText(data.appointmentDate)} ${trimmedText(data.appointmentTime)}`.trim();
     const key = `remfired_${trimmedText(data.reminderId)}_${todayKey()}`;
     await upsertGeneratedMessages([
-      { key, type: 'reminder', title, content: when || '您有一个预约即将到来' },
+      {
+        key,
+        type: 'reminder',
+        title,
+        content: when || '您有一个预约即将到来',
+        customerId: trimmedText(data.customerId),
+      },
     ]);
     showToast({ kind: 'info', title, text: when, duration: TOAST_MS, onPress });
   });

@@ -5,7 +5,7 @@ import { pickedCreators, readCreatorFilter, readNameOfUnsigned } from '@/records
 import type { Reminder } from '@/records/reminders';
 import { showToast } from '@/ui/feedback/toast';
 
-import { getLocalUnreadCount } from '../../messages/messageStore';
+import { getLocalUnreadCount } from '../../messages/messageSync';
 import { type AgendaFilter, type Appointment, filterAgenda, readAgenda } from './agenda';
 
 interface State {
