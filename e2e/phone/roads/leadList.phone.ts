@@ -49,6 +49,7 @@ test.for(['network', 'offline'] as const)(
     await phone.press('所属地区');
     await phone.type('输入值', '和田');
     await phone.press('确认编辑');
+    await phone.confirms('将修改 1 条线索的「所属地区」，无法撤销。');
     await phone.confirms('已更新 1 条记录');
   },
 );

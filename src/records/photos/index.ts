@@ -59,6 +59,7 @@ export {
   type PhotoRecord,
   resolvePhotoUri,
 } from './record';
+export { MOST_PHOTOS } from './onBackend';
 export {
   countPhotosToUpload,
   retryUploadUnuploaded,
@@ -105,18 +106,22 @@ const emptyWithNote = (error: unknown): PhotoRecord[] => {
 
 /**
  * For screens. `isWhole` is false while the backend has not answered: then they are the phone's own, and what it has
- * answered before. Fails when there are none of either.
+ * answered before. `isCut` as in a listing. Fails when there are none of either.
  */
-export async function readPhotoList(): Promise<{ records: PhotoRecord[]; isWhole: boolean }> {
+export async function readPhotoList(): Promise<PhotoListing & { isWhole: boolean }> {
   const onPhone = await readOfEdition().catch(emptyWithNote);
-  if (await isOffline()) return { records: onPhone, isWhole: true };
+  if (await isOffline()) return { records: onPhone, isWhole: true, isCut: false };
   const held = (last: NetPhoto[] | null) => last ?? (onPhone.length > 0 ? [] : null);
   const [{ value, isAnswered }] = await Promise.all([
     answerOrHeld(PHOTO_QUESTION, () => listNetPhotos(true), { held }),
     // Asked for below as well: both have the same second.
     isCameraUploadOn(),
   ]);
-  return { records: await joined(onPhone, value), isWhole: isAnswered };
+  return {
+    records: await joined(onPhone, value),
+    isWhole: isAnswered,
+    isCut: value.length >= MOST_PHOTOS,
+  };
 }
 
 /** All photos of the edition, newest first. Empty when they cannot be read. */

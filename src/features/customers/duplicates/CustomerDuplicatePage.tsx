@@ -5,7 +5,7 @@ import { useWatched } from '@/core/lib/Watched';
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { getAppModeSafely } from '@/core/session/connectionMode';
 import { dismissKeyboard } from '@/platform/keyboard';
-import type { DupCustomer } from '@/records/duplicates/duplicateCheck';
+import type { DupCustomer, DuplicateSearchResult } from '@/records/duplicates/duplicateCheck';
 import {
   Button,
   Chip,
@@ -80,7 +80,7 @@ export function CustomerDuplicatePage() {
             </Text>
             {answer && (
               <Text variant="small" strong color={colors.textSecondary}>
-                {`共 ${answer.list.length} 条${MATCHES[answer.matchMode]}`}
+                {`${countOf(answer)}${MATCHES[answer.matchMode]}`}
               </Text>
             )}
           </View>
@@ -100,6 +100,9 @@ export function CustomerDuplicatePage() {
     </Screen>
   );
 }
+
+const countOf = ({ list, total }: DuplicateSearchResult): string =>
+  total > list.length ? `共 ${total} 条，显示前 ${list.length} 条` : `共 ${list.length} 条`;
 
 type HistoryProps = { entries: readonly string[]; onChoose: (entry: string) => void; onClear: () => void };
 

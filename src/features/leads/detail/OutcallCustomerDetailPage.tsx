@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { momentText } from '@/core/lib/dateText';
+import { reasonOf } from '@/core/lib/errors';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
@@ -88,7 +89,7 @@ function LeadDetail({ id }: { id: string }) {
       (error: unknown) => {
         setDeleting(false);
         console.error('[OutcallDetail] delete error:', error);
-        showAlert('删除失败', '请稍后重试');
+        showAlert('删除失败', reasonOf(error, '请稍后重试'));
       },
     );
   };

@@ -13,7 +13,7 @@ import {
   saveLeadFollowup,
 } from '@/records/leads';
 import { presentId } from '@/records/queue';
-import { normalizeFollowupType } from '@/records/vocabulary/followupTypes';
+import { isFollowupChannel, normalizeFollowupType } from '@/records/vocabulary/followupTypes';
 import { showAlert } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
@@ -24,6 +24,7 @@ import { findLeadFollowup } from './leadFollowups';
 
 export interface FollowupForm {
   result: string;
+  /** A quick note keeps its own type, and has neither channel nor result. */
   channel: string;
   note: string;
   nextAction: string;
@@ -109,8 +110,9 @@ export class FollowupEntry extends Watched<EntryState> {
       if (!found) throw new Error(`no follow-up ${this.editId}`);
       this.record = found;
       this.formerText = trimmedText(found.content);
+      const type = found.visit_type || found.type;
       this.edit({
-        channel: found.visit_type ? normalizeFollowupType(found.visit_type) : NEW_FORM.channel,
+        channel: type ? normalizeFollowupType(type) : NEW_FORM.channel,
         result: found.call_status || NEW_FORM.result,
         note: found.content || '',
         nextAction: found.next_action || '',
@@ -144,7 +146,7 @@ export class FollowupEntry extends Watched<EntryState> {
         content,
         type: channel,
         visit_type: channel,
-        call_status: result,
+        ...(isFollowupChannel(channel) && { call_status: result }),
         next_action: nextAction.trim() || undefined,
       };
       this.record = record;

@@ -5,7 +5,7 @@ import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { savedText } from '@/records/queue';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
-import { FOLLOWUP_CHANNELS } from '@/records/vocabulary/followupTypes';
+import { FOLLOWUP_CHANNELS, isFollowupChannel } from '@/records/vocabulary/followupTypes';
 import {
   ChipRow,
   colors,
@@ -78,15 +78,19 @@ function EntryPage({ leadId, editId, name, phone }: FollowupRoute) {
               detail={phone || lead?.phone || (leadId ? `ID: ${leadId}` : '缺少客户信息')}
             />
             <ListCard>
-              <ContactResults value={form.result} onChange={(result) => entry.edit({ result })} />
-              <View>
-                <FieldLabel label="跟进方式" />
-                <ChipRow
-                  options={CHANNELS}
-                  value={form.channel}
-                  onChange={(channel) => entry.edit({ channel })}
-                />
-              </View>
+              {isFollowupChannel(form.channel) && (
+                <>
+                  <ContactResults value={form.result} onChange={(result) => entry.edit({ result })} />
+                  <View>
+                    <FieldLabel label="跟进方式" />
+                    <ChipRow
+                      options={CHANNELS}
+                      value={form.channel}
+                      onChange={(channel) => entry.edit({ channel })}
+                    />
+                  </View>
+                </>
+              )}
               <TextField
                 label="跟进内容"
                 required

@@ -102,6 +102,15 @@ describe('on the phone', () => {
     ]);
   });
 
+  it('a corrected quick note keeps its type and gets no result', async () => {
+    const note = { id: 'n', customer_id: id, type: '备注', created_at: new Date().toISOString() };
+    await saveCachedFollowup({ ...note, content: '年低到期' }, { keepsTime: true });
+    await submit({ note: '年底到期' }, 'n');
+    const [mended] = await getCachedFollowups(id);
+    expect(mended).toMatchObject({ ...note, content: '年底到期' });
+    expect(mended!.call_status).toBeUndefined();
+  });
+
   it('a follow-up that is not found cannot be saved', async () => {
     expect(await submit({ note: '新' }, 'gone')).toBeNull();
     expect(shownAlerts.at(-1)).toMatchObject({ title: '错误', message: '加载跟进记录失败' });

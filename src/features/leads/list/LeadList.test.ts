@@ -35,6 +35,10 @@ const typed = (lead: Lead | null, changes: Partial<LeadForm>) => ({
   form: { ...formOf(lead), ...changes },
   untouched: formOf(lead),
 });
+const agreed = (writing: Promise<boolean>) => {
+  agree();
+  return writing;
+};
 const recorded = async () => (await getAllCachedFollowups()).map(({ content }) => content);
 
 describe('offline', () => {
@@ -112,17 +116,27 @@ describe('offline', () => {
     expect(await saveLead(list, null, typed(null, { name: ' ' }))).toBe(false);
   });
 
-  it('a batch edit without marks writes all that match, and takes no free text as a status', async () => {
+  it('a batch edit asks, then writes all marked leads, without marks all that match', async () => {
     const list = await listWith({ name: '甲一' }, { name: '甲二' }, { name: '乙' });
     const batch = new LeadBatch(list);
     list.narrow({ keyword: '甲' });
     await batch.handleBatchEditLeads('customer_status', '城东供电所');
     expect(lastAlert()).toBe('提示 / 请选择字段并输入值');
-    await batch.handleBatchEditLeads('power_station', ' 城东 ');
-    expect(lastAlert()).toBe('批量编辑成功 / 已更新 2 条记录');
-    expect((await readLocalOutcallCustomers()).filter((lead) => lead.power_station === '城东')).toHaveLength(
-      2,
-    );
+    const inEast = async () =>
+      (await readLocalOutcallCustomers())
+        .filter((lead) => lead.power_station === '城东')
+        .map(({ name }) => name);
+    const refused = batch.handleBatchEditLeads('power_station', '城东');
+    expect(lastAlert()).toBe('批量编辑 / 将修改 2 条线索的「供电所」，无法撤销。');
+    shownAlerts.at(-1)!.buttons![0]!.onPress!();
+    expect([await refused, await inEast()]).toEqual([false, []]);
+
+    batch.toggle(named(list, '乙'));
+    expect(await agreed(batch.handleBatchEditLeads('power_station', ' 城东 '))).toBe(true);
+    expect(lastAlert()).toBe('批量编辑成功 / 已更新 1 条记录');
+    expect(await inEast()).toEqual(['乙']);
+    await agreed(batch.handleBatchEditLeads('power_station', '城东'));
+    expect(await inEast()).toHaveLength(3);
   });
 });
 
@@ -216,10 +230,18 @@ describe('in the network edition', () => {
     await eventually(() => expect(named(list, '甲').customer_status).toBe('有意向'));
   });
 
+  it('tells why a lead is not deleted', async () => {
+    const list = await listWith({ name: '甲' });
+    company.faults.answer(/DELETE/, 403, { code: 403, msg: '没有权限' }, 1);
+    new LeadBatch(list).handleDeleteLead(named(list, '甲'));
+    agree();
+    await eventually(() => expect(lastAlert()).toBe('删除失败 / 没有权限'));
+  });
+
   it('tells how far a batch edit got', async () => {
     const list = await listWith({ name: '甲' }, { name: '乙' });
     company.faults.answer(new RegExp(list.current().matches[1]!.id), 403, { code: 403 });
-    expect(await new LeadBatch(list).handleBatchEditLeads('region', '和田')).toBe(false);
+    expect(await agreed(new LeadBatch(list).handleBatchEditLeads('region', '和田'))).toBe(false);
     expect(lastAlert()).toBe('批量编辑失败 / 已更新 1 条记录');
   });
 

@@ -25,6 +25,8 @@ export interface PhotoListState {
   isLoading: boolean;
   /** False while the backend has not answered: then they are what the phone knows. */
   isWhole: boolean;
+  /** There may be older ones that the backend doesn't answer. */
+  isCut: boolean;
   /** There was nothing to show. */
   hasFailed: boolean;
   /** The last thing the backend said; yes before it has said anything. */
@@ -61,6 +63,7 @@ export class PhotoList extends Watched<PhotoListState> {
       records: [],
       isLoading: true,
       isWhole: true,
+      isCut: false,
       hasFailed: false,
       isUploadOn: true,
       showsFailures: false,
@@ -101,8 +104,8 @@ export class PhotoList extends Watched<PhotoListState> {
     });
     clearTimeout(spinner);
     if (!isNewest()) return;
-    const { records, isWhole } = listed ?? { records: [], isWhole: true };
-    this.change({ records, isWhole, hasFailed: !listed, isLoading: false });
+    const { records, isWhole, isCut } = listed ?? { records: [], isWhole: true, isCut: false };
+    this.change({ records, isWhole, isCut, hasFailed: !listed, isLoading: false });
     if (!records.some((record) => record.boundCustomerId && !record.boundCustomerName)) return;
     await getLocalCustomers().then(
       (customers) =>

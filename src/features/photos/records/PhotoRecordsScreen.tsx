@@ -8,7 +8,7 @@ import { type SafeRouter, useSafeRouter } from '@/core/navigation/safeRouter';
 import { lookUp } from '@/records/base/fields';
 import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
-import type { PhotoRecord } from '@/records/photos';
+import { MOST_PHOTOS, type PhotoRecord } from '@/records/photos';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   type AlertOperations,
@@ -89,6 +89,7 @@ export function PhotoRecordsScreen() {
     records,
     isLoading,
     isWhole,
+    isCut,
     hasFailed: hasNothing,
     isUploadOn,
     showsFailures,
@@ -192,7 +193,11 @@ export function PhotoRecordsScreen() {
         ListFooterComponent={
           filtered.length === 0 ? null : (
             <Text variant="small" color={colors.textMuted} align="center" style={styles.footer}>
-              {hasMore ? '上滑加载更多...' : `已加载全部 ${filtered.length} 条记录`}
+              {hasMore
+                ? '上滑加载更多...'
+                : isCut
+                  ? `仅含最新 ${MOST_PHOTOS} 条`
+                  : `已加载全部 ${filtered.length} 条记录`}
             </Text>
           )
         }

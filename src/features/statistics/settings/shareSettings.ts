@@ -1,3 +1,5 @@
+import { chineseDate, chineseDateWithWeekday } from '@/core/lib/dateText';
+
 import { overDefaults, storedRecord, type SwitchOf } from './storedRecord';
 
 /** What shapes the text that the statistics tab shares. It belongs to the phone, not to a user. */
@@ -49,6 +51,13 @@ export const DEFAULT_SHARE_SETTINGS = {
 };
 
 export type ShareSettings = typeof DEFAULT_SHARE_SETTINGS;
+
+/** A day key as the chosen format writes it. */
+export function dayInFormat(day: string, dateFormat: string): string {
+  if (dateFormat === 'full') return chineseDateWithWeekday(day);
+  return dateFormat === 'short' ? day : chineseDate(day).replace(/^\d+年/, '');
+}
+
 export type ShareSwitch = SwitchOf<ShareSettings>;
 
 /** What the tab shares with while no record is stored. */

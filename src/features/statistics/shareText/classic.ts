@@ -1,13 +1,13 @@
 import type { Figures } from '../counting/figures';
-import { getPeriodLabel, rangeText, shortDay, type VisitSpan } from '../counting/periods';
+import { getPeriodLabel, rangeText, type VisitSpan } from '../counting/periods';
 import type { StatusKey, StatusStats } from '../counting/statusStats';
 import type { CustomerVisitGroup, VisitList } from '../counting/visitRows';
 import { exactKind } from '../counting/visitView';
-import type { ShareSettings } from '../settings/shareSettings';
+import { dayInFormat, type ShareSettings } from '../settings/shareSettings';
 import { labelled, type Line, textOfLines } from './lines';
 
 export const getDateRangeText = (span: VisitSpan, dateFormat: string): string =>
-  dateFormat === 'none' ? '' : rangeText(span, dateFormat === 'short' ? shortDay : (day) => day);
+  dateFormat === 'none' ? '' : rangeText(span, (day) => dayInFormat(day, dateFormat));
 
 /** The text that is shared unless the user has chosen another form. */
 export function classicText({ span, groups, totals, statusStats, shareSettings: settings }: Figures): string {

@@ -61,7 +61,7 @@ it('writes the classic text, with the lines that a stored record turns on', asyn
   const { tab, copied } = await openedTab();
   expect(await copied()).toBe(`工作统计
 
-今日 2026-12-17
+今日 2026年12月17日 星期四
 
 总拜访客户：1个
 实地：1次
@@ -87,12 +87,14 @@ Kelvane · 客户管理`);
   await tab.handleFocus();
   await tab.chooseSpan({ period: 'week' });
   const text = await copied();
-  expect(text).toContain('工作统计\n\n本周 12/14 至 12/17\n');
+  expect(text).toContain('工作统计\n\n本周 2026-12-14 至 2026-12-17\n');
   expect(text).toContain('   竞争对手: 别家售电 (0.33元/度)\n   地址：解放路 1 号\n   备注：谈了价格\n');
   expect(text).toMatch(/\n\n2\. 绿洲面粉厂\n {3}状态: 未知\n {3}拜访: 电话拜访\n$/);
 
+  await store('@share_settings', { dateFormat: 'today', showFooter: false, showSummary: false });
+  await tab.handleFocus();
   await tab.chooseSpan({ period: 'yesterday' });
-  expect(await copied()).toBe('工作统计\n\n昨日 12/16\n\n总拜访客户：0个\n暂无拜访记录\n');
+  expect(await copied()).toBe('工作统计\n\n昨日 12月16日\n\n总拜访客户：0个\n暂无拜访记录\n');
 });
 
 it("fills the user's template", async () => {

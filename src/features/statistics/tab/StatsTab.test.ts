@@ -105,7 +105,7 @@ describe('offline', () => {
     await tab.handleFocus();
     expect(visited(tab)).toEqual(['乙店', '=1+1']);
     vi.setSystemTime(at(18));
-    expect(await copied()).toContain('今日 2026-12-18\n\n总拜访客户：0个');
+    expect(await copied()).toContain('今日 2026年12月18日 星期五\n\n总拜访客户：0个');
   });
 
   it('begins with the stored people, and leaves them aside under another scope', async () => {
@@ -193,6 +193,17 @@ describe('with the backend', () => {
       totals.push(placed(tab));
     }
     expect(totals[0]).toBeLessThan(totals[1]!);
+  });
+
+  it('tells why a visit is not deleted, and leaves it chosen', async () => {
+    await recordVisit(people.wangLei, '王磊的店');
+    const { tab } = await openedTab();
+    const [row] = tab.current().groups[0]!.visits;
+    const actions = new VisitActions(() => expect.unreachable());
+    actions.handleVisitLongPress(row);
+    company.faults.answer(/DELETE/, 403, { code: 403, message: '没有权限' }, 1);
+    await actions.handleDeleteVisit();
+    expect([actions.current().chosen, lastDialog()]).toEqual([row, '删除失败: 没有权限']);
   });
 
   it('counts for a picked colleague and for a scope what the customer list shows', async () => {

@@ -1,18 +1,10 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 
-import { CardDialog, type ChipOption, ChipRow, FieldLabel, TextField } from '@/ui';
+import { CardDialog, ChipRow, FieldLabel, TextField } from '@/ui';
 
 import { StatusChips } from '../../form/leadControls';
-import type { BatchField } from './LeadBatch';
-
-const FIELDS: readonly ChipOption<BatchField>[] = [
-  { value: 'customer_status', label: '客户状态' },
-  { value: 'entry_status', label: '入市状态' },
-  { value: 'power_station', label: '供电所' },
-  { value: 'industry_type', label: '行业类别' },
-  { value: 'region', label: '所属地区' },
-];
+import { BATCH_FIELDS, type BatchField } from './LeadBatch';
 
 const STATUS_KINDS: Partial<Record<BatchField, 'customer' | 'entry'>> = {
   customer_status: 'customer',
@@ -47,7 +39,7 @@ export function BatchEditDialog({ onApply, onClose }: BatchEditDialogProps) {
     >
       <View>
         <FieldLabel label="选择要修改的字段" />
-        <ChipRow options={FIELDS} value={field} onChange={setField} disabled={isBusy} />
+        <ChipRow options={BATCH_FIELDS} value={field} onChange={setField} disabled={isBusy} />
       </View>
       {kind && <StatusChips kind={kind} label="输入新值" value={value} onChange={setValue} />}
       {field && !kind && (

@@ -1,3 +1,4 @@
+import { reasonOf } from '@/core/lib/errors';
 import { hasEach, toggled, toggledAll } from '@/core/lib/selection';
 import { Watched } from '@/core/lib/Watched';
 import type { Lead } from '@/records/base/leadTypes';
@@ -9,12 +10,20 @@ import {
 } from '@/records/leads';
 import { presentId, savedText } from '@/records/queue';
 import { LEAD_CUSTOMER_STATUSES, LEAD_ENTRY_STATUSES } from '@/records/vocabulary/vocabularies';
-import { showAlert, showConfirm } from '@/ui/dialogs';
+import { type DialogButton, showAlert, showConfirm } from '@/ui/dialogs';
 
 import { askToDeleteLead, quotedName } from '../../actions/onLead';
 import type { LeadList } from '../LeadList';
 
-export type BatchField = 'customer_status' | 'entry_status' | 'power_station' | 'industry_type' | 'region';
+export const BATCH_FIELDS = [
+  { value: 'customer_status', label: '客户状态' },
+  { value: 'entry_status', label: '入市状态' },
+  { value: 'power_station', label: '供电所' },
+  { value: 'industry_type', label: '行业类别' },
+  { value: 'region', label: '所属地区' },
+] as const;
+
+export type BatchField = (typeof BATCH_FIELDS)[number]['value'];
 
 const ONLY: Partial<Record<BatchField, readonly string[]>> = {
   customer_status: LEAD_CUSTOMER_STATUSES,
@@ -32,6 +41,19 @@ const idsOf = (leads: readonly Lead[]) => leads.map(({ id }) => id);
 
 export const areAllIn = (selected: ReadonlySet<string>, leads: readonly Lead[]): boolean =>
   hasEach(selected, idsOf(leads));
+
+function agreesToWrite(count: number, field: BatchField): Promise<boolean> {
+  const label = BATCH_FIELDS.find(({ value }) => value === field)!.label;
+  return new Promise((resolve) => {
+    const refuse = () => resolve(false);
+    const buttons: DialogButton[] = [
+      { text: '取消', style: 'cancel', onPress: refuse },
+      { text: '确定', style: 'destructive', onPress: () => resolve(true) },
+    ];
+    const question = `将修改 ${count} 条线索的「${label}」，无法撤销。`;
+    showAlert('批量编辑', question, buttons, { onDismiss: refuse, onLost: refuse });
+  });
+}
 
 /** The marked leads of the list and what is done with many at once; also the deletion of one, which shares its turn. */
 export class LeadBatch extends Watched<BatchState> {
@@ -68,23 +90,32 @@ export class LeadBatch extends Watched<BatchState> {
     return this.list.current().leads.filter(({ id }) => selected.has(id));
   }
 
-  /** Writes one field of the marked leads, or of all that match when none is marked. Answers whether all are written. */
+  /**
+   * Writes one field of the marked leads, or of all that match when none is marked, once the user agrees. Answers
+   * whether all are written.
+   */
   async handleBatchEditLeads(field: BatchField | null, typed: string): Promise<boolean> {
     const value = typed.trim();
     if (!field || !value || ONLY[field]?.includes(value) === false) {
       showAlert('提示', '请选择字段并输入值');
       return false;
     }
-    const targets = this.current().selected.size > 0 ? this.selectedLeads() : this.list.current().matches;
+    const { selected } = this.current();
+    const ids = selected.size > 0 ? [...selected] : idsOf(this.list.current().matches);
+    if (ids.length === 0) {
+      showAlert('提示', '没有符合当前筛选条件的客户');
+      return false;
+    }
+    if (!(await agreesToWrite(ids.length, field))) return false;
     const patch = { [field]: value };
-    const saved = await updateLocalOutcallCustomers(new Map(targets.map(({ id }) => [id, patch]))).catch(
+    const saved = await updateLocalOutcallCustomers(new Map(ids.map((id) => [id, patch]))).catch(
       (error: unknown) => {
         console.error('[OutcallList] batch edit error:', error);
         return new Map<string, SavedLead>();
       },
     );
     const written = [...saved].filter(([, { refusal }]) => !refusal);
-    const isDone = written.length === targets.length;
+    const isDone = written.length === ids.length;
     if (isDone) this.setMode(false);
     this.list.merge(new Map(written.map(([id]) => [id, patch])));
     void this.list.loadData();
@@ -99,7 +130,7 @@ export class LeadBatch extends Watched<BatchState> {
       await deleteLocalOutcallCustomer(lead.id);
       return { deleted: [lead.id], message: `${quotedName(lead)}已删除` };
     };
-    askToDeleteLead(lead, () => void this.runDelete(remove, () => ''));
+    askToDeleteLead(lead, () => void this.runDelete(remove));
   };
 
   readonly handleBatchDeleteLeads = (): void => {
@@ -112,14 +143,11 @@ export class LeadBatch extends Watched<BatchState> {
       return { deleted, message: `成功删除 ${deleted.length} 个客户${rest}` };
     };
     const question = `确定要删除选中的 ${ids.length} 个客户吗？\n删除后无法恢复，这些客户的跟进记录也会一并清除。`;
-    const confirmed = () => void this.runDelete(remove, (error) => error.message);
+    const confirmed = () => void this.runDelete(remove);
     showConfirm('批量删除', question, confirmed, { confirmText: '删除', danger: true });
   };
 
-  private async runDelete(
-    remove: () => Promise<{ deleted: string[]; message: string }>,
-    toldReason: (error: Error) => string,
-  ): Promise<void> {
+  private async runDelete(remove: () => Promise<{ deleted: string[]; message: string }>): Promise<void> {
     if (this.current().isDeleting) return;
     this.change({ isDeleting: true });
     try {
@@ -129,7 +157,7 @@ export class LeadBatch extends Watched<BatchState> {
       showAlert('已删除', message);
     } catch (error) {
       console.error('[OutcallList] delete error:', error);
-      showAlert('删除失败', toldReason(error as Error) || '请稍后重试');
+      showAlert('删除失败', reasonOf(error, '请稍后重试'));
     }
     this.change({ isDeleting: false });
   }

@@ -26,6 +26,18 @@ it.each<[string, string, (form: ShareForm) => void, string]>([
   }
 });
 
+it('an emptied box stays empty, and the full-screen editor finds what was typed', async () => {
+  await customShareText.write('甲');
+  const form = new ShareForm();
+  await form.loadTemplate();
+  form.editTemplate('');
+  form.beginTemplate();
+  expect(form.current().template).toBe('');
+  form.editTemplate('乙');
+  expect(await form.handOver()).toBe(true);
+  expect(await customShareText.read()).toBe('乙');
+});
+
 it('removes no template that it could not read', async () => {
   await customShareText.write('甲');
   vi.spyOn(console, 'error').mockImplementation(() => undefined);

@@ -22,8 +22,8 @@ export function sizeIn(text: string, field: SizeField): number {
 
 export interface ShareFormState {
   settings: ShareSettings;
-  /** Empty while none is in use. */
-  template: string;
+  /** Null while none is in use and the sample shows; the user may have emptied it. */
+  template: string | null;
   isChanged: boolean;
 }
 
@@ -35,7 +35,7 @@ export class ShareForm extends Watched<ShareFormState> {
   private edited: string | null = null;
 
   constructor() {
-    super({ settings: DEFAULT_SHARE_SETTINGS, template: '', isChanged: false });
+    super({ settings: DEFAULT_SHARE_SETTINGS, template: null, isChanged: false });
   }
 
   async loadSettings(): Promise<void> {
@@ -48,7 +48,7 @@ export class ShareForm extends Watched<ShareFormState> {
 
   async loadTemplate(): Promise<void> {
     try {
-      this.change({ template: await customShareText.readStrict() });
+      this.change({ template: (await customShareText.readStrict()) || null });
       this.edited = null;
     } catch (error) {
       console.error('Failed to load custom share text:', error);
@@ -67,7 +67,7 @@ export class ShareForm extends Watched<ShareFormState> {
   /** A tap into the box makes the sample the text to work on. */
   readonly beginTemplate = (): void => {
     const { template, settings } = this.current();
-    if (!template) this.change({ template: generatePreviewText(settings) });
+    if (template === null) this.change({ template: generatePreviewText(settings) });
   };
 
   readonly editTemplate = (template: string): void => {
@@ -75,10 +75,12 @@ export class ShareForm extends Watched<ShareFormState> {
     this.change({ template, isChanged: true });
   };
 
-  readonly insertVariable = (variable: string): void => this.editTemplate(this.current().template + variable);
+  readonly insertVariable = (variable: string): void =>
+    this.editTemplate((this.current().template ?? '') + variable);
 
   readonly removeTemplate = (): void => {
-    this.editTemplate('');
+    this.edited = '';
+    this.change({ template: null, isChanged: true });
     customShareText.remove().catch(unheard);
   };
 
@@ -99,6 +101,16 @@ export class ShareForm extends Watched<ShareFormState> {
   };
 
   readonly leave = (): Promise<void> => this.storeTemplate().catch(unheard);
+
+  /** The full-screen editor begins with what is stored. Answers whether that is what was typed here. */
+  readonly handOver = (): Promise<boolean> =>
+    this.storeTemplate().then(
+      () => true,
+      () => {
+        showAlert('错误', '保存设置失败');
+        return false;
+      },
+    );
 
   private async storeTemplate(): Promise<void> {
     if (this.edited !== null) await storeShareTemplate(this.edited);

@@ -41,7 +41,7 @@ export function TemplatePreview({
   const router = useSafeRouter();
   const [isMenuOpen, setMenuOpen] = useState(false);
   const [field, focusSoon] = useLateFocus();
-  const text = template || generatePreviewText(settings);
+  const text = template ?? generatePreviewText(settings);
   const fontSize = sizeIn(String(settings.fontSize), 'fontSize');
 
   const insert = (variable: string) => {
@@ -50,15 +50,19 @@ export function TemplatePreview({
     focusSoon();
   };
 
+  const openEditor = async () => {
+    if (await form.handOver()) router.push('/share-text-edit');
+  };
+
   return (
     <Section
       title="实时预览"
       right={
         <>
-          {!!template && (
+          {template !== null && (
             <Button label="恢复模板" kind="text" tone="danger" small onPress={form.removeTemplate} />
           )}
-          <Button label="全屏编辑" kind="text" small onPress={() => router.push('/share-text-edit')} />
+          <Button label="全屏编辑" kind="text" small onPress={openEditor} />
         </>
       }
     >

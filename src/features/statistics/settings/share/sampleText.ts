@@ -1,4 +1,4 @@
-import { DEFAULT_SHARE_SETTINGS, type ShareSettings, type ShareSwitch } from '../shareSettings';
+import { dayInFormat, DEFAULT_SHARE_SETTINGS, type ShareSettings, type ShareSwitch } from '../shareSettings';
 
 const DETAILS: readonly [ShareSwitch, ...lines: string[]][] = [
   ['showContactName', '联系人：李老板'],
@@ -15,18 +15,13 @@ const DETAILS: readonly [ShareSwitch, ...lines: string[]][] = [
   ['showPhotos', '现场照片：[照片1] [照片2]'],
 ];
 
-function sampleDate(format: string): string {
-  if (format === 'full') return '2026年3月18日 星期三';
-  return format === 'short' ? '2026-03-18' : '3月18日';
-}
-
 /** What the preview shows while there is no template. */
 export function generatePreviewText(settings: ShareSettings): string {
   const when = (field: ShareSwitch, ...lines: string[]) => (settings[field] ? lines : []);
   const details = DETAILS.flatMap((row) => when(...row)).map((line) => `   ${line}`);
   return [
     settings.title || DEFAULT_SHARE_SETTINGS.title,
-    ...when('showDate', `今日 ${sampleDate(settings.dateFormat)}`),
+    ...when('showDate', `今日 ${dayInFormat('2026-03-18', settings.dateFormat)}`),
     '',
     ...when('showVisitCount', '拜访客户：5个', '实地：3次', '电话：2次'),
     '',

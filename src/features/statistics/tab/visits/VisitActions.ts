@@ -1,6 +1,8 @@
+import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { copyText } from '@/platform/clipboard';
 import { deleteLocalVisit } from '@/records/customers';
+import { showAlert } from '@/ui/dialogs';
 
 import type { StatsVisitRow } from '../../counting/visitRows';
 
@@ -19,19 +21,23 @@ export class VisitActions extends Watched<{ chosen: StatsVisitRow | null }> {
     if (!this.isWorking) this.change({ chosen: null });
   };
 
-  /** When it cannot be copied, the dialog stays. */
   readonly handleCopyVisitInfo = (): Promise<void> =>
     this.withChosen(async ({ shop_sign_name, contact_name, phone, address }) => {
       await copyText(`客户: ${shop_sign_name}\n联系人: ${contact_name}\n电话: ${phone}\n地址: ${address}`);
     });
 
   readonly handleDeleteVisit = (): Promise<void> =>
-    this.withChosen(({ customer_id, id }) =>
-      deleteLocalVisit(customer_id, id).then(this.onDeleted, (error: unknown) =>
-        console.error('Failed to delete visit:', error),
-      ),
-    );
+    this.withChosen(async ({ customer_id, id }) => {
+      try {
+        await deleteLocalVisit(customer_id, id);
+      } catch (error) {
+        showAlert('删除失败', reasonOf(error, '请稍后重试'));
+        throw error;
+      }
+      this.onDeleted();
+    });
 
+  /** When it fails, the dialog stays. */
   private async withChosen(work: (row: StatsVisitRow) => Promise<void>): Promise<void> {
     const { chosen } = this.current();
     if (!chosen || this.isWorking) return;
