@@ -1,4 +1,4 @@
-import { type Fields, firstText } from './fields';
+import { type Fields, firstGiven } from './fields';
 
 /**
  * What a customer holds, by the app's names. Whatever goes through customers field by field is made from it: their
@@ -136,7 +136,8 @@ export const namesOf = (name: CustomerFieldName): string[] => {
 };
 
 /** What was noted of the customer. Imports write it to `notes`; whoever corrects it writes `remark`. */
-export const storedRemark = (customer: Fields): string => firstText(customer, ...namesOf('remark'));
+export const storedRemark = (customer: Fields): string =>
+  String(firstGiven(customer, ...namesOf('remark')) ?? '');
 
 /** What each search looks through: a new field is decided for all of them here. */
 export const SEARCHED = {
