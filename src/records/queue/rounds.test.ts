@@ -210,7 +210,7 @@ async function addNote(call: Call, content = NO_ANSWER, id = nextId('followup'))
     call.notes.set(id, content);
 }
 
-/** Texts and ids of what its user has deleted without hearing whether the backend has done it. */
+/** Ids of what its user has deleted without hearing whether the backend has done it. */
 const doubtful = new Set<string>();
 
 async function remove(items: Map<string, string>, work: (id: string) => Promise<unknown>) {
@@ -222,7 +222,7 @@ async function remove(items: Map<string, string>, work: (id: string) => Promise<
     () => !hasEnded,
     () => false,
   );
-  if (!isSure) doubtful.add(content).add(id);
+  if (!isSure) doubtful.add(id);
   items.delete(id);
 }
 
@@ -282,10 +282,11 @@ async function step(round: number) {
 }
 
 const flush = () => app.sendWaiting([app.pendingCustomers, app.pendingLeads]);
+const isSure = ({ id }: Fields) => ![...doubtful].some((one) => app.presentId(one) === id);
 const contents = (items: Fields[]) =>
   items
+    .filter(isSure)
     .map(({ content }) => content as string)
-    .filter((text) => !doubtful.has(text))
     .sort();
 
 it.each(Array.from({ length: (LAST ?? FIRST) - FIRST + 1 }, (_, at) => FIRST + at))(
@@ -314,9 +315,7 @@ it.each(Array.from({ length: (LAST ?? FIRST) - FIRST + 1 }, (_, at) => FIRST + a
       for (const store of [app.pendingCustomers, app.pendingLeads]) {
         for (const { key, id, parts } of await store.list()) {
           const isOfRecord = ({ id: other }: Shop | Call) => app.presentId(other) === app.presentId(id);
-          const isDoubtful = parts.some(
-            ({ data: { content, visit } }) => doubtful.has(String(content)) || doubtful.has(String(visit)),
-          );
+          const isDoubtful = parts.some(({ data }) => doubtful.has(String(data.visit ?? data.id)));
           if ([...shops, ...calls].some(isOfRecord) && !isDoubtful) await app.sendAgain(store, key);
           else await store.drop((save) => save.key === key);
         }
@@ -335,7 +334,7 @@ it.each(Array.from({ length: (LAST ?? FIRST) - FIRST + 1 }, (_, at) => FIRST + a
         const { data: visits } = await mine.get(`/api/v1/customer-timeline?customer_id=${id}&limit=500`);
         expect(contents(visits)).toEqual([...shop.visits.values()].sort());
         const first = visits.find(({ type }: Fields) => type === '实地拜访');
-        if (first) expect(first.mediaUrls).toEqual(uploaded);
+        if (first && isSure(first)) expect(first.mediaUrls).toEqual(uploaded);
         const { data: bills } = await mine.get(`/api/v1/customer-files?customerId=${id}&kind=bill`);
         expect(bills).toMatchObject([{ fileName: shop.bill }]);
       }
