@@ -59,8 +59,24 @@ test('the camera opens by itself, burns its texts into the picture, and is held 
   await press(page, '切换镜头');
   await openStreams(page).toBe(1);
   await press(page, '跳过');
-  await expect(page.locator('video')).toHaveCount(1);
-  await openStreams(page).toBe(1);
+  await expect(page.locator('video')).toHaveCount(0);
+  await openStreams(page).toBe(0);
+});
+
+test('one way back leads out of the camera, however many pictures were taken', async ({ page, openApp }) => {
+  await openApp({ edition: 'offline', signedInAs: people.wangLei });
+  await press(page, '拍照');
+  for (const next of ['继续拍照', '继续拍照', '查看记录']) {
+    await takePhoto(page);
+    await press(page, next);
+  }
+  await expect(page.getByRole('button', { name: '查看照片' })).toHaveCount(3);
+  await press(page, '拍照');
+  await takePhoto(page);
+  await press(page, '查看记录');
+  await expect(page.getByRole('button', { name: '查看照片' })).toHaveCount(4);
+  await press(page, '返回');
+  await expect(page.getByRole('tab').first()).toBeVisible();
 });
 
 test('a refused upload is made up for by hand, and the picture is then shared from the backend', async ({

@@ -62,6 +62,7 @@ export {
 export { MOST_PHOTOS } from './onBackend';
 export {
   countPhotosToUpload,
+  photosToSend,
   retryUploadUnuploaded,
   uploadPhoto,
   uploadPhotoRecords,

@@ -43,6 +43,9 @@ const underWay = new Map<string, Promise<Outcome>>();
 /** Sends a record's picture and notes on the record what came of it; who asks meanwhile waits for the same upload. */
 export function uploadPicture({ id, photoUri }: PhotoRecord): Promise<Outcome> {
   const upload = async () => {
+    // Another upload may have ended since the record was read.
+    const present = await findOnPhone(id);
+    if (present?.uploaded) return present;
     const outcome = await send(photoUri);
     await patchOnPhone(id, outcome);
     return outcome;
@@ -124,10 +127,17 @@ export async function countPhotosToUpload(account: string): Promise<number> {
   ).length;
 }
 
+/** The user's own photos whose picture is still only on this phone. */
+export async function photosToSend(records: readonly PhotoRecord[]): Promise<PhotoRecord[]> {
+  const here = new Set((await getLocalPhotoRecordsOnly()).map(({ id }) => id));
+  return (await ownOf(records)).filter(
+    ({ id, uploaded, photoUri }) => !uploaded && isLocalUri(photoUri) && here.has(id),
+  );
+}
+
 /** Sends every picture of the signed-in account that is still only on the phone; one run at a time. */
 export const retryUploadUnuploaded = sharedRun(async (): Promise<UploadRetryResult> => {
   if (!(await arePhotosUploaded())) return { ok: 0, fail: 0 };
-  const records = await withPhotosOfBackend(await getLocalPhotoRecordsOnly());
-  const waiting = records.filter(({ uploaded, photoUri }) => !uploaded && isLocalUri(photoUri));
-  return uploadPhotoRecords((await ownOf(waiting)).map(({ id }) => id));
+  const waiting = await photosToSend(await withPhotosOfBackend(await getLocalPhotoRecordsOnly()));
+  return uploadPhotoRecords(waiting.map(({ id }) => id));
 });

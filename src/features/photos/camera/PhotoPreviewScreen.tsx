@@ -42,8 +42,12 @@ export function PhotoPreviewScreen() {
   const { height } = useWindowDimensions();
 
   const handleBackToCustomer = () => void goCustomerList(router);
-  const handleContinueCapture = () => router.replace('/camera');
-  const handleDone = () => router.replace('/photo-records');
+  const handleContinueCapture = () => router.dismissTo('/camera');
+  /** They take the place of the camera, too, or are the ones that it was opened from. */
+  const handleDone = () => {
+    router.dismissTo('/camera');
+    router.dismissTo('/photo-records');
+  };
   const handleShare = async () => {
     if (!photoUri) return;
     await shareDocument({ uri: photoUri, type: 'image' }, '分享照片').then(

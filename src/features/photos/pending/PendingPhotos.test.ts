@@ -22,25 +22,24 @@ async function opened() {
   return { photos, said, ids: () => photos.current().records.map(({ id }) => id) };
 }
 
-it('a run skips what was deleted, and counts a picture on another phone as failed', async () => {
-  await storedPhoto();
+it('lists own photos of this phone, and a run skips what was deleted', async () => {
   company.faults.refuse(UPLOAD);
   const older = await storedPhoto({ timestamp: '2026-03-01T02:00:00.000Z' });
   const newer = await storedPhoto({ timestamp: '2026-03-03T02:00:00.000Z' });
   company.faults.clear();
-  await company
-    .as('13900000006')
-    .post('/api/v1/photo-records', { id: 'far', timestamp: '2026-03-02T02:00:00.000Z' });
+  const elsewhere = { timestamp: '2026-03-02T02:00:00.000Z', photoUri: 'file:///documents/photos/far.jpg' };
+  for (const phone of ['13900000005', '13900000006'])
+    await company.as(phone).post('/api/v1/photo-records', { id: `far ${phone}`, ...elsewhere });
 
   const { photos, said, ids } = await opened();
-  expect(ids()).toEqual([newer.id, 'far', older.id]);
+  expect(ids()).toEqual([newer.id, older.id]);
   ids().forEach((id) => photos.toggle(id));
   const ticked = ids();
   await photos.remove(older.id);
-  expect([...photos.current().selected]).toEqual([newer.id, 'far']);
+  expect([...photos.current().selected]).toEqual([newer.id]);
   await photos.upload(ticked);
-  expect(said.at(-1)).toBe('部分上传失败: 成功 1 张，失败 1 张（多为网络问题，可稍后重试）');
-  expect([ids(), photos.current().selected.size]).toEqual([['far'], 0]);
+  expect(said.at(-1)).toBe('补传完成: 已成功上传 1 张照片');
+  expect([ids(), photos.current().selected.size]).toEqual([[], 0]);
 });
 
 it('nothing is sent once the backend has switched uploads off', async () => {

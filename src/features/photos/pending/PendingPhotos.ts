@@ -6,8 +6,8 @@ import {
   deletePhotoRecord,
   getPhotoRecords,
   isCameraUploadOn,
-  isLocalUri,
   type PhotoRecord,
+  photosToSend,
   readPhotoList,
   uploadPhotoRecords,
   type UploadRetryResult,
@@ -27,14 +27,10 @@ export interface PendingPhotosState {
   isUploadAllowed: boolean;
 }
 
-/** Also records that the backend knows while their picture lies on some other phone. */
-export const isPending = ({ uploaded, photoUri, metaSynced }: PhotoRecord): boolean =>
-  !uploaded && (isLocalUri(photoUri) || metaSynced === true);
-
 /** What is there sooner needs no spinner. */
 const SPINNER_DELAY_MS = 150;
 
-/** The photos whose pictures the backend does not have yet. */
+/** The user's own photos whose pictures are on this phone alone. */
 export class PendingPhotos extends Watched<PendingPhotosState> {
   private readonly loads = newestLoad();
 
@@ -56,7 +52,7 @@ export class PendingPhotos extends Watched<PendingPhotosState> {
     const [listed] = await Promise.all([readPhotoList().catch(() => null), this.askSwitch()]);
     clearTimeout(spinner);
     const { records: all, isWhole } = listed ?? { records: [], isWhole: true };
-    const records = all.filter(isPending).sort(byCaptureTime);
+    const records = (await photosToSend(all)).sort(byCaptureTime);
     const selected = new Set(records.map(({ id }) => id).filter((id) => this.current().selected.has(id)));
     if (isNewest()) this.change({ records, selected, isWhole, hasFailed: !listed, isLoading: false });
   };
@@ -101,7 +97,9 @@ export class PendingPhotos extends Watched<PendingPhotosState> {
   /** Leaves out what was deleted after it was ticked, and what has gone up since the list was read. */
   private async send(ids: readonly string[]): Promise<UploadRetryResult> {
     const waiting = new Set(this.current().records.map(({ id }) => id));
-    for (const record of await getPhotoRecords()) if (!isPending(record)) waiting.delete(record.id);
+    const present = await getPhotoRecords();
+    const unsent = new Set(await photosToSend(present));
+    for (const record of present) if (!unsent.has(record)) waiting.delete(record.id);
     return uploadPhotoRecords(ids.filter((id) => waiting.has(id)));
   }
 
