@@ -16,11 +16,19 @@ import {
   writeBytes,
   writeText,
 } from '@/platform/fileSystem/index.node';
-import { addFuelRecord, getFuelSettings, readFuelRecords, saveFuelRecords } from '@/records/driving';
+import {
+  addFuelRecord,
+  getFuelSettings,
+  readFuelRecords,
+  saveFuelRecords,
+  updateFuelRecord,
+} from '@/records/driving';
 
 import { TripDetail } from './detail/TripDetail';
 import { DriverEditor } from './entry/DriverEditor';
 import { TripEntry } from './entry/TripEntry';
+import { loadHistory } from './history/items';
+import { formatValue, summaryLine } from './history/wording';
 import { TripList } from './list/TripList';
 import { SettingsEditor } from './settings/SettingsEditor';
 import { messagesForTests, trip } from './testing';
@@ -167,6 +175,7 @@ describe('offline', () => {
 describe('with the backend', () => {
   beforeEach(async () => {
     company.db.run('DELETE FROM driving_records');
+    company.db.run('DELETE FROM driving_history');
     await setAppMode('network');
     await signInOnPhone(company, people.wangLei);
   });
@@ -281,6 +290,21 @@ describe('with the backend', () => {
     await addFuelRecord(trip({ record_date: todayKey(), note: '她的' }));
     await entry.handleAddRecord();
     expect((await readFuelRecords()).map(({ note }) => note).sort()).toEqual(['她的', '我的']);
+  });
+
+  it('the history tells what the backend has noted, by the names of people', async () => {
+    const { id } = await addFuelRecord(trip());
+    await updateFuelRecord(id, { mileage: 200 });
+    const { items, isCut } = await loadHistory();
+    expect(items.map((item) => `${item.changed_by} ${summaryLine(item)}`)).toEqual([
+      expect.stringMatching(/^王磊 编辑了 .*里程: 100 → 200/),
+      '王磊 创建了 一条记录',
+    ]);
+    expect(formatValue(items[0]!.old_value)).toContain('里程: 100km');
+    expect(isCut).toBe(false);
+    const detail = await openTrip(id);
+    await detail.loadChanges();
+    expect(detail.current().noted?.changes).toHaveLength(2);
   });
 
   it('a trip that was deleted since the list was read does not stay open', async () => {

@@ -5,6 +5,7 @@ export {
   addLocalMessage,
   getLocalMessages,
   type LocalMessage,
+  mergeLocalMessages,
   readLocalMessages,
   saveLocalMessages,
 } from './messages/messageStore';

@@ -95,6 +95,11 @@ export interface FuelChangeEntry {
   after?: Record<string, unknown>;
 }
 
+/** With the trip that was changed, which may be gone. */
+export interface TripChange extends FuelChangeEntry {
+  recordId: string;
+}
+
 /** One trip. Money in yuan, ways in kilometres. */
 export interface FuelRecord {
   id: string;

@@ -1,7 +1,7 @@
 import { isNetworkMode } from '@/core/session/connectionMode';
 
 import { type FuelSummary, summarizeFuel } from './fuelEstimates';
-import type { FuelChangeEntry, FuelRecord } from './fuelTypes';
+import type { FuelRecord, TripChange } from './fuelTypes';
 import {
   createNetRecord,
   deleteNetRecord,
@@ -18,6 +18,8 @@ import {
   updateRecordOnPhone,
 } from './store/onPhone';
 import { getFuelSettings } from './store/settings';
+
+export { readNetHistory };
 
 /**
  * Driving costs in both editions: trips, the drivers, what trips are reckoned with, and on the phone the copies of
@@ -102,8 +104,8 @@ export async function saveFuelRecords(records: readonly FuelRecord[]): Promise<v
 }
 
 /** Every change of every trip, latest first. */
-export async function getAllChangeHistory(): Promise<(FuelChangeEntry & { recordId: string })[]> {
-  if (await isNetworkMode()) return readNetHistory();
+export async function getAllChangeHistory(): Promise<TripChange[]> {
+  if (await isNetworkMode()) return (await readNetHistory()).entries;
   const records = await readRecordsOnPhone();
   return records
     .flatMap(({ id, change_history = [] }) => change_history.map((entry) => ({ ...entry, recordId: id })))

@@ -89,6 +89,13 @@ export const readCachedFollowups = async (): Promise<LeadFollowup[]> =>
 export const saveCachedFollowups = (list: readonly LeadFollowup[]): Promise<void> =>
   followups.write([...list]);
 
+/** The same in the list's turn: for merges, which must lose nothing that is saved meanwhile. */
+export async function changeCachedFollowups(
+  change: (list: readonly LeadFollowup[]) => readonly LeadFollowup[],
+): Promise<void> {
+  await followups.change((list) => [...change(list)]);
+}
+
 /** For display: empty when they cannot be read. */
 export const getAllCachedFollowups = (): Promise<LeadFollowup[]> =>
   readCachedFollowups().catch(emptyWithNote('Failed to get all cached followups:'));

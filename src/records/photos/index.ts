@@ -48,6 +48,7 @@ export {
   readOfEdition as readPhotoRecordsOnPhone,
   removeOfflinePhotoRecords,
   savePhotoRecords,
+  changePhotoRecords,
 } from './onPhone';
 export {
   boundNameOf,

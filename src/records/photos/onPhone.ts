@@ -33,32 +33,48 @@ const saying = <Result>(write: Promise<Result>): Promise<Result> =>
 /** Those of other accounts whose picture is on this phone alone: only who took them may give them up. */
 export async function readWaitingOfOthers(): Promise<PhotoRecord[]> {
   const whose = await whoseTest();
-  return (await getLocalPhotoRecordsOnly()).filter(
-    (record) => whose(record) === 'others' && !record.uploaded && isLocalUri(record.photoUri),
-  );
+  return (await getLocalPhotoRecordsOnly()).filter((record) => isWaitingOfOthers(record, whose));
 }
+
+const isWaitingOfOthers = (record: PhotoRecord, whose: Awaited<ReturnType<typeof whoseTest>>) =>
+  whose(record) === 'others' && !record.uploaded && isLocalUri(record.photoUri);
 
 /**
  * Replaces the list, but for the other edition's photos and what waits for other accounts: for restored backups. What is
  * added offline becomes the offline edition's, whoever took it. Single records change by id.
  */
 export async function savePhotoRecords(records: readonly PhotoRecord[]): Promise<void> {
+  const present = await getLocalPhotoRecordsOnly();
+  await saying(stored.write((await restoring())(present, records)));
+}
+
+/** The same in the list's turn: for merges, which must lose nothing that is taken meanwhile. */
+export async function changePhotoRecords(
+  change: (records: readonly PhotoRecord[]) => readonly PhotoRecord[],
+): Promise<void> {
+  const [whose, restored] = [await whoseTest(), await restoring()];
+  const isShown = (record: PhotoRecord) => whose(record) !== 'elsewhere';
+  await saying(stored.change((list) => restored(list, change(list.filter(isShown)))));
+}
+
+async function restoring() {
   const isAddedOffline = (await getAppMode()) === 'offline';
   const whose = await whoseTest();
-  const present = await getLocalPhotoRecordsOnly();
-  const known = new Map(present.map((record) => [record.id, record]));
-  const given = new Set(records.map((record) => record?.id));
-  const waiting = new Set((await readWaitingOfOthers()).map(({ id }) => id));
-  const staying = present.filter(
-    (record) => whose(record) === 'elsewhere' || (waiting.has(record.id) && !given.has(record.id)),
-  );
-  const taken = new Set(staying.map(({ id }) => id));
-  const restored = records
-    .filter((record) => !taken.has(record?.id))
-    .map((record) =>
-      isAddedOffline && !known.has(record.id) ? { ...record, edition: 'offline' as const } : record,
+  return (present: readonly PhotoRecord[], records: readonly PhotoRecord[]): PhotoRecord[] => {
+    const known = new Set(present.map(({ id }) => id));
+    const given = new Set(records.map((record) => record?.id));
+    const staying = present.filter(
+      (record) =>
+        whose(record) === 'elsewhere' || (isWaitingOfOthers(record, whose) && !given.has(record.id)),
     );
-  await saying(stored.write([...restored, ...staying]));
+    const taken = new Set(staying.map(({ id }) => id));
+    const restored = records
+      .filter((record) => !taken.has(record?.id))
+      .map((record) =>
+        isAddedOffline && !known.has(record.id) ? { ...record, edition: 'offline' as const } : record,
+      );
+    return [...restored, ...staying];
+  };
 }
 
 /** Those of an account may still wait for the backend; the pictures stay. */

@@ -113,6 +113,27 @@ describe('on the phone', () => {
 describe('on the backend', () => {
   beforeEach(() => signInOnPhone(company, '13900000006'));
 
+  it('one whose answer was lost is made once; an equal one of before is another', async () => {
+    const reminder = {
+      reminder_time: '2099-01-01 10:00',
+      appointment_date: '2099-01-01',
+      appointment_time: '10:00',
+      content: '送合同',
+      status: 'pending',
+      effective_status: 'active',
+      calendar_sync_status: 'not_synced',
+    };
+    const count = async () => (await readReminders()).filter(({ content }) => content === '送合同').length;
+    await addLocalReminder(reminder);
+    expect(await count()).toBe(1);
+    company.faults.dropAnswer('POST /api/v1/reminders', 1);
+    await expect(addLocalReminder(reminder)).rejects.toThrow();
+    await addLocalReminder(reminder);
+    expect(await count()).toBe(2);
+    await addLocalReminder(reminder);
+    expect(await count()).toBe(3);
+  });
+
   it('are made, changed, completed and deleted', async () => {
     const before = (await getReminders()).length;
     const customer = await addLocalCustomer({ shop_sign_name: '昆仑酒店' });

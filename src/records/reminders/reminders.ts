@@ -4,11 +4,12 @@ import { todayKey } from '@/core/lib/dateKeys';
 import { makeId } from '@/core/lib/ids';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { insertRows, storeDatabase } from '@/core/storage/database';
+import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import type { SqlValue } from '@/platform/sqlite/types';
 import { givenFields } from '@/records/base/fields';
 import { answerOrHeld, changeAnswers } from '@/records/base/lateAnswers';
-import { acceptedData, query, RefusedError, sent } from '@/records/base/requests';
-import { presentId } from '@/records/queue';
+import { acceptedData, isUnanswered, query, RefusedError, sent } from '@/records/base/requests';
+import { presentId, signedInAccount } from '@/records/queue';
 
 import { periodWindow } from './periods';
 import { forgetOwnEvent, keepOwnEvent, withOwnEvents } from './reminderEvents';
@@ -109,8 +110,49 @@ async function askBackend(asked: string): Promise<NetReminder[]> {
   return data?.reminders ?? [];
 }
 
-const fromBackend = (reminders: readonly NetReminder[]): Promise<Reminder[]> =>
-  withOwnEvents(reminders.map(normNetReminder));
+function fromBackend(reminders: readonly NetReminder[]): Promise<Reminder[]> {
+  seen ??= new Set();
+  for (const { id } of reminders) seen.add(id);
+  return withOwnEvents(reminders.map(normNetReminder));
+}
+
+/** Every reminder of the backend that this phone knows of; null until they were read. */
+let seen: Set<unknown> | null = null;
+/** What was sent and found no answer, with those that were known before: it may have arrived. */
+const doubted = new Map<string, ReadonlySet<unknown>>();
+registerMemoryCache(() => {
+  seen = null;
+  doubted.clear();
+});
+
+interface SentReminder {
+  reminder_time: string;
+  customer_id: string | null;
+  content: string;
+}
+
+/** Makes it once: one whose answer was lost is known by all its values. */
+async function createOnBackend(body: SentReminder): Promise<{ id?: string } | undefined> {
+  const text = JSON.stringify(body);
+  const known = doubted.get(text);
+  if (known) {
+    const account = await signedInAccount();
+    const arrived = (await askBackend('')).find((net) => {
+      const { id, created_by, reminder_time, customer_id, content } = normNetReminder(net);
+      const isOwn = !known.has(id) && String(created_by) === account;
+      return isOwn && text === JSON.stringify({ reminder_time, customer_id: customer_id || null, content });
+    });
+    doubted.delete(text);
+    if (arrived) return { id: arrived.id as string };
+  }
+  const before = seen && new Set(seen);
+  try {
+    return await write<{ id?: string }>('addLocalReminder', '创建预约失败', REMINDERS, 'POST', body);
+  } catch (error) {
+    if (before && isUnanswered(error)) doubted.set(text, before);
+    throw error;
+  }
+}
 
 /**
  * For screens. `isWhole` is false while the backend has not answered: then they are those that it has answered before.
@@ -164,8 +206,9 @@ export async function addLocalReminder(reminder: NewReminder): Promise<Reminder>
     customer_id: reminder.customer_id ? presentId(reminder.customer_id) : null,
     content: reminder.content || reminder.note || '',
   };
-  const data = await write<{ id?: string }>('addLocalReminder', '创建预约失败', REMINDERS, 'POST', body);
+  const data = await createOnBackend(body);
   const stored = { ...added, id: data?.id || added.id };
+  seen?.add(stored.id);
   changeAnswers<NetReminder[]>(KIND, (reminders) => [...reminders, { ...stored }]);
   return stored;
 }
@@ -260,15 +303,21 @@ async function deleteOnPhone(ids: readonly string[]): Promise<void> {
 /** Replaces all reminders of the phone; the backend's are not replaced. */
 export async function saveLocalReminders(reminders: readonly Reminder[]): Promise<void> {
   if (await isNetworkMode()) return;
-  const rows = reminders.map((reminder) =>
-    rowOf({
-      ...reminder,
-      calendar_sync_status: reminder.calendar_sync_status || 'not_synced',
-      updated_at: reminder.updated_at || reminder.created_at,
-    }),
-  );
-  await database.replaceAll('reminders', rows, 'INSERT OR REPLACE');
+  await database.replaceAll('reminders', reminders.map(restoredRow), 'INSERT OR REPLACE');
 }
+
+/** The same among those that are there, which stay. */
+export async function addRestoredReminders(reminders: readonly Reminder[]): Promise<void> {
+  if (await isNetworkMode()) return;
+  await insertRows(await database.open(), 'reminders', reminders.map(restoredRow), 'INSERT OR REPLACE');
+}
+
+const restoredRow = (reminder: Reminder) =>
+  rowOf({
+    ...reminder,
+    calendar_sync_status: reminder.calendar_sync_status || 'not_synced',
+    updated_at: reminder.updated_at || reminder.created_at,
+  });
 
 export const saveReminders = saveLocalReminders;
 

@@ -27,10 +27,14 @@ export interface FullBackup {
   gaps: Gaps;
 }
 
-export async function writeFullBackup(onProgress?: OnProgress): Promise<FullBackup> {
+export async function writeFullBackup(
+  onProgress?: OnProgress,
+  withheld?: readonly Member[],
+): Promise<FullBackup> {
   const report = reporting(onProgress);
   report(10, '正在收集数据...');
   const data = await readLists([...ARCHIVE_MEMBERS, ...LEAD_MEMBERS, 'customerFiles'], {
+    withheld,
     onUnread: (member, error) => console.warn('[exportToZIP]', member, error),
   });
   const lacks = (member: Member) => data.unread.includes(member);
@@ -72,7 +76,7 @@ export async function writeFullBackup(onProgress?: OnProgress): Promise<FullBack
     report(95, '正在保存文件...');
   });
   report(100, '导出完成！');
-  return { uri, data, gaps: gapsOf(data, lost.length) };
+  return { uri, data, gaps: gapsOf(data, lost.length, withheld) };
 }
 
 /** Answers the archive's address. */

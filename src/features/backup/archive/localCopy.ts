@@ -8,6 +8,7 @@ import {
 } from '@/platform/fileSystem';
 import { checkPermission, requestPermission } from '@/platform/permissions';
 
+import type { Member } from '../data/backupData';
 import { lastPartOf } from '../fileNames';
 import { type FullBackup, writeFullBackup } from './fullExport';
 import { numberedName } from './names';
@@ -64,8 +65,11 @@ async function copyInto(parent: string, uri: string, failure: string): Promise<s
 }
 
 /** Fails only when the archive cannot be made. */
-export async function exportBackupToLocal(onProgress?: OnProgress): Promise<LocalBackup> {
-  const { uri, ...content } = await writeFullBackup(onProgress);
+export async function exportBackupToLocal(
+  onProgress?: OnProgress,
+  withheld?: readonly Member[],
+): Promise<LocalBackup> {
+  const { uri, ...content } = await writeFullBackup(onProgress, withheld);
   if (await requestStoragePermission()) {
     const savedPath = await copyInto(downloadsFolder, uri, '[localBackup] 写外部存储失败，回退分享:');
     if (savedPath) return { ...content, savedPath, external: true, fellBackToShare: false };

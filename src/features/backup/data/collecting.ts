@@ -18,19 +18,25 @@ import { recordsIn, STORES } from './stores';
 const ESSENTIAL: readonly Member[] = ['customers', 'visits'];
 
 interface Reading {
+  /** These stay out, as stores that were not read. */
+  withheld?: readonly Member[];
   /** Whether a slow store is given up. */
   isLimited?: boolean;
   onUnread(member: Member, error: unknown): void;
 }
 
 /** One store after the other. Each that fails, but for the essential ones, is empty and named in `unread`. */
-export async function readLists(members: readonly Member[], { isLimited, onUnread }: Reading) {
+export async function readLists(members: readonly Member[], { withheld, isLimited, onUnread }: Reading) {
   const lists: Lists = {};
   const unread: Member[] = [];
   const cut: Member[] = [];
   for (const member of members) {
     const { read, limitMs } = STORES[member];
     lists[member] = [];
+    if (withheld?.includes(member)) {
+      unread.push(member);
+      continue;
+    }
     try {
       // Its file has just failed, and would keep the backup waiting.
       if (member === 'deletedDrivingRecords' && unread.includes('drivingRecords')) throw new Error('Skipped');
@@ -58,8 +64,9 @@ export const listsOf = (data: Lists, members: readonly Member[]): Record<string,
   Object.fromEntries(members.map((member) => [member, data[member] ?? []]));
 
 /** Everything that the stores of the edition hold. Fails only for the customers and the visits. */
-export async function getAllLocalData(): Promise<LocalDataSnapshot> {
+export async function getAllLocalData(withheld?: readonly Member[]): Promise<LocalDataSnapshot> {
   const data = await readLists([...SNAPSHOT_MEMBERS, ...LEAD_MEMBERS], {
+    withheld,
     isLimited: true,
     onUnread: (member, error) => console.error('[getAllLocalData]', member, error),
   });

@@ -13,8 +13,9 @@ export interface Gaps {
   sealedRecords: number;
 }
 
-export const gapsOf = (data: BackupData, lostFiles = 0): Gaps => ({
-  unread: data.unread ?? [],
+/** `withheld` was left out on purpose. */
+export const gapsOf = (data: BackupData, lostFiles = 0, withheld: readonly Member[] = []): Gaps => ({
+  unread: (data.unread ?? []).filter((member) => !withheld.includes(member)),
   cut: data.cut ?? [],
   lostFiles,
   sealedRecords: MEMBERS.flatMap((member) => listOf(data, member)).filter((record) =>

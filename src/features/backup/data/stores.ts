@@ -1,5 +1,5 @@
 import { isRecord } from '@/core/lib/json';
-import { readLocalMessages, saveLocalMessages } from '@/features/reminders';
+import { mergeLocalMessages, readLocalMessages, saveLocalMessages } from '@/features/reminders';
 import type { Fields } from '@/records/base/fields';
 import {
   changeLocalCustomers,
@@ -20,6 +20,7 @@ import {
 import { readFileLists, replaceFileLists, writeFileLists } from '@/records/files/fileLists';
 import {
   addLocalOutcallCustomers,
+  changeCachedFollowups,
   getAllOutcallFollowups,
   readCachedFollowups,
   readLocalAppointments,
@@ -29,8 +30,13 @@ import {
   saveLocalOutcallCustomers,
   saveOutcallFollowups,
 } from '@/records/leads';
-import { readPhotoListing, readPhotoRecordsOnPhone, savePhotoRecords } from '@/records/photos';
-import { readReminders, saveReminders } from '@/records/reminders';
+import {
+  changePhotoRecords,
+  readPhotoListing,
+  readPhotoRecordsOnPhone,
+  savePhotoRecords,
+} from '@/records/photos';
+import { addRestoredReminders, readReminders, saveReminders } from '@/records/reminders';
 import { readCustomers } from '@/records/upkeep/dataCopy';
 import { getDeletedRecords, getDrivingRecords, saveDrivingRecords } from '@/records/upkeep/drivingRecords';
 import { readLocalBills, saveLocalBills } from '@/records/upkeep/localBills';
@@ -161,7 +167,10 @@ export const STORES: Readonly<Record<Member, Store>> = {
     label: '提醒',
     read: readReminders,
     limitMs: TABLE_MS,
-    save: saveReminders,
+    prepare:
+      ({ before, list, afresh }) =>
+      async () =>
+        before ? addRestoredReminders((await afresh()).taken as never) : saveReminders(list as never),
     merge: newerByCreation,
     columns: `reminder_time! appointment_date! appointment_time! content! created_at! customer_id customer_name
       contact_name phone address note status effective_status updated_at created_by`,
@@ -186,7 +195,10 @@ export const STORES: Readonly<Record<Member, Store>> = {
     },
     readOwn: readPhotoRecordsOnPhone,
     limitMs: LIST_MS,
-    save: savePhotoRecords,
+    prepare:
+      ({ before, list, applyTo }) =>
+      () =>
+        before ? changePhotoRecords(applyTo as never) : savePhotoRecords(list as never),
     merge: ownStays(filledPhoto),
   },
   bills: {
@@ -200,14 +212,20 @@ export const STORES: Readonly<Record<Member, Store>> = {
     label: '消息',
     read: readLocalMessages,
     limitMs: LIST_MS,
-    save: saveLocalMessages,
+    prepare:
+      ({ before, list, applyTo }) =>
+      () =>
+        before ? mergeLocalMessages(applyTo as never) : saveLocalMessages(list as never),
     merge: ownStays(filledMessage),
   },
   leadFollowups: {
     label: '线索跟进记录',
     read: readCachedFollowups,
     limitMs: LIST_MS,
-    save: saveCachedFollowups,
+    prepare:
+      ({ before, list, applyTo }) =>
+      () =>
+        before ? changeCachedFollowups(applyTo as never) : saveCachedFollowups(list as never),
     merge: newerByCreation,
   },
   appointments: {

@@ -4,7 +4,7 @@ import { encodingAdvice, SpreadsheetRefusal, XLSX_TYPE } from '@/core/exchange/s
 import { reasonOf } from '@/core/lib/errors';
 import { getAppModeSafely } from '@/core/session/connectionMode';
 import { pickDocuments } from '@/platform/documentPicker';
-import { readBytes } from '@/platform/fileSystem';
+import { dropPicked, readPicked } from '@/platform/documentPicker/pickedCopy';
 import { trimmedText } from '@/records/base/fields';
 import { isPlaceholderOperatorName, resolveOperatorName } from '@/records/base/operatorNames';
 import type { CustomerFields } from '@/records/base/types';
@@ -73,12 +73,15 @@ export async function importCustomers(screen: ImportScreen): Promise<CustomerImp
     const [file] = await pickDocuments({ types: FILE_TYPES });
     if (!file) return null;
     const owner = isNetwork ? await screen.askImportOwner() : null;
-    if (isNetwork && !owner) return null;
+    if (isNetwork && !owner) {
+      await dropPicked(file);
+      return null;
+    }
     await screen.cover();
 
     const name = await resolveOperatorName(screen.userName);
     const operator = isPlaceholderOperatorName(name) ? '' : name;
-    const rows = await readImportFile(await readBytes(file.uri), kindOfFile(file.name), operator);
+    const rows = await readImportFile(await readPicked(file), kindOfFile(file.name), operator);
     const result = await (owner ? sendRows(rows, owner) : storeRows(rows));
     screen.reload();
     return result;

@@ -36,7 +36,7 @@ export function FuelCostRecordDetailPage() {
 function Trip({ id, opensEditing }: { id: string; opensEditing: boolean }) {
   const back = useNetBack('/fuel-cost');
   const [detail] = useState(() => new TripDetail(id, opensEditing));
-  const { record, form, settings, drivers, isLoading, isWhole, isEditing, isSaving, deletion } =
+  const { record, noted, form, settings, drivers, isLoading, isWhole, isEditing, isSaving, deletion } =
     useWatched(detail);
   const [viewed, setViewed] = useState<string | null>(null);
 
@@ -44,6 +44,7 @@ function Trip({ id, opensEditing }: { id: string; opensEditing: boolean }) {
   useOnFocus(() => {
     void detail.load();
     void detail.loadDrivers();
+    void detail.loadChanges();
     return detail.loads.stop;
   });
   useOnReplayed(() => detail.load());
@@ -87,7 +88,7 @@ function Trip({ id, opensEditing }: { id: string; opensEditing: boolean }) {
         ) : (
           <TripFacts trip={record} onView={setViewed} />
         )}
-        <TripAccount trip={record} settings={settings} />
+        <TripAccount trip={record} noted={noted} settings={settings} />
       </ScrollView>
       {!isEditing && (
         <SaveBar

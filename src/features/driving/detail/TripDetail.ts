@@ -1,5 +1,6 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
+import { isNetworkMode } from '@/core/session/connectionMode';
 import { userIn, userInfo } from '@/core/session/signedIn';
 import { saveToGallery, shareDocument } from '@/features/photos';
 import { firstFilled } from '@/records/base/fields';
@@ -11,8 +12,11 @@ import {
   type FuelSettings,
   getFuelDrivers,
   getFuelSettings,
+  readNetHistory,
+  type TripChange,
   updateFuelRecord,
 } from '@/records/driving';
+import { askAuthorNames } from '@/records/people/authorNames';
 import { showAlert, showConfirm } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
@@ -34,6 +38,8 @@ import { photoOf, textOf } from '../values';
 export interface TripDetailState {
   record: FuelRecord | null;
   form: TripForm;
+  /** In the network edition what the backend has noted of the trip, and who the people are. */
+  noted: { changes: readonly TripChange[]; names: ReadonlyMap<string, string> } | null;
   /** Null until they are read. */
   settings: FuelSettings | null;
   drivers: readonly FuelDriver[];
@@ -75,6 +81,7 @@ export class TripDetail extends Watched<TripDetailState> {
       record: null,
       form,
       settings: null,
+      noted: null,
       drivers: [],
       isLoading: id !== '',
       isWhole: true,
@@ -103,6 +110,18 @@ export class TripDetail extends Watched<TripDetailState> {
       if (isNewest()) this.change({ isWhole: false });
     }
     if (isNewest()) this.change({ isLoading: false });
+  }
+
+  /** The trip is shown without them too. */
+  async loadChanges(): Promise<void> {
+    if (!this.id || !(await isNetworkMode())) return;
+    try {
+      const [{ entries }, names] = await Promise.all([readNetHistory(), askAuthorNames()]);
+      const changes = entries.filter(({ recordId }) => recordId === this.id);
+      this.change({ noted: { changes, names: names ?? new Map() } });
+    } catch (error) {
+      console.warn('加载变更记录失败:', error);
+    }
   }
 
   async loadDrivers(): Promise<void> {

@@ -19,7 +19,7 @@ import { BusinessLine } from '../trip/BusinessLine';
 import { Labelled, Receipts, vehicleHue, WidePhoto } from '../trip/tripFields';
 import { formOf } from '../trip/tripForm';
 import { changesOf, photoOf, receiptsOf, textOf, tripDay, yuan } from '../values';
-import { handleSavePhotoToLocal, handleSharePhoto } from './TripDetail';
+import { handleSavePhotoToLocal, handleSharePhoto, type TripDetailState } from './TripDetail';
 
 const vehicleText = (kind: unknown) => {
   const { label, pricing } = VEHICLES[toVehicleType(kind)];
@@ -99,9 +99,17 @@ export function TripFacts({ trip, onView }: { trip: FuelRecord; onView: (uri: st
 }
 
 /** What no form changes: the cost, who made the trip when, and its changes. */
-export function TripAccount({ trip, settings }: { trip: FuelRecord; settings: FuelSettings | null }) {
-  const editor = textOf(trip.updated_by);
-  const changes = changesOf(trip) ?? [];
+export function TripAccount({
+  trip,
+  noted,
+  settings,
+}: Pick<TripDetailState, 'noted' | 'settings'> & { trip: FuelRecord }) {
+  const nameOf = (person: unknown) => noted?.names.get(textOf(person)) || textOf(person);
+  const editor = nameOf(trip.updated_by);
+  const changes = (noted?.changes ?? changesOf(trip) ?? []).map((change) => ({
+    ...change,
+    user: nameOf(change.user),
+  }));
   return (
     <>
       <Section title="费用信息">

@@ -67,6 +67,13 @@ export function FuelCostHistoryPage() {
             <LoadFailure onRetry={reload} />
           )
         }
+        ListFooterComponent={
+          data?.isCut ? (
+            <Text variant="small" color={colors.textMuted} align="center">
+              仅含最近 200 条变更
+            </Text>
+          ) : null
+        }
         contentContainerStyle={styles.content}
         initialNumToRender={6}
         removeClippedSubviews

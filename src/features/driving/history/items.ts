@@ -1,9 +1,18 @@
 import { isInWindow } from '@/core/lib/dayWindows';
+import { isNetworkMode } from '@/core/session/connectionMode';
 import { firstFilled, lookUp } from '@/records/base/fields';
+import { answerOrHeld } from '@/records/base/lateAnswers';
 import { normalizeOperatorName } from '@/records/base/operatorNames';
 import { dayOf, timeOf } from '@/records/base/times';
-import { type DeletedFuelRecord, type FuelRecord, getDeletedRecords } from '@/records/driving';
+import {
+  type DeletedFuelRecord,
+  type FuelRecord,
+  getDeletedRecords,
+  readNetHistory,
+  type TripChange,
+} from '@/records/driving';
 import { getOfflineUsers } from '@/records/older/offlineUsers';
+import { askAuthorNames } from '@/records/people/authorNames';
 
 import { listWindow, type Period, type Range } from '../ranges';
 import { readShownLog } from '../tripLog';
@@ -30,7 +39,8 @@ type Names = ReadonlyMap<string, string>;
 
 const ACTIONS = { 创建: 'create', 编辑: 'edit', 修改: 'edit', 删除: 'delete' };
 
-async function loadUserMapping(): Promise<Names> {
+async function loadUserMapping(isNetwork: boolean): Promise<Names> {
+  if (isNetwork) return (await askAuthorNames()) ?? new Map();
   try {
     const users = await getOfflineUsers();
     const named = users.map(({ id, display_name, username }) => [id, display_name || username] as const);
@@ -44,7 +54,7 @@ async function loadUserMapping(): Promise<Names> {
 /** Older trips were signed with an id. */
 function getUserIdToName(operator: unknown, names: Names): string {
   const text = textOf(operator);
-  return (/^(user|offline)_/.test(text) && names.get(text)) || text || '管理员';
+  return names.get(text) || text || '管理员';
 }
 
 const timeOrNow = (time: unknown): number => (time ? timeOf(time) : Date.now());
@@ -90,27 +100,76 @@ function deletionItem(trip: DeletedFuelRecord & { driver?: unknown }, names: Nam
   };
 }
 
+const valuesText = (values: object | undefined) => (values ? JSON.stringify(values) : null);
+
+function netItem(
+  change: TripChange,
+  at: number,
+  trip: FuelRecord | undefined,
+  names: Names,
+): FuelHistoryItem {
+  const { recordId, action, changes, timestamp, user, before, after } = change;
+  const isDeletion = action === 'delete';
+  const details = isDeletion && before ? { ...before, driver: before.driver_name } : before;
+  return {
+    id: `h_${recordId}_${timestamp}_${at}`,
+    action: lookUp(ACTIONS, textOf(action)) ?? textOf(action),
+    field_name: action === 'edit' ? textOf(changes) || null : null,
+    old_value: valuesText(details),
+    new_value: isDeletion ? null : valuesText(after),
+    changed_by: normalizeOperatorName(getUserIdToName(user, names)),
+    changed_at: timeOf(timestamp),
+    record_date: tripDay(trip ?? { record_date: textOf((before ?? after)?.record_date) }),
+  };
+}
+
+/** What the backend has noted, and the creation of each trip that it does not name. */
+function netItems(
+  log: readonly FuelRecord[],
+  entries: readonly TripChange[],
+  names: Names,
+): FuelHistoryItem[] {
+  const trips = new Map(log.map((trip) => [String(trip.id), trip]));
+  const created = new Set(
+    entries.filter(({ action }) => action === 'create').map(({ recordId }) => recordId),
+  );
+  return [
+    ...entries.map((entry, at) => netItem(entry, at, trips.get(entry.recordId), names)),
+    ...log.filter(({ id }) => !created.has(String(id))).flatMap((trip) => itemsOfTrip(trip, names)),
+  ];
+}
+
 interface History {
   /** The newest first, a time that cannot be read last. */
   items: FuelHistoryItem[];
   /** False while the backend has not answered: then it is as it was read before. */
   isWhole: boolean;
+  /** Older changes are left out. */
+  isCut: boolean;
 }
 
 /** Fails when there is no log to show. */
 export async function loadHistory(): Promise<History> {
-  const [names, { log, isWhole }, deleted] = await Promise.all([
-    loadUserMapping(),
+  const isNetwork = await isNetworkMode();
+  const [names, { log, isWhole }, deleted, onBackend] = await Promise.all([
+    loadUserMapping(isNetwork),
     readShownLog({ withChanges: true }),
     getDeletedRecords(),
+    isNetwork ? answerOrHeld('fuel trip changes', readNetHistory) : null,
   ]);
   const rank = ({ changed_at }: FuelHistoryItem) =>
     Number.isNaN(changed_at) ? Number.MIN_SAFE_INTEGER : changed_at;
   const items = [
-    ...log.records.flatMap((trip) => itemsOfTrip(trip, names)),
+    ...(onBackend
+      ? netItems(log.records, onBackend.value.entries, names)
+      : log.records.flatMap((trip) => itemsOfTrip(trip, names))),
     ...deleted.map((trip) => deletionItem(trip, names)),
   ].sort((a, b) => rank(b) - rank(a));
-  return { items, isWhole };
+  return {
+    items,
+    isWhole: isWhole && onBackend?.isAnswered !== false,
+    isCut: onBackend?.value.isCut === true,
+  };
 }
 
 /** The empty text stands for all. */

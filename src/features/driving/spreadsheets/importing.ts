@@ -2,7 +2,7 @@ import { NO_SHARE_SHEET, shareNewFile } from '@/core/exchange/newFile';
 import { encodingAdvice, readSpreadsheet, writeSpreadsheet, XLSX_TYPE } from '@/core/exchange/spreadsheet';
 import { reasonOf } from '@/core/lib/errors';
 import { pickDocuments } from '@/platform/documentPicker';
-import { readBytes } from '@/platform/fileSystem';
+import { readPicked } from '@/platform/documentPicker/pickedCopy';
 import { isUnanswered } from '@/records/base/requests';
 import { addFuelRecords } from '@/records/driving';
 import { showAlert } from '@/ui/dialogs';
@@ -71,7 +71,7 @@ export async function handleImport(screen: ImportScreen): Promise<void> {
   if (!picked?.[0] || screen.isRunning()) return;
   screen.setRunning(true);
   try {
-    const [sheet] = await readSpreadsheet(await readBytes(picked[0].uri));
+    const [sheet] = await readSpreadsheet(await readPicked(picked[0]));
     await addRows(importRows(sheet), screen.operator);
     screen.reload();
   } catch (error) {

@@ -6,7 +6,7 @@ import {
   XLSX_TYPE,
 } from '@/core/exchange/spreadsheet';
 import { pickDocuments } from '@/platform/documentPicker';
-import { readBytes } from '@/platform/fileSystem';
+import { readPicked } from '@/platform/documentPicker/pickedCopy';
 import { numberOrNull } from '@/records/base/fields';
 import { normalizeLeadUsageClient } from '@/records/vocabulary/usage';
 import { LEAD_ENTRY_STATUSES } from '@/records/vocabulary/vocabularies';
@@ -127,7 +127,7 @@ export async function importCustomersFrontend(): Promise<LeadImportResult> {
   const [file] = await pickDocuments({ types: FILE_TYPES });
   if (!file) return nothingRead();
   try {
-    return readRows(filledRows(sheetToRead(await readSpreadsheet(await readBytes(file.uri)))));
+    return readRows(filledRows(sheetToRead(await readSpreadsheet(await readPicked(file)))));
   } catch (error) {
     console.error('导入失败:', error);
     const reason = (error as Error).message.replace(encodingAdvice(error), '') || '未知错误';

@@ -5,7 +5,7 @@ import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { getAppModeSafely } from '@/core/session/connectionMode';
 import { pickDocuments } from '@/platform/documentPicker';
-import { readBytes } from '@/platform/fileSystem';
+import { readPicked } from '@/platform/documentPicker/pickedCopy';
 import { trimmedText } from '@/records/base/fields';
 import { sentPatiently } from '@/records/base/requests';
 import { showAlert, showConfirm } from '@/ui/dialogs';
@@ -170,7 +170,7 @@ export class AdHocRoute extends Watched<Drive> {
     try {
       const [file] = await pickDocuments({ types: TABLE_TYPES });
       if (!file) return;
-      const [sheet] = await readSpreadsheet(await readBytes(file.uri));
+      const [sheet] = await readSpreadsheet(await readPicked(file));
       rows = entriesInTable(sheet.rows.map((row) => row.map(({ text }) => text)));
     } catch (error) {
       return showAlert('导入失败', error instanceof SpreadsheetRefusal ? error.message : '文件无法读取');

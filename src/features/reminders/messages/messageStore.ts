@@ -204,5 +204,12 @@ export const readLocalMessages = async (): Promise<LocalMessage[]> =>
 export const saveLocalMessages = async (messages: readonly LocalMessage[]): Promise<void> =>
   (await listToWrite()).write([...messages]);
 
+/** The same in the list's turn: for merges, which must lose nothing that arrives meanwhile. */
+export async function mergeLocalMessages(
+  change: (messages: readonly LocalMessage[]) => readonly LocalMessage[],
+): Promise<void> {
+  await (await listToWrite()).change((stored) => [...change(stored)]);
+}
+
 export const getUnreadMessages = async (): Promise<LocalMessage[]> =>
   (await readUnordered()).filter(({ is_read }) => !is_read);

@@ -1,8 +1,7 @@
 import { isNetSessionActive } from '@/core/session/netToken';
-import { type Fields, firstText, trimmedText } from '@/records/base/fields';
+import { type Fields, firstText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
 import { isUnsentId, readSavedCreator } from '@/records/customers';
-import { askList } from '@/records/people/choices';
 import {
   type CreatorFilter,
   normalizeFilter,
@@ -87,10 +86,4 @@ export function customerTest({ people, viewer }: Selection, userName: string): T
     isByPicked(customer) ||
     (isUserPicked && isOwn(customer)) ||
     (viewer.isNetwork && isListed(customer as Customer));
-}
-
-/** People are picked by their telephone number, and a visit carries its author's name. Null when it is not told. */
-export async function askAuthorNames(): Promise<ReadonlyMap<string, string> | null> {
-  const people = await askList('/api/v1/user/creators').catch(() => undefined);
-  return people ? new Map(people.map(({ phone, name }) => [trimmedText(phone), trimmedText(name)])) : null;
 }

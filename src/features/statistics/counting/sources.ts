@@ -5,6 +5,7 @@ import type { Lead } from '@/records/base/leadTypes';
 import { netListCacheEpoch } from '@/records/base/networkListCache';
 import type { Customer, Visit } from '@/records/base/types';
 import { readAllVisitsCached, readKnownVisits } from '@/records/customers';
+import { askAuthorNames } from '@/records/people/authorNames';
 import { consumeOutcallDirty, readLeadList } from '@/records/leads';
 import { pickedCreators } from '@/records/people/filter';
 import { readRemindersOf, type Reminder } from '@/records/reminders';
@@ -17,7 +18,6 @@ import {
   readCustomersKeptApart,
 } from './customers';
 import {
-  askAuthorNames,
   authorTest,
   customerTest,
   memberTest,

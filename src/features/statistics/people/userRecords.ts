@@ -4,9 +4,9 @@ import type { Fields } from '@/records/base/fields';
 import { normalizeOperatorName } from '@/records/base/operatorNames';
 import { timeOf } from '@/records/base/times';
 import { getLocalOutcallCustomers } from '@/records/leads';
+import { askAuthorNames } from '@/records/people/authorNames';
 
 import { eachOnce } from '../counting/customers';
-import { askAuthorNames } from '../counting/scope';
 import { operatorOf, readEntered, readSource } from './sources';
 
 export type RecordKind = 'customers' | 'leads' | 'visits' | 'trips' | 'followups';

@@ -3,7 +3,7 @@ import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { query } from '@/records/base/requests';
 
-import { ask, checked, reporting } from './request';
+import { ask, checked, isGranted, reporting } from './request';
 
 /** What a screen has loaded. Only the load started last counts, and a failed one leaves what was shown. */
 export class Loaded<Shown extends object> extends Watched<Shown & { isLoading: boolean }> {
@@ -36,6 +36,20 @@ export class WholeList<Item> extends Loaded<{ items: Item[] }> {
   };
 }
 
+const LARGEST_PAGE = 500;
+
+/** All pages of a list one after the other. Fails with `failure` when one is refused or holds no answer. */
+export async function askAllPages<Item>(path: string, failure: string): Promise<Item[]> {
+  const items: Item[] = [];
+  for (let page = 1; ; page++) {
+    const answer = await ask<{ total?: number } | null>(`${path}?${query({ page, pageSize: LARGEST_PAGE })}`);
+    if (!isGranted(answer) || !answer.data) throw new Error(answer.msg || failure);
+    const more = listOf<Item>(answer.data);
+    items.push(...more);
+    if (more.length === 0 || items.length >= (answer.data.total ?? 0)) return items;
+  }
+}
+
 /** A list that is shown one page at a time. */
 export class PagedList<Item> extends Loaded<{ items: Item[]; page: number; pages: number }> {
   private filters: Record<string, string> = {};
@@ -47,10 +61,11 @@ export class PagedList<Item> extends Loaded<{ items: Item[]; page: number; pages
     super({ items: [], page: 1, pages: 0, isLoading: true });
   }
 
-  /** Loads the first page; empty filters are not sent. */
+  /** Loads the first page, and with the same filters the present one again. Empty filters are not sent. */
   filter(filters: Record<string, string>): Promise<void> {
+    const isSame = JSON.stringify(filters) === JSON.stringify(this.filters);
     this.filters = filters;
-    return this.load(1);
+    return this.load(isSame ? undefined : 1);
   }
 
   readonly load = (page = this.current().page): Promise<void> =>

@@ -1,7 +1,7 @@
 import { listOf } from '@/core/backend/envelope';
 import { mayEditMembers } from '@/core/session/roles';
 
-import { Loaded } from '../backend/lists';
+import { askAllPages, Loaded } from '../backend/lists';
 import { address, type Group, type Id, ME, type TeamMember, withNumber } from '../backend/records';
 import { ask, askLoosely, checked, isGranted, sayMissing, send, sendIfConfirmed } from '../backend/request';
 import type { Candidate, Place } from './places';
@@ -61,10 +61,11 @@ export class MemberPicker extends Loaded<PickerState> {
     const { candidatesPath, hasPagedCandidates, texts } = this.members.place;
     this.change({ isOpen: true });
     return this.loading(async (show) => {
+      if (hasPagedCandidates) {
+        return show({ candidates: await askAllPages(candidatesPath, texts.noCandidates) });
+      }
       const answer = await ask(candidatesPath);
-      if (!checked(answer, texts.noCandidates)) return;
-      if (hasPagedCandidates && !answer.data) throw new Error(texts.noCandidates);
-      show({ candidates: listOf(answer.data) });
+      if (checked(answer, texts.noCandidates)) show({ candidates: listOf(answer.data) });
     });
   };
 

@@ -39,7 +39,7 @@ export const teamPlace = (id: string): Place => ({
   id,
   membersPath: id ? `${teamPath(id)}/members` : null,
   siblingsPath: TEAMS,
-  candidatesPath: `${USERS}?pageSize=100`,
+  candidatesPath: USERS,
   hasPagedCandidates: true,
   asksRoleLast: false,
   nameOf: (person) => nicknameOf(person) || person.phone,

@@ -1,7 +1,8 @@
 import { useLocalSearchParams } from 'expo-router';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 
 import { useWatched } from '@/core/lib/Watched';
+import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { CardDialog, EmptyState, hues, IconButton, iconSize, ListCard, TextField } from '@/ui';
 
@@ -24,7 +25,7 @@ function GroupsOfTeam({ teamId, teamName }: { teamId: string; teamName: string }
   const [groups] = useState(() => new WholeList<Group>(teamId ? groupsPath(teamId) : null));
   const { items, isLoading } = useWatched(groups);
   const [dialog, setDialog] = useState<{ group?: Group } | null>(null);
-  useEffect(() => void groups.load(), [groups]);
+  useOnFocus(() => void groups.load());
 
   const openCreate = () => setDialog({});
   const openEdit = (group: Group) => setDialog({ group });

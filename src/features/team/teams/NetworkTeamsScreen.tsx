@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 
 import { useWatched } from '@/core/lib/Watched';
+import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { Button, EmptyState, IconButton, iconSize, ListCard, Text, TextField } from '@/ui';
 
@@ -15,7 +16,7 @@ export function NetworkTeamsScreen() {
   const back = useNetBack();
   const [teams] = useState(() => new WholeList<Team>(TEAMS));
   const { items, isLoading } = useWatched(teams);
-  useEffect(() => void teams.load(), [teams]);
+  useOnFocus(() => void teams.load());
 
   return (
     <ListScreen

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { mayManageUsers, rolesUpTo, STATUS_LABELS } from '@/core/session/roles';
-import { CycleChip, EmptyState, SearchBox } from '@/ui';
+import { CycleChip, EmptyState, SearchBox, useScreenFocus } from '@/ui';
 
 import { PagedList } from '../backend/lists';
 import { address, type AdminUserItem, USERS } from '../backend/records';
@@ -30,7 +30,10 @@ export function NetworkUsersScreen() {
   const [role, setRole] = useState('');
   const [status, setStatus] = useState('');
   const [isCreating, setCreating] = useState(false);
-  useEffect(() => void users.filter({ keyword, role, status }), [users, keyword, role, status]);
+  const isFocused = useScreenFocus();
+  useEffect(() => {
+    if (isFocused) void users.filter({ keyword, role, status });
+  }, [isFocused, users, keyword, role, status]);
 
   const isManager = mayManageUsers(viewer?.role);
   const roles = [{ value: '', label: '全部角色' }, ...roleOptions(rolesUpTo(viewer?.role))];

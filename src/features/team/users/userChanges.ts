@@ -1,5 +1,5 @@
 import type { NetUser } from '@/core/session/netToken';
-import { accountStatus, type Role, ROLE_LABELS, STATUS_LABELS } from '@/core/session/roles';
+import { accountStatus, ownRoleLabel, type Role, roleLabel, STATUS_LABELS } from '@/core/session/roles';
 
 import { type AdminUserItem, type Id, userPath, USERS, withNumber } from '../backend/records';
 import { sayMissing, send, sendIfConfirmed } from '../backend/request';
@@ -7,8 +7,11 @@ import { sayMissing, send, sendIfConfirmed } from '../backend/request';
 export const isOwnAccount = (viewer: NetUser | null, id: Id): boolean =>
   viewer !== null && String(viewer.id) === String(id);
 
-export const roleOptions = (roles: readonly Role[]): { value: string; label: string }[] =>
-  roles.map((value) => ({ value, label: ROLE_LABELS[value] }));
+/** Where both kinds of administrators can be chosen, they are told apart. */
+export function roleOptions(roles: readonly Role[]): { value: string; label: string }[] {
+  const labelOf = roles.includes('super_admin') && roles.includes('admin') ? ownRoleLabel : roleLabel;
+  return roles.map((value) => ({ value, label: labelOf(value) }));
+}
 
 export interface NewUser {
   phone: string;

@@ -1,9 +1,10 @@
+import { isRecord } from '@/core/lib/json';
 import { apiFetch } from '@/core/backend/apiClient';
 import { listOf, readEnvelope } from '@/core/backend/envelope';
-import { type Fields, firstFilled, firstPresent, numberOrNull } from '@/records/base/fields';
+import { type Fields, firstFilled, firstPresent, firstText, numberOrNull } from '@/records/base/fields';
 import { acceptedData, query, RefusedError, sent } from '@/records/base/requests';
 
-import { type FuelChangeEntry, type FuelRecord, toVehicleType } from '../fuelTypes';
+import { type FuelChangeEntry, type FuelRecord, toVehicleType, type TripChange } from '../fuelTypes';
 
 /** The backend's calls for trips. It reckons their costs itself. */
 const RECORDS = '/api/v1/fuel-cost/records';
@@ -129,7 +130,26 @@ export async function deleteNetRecord(id: string): Promise<void> {
   if (data?.pendingApproval) throw new DeletionHeldError();
 }
 
-export async function readNetHistory(): Promise<(FuelChangeEntry & { recordId: string })[]> {
+/** `isCut`: the backend has more than it gives. */
+export async function readNetHistory(): Promise<{ entries: TripChange[]; isCut: boolean }> {
   const answer = await apiFetch(`/api/v1/fuel-cost/history?${query({ pageSize: MOST_HISTORY })}`);
-  return listOf((await readEnvelope(answer)).data);
+  const data = await acceptedData<{ total?: unknown }>(answer, '变更记录加载失败');
+  const entries = listOf<Fields>(data).map((net): TripChange => ({
+    ...(net as unknown as FuelChangeEntry),
+    recordId: firstText(net, 'recordId', 'record_id'),
+    before: underscored(net.before),
+    after: underscored(net.after),
+  }));
+  return { entries, isCut: Number(data?.total) > entries.length };
 }
+
+/** The backend spells the fields of a trip in two ways. */
+const underscored = (values: unknown): Fields | undefined =>
+  isRecord(values)
+    ? Object.fromEntries(
+        Object.entries(values).map(([name, value]) => [
+          name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`),
+          value,
+        ]),
+      )
+    : undefined;

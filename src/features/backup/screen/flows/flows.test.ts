@@ -6,6 +6,7 @@ import { companyForTests, signInOnPhone } from '@/core/testing';
 import { getLocalMessages } from '@/features/reminders';
 import { documentDialog } from '@/platform/documentPicker/index.node';
 import {
+  cacheFolder,
   documentFolder,
   downloadsFolder,
   fileFaults,
@@ -112,12 +113,13 @@ describe('offline', () => {
     ['damaged data', damaged],
   ])('changes nothing for %s', async (_, content) => {
     const before = await readLocalCustomersRaw();
-    await willPick(content);
     const overwrite = () => handleImportZIP(screen).then(() => press('全覆盖模式'));
     for (const flow of [handleImport, handleImportPhotosOnly, overwrite]) {
       dialog = {};
+      await willPick(content);
       await flow(screen);
       expect(dialog.title).toBe('导入失败');
+      expect(await listFolder(cacheFolder)).toEqual([]);
     }
     expect(await readLocalCustomersRaw()).toEqual(before);
     expect(await listFolder(documentFolder)).toEqual(['photos']);
@@ -208,13 +210,9 @@ describe('in the network edition', () => {
     const there = { sitePhotos: ['/uploads/there.jpg'], shopSignImage: '/uploads/sign.jpg' };
     await api.put(`/api/v1/customers/${id}`, there);
     const customer = { shop_sign_name: own!.shop_sign_name, shop_sign_image: file, remark: '改' };
-    await willPick(
-      archiveOf({
-        'data.json': {
-          customers: [{ ...customer, site_photos: JSON.stringify([file, '/uploads/old.jpg']) }],
-        },
-      }),
-    );
+    const site_photos = JSON.stringify([file, '/uploads/old.jpg']);
+    const archive = archiveOf({ 'data.json': { customers: [{ ...customer, site_photos }] } });
+    await willPick(archive);
     await handleImportZIP(screen);
     await press('合并（同名更新）');
     expect(said()).toContain('更新：1');
@@ -222,10 +220,34 @@ describe('in the network edition', () => {
 
     const asked = vi.fn(async () => false);
     screen.alerts.showConfirm = asked;
+    await willPick(archive);
     await handleImportZIP(screen);
     await press('覆盖（清空后导入）');
     expect(asked).toHaveBeenCalledOnce();
     expect(await photos()).toMatchObject(there);
+  });
+
+  it('leaves out leads that the account may not export, and says so', async () => {
+    await signIn(people.wangLei);
+    const refusal = { allowed: false, reason: 'entity_off', msg: '线索未开放导出' };
+    company.faults.answer('POST /api/v1/settings/check-dataio', 200, { code: 200, data: refusal });
+    for (const flow of [handleExport, handleExportZIP]) {
+      storedEntries.delete('@last_backup_time');
+      await flow(screen);
+      expect(said()).toMatch(/\n\n未包含线索：线索未开放导出$/);
+      expect(said()).not.toContain('未能备份：');
+      expect(storedEntries.has('@last_backup_time')).toBe(true);
+    }
+    const data = JSON.parse(Buffer.from(await readBytes(shareSheet.shared[0]!.uri)).toString());
+    expect(data).toMatchObject({
+      outcallCustomers: [],
+      unread: expect.arrayContaining(['outcallCustomers']),
+    });
+
+    company.faults.clear();
+    company.faults.refuse('POST /api/v1/settings/check-dataio');
+    await handleExport(screen);
+    expect(said()).toBe('导出已关闭: 权限校验失败，请检查网络');
   });
 
   it('fetches the photo archive with a session that had run out, and sends it up again', async () => {

@@ -3,6 +3,7 @@ import { logDataExit } from '@/core/exchange/dataExitAudit';
 import { shareFile } from '@/core/exchange/fileSharing';
 import { getAppMode } from '@/core/session/connectionMode';
 import { pickDocuments } from '@/platform/documentPicker';
+import { dropPicked } from '@/platform/documentPicker/pickedCopy';
 import { documentFolder } from '@/platform/fileSystem';
 import { showAlert } from '@/ui/dialogs';
 
@@ -15,6 +16,7 @@ import { JSON_TYPE, minuteStamp } from '../../fileNames';
 import type { DataScreen } from '../DataScreen';
 import { recordCountOf } from './counts';
 import {
+  askForLeads,
   CANCEL,
   emptyingPhone,
   guardServerDataSwitch,
@@ -35,21 +37,24 @@ export const handleExport = (screen: DataScreen): Promise<void> =>
 
 async function exportSnapshot(screen: DataScreen): Promise<void> {
   if (!(await guardServerDataSwitch(screen, 'export'))) return;
+  const withheld = await askForLeads(screen, 'export');
+  if (!withheld) return;
   screen.report(0, '正在收集数据...');
   screen.report(20, '正在收集数据...');
-  const snapshot = await getAllLocalData();
+  const snapshot = await getAllLocalData(withheld.members);
+  const gaps = gapsOf(snapshot, 0, withheld.members);
   const uri = `${documentFolder}backups/数据备份_${minuteStamp()}.json`;
   screen.report(50, '正在生成文件...');
   await writeJsonChunked(uri, snapshot);
   screen.report(95, '正在打开分享...');
   await shareFile(uri, { mimeType: JSON_TYPE, dialogTitle: '导出数据' });
-  await noteBackup(screen, uri, 'json', snapshot);
+  await noteBackup(screen, uri, 'json', snapshot, gaps);
 
   const count = countOf(snapshot, 'customers');
   void logDataExit({ module: '数据备份和迁移', kind: 'backup', count, entity: 'app_backup' });
   showAlert(
     '导出成功',
-    `数据已导出，可以通过微信、QQ、蓝牙等方式发送给其他设备${gapsText(gapsOf(snapshot))}`,
+    `数据已导出，可以通过微信、QQ、蓝牙等方式发送给其他设备${gapsText(gaps)}${withheld.note}`,
   );
   await leaveMessage('数据导出成功', `已导出客户 ${count} 条、拜访记录 ${countOf(snapshot, 'visits')} 条`);
 }
@@ -99,6 +104,12 @@ const LISTED: readonly [label: string, Member][] = [
   ['提醒', 'reminders'],
 ];
 
+function withoutMembers(data: BackupData, members: readonly Member[]): BackupData {
+  if (members.length === 0) return data;
+  const none = Object.fromEntries(members.map((member) => [member, null]));
+  return { ...data, ...none, unread: [...(data.unread ?? []), ...members] };
+}
+
 /** Null when the file is none; the user has been told. */
 async function readBackup(uri: string): Promise<BackupData | null> {
   let refusal = '文件里没有识别到备份数据，请选择本应用「数据备份和迁移」导出的 .json 文件';
@@ -118,9 +129,12 @@ export const handleImport = (screen: DataScreen): Promise<void> =>
 
 async function offerModes(screen: DataScreen): Promise<void> {
   if (!(await guardServerDataSwitch(screen, 'import'))) return;
+  const withheld = await askForLeads(screen, 'import');
+  if (!withheld) return;
   const [file] = await pickDocuments({ types: [JSON_TYPE, 'text/plain', 'application/octet-stream', '*/*'] });
-  const data = file && (await readBackup(file.uri));
-  if (!file || !data) return;
+  const whole = file && (await readBackup(file.uri).finally(() => dropPicked(file)));
+  if (!file || !whole) return;
+  const data = withoutMembers(whole, withheld.members);
   const recordCount = await recordCountOf(data);
 
   const importIn = async (mode: Mode) => {
@@ -134,7 +148,10 @@ async function offerModes(screen: DataScreen): Promise<void> {
       dateRange: { earliest: '', latest: '' },
     });
     const staysHere = isNetwork && recordCount.customers > 0;
-    showAlert('导入成功', result + (staysHere ? '\n\n客户和拜访记录只存入本机（离线版），未上传服务器' : ''));
+    showAlert(
+      '导入成功',
+      result + (staysHere ? '\n\n客户和拜访记录只存入本机（离线版），未上传服务器' : '') + withheld.note,
+    );
     await leaveMessage(`数据导入成功（${name}）`, message);
   };
   const start = (mode: Mode) => () =>

@@ -1,13 +1,14 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
-import type { ExportDenialText } from '@/core/exchange/dataioPermission';
+import { checkDataioPermission, type ExportDenialText } from '@/core/exchange/dataioPermission';
 import { checkExport } from '@/core/exchange/exportCheck';
 import { getAppMode } from '@/core/session/connectionMode';
 import { recordBackupTime } from '@/features/customers';
 import { addLocalMessage } from '@/features/reminders';
 import { type DialogButton, showAlert } from '@/ui/dialogs';
 
-import type { BackupData } from '../../data/backupData';
+import type { BackupData, Member } from '../../data/backupData';
+import type { Gaps } from '../../data/gaps';
 import { errorText } from '../../failures';
 import { lastPartOf } from '../../fileNames';
 import { WITH_PHOTOS } from '../../logs/history';
@@ -39,12 +40,32 @@ export async function guardServerDataSwitch(screen: DataScreen, kind: 'export' |
   return denial === null;
 }
 
+const LEADS: readonly Member[] = ['outcallCustomers', 'outcallFollowups', 'leadFollowups', 'appointments'];
+
+/** What stays out, and the line that says so at the end. */
+interface Withheld {
+  members: readonly Member[];
+  note: string;
+}
+
+/** The backend may let customers pass and leads not. Null when it cannot be asked; the user has been told. */
+export async function askForLeads(screen: DataScreen, kind: 'export' | 'import'): Promise<Withheld | null> {
+  const nothing = { members: [], note: '' };
+  if ((await getAppMode()) !== 'network') return nothing;
+  const { allowed, reason, msg } = await checkDataioPermission('leads', kind);
+  if (allowed) return nothing;
+  if (reason !== 'network') return { members: LEADS, note: `\n\n未包含线索：${msg}` };
+  void screen.alerts.showWarning(kind === 'import' ? '导入已关闭' : '导出已关闭', msg);
+  return null;
+}
+
 /** Of a backup that was made. One that lacks a store does not quiet the reminder to make one. */
 export async function noteBackup(
   screen: DataScreen,
   uri: string,
   fileType: 'json' | 'zip',
   data: BackupData,
+  { unread }: Gaps,
 ) {
   await screen.addToHistory({
     fileName: lastPartOf(uri),
@@ -53,7 +74,7 @@ export async function noteBackup(
     recordCount: { ...(await recordCountOf(data)), photos: fileType === 'zip' ? WITH_PHOTOS : 0 },
     dateRange: dateRangeOf(data),
   });
-  if (!data.unread?.length) await recordBackupTime();
+  if (unread.length === 0) await recordBackupTime();
   screen.reportDone();
 }
 
@@ -72,16 +93,18 @@ interface Overwriting {
   text?: string;
   warning: string;
   overwrite(): Promise<void>;
+  onDecline?(): Promise<void>;
 }
 
 export const overwriteButton = (
   screen: DataScreen,
-  { text = '全覆盖模式', warning, overwrite }: Overwriting,
+  { text = '全覆盖模式', warning, overwrite, onDecline }: Overwriting,
 ): DialogButton => ({
   text,
   style: 'destructive',
   async onPress() {
     if (await screen.alerts.showConfirm('全覆盖模式警告', warning, { danger: true })) await overwrite();
+    else await onDecline?.();
   },
 });
 

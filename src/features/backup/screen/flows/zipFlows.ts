@@ -3,6 +3,7 @@ import { shareFile } from '@/core/exchange/fileSharing';
 import { getAppMode } from '@/core/session/connectionMode';
 import { copyText } from '@/platform/clipboard';
 import { pickDocuments } from '@/platform/documentPicker';
+import { dropPicked } from '@/platform/documentPicker/pickedCopy';
 import { showAlert } from '@/ui/dialogs';
 
 import { importFromZIP } from '../../archive/fullImport';
@@ -16,6 +17,7 @@ import { lastPartOf, ZIP_TYPE } from '../../fileNames';
 import type { DataScreen } from '../DataScreen';
 import { importZipToServer } from './serverImport';
 import {
+  askForLeads,
   CANCEL,
   emptyingPhone,
   guardServerDataSwitch,
@@ -36,12 +38,12 @@ function showExportFailure(error: unknown): void {
   ]);
 }
 
-function showSaved({ savedPath, external, gaps }: LocalBackup): void {
+function showSaved({ savedPath, external, gaps }: LocalBackup, note: string): void {
   const share = () => void shareFile(savedPath, { mimeType: ZIP_TYPE, dialogTitle: '导出数据（含照片）' });
   if (!external) {
     showAlert(
       '导出成功',
-      `已生成备份文件，请通过弹出的分享菜单选择保存位置或发送到其他设备${gapsText(gaps)}`,
+      `已生成备份文件，请通过弹出的分享菜单选择保存位置或发送到其他设备${gapsText(gaps)}${note}`,
     );
     return share();
   }
@@ -50,7 +52,7 @@ function showSaved({ savedPath, external, gaps }: LocalBackup): void {
     void copyText(path).then(() => showAlert('已复制', '文件路径已复制到剪贴板'), noteCopyFailure);
   showAlert(
     '已保存到本地',
-    `备份文件已保存到手机：\n${path}\n\n可点「复制路径」复制；点「打开 / 分享」用文件管理器打开或发送到其他设备。${gapsText(gaps)}`,
+    `备份文件已保存到手机：\n${path}\n\n可点「复制路径」复制；点「打开 / 分享」用文件管理器打开或发送到其他设备。${gapsText(gaps)}${note}`,
     [
       { text: '复制路径', onPress: copyPath },
       { text: '打开 / 分享', onPress: share },
@@ -63,11 +65,13 @@ export const handleExportZIP = (screen: DataScreen): Promise<void> =>
 
 async function exportArchive(screen: DataScreen): Promise<void> {
   if (!(await guardServerDataSwitch(screen, 'export'))) return;
+  const withheld = await askForLeads(screen, 'export');
+  if (!withheld) return;
   screen.report(0, '准备导出...');
-  const backup = await exportBackupToLocal(screen.showProgress);
+  const backup = await exportBackupToLocal(screen.showProgress, withheld.members);
   const { savedPath, external, data, gaps } = backup;
-  await noteBackup(screen, savedPath, 'zip', data);
-  showSaved(backup);
+  await noteBackup(screen, savedPath, 'zip', data, gaps);
+  showSaved(backup, withheld.note);
 
   const count = countOf(data, 'customers');
   void logDataExit({ module: '数据备份和迁移·含照片', kind: 'backup', count, entity: 'app_backup_photos' });
@@ -107,17 +111,29 @@ export const handleImportZIP = (screen: DataScreen): Promise<void> =>
 async function offerModes(screen: DataScreen): Promise<void> {
   const [file] = await pickDocuments({ types: [ZIP_TYPE] });
   if (!file) return;
-  if ((await getAppMode()) === 'network') return importZipToServer(screen, file.uri);
+  if ((await getAppMode()) === 'network') {
+    return importZipToServer(screen, file.uri).finally(() => dropPicked(file));
+  }
+  const drop = () => dropPicked(file);
   const start = (mode: ImportMode) => () =>
     screen.whileBusy(
       'import',
-      () => importArchive(file.uri, mode),
+      () => importArchive(file.uri, mode).finally(drop),
       showImportFailure('\n\n请检查文件格式是否正确'),
     );
-  showAlert('导入数据（含照片）', '将导入所有数据和照片文件，选择导入模式：', [
-    CANCEL,
-    { text: '智能模式（推荐）', onPress: start('merge') },
-    { text: '跳过模式', onPress: start('append') },
-    overwriteButton(screen, { warning: emptyingPhone('所有数据和照片'), overwrite: start('overwrite') }),
-  ]);
+  showAlert(
+    '导入数据（含照片）',
+    '将导入所有数据和照片文件，选择导入模式：',
+    [
+      { ...CANCEL, onPress: drop },
+      { text: '智能模式（推荐）', onPress: start('merge') },
+      { text: '跳过模式', onPress: start('append') },
+      overwriteButton(screen, {
+        warning: emptyingPhone('所有数据和照片'),
+        overwrite: start('overwrite'),
+        onDecline: drop,
+      }),
+    ],
+    { onDismiss: drop, onLost: drop },
+  );
 }
