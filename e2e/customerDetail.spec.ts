@@ -56,6 +56,7 @@ for (const { edition, signedInAs, id, name } of editions) {
     await shot(`customer-photo-${edition}`);
     await page.keyboard.press('Escape');
     await holdPhoto(page, '照片-1');
+    await press(page, '删除');
     await expect(photos).toHaveCount(1);
 
     await add.nth(1).tap();

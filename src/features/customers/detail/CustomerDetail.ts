@@ -260,10 +260,10 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
   };
 
   /** Gone at once; a photo that could not be removed comes back. */
-  readonly handleDeleteSitePhoto = async (index: number): Promise<void> => {
+  readonly handleDeleteSitePhoto = async ({ address }: SitePhoto): Promise<void> => {
     const { customer, photos } = this.current();
-    const photo = photos?.[index];
-    if (!customer || !photo) return;
+    const photo = photos?.find((present) => present.address === address);
+    if (!customer || !photos || !photo) return;
     this.change({ photos: photos.filter((other) => other !== photo) });
     await this.changePhotos(() => removeSitePhoto(customer.id, photo)).catch((error: unknown) =>
       console.warn('Failed to remove site photo:', error),

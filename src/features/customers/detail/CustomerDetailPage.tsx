@@ -20,6 +20,7 @@ import {
 } from '@/ui';
 
 import { isSigned } from '../form/customerFormState';
+import { handlePhotoLongPress } from '../photoChoice';
 import { CalendarCard } from './CalendarCard';
 import { CustomerDetail, type DetailParams } from './CustomerDetail';
 import { ContactCard, IdentityCard, LegalPersonCard, RecordCard, SigningCard } from './CustomerSections';
@@ -72,7 +73,13 @@ function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
                 photos={state.photos}
                 onAdd={detail.handleAddSitePhoto}
                 onOpen={({ uri, caption }) => setPreviewed({ uri, type: 'image', name: caption })}
-                onRemove={detail.handleDeleteSitePhoto}
+                onHold={(photo) =>
+                  handlePhotoLongPress(
+                    photo.uri,
+                    () => void detail.handleDeleteSitePhoto(photo),
+                    !isRestricted,
+                  )
+                }
               />
               {hasContract && <LegalPersonCard customer={customer} />}
               {hasContract && <SigningCard customer={customer} actions={actions} />}

@@ -9,11 +9,10 @@ export type SitePhotosSectionProps = {
   photos: readonly SitePhoto[] | null;
   onAdd: () => Promise<void>;
   onOpen: (photo: SitePhoto) => void;
-  /** By a long press. */
-  onRemove: (index: number) => void;
+  onHold: (photo: SitePhoto) => void;
 };
 
-export function SitePhotosSection({ photos, onAdd, onOpen, onRemove }: SitePhotosSectionProps) {
+export function SitePhotosSection({ photos, onAdd, onOpen, onHold }: SitePhotosSectionProps) {
   const tiles = photos?.map((photo, index) => ({ ...photo, key: `${index} ${photo.address.slice(-80)}` }));
   return (
     <Section
@@ -37,7 +36,7 @@ export function SitePhotosSection({ photos, onAdd, onOpen, onRemove }: SitePhoto
           <PhotoStrip
             photos={tiles}
             onOpen={(_, index) => onOpen(photos[index]!)}
-            onLongPress={(_, index) => onRemove(index)}
+            onLongPress={(_, index) => onHold(photos[index]!)}
           />
         )}
       </View>

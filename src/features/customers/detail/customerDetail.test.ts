@@ -64,7 +64,7 @@ describe('site photos', () => {
   it('come and go one by one', async () => {
     const { detail, stored, captions } = await opened({ site_photos: kept });
     expect(captions()).toEqual(['后门', '正门', '照片-3']);
-    await detail.handleDeleteSitePhoto(1);
+    await detail.handleDeleteSitePhoto(detail.current().photos![1]!);
     await picked('new.PNG', 'other.jpg');
     await detail.handleAddSitePhoto();
     expect(said).toEqual(['添加成功 已添加 2 张照片']);
@@ -81,7 +81,10 @@ describe('site photos', () => {
     const { detail, captions } = await opened({ site_photos: kept });
     const counts: number[] = [];
     detail.subscribe(() => counts.push(captions().length));
-    await Promise.all([detail.handleDeleteSitePhoto(0), detail.handleDeleteSitePhoto(0)]);
+    await Promise.all([
+      detail.handleDeleteSitePhoto(detail.current().photos![0]!),
+      detail.handleDeleteSitePhoto(detail.current().photos![0]!),
+    ]);
     expect(counts).toEqual([2, 1, 1]);
   });
 
@@ -91,8 +94,8 @@ describe('site photos', () => {
     await picked('new.jpg');
     await detail.handleAddSitePhoto();
     expect((await stored()).site_photos).toHaveLength(2);
-    await detail.handleDeleteSitePhoto(0);
-    await detail.handleDeleteSitePhoto(0);
+    await detail.handleDeleteSitePhoto(detail.current().photos![0]!);
+    await detail.handleDeleteSitePhoto(detail.current().photos![0]!);
     expect(await stored()).toMatchObject({ site_photos: [], shop_sign_image: null });
     expect(captions()).toEqual([]);
   });

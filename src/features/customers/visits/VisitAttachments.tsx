@@ -7,8 +7,9 @@ import { Button, colors, hues, PhotoGrid, PhotoZoomModal, SourceSheet, space, Te
 import { useField, useFormFields, useProblem } from '../form/FormContext';
 import { FileList } from '../form/sections/FilesSection';
 import { FieldPlace, FormSection } from '../form/sections/formParts';
+import { handlePhotoLongPress } from '../photoChoice';
 import { type FilesField, handlePickFromFiles, handlePickFromGallery } from './visitFiles';
-import { handlePhotoLongPress, handlePickPhotoFromGallery, handleTakePhoto } from './visitPhotos';
+import { handlePickPhotoFromGallery, handleTakePhoto } from './visitPhotos';
 
 type AttachmentProps = { isReadOnly: boolean };
 
