@@ -5,6 +5,7 @@ import { pickDocuments } from '@/platform/documentPicker';
 import { readPicked } from '@/platform/documentPicker/pickedCopy';
 import { isUnanswered } from '@/records/base/requests';
 import { addFuelRecords } from '@/records/driving';
+import { writtenReason } from '@/records/base/writtenReason';
 import { showAlert } from '@/ui/dialogs';
 
 import { sayFailed } from '../messages';
@@ -41,7 +42,7 @@ function report(count: number, skipped: readonly number[]): string {
 
 /** `rest` are the numbers of the row that failed and of those after it. */
 function failureReport(count: number, [failed, next]: readonly number[], error: unknown): string {
-  if (!isUnanswered(error)) return `${addedText(count)}\n第 ${failed} 行起未导入：${reasonOf(error)}`;
+  if (!isUnanswered(error)) return `${addedText(count)}\n第 ${failed} 行起未导入：${writtenReason(error)}`;
   const doubt = `第 ${failed} 行未收到服务器应答，可能已导入，请先在列表中核对`;
   return [addedText(count), doubt, ...(next ? [`第 ${next} 行起未导入`] : [])].join('\n');
 }

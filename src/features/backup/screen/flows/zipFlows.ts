@@ -4,6 +4,7 @@ import { getAppMode } from '@/core/session/connectionMode';
 import { copyText } from '@/platform/clipboard';
 import { pickDocuments } from '@/platform/documentPicker';
 import { dropPicked } from '@/platform/documentPicker/pickedCopy';
+import { writtenReason } from '@/records/base/writtenReason';
 import { showAlert } from '@/ui/dialogs';
 
 import { importFromZIP } from '../../archive/fullImport';
@@ -103,7 +104,7 @@ async function importArchive(uri: string, mode: ImportMode): Promise<void> {
 const showImportFailure =
   (advice = '') =>
   (error: unknown) =>
-    showAlert('导入失败', `错误信息：\n${errorText(error)}${advice}`);
+    showAlert('导入失败', `错误信息：\n${writtenReason(error)}${advice}`);
 
 export const handleImportZIP = (screen: DataScreen): Promise<void> =>
   screen.whileBusy('import', () => offerModes(screen), showImportFailure());
