@@ -17,6 +17,8 @@ export interface TripLog {
   records: readonly FuelRecord[];
   /** What they were summed with, where those were the store's own. */
   settings?: FuelSettings;
+  /** As the phone has kept it: without the changes of its trips. */
+  isSlimmed?: boolean;
 }
 
 /** Each piece is the JSON text of so many trips. */
@@ -48,15 +50,15 @@ export async function readLog(): Promise<TripLog> {
 
 /**
  * For screens: as it was last read while the backend does not answer; `isWhole` is then false. Fails when there is
- * nothing to show. What the phone has kept of it from an earlier start is without the changes.
+ * nothing to show.
  */
 export async function readShownLog({ withChanges = false } = {}): Promise<{
   log: TripLog;
   isWhole: boolean;
 }> {
   const waits = !(await isNetworkMode());
-  const held = withChanges ? undefined : recallLog;
-  const { value, isAnswered } = await answerOrHeld(QUESTION, readLog, { held, waits });
+  const held = withChanges ? () => (last?.isSlimmed ? null : last) : recallLog;
+  const { value, isAnswered } = await answerOrHeld(QUESTION, readLog, held, { waits });
   return { log: value, isWhole: isAnswered };
 }
 
@@ -83,7 +85,7 @@ async function readCache(reader: string): Promise<TripLog | null> {
   if (stored?.reader !== reader) return null;
   try {
     const { pieces, ...log } = stored;
-    return { ...log, records: pieces.flatMap((piece) => JSON.parse(piece) as FuelRecord[]) };
+    return { ...log, isSlimmed: true, records: pieces.flatMap((piece) => JSON.parse(piece) as FuelRecord[]) };
   } catch {
     return null;
   }
@@ -92,7 +94,7 @@ async function readCache(reader: string): Promise<TripLog | null> {
 async function recallLog(): Promise<TripLog | null> {
   const reader = await presentReader();
   const cached = await readCache(reader);
-  last = last?.reader === reader ? { ...cached, ...last } : cached;
+  last = last?.reader === reader ? { ...last, settings: last.settings ?? cached?.settings } : cached;
   return last;
 }
 

@@ -4,6 +4,7 @@ import { useFirstRead } from '@/core/lib/useFirstRead';
 import { getAppModeSafely } from '@/core/session/connectionMode';
 import { radius } from '@/ui/basics/theme';
 import { EmptyState } from '@/ui/lists/EmptyState';
+import { MapPill } from '@/ui/controls/mapControls';
 import { Banner } from '@/ui/feedback/Banner';
 
 import { forgetAnswers } from './lateAnswers';
@@ -23,6 +24,8 @@ function askAnew(onRetry: () => unknown) {
   return onRetry();
 }
 
+const HELD = '网络未响应，显示的是上次读取的内容';
+
 interface HeldBannerProps extends Props {
   /** A load is under way that the user has asked for. */
   busy?: boolean;
@@ -36,13 +39,18 @@ export function HeldBanner({ onRetry, busy, inset }: HeldBannerProps) {
     <View style={inset && styles.inset}>
       <Banner
         tone="warning"
-        text="网络未响应，显示的是上次读取的内容"
+        text={HELD}
         action={{ label: '重试', onPress: () => askAnew(onRetry) }}
         busy={busy}
       />
     </View>
   );
 }
+
+/** The same over a map. */
+export const HeldPill = ({ onRetry }: Props) => (
+  <MapPill text={`${HELD} · 重试`} tone="warning" onPress={() => askAnew(onRetry)} />
+);
 
 /** In place of what the phone does not hold. */
 export function LoadFailure({ onRetry }: Props) {

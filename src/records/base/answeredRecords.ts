@@ -14,19 +14,32 @@ interface Answered<Item> {
 export function answeredRecords<Item extends { id: string }>() {
   let answered = new Map<string, Answered<Item>>();
   let writes = 0;
+  /** The session that has heard of all of them. */
+  let whole: typeof answered | null = null;
   registerMemoryCache(() => (answered = new Map()));
 
   return {
-    /** To be called before a request: its answer then reaches neither a later session nor a record written meanwhile. */
-    expect(): (records: readonly Item[], options?: { areAll: boolean }) => void {
+    /**
+     * To be called before a request: its answer then reaches neither a later session nor a record written meanwhile.
+     * `areAll`: of those that there are, or that pass the test.
+     */
+    expect(): (
+      records: readonly Item[],
+      options?: { areAll?: boolean | ((record: Item) => boolean) },
+    ) => void {
       const [mine, askedAt] = [answered, writes];
       const isNewer = (id: string) => (mine.get(id)?.write ?? 0) > askedAt;
-      return (records, options) => {
-        if (options?.areAll) for (const id of mine.keys()) if (!isNewer(id)) mine.delete(id);
+      return (records, { areAll = false } = {}) => {
+        const isMeant = typeof areAll === 'function' ? areAll : () => areAll;
+        for (const [id, { record }] of mine) if (!isNewer(id) && record && isMeant(record)) mine.delete(id);
+        if (areAll === true) whole = mine;
         for (const record of records)
           if (!isNewer(record.id)) mine.set(record.id, { record, write: askedAt });
       };
     },
+
+    /** The backend has answered a write with the record as it is now. */
+    put: (record: Item): void => void answered.set(record.id, { record, write: ++writes }),
 
     /** The backend has taken a change. Of a record that it has not spoken of before, that is too little to know it. */
     noteWritten(id: string, change: (before: Item) => Item): void {
@@ -41,6 +54,10 @@ export function answeredRecords<Item extends { id: string }>() {
     /** Null for one that is gone, undefined for one that the backend has not spoken of. */
     find: (id: string): Item | null | undefined => answered.get(id)?.record,
 
-    all: (): Item[] => [...answered.values()].flatMap(({ record }) => record ?? []),
+    /** Null when nothing is known. */
+    all(): Item[] | null {
+      const records = [...answered.values()].flatMap(({ record }) => record ?? []);
+      return records.length > 0 || whole === answered ? records : null;
+    },
   };
 }

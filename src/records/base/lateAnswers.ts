@@ -22,12 +22,7 @@ interface Question {
 
 /** Under way, or answered late. */
 const questions = new Map<string, Question>();
-/** The last answer to each question. */
-let answers = new Map<string, unknown>();
-registerMemoryCache(() => {
-  questions.clear();
-  answers = new Map();
-});
+registerMemoryCache(() => questions.clear());
 
 const listeners = new Set<() => void>();
 
@@ -40,8 +35,6 @@ export function onLateAnswer(listener: () => void): () => void {
 function questionFor(name: string, ask: () => Promise<unknown>): Question {
   const present = questions.get(name);
   if (present && Date.now() < present.until) return present;
-  // Taken now: an answer that comes after a sign-out is not for the next user.
-  const kept = answers;
   const question: Question = { askedAt: Date.now(), answer: ask(), isMissed: false, until: Infinity };
   questions.set(name, question);
   const end = (servesFor: number) => {
@@ -49,8 +42,7 @@ function questionFor(name: string, ask: () => Promise<unknown>): Question {
     if (servesFor === 0 && questions.get(name) === question) questions.delete(name);
   };
   question.answer.then(
-    (answer) => {
-      if (questions.get(name) === question) kept.set(name, answer);
+    () => {
       end(question.isMissed ? LATE_ANSWER_MS : 0);
       if (question.isMissed) for (const listener of [...listeners]) listener();
     },
@@ -65,21 +57,16 @@ export interface Reading<Value> {
   isAnswered: boolean;
 }
 
-interface Options<Value> {
-  /** What to show meanwhile, given the last answer; null for nothing. The last answer itself unless given. */
-  held?: (last: Value | null) => Value | null | Promise<Value | null>;
-  /** What is held serves only when there is no answer, however long that takes to be known. */
-  waits?: boolean;
-}
-
 /**
- * The answer to the question of this name, which begins with the kind of record, or what is held. With nothing held
- * only the answer can be waited for, and without one it fails.
+ * The answer to the question of this name, which begins with the kind of record, or what is held, null for nothing: then
+ * only the answer can be waited for, and without one it fails. Who `waits` gets what is held only when there is no
+ * answer, however long that takes to be known.
  */
 export async function answerOrHeld<Value>(
   name: string,
   ask: () => Promise<Value>,
-  { held = (last) => last, waits = false }: Options<Value> = {},
+  held: () => Value | null | Promise<Value | null>,
+  { waits = false } = {},
 ): Promise<Reading<Value>> {
   const question = questionFor(name, ask);
   const answer = question.answer as Promise<Value>;
@@ -89,7 +76,7 @@ export async function answerOrHeld<Value>(
     return { value, isAnswered: true };
   } catch {
     question.isMissed = true;
-    const value = await held((answers.get(name) as Value | undefined) ?? null);
+    const value = await held();
     return value === null ? { value: await answer, isAnswered: true } : { value, isAnswered: false };
   }
 }
@@ -97,10 +84,4 @@ export async function answerOrHeld<Value>(
 /** After a write, and when the user wants to try again: whoever asks now gets a new answer. */
 export function forgetAnswers(kind = ''): void {
   for (const name of questions.keys()) if (name.startsWith(kind)) questions.delete(name);
-}
-
-/** The backend has taken a change: its last answers to the questions of this kind are to hold it, too. */
-export function changeAnswers<Value>(kind: string, change: (last: Value) => Value): void {
-  forgetAnswers(kind);
-  for (const [name, last] of answers) if (name.startsWith(kind)) answers.set(name, change(last as Value));
 }

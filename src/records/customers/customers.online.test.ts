@@ -365,7 +365,7 @@ describe('without the network', () => {
     const { id } = await addLocalCustomer({ shop_sign_name: name });
     await saveDraftCustomer({ id, shop_sign_name: name, address: '解放路' });
     const idsShown = async () => (await getLocalCustomers()).map((customer) => customer.id.split('_')[0]);
-    expect(await idsShown()).toEqual(['draft', 'pending']);
+    expect(await idsShown()).toEqual(['pending', 'draft']);
     await company.online();
     expect((await idsShown()).slice(0, 2)).toEqual(['pending', 'draft']);
     await flushPendingCustomerOps();

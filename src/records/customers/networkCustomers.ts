@@ -1,8 +1,12 @@
 import { type ApiAnswer, apiFetch } from '@/core/backend/apiClient';
 import { type ApiEnvelope, isSuccess, readEnvelope } from '@/core/backend/envelope';
 import { clearNetCustomersCache } from '@/records/base/networkListCache';
-import { query, RefusedError, sent, sentPatiently } from '@/records/base/requests';
-import type { NetCustomer, NetCustomerBody, NetTimeline } from '@/records/base/types';
+import { isRefusal, query, RefusedError, sent, sentPatiently } from '@/records/base/requests';
+import type { Customer, NetCustomer, NetCustomerBody, NetTimeline } from '@/records/base/types';
+
+import { normNetCustomer } from './customerMapping';
+import { answeredCustomers, answeredOnMap, noteGone } from './store/answered';
+import { answeredVisits } from './visits/answered';
 
 /** The backend's calls for customers, the pool of customers without an owner, and customer timelines. */
 
@@ -100,40 +104,51 @@ interface Sight {
   map?: string;
 }
 
-const askCustomer = (id: string, { map }: Sight): Promise<ApiAnswer> =>
-  apiFetch(customerPath(id, map ? `?map=${encodeURIComponent(map)}` : ''));
-
-export async function getNetCustomer(id: string, sight: Sight = {}): Promise<NetCustomer> {
-  const answer = await askCustomer(id, sight);
+export async function getNetCustomer(id: string, { map }: Sight = {}): Promise<NetCustomer> {
+  const answer = await apiFetch(customerPath(id, map ? `?map=${encodeURIComponent(map)}` : ''));
   await refuseFailure(answer, '客户详情加载失败');
   return dataOf(answer);
 }
 
-/** Any refusal but the backend's own "not found" is an error: a gateway says that too. */
-export async function isNetCustomerGone(id: string, sight: Sight = {}): Promise<boolean> {
-  const answer = await askCustomer(id, sight);
-  if (answer.status === 404 && (await readEnvelope(answer)).code !== undefined) return true;
-  await refuseFailure(answer, '客户详情加载失败');
-  return false;
+/** Null when the backend itself does not show it; a gateway says "not found" too. Any other refusal is an error. */
+export async function findNetCustomer(id: string, sight: Sight = {}): Promise<Customer | null> {
+  const remember = (sight.map ? answeredOnMap : answeredCustomers).expect();
+  try {
+    const customer = normNetCustomer(await getNetCustomer(id, sight));
+    remember([customer]);
+    return customer;
+  } catch (error) {
+    if (!isRefusal(error) || error.status !== 404) throw error;
+    if (!sight.map) answeredCustomers.noteGone([id]);
+    else noteGone([id]);
+    return null;
+  }
 }
 
 export async function createNetCustomer(body: NetCustomerBody): Promise<NetCustomer> {
   const answer = await apiFetch(CUSTOMERS, sentPatiently('POST', body));
   await refuseFailure(answer, '创建客户失败');
+  return taken(answer);
+}
+
+/** The backend has taken a customer, and answers it as it is now. */
+async function taken(answer: ApiAnswer): Promise<NetCustomer> {
   clearNetCustomersCache();
-  return dataOf(answer);
+  const customer = await dataOf<NetCustomer | undefined>(answer);
+  if (customer?.id) answeredCustomers.put(normNetCustomer(customer));
+  return customer as NetCustomer;
 }
 
 export async function updateNetCustomer(id: string, body: NetCustomerBody): Promise<NetCustomer> {
   const answer = await apiFetch(customerPath(id), sentPatiently('PUT', body));
   await refuseFailure(answer, '更新客户失败');
-  clearNetCustomersCache();
-  return dataOf(answer);
+  return taken(answer);
 }
 
 export async function deleteNetCustomer(id: string): Promise<void> {
   const answer = await apiFetch(customerPath(id), sent('DELETE'));
   await refuseFailure(answer, `删除客户失败（HTTP ${answer.status}）`);
+  noteGone([id]);
   clearNetCustomersCache();
 }
 
@@ -144,6 +159,7 @@ export async function batchDeleteNetCustomers(
   await refuseFailure(answer, `批量删除失败（HTTP ${answer.status}）`);
   const { data } = await readEnvelope<{ deleted?: string[]; failed?: string[] }>(answer);
   const deleted = data?.deleted ?? [];
+  noteGone(deleted);
   if (deleted.length > 0) clearNetCustomersCache();
   return { deleted, failed: data?.failed ?? [] };
 }
@@ -209,14 +225,21 @@ export async function listNetTimelinesBatch(
 }
 
 export const addNetTimeline = (body: Readonly<Record<string, unknown>>): Promise<NetTimeline | undefined> =>
-  askTimeline(TIMELINE, sentPatiently('POST', body), '添加跟进记录失败');
+  askTimeline<NetTimeline>(TIMELINE, sentPatiently('POST', body), '添加跟进记录失败').then(remembered);
+
+/** As the backend has taken it. */
+function remembered(entry: NetTimeline | undefined): NetTimeline | undefined {
+  if (entry?.id && entry.customerId) answeredVisits.put(entry);
+  return entry;
+}
 
 export const updateNetTimeline = (
   id: string,
   body: Readonly<Record<string, unknown>>,
 ): Promise<NetTimeline | undefined> =>
-  askTimeline(timelinePath(id), sentPatiently('PUT', body), '更新跟进记录失败');
+  askTimeline<NetTimeline>(timelinePath(id), sentPatiently('PUT', body), '更新跟进记录失败').then(remembered);
 
 export async function deleteNetTimeline(id: string): Promise<void> {
   await askTimeline(timelinePath(id), sent('DELETE'), '删除跟进记录失败');
+  answeredVisits.noteGone([id]);
 }

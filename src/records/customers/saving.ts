@@ -25,6 +25,7 @@ import {
   SITE_PHOTOS_PART,
   withoutOwnPhotos,
 } from './pendingQueue';
+import { answeredCustomer } from './store/answered';
 import { visitParts } from './visits/parts';
 import { withChanges } from './waiting';
 
@@ -107,7 +108,11 @@ function prepared(order: CustomerOrder): Prepared {
   const others = order.parts ?? [];
   const parts = isVisitFirst ? [...ofVisits, ...others, ...own] : [...own, ...ofVisits, ...others];
   const time = now();
-  const view = order.id === null ? { ...viewOf(fields), id, createdAt: time, updatedAt: time } : undefined;
+  // One that exists is kept as it is known: while the change waits, the phone shows the customer also after a restart.
+  const view =
+    order.id === null
+      ? { ...viewOf(fields), id, createdAt: time, updatedAt: time }
+      : (answeredCustomer(id) ?? undefined);
   const shop = trimmedText(name ?? fields?.shop_sign_name ?? fields?.shopSignName);
   return {
     save: { id, name: shop || undefined, time, parts, view, draft: order.draft },
@@ -134,7 +139,8 @@ export async function placeOrders(
   return all.map(({ save, visitIds }, index) => {
     const outcome = save.parts.length > 0 ? sent.shift()! : { isWaiting: false, failures: [] };
     const answer = save.parts.flatMap(({ key }) => answers.get(key) ?? []).at(-1);
-    const fields = save.view ?? givenFields(orders[index]!.fields ?? {});
+    const { id, fields: given = {} } = orders[index]!;
+    const fields = id === null ? save.view : { ...save.view, ...givenFields(given) };
     const customer: Customer = { ...fields, ...answer, id: presentId(save.id) };
     if (outcome.isWaiting) customer._pendingSync = true;
     return { ...outcome, customer, visitIds: visitIds.map(presentId) };

@@ -110,7 +110,7 @@ export async function mergeCustomers(
   onFailure?: (error: unknown) => void,
 ): Promise<boolean> {
   try {
-    const customers = await storedCustomers.getLocalCustomers();
+    const customers = await storedCustomers.readAllCustomers();
     const kept = customers.find(({ id }) => id === keepId);
     const dropped = customers.find(({ id }) => id === dropId);
     if (!kept || !dropped || keepId === dropId) return false;

@@ -5,6 +5,7 @@ import { inTurn } from '@/core/lib/async';
 import { makeId } from '@/core/lib/ids';
 import { fileInfo } from '@/platform/fileSystem';
 import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
+import { answerOrLast, changeAnswers } from '@/records/base/lastAnswers';
 import { RefusedError } from '@/records/base/requests';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
 import type { CustomerFile } from '@/records/base/types';
@@ -94,9 +95,13 @@ async function uploadCustomerFileToServer(
     const stored = Array.isArray(data) ? data[0] : undefined;
     if (!answer.ok || !stored)
       throw new RefusedError(msg || `HTTP ${answer.status}`, answer.status, envelope);
+    changeAnswers<NetFile[]>(question(customerId, kind), (files) => [...files, stored]);
     return stored;
   });
 }
+
+const QUESTIONS = 'files';
+const question = (customerId: string, kind: Kind) => `${QUESTIONS} ${kind} ${customerId}`;
 
 async function fetchFiles(customerId: string, kind: Kind): Promise<NetFile[]> {
   const path = `${FILES}?customerId=${encodeURIComponent(customerId)}&kind=${kind}`;
@@ -210,43 +215,49 @@ async function withWaitingFiles(
   );
 }
 
-async function readFiles(
-  customerId: string,
-  kind: ListKind,
-  whenUnread: (error: unknown) => CustomerFile[],
-): Promise<CustomerFile[]> {
+/** The whole list, strictly: a list that could not be read must not be taken for an empty one. */
+export async function readCustomerFiles(customerId: string, kind: ListKind): Promise<CustomerFile[]> {
   if (await isOnPhoneOnly(customerId)) return listOnPhone(customerId, kind).readStrict();
   const present = presentId(customerId);
-  const files = [
-    ...(await fetchCustomerFilesFromServer(present, kind).catch(whenUnread)),
-    // The save mode may keep some on the phone.
-    ...(await listOnPhone(present, kind).readStrict().catch(whenUnread)),
-  ];
-  return withWaitingFiles(present, kind, files).catch((error: unknown) => [...files, ...whenUnread(error)]);
+  const answered = await fetchCustomerFilesFromServer(present, kind);
+  // The save mode may keep some on the phone.
+  return withWaitingFiles(present, kind, [...answered, ...(await listOnPhone(present, kind).readStrict())]);
 }
-
-/** The whole list, strictly: a list that could not be read must not be taken for an empty one. */
-export const readCustomerFiles = (customerId: string, kind: ListKind): Promise<CustomerFile[]> =>
-  readFiles(customerId, kind, (error) => {
-    throw error;
-  });
 
 const emptyWithNote = (error: unknown): CustomerFile[] => {
   console.warn('[localCustomer] 附件列表拉取失败:', error);
   return [];
 };
 
-/** For display: in the network edition what cannot be read is left out. */
-const getFiles = (customerId: string, kind: ListKind): Promise<CustomerFile[]> =>
-  readFiles(customerId, kind, emptyWithNote);
+/**
+ * For screens: while the backend does not answer, those that it has answered before, and those of the phone. Null when
+ * there are none and the backend has not said so.
+ */
+export async function readShownFiles(customerId: string, kind: ListKind): Promise<CustomerFile[] | null> {
+  if (await isOnPhoneOnly(customerId)) return listOnPhone(customerId, kind).readStrict();
+  const present = presentId(customerId);
+  const { value, isAnswered } = isPendingId(present)
+    ? { value: [], isAnswered: true }
+    : await answerOrLast(question(present, kind), () => fetchFiles(present, kind), { otherwise: () => [] });
+  const files = [
+    ...value.map(fileFrom),
+    ...(await listOnPhone(present, kind).readStrict().catch(emptyWithNote)),
+  ];
+  const shown = await withWaitingFiles(present, kind, files).catch((error: unknown) => {
+    emptyWithNote(error);
+    return files;
+  });
+  return isAnswered || shown.length > 0 ? shown : null;
+}
 
 export const saveCustomerBills = (customerId: string, files: readonly CustomerFile[]): Promise<void> =>
   saveFiles(customerId, 'bill', files);
 export const saveCustomerContracts = (customerId: string, files: readonly CustomerFile[]): Promise<void> =>
   saveFiles(customerId, 'contract', files);
-export const getCustomerBills = (customerId: string): Promise<CustomerFile[]> => getFiles(customerId, 'bill');
-export const getCustomerContracts = (customerId: string): Promise<CustomerFile[]> =>
-  getFiles(customerId, 'contract');
+export const getCustomerBills = async (customerId: string): Promise<CustomerFile[]> =>
+  (await readShownFiles(customerId, 'bill')) ?? [];
+export const getCustomerContracts = async (customerId: string): Promise<CustomerFile[]> =>
+  (await readShownFiles(customerId, 'contract')) ?? [];
 
 /** Addresses of the photos that the backend holds as files of the customer; none when it does not answer. */
 export async function fetchCustomerSitePhotos(customerId: string): Promise<string[]> {
@@ -345,7 +356,10 @@ export async function changeCustomerFiles(
 async function deleteNetFile(fileId: string): Promise<void> {
   const path = `${FILES}/${encodeURIComponent(fileId)}`;
   const answer = await askBackend(path, { method: 'DELETE', headers: await bearer() });
-  if (answer.ok || answer.status === 404) return;
+  if (answer.ok || answer.status === 404) {
+    changeAnswers<NetFile[]>(QUESTIONS, (files) => files.filter(({ id }) => id !== fileId));
+    return;
+  }
   const envelope = await readEnvelope(answer);
   throw new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status, envelope);
 }

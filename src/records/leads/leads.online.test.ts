@@ -11,7 +11,7 @@ import {
   deleteLeadFollowup,
   deleteLocalOutcallCustomer,
   deleteLocalOutcallCustomers,
-  fetchNetLeadFollowups,
+  readNetLeadFollowups,
   flushPendingLeadOps,
   generateFollowupId,
   getAllCachedFollowups,
@@ -20,6 +20,7 @@ import {
   getLocalOutcallCustomers,
   getPendingLeadCount,
   getPendingLeadCreateViews,
+  readLeadList,
   readLocalOutcallCustomers,
   saveCachedFollowup,
   saveLeadFollowup,
@@ -77,7 +78,7 @@ describe('with the network', () => {
     expect(await getCachedFollowups(id)).toEqual([]);
   });
 
-  it('the whole list is read in pages, and what cannot be read is empty only for display', async () => {
+  it('the whole list is read in pages, and what cannot be read is as before only for display', async () => {
     for (let index = 0; index < 1001; index++) {
       const lead = {
         id: `lead-${index}`,
@@ -92,11 +93,12 @@ describe('with the network', () => {
     expect(await getLocalOutcallCustomers()).toHaveLength(1001);
     expect(company.requests).toHaveLength(before + 3);
     company.faults.answer(`GET ${LEADS}`, 500, { code: 500 });
-    expect(await getLocalOutcallCustomers({ map: '1' })).toEqual([]);
+    const { leads, isWhole } = await readLeadList({ map: '1' });
+    expect([leads.length, isWhole]).toEqual([1001, false]);
     await expect(readLocalOutcallCustomers()).rejects.toThrow();
   });
 
-  it("the backend's follow-ups are read; a refusal gives nothing, a dead line an error", async () => {
+  it("the backend's follow-ups are read; a refusal gives nothing, a dead line what was read before", async () => {
     const id = await addFirst();
     const body = {
       type: 'status_change',
@@ -105,7 +107,7 @@ describe('with the network', () => {
       nextVisitDate: '2026-04-01',
     };
     const { data } = await company.as(SALESMAN).post(`${LEADS}/${id}/followups`, body);
-    expect(await fetchNetLeadFollowups(id)).toEqual([
+    expect((await readNetLeadFollowups(id)).followups).toEqual([
       {
         id: `srv_${data.id}`,
         server_id: data.id,
@@ -121,12 +123,16 @@ describe('with the network', () => {
         _from_server: true,
       },
     ]);
-    expect(await fetchNetLeadFollowups('unknown')).toEqual([]);
+    expect((await readNetLeadFollowups('unknown')).followups).toEqual([]);
     const before = company.requests.length;
-    expect(await fetchNetLeadFollowups(' ')).toEqual([]);
+    expect((await readNetLeadFollowups(' ')).followups).toEqual([]);
     expect(company.requests).toHaveLength(before);
     company.faults.refuse(`GET ${LEADS}`);
-    await expect(fetchNetLeadFollowups(id)).rejects.toThrow('网络请求失败');
+    expect(await readNetLeadFollowups(id)).toMatchObject({
+      followups: [{ content: '已报价' }],
+      isWhole: false,
+    });
+    await expect(readNetLeadFollowups('other')).rejects.toThrow('网络请求失败');
   });
 });
 
@@ -206,7 +212,10 @@ describe('the mark of a converted lead', () => {
     await addLocalOutcallCustomer({ name: '乙' });
     const [waiting] = await getLocalOutcallCustomers();
     const saved = [await convert(id), await convert(waiting!.id)].map((result) => result!.customer.id);
-    expect(await getLocalOutcallCustomers({ map: '1' })).toMatchObject([{ converted_to: saved[1] }]);
+    expect(await getLocalOutcallCustomers({ map: '1' })).toMatchObject([
+      { converted_to: saved[1] },
+      { converted_to: saved[0] },
+    ]);
     await company.online();
     expect(await getLocalOutcallCustomer(id)).toMatchObject({
       converted_to: saved[0],
@@ -265,7 +274,7 @@ describe('a follow-up', () => {
       expect(await save()).toMatchObject({ isWaiting: true });
       const shown = async () => [
         ...(await getAllCachedFollowups()),
-        ...(await fetchNetLeadFollowups(leadId)),
+        ...(await readNetLeadFollowups(leadId)).followups,
       ];
       const own = new Set((await shown()).map(({ server_id, id }) => server_id ?? id));
       expect([...own].sort()).toEqual([last!.id, id].sort());
@@ -282,7 +291,7 @@ describe('a follow-up', () => {
     const [waiting] = await getCachedFollowups(leadId);
     await deleteLeadFollowup(waiting!, leadId);
     expect((await getCachedFollowups(leadId)).filter(({ _deleted }) => !_deleted)).toEqual([]);
-    expect(await fetchNetLeadFollowups(leadId)).toEqual([]);
+    expect((await readNetLeadFollowups(leadId)).followups).toEqual([]);
     await flushPendingLeadOps();
     expect(await theirs()).toEqual([]);
     expect(await getLocalOutcallCustomer(leadId)).toMatchObject({ last_note: '已报价' });

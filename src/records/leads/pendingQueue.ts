@@ -84,7 +84,7 @@ async function makeAgain({ part, check }: Occasion): Promise<string | undefined>
 async function findMade({ part, time, check }: Occasion): Promise<string | undefined> {
   const { id, name, customer_name, phone } = part.data as LeadFields;
   const account = await signedInAccount();
-  const leads = await readNetLeads({}, { isStrict: true });
+  const leads = await readNetLeads();
   if (!leads.some((lead) => isCopy(lead, { name, customer_name, phone }, time, account))) return undefined;
   await check();
   return (await postNetLead({ id, name, customer_name }))?.id as string | undefined;

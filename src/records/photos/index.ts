@@ -1,7 +1,7 @@
 import { getAppMode } from '@/core/session/connectionMode';
 import { currentUser } from '@/core/session/signedIn';
 import { firstFilled } from '@/records/base/fields';
-import { answerOrHeld } from '@/records/base/lateAnswers';
+import { answerOrLast } from '@/records/base/lastAnswers';
 import type { Customer } from '@/records/base/types';
 import { isOffline, onDraftCompleted } from '@/records/customers';
 import { presentId } from '@/records/queue';
@@ -113,9 +113,9 @@ const emptyWithNote = (error: unknown): PhotoRecord[] => {
 export async function readPhotoList(): Promise<PhotoListing & { isWhole: boolean }> {
   const onPhone = await readOfEdition().catch(emptyWithNote);
   if (await isOffline()) return { records: onPhone, isWhole: true, isCut: false };
-  const held = (last: NetPhoto[] | null) => last ?? (onPhone.length > 0 ? [] : null);
+  const otherwise = () => (onPhone.length > 0 ? [] : null);
   const [{ value, isAnswered }] = await Promise.all([
-    answerOrHeld(PHOTO_QUESTION, () => listNetPhotos(true), { held }),
+    answerOrLast(PHOTO_QUESTION, () => listNetPhotos(true), { otherwise }),
     // Asked for below as well: both have the same second.
     isCameraUploadOn(),
   ]);

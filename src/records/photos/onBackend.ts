@@ -1,8 +1,8 @@
 import { type ApiAnswer, apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { givenFields } from '@/records/base/fields';
-import { changeAnswers } from '@/records/base/lateAnswers';
-import { RefusedError, sent } from '@/records/base/requests';
+import { changeAnswers } from '@/records/base/lastAnswers';
+import { RefusedError, sent, sentPatiently } from '@/records/base/requests';
 
 import { isCameraUploadOn } from './modes';
 import type { PhotoRecord } from './record';
@@ -94,7 +94,7 @@ export async function withPhotosOfBackend(
 
 /** Makes the record or changes the one with this id. Fails with the backend's reason. */
 export async function postPhoto(id: string, fields: Readonly<Record<string, unknown>>): Promise<void> {
-  const answer = await apiFetch(PHOTOS, sent('POST', { id, ...fields }));
+  const answer = await apiFetch(PHOTOS, sentPatiently('POST', { id, ...fields }));
   if (!answer.ok) {
     const envelope = await readEnvelope(answer);
     throw new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status, envelope);

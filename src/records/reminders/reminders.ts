@@ -7,7 +7,7 @@ import { insertRows, storeDatabase } from '@/core/storage/database';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import type { SqlValue } from '@/platform/sqlite/types';
 import { givenFields } from '@/records/base/fields';
-import { answerOrHeld, changeAnswers } from '@/records/base/lateAnswers';
+import { answerOrLast, changeAnswers } from '@/records/base/lastAnswers';
 import { acceptedData, isUnanswered, query, RefusedError, sent } from '@/records/base/requests';
 import { presentId, signedInAccount } from '@/records/queue';
 
@@ -164,7 +164,7 @@ export async function readReminderList(
 ): Promise<{ reminders: Reminder[]; isWhole: boolean }> {
   if (!(await isNetworkMode())) return { reminders: await listOnPhone(period, status), isWhole: true };
   const asked = query({ period, status });
-  const { value, isAnswered } = await answerOrHeld(`${KIND} ${asked}`, () => askBackend(asked));
+  const { value, isAnswered } = await answerOrLast(`${KIND} ${asked}`, () => askBackend(asked));
   return { reminders: await fromBackend(value), isWhole: isAnswered };
 }
 

@@ -29,7 +29,7 @@ export interface DataCopy extends Partial<Lists> {
 /** All customers of the edition; fails where the phone or the backend cannot be read. */
 export async function readCustomers(): Promise<Customer[]> {
   if (await isOffline()) return readLocalCustomersRaw();
-  const { customers, isWhole } = await storedCustomers.readCustomerList();
+  const { customers, isWhole } = await storedCustomers.readCustomerList(undefined, { waits: true });
   if (!isWhole) throw new NoAnswerError();
   return customers;
 }

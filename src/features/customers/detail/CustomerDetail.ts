@@ -6,9 +6,10 @@ import { pickDocuments } from '@/platform/documentPicker';
 import { pickImages } from '@/platform/imagePicker';
 import { requestPermission } from '@/platform/permissions';
 import { buildUserIdNameMap, type UserIdNames } from '@/records/base/operatorNames';
+import { isRefusal } from '@/records/base/requests';
 import type { Customer, CustomerFile } from '@/records/base/types';
-import { deleteLocalVisit, getLocalCustomer, getLocalVisits, withWaitingChanges } from '@/records/customers';
-import { changeCustomerFiles, getCustomerBills, getCustomerContracts } from '@/records/files/customerFiles';
+import { deleteLocalVisit, readCustomer, readShownVisits } from '@/records/customers';
+import { changeCustomerFiles, readShownFiles } from '@/records/files/customerFiles';
 import { getOfflineUsers } from '@/records/older/offlineUsers';
 import { type CalendarSyncMap, getCalendarSyncMap } from '@/records/reminders';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
@@ -30,12 +31,16 @@ export interface CustomerDetailState {
   /** Null until it was loaded, and when there is none. */
   customer: CustomerDetailView | null;
   isLoading: boolean;
-  visits: readonly CustomerDetailVisit[];
+  /** False while the backend has not answered: then the customer is as it was read before, or not known. */
+  isReached: boolean;
+  /** Null until they could be read. */
+  visits: readonly CustomerDetailVisit[] | null;
   areVisitsLoading: boolean;
   /** Null until the customer was loaded. */
   photos: readonly SitePhoto[] | null;
-  bills: readonly CustomerFile[];
-  contracts: readonly CustomerFile[];
+  /** Null while nobody can tell whether there are any, as are the contracts. */
+  bills: readonly CustomerFile[] | null;
+  contracts: readonly CustomerFile[] | null;
   /** Which customers have their follow-up in the phone's calendar. */
   calendar: CalendarSyncMap;
   operators: UserIdNames;
@@ -66,24 +71,19 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
     super({
       customer: null,
       isLoading: true,
-      visits: [],
+      isReached: true,
+      visits: null,
       areVisitsLoading: true,
       photos: null,
-      bills: [],
-      contracts: [],
+      bills: null,
+      contracts: null,
       calendar: {},
       operators: {},
     });
   }
 
   readonly load = async (): Promise<void> => {
-    const isReachable = this.loadCustomer();
-    await Promise.all([
-      isReachable,
-      this.loadVisits(isReachable),
-      this.loadFiles(isReachable),
-      this.loadOperators(),
-    ]);
+    await Promise.all([this.loadCustomer(), this.loadVisits(), this.loadFiles(), this.loadOperators()]);
   };
 
   /** Without them the ids of people stay unresolved. */
@@ -91,31 +91,25 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
     this.change({ operators: buildUserIdNameMap(await getOfflineUsers()) });
   }
 
-  /** Tells whether the customer was read. */
-  private async loadCustomer(): Promise<boolean> {
+  private async loadCustomer(): Promise<void> {
     const { id, fromMap } = this.params;
-    if (!id) {
-      this.change({ isLoading: false });
-      return false;
-    }
+    if (!id) return this.change({ isLoading: false });
     const isNewest = this.customerLoads.start();
     const spinner = setTimeout(() => isNewest() && this.change({ isLoading: true }), SPINNER_DELAY_MS);
-    let customer: Customer | null = null;
     try {
-      customer = await getLocalCustomer(id, String(fromMap) === '1' ? { map: '1' } : {});
-      // Without network the page still follows what the user has just changed.
-      const present = customer ?? (this.record && (await withWaitingChanges(this.record)));
-      if (present && isNewest()) {
-        this.change({ customer: customerDetailView(present) });
-        this.showPhotos(present);
+      const { customer, isReached } = await readCustomer(id, String(fromMap) === '1' ? { map: '1' } : {});
+      // What is shown stays until the backend says that it is gone.
+      if (isNewest() && (customer || isReached)) {
+        this.change({ customer: customer && customerDetailView(customer) });
+        this.showPhotos(customer);
       }
+      if (isNewest()) this.change({ isReached });
     } catch (error) {
       console.error('Failed to get local/offline customer:', error);
     }
     const calendar = await getCalendarSyncMap();
     clearTimeout(spinner);
     if (isNewest()) this.change({ isLoading: false, calendar });
-    return customer !== null;
   }
 
   private showPhotos(customer: Customer | null): void {
@@ -123,30 +117,34 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
     if (customer) this.change({ photos: shownSitePhotos(customer) });
   }
 
-  /** Without network the stores answer empty lists: then what is shown stays. */
-  private async loadVisits(isReachable: boolean | Promise<boolean> = true): Promise<void> {
+  /** Those that cannot be read are not none: then what is shown stays. */
+  readonly loadVisits = async (): Promise<void> => {
     const { id } = this.params;
     if (!id) return;
     const isNewest = this.visitLoads.start();
     this.change({ areVisitsLoading: true });
     try {
-      const visits = visitRows(await getLocalVisits(id));
-      if ((visits.length > 0 || (await isReachable)) && isNewest()) this.change({ visits });
+      const { visits } = await readShownVisits(id);
+      if (isNewest()) this.change({ visits: visitRows(visits) });
     } catch (error) {
       console.error('Failed to fetch visits:', error);
+      // The map shows customers whose visits are not for everybody.
+      if (isNewest() && isRefusal(error)) this.change({ visits: [] });
     } finally {
       if (isNewest()) this.change({ areVisitsLoading: false });
     }
-  }
+  };
 
-  private async loadFiles(isReachable: boolean | Promise<boolean> = true): Promise<void> {
+  private async loadFiles(): Promise<void> {
     const { id } = this.params;
     if (!id) return;
     const isNewest = this.fileLoads.start();
     try {
-      const [bills, contracts] = await Promise.all([getCustomerBills(id), getCustomerContracts(id)]);
-      const isKnown = bills.length + contracts.length > 0 || (await isReachable);
-      if (isKnown && isNewest()) this.change({ bills, contracts });
+      const [bills, contracts] = await Promise.all([
+        readShownFiles(id, 'bill'),
+        readShownFiles(id, 'contract'),
+      ]);
+      if (isNewest()) this.change({ ...(bills && { bills }), ...(contracts && { contracts }) });
     } catch (error) {
       console.error('[CustomerDetail] Failed to fetch files:', error);
     }

@@ -4,7 +4,9 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
+import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
 import { isSynced } from '@/records/reminders';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   Banner,
   type ButtonProps,
@@ -46,6 +48,7 @@ function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
   const [previewed, setPreviewed] = useState<PreviewedFile | null>(null);
 
   useOnFocus(() => void detail.load());
+  useOnReplayed(detail.load);
 
   const isRestricted = String(params.restricted) === '1';
   const hasContract = isSigned(customer?.status ?? '');
@@ -57,6 +60,7 @@ function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
         <ScrollView contentContainerStyle={styles.content}>
           {customer && (
             <>
+              {!state.isReached && <HeldBanner inset onRetry={detail.load} busy={state.isLoading} />}
               <IdentityCard customer={customer} actions={actions} />
               {customer.refused && (
                 <View style={styles.banner}>
@@ -102,24 +106,27 @@ function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
                 visits={visits}
                 isLoading={state.areVisitsLoading}
                 hasNotes={customer.notes !== null}
+                onRetry={detail.loadVisits}
                 operators={operators}
                 onAdd={() => actions.handleVisit()}
                 onOpen={({ id: visitId }) => actions.handleVisit({ visitId })}
                 onEdit={({ id: visitId }) => actions.handleVisit({ visitId, mode: 'edit' })}
                 onDelete={detail.deleteVisit}
               />
-              <RecordCard customer={customer} visits={visits} operators={operators} />
+              <RecordCard customer={customer} visits={visits ?? []} operators={operators} />
             </>
           )}
-          {!customer && !state.isLoading && (
-            <EmptyState
-              icon="building"
-              title="客户不存在"
-              // Without network nobody can tell.
-              hint="如果网络不通，请恢复后重新加载"
-              action={{ label: '重新加载', onPress: detail.load }}
-            />
-          )}
+          {!customer &&
+            !state.isLoading &&
+            (state.isReached ? (
+              <EmptyState
+                icon="building"
+                title="客户不存在"
+                action={{ label: '重新加载', onPress: detail.load }}
+              />
+            ) : (
+              <LoadFailure onRetry={detail.load} />
+            ))}
         </ScrollView>
         {/* Over the page, not in its place: the page stays where the user had scrolled it. */}
         {state.isLoading && (

@@ -26,8 +26,8 @@ const LOOKS = {
 } as const;
 
 export type FilesCardProps = {
-  bills: readonly CustomerFile[];
-  contracts: readonly CustomerFile[];
+  bills: readonly CustomerFile[] | null;
+  contracts: readonly CustomerFile[] | null;
   /** Tells whether a file was added. */
   onAdd: (kind: FileKind, source: FileSource) => Promise<boolean>;
   onOpen: (file: PreviewedFile) => void;
@@ -57,7 +57,8 @@ export function FilesCard({ bills, contracts, onAdd, onOpen }: FilesCardProps) {
 
 type FileListProps = {
   kind: FileKind;
-  files: readonly CustomerFile[];
+  /** Null while nobody can tell whether there are any. */
+  files: readonly CustomerFile[] | null;
   onAdd: (kind: FileKind) => void;
   onOpen: (file: PreviewedFile) => void;
 };
@@ -74,12 +75,12 @@ function FileList({ kind, files, onAdd, onOpen }: FileListProps) {
         </Text>
         <Button label="添加" icon="plus" kind="soft" small onPress={() => onAdd(kind)} />
       </View>
-      {files.length === 0 && (
+      {files?.length === 0 && (
         <Text variant="small" color={colors.textMuted}>
           {`暂无${title}`}
         </Text>
       )}
-      {files.map((file) => (
+      {files?.map((file) => (
         <FileRow key={file.id} file={file} onOpen={onOpen} />
       ))}
     </View>

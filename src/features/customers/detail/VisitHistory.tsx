@@ -4,6 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { formatDayWithWeekDay } from '@/core/lib/dateText';
 import { copyText } from '@/platform/clipboard';
 import { formatOperatorForDisplay, type UserIdNames } from '@/records/base/operatorNames';
+import { LoadFailure } from '@/records/base/Unanswered';
 import {
   type ActionItem,
   ActionSheet,
@@ -27,11 +28,13 @@ import { getStatusColor } from './detailView';
 import type { CustomerDetailVisit } from './visitRows';
 
 export type VisitHistoryProps = {
-  visits: readonly CustomerDetailVisit[];
+  /** Null while they could not be read. */
+  visits: readonly CustomerDetailVisit[] | null;
   isLoading: boolean;
   /** Then the customer has something to show without any visit. */
   hasNotes: boolean;
   operators: UserIdNames;
+  onRetry: () => unknown;
   onAdd: () => void;
   onOpen: (visit: CustomerDetailVisit) => void;
   onEdit: (visit: CustomerDetailVisit) => void;
@@ -50,6 +53,7 @@ export function VisitHistory({
   isLoading,
   hasNotes,
   operators,
+  onRetry,
   onAdd,
   onOpen,
   onEdit,
@@ -58,7 +62,7 @@ export function VisitHistory({
   const alert = useAlert();
   const [pressed, setPressed] = useState<CustomerDetailVisit | null>(null);
 
-  const isFirstLoad = isLoading && visits.length === 0;
+  const isFirstLoad = isLoading && !visits?.length;
 
   const copy = (visit: CustomerDetailVisit) =>
     copyText(visit.content ?? '').then(
@@ -78,11 +82,12 @@ export function VisitHistory({
         <Text variant="emphasis" role="heading" style={styles.fill}>
           跟进记录
         </Text>
-        <View>{!isFirstLoad && <Badge label={`${visits.length}条`} />}</View>
+        <View>{visits && !isFirstLoad && <Badge label={`${visits.length}条`} />}</View>
         <Icon name="chevron-right" size={14} color={colors.disabled} />
       </Touchable>
       {isFirstLoad && <Loading size="small" text="" />}
-      {visits.map((visit, index) => (
+      {!isLoading && !visits && <LoadFailure onRetry={onRetry} />}
+      {visits?.map((visit, index) => (
         <VisitRow
           key={visit.id}
           visit={visit}
@@ -92,7 +97,7 @@ export function VisitHistory({
           onLongPress={() => setPressed(visit)}
         />
       ))}
-      {!isLoading && visits.length === 0 && !hasNotes && (
+      {!isLoading && visits?.length === 0 && !hasNotes && (
         <View style={styles.empty}>
           <Text strong color={colors.textSecondary}>
             暂无跟进记录

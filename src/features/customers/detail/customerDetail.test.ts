@@ -129,7 +129,7 @@ it('a contract that was added is listed once, also after the next one', async ()
   expect(await detail.addFile('contract', 'files')).toBe(true);
   await pick('two.pdf');
   await detail.addFile('contract', 'files');
-  expect(detail.current().contracts.map(({ file_name }) => file_name)).toEqual(['one.pdf', 'two.pdf']);
+  expect(detail.current().contracts!.map(({ file_name }) => file_name)).toEqual(['one.pdf', 'two.pdf']);
 
   company.faults.answer('POST /api/v1/customer-files', 403, { code: 403, msg: '管理员已关闭上传' });
   await pick('three.pdf');
@@ -145,7 +145,7 @@ it('a visit that could not be deleted stays, and the failure is said', async () 
   const { id, detail } = await opened({});
   await addLocalVisit(id, { visitType: '电话拜访', content: '问了电价' });
   await detail.load();
-  const [visit] = detail.current().visits;
+  const [visit] = detail.current().visits!;
   company.faults.refuse('GET');
   await detail.load();
   expect(detail.current()).toMatchObject({ customer: { id }, visits: [visit] });

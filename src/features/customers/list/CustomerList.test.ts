@@ -16,7 +16,6 @@ import {
 } from '@/records/customers';
 import { addLocalVisit, getLocalVisits } from '@/records/customers/visits';
 import { emptyFilter, writeCreatorFilter } from '@/records/people/filter';
-import { registerToastListener } from '@/ui/feedback/toast';
 
 import { visitRows } from '../detail/visitRows';
 import { CustomerList } from './CustomerList';
@@ -249,24 +248,20 @@ describe('with the backend', () => {
     expect(new Set(names(list))).toEqual(new Set(['离线改名', '离线新建']));
   });
 
-  it('a first load that fails says so, and the next one can succeed', async () => {
+  it('a first load that fails says so; later ones show what is known, also narrowed', async () => {
     company.faults.answer('GET /api/v1/customers', 500);
     const list = await opened();
-    expect(list.current()).toMatchObject({ isLoaded: false, failure: '客户列表加载失败', loading: null });
+    expect(list.current()).toMatchObject({ isLoaded: false, hasFailed: true, loading: null });
     company.faults.clear();
     await list.refresh();
-    expect(list.current()).toMatchObject({ isLoaded: true, failure: null });
+    expect(list.current()).toMatchObject({ isLoaded: true, hasFailed: false });
     const { rows } = list.current();
     company.faults.answer('GET /api/v1/customers', 500);
-    const toasts = vi.fn();
-    registerToastListener(toasts);
     await list.refresh();
-    expect(toasts).toHaveBeenCalledWith(
-      expect.objectContaining({ kind: 'error', title: '客户列表加载失败' }),
-    );
-    expect(list.current().rows).toBe(rows);
+    expect(list.current()).toMatchObject({ rows, isWhole: false });
     await list.narrow({ status: '有意向' });
-    expect(toasts).toHaveBeenCalledTimes(2);
+    expect(list.current().rows.map(({ status }) => status)).toContain('有意向');
+    expect(list.current().rows.every(({ status }) => status === '有意向')).toBe(true);
   });
 
   it('shows all that the account sees where the cap forbids the scope that its role begins with', async () => {

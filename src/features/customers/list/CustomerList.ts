@@ -52,8 +52,8 @@ export interface CustomerListState {
   isLoaded: boolean;
   /** False while the rows are only what the phone knows without the backend. */
   isWhole: boolean;
-  /** Why there is nothing to show. */
-  failure: string | null;
+  /** The last load had nothing to show. */
+  hasFailed: boolean;
 }
 
 /** Whose customers are asked for, and by whom. */
@@ -88,7 +88,7 @@ export class CustomerList extends Watched<CustomerListState> {
       loading: null,
       isLoaded: false,
       isWhole: true,
-      failure: null,
+      hasFailed: false,
     });
   }
 
@@ -245,10 +245,10 @@ export class CustomerList extends Watched<CustomerListState> {
     } catch (error) {
       console.error('Fetch customers error:', error);
       if (!isNewest()) return;
-      const failure = (error as Error).message;
-      this.change({ failure });
+      this.change({ hasFailed: true });
       // The rows that stay would look like those that were asked for.
-      if (kind !== 'quiet' && this.current().isLoaded) showToast({ kind: 'error', title: failure });
+      if (kind !== 'quiet' && this.current().isLoaded)
+        showToast({ kind: 'error', title: '客户列表加载失败' });
     } finally {
       clearTimeout(spinner);
       if (isNewest() && this.current().loading) this.change({ loading: null });
@@ -277,7 +277,7 @@ export class CustomerList extends Watched<CustomerListState> {
       turns: isSame ? before : turns,
       isLoaded: true,
       isWhole: list.isWhole,
-      failure: null,
+      hasFailed: false,
     });
     void savePage(page);
   }

@@ -8,12 +8,12 @@ import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { KeyboardAwareFlatList } from '@/platform/keyboard';
+import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
 import { OfflineStatusBar } from '@/records/older/OfflineStatusBar';
 import { useFloatingFilterConfig } from '@/records/people/config';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
-import { onReplayed } from '@/records/upkeep/autoCustomerSync';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
-  Banner,
   BusyCover,
   BusyPill,
   colors,
@@ -60,7 +60,7 @@ export function CustomerPage() {
   const { justCameOnline } = useNetwork();
   const { showWarning } = useAlert();
   const [list] = useState(() => new CustomerList());
-  const { filter, rows, total, page, pages, turns, loading, isLoaded, isWhole, failure } = useWatched(list);
+  const { filter, rows, total, page, pages, turns, loading, isLoaded, isWhole, hasFailed } = useWatched(list);
   const drawnRows = useRowsByAndBy(rows, turns, () => Boolean(scrolled.get(place)));
   const [isMoreOpen, setMoreOpen] = useState(false);
   const buttons = useListButtons(isFocused);
@@ -103,7 +103,7 @@ export function CustomerPage() {
   const { scope: cap } = useFloatingFilterConfig();
   const buttonCap = buttons.hasFilter ? cap : null;
   useEffect(() => void list.followPeopleButton(buttonCap), [list, buttonCap]);
-  useEffect(() => onReplayed(() => void list.refresh('quiet')), [list]);
+  useOnReplayed(() => list.refresh('quiet'));
   useEffect(() => {
     if (justCameOnline) void list.refresh('quiet');
   }, [list, justCameOnline]);
@@ -202,23 +202,12 @@ export function CustomerPage() {
                   </Text>
                 )}
               </View>
-              {!isWhole && (
-                <Banner
-                  tone="warning"
-                  text="客户列表加载失败"
-                  action={{ label: '重试', onPress: handleRefresh }}
-                  busy={loading === 'pull'}
-                />
-              )}
+              {!isWhole && <HeldBanner onRetry={handleRefresh} busy={loading === 'pull'} />}
             </View>
           }
           ListEmptyComponent={
-            failure ? (
-              <EmptyState
-                icon="triangle-exclamation"
-                title={failure}
-                action={{ label: '重试', onPress: handleRefresh }}
-              />
+            hasFailed ? (
+              <LoadFailure onRetry={handleRefresh} />
             ) : !isLoaded ? (
               <Loading />
             ) : (

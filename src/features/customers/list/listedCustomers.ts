@@ -75,25 +75,23 @@ export function forgetCustomers(): void {
 const VISITS_PATIENCE_MS = 300;
 
 /**
- * Without network the backend's customers are those known before; when there are none, it fails. `onEarly` gets the
- * customers as they tell of their visits themselves, while the visits are still being read.
+ * While the backend does not answer, its customers are those known before; when there are none, it fails. `onEarly` gets
+ * the customers as they tell of their visits themselves, while the visits are still being read.
  */
 export async function loadCustomers(
   isNetwork: boolean,
   filters: NetCustomerFilters | null,
   onEarly: (list: ListedCustomers) => void,
 ): Promise<ListedCustomers> {
-  const known = knownCustomers(filters);
   const epoch = netListCacheEpoch();
   const loadedAt = Date.now();
   const reading = getAllLocalVisitsCached();
   const [{ customers: found, isWhole }, kept, creator] = await Promise.all([
-    readCustomerList(filters ?? undefined, known?.customers),
+    readCustomerList(filters ?? undefined),
     getOfflineCustomers(),
     creatorName(),
   ]);
   const customers = joined(found, kept, creator);
-  if (!isWhole && customers.length === 0) throw new Error('客户列表加载失败');
 
   const listed = (visits: readonly Visit[]): ListedCustomers => ({
     customers: sortCustomersByActivity(customers),

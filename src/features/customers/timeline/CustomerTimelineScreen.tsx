@@ -3,7 +3,8 @@ import { SectionList, StyleSheet, View } from 'react-native';
 
 import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
-import type { Customer } from '@/records/base/types';
+import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   ChipRow,
   colors,
@@ -18,13 +19,12 @@ import {
   RefreshControl,
   Screen,
   ScreenHeader,
-  showToast,
   space,
   Text,
   TimelineItem,
 } from '@/ui';
 
-import { dayGroups, type EventKind, fmtTime, loadEvents, nameOf, type TimelineEvent } from './events';
+import { dayGroups, type EventKind, fmtTime, loadHistory, nameOf, type TimelineEvent } from './events';
 
 const KINDS: Readonly<Record<EventKind, { icon: IconName; color: string; label: string }>> = {
   create: { icon: 'user-plus', color: fixed.green, label: '录入客户' },
@@ -41,13 +41,6 @@ const FILTERS = [
 ] as const;
 type Filter = (typeof FILTERS)[number][0];
 
-const FAILURE = { title: '加载失败', text: '读取客户历史时出错' };
-
-function showFailure(error: unknown) {
-  console.error('[customer-timeline] load error:', error);
-  showToast({ kind: 'error', ...FAILURE });
-}
-
 /** All that happened with one customer, the newest first. */
 export function CustomerTimelineScreen() {
   const customerId = String(useSafeSearchParams<{ customerId: string }>().customerId ?? '');
@@ -56,13 +49,15 @@ export function CustomerTimelineScreen() {
 
 function CustomerTimeline({ customerId }: { customerId: string }) {
   const back = useNetBack('/');
-  const [customer, setCustomer] = useState<Customer | null>(null);
   const [filter, setFilter] = useState<Filter>('all');
-  const { data, running, reload, refresh } = useFocusLoad(
-    () => loadEvents(customerId, setCustomer),
-    showFailure,
+  const { data, running, hasFailed, reload, refresh } = useFocusLoad(
+    () => loadHistory(customerId),
+    (error) => console.error('[customer-timeline] load error:', error),
   );
-  const passing = (wanted: Filter) => (data ?? []).filter(({ kind }) => wanted === 'all' || kind === wanted);
+  useOnReplayed(reload);
+  const customer = data?.customer;
+  const passing = (wanted: Filter) =>
+    (data?.events ?? []).filter(({ kind }) => wanted === 'all' || kind === wanted);
 
   return (
     <Screen>
@@ -90,6 +85,11 @@ function CustomerTimeline({ customerId }: { customerId: string }) {
         )}
         refreshControl={<RefreshControl refreshing={running === 'refresh'} onRefresh={refresh} />}
         contentContainerStyle={styles.rows}
+        ListHeaderComponent={
+          data && (hasFailed || !data.isWhole) ? (
+            <HeldBanner inset onRetry={reload} busy={running !== null} />
+          ) : null
+        }
         ListEmptyComponent={
           data ? (
             <EmptyState
@@ -100,11 +100,7 @@ function CustomerTimeline({ customerId }: { customerId: string }) {
           ) : running ? (
             <Loading />
           ) : (
-            <EmptyState
-              icon="triangle-exclamation"
-              title={FAILURE.text}
-              action={{ label: '重试', onPress: reload }}
-            />
+            <LoadFailure onRetry={reload} />
           )
         }
       />

@@ -5,7 +5,7 @@ import { storedEntries } from '@/platform/keyValue/index.node';
 import type { Visit } from '@/records/base/types';
 import type { PhotoRecord } from '@/records/photos';
 
-import { dayGroups, eventsOf, loadEvents } from './events';
+import { dayGroups, eventsOf, loadHistory } from './events';
 
 const photos = [
   { id: 'byId', boundCustomerId: 'c', timestamp: '2025-03-02T00:30:00+08:00' },
@@ -50,7 +50,7 @@ it('does not take a customer that cannot be read for one without history', async
   vi.spyOn(console, 'error').mockImplementation(() => {});
   storedEntries.set('app_mode', 'offline');
   storedEntries.set('local_customers', '[{"id":"local_1"');
-  await expect(loadEvents('local_1', () => {})).rejects.toThrow();
+  await expect(loadHistory('local_1')).rejects.toThrow();
   storedEntries.set('local_customers', '[]');
-  expect(await loadEvents('local_1', () => {})).toEqual([]);
+  expect(await loadHistory('local_1')).toEqual({ customer: null, events: [], isWhole: true });
 });

@@ -3,8 +3,8 @@ import { momentText } from '@/core/lib/dateText';
 import { type Fields, firstFilled, firstText } from '@/records/base/fields';
 import { dayOf, timeOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
-import { getLocalCustomerById, isCustomerGone, readCustomerVisits } from '@/records/customers';
-import { photoDisplayUri, type PhotoRecord, readPhotoRecords, resolvePhotoUri } from '@/records/photos';
+import { isCustomerGone, readCustomer, readShownVisits } from '@/records/customers';
+import { photoDisplayUri, type PhotoRecord, readPhotoList, resolvePhotoUri } from '@/records/photos';
 
 export type EventKind = 'create' | 'visit' | 'photo' | 'note';
 
@@ -101,17 +101,28 @@ export function eventsOf(
     .map(({ event }) => event);
 }
 
+export interface CustomerHistory {
+  customer: Customer | null;
+  events: TimelineEvent[];
+  /** False while the backend has not answered: then they are as it has answered before. */
+  isWhole: boolean;
+}
+
 /** Fails rather than answer a part of the history; a customer that is surely gone still has its visits and photos. */
-export async function loadEvents(
-  customerId: string,
-  onCustomer: (customer: Customer | null) => void,
-): Promise<TimelineEvent[]> {
-  if (!customerId) return [];
-  const customer = await getLocalCustomerById(customerId);
-  if (!customer && !(await isCustomerGone(customerId))) throw new Error('客户详情加载失败');
-  onCustomer(customer);
-  const [visits, photos] = await Promise.all([readCustomerVisits(customerId), readPhotoRecords()]);
-  return eventsOf(customerId, customer, visits, photos);
+export async function loadHistory(customerId: string): Promise<CustomerHistory> {
+  if (!customerId) return { customer: null, events: [], isWhole: true };
+  const [{ customer, isReached }, visits, photos] = await Promise.all([
+    readCustomer(customerId),
+    readShownVisits(customerId),
+    readPhotoList(),
+  ]);
+  const isMissing = !customer && (!isReached || !(await isCustomerGone(customerId)));
+  if (isMissing) throw new Error('客户详情加载失败');
+  return {
+    customer,
+    events: eventsOf(customerId, customer, visits.visits, photos.records),
+    isWhole: isReached && visits.isWhole && photos.isWhole,
+  };
 }
 
 /** Events that follow one another under one label. */

@@ -48,8 +48,10 @@ async function placeLead(id: string, form: LeadForm): Promise<void> {
   const address = trimmedText(form.address);
   if (!address || hasPosition(form)) return;
   const found = await geocode(addressInRegion(address, form.region));
-  const { lead } = found ? await readLead(id) : { lead: null };
-  if (!found || !lead || trimmedText(lead.address) !== address || hasPosition(lead)) return;
+  if (!found) return;
+  const { lead, isReached } = await readLead(id, { waits: true });
+  // Somebody may have placed it since it was last answered.
+  if (!lead || !isReached || trimmedText(lead.address) !== address || hasPosition(lead)) return;
   await updateLocalOutcallCustomer(id, { latitude: found.lat, longitude: found.lng });
 }
 

@@ -7,7 +7,9 @@ import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import type { Lead } from '@/records/base/leadTypes';
+import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
 import { deleteLocalOutcallCustomer } from '@/records/leads';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   Banner,
   BusyCover,
@@ -49,20 +51,18 @@ function LeadDetail({ id }: { id: string }) {
   const router = useSafeRouter();
   const back = useBackOrCustomerList();
   const [isDeleting, setDeleting] = useState(false);
-  const {
-    data: lead,
-    running,
-    refresh,
-  } = useFocusLoad<Lead | null>(
-    (shown) => findLead(id, shown),
+  const { data, running, hasFailed, reload, refresh } = useFocusLoad(
+    () => findLead(id),
     (error) => console.error('Failed to fetch outcall customer:', error),
   );
+  useOnReplayed(reload);
+  const lead = data?.lead;
 
   if (!lead) {
-    return running ? (
+    return running || hasFailed ? (
       <Screen>
         <ScreenHeader title={TITLE} onBack={back} />
-        <Loading />
+        {running ? <Loading /> : <LoadFailure onRetry={reload} />}
       </Screen>
     ) : (
       <Screen style={styles.middle}>
@@ -115,6 +115,7 @@ function LeadDetail({ id }: { id: string }) {
         contentContainerStyle={styles.page}
         refreshControl={<RefreshControl refreshing={running === 'refresh'} onRefresh={refresh} />}
       >
+        {(hasFailed || !data.isReached) && <HeldBanner inset onRetry={reload} busy={running !== null} />}
         {lead._refused !== undefined && <Banner tone="danger" text={`未能上传：${lead._refused}`} />}
         <NameCard lead={lead} />
         <ContactSection lead={lead} />

@@ -36,7 +36,7 @@ async function save(id: string, changes: LeadForm) {
 it('a lead is found by its name too, and copied without what it lacks', async () => {
   await setAppMode('offline');
   await addLocalOutcallCustomer({ name: '甲', price_mode: '峰平谷', peak_price: '0.45', meter_number: '7' });
-  expect(leadCopyText((await findLead('甲'))!)).toBe(
+  expect(leadCopyText((await findLead('甲')).lead!)).toBe(
     '公司：甲\n签约价格：峰 0.45 / 平 - / 谷 -\n入市状态：未入市',
   );
 });
@@ -86,18 +86,17 @@ it('an edit leaves what others have changed meanwhile, and shows it where nothin
   });
 });
 
-it('without the backend the lead shown stays with its changes, and one never read is not written over', async () => {
+it('without the backend a lead that was never read is neither missing nor written over', async () => {
   await signInOnPhone(company, people.wangLei);
   const { id } = (
     await company.as(people.wangLei).post('/api/v1/leads', { name: '甲', industry_type: '酒店' })
   ).data;
-  const shown = await findLead(id);
-  resetMemoryCaches();
   company.faults.refuse(/leads/);
-  await updateLocalOutcallCustomer(id, { phone: '139' });
   expect(await save(id, { name: '乙' })).toBeNull();
   expect(shownAlerts.at(-1)).toMatchObject({ title: '错误', message: '保存失败' });
-  expect(await findLead(id, shown)).toMatchObject({ name: '甲', phone: '139', industry_type: '酒店' });
+  await expect(findLead(id)).rejects.toThrow('网络请求失败');
+  company.faults.clear();
+  expect(await findLead(id)).toMatchObject({ lead: { name: '甲' }, isReached: true });
 });
 
 it('a lead that the list has shown opens and is edited without the backend, until the session ends', async () => {
@@ -105,18 +104,16 @@ it('a lead that the list has shown opens and is edited without the backend, unti
   const add = async (name: string) =>
     (await company.as(people.admin).post('/api/v1/leads', { name, industry_type: '酒店' })).data.id as string;
   const [id, gone] = [await add('甲'), await add('乙')];
-  const { leads } = await readLeadList();
+  await readLeadList();
   await updateLocalOutcallCustomer(id, { phone: '139' });
   await deleteLocalOutcallCustomer(gone);
 
   company.faults.refuse(/leads/);
   expect(await save(id, { name: '丙' })).toMatchObject({ isWaiting: true });
   const edited = { name: '丙', phone: '139', industry_type: '酒店' };
-  expect(await findLead(id)).toMatchObject(edited);
-  for (const known of [leads, []]) {
-    const ours = (await readLeadList({}, known)).leads.filter((lead) => [id, gone].includes(lead.id));
-    expect(ours).toMatchObject([edited]);
-  }
+  expect(await findLead(id)).toMatchObject({ lead: edited, isReached: false });
+  const ours = (await readLeadList()).leads.filter((lead) => [id, gone].includes(lead.id));
+  expect(ours).toMatchObject([edited]);
   resetMemoryCaches();
-  expect(await findLead(id)).toBeNull();
+  await expect(findLead(id)).rejects.toThrow('网络请求失败');
 });

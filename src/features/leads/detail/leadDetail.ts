@@ -1,20 +1,29 @@
+import { NoAnswerError } from '@/core/backend/apiClient';
 import type { Lead } from '@/records/base/leadTypes';
-import { getLocalOutcallCustomers, readLead } from '@/records/leads';
+import { readLead, readLeadList } from '@/records/leads';
 
 import { leadEntryStatus, leadName } from '../rules/leadFields';
 import { labelled } from '../actions/copyAndSay';
 
-/** By its id, else by its name. While the backend is not reached, the one `shown` stays. */
-export async function findLead(idOrName: string, shown: Lead | null = null): Promise<Lead | null> {
-  if (!idOrName) return null;
-  const { lead } = await readLead(idOrName, shown);
-  if (lead) return lead;
-  const all = await getLocalOutcallCustomers();
-  return (
-    all.find(({ id }) => String(id) === idOrName) ??
-    all.find(({ customer_name, name }) => String(customer_name || name) === idOrName) ??
-    null
-  );
+export interface FoundLead {
+  /** Null when there is none. */
+  lead: Lead | null;
+  /** False while the backend has not answered: then it is as it was read before. */
+  isReached: boolean;
+}
+
+/** By its id, else by its name. Fails when only the backend could tell, and does not. */
+export async function findLead(idOrName: string): Promise<FoundLead> {
+  if (!idOrName) return { lead: null, isReached: true };
+  const found = await readLead(idOrName);
+  if (found.lead) return found;
+  if (!found.isReached) throw new NoAnswerError();
+  const { leads, isWhole } = await readLeadList();
+  const lead =
+    leads.find(({ id }) => String(id) === idOrName) ??
+    leads.find(({ customer_name, name }) => String(customer_name || name) === idOrName) ??
+    null;
+  return { lead, isReached: isWhole };
 }
 
 export function priceText({ price_mode, fixed_price, peak_price, flat_price, valley_price }: Lead): string {

@@ -8,8 +8,10 @@ import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { trimmedText } from '@/records/base/fields';
 import type { LeadFollowup } from '@/records/base/leadTypes';
 import { dayOf } from '@/records/base/times';
+import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
 import { deleteLeadFollowup, getLocalOutcallCustomer } from '@/records/leads';
 import { getFollowupTypeStyle, normalizeFollowupType } from '@/records/vocabulary/followupTypes';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   Badge,
   Button,
@@ -41,11 +43,6 @@ export function OutcallFollowupListScreen() {
   return <FollowupList key={route.leadId} {...route} />;
 }
 
-function showFailure(error: unknown) {
-  console.error('[outcall-followup-list]', error);
-  showAlert('错误', '加载跟进记录失败');
-}
-
 function FollowupList({ leadId, name, phone }: FollowupRoute) {
   const router = useSafeRouter();
   const back = useBackOrCustomerList();
@@ -53,14 +50,15 @@ function FollowupList({ leadId, name, phone }: FollowupRoute) {
     async () => (leadId && !(name && phone) ? getLocalOutcallCustomer(leadId) : null),
     null,
   );
-  const { data, running, hasFailed } = useFocusLoad(
-    async () => (leadId ? loadLeadFollowups(leadId) : []),
-    showFailure,
+  const { data, running, hasFailed, reload } = useFocusLoad(
+    async () => (leadId ? loadLeadFollowups(leadId) : { followups: [], isWhole: true }),
+    (error) => console.error('[outcall-followup-list]', error),
   );
+  useOnReplayed(reload);
   const [deleted, setDeleted] = useState<readonly string[]>([]);
   const [deleting, setDeleting] = useState<string | null>(null);
 
-  const followups = running || hasFailed ? [] : (data ?? []).filter(({ id }) => !deleted.includes(id));
+  const followups = (data?.followups ?? []).filter(({ id }) => !deleted.includes(id));
   const customerName = name || leadName(lead);
   const customerPhone = phone || lead?.phone || '';
   const add = () => router.push('/outcall-followup-add', { customerId: leadId, customerName, customerPhone });
@@ -85,7 +83,12 @@ function FollowupList({ leadId, name, phone }: FollowupRoute) {
         data={followups}
         extraData={deleting}
         contentContainerStyle={styles.page}
-        ListHeaderComponent={<LeadStrip name={customerName} detail={customerPhone} />}
+        ListHeaderComponent={
+          <>
+            {data?.isWhole === false && <HeldBanner inset onRetry={reload} busy={running !== null} />}
+            <LeadStrip name={customerName} detail={customerPhone} />
+          </>
+        }
         ListHeaderComponentStyle={styles.strip}
         renderItem={({ item, index }) => (
           <TimelineItem
@@ -109,6 +112,8 @@ function FollowupList({ leadId, name, phone }: FollowupRoute) {
         ListEmptyComponent={
           running ? (
             <Loading />
+          ) : hasFailed ? (
+            <LoadFailure onRetry={reload} />
           ) : leadId ? (
             <EmptyState
               icon="clipboard-list"

@@ -8,7 +8,7 @@ import { shownAlerts } from '@/platform/systemAlert/index.node';
 import {
   addLocalOutcallCustomer,
   deleteLeadFollowup,
-  fetchNetLeadFollowups,
+  readNetLeadFollowups,
   flushPendingLeadOps,
   getCachedCustomers,
   getCachedFollowups,
@@ -97,7 +97,7 @@ describe('on the phone', () => {
     expect(await getLocalFollowupRecords(id)).toHaveLength(1);
     keyValueFaults.fail = null;
     await entry.handleSubmit();
-    expect(await loadLeadFollowups(id)).toMatchObject([
+    expect((await loadLeadFollowups(id)).followups).toMatchObject([
       { id: 'r', content: '新', created_at: time, created_by: '李娜' },
     ]);
   });
@@ -150,11 +150,13 @@ describe('with the backend', () => {
     const entry = await entryWith({ note: '一', result: '无法接通' });
     expect(await entry.handleSubmit()).toBeNull();
     expect(shownAlerts.at(-1)).toMatchObject({ title: '错误', message: '内容太长' });
-    expect(await loadLeadFollowups(id)).toEqual([]);
+    expect((await loadLeadFollowups(id)).followups).toEqual([]);
     entry.edit({ note: '二' });
     expect(await entry.handleSubmit()).toMatchObject({ isWaiting: false });
-    expect(await fetchNetLeadFollowups(id)).toMatchObject([{ content: '二', call_status: '无法接通' }]);
-    expect(await loadLeadFollowups(id)).toMatchObject([{ content: '二' }]);
+    expect((await readNetLeadFollowups(id)).followups).toMatchObject([
+      { content: '二', call_status: '无法接通' },
+    ]);
+    expect((await loadLeadFollowups(id)).followups).toMatchObject([{ content: '二' }]);
   });
 
   it('is saved also when its lead may not be changed; that waits for its user', async () => {
@@ -163,8 +165,8 @@ describe('with the backend', () => {
       isWaiting: false,
       failures: [{ reason: '没有权限' }],
     });
-    expect(await fetchNetLeadFollowups(id)).toHaveLength(1);
-    expect(await loadLeadFollowups(id)).toMatchObject([{ content: '一' }]);
+    expect((await readNetLeadFollowups(id)).followups).toHaveLength(1);
+    expect((await loadLeadFollowups(id)).followups).toMatchObject([{ content: '一' }]);
     expect(await lead()).toMatchObject({ _refused: '没有权限' });
   });
 
@@ -192,27 +194,27 @@ describe('with the backend', () => {
   it('without network the note and tapped statuses travel later, and the unread tags stay', async () => {
     await company.offline();
     expect(await submit({ note: '断网', entryStatus: '已入市' })).toMatchObject({ isWaiting: true });
-    expect(await loadLeadFollowups(id)).toMatchObject([{ content: '断网' }]);
+    expect((await loadLeadFollowups(id)).followups).toMatchObject([{ content: '断网' }]);
     await company.online();
     await flushPendingLeadOps();
     expect(await lead()).toMatchObject({ ...LEAD, last_note: '断网', entry_status: '已入市' });
-    expect(await loadLeadFollowups(id)).toHaveLength(1);
+    expect((await loadLeadFollowups(id)).followups).toHaveLength(1);
   });
 
   it('one that only the backend holds is edited in place, and stays deleted when the backend keeps it', async () => {
     await company.as(people.wangLei).post(`/api/v1/leads/${id}/followups`, { type: 'wechat', content: '旧' });
-    const [theirs] = await loadLeadFollowups(id);
+    const [theirs] = (await loadLeadFollowups(id)).followups;
     // Written in UTC a moment later, which as a text sorts before the backend's "+08:00".
     const created_at = new Date(Date.now() + 5000).toISOString();
     await saveCachedFollowup({ id: 'later', customer_id: id, created_at }, { keepsTime: true });
     await submit({ note: '新' }, theirs!.id);
-    expect(await fetchNetLeadFollowups(id)).toMatchObject([{ content: '新', type: '微信' }]);
-    const [later, edited] = await loadLeadFollowups(id);
+    expect((await readNetLeadFollowups(id)).followups).toMatchObject([{ content: '新', type: '微信' }]);
+    const [later, edited] = (await loadLeadFollowups(id)).followups;
     const { server_id, created_by } = theirs!;
     expect(edited).toMatchObject({ content: '新', server_id, created_by, created_at: theirs!.created_at });
 
     company.faults.refuse('DELETE');
     await deleteLeadFollowup(edited!, id);
-    expect(await loadLeadFollowups(id)).toEqual([later]);
+    expect((await loadLeadFollowups(id)).followups).toEqual([later]);
   });
 });

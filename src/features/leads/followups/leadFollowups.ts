@@ -1,7 +1,7 @@
 import { isNetworkMode } from '@/core/session/connectionMode';
 import type { LeadFollowup, LeadFollowupRow } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
-import { fetchNetLeadFollowups, serverIdOf } from '@/records/leads';
+import { readNetLeadFollowups, serverIdOf } from '@/records/leads';
 
 import { readVisibleFollowups } from '../history/visibleFollowups';
 
@@ -15,8 +15,15 @@ function identified(record: LeadFollowup): LeadFollowup {
 
 const momentOf = ({ created_at, follow_up_date }: LeadFollowup) => timeOf(created_at || follow_up_date) || 0;
 
-/** Each once, newest first. Without an answer of the backend, those of the phone. */
-export async function loadLeadFollowups(leadId: string): Promise<LeadFollowup[]> {
+interface LeadFollowups {
+  /** Each once, newest first. */
+  followups: LeadFollowup[];
+  /** False while the backend has not answered: then they are those of the phone, and what it has answered before. */
+  isWhole: boolean;
+}
+
+/** Fails when there are none to show and the backend does not tell whether it has any. */
+export async function loadLeadFollowups(leadId: string): Promise<LeadFollowups> {
   const { cached, rows, marks } = await readVisibleFollowups(leadId);
   const found = new Map<string, LeadFollowup>();
   for (const record of [...rows, ...cached].map(identified)) {
@@ -24,14 +31,16 @@ export async function loadLeadFollowups(leadId: string): Promise<LeadFollowup[]>
     // The row is shown, but its deletion must reach the backend's copy that the other one names.
     found.set(record.id, first ? { ...first, server_id: first.server_id || record.server_id } : record);
   }
-  if (await isNetworkMode()) {
-    const onPhone = new Set([...cached, ...marks].map(serverIdOf));
-    for (const copy of await fetchNetLeadFollowups(leadId).catch(() => [])) {
-      if (serverIdOf(copy) && !onPhone.has(serverIdOf(copy))) found.set(copy.id, copy);
-    }
+  const onBackend = (await isNetworkMode())
+    ? await readNetLeadFollowups(leadId, { hasOwn: found.size > 0 })
+    : { followups: [], isWhole: true };
+  const onPhone = new Set([...cached, ...marks].map(serverIdOf));
+  for (const copy of onBackend.followups) {
+    if (serverIdOf(copy) && !onPhone.has(serverIdOf(copy))) found.set(copy.id, copy);
   }
   for (const { id } of marks.map(identified)) found.delete(id);
-  return [...found.values()].sort((a, b) => momentOf(b) - momentOf(a));
+  const followups = [...found.values()].sort((a, b) => momentOf(b) - momentOf(a));
+  return { followups, isWhole: onBackend.isWhole };
 }
 
 /** A row has two texts; both come along. */
@@ -63,5 +72,5 @@ export async function findLeadFollowup(leadId: string, id: string): Promise<Lead
   const isIt = (record: { id: string }) => String(record.id) === id;
   const onPhone = cached.map(identified).find(isIt) ?? rows.filter(isIt).map(fromRow)[0];
   if (onPhone || marks.some(isIt) || !(await isNetworkMode())) return onPhone;
-  return (await fetchNetLeadFollowups(leadId)).find(isIt);
+  return (await readNetLeadFollowups(leadId)).followups.find(isIt);
 }

@@ -173,7 +173,7 @@ describe('in the network edition', () => {
     expect(namesIn(list)).toEqual(['乙', '甲']);
     expect(list.current().isWhole).toBe(false);
     const { id } = named(list, '甲');
-    expect(await readLead(id, named(list, '甲'))).toMatchObject({
+    expect(await readLead(id)).toMatchObject({
       isReached: false,
       lead: { follow_up_tag: '["已报价"]' },
     });

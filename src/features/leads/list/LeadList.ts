@@ -136,7 +136,7 @@ export class LeadList extends Watched<LeadListState> {
     consumeOutcallDirty(this);
     try {
       const isNetwork = (await getAppMode()) === 'network';
-      const answer = await readLeadList(wanted, this.current().leads);
+      const answer = await readLeadList(wanted);
       if (!isNewest()) return;
       const leads = this.running.layOver(answer.leads);
       this.showLeads(leads, { isWhole: answer.isWhole, isLoading: false, isSummaryReady: false });

@@ -6,10 +6,10 @@ import { useWatched } from '@/core/lib/Watched';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { KeyboardAwareFlatList } from '@/platform/keyboard';
 import type { Lead } from '@/records/base/leadTypes';
+import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
 import { onReplayed } from '@/records/upkeep/autoCustomerSync';
 import {
-  Banner,
   BusyCover,
   colors,
   EmptyState,
@@ -103,7 +103,7 @@ export function OutcallListPage() {
     { label: '新建', icon: 'plus', color: hues.primary.strong, onPress: openNewLead },
   ];
 
-  // Leads that could not be read are not none: the banner says it.
+  // Leads that could not be read are not none.
   const isUnknown = !state.isWhole && leads.length === 0;
   const nothing =
     filter.keyword || isPanelSet(filter) ? (
@@ -172,17 +172,12 @@ export function OutcallListPage() {
                 isSummaryReady={state.isSummaryReady}
               />
             )}
-            {!state.isWhole && (
-              <Banner
-                tone="warning"
-                text="线索列表加载失败"
-                action={{ label: '重试', onPress: list.refresh }}
-                busy={state.isRefreshing}
-              />
-            )}
+            {!state.isWhole && !isUnknown && <HeldBanner onRetry={list.refresh} busy={state.isRefreshing} />}
           </View>
         }
-        ListEmptyComponent={isLoading ? <Loading /> : isUnknown ? null : nothing}
+        ListEmptyComponent={
+          isLoading ? <Loading /> : isUnknown ? <LoadFailure onRetry={list.refresh} /> : nothing
+        }
         ListFooterComponent={
           rows.length > 0 ? (
             <Pager

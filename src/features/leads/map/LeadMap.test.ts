@@ -92,12 +92,9 @@ it('keeps its leads when a refresh does not reach the backend, and says so', asy
   const map = await open(people.wangLei);
   const { leads } = map.current();
   expect(leads.length).toBeGreaterThan(10);
-  const toast = vi.fn();
-  registerToastListener(toast);
   company.faults.refuse('GET /api/v1/leads');
   await map.refresh();
-  expect(map.current()).toMatchObject({ leads, isLoading: false });
-  expect(toast).toHaveBeenCalledWith(expect.objectContaining({ title: '读取失败', text: '网络异常' }));
+  expect(map.current()).toMatchObject({ leads, isWhole: false, isLoading: false });
 });
 
 it('shows every lead where the user is not to be found, and knows those of others', async () => {

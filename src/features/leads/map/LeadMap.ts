@@ -39,6 +39,8 @@ import { haveSameSignature, type LeadMarker, markersOf } from './page/markers';
 interface Given {
   leads: readonly MapLead[];
   isLoading: boolean;
+  /** False while the backend has not answered: then they are as it has answered before. */
+  isWhole: boolean;
   location: MapPosition | null;
   conditions: Conditions;
   /** Whose sheet is open. */
@@ -86,6 +88,7 @@ export class LeadMap extends Watched<Given & Shown> {
     super({
       leads: [],
       isLoading: true,
+      isWhole: true,
       location: null,
       conditions: FIRST_CONDITIONS,
       selectedId: null,
@@ -139,13 +142,15 @@ export class LeadMap extends Watched<Given & Shown> {
     await this.loadLeads(isNewest);
   }
 
+  /** What is shown may be old. */
+  readonly renew = (): Promise<void> => this.loadLeads(this.loads.start());
+
   private async loadLeads(isNewest: () => boolean): Promise<void> {
     try {
-      const answer = await readLeadList({ map: '1' }, this.current().leads);
+      const answer = await readLeadList({ map: '1' });
       if (!isNewest()) return;
-      if (!answer.isWhole) tellReadFailure();
       const leads = answer.leads.map(toMapLead);
-      this.update({ leads, isLoading: false });
+      this.update({ leads, isWhole: answer.isWhole, isLoading: false });
       void geocodeLeads(leads, (found) => this.place(found));
     } catch (error) {
       console.error('加载外呼客户失败:', error);

@@ -4,6 +4,8 @@ import { StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { BELOW_SEARCH_BAR, MapSearchBar, MapView, useWebKey } from '@/features/maps/views';
+import { HeldPill } from '@/records/base/Unanswered';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import { colors, MapButton, MapLegend, radius, Screen, shadow, SoftCover, space, StatTile, Text } from '@/ui';
 
 import { LeadFilterSheet } from './filters/LeadFilterSheet';
@@ -16,13 +18,16 @@ export function OutcallMapScreen() {
   const goBack = useNetBack('/outcall-list');
   const webKey = useWebKey();
   const [map] = useState(() => new LeadMap());
-  const { leads, isLoading, location, markers, statusCounts, filterCount, selected } = useWatched(map);
+  const { leads, isLoading, isWhole, location, markers, statusCounts, filterCount, selected } =
+    useWatched(map);
   const [isFiltering, setFiltering] = useState(false);
 
   useEffect(() => {
     void map.start();
     return () => map.close();
   }, [map]);
+
+  useOnReplayed(map.renew);
 
   const openDetail = (id: string) => {
     map.closeSheet();
@@ -54,8 +59,11 @@ export function OutcallMapScreen() {
         ))}
       </View>
       {!selected && (
-        <View style={styles.legend} pointerEvents="none">
-          <MapLegend title="按状态" rows={statusCounts} />
+        <View style={styles.legend} pointerEvents="box-none">
+          {!isWhole && <HeldPill onRetry={map.renew} />}
+          <View pointerEvents="none">
+            <MapLegend title="按状态" rows={statusCounts} />
+          </View>
         </View>
       )}
       <View style={styles.buttons} pointerEvents="box-none">
@@ -100,7 +108,7 @@ const styles = StyleSheet.create({
     borderTopWidth: 1,
     borderTopColor: colors.border,
   },
-  legend: { position: 'absolute', top: BELOW_SEARCH_BAR, left: space.m },
+  legend: { position: 'absolute', top: BELOW_SEARCH_BAR, left: space.m, gap: space.s },
   buttons: { position: 'absolute', top: BELOW_SEARCH_BAR, right: space.m, gap: space.s },
   middle: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center', padding: space.l },
   note: {

@@ -49,7 +49,7 @@ export async function loadRecordSources(shown: RecordSources | null): Promise<Re
   const isNetwork = await isNetworkMode();
   const [followups, { leads }, me, members] = await Promise.all([
     readVisibleFollowups(),
-    readLeadList({}, shown?.leads),
+    readLeadList(),
     isNetwork ? readSignedInPerson() : null,
     isNetwork ? fetchTeamMembers() : [],
   ]);

@@ -1,7 +1,6 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { tellReadFailure } from '@/features/maps';
-import type { Lead } from '@/records/base/leadTypes';
 import { readLeadList } from '@/records/leads';
 
 import { readVisibleFollowups } from '../history/visibleFollowups';
@@ -27,8 +26,6 @@ interface StatisticsState extends RangeChoice {
 /** One opening of the lead statistics. */
 export class LeadStatistics extends Watched<StatisticsState> {
   private readonly runs = newestLoad();
-  /** As last read, for when the backend cannot be reached. */
-  private leads: readonly Lead[] = [];
 
   constructor() {
     super({
@@ -48,12 +45,11 @@ export class LeadStatistics extends Watched<StatisticsState> {
     const { rangeKey, customStart, customEnd } = this.current();
     try {
       const [{ leads, isWhole }, followups] = await Promise.all([
-        readLeadList({}, this.leads),
+        readLeadList({}, { waits: true }),
         readVisibleFollowups(),
       ]);
       if (!isNewest()) return;
       if (!isWhole) tellReadFailure();
-      this.leads = leads;
       const figures = computeOutcallStats(
         leads,
         followups,

@@ -121,8 +121,6 @@ it.each([
   ['is not reached', () => company.faults.refuse('GET /api/v1/customers')],
   ['fails', () => company.faults.answer('GET /api/v1/customers', 500)],
 ])('keeps its rows and says so when the backend %s', async (_, breakDown) => {
-  const toasts: unknown[] = [];
-  registerToastListener(({ title }) => toasts.push(title));
   const map = await open(people.wangLei);
   const { markers } = map.current();
   breakDown();
@@ -130,7 +128,7 @@ it.each([
   comeBack(map);
   await loaded(map);
   expect(map.current().markers).toEqual(markers);
-  expect(toasts).toEqual(['读取失败']);
+  expect(map.rows.current().isWhole).toBe(false);
 });
 
 it('has the backend find a missing position, and then shows the customer', async () => {
@@ -157,7 +155,7 @@ it('shows no offline customer to whoever signs in, but what is their own, while 
   await saveDraftCustomer({ shop_sign_name: '没地址的草稿' });
   await addLocalCustomer({ shop_sign_name: '待上传', ...place });
   const map = await open(people.liNa);
-  expect(map.current().markers.map(({ name }) => name)).toEqual(['草稿', '待上传']);
+  expect(map.current().markers.map(({ name }) => name)).toEqual(['待上传', '草稿']);
   expect(map.rows.current().noAddrRows).toMatchObject([
     { name: '没地址的草稿', source: '本机', isDraft: true },
   ]);

@@ -5,6 +5,8 @@ import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { lookUp } from '@/records/base/fields';
+import { HeldPill } from '@/records/base/Unanswered';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import { MapButton, MapLegend, MapPill, Screen, SoftCover, space } from '@/ui';
 
 import { BELOW_SEARCH_BAR, MapSearchBar } from '../page/MapSearchBar';
@@ -39,6 +41,8 @@ export function CustomerMapScreen() {
     return () => map.setFocus(false);
   });
 
+  useOnReplayed(map.rows.renew);
+
   const openDetail = (id: string) => router.push('/customer-detail', { id });
   const closeSheet = () => setSheet(null);
   const initialHtml = webKey === null ? null : generateAmapHtml(webKey);
@@ -54,6 +58,7 @@ export function CustomerMapScreen() {
         onMessage={(message) => map.hear(message, openDetail)}
       />
       <View style={styles.counts} pointerEvents="box-none">
+        {!data.isWhole && <HeldPill onRetry={map.rows.renew} />}
         <MapPill text={`地图共 ${plotted.length} 个客户`} />
         {data.noAddrRows.length > 0 && (
           <MapPill

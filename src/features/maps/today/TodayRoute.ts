@@ -2,8 +2,6 @@ import { newestLoad, withTimeout } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { getUserLocation, type UserLocation } from '@/core/location/location';
 import { plainText } from '@/records/base/fields';
-import type { Lead } from '@/records/base/leadTypes';
-import type { Customer } from '@/records/base/types';
 import { readCustomerList } from '@/records/customers';
 import { readLeadList } from '@/records/leads';
 import { showAlert } from '@/ui/dialogs';
@@ -29,11 +27,21 @@ const FIRST_FIX_MS = 5_000;
 /** The spinner ends after this; the stops still show when they come. */
 const PATIENCE_MS = 10_000;
 
+/** Leads that cannot be read are no loss when all stops are found without them. */
+async function readStops(isWanted: (id: string) => boolean, options?: { waits: boolean }) {
+  const [customers, leads] = await Promise.all([
+    readCustomerList(undefined, options),
+    readLeadList({}, options).catch(() => ({ leads: [], isWhole: false })),
+  ]);
+  return {
+    stops: stopsOf(customers.customers, leads.leads, isWanted),
+    isWhole: customers.isWhole && leads.isWhole,
+  };
+}
+
 /** One day's visits in the order of the way. Nothing of it is stored. */
 export class TodayRoute extends Watched<Plan> {
   private readonly loads = newestLoad();
-  private customers: readonly Customer[] = [];
-  private leads: readonly Lead[] = [];
   private send: SendToPage = () => undefined;
 
   constructor() {
@@ -50,34 +58,32 @@ export class TodayRoute extends Watched<Plan> {
       console.warn('加载客户数据超时');
       if (isNewest()) this.change({ isLoading: false });
     }, PATIENCE_MS);
-    const stops = await this.read((id) => ids.has(id), '加载路线数据失败:', ids.size);
+    const show = (stops: RouteStop[]) => {
+      const { position } = this.current();
+      if (isNewest()) this.change({ stops: position ? sortByNearestNeighbor(stops, position) : stops });
+    };
+    await this.read((id) => ids.has(id), '加载路线数据失败:', show, ids.size);
     clearTimeout(patience);
-    if (!isNewest()) return;
-    const { position } = this.current();
-    if (stops) this.change({ stops: position ? sortByNearestNeighbor(stops, position) : stops });
-    this.change({ isLoading: false });
+    if (isNewest()) this.change({ isLoading: false });
   }
 
-  /** Leads that cannot be read are no loss when all of `wantedCount` stops were found without them. */
+  /** Shows what is known, and waits for the backend only while some of `wantedCount` stops are missing. */
   private async read(
     isWanted: (id: string) => boolean,
     failure: string,
+    show: (stops: RouteStop[]) => void,
     wantedCount = Infinity,
-  ): Promise<RouteStop[] | null> {
+  ): Promise<void> {
     try {
-      const [customerList, leadList] = await Promise.all([
-        readCustomerList(undefined, this.customers),
-        readLeadList({}, this.leads),
-      ]);
-      this.customers = customerList.customers;
-      this.leads = leadList.leads;
-      const stops = stopsOf(this.customers, this.leads, isWanted);
-      if (!customerList.isWhole || (!leadList.isWhole && stops.length < wantedCount)) tellReadFailure();
-      return stops;
+      const known = await readStops(isWanted);
+      if (known.stops.length > 0) show(known.stops);
+      if (known.isWhole || known.stops.length >= wantedCount) return;
+      const { stops, isWhole } = await readStops(isWanted, { waits: true });
+      show(stops);
+      if (!isWhole) tellReadFailure();
     } catch (error) {
       console.error(failure, error);
       tellReadFailure();
-      return null;
     }
   }
 
@@ -102,8 +108,17 @@ export class TodayRoute extends Watched<Plan> {
 
   async offerCandidates(): Promise<void> {
     const taken = new Set(this.current().stops.map(({ id }) => id));
-    const others = await this.read((id) => !taken.has(id), '加载客户列表失败:');
-    if (others) this.change({ candidates: others.filter(({ lat, lng }) => lat || lng) });
+    let isFirst = true;
+    await this.read(
+      (id) => !taken.has(id),
+      '加载客户列表失败:',
+      (others) => {
+        // It may have been closed since the first ones were offered.
+        if (isFirst || this.current().candidates)
+          this.change({ candidates: others.filter(({ lat, lng }) => lat || lng) });
+        isFirst = false;
+      },
+    );
   }
 
   /** Closes the dialog. Those chosen go to the end, until the next ordering. */

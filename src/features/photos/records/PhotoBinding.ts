@@ -43,7 +43,7 @@ const boundTo = ({ boundCustomerName }: PhotoRecord): string => `「${boundCusto
 
 /** Fails when the list cannot be read far enough to tell. */
 async function findCustomer(customerId: string): Promise<Customer | undefined> {
-  const { customers, isWhole } = await readCustomerList();
+  const { customers, isWhole } = await readCustomerList(undefined, { waits: true });
   const customer = customers.find(({ id }) => id === customerId);
   if (!customer && !isWhole) throw new Error('客户列表读取失败，请检查网络后重试');
   return customer;

@@ -1,5 +1,3 @@
-import { registerMemoryCache } from '@/core/storage/memoryCaches';
-import { knownCustomers } from '@/features/customers';
 import type { Customer } from '@/records/base/types';
 import { isOffline, readCustomerList, readCustomerOutlines } from '@/records/customers';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
@@ -14,25 +12,15 @@ export function eachOnce<Item extends { id?: unknown }>(records: readonly Item[]
 const countable = (customers: readonly Customer[]): Customer[] =>
   eachOnce(customers).filter(({ draft_of }) => !draft_of);
 
-/** A new one for each session: an answer that comes after a sign-out goes into the old one. */
-let session: { readLast?: { customers: readonly Customer[]; loadedAt: number } } = {};
-registerMemoryCache(() => void (session = {}));
-
 export interface CountedCustomers {
   customers: readonly Customer[];
-  /** False without network: the backend's customers are those that were read last, here or by the customer list. */
+  /** False without an answer: then the backend's customers are those that it has answered before. */
   isWhole: boolean;
 }
 
 /** The customers of the edition, each id once. */
 export async function readCountedCustomers(): Promise<CountedCustomers> {
-  const memory = session;
-  const { readLast } = memory;
-  const listed = knownCustomers(null);
-  const known = listed && listed.loadedAt > (readLast?.loadedAt ?? 0) ? listed : readLast;
-  const loadedAt = Date.now();
-  const { customers, isWhole } = await readCustomerList(undefined, known?.customers);
-  if (isWhole) memory.readLast = { customers, loadedAt };
+  const { customers, isWhole } = await readCustomerList(undefined, { waits: true });
   return { customers: countable(customers), isWhole };
 }
 

@@ -50,8 +50,8 @@ async function readCountedVisits(isNetwork: boolean): Promise<CountedVisits> {
   try {
     return { visits: await readAllVisitsCached(), isWhole: true };
   } catch (error) {
-    const visits = isNetwork ? await readKnownVisits() : [];
-    if (visits.length === 0) throw error;
+    const visits = isNetwork ? await readKnownVisits() : null;
+    if (!visits) throw error;
     return { visits, isWhole: false };
   }
 }
@@ -64,7 +64,6 @@ export class RunCache {
   private nameRun: Promise<ReadonlyMap<string, string>> | null = null;
   private members: { key: string; startedAt: number; ids: Promise<ReadonlySet<string>> } | null = null;
   /** As they were answered last: they serve without network. */
-  private knownLeads: readonly Lead[] = [];
   private readonly knownReminders = new Map<string | undefined, readonly Reminder[]>();
   private knownNames: ReadonlyMap<string, string> = new Map();
 
@@ -107,8 +106,7 @@ export class RunCache {
   }
 
   private async readLeads(): Promise<CountedLeads> {
-    const answer = await readLeadList({}, this.knownLeads).catch(() => null);
-    if (answer?.isWhole) this.knownLeads = answer.leads;
+    const answer = await readLeadList({}, { waits: true }).catch(() => null);
     return { leads: eachOnce(answer?.leads ?? []), isWhole: answer?.isWhole ?? false };
   }
 

@@ -22,7 +22,8 @@ interface Counted {
 }
 
 async function readRecords(mode: StatsMode): Promise<readonly Fields[]> {
-  if (mode === 'outcall') return eachOnce((await within(WAIT_MS.records, readLeadList(), null))?.leads ?? []);
+  if (mode === 'outcall')
+    return eachOnce((await within(WAIT_MS.records, readLeadList({}, { waits: true }), null))?.leads ?? []);
   const [keptApart, customers] = await Promise.all([
     within(WAIT_MS.keptApart, getOfflineCustomers(), []),
     within(
@@ -36,7 +37,7 @@ async function readRecords(mode: StatsMode): Promise<readonly Fields[]> {
 
 async function count(mode: StatsMode, range: DetailRange, scope: StatsScopeInfo): Promise<Counted> {
   // Both are read side by side. The visits' time runs from the customers' end: the backend is asked for them by id.
-  const reading = getAllLocalVisitsCached();
+  const reading = getAllLocalVisitsCached({ waits: true });
   const all = await readRecords(mode);
   const [visits, templates] = await Promise.all([
     within(WAIT_MS.visits, reading, []),

@@ -1,7 +1,7 @@
 import { withTimeout } from '@/core/lib/async';
 import type { Fields } from '@/records/base/fields';
 import { normalizeOperatorName } from '@/records/base/operatorNames';
-import { getAllLocalVisitsCached, getLocalCustomers } from '@/records/customers';
+import { getAllLocalVisitsCached, readAllCustomers } from '@/records/customers';
 import { getFuelRecords } from '@/records/driving';
 
 const WAIT_MS = 8000;
@@ -24,8 +24,8 @@ export function readSource<Item>(
 /** Customers, visits and trips. */
 export const readEntered = (tag: Tag) =>
   Promise.all([
-    readSource(tag, 'customers', '获取客户数据超时', getLocalCustomers()),
-    readSource(tag, 'visits', '获取拜访记录超时', getAllLocalVisitsCached({ force: true })),
+    readSource(tag, 'customers', '获取客户数据超时', readAllCustomers()),
+    readSource(tag, 'visits', '获取拜访记录超时', getAllLocalVisitsCached({ force: true, waits: true })),
     readSource(tag, 'fuel records', '获取油费记录超时', getFuelRecords()),
   ]);
 

@@ -1,14 +1,16 @@
 import { SEARCHED } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
+import { answerOrHeld } from '@/records/base/lateAnswers';
+import { netCustomersCacheKey } from '@/records/base/networkListCache';
 import type { Customer } from '@/records/base/types';
-import { isNetworkError, isOfRecord, presentId } from '@/records/queue';
+import { isNetworkError, isOfRecord, presentId, type Save } from '@/records/queue';
 
-import { normNetCustomer } from '../customerMapping';
-import { getNetCustomer, isNetCustomerGone, type NetCustomerFilters } from '../networkCustomers';
-import { pendingCustomers } from '../pendingQueue';
+import { findNetCustomer, type NetCustomerFilters } from '../networkCustomers';
+import { CREATE_PART, pendingCustomers } from '../pendingQueue';
 import { getPendingCreateViews, readWaitingCustomers } from '../waiting';
+import { allAnswered, answeredCustomer, answeredCustomers } from './answered';
 import { listAllNetCustomers } from './onBackend';
-import { isLocalOnlyId, isDraftLike, isOffline, isPendingId, isUnsentId } from './origin';
+import { isLocalOnlyId, isDraftLike, isOffline, isPendingId } from './origin';
 import { readLocalCustomersCopy } from './storedList';
 
 async function listOnPhone(): Promise<Customer[]> {
@@ -29,29 +31,51 @@ async function drafts(): Promise<Customer[]> {
   );
 }
 
+/** Those that the user has changed while the backend did not answer, as they were then: also after a restart. */
+const keptWithChanges = async (): Promise<Customer[]> =>
+  (await pendingCustomers.list(({ parts }) => !parts.some(({ kind }) => kind === CREATE_PART))).flatMap(
+    ({ id, view }) => (view ? { ...view, id: presentId(id) } : []),
+  );
+
+/** What is known of the backend's customers; null when nothing is, and the phone has none of its own. */
+async function heldCustomers(filters?: NetCustomerFilters): Promise<readonly Customer[] | null> {
+  const answered = allAnswered(filters);
+  const kept = new Map((await keptWithChanges()).map((customer) => [customer.id, customer]));
+  const held = [
+    ...(answered ?? []),
+    ...[...kept.values()].filter(({ id }) => answeredCustomers.find(id) === undefined),
+  ];
+  const hasOwn = async () => (await getPendingCreateViews()).length + (await drafts()).length > 0;
+  return answered || held.length > 0 || (await hasOwn()) ? held : null;
+}
+
+/** The whole list, with what only the phone has and knows. `before` is what waited when the backend was asked. */
+async function listed(answered: readonly Customer[], before: readonly Save[]): Promise<Customer[]> {
+  const { made, asSaved, isMade } = await readWaitingCustomers(before);
+  const saved = answered.filter((customer) => !isMade(customer)).map(asSaved);
+  return [...made, ...(await drafts()), ...saved];
+}
+
 /**
- * Offline the filters are not used; in the network edition drafts and what waits to be made are shown whatever the
- * filters say. `isWhole` is false when the backend could not be reached: then its customers are those of `known`, as
- * they were answered before, with what the user has changed since.
+ * For screens. Offline the filters are not used; in the network edition drafts and what waits to be made are shown
+ * whatever the filters say. `isWhole` is false while the backend has not answered: then its customers are all that it has
+ * answered before, with what the user has changed since. Fails when there is nothing to show. Who counts customers
+ * `waits` for the answer.
  */
 export async function readCustomerList(
   filters?: NetCustomerFilters,
-  known: readonly Customer[] = [],
+  options?: { waits?: boolean },
 ): Promise<{ customers: Customer[]; isWhole: boolean }> {
   // A store that cannot even tell the edition has no list to show either.
   if (await isOffline().catch(() => true)) return { customers: await listOnPhone(), isWhole: true };
   const before = await pendingCustomers.list();
-  try {
-    const answered = await listAllNetCustomers(filters);
-    const { made, asSaved, isMade } = await readWaitingCustomers(before);
-    const saved = answered.filter((customer) => !isMade(customer)).map(asSaved);
-    return { customers: [...made, ...(await drafts()), ...saved], isWhole: true };
-  } catch (error) {
-    if (!isNetworkError(error)) throw error;
-    const { made, asSaved } = await readWaitingCustomers();
-    const saved = known.filter(({ id }) => !isUnsentId(id)).map(asSaved);
-    return { customers: [...(await drafts()), ...made, ...saved], isWhole: false };
-  }
+  const { value, isAnswered } = await answerOrHeld(
+    `customers list ${netCustomersCacheKey({ ...filters })}`,
+    () => listAllNetCustomers(filters),
+    () => heldCustomers(filters),
+    options,
+  );
+  return { customers: await listed(value, before), isWhole: isAnswered };
 }
 
 /** Callers may change the records they get; nothing is stored by that. */
@@ -61,9 +85,11 @@ export const getLocalCustomers = async (filters?: NetCustomerFilters): Promise<C
 /** For whoever must not take a part for the whole: fails where the phone or the backend cannot be read. */
 export async function readAllCustomers(): Promise<Customer[]> {
   if (await isOffline()) return readLocalCustomersCopy();
-  const { customers, isWhole } = await readCustomerList();
-  if (!isWhole) throw new Error('客户列表加载失败，请检查网络');
-  return customers;
+  const before = await pendingCustomers.list();
+  const answered = await listAllNetCustomers().catch((error: unknown) => {
+    throw isNetworkError(error) ? new Error('客户列表加载失败，请检查网络') : error;
+  });
+  return listed(answered, before);
 }
 
 /** Customers with the keyword in a name or the address, whatever its case, or in the telephone number as typed. */
@@ -79,31 +105,43 @@ export async function searchLocalCustomers(keyword: string): Promise<Customer[]>
 const findOnPhone = async (id: string): Promise<Customer | null> =>
   (await listOnPhone()).find((customer) => customer.id === id) ?? null;
 
-/** Null when it cannot be read. `map` asks for a customer that only the map may show. */
-export async function getLocalCustomer(id: string, options: { map?: string } = {}): Promise<Customer | null> {
-  if (await isOffline()) return findOnPhone(id);
+/**
+ * `isReached` is false while the backend has not answered: then the customer is as it was answered before, with what the
+ * user has changed since, or null when nothing is known of it. Null with `isReached` means that there is no such
+ * customer. `map` asks for one that only the map may show. Who changes a customer by what is read `waits` for the answer.
+ */
+export async function readCustomer(
+  id: string,
+  { waits, ...sight }: { map?: string; waits?: boolean } = {},
+): Promise<{ customer: Customer | null; isReached: boolean }> {
+  if (isLocalOnlyId(id) || (await isOffline())) return { customer: await findOnPhone(id), isReached: true };
   const present = presentId(id);
   if (isPendingId(present)) {
     const view = (await getPendingCreateViews()).find((customer) => customer.id === present);
     // It may have been sent meanwhile.
-    return view ?? (presentId(id) === present ? null : getLocalCustomer(id, options));
+    if (!view && presentId(id) !== present) return readCustomer(id, { waits, ...sight });
+    return { customer: view ?? null, isReached: true };
   }
-  try {
-    const before = await pendingCustomers.list(isOfRecord(present));
-    const customer = normNetCustomer(await getNetCustomer(present, options));
-    return customer && (await readWaitingCustomers(before)).asSaved(customer);
-  } catch {
-    return null;
-  }
+  const before = await pendingCustomers.list(isOfRecord(present));
+  const { value, isAnswered } = await answerOrHeld(
+    `customers ${present} ${sight.map ?? ''}`,
+    () => findNetCustomer(present, sight),
+    async () =>
+      answeredCustomer(present) ?? (await keptWithChanges()).find((kept) => kept.id === present) ?? null,
+    { waits },
+  ).catch((error: unknown) => {
+    console.warn('[readCustomer] backend not reached:', error);
+    return { value: null, isAnswered: false };
+  });
+  const customer = value && (await readWaitingCustomers(before)).asSaved(value);
+  return { customer, isReached: isAnswered };
 }
 
-/** A customer that was read before, with what the user has changed since without network. */
-export const withWaitingChanges = async (customer: Customer): Promise<Customer> =>
-  (await isOffline()) ? customer : (await readWaitingCustomers()).asSaved(customer);
+/** Null also when nothing is known of it. */
+export const getLocalCustomer = async (id: string, sight?: { map?: string }): Promise<Customer | null> =>
+  (await readCustomer(id, sight)).customer;
 
-/** Also finds drafts, which the network edition keeps on the phone. */
-export const getLocalCustomerById = async (id: string): Promise<Customer | null> =>
-  isLocalOnlyId(id) ? findOnPhone(id) : getLocalCustomer(id);
+export const getLocalCustomerById = (id: string): Promise<Customer | null> => getLocalCustomer(id);
 
 /**
  * True only when there surely is no such customer: fails where the phone or the backend cannot tell. `map` also finds
@@ -114,5 +152,5 @@ export async function isCustomerGone(id: string, sight: { map?: string } = {}): 
   if (isLocalOnlyId(id) || (await isOffline())) return isMissing(await readLocalCustomersCopy());
   if (isPendingId(presentId(id)) && !isMissing(await getPendingCreateViews())) return false;
   // It may have been sent meanwhile.
-  return isPendingId(presentId(id)) || isNetCustomerGone(presentId(id), sight);
+  return isPendingId(presentId(id)) || (await findNetCustomer(presentId(id), sight)) === null;
 }

@@ -24,7 +24,11 @@ export const readAllCustomers = withEach(stored.readAllCustomers);
 export const searchLocalCustomers = withEach(stored.searchLocalCustomers);
 export const getLocalCustomer = withOne(stored.getLocalCustomer);
 export const getLocalCustomerById = withOne(stored.getLocalCustomerById);
-export const withWaitingChanges = withOne(stored.withWaitingChanges);
+
+export async function readCustomer(...asked: Parameters<typeof stored.readCustomer>) {
+  const { customer, ...rest } = await stored.readCustomer(...asked);
+  return { ...rest, customer: customer && withoutSealed(customer) };
+}
 
 export async function readCustomerList(...asked: Parameters<typeof stored.readCustomerList>) {
   const { customers, ...rest } = await stored.readCustomerList(...asked);

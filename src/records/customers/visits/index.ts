@@ -1,14 +1,17 @@
+import { answerOrHeld } from '@/records/base/lateAnswers';
 import type { Visit, VisitFields } from '@/records/base/types';
 
 import { isOffline } from '../store/origin';
-import { cachedVisits, visitsReadLast } from './cache';
+import { cachedVisits } from './cache';
 import {
   addVisitOnBackend,
   deleteVisitOnBackend,
   moveVisitsOnBackend,
   readAllVisitsOnBackend,
+  readKnownVisits,
+  readShownVisitsOnBackend,
   readVisitsOnBackend,
-  readWaitingVisits,
+  type ShownVisits,
   updateVisitOnBackend,
 } from './onBackend';
 import {
@@ -24,16 +27,25 @@ import { countRowImages, readVisitList, readVisitRows } from './stores';
 /** Contacts with customers (visits on site, calls, recorded changes), in both editions. */
 
 export { invalidateVisitsCache } from './cache';
+export { readKnownVisits } from './onBackend';
 export { prepareRestoredVisits, readVisitsOnPhone } from './restoring';
 export { removeAllVisitLists } from './stores';
 
-/** One customer's visits. Offline an unreadable list is an error; in the network edition it reads as empty. */
+/** One customer's visits, for screens. Fails when there is nothing to show and they cannot be read. */
+export const readShownVisits = async (customerId: string): Promise<ShownVisits> =>
+  (await isOffline())
+    ? { visits: await readVisitList(customerId), isWhole: true }
+    : readShownVisitsOnBackend(customerId, { mayBeMissing: false });
+
+/** The same for what can do without them. Offline an unreadable list is an error. */
 export const getLocalVisits = async (customerId: string): Promise<Visit[]> =>
-  (await isOffline()) ? readVisitList(customerId) : readVisitsOnBackend(customerId);
+  (await isOffline())
+    ? readVisitList(customerId)
+    : (await readShownVisitsOnBackend(customerId, { mayBeMissing: true })).visits;
 
 /** One customer's visits, strictly: what cannot be read is an error in either edition. */
 export const readCustomerVisits = async (customerId: string): Promise<Visit[]> =>
-  (await isOffline()) ? readVisitList(customerId) : readVisitsOnBackend(customerId, { isStrict: true });
+  (await isOffline()) ? readVisitList(customerId) : readVisitsOnBackend(customerId);
 
 /** Answers the new visit's id. */
 export const addLocalVisit = async (customerId: string, visit: VisitFields): Promise<string> =>
@@ -73,23 +85,15 @@ const visitsInShort = (isOnPhone: boolean, force: boolean) =>
 export const readAllVisitsCached = async (): Promise<readonly Visit[]> =>
   visitsInShort(await isOffline(), false);
 
-/** Of the backend's, without asking it: those that wait for the network, and those that were read last. */
-export async function readKnownVisits(): Promise<Visit[]> {
-  const waiting = await readWaitingVisits().catch(emptyWithNote);
-  return [...waiting, ...visitsReadLast().filter(({ _pendingSync }) => !_pendingSync)];
-}
-
 /**
- * Like `getAllLocalVisits`, up to 20 s old and offline without `images`: for lists and figures. Without network those
- * that were read last, and those that wait for it.
+ * Like `getAllLocalVisits`, up to 20 s old and offline without `images`: for lists and figures. While the backend does not
+ * answer, those that it has answered before, and those that wait for it. Who counts them `waits` for the answer.
  */
-export async function getAllLocalVisitsCached({ force = false }: { force?: boolean } = {}): Promise<Visit[]> {
-  const isOnPhone = await isOffline().catch(() => true);
-  try {
-    return [...(await visitsInShort(isOnPhone, force))];
-  } catch (error) {
-    return isOnPhone ? emptyWithNote(error) : readKnownVisits();
-  }
+export async function getAllLocalVisitsCached({ force = false, waits = false } = {}): Promise<Visit[]> {
+  if (await isOffline().catch(() => true)) return visitsInShort(true, force).catch(emptyWithNote);
+  const held = async () => (await readKnownVisits()) ?? [];
+  const { value } = await answerOrHeld('visits', () => visitsInShort(false, force), held, { waits });
+  return [...value];
 }
 
 /** By visit id, the number of pictures that `getAllLocalVisitsCached` has left out. */

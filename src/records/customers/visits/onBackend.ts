@@ -1,4 +1,5 @@
 import { givenFields } from '@/records/base/fields';
+import { answerOrHeld, type Reading } from '@/records/base/lateAnswers';
 import { dayOf } from '@/records/base/times';
 import type { NetTimeline, Visit, VisitFields } from '@/records/base/types';
 import {
@@ -24,6 +25,7 @@ import {
 import { pendingCustomers } from '../pendingQueue';
 import { placeOrder } from '../saving';
 import { listAllNetCustomers } from '../store/onBackend';
+import { allAnsweredVisits, answeredVisitsOf, expectVisitsOf } from './answered';
 import { invalidateVisitsCache } from './cache';
 import {
   isUnsentVisit,
@@ -166,30 +168,74 @@ function normVisit(visit: Visit, changes: VisitFields): Visit {
   };
 }
 
-/** Of all customers, the newest first; without those that the backend has refused. */
-export const readWaitingVisits = async (): Promise<Visit[]> =>
-  (await readWaiting(true)).visits.filter(({ _refused }) => _refused === undefined);
-
 const joined = ({ visits, asSaved, isMade }: Waiting, entries: readonly NetTimeline[]): Visit[] => [
   ...visits,
   ...entries.filter((entry) => !isMade(entry)).map((entry) => asSaved(normNetTimeline(entry))),
 ];
 
-/** One customer's, with those that were refused: the user reads them there. */
-export async function readVisitsOnBackend(customerId: string, { isStrict = false } = {}): Promise<Visit[]> {
-  const present = presentId(customerId);
-  const all = await readWaiting(isStrict);
-  const waiting = { ...all, visits: all.visits.filter(({ customerId: id }) => id === present) };
-  if (isPendingId(present)) return waiting.visits;
-  const reading = listNetTimelines(present, { limit: MOST_VISITS });
-  return joined(waiting, await (isStrict ? reading : reading.catch(() => [])));
+async function askVisitsOf(customerId: string): Promise<NetTimeline[]> {
+  const remember = expectVisitsOf([customerId]);
+  const entries = await listNetTimelines(customerId, { limit: MOST_VISITS });
+  remember(entries);
+  return entries;
 }
+
+type Ask = (customerId: string) => Promise<Reading<readonly NetTimeline[]>>;
+
+async function readOfCustomer(given: string, isStrict: boolean, ask: Ask): Promise<ShownVisits> {
+  const customerId = presentId(given);
+  const all = await readWaiting(isStrict);
+  const waiting = { ...all, visits: all.visits.filter((visit) => visit.customerId === customerId) };
+  if (isPendingId(customerId)) return { visits: waiting.visits, isWhole: true };
+  const { value, isAnswered } = await ask(customerId);
+  return { visits: joined(waiting, value), isWhole: isAnswered };
+}
+
+/** One customer's, with those that were refused: the user reads them there. Fails when they cannot be read. */
+export const readVisitsOnBackend = async (customerId: string): Promise<Visit[]> =>
+  (
+    await readOfCustomer(customerId, true, async (id) => ({
+      value: await askVisitsOf(id),
+      isAnswered: true,
+    }))
+  ).visits;
+
+export interface ShownVisits {
+  visits: Visit[];
+  /** False while the backend has not answered: then they are those that it has answered before. */
+  isWhole: boolean;
+}
+
+/** The same for screens. When nothing is known of them, it waits and may fail, unless they `mayBeMissing`. */
+export const readShownVisitsOnBackend = (
+  customerId: string,
+  { mayBeMissing }: { mayBeMissing: boolean },
+): Promise<ShownVisits> =>
+  readOfCustomer(customerId, false, (id) =>
+    answerOrHeld(
+      `visits ${id}`,
+      () => askVisitsOf(id),
+      () => answeredVisitsOf(id) ?? (mayBeMissing ? [] : null),
+    ),
+  );
+
+const countable = (visits: readonly Visit[]) => visits.filter(({ _refused }) => _refused === undefined);
 
 export async function readAllVisitsOnBackend(): Promise<Visit[]> {
   const ids = (await listAllNetCustomers()).map(({ id }) => id).filter(Boolean);
+  const remember = expectVisitsOf(ids, { areAll: true });
   const entries = ids.length > 0 ? await listNetTimelinesBatch(ids) : [];
-  const waiting = await readWaiting(true);
-  return joined(waiting, entries).filter(({ _refused }) => _refused === undefined);
+  remember(entries);
+  return countable(joined(await readWaiting(true), entries));
+}
+
+/**
+ * Of all customers, without asking the backend: those that wait for it, and those that it has answered before. Null when
+ * it has not yet.
+ */
+export async function readKnownVisits(): Promise<Visit[] | null> {
+  const answered = allAnsweredVisits();
+  return answered && countable(joined(await readWaiting(false), answered));
 }
 
 export async function addVisitOnBackend(customerId: string, visit: VisitFields): Promise<string> {

@@ -3,7 +3,7 @@ import type { ApiEnvelope } from '@/core/backend/envelope';
 import { makeId } from '@/core/lib/ids';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { type Fields, firstFilled } from '@/records/base/fields';
-import { answerOrHeld, changeAnswers } from '@/records/base/lateAnswers';
+import { answerOrLast, changeAnswers } from '@/records/base/lastAnswers';
 import { acceptedData, RefusedError, sent } from '@/records/base/requests';
 
 import type { FuelDriver } from '../fuelTypes';
@@ -30,8 +30,7 @@ async function readOnBackend(): Promise<FuelDriver[]> {
 /** For display: while the backend does not answer, those that it has answered before, else the phone's own. */
 export async function getFuelDrivers(): Promise<FuelDriver[]> {
   if (!(await isNetworkMode())) return readOnPhone();
-  const held = (last: FuelDriver[] | null) => last ?? readOnPhone();
-  return (await answerOrHeld(QUESTION, readOnBackend, { held })).value;
+  return (await answerOrLast(QUESTION, readOnBackend, { otherwise: readOnPhone })).value;
 }
 
 const changeKnown = (change: (drivers: FuelDriver[]) => FuelDriver[]) => changeAnswers(QUESTION, change);

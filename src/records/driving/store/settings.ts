@@ -3,7 +3,7 @@ import { readEnvelope } from '@/core/backend/envelope';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { jsonRecord } from '@/core/storage/jsonEntry';
 import { type Fields, firstPresent } from '@/records/base/fields';
-import { answerOrHeld, changeAnswers } from '@/records/base/lateAnswers';
+import { answerOrLast, changeAnswers } from '@/records/base/lastAnswers';
 import { acceptedData, sent } from '@/records/base/requests';
 
 import { DEFAULT_FUEL_SETTINGS, type FuelSettings } from '../fuelTypes';
@@ -46,9 +46,8 @@ async function askBackend(): Promise<FoundSettings> {
 /** While the backend does not answer, those that it has answered before. Exports wait for it. */
 export async function findFuelSettings({ waits = false } = {}): Promise<FoundSettings> {
   if (!(await isNetworkMode())) return { settings: await readOnPhone(), isStandIn: false };
-  const held = async (last: FoundSettings | null) =>
-    last ?? { settings: await readOnPhone(), isStandIn: true };
-  return (await answerOrHeld(QUESTION, askBackend, { held, waits })).value;
+  const otherwise = async () => ({ settings: await readOnPhone(), isStandIn: true });
+  return (await answerOrLast(QUESTION, askBackend, { otherwise, waits })).value;
 }
 
 export const getFuelSettings = async (): Promise<FuelSettings> => (await findFuelSettings()).settings;

@@ -2,6 +2,8 @@ import { apiFetch } from '@/core/backend/apiClient';
 import { listOf, readEnvelope } from '@/core/backend/envelope';
 import { trimmedText } from '@/records/base/fields';
 import type { LeadFollowup } from '@/records/base/leadTypes';
+import { answerOrLast, changeAnswers } from '@/records/base/lastAnswers';
+import { forgetAnswers } from '@/records/base/lateAnswers';
 import { acceptedData, sent, sentPatiently } from '@/records/base/requests';
 import { isPendingId, presentId } from '@/records/queue';
 import { fromServerFollowupType } from '@/records/vocabulary/followupTypes';
@@ -14,18 +16,29 @@ import { type NetLeadFollowup, withoutWaiting } from './waiting';
 const followupsPath = (leadId: string, rest = '') => leadPath(leadId, `/followups${rest}`);
 const followupPath = (leadId: string, id: string) => followupsPath(leadId, `/${encodeURIComponent(id)}`);
 
+const question = (leadId: string) => `leads followups ${leadId}`;
+
 /** As the backend answers them; empty when it refuses. */
 export async function listNetFollowups(leadId: string): Promise<NetLeadFollowup[]> {
   const { code, data } = await readEnvelope(await apiFetch(followupsPath(leadId)));
   return code === 200 ? listOf<NetLeadFollowup>(data) : [];
 }
 
-/** Those that the phone does not show as waiting. Empty when the backend refuses; without network the call fails. */
-export async function fetchNetLeadFollowups(given: string): Promise<LeadFollowup[]> {
+/**
+ * For screens: those that the phone does not show as waiting. `isWhole` is false while the backend has not answered: then
+ * they are as it has answered before. Fails when only its answer can tell, unless the phone `hasOwn`.
+ */
+export async function readNetLeadFollowups(
+  given: string,
+  { hasOwn = false } = {},
+): Promise<{ followups: LeadFollowup[]; isWhole: boolean }> {
   const leadId = presentId(trimmedText(given));
-  if (!leadId || isPendingId(leadId)) return [];
-  const list = await withoutWaiting(leadId, await listNetFollowups(leadId));
-  return list.map((net) => toFollowup(net, given));
+  if (!leadId || isPendingId(leadId)) return { followups: [], isWhole: true };
+  const { value, isAnswered } = await answerOrLast(question(leadId), () => listNetFollowups(leadId), {
+    otherwise: () => (hasOwn ? [] : null),
+  });
+  const list = await withoutWaiting(leadId, value);
+  return { followups: list.map((net) => toFollowup(net, given)), isWhole: isAnswered };
 }
 
 function toFollowup(net: NetLeadFollowup, leadId: string): LeadFollowup {
@@ -56,6 +69,7 @@ type Body = Readonly<Record<string, unknown>>;
 export async function addNetFollowup(leadId: string, body: Body): Promise<string | undefined> {
   const answer = await apiFetch(followupsPath(leadId), sentPatiently('POST', body));
   const data = await acceptedData<{ id?: unknown }>(answer, '添加跟进记录失败', 'created');
+  forgetAnswers(question(leadId));
   return trimmedText(data?.id) || undefined;
 }
 
@@ -64,8 +78,10 @@ export async function updateNetFollowup(leadId: string, id: string, body: Body):
     await apiFetch(followupPath(leadId, id), sentPatiently('PUT', body)),
     '更新跟进记录失败',
   );
+  forgetAnswers(question(leadId));
 }
 
 export async function deleteNetFollowup(leadId: string, id: string): Promise<void> {
   await acceptedData(await apiFetch(followupPath(leadId, id), sent('DELETE')), '删除跟进记录失败');
+  changeAnswers<NetLeadFollowup[]>(question(leadId), (list) => list.filter((net) => String(net.id) !== id));
 }

@@ -146,7 +146,7 @@ export const deleteLeadFollowup = (followup: LeadFollowup, lead: string): Promis
       if (await saveOfFollowup(followup.id)) await pendingLeads.undo(followup.id);
       // It may have been sent meanwhile.
       if (serverIdOf(followup)) {
-        const [time, name] = [new Date().toISOString(), answeredLead(presentId(leadId), null)?.name];
+        const [time, name] = [new Date().toISOString(), answeredLead(presentId(leadId))?.name];
         await storeAndSend(pendingLeads, [{ id: presentId(leadId), name, time, parts: [changeOf(record)] }]);
         return;
       }

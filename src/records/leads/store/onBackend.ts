@@ -5,7 +5,7 @@ import { clearNetLeadsCache, fetchNetLeadsCached, netLeadsCacheKey } from '@/rec
 import { acceptedData, query, RefusedError, sent, sentPatiently } from '@/records/base/requests';
 
 import { normNetLead } from '../leadMapping';
-import { expectLeads, noteGone, noteWritten } from './answered';
+import { answeredLeads, answeredOnMap, noteGone, noteWritten } from './answered';
 import type { LeadFields } from './rows';
 
 /** The backend's calls for leads. */
@@ -19,8 +19,6 @@ export interface LeadFilters {
   map?: string;
 }
 
-export const isNarrowed = (filters: LeadFilters): boolean => Object.values(filters).some(Boolean);
-
 const LEADS = '/api/v1/leads';
 /** Large enough that a whole list takes few requests. */
 const PAGE_SIZE = 500;
@@ -32,52 +30,40 @@ interface Page {
   total: number;
 }
 
-async function readPage(filters: LeadFilters, page: number, isStrict: boolean): Promise<Page> {
+async function readPage(filters: LeadFilters, page: number): Promise<Page> {
   const { status, entryStatus, region, map } = filters;
   const parameters = query({ status, entryStatus, region, map, page, pageSize: PAGE_SIZE });
   const answer = await apiFetch(`${LEADS}?${parameters}`);
   const { code, msg, data } = await readEnvelope<{ list?: NetLead[]; total?: unknown }>(answer);
-  if (code !== 200) {
-    if (isStrict) throw new RefusedError(msg || `HTTP ${answer.status}`, answer.status);
-    return { list: [], total: 0 };
-  }
+  if (code !== 200) throw new RefusedError(msg || `HTTP ${answer.status}`, answer.status);
   return { list: (data?.list ?? []).map(normNetLead), total: Number(data?.total) || 0 };
 }
 
-/** Fails when a page cannot be read; `isStrict` also when the backend refuses one, which else counts as empty. */
-export async function readNetLeads(
-  filters: LeadFilters,
-  { isStrict }: { isStrict: boolean },
-): Promise<Lead[]> {
-  const remember = expectLeads();
-  const first = await readPage(filters, 1, isStrict);
+/** Fails when a page cannot be read. */
+export async function readNetLeads(filters: LeadFilters = {}): Promise<Lead[]> {
+  const { map, ...narrowing } = filters;
+  const remember = (map ? answeredOnMap : answeredLeads).expect();
+  const first = await readPage(filters, 1);
   const pages = [first];
   if (first.list.length > 0 && first.total > first.list.length) {
     const others = Array.from({ length: Math.ceil(first.total / PAGE_SIZE) - 1 }, (_, at) => at + 2);
-    pages.push(...(await Promise.all(others.map((page) => readPage(filters, page, isStrict)))));
+    pages.push(...(await Promise.all(others.map((page) => readPage(filters, page)))));
   }
   // A lead changed while the pages are read moves to the front and would come twice.
   const found = new Map<string, Lead>();
   for (const lead of pages.flatMap(({ list }) => list)) if (!found.has(lead.id)) found.set(lead.id, lead);
   const leads = [...found.values()];
-  // The map also gets other people's leads, without their details.
-  if (!filters.map) remember(leads, { areAll: isStrict && !isNarrowed(filters) });
+  remember(leads, { areAll: !Object.values(narrowing).some(Boolean) });
   return leads;
 }
 
 /** Shared with whoever asks within moments. Not to be changed. */
-export const listNetLeads = (filters: LeadFilters): Promise<readonly Lead[]> =>
-  fetchNetLeadsCached(netLeadsCacheKey({ ...filters }), () => readNetLeads(filters, { isStrict: false }));
-
-/** The same, but a page that is refused is an error. */
 export const listAllNetLeads = (filters: LeadFilters): Promise<readonly Lead[]> =>
-  fetchNetLeadsCached(netLeadsCacheKey({ ...filters, whole: 1 }), () =>
-    readNetLeads(filters, { isStrict: true }),
-  );
+  fetchNetLeadsCached(netLeadsCacheKey({ ...filters }), () => readNetLeads(filters));
 
-/** Null when the backend does not show it; an error when it cannot tell. */
+/** Null when the backend itself does not show it; an error when it cannot tell. */
 export async function getNetLead(id: string): Promise<Lead | null> {
-  const remember = expectLeads();
+  const remember = answeredLeads.expect();
   const answer = await apiFetch(leadPath(id));
   const envelope = await readEnvelope<NetLead>(answer);
   if (isSuccess(answer, envelope, 'code200')) {
@@ -85,8 +71,10 @@ export async function getNetLead(id: string): Promise<Lead | null> {
     if (lead) remember([lead]);
     return lead;
   }
-  if ([answer.status, envelope.code].some((status) => status === 403 || status === 404)) return null;
-  throw new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status);
+  if (envelope.code !== 403 && envelope.code !== 404)
+    throw new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status);
+  noteGone([id]);
+  return null;
 }
 
 /** A lead that the backend knows by the sent id is changed, not made again. */
@@ -94,6 +82,7 @@ export async function postNetLead(lead: LeadFields): Promise<NetLead | undefined
   const answer = await apiFetch(LEADS, sentPatiently('POST', lead));
   const data = await acceptedData<NetLead>(answer, '新建线索失败', 'created');
   clearNetLeadsCache();
+  if (data) answeredLeads.put(normNetLead(data));
   return data;
 }
 

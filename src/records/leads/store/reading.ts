@@ -1,17 +1,12 @@
 import { delay } from '@/core/lib/async';
+import { answerOrHeld } from '@/records/base/lateAnswers';
 import type { Lead } from '@/records/base/leadTypes';
+import { netLeadsCacheKey } from '@/records/base/networkListCache';
 import { isOffline } from '@/records/customers';
-import { isNetworkError, isPendingId, presentId } from '@/records/queue';
+import { isPendingId, presentId } from '@/records/queue';
 
-import { answeredLead, answeredLeads } from './answered';
-import {
-  getNetLead,
-  isNarrowed,
-  type LeadFilters,
-  listAllNetLeads,
-  listNetLeads,
-  readNetLeads,
-} from './onBackend';
+import { answeredLead, answeredLeads, answeredOnMap } from './answered';
+import { getNetLead, type LeadFilters, listAllNetLeads, readNetLeads } from './onBackend';
 import { findLeadOnPhone, readLeadsOnPhone } from './onPhone';
 import { asSaved, getPendingLeadCreateViews, withNewLeads } from './waiting';
 
@@ -31,83 +26,83 @@ async function listOnPhone(): Promise<Lead[] | null> {
   return null;
 }
 
+type Known = { leads: Lead[]; isWhole: boolean };
+
+/** What the backend has answered before; null when only its answer can tell of leads. */
+async function heldLeads(isOnMap: boolean): Promise<readonly Lead[] | null> {
+  // Its own leads are as the lists know them.
+  const onMap = isOnMap ? answeredOnMap.all()?.map((lead) => answeredLeads.find(lead.id) ?? lead) : null;
+  const known = onMap ?? answeredLeads.all();
+  return known ?? ((await getPendingLeadCreateViews()).length > 0 ? [] : null);
+}
+
 /**
- * For display; never fails. Offline the filters are not used; in the network edition leads that wait to be made are
- * shown whatever the filters say, and without network they are all there is.
+ * For screens. Offline the filters are not used; in the network edition leads that wait to be made are shown whatever
+ * the filters say. `isWhole` is false while the backend has not answered: then they are all that it has answered before,
+ * with what the user has changed since. Fails when there is nothing to show. Who counts leads `waits` for the answer.
  */
-export async function getLocalOutcallCustomers(filters: LeadFilters = {}): Promise<Lead[]> {
+export async function readLeadList(filters: LeadFilters = {}, options?: { waits?: boolean }): Promise<Known> {
   // A store that cannot even tell the edition still has its own table.
-  if (await isOffline().catch(() => true)) return (await listOnPhone()) ?? [];
+  if (await isOffline().catch(() => true)) {
+    const leads = await listOnPhone();
+    if (!leads) throw new Error('线索列表加载失败');
+    return { leads, isWhole: true };
+  }
+  const { value, isAnswered } = await answerOrHeld(
+    `leads list ${netLeadsCacheKey({ ...filters })}`,
+    () => listAllNetLeads(filters),
+    () => heldLeads(Boolean(filters.map)),
+    options,
+  );
+  return { leads: await withNewLeads(value), isWhole: isAnswered };
+}
+
+/** The same where nothing is said of a failure. */
+export async function getLocalOutcallCustomers(filters: LeadFilters = {}): Promise<Lead[]> {
   try {
-    return await withNewLeads(await listNetLeads(filters));
+    return (await readLeadList(filters)).leads;
   } catch (error) {
-    console.warn('[getLocalOutcallCustomers] network fallback error:', error);
-    return isNetworkError(error) ? getPendingLeadCreateViews() : ((await listOnPhone()) ?? []);
+    console.warn('[getLocalOutcallCustomers] not read:', error);
+    return [];
   }
 }
 
 /** All leads of the edition, strictly: what cannot be read is an error. For backups and merges. */
 export async function readLocalOutcallCustomers(): Promise<Lead[]> {
   if (await isOffline()) return readLeadsOnPhone();
-  return withNewLeads(await readNetLeads({}, { isStrict: true }));
+  return withNewLeads(await readNetLeads());
 }
 
 /**
- * For screens that keep what they show. `isWhole` is false when the leads could not be read: then they are those of
- * `known`, or for a screen that has none yet those answered to others, with what the user has changed since.
- */
-export async function readLeadList(
-  filters: LeadFilters = {},
-  known: readonly Lead[] = [],
-): Promise<{ leads: Lead[]; isWhole: boolean }> {
-  if (await isOffline().catch(() => true)) {
-    const leads = await listOnPhone();
-    return { leads: leads ?? [...known], isWhole: leads !== null };
-  }
-  try {
-    return { leads: await withNewLeads(await listAllNetLeads(filters)), isWhole: true };
-  } catch (error) {
-    console.warn('[readLeadList] backend not reached:', error);
-    const before = known.length > 0 || isNarrowed(filters) ? known.map(underPresentId) : answeredLeads();
-    // The map's answers are not remembered: its own leads may be the newer ones.
-    const latest = filters.map ? before : before.flatMap((lead) => answeredLead(lead.id, lead) ?? []);
-    const sent = latest.filter(({ id }) => !isPendingId(id));
-    return { leads: await withNewLeads(sent), isWhole: false };
-  }
-}
-
-const underPresentId = (lead: Lead): Lead => ({ ...lead, id: presentId(lead.id) });
-
-/**
- * `isReached` is false when the backend gave no answer: then the lead is as it was last answered, else `known`, with
- * what the user has changed since. Null with `isReached` means that there is no such lead.
+ * `isReached` is false while the backend has not answered: then the lead is as it was answered before, with what the
+ * user has changed since, or null when nothing is known of it. Null with `isReached` means that there is no such lead.
+ * Who changes a lead by what is read `waits` for the answer.
  */
 export async function readLead(
   id: string,
-  known: Lead | null = null,
+  options?: { waits?: boolean },
 ): Promise<{ lead: Lead | null; isReached: boolean }> {
-  const answer = async (lead: Lead | null, isReached = true) => ({
-    lead: lead && ((await asSaved([lead]))[0] ?? null),
-    isReached,
-  });
   if (await isOffline()) return { lead: await findLeadOnPhone(id), isReached: true };
   const present = presentId(id);
   const waiting = (await getPendingLeadCreateViews()).find((lead) => lead.id === present);
   if (waiting) return { lead: waiting, isReached: true };
-  if (!isPendingId(present)) {
-    try {
-      const lead = await getNetLead(present);
-      if (lead) return await answer(lead);
-    } catch (error) {
-      console.warn('[getLocalOutcallCustomer] single fetch fallback:', error);
-      const before = answeredLead(present, known && underPresentId(known));
-      return answer(before ?? (await findLeadOnPhone(present)), false);
-    }
-  } else if (presentId(id) !== present) {
-    // It has been sent meanwhile.
-    return readLead(id, known);
+  if (isPendingId(present)) {
+    // It may have been sent meanwhile.
+    return presentId(id) === present
+      ? { lead: await findLeadOnPhone(present), isReached: true }
+      : readLead(id, options);
   }
-  return { lead: await findLeadOnPhone(present), isReached: true };
+  const { value, isAnswered } = await answerOrHeld(
+    `leads ${present}`,
+    () => getNetLead(present),
+    () => answeredLead(present),
+    options,
+  ).catch((error: unknown) => {
+    console.warn('[readLead] backend not reached:', error);
+    return { value: null, isAnswered: false };
+  });
+  const [lead = null] = value ? await asSaved([value]) : [await findLeadOnPhone(present)];
+  return { lead, isReached: isAnswered };
 }
 
 export const getLocalOutcallCustomer = async (id: string): Promise<Lead | null> => (await readLead(id)).lead;

@@ -124,7 +124,7 @@ async function changeInNetwork(changes: ReadonlyMap<string, LeadFields>): Promis
   for (const [given, fields] of changes) {
     const id = presentId(given);
     const waiting = made.find((save) => save.id === id);
-    const name = nameOf(fields) ?? waiting?.name ?? nameOf(answeredLead(id, null) ?? {});
+    const name = nameOf(fields) ?? waiting?.name ?? nameOf(answeredLead(id) ?? {});
     if (Object.keys(givenFields(fields)).length === 0) saved.set(given, { isWaiting: false });
     else if (waiting?.refused !== undefined)
       saved.set(given, await refusalOf(() => tryAgain(waiting, fields)));

@@ -1,6 +1,6 @@
 import { shareFile } from '@/core/exchange/fileSharing';
 import { fileInfo } from '@/platform/fileSystem';
-import { getLocalCustomers } from '@/records/customers';
+import { readAllCustomers } from '@/records/customers';
 import { askToClearAll } from '@/records/upkeep/askToClear';
 import { showAlert } from '@/ui/dialogs';
 
@@ -38,5 +38,6 @@ export async function handleClearHistory(screen: DataScreen): Promise<void> {
 
 export const handleClearData = (screen: DataScreen): Promise<void> =>
   askToClearAll(async () => {
-    if ((await getLocalCustomers()).length === 0) screen.forgetLastBackup();
+    const left = await readAllCustomers().catch(() => null);
+    if (left?.length === 0) screen.forgetLastBackup();
   });

@@ -2,7 +2,7 @@ import { addressInRegion, geocode } from '@/features/maps';
 import { trimmedText } from '@/records/base/fields';
 import { isEncrypted } from '@/records/base/piiCrypto';
 import type { Customer } from '@/records/base/types';
-import { getLocalCustomerById, updateLocalCustomer } from '@/records/customers';
+import { readCustomer, updateLocalCustomer } from '@/records/customers';
 
 type Place = Pick<Customer, 'address' | 'latitude' | 'longitude' | 'region'>;
 
@@ -17,8 +17,10 @@ export async function placeCustomer(id: string, place: Place): Promise<void> {
   if (!address || isEncrypted(address) || isPlaced(place)) return;
   try {
     const found = await geocode(addressInRegion(address, place.region));
-    const customer = found && (await getLocalCustomerById(id));
-    if (!customer || trimmedText(customer.address) !== address || isPlaced(customer)) return;
+    if (!found) return;
+    const { customer, isReached } = await readCustomer(id, { waits: true });
+    // Somebody may have placed it since it was last answered.
+    if (!customer || !isReached || trimmedText(customer.address) !== address || isPlaced(customer)) return;
     await updateLocalCustomer(customer.id, { latitude: found.lat, longitude: found.lng });
   } catch (error) {
     console.warn('[CustomerCreate] Auto geocode failed:', error);

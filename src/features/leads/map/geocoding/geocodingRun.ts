@@ -56,8 +56,8 @@ export async function geocodeLeads(leads: readonly MapLead[], report: Report): P
 async function save(asked: MapLead, { lat, lng }: MapPosition, cache: AddressCache): Promise<void> {
   if (cache.isDropped) return;
   try {
-    const { lead } = await readLead(asked.id, asked);
-    const present = lead && toMapLead(lead);
+    const { lead, isReached } = await readLead(asked.id, { waits: true });
+    const present = isReached && lead ? toMapLead(lead) : null;
     if (cache.isDropped || !present || !hasAddressAlone(present)) return;
     if (textOf(present) !== textOf(asked)) return;
     await updateLocalOutcallCustomer(asked.id, { latitude: lat, longitude: lng });

@@ -5,7 +5,6 @@ import { getAppModeSafely } from '@/core/session/connectionMode';
 import { type Fields, lookUp } from '@/records/base/fields';
 import { clearNetCustomersCache, netListCacheEpoch } from '@/records/base/networkListCache';
 import { sentPatiently } from '@/records/base/requests';
-import type { Customer } from '@/records/base/types';
 import { isUnsentId, readSavedFilter } from '@/records/customers';
 import type { PickOption } from '@/records/people/choices';
 import { readMemberMaps } from '@/records/people/memberMaps';
@@ -43,6 +42,8 @@ export interface MapData {
   mapCustomers: readonly MapCustomer[];
   noAddrRows: readonly NoAddrRow[];
   isLoading: boolean;
+  /** False while the backend has not answered: then they are as it has answered before. */
+  isWhole: boolean;
   /** Addresses are still being looked up, and more customers will come. */
   isPlacing: boolean;
 }
@@ -78,7 +79,6 @@ export class MapRows extends Watched<MapData> {
   private isCheckOwed = false;
   private isBackfilled = false;
   private backfillAt = 0;
-  private listed: readonly Customer[] = [];
   private placing: Placing | null = null;
   private isClosed = false;
 
@@ -95,6 +95,7 @@ export class MapRows extends Watched<MapData> {
       mapCustomers: [],
       noAddrRows: [],
       isLoading: true,
+      isWhole: true,
       isPlacing: false,
     });
   }
@@ -175,24 +176,25 @@ export class MapRows extends Watched<MapData> {
     this.change({ isLoading: true });
     await this.load().catch((error: unknown) => {
       console.error('Fetch customers error:', error);
-      this.tellNotWhole();
+      this.lastLoad = null;
+      tellReadFailure();
     });
     this.isRunning = false;
     this.change({ isLoading: false });
     if (this.isCheckOwed) this.check();
   }
 
-  /** The next check loads again. */
-  private tellNotWhole(): void {
+  /** What is shown may be old. */
+  readonly renew = (): void => {
     this.lastLoad = null;
-    tellReadFailure();
-  }
+    this.check();
+  };
 
   private async load(): Promise<void> {
     const { isOffline, viewer } = this.current();
-    const { customers: listed, isWhole } = await readListed(isOffline, this.listed);
-    this.listed = listed;
-    if (!isWhole) this.tellNotWhole();
+    const { customers: listed, isWhole } = await readListed(isOffline);
+    this.change({ isWhole });
+    if (!isWhole) this.lastLoad = null;
     const { customers, older } = await gatherRows(listed, isOffline, viewer);
     const rows = [...customers, ...older];
     this.placing?.stop();

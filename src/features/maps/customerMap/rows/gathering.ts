@@ -9,14 +9,14 @@ import { idOf } from './pickers';
 
 export interface Listed {
   customers: readonly Customer[];
-  /** False when the backend was not reached: then they are those of `before`, with what the user has changed since. */
+  /** False while the backend has not answered: then they are those that it has answered before. */
   isWhole: boolean;
 }
 
 /** The edition's customers. In the network edition nothing of the offline edition's is among them. */
-export async function readListed(isOffline: boolean, before: readonly Customer[]): Promise<Listed> {
+export async function readListed(isOffline: boolean): Promise<Listed> {
   if (isOffline) return { customers: await readAllCustomers(), isWhole: true };
-  const { customers, isWhole } = await readCustomerList({ map: '1' }, before);
+  const { customers, isWhole } = await readCustomerList({ map: '1' });
   // A draft of the network edition names its account.
   const own = customers.filter(({ id, draft_account }) => !isLocalOnlyId(id) || draft_account);
   return { customers: own, isWhole };

@@ -96,8 +96,8 @@ export function spanOf(range: CounterRange, custom: Span, now = new Date()): Spa
 export async function readCounters(range: CounterRange, custom: Span): Promise<LeadStatsCounters> {
   const [{ customers }, { leads }, visits] = await Promise.all([
     readCountedCustomers(),
-    readLeadList().catch(() => ({ leads: [] })),
-    getAllLocalVisitsCached().then(visitsByCustomer),
+    readLeadList({}, { waits: true }).catch(() => ({ leads: [] })),
+    getAllLocalVisitsCached({ waits: true }).then(visitsByCustomer),
   ]);
   const { start, end } = spanOf(range, custom);
   const records = eachOnce<Fields>([...leads, ...customers]).filter((record) => {

@@ -1,0 +1,22 @@
+import { answeredRecords } from '@/records/base/answeredRecords';
+import type { Customer } from '@/records/base/types';
+
+/** What the backend has answered of customers, for when it does not. */
+export const answeredCustomers = answeredRecords<Customer>();
+/** The map also gets other people's customers, without their details. */
+export const answeredOnMap = answeredRecords<Customer>();
+
+export function noteGone(ids: readonly string[]): void {
+  answeredCustomers.noteGone(ids);
+  answeredOnMap.noteGone(ids);
+}
+
+/** Null for one that is gone, or that the backend has not spoken of. */
+export const answeredCustomer = (id: string): Customer | null =>
+  answeredCustomers.find(id) ?? answeredOnMap.find(id) ?? null;
+
+/** Null when nothing is known. To the map its own customers are as the lists know them. */
+export function allAnswered({ map }: { map?: string } = {}): readonly Customer[] | null {
+  const onMap = map ? answeredOnMap.all() : null;
+  return onMap?.map((customer) => answeredCustomers.find(customer.id) ?? customer) ?? answeredCustomers.all();
+}
