@@ -348,11 +348,11 @@ test('a list that cannot be loaded says so and can be tried again', async ({ pag
   company.faults.answer('GET /api/v1/customers', 500);
   const entries = { filter_global: JSON.stringify({ keyword: '喀什' }) };
   await openApp({ signedInAs: people.wangLei, entries });
-  await expect(page.getByText('客户列表加载失败')).toBeVisible();
+  await expect(page.getByText('加载失败，请检查网络')).toBeVisible();
   await expect(page.getByText('没有找到匹配的客户')).toHaveCount(0);
   await page.getByRole('searchbox').fill('还没输完');
   company.faults.clear();
-  await press(page, '重试');
+  await press(page, '重新加载');
   await expect(card(page).first()).toBeVisible();
   await expect(page.getByRole('searchbox')).toHaveValue('还没输完');
 });
@@ -389,9 +389,9 @@ test('a list that began without network says that it is not whole, until what wa
       path === '/api/v1/customers' && !query.keyword && !(isSent ||= method === 'POST'),
   );
   await openApp({ signedInAs: people.wangLei, entries: { pending_customer_ops: JSON.stringify([waiting]) } });
-  await expect(page.getByText('客户列表加载失败')).toBeVisible();
+  await expect(page.getByText('网络未响应，显示的是上次读取的内容')).toBeVisible();
   await expect(card(page)).toHaveCount(1);
   await shot('customers-not-whole');
   await expect(card(page)).toHaveCount(20, { timeout: 30_000 });
-  await expect(page.getByText('客户列表加载失败')).toHaveCount(0);
+  await expect(page.getByText('网络未响应，显示的是上次读取的内容')).toHaveCount(0);
 });

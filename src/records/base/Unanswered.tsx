@@ -39,6 +39,8 @@ export function HeldBanner({ onRetry, busy, inset }: HeldBannerProps) {
     <View style={inset && styles.inset}>
       <Banner
         tone="warning"
+        // On a narrow phone the text then stays on one line.
+        icon={inset ? null : undefined}
         text={HELD}
         action={{ label: '重试', onPress: () => askAnew(onRetry) }}
         busy={busy}
@@ -49,7 +51,7 @@ export function HeldBanner({ onRetry, busy, inset }: HeldBannerProps) {
 
 /** The same over a map. */
 export const HeldPill = ({ onRetry }: Props) => (
-  <MapPill text={`${HELD} · 重试`} tone="warning" onPress={() => askAnew(onRetry)} />
+  <MapPill icon="rotate" text={HELD} tone="warning" onPress={() => askAnew(onRetry)} />
 );
 
 /** In place of what the phone does not hold. */

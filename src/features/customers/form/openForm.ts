@@ -80,6 +80,8 @@ const isNewDraft = (customer: Customer): boolean =>
 
 /** Null when there is no such customer, or when it cannot be had now. */
 export async function loadCustomerData(id: string): Promise<OpenedCustomer | null> {
+  // Asked side by side, so that all have the same second.
+  void Promise.allSettled([getCustomerBills(id), getCustomerContracts(id), getLocalVisits(id)]);
   const customer = await readOr(
     storedCustomers.getLocalCustomerById(id),
     null,

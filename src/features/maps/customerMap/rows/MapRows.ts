@@ -109,6 +109,8 @@ export class MapRows extends Watched<MapData> {
       readMapViewer(),
     ]);
     const isOffline = mode === 'offline';
+    // Asked side by side with the cap, which may take as long.
+    if (!isOffline) void readListed(isOffline).catch(() => undefined);
     const { customer: cap } = await getServerMapPerm();
     let selection = stored ?? EVERYTHING;
     if (!isWithinCap(selection.scope, cap)) {

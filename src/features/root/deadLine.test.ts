@@ -1,0 +1,162 @@
+import { people } from '~server/company/seed/people';
+import { beforeEach, expect, it, vi } from 'vitest';
+
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
+import { loadCustomerData } from '@/features/customers/form/openForm';
+import { CustomerDetail } from '@/features/customers/detail/CustomerDetail';
+import { CustomerList } from '@/features/customers/list/CustomerList';
+import { loadHistory } from '@/features/customers/timeline/events';
+import { TripDetail } from '@/features/driving/detail/TripDetail';
+import { TripList } from '@/features/driving/list/TripList';
+import { LeadEdit } from '@/features/leads/detail/LeadEdit';
+import { findLead } from '@/features/leads/detail/leadDetail';
+import { loadLeadFollowups } from '@/features/leads/followups/leadFollowups';
+import { LeadList } from '@/features/leads/list/LeadList';
+import { MapRows } from '@/features/maps/customerMap/rows/MapRows';
+import { PhotoList } from '@/features/photos/records/PhotoList';
+import { ReminderList } from '@/features/reminders/appointments/list/ReminderList';
+import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
+
+/** The backend accepts every request and answers none, as behind a mast that is overrun. */
+const company = await companyForTests();
+const ids = { customer: '', lead: '', trip: '' };
+
+beforeEach(async () => {
+  for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  await signInOnPhone(company, people.wangLei);
+  const phone = company.as(people.wangLei);
+  ids.customer = (await phone.get('/api/v1/customers')).data.customers[0].id;
+  ids.lead = (await phone.get('/api/v1/leads')).data.list[0].id;
+  await phone.post(`/api/v1/leads/${ids.lead}/followups`, { type: 'call', content: '已报价' });
+  await phone.post('/api/v1/photo-records', { id: 'photo_a', timestamp: new Date().toISOString() });
+  const trip = { record_date: '2026-03-04', vehicle_type: 'oil', mileage: 8 };
+  ids.trip = (await phone.post('/api/v1/fuel-cost/records', trip)).data.id;
+});
+
+interface Opened {
+  isShown(): boolean;
+  /** It says that it has nothing to show. */
+  hasFailed(): boolean;
+}
+
+/** What a screen waits for before it shows anything. */
+function waiting(reading: Promise<unknown>): Opened {
+  let outcome: 'shown' | 'failed' | null = null;
+  reading.then(
+    (found) => (outcome = found ? 'shown' : 'failed'),
+    () => (outcome = 'failed'),
+  );
+  return { isShown: () => outcome === 'shown', hasFailed: () => outcome === 'failed' };
+}
+
+const screens: Record<string, () => Opened> = {
+  'the customer list': () => {
+    const list = new CustomerList();
+    void list.handleFocus();
+    return { isShown: () => list.current().rows.length > 0, hasFailed: () => list.current().hasFailed };
+  },
+  'a customer': () => {
+    const detail = new CustomerDetail({ id: ids.customer }, {} as AlertOperations);
+    void detail.load();
+    const state = detail.current;
+    return {
+      isShown: () => !state().isLoading && state().customer !== null && state().visits !== null,
+      hasFailed: () => !state().isLoading && !state().customer && !state().isReached,
+    };
+  },
+  "a customer's history": () => waiting(loadHistory(ids.customer)),
+  "a customer's form": () => waiting(loadCustomerData(ids.customer)),
+  'the customer map': () => {
+    const rows = new MapRows();
+    rows.setFocus(true);
+    void rows.loadMapContext();
+    const state = rows.current;
+    return {
+      isShown: () => !state().isLoading && state().mapCustomers.length > 0,
+      hasFailed: () => !state().isLoading && state().mapCustomers.length === 0,
+    };
+  },
+  'the lead list': () => {
+    const list = new LeadList();
+    void list.handleFocus();
+    const state = list.current;
+    return {
+      isShown: () => state().rows.length > 0,
+      hasFailed: () => !state().isLoading && !state().isWhole && state().leads.length === 0,
+    };
+  },
+  'a lead': () => waiting(findLead(ids.lead)),
+  "a lead's form": () => {
+    const edit = new LeadEdit(ids.lead);
+    void edit.load();
+    const state = edit.current;
+    return {
+      isShown: () => !state().isLoading && Boolean(state().form.name),
+      hasFailed: () => !state().isLoading && !state().form.name,
+    };
+  },
+  "a lead's follow-ups": () => waiting(loadLeadFollowups(ids.lead)),
+  'the reminders': () => {
+    const list = new ReminderList();
+    void list.loadUserAndFilter();
+    return {
+      isShown: () => Boolean(list.current().rows?.length),
+      hasFailed: () => !list.current().isLoading && !list.current().rows,
+    };
+  },
+  'the driving costs': () => {
+    const list = new TripList();
+    void list.load();
+    return {
+      isShown: () => Boolean(list.current().records?.length),
+      hasFailed: () => !list.current().isLoading && !list.current().records,
+    };
+  },
+  'a trip': () => {
+    const detail = new TripDetail(ids.trip, false);
+    void detail.load();
+    return {
+      isShown: () => detail.current().record !== null,
+      hasFailed: () => !detail.current().isLoading && !detail.current().isWhole,
+    };
+  },
+  'the photos': () => {
+    const list = new PhotoList();
+    void list.refresh();
+    return {
+      isShown: () => !list.current().isLoading && list.current().records.length > 0,
+      hasFailed: () => list.current().hasFailed,
+    };
+  },
+};
+
+const STEP_MS = 20;
+
+/** On the test's own clock, to a step: after how many milliseconds it is so. */
+async function timeUntil(isSo: () => boolean): Promise<number> {
+  const began = Date.now();
+  for (;;) {
+    // What needs no time on that clock still takes its turns, as storage does.
+    for (let turn = 0; turn < 20; turn++) await new Promise((resolve) => setImmediate(resolve));
+    const time = Date.now() - began;
+    if (isSo() || time > 30_000) return time - STEP_MS;
+    await vi.advanceTimersByTimeAsync(STEP_MS);
+  }
+}
+
+it.each(Object.entries(screens))('%s shows within a second, or fails within twenty', async (_, open) => {
+  const known = open();
+  await eventually(() => expect(known.isShown()).toBe(true));
+  const release = company.faults.hold(/./);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  try {
+    expect(await timeUntil(open().isShown)).toBeLessThanOrEqual(1_000);
+    resetMemoryCaches();
+    const nothingKnown = open();
+    expect(await timeUntil(nothingKnown.hasFailed)).toBeLessThanOrEqual(20_000);
+  } finally {
+    vi.useRealTimers();
+    release();
+  }
+});
