@@ -10,6 +10,7 @@ import {
   useSafeSearchParams,
   useSignInTakeover,
 } from '@/core/navigation/safeRouter';
+import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
 import { OfflineStatusBar } from '@/records/older/OfflineStatusBar';
 import { resolvePhotoUri } from '@/records/photos';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
@@ -33,7 +34,7 @@ export function CustomerCreatePage() {
 function CreatePage({ params }: { params: Partial<FormParams> }) {
   const [view] = useState(() => new FormView());
   const session = useSession(params, view);
-  const { phase } = useWatched(session);
+  const { phase, isReached } = useWatched(session);
   const isReady = phase === 'ready';
   const isSaving = phase === 'saving';
 
@@ -50,6 +51,7 @@ function CreatePage({ params }: { params: Partial<FormParams> }) {
         <ScrollView ref={(scroller) => view.setScroller(scroller)} contentContainerStyle={styles.fill}>
           <View ref={(content) => view.setContent(content)} collapsable={false} style={styles.content}>
             {phase === 'loading' && <Loading text="加载客户信息..." />}
+            {phase === 'unread' && <LoadFailure onRetry={session.load} />}
             {phase === 'missing' && (
               <EmptyState
                 icon="building"
@@ -57,8 +59,11 @@ function CreatePage({ params }: { params: Partial<FormParams> }) {
                 action={{ label: '重新加载', onPress: session.load }}
               />
             )}
-            {phase !== 'loading' && phase !== 'missing' && (
-              <FormSections photoFallback={resolvePhotoUri(params.photoFallbackUri)} />
+            {!['loading', 'unread', 'missing'].includes(phase) && (
+              <>
+                {!isReached && <HeldBanner inset onRetry={session.refresh} />}
+                <FormSections photoFallback={resolvePhotoUri(params.photoFallbackUri)} />
+              </>
             )}
           </View>
         </ScrollView>

@@ -1,3 +1,4 @@
+import { NoAnswerError } from '@/core/backend/apiClient';
 import { delay } from '@/core/lib/async';
 import { toLocalDateKey } from '@/core/lib/dateKeys';
 import { reasonOf } from '@/core/lib/errors';
@@ -57,10 +58,11 @@ export interface FormScreen {
 }
 
 /**
- * *missing*: the customer to edit could not be read, and must not be written over. *asking*: the new customer is stored,
+ * *unread*: the backend does not answer, and nothing is known of what the form is about. *missing*: the customer to edit could not be read, and must not be written over. *asking*: the new customer is stored,
  * and the user decides whether it is to stay.
  */
-export type FormPhase = 'loading' | 'missing' | 'ready' | 'saving' | 'asking' | 'drafting' | 'saved';
+export type FormPhase =
+  'loading' | 'unread' | 'missing' | 'ready' | 'saving' | 'asking' | 'drafting' | 'saved';
 
 /** The closing message is seen for a moment before the form goes. */
 const LEAVE_AFTER_MS = 1000;
@@ -68,8 +70,14 @@ const LEAVE_AFTER_MS = 1000;
 const isFilled = ({ shopSignName, companyName, contactName, phone }: CustomerForm): boolean =>
   [shopSignName, companyName, contactName, phone].some((text) => text.trim() !== '');
 
+interface FormState {
+  phase: FormPhase;
+  /** False while the form shows the customer only as it was read before. */
+  isReached: boolean;
+}
+
 /** One opened customer form, from the loading to the save: one work at a time, and none after a save. */
-export class FormSession extends Watched<{ phase: FormPhase }> {
+export class FormSession extends Watched<FormState> {
   readonly fields: FormFields;
   private edited: EditedCustomer | null = null;
   private origin: FormOrigin;
@@ -82,7 +90,7 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
     private readonly params: Partial<FormParams>,
     private readonly screen: FormScreen,
   ) {
-    super({ phase: params.editId || params.convertFrom ? 'loading' : 'ready' });
+    super({ phase: params.editId || params.convertFrom ? 'loading' : 'ready', isReached: true });
     this.fields = new FormFields(startOf(params));
     this.origin = { photoRecordId: params.photoRecordId };
   }
@@ -95,19 +103,24 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
     const { editId, convertFrom } = this.params;
     if (!editId && !convertFrom) return;
     this.change({ phase: 'loading' });
-    const failure = editId ? await this.loadCustomer(editId) : await this.loadLead(convertFrom!);
-    this.change({ phase: failure && editId ? 'missing' : 'ready' });
-    if (failure && this.screen.isShown()) void this.screen.alert.showError('错误', failure);
+    try {
+      const failure = editId ? await this.loadCustomer(editId) : await this.loadLead(convertFrom!);
+      this.change({ phase: failure && editId ? 'missing' : 'ready' });
+      if (failure && this.screen.isShown()) void this.screen.alert.showError('错误', failure);
+    } catch {
+      this.change({ phase: 'unread' });
+    }
   };
 
   /** Something newer may have come for the open form: it fills what the user has left alone. */
   readonly refresh = async (): Promise<void> => {
+    if (this.phase === 'unread') return this.load();
     const { editId } = this.params;
-    const opened = editId && this.phase === 'ready' ? await loadCustomerData(editId) : null;
+    const opened = editId && this.phase === 'ready' ? await loadCustomerData(editId).catch(() => null) : null;
     if (opened && this.phase === 'ready') this.fill(opened);
   };
 
-  /** Answers why it could not be loaded. */
+  /** Answers why it could not be loaded; fails without an answer of the backend. */
   private async loadCustomer(id: string): Promise<string | null> {
     try {
       const opened = await loadCustomerData(id);
@@ -116,6 +129,7 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
       return null;
     } catch (error) {
       console.error('加载客户数据失败:', error);
+      if (error instanceof NoAnswerError) throw error;
       return '加载客户数据失败';
     }
   }
@@ -129,11 +143,13 @@ export class FormSession extends Watched<{ phase: FormPhase }> {
       return null;
     } catch (error) {
       console.error('[ConvertFrom] load error:', error);
+      if (error instanceof NoAnswerError) throw error;
       return '加载线索数据失败';
     }
   }
 
-  private fill({ form, edited, origin }: OpenedCustomer): void {
+  private fill({ form, edited, origin, isReached }: OpenedCustomer): void {
+    this.change({ isReached });
     const { fields } = this;
     // A note that was added to the former visits still stands behind those.
     const history = 'content' in fields.entered ? this.edited?.history : undefined;

@@ -1,10 +1,11 @@
+import { NoAnswerError } from '@/core/backend/apiClient';
 import { type ListChange, withListChange } from '@/records/base/changes';
 import { storedRemark } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import type { Customer, CustomerFile } from '@/records/base/types';
 import { getLocalVisits, storedCustomers } from '@/records/customers';
 import { getCustomerBills, getCustomerContracts } from '@/records/files/customerFiles';
-import { getLocalOutcallCustomer } from '@/records/leads';
+import { readLead } from '@/records/leads';
 
 import { type CustomerForm, newCustomerForm } from './customerFormState';
 import { entryKey } from './FormFields';
@@ -55,6 +56,8 @@ export interface DraftRest extends FormOrigin {
 }
 
 export interface OpenedCustomer {
+  /** False while the backend has not answered: then it is the customer as it was read before. */
+  isReached: boolean;
   form: CustomerForm;
   edited: EditedCustomer;
   origin: FormOrigin;
@@ -78,15 +81,12 @@ async function readOr<Value>(work: Promise<Value>, otherwise: Value, failure: st
 const isNewDraft = (customer: Customer): boolean =>
   isDraft(customer) && customer.id.startsWith('draft_') && !customer.draft_of && !customer.last_edited_at;
 
-/** Null when there is no such customer, or when it cannot be had now. */
+/** Null when there is no such customer; fails when only the backend could tell, and does not. */
 export async function loadCustomerData(id: string): Promise<OpenedCustomer | null> {
   // Asked side by side, so that all have the same second.
   void Promise.allSettled([getCustomerBills(id), getCustomerContracts(id), getLocalVisits(id)]);
-  const customer = await readOr(
-    storedCustomers.getLocalCustomerById(id),
-    null,
-    '[CustomerEdit] getLocalCustomerById failed',
-  );
+  const { customer, isReached } = await storedCustomers.readCustomer(id);
+  if (!customer && !isReached) throw new NoAnswerError();
   if (!customer) return null;
 
   // Visits and files belong to the customer itself, not to the draft of its changes.
@@ -111,6 +111,7 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
     ...added,
   ];
   return {
+    isReached,
     form: {
       ...form,
       content: remark || history,
@@ -140,8 +141,9 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
   };
 }
 
-/** Null when there is no such lead. */
+/** The same for a lead that becomes a customer. */
 export async function loadConvertSource(id: string): Promise<CustomerForm | null> {
-  const lead = await getLocalOutcallCustomer(id);
+  const { lead, isReached } = await readLead(id);
+  if (!lead && !isReached) throw new NoAnswerError();
   return lead && { ...newCustomerForm(), ...formFromLead(lead) };
 }

@@ -5,6 +5,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeSearchParams, useSignInTakeover } from '@/core/navigation/safeRouter';
+import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   Banner,
@@ -66,9 +67,11 @@ function VisitPage({ params }: { params: Partial<VisitParams> }) {
         {session.mode === 'new' && !state.isLoading && !state.isCustomerClosed && (
           <Banner icon={null} text="全新拜访记录 · 内容为空，保存后新增一条，不会改动原有记录" />
         )}
+        {!state.isReached && state.customer && <HeldBanner onRetry={session.load} />}
         <ScrollView ref={(scroller) => view.setScroller(scroller)}>
           {state.isLoading && <Loading />}
-          {isMissing && (
+          {isMissing && !state.isReached && <LoadFailure onRetry={session.load} />}
+          {isMissing && state.isReached && (
             <EmptyState
               icon="clipboard-list"
               title="跟进记录加载失败"

@@ -6,7 +6,7 @@ import { reverseGeocode } from '@/features/maps';
 import { resolveOperatorName } from '@/records/base/operatorNames';
 import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer, Visit } from '@/records/base/types';
-import { getLocalVisits, isCustomerGone, storedCustomers } from '@/records/customers';
+import { isCustomerGone, readShownVisits, storedCustomers } from '@/records/customers';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 import { showToast } from '@/ui/feedback/toast';
 
@@ -47,6 +47,8 @@ export interface VisitState {
   customer: FollowupCustomerSummary | null;
   /** It is deleted, or the account may see it on the map alone: trying again would not help. */
   isCustomerClosed: boolean;
+  /** False while the backend has not answered: then the form is filled with what was read before. */
+  isReached: boolean;
   /** Nothing of the form is shown yet. */
   isLoading: boolean;
   /** The visit that is shown or edited is still looked for. */
@@ -79,6 +81,7 @@ export class VisitSession extends Watched<VisitState> {
     super({
       customer: null,
       isCustomerClosed: false,
+      isReached: true,
       isLoading: true,
       isVisitLoading: mode !== 'new',
       isVisitMissing: false,
@@ -121,8 +124,9 @@ export class VisitSession extends Watched<VisitState> {
     const isNewest = this.loads.start();
     this.fields.change(await takeInterrupted(this.params));
     const isStored = this.mode !== 'new';
-    const visitsRead = isStored ? readOr(getLocalVisits(id), []) : [];
-    const customer = await readOr(storedCustomers.getLocalCustomer(id), null);
+    const visitsRead = isStored ? readOr(readShownVisits(id), { visits: [], isWhole: false }) : null;
+    const nobody = { customer: null, isReached: false };
+    const { customer, isReached } = await readOr(storedCustomers.readCustomer(id), nobody);
     if (!isNewest()) return;
     if (customer) {
       const shown = withoutSealed(customer);
@@ -131,15 +135,15 @@ export class VisitSession extends Watched<VisitState> {
       this.fillPlace(shown, false);
       this.change({ customer: summaryOf(shown), isCustomerClosed: false });
     }
-    this.change({ isLoading: false });
-    if (!this.current().customer) {
-      const isCustomerClosed = await isCustomerGone(id).catch(() => false);
-      if (isNewest()) this.change({ isCustomerClosed });
+    this.change({ isReached, isLoading: false });
+    if (!customer && isReached && (await isCustomerGone(id).catch(() => false)) && isNewest()) {
+      this.change({ customer: null, isCustomerClosed: true });
     }
-    if (!isStored) return;
+    if (!visitsRead) return;
 
-    const visits = await visitsRead;
+    const { visits, isWhole } = await visitsRead;
     if (!isNewest()) return;
+    this.change({ isReached: isReached && isWhole });
     const visit = visits.find((one) => String(one.id) === visitId);
     if (visit) {
       const { visitDate, ...fields } = fieldsFromVisit(visit, customer);

@@ -55,27 +55,36 @@ async function placeLead(id: string, form: LeadForm): Promise<void> {
   await updateLocalOutcallCustomer(id, { latitude: found.lat, longitude: found.lng });
 }
 
+interface LeadEditState {
+  form: LeadForm;
+  /** Without it a save would blank what the form has never seen. */
+  hasLead: boolean;
+  /** False while the backend has not answered: then the form has the lead as it was read before, or not at all. */
+  isReached: boolean;
+  isLoading: boolean;
+  isSaving: boolean;
+}
+
 /** The form that changes one lead. */
-export class LeadEdit extends Watched<{ form: LeadForm; isLoading: boolean; isSaving: boolean }> {
+export class LeadEdit extends Watched<LeadEditState> {
   private readonly loads = newestLoad();
   /** The form as it was filled in last. */
   private untouched: LeadForm = {};
-  /** Without it a save would blank what the form has never seen. */
-  private hasLead = false;
   /** Ends when the address of the last save has its place. */
   placed = Promise.resolve();
 
   constructor(private readonly id: string) {
-    super({ form: {}, isLoading: true, isSaving: false });
+    super({ form: {}, hasLead: false, isReached: true, isLoading: true, isSaving: false });
   }
 
   /** Runs again when something newer may have come: what the user has changed stays. */
   async load(): Promise<void> {
     const isNewest = this.loads.start();
+    this.change({ isLoading: !this.current().hasLead });
     try {
-      const lead = this.id ? (await readLead(this.id)).lead : null;
+      const { lead, isReached } = this.id ? await readLead(this.id) : { lead: null, isReached: true };
+      if (isNewest()) this.change({ isReached });
       if (lead && isNewest()) {
-        this.hasLead = true;
         const electricity_usage = normalizeElectricityUsage(lead.electricity_usage);
         const stored = { ...lead, name: leadName(lead), electricity_usage };
         const { form, untouched } = refilled(
@@ -83,7 +92,7 @@ export class LeadEdit extends Watched<{ form: LeadForm; isLoading: boolean; isSa
           stored,
         );
         this.untouched = untouched;
-        this.change({ form });
+        this.change({ form, hasLead: true });
       }
     } catch (error) {
       console.error('Failed to fetch outcall customer:', error);
@@ -102,7 +111,7 @@ export class LeadEdit extends Watched<{ form: LeadForm; isLoading: boolean; isSa
     }
     this.change({ isSaving: true });
     try {
-      if (!this.hasLead) throw new Error('the lead was not read');
+      if (!this.current().hasLead) throw new Error('the lead was not read');
       const changes = changedFields(written(form), written(this.untouched), LEAD_FIELDS_TOGETHER);
       const saved = await updateLocalOutcallCustomer(this.id, changes);
       this.placed = placeLead(this.id, form).catch((error: unknown) =>

@@ -5,9 +5,10 @@ import { useWatched } from '@/core/lib/Watched';
 import { goCustomerList } from '@/core/navigation/customerListRoute';
 import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
+import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
 import { savedText } from '@/records/queue';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
-import { Loading, Screen, ScreenHeader, Section, space, TextField } from '@/ui';
+import { EmptyState, Loading, Screen, ScreenHeader, Section, space, TextField } from '@/ui';
 
 import {
   LeadPhoneField,
@@ -28,7 +29,7 @@ export function OutcallCustomerEditPage() {
 function EditPage({ id }: { id: string }) {
   const router = useSafeRouter();
   const [edit] = useState(() => new LeadEdit(id));
-  const { form, isLoading, isSaving } = useWatched(edit);
+  const { form, hasLead, isReached, isLoading, isSaving } = useWatched(edit);
 
   const back = () => {
     if (router.canGoBack()) router.back();
@@ -50,10 +51,19 @@ function EditPage({ id }: { id: string }) {
       <ScreenHeader
         title="编辑线索客户"
         onBack={back}
-        actions={[{ label: '保存', onPress: save, disabled: isLoading, busy: isSaving }]}
+        actions={[{ label: '保存', onPress: save, disabled: !hasLead, busy: isSaving }]}
       />
       <ScrollView contentContainerStyle={styles.page}>
-        {isLoading ? <Loading /> : <Fields form={form} onChange={edit.edit} />}
+        {hasLead && !isReached && <HeldBanner inset onRetry={() => edit.load()} />}
+        {hasLead ? (
+          <Fields form={form} onChange={edit.edit} />
+        ) : isLoading ? (
+          <Loading />
+        ) : isReached ? (
+          <EmptyState icon="triangle-exclamation" title="未找到该客户" />
+        ) : (
+          <LoadFailure onRetry={() => edit.load()} />
+        )}
       </ScrollView>
     </Screen>
   );
@@ -133,7 +143,7 @@ function Fields({ form, onChange }: { form: LeadForm; onChange: (changes: LeadFo
 }
 
 const styles = StyleSheet.create({
-  page: { flexGrow: 1, padding: space.l },
+  page: { flexGrow: 1, gap: space.m, padding: space.l },
   fields: { gap: space.m, paddingVertical: space.s },
   pair: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.s, rowGap: space.m },
   half: { flexGrow: 1, flexBasis: 120, minWidth: 0 },
