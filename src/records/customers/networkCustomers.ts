@@ -119,8 +119,9 @@ export async function findNetCustomer(id: string, sight: Sight = {}): Promise<Cu
     return customer;
   } catch (error) {
     if (!isRefusal(error) || error.status !== 404) throw error;
-    if (!sight.map) answeredCustomers.noteGone([id]);
-    else noteGone([id]);
+    // The lists of this moment still have it.
+    if (answeredCustomers.find(id)) clearNetCustomersCache();
+    (sight.map ? noteGone : answeredCustomers.noteGone)([id]);
     return null;
   }
 }

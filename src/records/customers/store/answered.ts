@@ -11,9 +11,9 @@ export function noteGone(ids: readonly string[]): void {
   answeredOnMap.noteGone(ids);
 }
 
-/** Null for one that is gone, or that the backend has not spoken of. */
-export const answeredCustomer = (id: string): Customer | null =>
-  answeredCustomers.find(id) ?? answeredOnMap.find(id) ?? null;
+/** Null for one that is gone, or that the backend has not spoken of. `map` also knows those that only the map may show. */
+export const answeredCustomer = (id: string, { map }: { map?: string } = {}): Customer | null =>
+  answeredCustomers.find(id) ?? (map ? answeredOnMap.find(id) : null) ?? null;
 
 /** Null when nothing is known. To the map its own customers are as the lists know them. */
 export function allAnswered({ map }: { map?: string } = {}): readonly Customer[] | null {

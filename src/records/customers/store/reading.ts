@@ -127,7 +127,9 @@ export async function readCustomer(
     `customers ${present} ${sight.map ?? ''}`,
     () => findNetCustomer(present, sight),
     async () =>
-      answeredCustomer(present) ?? (await keptWithChanges()).find((kept) => kept.id === present) ?? null,
+      answeredCustomer(present, sight) ??
+      (await keptWithChanges()).find((kept) => kept.id === present) ??
+      null,
     { waits },
   ).catch((error: unknown) => {
     console.warn('[readCustomer] backend not reached:', error);

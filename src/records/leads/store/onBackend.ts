@@ -73,6 +73,8 @@ export async function getNetLead(id: string): Promise<Lead | null> {
   }
   if (envelope.code !== 403 && envelope.code !== 404)
     throw new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status);
+  // The lists of this moment still have it.
+  if (answeredLeads.find(id)) clearNetLeadsCache();
   noteGone([id]);
   return null;
 }
