@@ -1,7 +1,7 @@
 import { isInWindow } from '@/core/lib/dayWindows';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { firstFilled, lookUp } from '@/records/base/fields';
-import { answerOrHeld } from '@/records/base/lateAnswers';
+import { answerOrLast } from '@/records/base/lastAnswers';
 import { normalizeOperatorName } from '@/records/base/operatorNames';
 import { dayOf, timeOf } from '@/records/base/times';
 import {
@@ -155,7 +155,7 @@ export async function loadHistory(): Promise<History> {
     loadUserMapping(isNetwork),
     readShownLog({ withChanges: true }),
     getDeletedRecords(),
-    isNetwork ? answerOrHeld('fuel trip changes', readNetHistory) : null,
+    isNetwork ? answerOrLast('fuel trip changes', readNetHistory) : null,
   ]);
   const rank = ({ changed_at }: FuelHistoryItem) =>
     Number.isNaN(changed_at) ? Number.MIN_SAFE_INTEGER : changed_at;
