@@ -119,7 +119,7 @@ test('a customer that cannot be read is not written over', async ({ page, openAp
     .post('/api/v1/customers', { shopSignName: '喀喇昆仑宾馆' });
   company.faults.refuse(`GET /api/v1/customers/${data.id}`);
   await openApp({ signedInAs: people.wangLei, at: `/customer-create?editId=${data.id}` });
-  await expectMessage(page, '未找到该客户数据');
+  await expect(page.getByText('加载失败，请检查网络')).toBeVisible();
   for (const name of ['暂存', '保存'])
     await expect(page.getByRole('button', { name, exact: true })).toBeDisabled();
   await shot('form-missing');

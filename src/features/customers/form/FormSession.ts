@@ -58,8 +58,8 @@ export interface FormScreen {
 }
 
 /**
- * *unread*: the backend does not answer, and nothing is known of what the form is about. *missing*: the customer to edit could not be read, and must not be written over. *asking*: the new customer is stored,
- * and the user decides whether it is to stay.
+ * *unread*: the backend does not answer, and nothing is known of what the form is about. *missing*: there is no such
+ * customer. *asking*: the new customer is stored, and the user decides whether it is to stay.
  */
 export type FormPhase =
   'loading' | 'unread' | 'missing' | 'ready' | 'saving' | 'asking' | 'drafting' | 'saved';
