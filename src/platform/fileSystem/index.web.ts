@@ -97,9 +97,9 @@ export async function fileInfo(uri: string): Promise<FileInfo> {
 }
 
 export async function copyFile(from: string, to: string): Promise<void> {
-  const file = await blobOf(from);
-  await writeBlob(to, file);
-  if (to.startsWith(downloadsFolder)) offerDownload(file, fileNameOf(to));
+  await writeBlob(to, await blobOf(from));
+  // The browser goes on reading after this: what is offered is the copy, since the source may be removed at once.
+  if (to.startsWith(downloadsFolder)) offerDownload(await blobOf(to), fileNameOf(to));
 }
 
 /** Not every browser moves a file. Where one does, a backup needs no room for a second copy of itself. */
