@@ -37,11 +37,35 @@ it.each([
   const app = await phoneWith(count);
   const first: number[] = [];
   for (let run = 0; run < 5; run++) first.push(await openTab(app, cardsHave('13900')));
+  const searches: Figure[] = [];
+  // It goes through the list in its order: the last of these has nearly all of it decrypted.
+  for (const [what, place] of [
+    ['near the top', 0.05],
+    ['in the middle', 0.5],
+    ['near the end', 0.95],
+  ] as const) {
+    const keyword = `第 ${count * place} 酒店`;
+    await openTab(app, cardsHave('13900'));
+    const box = app.page.getByRole('searchbox');
+    const ms = await app.until(cardsHave(keyword, 1), async () => {
+      await box.fill(keyword);
+      await box.press('Enter');
+    });
+    searches.push({
+      what: `a search by name right after them, ${what}`,
+      ms: [ms],
+      limit: place > 0.5 ? undefined : limit,
+    });
+    await box.fill('');
+    await app.page.getByText(`共 ${count} 条记录`).waitFor();
+    await app.rest();
+  }
   const whole = await openTab(app, cardsHave('跟进记录', 20));
   await openTab(app, cardsHave('13900'));
   const rest = await app.longestTask(() => app.page.waitForTimeout(8000));
   printFigures(`Customer list opened, ${count} customers, processor ${SLOWER} times slower`, [
     { what: 'first rows, from the tap', ms: first, limit },
+    ...searches,
     { what: '20 rows with their visits, from the tap', ms: whole },
     { what: 'longest task while the rest is decrypted', ms: rest },
   ]);

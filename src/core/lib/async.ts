@@ -82,12 +82,16 @@ export function newestLoad(): { start(): () => boolean; stop(): void } {
 
 const LONGEST_STRETCH_MS = 25;
 
-/** For long work: awaited between its steps, it lets the screen have its turn before a finger feels the wait. */
-export function breather(): () => Promise<void> {
+/**
+ * For long work: awaited between its steps, it lets the screen have its turn before a finger feels the wait. Tells
+ * whether it did.
+ */
+export function breather(): () => Promise<boolean> {
   let began = Date.now();
   return async () => {
-    if (Date.now() - began <= LONGEST_STRETCH_MS) return;
+    if (Date.now() - began <= LONGEST_STRETCH_MS) return false;
     await delay(0);
     began = Date.now();
+    return true;
   };
 }

@@ -138,6 +138,26 @@ type KnownFields = Partial<Record<string, { plain: string; sealed: string }>>;
 
 export const fieldMemory = (): FieldMemory => new Map();
 
+const TAG_BYTES = 16;
+const lengthOf = (sealed: EncryptedField): number =>
+  (sealed.length - ENCRYPTED.length - 1) / 2 - NONCE_BYTES - TAG_BYTES;
+
+let askedAt = -Infinity;
+
+/**
+ * One field of a stored record, where the others are not needed. A text of fewer than `least` bytes cannot hold what is
+ * looked for, and is empty. Whole lists rest while somebody asks for such fields.
+ */
+export function openField(record: Fields, field: string, memory: FieldMemory, least = 0): unknown {
+  const sealed = record[field];
+  if (!isEncrypted(sealed)) return sealed;
+  if (lengthOf(sealed) < least) return '';
+  askedAt = Date.now();
+  const known = knownFields(memory, String(record.id));
+  if (known[field]?.sealed !== sealed) known[field] = { plain: decryptField(sealed), sealed };
+  return known[field].plain;
+}
+
 /** The very same record when there is nothing to change in it. */
 function turnRecord<Item>(record: Item, to: 'plain' | 'sealed', memory?: FieldMemory): Item {
   if (record === null || typeof record !== 'object') return record;
@@ -218,6 +238,8 @@ export function withoutPersonalData<Item extends Fields>(record: Item): Item {
 
 /** A phone needs seconds for thousands of records: the screen gets its turn before a finger feels the wait. */
 const LONGEST_STRETCH_MS = 25;
+/** Longer than whoever asks for single fields lets the screen have its turn. */
+const REST_MS = 50;
 /** The clock is asked after so many: a short list never waits for a timer. */
 const RECORDS_A_STEP = 10;
 
@@ -228,7 +250,8 @@ async function turnList<Item>(list: Item[], turn: (record: Item) => Item): Promi
   for (const record of list) {
     result.push(turn(record));
     if (result.length % RECORDS_A_STEP === 0 && Date.now() - began > LONGEST_STRETCH_MS) {
-      await delay(0);
+      do await delay(0);
+      while (Date.now() - askedAt < REST_MS);
       began = Date.now();
     }
   }

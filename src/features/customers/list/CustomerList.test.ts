@@ -60,7 +60,7 @@ describe('offline', () => {
     expect((await opened()).current().page).toBe(2);
   });
 
-  it('shows whole rows before the others are decrypted, and a search waits for all', async () => {
+  it('shows whole rows before the others are decrypted', async () => {
     await addLocalCustomers(
       Array.from({ length: 150 }, (_, index) => ({
         shop_sign_name: `客户${index}`,
@@ -79,11 +79,41 @@ describe('offline', () => {
     expect(await shown[0]!.isDecrypted).toBe(false);
     for (const { phones } of shown) expect(phones).toEqual(shown.at(-1)!.phones);
     expect(shown[0]!.phones.filter((phone) => /^139\d{8}$/.test(phone))).toHaveLength(20);
-
-    resetMemoryCaches();
-    await list.search('13900010149');
-    expect(names(list)).toEqual(['客户149']);
   });
+
+  it.each([{ keyword: '88' }, { route: '疏勒县' }])(
+    'shows what %o finds before all is decrypted',
+    async (filter) => {
+      await addLocalCustomers(
+        Array.from({ length: 4000 }, (_, index) => ({
+          shop_sign_name: `客户${index}`,
+          phone: `139000${10_000 + index}`,
+          address: index % 9 ? '解放北路' : '疏勒县解放北路',
+          remark: '年底到期',
+        })),
+      );
+      resetMemoryCaches();
+      const list = new CustomerList();
+      const shown: { rows: string[]; isSearching: boolean }[] = [];
+      list.subscribe(() => shown.push({ rows: names(list), isSearching: list.current().isSearching }));
+      const search = filter.keyword ? list.search(filter.keyword) : list.narrow(filter);
+      await eventually(() => expect(list.current()).toMatchObject({ isSearching: true, pages: 1 }));
+      const all = list.allMatchingIds();
+      await search;
+
+      const found = names(list);
+      expect(list.current().isSearching).toBe(false);
+      const early = shown.filter((state) => state.isSearching && state.rows.length > 0);
+      expect(early).not.toEqual([]);
+      for (const { rows } of early) expect(found.slice(0, rows.length)).toEqual(rows);
+      expect(await all).toEqual(list.matchingIds());
+
+      // As a list that is known finds them.
+      const { total } = list.current();
+      await list.refresh('quiet');
+      expect([names(list), list.current().total]).toEqual([found, total]);
+    },
+  );
 
   it('shows on return what was written meanwhile, with its newest visit', async () => {
     const [first, second] = await fill(2);

@@ -12,7 +12,7 @@ import { showToast } from '@/ui/feedback/toast';
 import { cardItemFrom, type CustomerCardItem, keepEqualRows } from './cards/cardItem';
 import { backendFilter } from './filters/backendFilter';
 import { type CustomerFilter, NO_FILTER } from './filters/filter';
-import { filterCustomers, needsPersonalData, needsVisits } from './filters/filterCustomers';
+import { filterCustomers, needsPersonalData, needsVisits, personalTest } from './filters/filterCustomers';
 import { readSavedPage, savePage, takeHandedFilter } from './filters/savedFilter';
 import { dropSearchesOfOthers } from './filters/searcher';
 import {
@@ -21,6 +21,7 @@ import {
   knownCustomers,
   type ListedCustomers,
   loadCustomers,
+  searchOutlines,
   showOutlines,
 } from './listedCustomers';
 
@@ -48,6 +49,8 @@ export interface CustomerListState {
   turns: number;
   /** Null while nothing is being loaded. */
   loading: LoadKind | null;
+  /** The customers are still being gone through: there may be more, and pages beyond this one. */
+  isSearching: boolean;
   /** Something was shown since the screen was opened. */
   isLoaded: boolean;
   /** False while the rows are only what the phone knows without the backend. */
@@ -61,6 +64,9 @@ interface Asker {
   people: CreatorFilter;
   viewer: Viewer;
 }
+
+const pageOf = (customers: readonly Customer[], page: number) =>
+  customers.slice((page - 1) * PAGE_SIZE, page * PAGE_SIZE);
 
 /** The customers of one screen: narrowed, in pages. Of several loads only the one started last shows its result. */
 export class CustomerList extends Watched<CustomerListState> {
@@ -86,6 +92,7 @@ export class CustomerList extends Watched<CustomerListState> {
       pages: 1,
       turns: 0,
       loading: null,
+      isSearching: false,
       isLoaded: false,
       isWhole: true,
       hasFailed: false,
@@ -100,6 +107,19 @@ export class CustomerList extends Watched<CustomerListState> {
 
   /** The ids of all customers that match, in the order of the list. */
   readonly matchingIds = (): string[] => this.matching.map(({ id }) => id).filter(Boolean);
+
+  /** The same once a search is through. */
+  readonly allMatchingIds = async (): Promise<string[]> => {
+    while (this.current().isSearching) await new Promise<void>(this.nextChange);
+    return this.matchingIds();
+  };
+
+  private readonly nextChange = (heard: () => void): void => {
+    const stop = this.subscribe(() => {
+      stop();
+      heard();
+    });
+  };
 
   /**
    * The screen is seen, for the first time or again: what was chosen elsewhere and what was written meanwhile shows.
@@ -230,13 +250,19 @@ export class CustomerList extends Watched<CustomerListState> {
       if (isForced) forgetCustomers();
       else if (known) this.show(known, asker, page, turns);
       if (known && isPresent(known, filters)) return;
-      if (!known && !isForced && !asker.viewer.isNetwork && !needsPersonalData(filter)) {
+      if (!known && !isForced && !asker.viewer.isNetwork) {
+        let search: Promise<void> | null = null;
         await showOutlines((list, hasVisits) => {
           if (!isNewest() || (!hasVisits && needsVisits(filter))) return;
           clearTimeout(spinner);
+          if (needsPersonalData(filter)) {
+            search ??= this.searchThrough(list, asker, page, turns, isNewest);
+            return;
+          }
           this.show(list, asker, page, turns);
           this.change({ loading: null });
         });
+        await search;
       }
       const loaded = await loadCustomers(asker.viewer.isNetwork, filters, (early) => {
         if (isNewest() && !this.current().isLoaded) this.show(early, asker, page, turns);
@@ -251,34 +277,78 @@ export class CustomerList extends Watched<CustomerListState> {
         showToast({ kind: 'error', title: '客户列表加载失败' });
     } finally {
       clearTimeout(spinner);
-      if (isNewest() && this.current().loading) this.change({ loading: null });
+      const { loading, isSearching } = this.current();
+      if (isNewest() && (loading || isSearching)) this.change({ loading: null, isSearching: false });
     }
   };
 
+  /** What fits comes in as it is found, a page of it, while the pager waits for the end. */
+  private async searchThrough(
+    list: ListedCustomers,
+    { people, viewer }: Asker,
+    wanted: number,
+    turns: number,
+    isNewest: () => boolean,
+  ): Promise<void> {
+    const { filter } = this.current();
+    const others = { ...filter, keyword: '', route: '' };
+    const customers = filterCustomers(list.customers, others, { people, viewer, visits: list.visits });
+    let shown = -1;
+    const found = await searchOutlines({ ...list, customers }, personalTest(filter), (soFar) => {
+      if (!isNewest() || knownCustomers(null)) return false;
+      const rows = pageOf(soFar, wanted);
+      // Beyond a full page only the count would change, which is not shown yet.
+      if (rows.length === shown) return true;
+      shown = rows.length;
+      this.present(soFar, rows, list, { page: 1, pages: 1, turns, isSearching: true, loading: null });
+      return true;
+    });
+    if (found && isNewest()) this.showPage(found, list, wanted, turns);
+  }
+
   /** The page, or the last one that has rows. */
   private show(list: ListedCustomers, { people, viewer }: Asker, wanted: number, turns: number): void {
-    const { filter, rows, turns: before } = this.current();
-    this.matching = filterCustomers(list.customers, filter, { people, viewer, visits: list.visits });
-    this.complete = list.complete;
-    const total = this.matching.length;
-    const pages = Math.max(1, Math.ceil(total / PAGE_SIZE));
+    const { filter } = this.current();
+    const matching = filterCustomers(list.customers, filter, { people, viewer, visits: list.visits });
+    this.showPage(matching, list, wanted, turns);
+  }
+
+  private showPage(
+    matching: readonly Customer[],
+    list: ListedCustomers,
+    wanted: number,
+    turns: number,
+  ): void {
+    const pages = Math.max(1, Math.ceil(matching.length / PAGE_SIZE));
     const page = Math.min(wanted, pages);
     this.wanted = page;
-    const shown = this.matching
-      .slice((page - 1) * PAGE_SIZE, page * PAGE_SIZE)
-      .map((customer) => cardItemFrom(list.complete?.(customer) ?? customer));
+    this.present(matching, pageOf(matching, page), list, { page, pages, turns, isSearching: false });
+    void savePage(page);
+  }
+
+  private present(
+    matching: readonly Customer[],
+    customers: readonly Customer[],
+    { complete, isWhole }: ListedCustomers,
+    {
+      turns,
+      ...state
+    }: Pick<CustomerListState, 'page' | 'pages' | 'turns' | 'isSearching'> & Partial<CustomerListState>,
+  ): void {
+    const { rows, turns: before } = this.current();
+    this.matching = matching;
+    this.complete = complete;
+    const shown = customers.map((customer) => cardItemFrom(complete?.(customer) ?? customer));
     const next = keepEqualRows(shown, rows);
     const isSame = next.length === rows.length && next.every((row, index) => row === rows[index]);
     this.change({
+      ...state,
       rows: isSame ? rows : next,
-      total,
-      page,
-      pages,
+      total: matching.length,
       turns: isSame ? before : turns,
       isLoaded: true,
-      isWhole: list.isWhole,
+      isWhole,
       hasFailed: false,
     });
-    void savePage(page);
   }
 }

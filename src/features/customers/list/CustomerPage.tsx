@@ -52,6 +52,9 @@ registerMemoryCache(() => scrolled.clear());
 /** The list needs a moment until it can be scrolled again. */
 const SCROLL_BACK_MS = 60;
 
+/** In place of a count that is still growing. */
+const SEARCHING = '搜索中…';
+
 /** The customers of either edition, as the first tab and above it. */
 export function CustomerPage() {
   const router = useSafeRouter();
@@ -60,7 +63,8 @@ export function CustomerPage() {
   const { justCameOnline } = useNetwork();
   const { showWarning } = useAlert();
   const [list] = useState(() => new CustomerList());
-  const { filter, rows, total, page, pages, turns, loading, isLoaded, isWhole, hasFailed } = useWatched(list);
+  const { filter, rows, total, page, pages, turns, loading, isSearching, isLoaded, isWhole, hasFailed } =
+    useWatched(list);
   const drawnRows = useRowsByAndBy(rows, turns, () => Boolean(scrolled.get(place)));
   const [isMoreOpen, setMoreOpen] = useState(false);
   const buttons = useListButtons(isFocused);
@@ -116,8 +120,11 @@ export function CustomerPage() {
 
   const handleRefresh = () => list.refresh('pull');
 
-  const found =
-    total > 0 ? `找到 ${total} 条 · 第 ${page}/${pages} 页` : '没有找到匹配的客户，换个关键词试试';
+  const found = isSearching
+    ? SEARCHING
+    : total > 0
+      ? `找到 ${total} 条 · 第 ${page}/${pages} 页`
+      : '没有找到匹配的客户，换个关键词试试';
   /** Else they are found in the batch bar, which needs a customer to be opened. */
   const fromFile = {
     action: { label: '导入', disabled: transfer.isBusy, onPress: transfer.handleImport },
@@ -208,7 +215,7 @@ export function CustomerPage() {
           ListEmptyComponent={
             hasFailed ? (
               <LoadFailure onRetry={handleRefresh} />
-            ) : !isLoaded ? (
+            ) : !isLoaded || isSearching ? (
               <Loading />
             ) : (
               <EmptyState
@@ -224,15 +231,16 @@ export function CustomerPage() {
               <Pager
                 page={page}
                 pages={pages}
-                onGo={(wanted) => void list.loadCustomerPage(wanted)}
-                total={`共 ${total} 条记录`}
+                onGo={(wanted) => void (isSearching || list.loadCustomerPage(wanted))}
+                total={isSearching ? SEARCHING : `共 ${total} 条记录`}
                 busy={loading !== null}
                 jump={{
                   placeholder: '页',
                   label: '前往',
                   onWrong: (typed) =>
-                    void showWarning(
-                      /^-?\d+/.test(typed) ? `页码超出范围（1-${pages}）` : '请输入有效的页码',
+                    void (
+                      isSearching ||
+                      showWarning(/^-?\d+/.test(typed) ? `页码超出范围（1-${pages}）` : '请输入有效的页码')
                     ),
                 }}
               />

@@ -1,3 +1,4 @@
+import { breather } from '@/core/lib/async';
 import { currentUser, olderUserInfo, userIn, userName } from '@/core/session/signedIn';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { sortCustomersByActivity } from '@/records/activity/activityOrder';
@@ -19,6 +20,7 @@ import {
 import { getOfflineCustomers } from '@/records/older/offlineCache';
 
 import { addFiguresGently } from './cards/visitFigures';
+import type { PersonalTest } from './filters/filterCustomers';
 
 /** The customers of the edition with the figures of their visits, in the order of the list. */
 export interface ListedCustomers {
@@ -34,6 +36,8 @@ export interface ListedCustomers {
   epoch: number;
   /** There while the customers lack their personal data: it gives that of one. */
   complete?: (customer: Customer) => Customer;
+  /** The same for a search; see `CustomerOutlines`. */
+  glance?: (customer: Customer, least?: number) => Customer;
 }
 
 /** How long a whole list of the backend serves. What is only on the phone changes through its stores alone. */
@@ -43,7 +47,7 @@ const WHOLE_LIST_MS = 30_000;
 let customerListCache: ListedCustomers | null = null;
 let narrowed: ListedCustomers | null = null;
 /** Serves from the start until all customers are decrypted. */
-let outlined: ListedCustomers | null = null;
+let outlined: Outlined | null = null;
 
 registerMemoryCache(() => {
   customerListCache = null;
@@ -113,19 +117,20 @@ export async function loadCustomers(
   return list;
 }
 
-/**
- * The offline edition's customers before they are decrypted, where that takes long: at once, and again with their
- * visits. Whatever fails here is told by the load that follows.
- */
-export async function showOutlines(show: (list: ListedCustomers, hasVisits: boolean) => void): Promise<void> {
-  const epoch = netListCacheEpoch();
-  if (outlined?.epoch === epoch) return show(outlined, true);
+interface Outlined {
+  list: ListedCustomers;
+  hasVisits: boolean;
+  /** Ends when it has them. */
+  counting: Promise<void>;
+}
+
+async function readOutlines(epoch: number): Promise<Outlined | null> {
   const [found, kept, creator] = await Promise.all([
     readCustomerOutlines().catch(() => null),
     getOfflineCustomers(),
     creatorName(),
   ]);
-  if (!found) return;
+  if (!found) return null;
   const customers = joined(found.outlines, kept, creator);
   const listed = (visits: readonly Visit[]): ListedCustomers => ({
     customers: sortCustomersByActivity(customers),
@@ -136,12 +141,53 @@ export async function showOutlines(show: (list: ListedCustomers, hasVisits: bool
     isWhole: true,
     epoch,
     complete: found.complete,
+    glance: found.glance,
   });
-  show(listed([]), false);
-  const visits = await getAllLocalVisitsCached();
-  await addFiguresGently(customers, visits);
-  outlined = listed(visits);
-  show(outlined, true);
+  const outlines = { list: listed([]), hasVisits: false };
+  const count = async () => {
+    const visits = await getAllLocalVisitsCached();
+    await addFiguresGently(customers, visits);
+    Object.assign(outlines, { list: listed(visits), hasVisits: true });
+  };
+  return Object.assign(outlines, { counting: count() });
+}
+
+/**
+ * The offline edition's customers before they are decrypted, where that takes long: at once, and again with their
+ * visits. Whatever fails here is told by the load that follows.
+ */
+export async function showOutlines(show: (list: ListedCustomers, hasVisits: boolean) => void): Promise<void> {
+  const epoch = netListCacheEpoch();
+  if (outlined?.list.epoch !== epoch) outlined = await readOutlines(epoch);
+  const present = outlined;
+  if (!present) return;
+  const isEarly = !present.hasVisits;
+  show(present.list, !isEarly);
+  if (!isEarly) return;
+  await present.counting;
+  show(present.list, true);
+}
+
+/** The clock is asked after so many. */
+const CUSTOMERS_A_STEP = 10;
+
+/**
+ * Goes through customers that are not decrypted yet, in their order. One that fits by what is stored in the clear is not
+ * decrypted for it. `onFound` gets all that fit so far, whenever the screen has its turn, and answers whether to go on;
+ * null when it does not.
+ */
+export async function searchOutlines(
+  { customers, glance = (customer) => customer }: ListedCustomers,
+  { fits, shortest }: PersonalTest,
+  onFound: (found: readonly Customer[]) => boolean,
+): Promise<Customer[] | null> {
+  const breathe = breather();
+  const found: Customer[] = [];
+  for (const [at, customer] of customers.entries()) {
+    if (fits(customer) || fits(glance(customer, shortest))) found.push(customer);
+    if (at % CUSTOMERS_A_STEP === 0 && (await breathe()) && !onFound(found)) return null;
+  }
+  return found;
 }
 
 function joined(found: readonly Customer[], kept: readonly Customer[], creator: string): Customer[] {

@@ -8,7 +8,10 @@ import {
   decryptList,
   decryptRecord,
   encryptList,
+  fieldMemory,
   hasPlainFields,
+  isEncrypted,
+  openField,
   PERSONAL_NAMES,
   preparePiiKey,
   withoutPersonalData,
@@ -44,7 +47,9 @@ let known: StoredList | null = null;
 /** When it was last sure to be what is stored. */
 let knownAt = -Infinity;
 let migrated = false;
-/** The stored rows of a list that is not decrypted yet. */
+/** What of a list that is not decrypted yet has been: whoever needs some of it first spares the rest the work. */
+const opening = fieldMemory();
+/** The stored rows of such a list. */
 let parsed: { text: string; rows: ReturnType<typeof parseRows> } | null = null;
 
 export function dropCustomersCopy(): void {
@@ -54,6 +59,7 @@ export function dropCustomersCopy(): void {
 registerMemoryCache(() => {
   known = null;
   parsed = null;
+  opening.clear();
   dropCustomersCopy();
 });
 
@@ -63,13 +69,15 @@ async function readList(): Promise<StoredList> {
   if (text === known?.text) return known;
   const list: StoredList = { text, customers: [], places: new Map(), plain: 0 };
   const rows = rowsOf(text);
-  list.customers = await decryptList(rows.map(({ row }) => row as Customer));
+  const sealed = rows.map(({ row }) => row as Customer);
+  list.customers = await decryptList(sealed, opening);
   rows.forEach(({ row, place }, index) => {
     if (hasPlainFields(row)) list.plain++;
     else if (place) list.places.set(list.customers[index]!, place);
   });
   known = list;
   parsed = null;
+  opening.clear();
   return list;
 }
 
@@ -161,6 +169,8 @@ export interface CustomerOutlines {
   outlines: Customer[];
   /** One of them with its personal data. */
   complete(outline: Customer): Customer;
+  /** The same for a search: a field is decrypted when it is read, unless it is shorter than `least` bytes. */
+  glance(outline: Customer, least?: number): Customer;
 }
 
 /** So few are decrypted sooner than the screen is drawn twice. */
@@ -180,8 +190,19 @@ export async function readCustomerOutlines(): Promise<CustomerOutlines | null> {
   return {
     outlines: [...stored.keys()],
     complete(outline) {
-      const whole = withoutSealed(decryptRecord(stored.get(outline) ?? outline));
+      const whole = withoutSealed(decryptRecord(stored.get(outline) ?? outline, opening));
       return { ...outline, ...Object.fromEntries(PERSONAL_NAMES.map((field) => [field, whole[field]])) };
+    },
+    glance(outline, least) {
+      const row = stored.get(outline);
+      if (!row) return outline;
+      const readable = (field: string) => {
+        const value = openField(row, field, opening, least);
+        return isEncrypted(value) ? '' : value;
+      };
+      return new Proxy(outline, {
+        get: (clear, field) => clear[field as string] ?? readable(field as string),
+      });
     },
   };
 }

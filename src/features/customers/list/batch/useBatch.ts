@@ -89,11 +89,12 @@ export function useBatch(list: CustomerList, runDelete: RunDelete) {
     handleExitBatchMode,
     toggle: (id: string) =>
       setSelection((present) => toggleCustomer(present, id, idsOf(list.current().rows), list.matchingIds())),
-    handleSelectAll: () =>
-      setSelection((present) => {
-        const all = list.matchingIds();
-        return toggleMany(present, 'hasAll', all.length > 0 ? all : idsOf(list.current().rows));
-      }),
+    handleSelectAll: async () => {
+      const all = await list.allMatchingIds();
+      setSelection((present) =>
+        toggleMany(present, 'hasAll', all.length > 0 ? all : idsOf(list.current().rows)),
+      );
+    },
     handleSelectCurrentPage: () =>
       setSelection((present) => toggleMany(present, 'hasPage', idsOf(list.current().rows))),
     handleBatchCopy,

@@ -60,6 +60,23 @@ function visitCountTest(visitCount: string): Test | null {
 export const needsPersonalData = ({ keyword, route }: CustomerFilter): boolean =>
   Boolean(keyword.trim() || route);
 
+export interface PersonalTest {
+  fits: Test;
+  /** No shorter text can make a difference, in bytes. */
+  shortest: number;
+}
+
+/** The filters that look at personal data, too. */
+export function personalTest({ keyword, route }: CustomerFilter): PersonalTest {
+  const isThere = route ? regionTest(route) : null;
+  const wanted = keyword.trim();
+  return {
+    fits: (customer) =>
+      (!wanted || matchesCustomerKeyword(customer, wanted)) && (!isThere || isThere(customer)),
+    shortest: isThere ? 0 : new TextEncoder().encode(wanted).length,
+  };
+}
+
 export const needsVisits = ({ visitType, time, visitCount, visitNote }: CustomerFilter): boolean =>
   Boolean(visitType || time || visitCount || visitNote);
 
@@ -77,14 +94,13 @@ export function filterCustomers(
   filter: CustomerFilter,
   { people, viewer, visits }: FilterContext,
 ): readonly Customer[] {
-  const { keyword, status, route, businessType, time, renewalStatus, contractProgress } = filter;
+  const { status, businessType, time, renewalStatus, contractProgress } = filter;
   const { contractExpiry, renewalDate, visitNote } = filter;
   const expiry = expiryWindow(contractExpiry);
   const renewal = renewalWindow(renewalDate);
   const tests: (Test | null | '' | false)[] = [
-    keyword.trim() && ((customer) => matchesCustomerKeyword(customer, keyword)),
+    needsPersonalData(filter) && personalTest(filter).fits,
     status && ((customer) => (customer.status || '待跟进') === status),
-    route && regionTest(route),
     businessType &&
       ((customer) =>
         (firstFilled(customer, 'business_type', 'businessType') ?? UNCLASSIFIED) === businessType),
