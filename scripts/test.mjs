@@ -3,7 +3,6 @@ import fs from 'node:fs';
 
 import { findChromium } from './lib/chromium.mjs';
 import { checkPhoneCompiler } from './lib/phoneCompiler.mjs';
-import { checkPhoneLoops } from './lib/phoneLoops.mjs';
 import { ensurePackages, ensureWebBuild, inProject, run, tool } from './lib/project.mjs';
 
 const reports = inProject('node_modules', '.cache', 'tests');
@@ -67,6 +66,12 @@ const roads = () =>
     ({ stats }) => ({ passed: stats.expected + stats.flaky, failed: stats.unexpected }),
   );
 
+/** Reads the bundle with a package: a machine of its own has none before they are installed. */
+async function phoneLoops() {
+  const { checkPhoneLoops } = await import('./lib/phoneLoops.mjs');
+  return checkPhoneLoops();
+}
+
 /** A machine of its own gets a browser and Chinese type; elsewhere the user is told. */
 async function ensureChromium() {
   if (findChromium()) return;
@@ -105,7 +110,7 @@ await Promise.all([
         quietly('expo', ['export', '-p', 'android', '--output-dir', `${reports}/android`], { CI: '1' }),
       ),
     )
-    .then(() => step('phone loops', checkPhoneLoops))
+    .then(() => step('phone loops', phoneLoops))
     .then(() => step('phone roads', phoneRoads)),
   Promise.all([webBuild, browser, logic]).then(async ([isBuilt, hasBrowser]) => {
     if (isBuilt && hasBrowser) await step('browser roads', roads);
