@@ -2,7 +2,7 @@ import { delay, inTurn, mapInPool } from '@/core/lib/async';
 import { messageOf } from '@/core/lib/errors';
 import { getAppMode } from '@/core/session/connectionMode';
 import { isRefusal, isUnanswered } from '@/records/base/requests';
-import { refuseSealedText } from '@/records/base/sealedText';
+import { refuseSealedText, SealedTextError, withoutSealed } from '@/records/base/sealedText';
 
 import { kindOf } from './parts';
 import { followIds, inRecordTurn, presentId, recordIdsRead } from './recordIds';
@@ -112,7 +112,7 @@ async function sendPart(store: SaveStore, save: Save, part: Part, account: Accou
     const onlooker = onlookers.get(save.key);
     if (onlooker) onlooker.error = error;
     if (error instanceof SomebodyElseError) return 'silent';
-    if (isRefusal(error)) {
+    if (isRefusal(error) || (error instanceof SealedTextError && error.isFinal)) {
       await refuse(store, save, part, error, onlooker);
       return 'done';
     }
@@ -156,7 +156,7 @@ async function refuse(store: SaveStore, save: Save, part: Part, error: Error, on
       return;
     }
   }
-  if (isWanted) (news ??= []).push({ name: save.name ?? '未命名', reason });
+  if (isWanted) (news ??= []).push({ name: withoutSealed(save).name || '未命名', reason });
 }
 
 /** Sends what waits for one record, its texts or its files, one request at a time. */

@@ -177,6 +177,23 @@ it('a customer deleted by a colleague: what waits for it is told once, can be re
   expect(await waiting()).toEqual([]);
 });
 
+it('what no key opens any more counts as refused, and is read nowhere', async () => {
+  await company.offline();
+  const { id } = await addLocalCustomer({ shop_sign_name: name, phone: '13800138000' });
+  await addLocalVisit(id, { content: '初访' });
+  const stored = storedEntries.get('pending_customer_ops')!;
+  storedEntries.set('pending_customer_ops', stored.replaceAll(/enc:v1:\w{4}/g, 'enc:v1:0000'));
+  expect(await getLocalCustomer(id)).toMatchObject({ phone: '' });
+  expect(await getLocalVisits(id)).toMatchObject([{ content: '' }]);
+  await company.online();
+  await sendAll();
+  const reason = '加密内容已无法读取，请重新填写';
+  expect(told).toEqual([`未命名：${reason}`]);
+  expect(await waiting()).toMatchObject([{ refused: reason }, {}]);
+  await deleteLocalCustomer(id);
+  expect(await waiting()).toEqual([]);
+});
+
 it('nothing goes out under the name of somebody who signs in meanwhile', async () => {
   await company.offline();
   await addLocalCustomer({ shop_sign_name: name });

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 
 import { companyForTests, signInOnPhone } from '@/core/testing';
+import { storedEntries } from '@/platform/keyValue/index.node';
 import {
   addLocalCustomer,
   flushPendingCustomerOps,
@@ -48,4 +49,22 @@ it('what was refused can be read in whole, tried again and dropped', async () =>
   await dropSave((await readWaitingSaves())[0]!);
   await company.online();
   expect(await getLocalVisits(id)).toHaveLength(1);
+});
+
+it('what no key opens any more is left out of the words', async () => {
+  await company.offline();
+  const { id } = await addLocalCustomer({ shop_sign_name: '昆仑酒店', phone: '13800138000' });
+  await saveVisit({
+    customerId: id,
+    visitId: null,
+    visit: { visitType: '实地拜访', content: '初访' },
+    changes: {},
+  });
+  const stored = storedEntries.get('pending_customer_ops')!;
+  storedEntries.set('pending_customer_ops', stored.replaceAll(/enc:v1:\w{4}/g, 'enc:v1:0000'));
+  expect(await readWaitingSaves()).toMatchObject([
+    { name: '未命名', lines: ['新客户'] },
+    { name: '未命名', lines: ['实地拜访'] },
+  ]);
+  await company.online();
 });

@@ -1,6 +1,7 @@
 import { leadFieldTitle } from '@/features/leads';
 import { customerColumns } from '@/records/base/customerFields';
 import { plainText } from '@/records/base/fields';
+import { withoutSealed } from '@/records/base/sealedText';
 import { pendingCustomers } from '@/records/customers';
 import { pendingLeads } from '@/records/leads';
 import { type Body, type Part, type Save, type SaveStore, sendAgain } from '@/records/queue';
@@ -46,7 +47,7 @@ const WORDS: Readonly<Record<string, (data: Body) => string>> = {
 };
 
 const lineOf = ({ kind, data, isUndone }: Part): string =>
-  `${isUndone ? '删除' : ''}${WORDS[kind]?.(data) ?? '资料'}`;
+  `${isUndone ? '删除' : ''}${WORDS[kind]?.(withoutSealed(data)) ?? '资料'}`;
 
 const STORES: readonly (readonly [WaitingSave['kind'], SaveStore])[] = [
   ['客户', pendingCustomers],
@@ -55,10 +56,10 @@ const STORES: readonly (readonly [WaitingSave['kind'], SaveStore])[] = [
 
 const asWords =
   (kind: WaitingSave['kind']) =>
-  ({ key, name, parts, refused }: Save): WaitingSave => ({
+  ({ key, parts, refused, ...save }: Save): WaitingSave => ({
     key,
     kind,
-    name: name || '未命名',
+    name: withoutSealed(save).name || '未命名',
     lines: parts.map(lineOf),
     refused,
   });

@@ -1,5 +1,6 @@
 import { givenFields } from '@/records/base/fields';
 import { answerOrHeld, type Reading } from '@/records/base/lateAnswers';
+import { withoutSealed } from '@/records/base/sealedText';
 import { dayOf } from '@/records/base/times';
 import type { NetTimeline, Visit, VisitFields } from '@/records/base/types';
 import {
@@ -121,7 +122,9 @@ interface Waiting {
 async function readWaiting(isStrict: boolean): Promise<Waiting> {
   const saves = await (isStrict ? pendingCustomers.listStrict : pendingCustomers.list)();
   const account = await signedInAccount();
-  const parts = saves.flatMap((save) => save.parts.map((part) => ({ save, part })));
+  const parts = saves.flatMap((save) =>
+    save.parts.map((part) => ({ save, part: { ...part, data: withoutSealed(part.data) } })),
+  );
   const made = parts.filter(({ part }) => part.kind === VISIT_PART);
   const changesOf = (id: string) =>
     parts.filter(({ save, part }) => {

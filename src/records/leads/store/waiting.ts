@@ -1,4 +1,5 @@
 import type { Lead } from '@/records/base/leadTypes';
+import { withoutSealed } from '@/records/base/sealedText';
 import { presentId, type Save, signedInAccount } from '@/records/queue';
 
 import { isCopy, LEAD_CHANGE_PART, LEAD_PART, makesLead, pendingLeads } from '../pendingQueue';
@@ -25,7 +26,7 @@ async function readWaiting() {
   const withSaves = (lead: Lead): Lead => {
     const mark = marks.get(lead.id);
     const saved = (byLead.get(lead.id) ?? []).reduce(withSave, { ...lead });
-    return mark ? { ...saved, ...mark, _pendingSync: true } : saved;
+    return withoutSealed(mark ? { ...saved, ...mark, _pendingSync: true } : saved);
   };
   return { saves, withSaves };
 }
