@@ -4,7 +4,7 @@ import { isUnsentId } from '@/records/customers';
 import { type CreatorFilter, pickedCreators } from './filter';
 import type { MemberMaps } from './memberMaps';
 import { type Membership, membershipOf } from './membership';
-import type { Viewer } from './viewer';
+import { NOBODY_KNOWN, type Viewer } from './viewer';
 
 /** Whose records are asked for, and by whom. */
 export interface People {
@@ -66,7 +66,7 @@ export class PeopleShown {
     const isByUnit = ['group', 'team_view', 'group_view'].includes(String(choice.scope));
     this.key = JSON.stringify([choice, me, isByUnit && [members.groups, members.teams]]);
     const named = Object.entries(members.names).map(([id, name]): [string, string] => [name, id]);
-    this.ids = new Map([...named, [me.name, me.id]]);
+    this.ids = new Map([...named, [NOBODY_KNOWN, me.id], [me.name, me.id]]);
     this.makerFields = me.isNetwork ? [...MAKER_ID, ...MAKER] : MAKER;
     this.isShown = personTest(people, this.idOf);
   }

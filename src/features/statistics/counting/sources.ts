@@ -3,7 +3,7 @@ import { type Fields, firstText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { netListCacheEpoch } from '@/records/base/networkListCache';
 import type { Customer, Visit } from '@/records/base/types';
-import { readAllVisitsCached, readKnownVisits } from '@/records/customers';
+import { readAllVisitsCached, readKnownVisits, type VisitView, visitView } from '@/records/customers';
 import { consumeOutcallDirty, readLeadList } from '@/records/leads';
 import type { PeopleShown } from '@/records/people/peopleShown';
 import { readRemindersOf, type Reminder } from '@/records/reminders';
@@ -15,7 +15,6 @@ import {
   readCountedOutlines,
   readCustomersKeptApart,
 } from './customers';
-import { type VisitView, visitView } from './visitView';
 
 interface CountedVisits {
   visits: readonly Visit[];
