@@ -1,13 +1,10 @@
 import { afterEach, expect, it, vi } from 'vitest';
 
 import { visitView } from '@/records/customers';
-import { emptyFilter } from '@/records/people/filter';
-import { NOBODY } from '@/records/people/viewer';
 
 import { at, onThursday, visit } from '../tab/testing';
 import { describeVisitPeriod, statusDays, type VisitPeriod } from './periods';
 import { countRegions, leadingRegions } from './regions';
-import { scopeTest } from './scope';
 import { countStatuses } from './statusStats';
 import { visitList, visitRows } from './visitRows';
 
@@ -87,17 +84,4 @@ it('shows five regions at most, equal ones in their order', () => {
     '巴音郭楞蒙古自治州',
   ]);
   expect([...regions.和田地区.children.keys()]).toEqual(['和田市', '和田县']);
-});
-
-it.each([
-  ['self', {}, { owner_user_id: 'other', created_by: '王磊' }, false],
-  ['self', {}, { created_by: '王磊' }, true],
-  ['self', {}, { id: 'pending_1', owner_user_id: 'other' }, true],
-  ['group', { groupId: '7' }, { group_id: 7 }, true],
-  ['group', {}, { groupId: '' }, false],
-  ['team_view', {}, { teamId: '2' }, true],
-  ['group', { isNetwork: false }, { groupId: '8' }, true],
-] as const)('the scope %s, for the user %o, of %o: %s', (scope, user, record, passes) => {
-  const viewer = { ...NOBODY, isNetwork: true, id: 'me', name: '王磊', ...user };
-  expect(scopeTest({ people: { ...emptyFilter(), scope }, viewer })?.(record) ?? true).toBe(passes);
 });

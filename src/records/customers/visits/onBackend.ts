@@ -105,10 +105,9 @@ registerPart(VISIT_CHANGE_PART, {
 /** An entry as the backend would answer it, from what is sent. */
 function visitFrom({ key, data }: Part, save: Save): Visit {
   const customerId = presentId(save.id);
-  const { customer_id: _, createdBy, ...body } = newTimelineBody(customerId, data);
-  const author = { createdBy: createdBy as string, createdByName: createdBy as string };
+  const { customer_id: _, ...body } = newTimelineBody(customerId, data);
   const createdAt = ((data.visitDate as string | null) ?? save.time) || save.time;
-  return normNetTimeline({ ...body, ...author, id: key, customerId, createdAt });
+  return normNetTimeline({ ...body, createdBy: save.account, id: key, customerId, createdAt });
 }
 
 interface Waiting {
