@@ -11,6 +11,8 @@ import { type ExportTemplateTheme, TEMPLATE_THEMES } from '../settings/templateT
 /** What the report image shows, once the switches of both settings have had their say; null for a block that is off. */
 export interface Report {
   theme: ExportTemplateTheme;
+  /** Whose work it is; the empty text for the user's own. */
+  people: string;
   /** A text that is off is empty. */
   header: { title: string; dateLine: string } | null;
   stats: { headline: HeadlineFigure[]; statuses: ReportFigure[] } | null;
@@ -75,7 +77,7 @@ const OTHER_BADGE = { bg: '#f3f4f6', icon: 'clock', color: '#92400e' } as const;
 
 const shown = <Item>(items: (Item | false)[]) => items.filter((item): item is Item => item !== false);
 
-export function reportOf(figures: Figures): Report {
+export function reportOf(figures: Figures, people: string): Report {
   const { span, groups, shareSettings: share, exportSettings: picture } = figures;
   const dateLine = `${getPeriodLabel(span.period)} ${rangeText(span, chineseDateWithWeekday)}`;
   const header = {
@@ -84,6 +86,7 @@ export function reportOf(figures: Figures): Report {
   };
   return {
     theme: TEMPLATE_THEMES[picture.template],
+    people,
     header: picture.showHeader ? header : null,
     stats: share.showSummary && picture.showStatsSection ? statsOf(figures) : null,
     cards: picture.showCustomerDetails ? groups.map((group) => cardOf(group, figures)) : null,

@@ -197,7 +197,7 @@ it('draws into the picture what both settings allow, in the theme saved last', a
   await store('@share_settings', { showPhone: false });
   await store('export_settings', { template: 'business-dark', showSigned: false, showContractPrice: false });
   await tab.handleFocus();
-  const { theme, header, stats, cards } = reportOf(await tab.figures());
+  const { theme, header, stats, cards } = reportOf(await tab.figures(), '');
   expect([theme.name, header?.dateLine]).toEqual(['商务黑', '今日 2026年12月17日 星期四']);
   expect(stats?.statuses.map(({ label, value }) => label + value).join()).toBe(
     '待跟进0,有意向1,无意向0,竞品签约0,到期未续约0',
