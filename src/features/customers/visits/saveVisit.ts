@@ -6,7 +6,6 @@ import { type SavedWith, saveVisit } from '@/records/customers';
 import { FILES_PART, filesPart, filesProblem } from '@/records/files/customerFiles';
 import { BINDING_PART, bindingPart } from '@/records/photos';
 import { type Part, waitingLine } from '@/records/queue';
-import { settles } from '@/records/reminders';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
@@ -178,10 +177,8 @@ async function planFollowUp(order: VisitOrder): Promise<void> {
     return;
   }
   const isMoved = 'follow_up_date' in changes || 'follow_up_time' in changes;
-  const planned = customer.follow_up_date;
-  const isSettled = !visitId && planned !== '' && settles(visitFrom(form), planned);
-  if (!isMoved && !isSettled) return;
-  if (!isMoved || !form.syncsCalendar || !changes.follow_up_date || !followUpTime) {
+  if (!isMoved) return;
+  if (!form.syncsCalendar || !changes.follow_up_date || !followUpTime) {
     // It would ring on the old day.
     await removeFollowUpEvent(customer.id, customer.calendar_event_id);
     return;

@@ -23,8 +23,6 @@ export interface FollowupCustomerSummary {
   address: string;
   latitude: number | null;
   longitude: number | null;
-  /** The day of the next follow-up, as it was before the visit. */
-  follow_up_date: string;
   /** Of older records, which name their event of the phone's calendar themselves. */
   calendar_event_id?: string;
 }
@@ -110,7 +108,6 @@ export function summaryOf(customer: Customer): FollowupCustomerSummary {
     contact_name: text('contact_person', 'contact_name') ?? '',
     phone: text('contact_phone', 'phone') ?? '',
     region: text('route', 'region') ?? '',
-    follow_up_date: dayOf(customer.follow_up_date),
     calendar_event_id: text('calendar_event_id'),
   };
 }
