@@ -324,7 +324,8 @@ registerPart(FILES_PART, {
     const { kind, files, removed = [] } = part.data as unknown as FileChange;
     if ((await getServerPhotoSaveMode()) === 'local') {
       const entry = listOnPhone(id, kind);
-      await entry.change((kept) => [...kept.filter((file) => !removed.includes(file.id)), ...files]);
+      const known = new Set([...removed, ...files.map((file) => file.id)]);
+      await entry.change((kept) => [...kept.filter((file) => !known.has(file.id)), ...files]);
     } else {
       for (const file of files) {
         if (netIdOf(file.id) !== file.id || !isLocal(file)) continue;

@@ -15,7 +15,7 @@ import {
   VISIT_PICTURES_PART,
   withPhotoChange,
 } from '@/records/customers';
-import { keepIds, type Part, presentId, registerPart } from '@/records/queue';
+import { keepIds, type Part, presentId, registerPart, StaysHereError } from '@/records/queue';
 
 import { type FileListChange, uploadSitePhoto } from './customerFiles';
 import { postFile } from './filePosts';
@@ -47,8 +47,7 @@ registerPart(SITE_PHOTOS_PART, {
     const { addresses, removed = [] } = part.data as unknown as SitePhotoChange;
     const { enabled, sitePhoto } = await getServerUploadSwitches();
     const isAllRemote = addresses.every(isRemoteAddress);
-    if (!isAllRemote && !(enabled && sitePhoto))
-      throw new Error('uploads are switched off: photos stay here');
+    if (!isAllRemote && !(enabled && sitePhoto)) throw new StaysHereError('uploads are switched off');
     const stored: string[] = [];
     for (const address of addresses) {
       await check();
