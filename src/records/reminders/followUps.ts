@@ -1,7 +1,7 @@
 import { firstFilled, trimmedText } from '@/records/base/fields';
-import { dayOf, stampOf } from '@/records/base/times';
-import type { Customer, Visit, VisitFields } from '@/records/base/types';
-import { visitDateOf, visitMoment } from '@/records/customers';
+import { stampOf } from '@/records/base/times';
+import type { Customer, Visit } from '@/records/base/types';
+import { visitMoment, visitView } from '@/records/customers';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { isCompleted, type Reminder } from './reminderTypes';
@@ -20,12 +20,12 @@ function grouped<Item>(items: readonly Item[], keyOf: (item: Item) => unknown): 
 }
 
 /** Whether a visit settles what was planned for the day: not when it has planned that itself, for its own day. */
-export function settles(visit: VisitFields, day: string): boolean {
-  const visited = dayOf(visitDateOf(visit));
+export function settles(visit: Visit, day: string): boolean {
+  const visited = visitView(visit).day;
   return visited > day || (visited === day && !hasPlanned(visit, day));
 }
 
-const hasPlanned = (visit: VisitFields, day: string): boolean =>
+const hasPlanned = (visit: Visit, day: string): boolean =>
   dayIn(visit.nextVisitDate || visit.next_visit_date) === day;
 
 /**
@@ -37,19 +37,18 @@ export function followUpStates(
   visits: readonly Visit[],
   reminders: readonly Reminder[],
 ): (customer: Customer) => 'open' | 'settled' | null {
-  const visitsOf = grouped(visits, ({ customer_id, customerId }) => customer_id || customerId);
+  const visitsOf = grouped(visits, (visit) => visitView(visit).customerId);
   const completedOf = grouped(reminders.filter(isCompleted), ({ customer_id }) => customer_id);
 
   const isSettled = (customerId: string, day: string): boolean => {
     const all = visitsOf.get(customerId) ?? [];
-    const isOfDay = (visit: Visit) => dayOf(visitDateOf(visit)) === day;
-    const planning = all.filter((visit) => hasPlanned(visit, day) && isOfDay(visit));
+    const planning = all.filter((visit) => visitView(visit).day === day && hasPlanned(visit, day));
     const plannedAt = Math.max(0, ...planning.map(visitMoment));
     return (
       all.some((visit) => settles(visit, day) && visitMoment(visit) >= plannedAt) ||
       (completedOf.get(customerId) ?? []).some(
         ({ appointment_date, updated_at, created_at }) =>
-          dayIn(appointment_date) === day && stampOf(updated_at || created_at) >= plannedAt,
+          dayIn(appointment_date) === day && !(stampOf(updated_at || created_at) < plannedAt),
       )
     );
   };

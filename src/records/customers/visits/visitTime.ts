@@ -14,7 +14,7 @@ export function visitTime(visit: Partial<Visit>): string | null {
 }
 
 /** The day of a visit, or its moment. */
-export const visitDateOf = (visit: Partial<Visit>): string =>
+export const visitDateOf = (visit: Visit): string =>
   firstText(visit, 'visitDate', 'visit_date', 'createdAt', 'created_at');
 
 /**

@@ -164,7 +164,7 @@ async function planFollowUp(
   { form, untouched, edited }: Save,
   visits: readonly VisitFields[],
 ): Promise<string> {
-  const isSettled = visits.some((visit) => settles(visit, form.followUpDate));
+  const isSettled = visits.some((visit) => settles({ id, ...visit }, form.followUpDate));
   const hasSchedule = shouldShowFollowUpSchedule(form.status) && !isSettled;
   const isMoved =
     form.followUpDate !== untouched.followUpDate || form.followUpTime !== untouched.followUpTime;
