@@ -22,8 +22,8 @@ import {
 
 import { type ListKind, listOnPhone } from './fileLists';
 import { bearer, postFile } from './filePosts';
-import { compressImageResult } from './imageCompression';
-import { keptAddress, keptAddresses, withFile } from './keptFiles';
+import type { CompressedImage } from './imageCompression';
+import { keptAddress, keptAddresses, withSmallFile } from './keptFiles';
 
 /**
  * Bills, contracts and site photos of a customer: on the phone in the offline edition, on the backend in the network
@@ -73,9 +73,7 @@ async function uploadCustomerFileToServer(
 ): Promise<NetFile> {
   const name = nameOf(file) || `file_${Date.now()}`;
   const type = textOf(file, 'file_type', 'fileType') || typeByName(name);
-  return withFile(addressOf(file), async (address) => {
-    // The screens call every picture "image", which names no type to the compression.
-    const { uri, changed, mime } = await compressImageResult(address, type === 'image' ? undefined : type);
+  const send = async ({ uri, changed, mime }: CompressedImage): Promise<NetFile> => {
     if (lookFirst) {
       const { size } = await fileInfo(uri);
       const there = (await fetchFiles(customerId, kind)).find(
@@ -97,7 +95,9 @@ async function uploadCustomerFileToServer(
       throw new RefusedError(msg || `HTTP ${answer.status}`, answer.status, envelope);
     changeAnswers<NetFile[]>(question(customerId, kind), (files) => [...files, stored]);
     return stored;
-  });
+  };
+  // The screens call every picture "image", which names no type to the compression.
+  return withSmallFile(addressOf(file), send, type === 'image' ? undefined : type);
 }
 
 const QUESTIONS = 'files';

@@ -19,8 +19,7 @@ import { keepIds, type Part, presentId, registerPart, StaysHereError } from '@/r
 
 import { type FileListChange, uploadSitePhoto } from './customerFiles';
 import { postFile } from './filePosts';
-import { compressImageResult } from './imageCompression';
-import { keptPictures, withFile } from './keptFiles';
+import { keptPictures, withSmallFile } from './keptFiles';
 import { ensurePersistentUris } from './persistentUri';
 
 /** Pictures of customers and visits: they follow the texts, and enter the lists as these are by then. */
@@ -69,8 +68,7 @@ const withoutKey = (id: string) => (address: string) =>
 
 /** Sends one picture; answers its path on the backend. */
 export const uploadImage = (address: string): Promise<string> =>
-  withFile(address, async (file) => {
-    const { uri, mime } = await compressImageResult(file);
+  withSmallFile(address, async ({ uri, mime }) => {
     const part = { uri, field: 'file', fileName: 'photo.jpg', type: mime };
     const answer = await postFile('/api/v1/upload/image', part);
     const envelope = await readEnvelope<{ url?: string }>(answer);
