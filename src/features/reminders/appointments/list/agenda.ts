@@ -1,9 +1,10 @@
 import { todayKey } from '@/core/lib/dateKeys';
-import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
+import { firstFilled, trimmedText } from '@/records/base/fields';
 import { dayOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
 import { readCustomerList } from '@/records/customers';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
+import type { PeopleShown } from '@/records/people/peopleShown';
 import {
   appointmentMoment,
   getCalendarSyncMap,
@@ -21,6 +22,8 @@ export interface Appointment {
   reminder: Reminder;
   /** Whose follow-up it is; none for a stored reminder. */
   customer?: Customer;
+  /** The customer of a stored reminder. */
+  about?: Customer;
   day: string;
   /** NaN when its date and time form none. */
   moment: number;
@@ -46,10 +49,6 @@ export const STATUSES = [
 export interface AgendaFilter {
   period: (typeof PERIODS)[number]['value'];
   status: (typeof STATUSES)[number]['value'];
-  /** None is everybody. */
-  creators: readonly string[];
-  /** Whose the records are that name nobody. */
-  nameOfUnsigned?: string;
 }
 
 const DERIVED_PREFIX = 'offline_';
@@ -57,8 +56,9 @@ const HOUR_MS = 3_600_000;
 
 export const isDerivedId = (id: string): boolean => id.startsWith(DERIVED_PREFIX);
 
-export const storedAppointment = (reminder: Reminder): Appointment => ({
+export const storedAppointment = (reminder: Reminder, about?: Customer): Appointment => ({
   reminder,
+  about,
   day: reminder.appointment_date.slice(0, 10),
   moment: appointmentMoment(reminder.appointment_date, reminder.appointment_time || '00:00'),
   isInCalendar: reminder.calendar_sync_status === 'synced',
@@ -122,29 +122,15 @@ export async function readAgenda(): Promise<Agenda> {
     readCustomers(),
     getCalendarSyncMap(),
   ]);
+  const byId = new Map(customers.map((customer) => [String(customer.id), customer]));
   const placeOf = ({ moment }: Appointment) => (Number.isNaN(moment) ? Number.MAX_VALUE : moment);
   const appointments = [
-    ...reminders.map(storedAppointment),
+    ...reminders.map((reminder) => storedAppointment(reminder, byId.get(String(reminder.customer_id)))),
     ...customers.flatMap(
       (customer) => derivedAppointment(customer, today, isSynced(events, customer.id)) ?? [],
     ),
   ].sort((a, b) => placeOf(a) - placeOf(b));
   return { appointments, isWhole: isWhole && areCustomersWhole };
-}
-
-/** The backend names a customer's creator, while people are picked by their number, which is the owner's id. */
-const CREATOR_FIELDS = [
-  ...['created_by', 'created_by_name', 'createdByName', 'user_name', 'userName', 'operator'],
-  'owner_user_id',
-];
-
-function isMadeBy(
-  { reminder, customer }: Appointment,
-  { creators, nameOfUnsigned = '' }: AgendaFilter,
-): boolean {
-  const record = (customer ?? reminder) as Fields;
-  const names = CREATOR_FIELDS.map((field) => trimmedText(record[field])).filter(Boolean);
-  return (names.length > 0 ? names : [nameOfUnsigned]).some((name) => creators.includes(name));
 }
 
 function hasStatus({ reminder, customer }: Appointment, status: AgendaFilter['status']): boolean {
@@ -162,13 +148,16 @@ function hasStatus({ reminder, customer }: Appointment, status: AgendaFilter['st
 }
 
 /** A derived reminder gives way to a stored one of its customer and day that is shown, or that is completed. */
-export function filterAgenda(agenda: readonly Appointment[], filter: AgendaFilter): Appointment[] {
-  const { period, status, creators } = filter;
+export function filterAgenda(
+  agenda: readonly Appointment[],
+  { period, status }: AgendaFilter,
+  people: PeopleShown,
+): Appointment[] {
   const window = periodWindow(period);
   const passes = (one: Appointment) =>
     (!window || (one.day >= window.from && one.day < window.until)) &&
     hasStatus(one, status) &&
-    (creators.length === 0 || isMadeBy(one, filter));
+    (one.customer ? people.owned(one.customer) : people.made(one.reminder, one.about));
   const slotOf = ({ reminder, day }: Appointment) => `${reminder.customer_id} ${day}`;
   const taken = new Set(
     agenda.filter((one) => !one.customer && (isCompleted(one.reminder) || passes(one))).map(slotOf),
