@@ -5,6 +5,7 @@ import { netListCacheEpoch } from '@/records/base/networkListCache';
 import type { Customer, Visit } from '@/records/base/types';
 import { readAllVisitsCached, readKnownVisits, type VisitView, visitView } from '@/records/customers';
 import { consumeOutcallDirty, readLeadList } from '@/records/leads';
+import { peopleNamed } from '@/records/people/peopleNamed';
 import type { PeopleShown } from '@/records/people/peopleShown';
 import { readRemindersOf, type Reminder } from '@/records/reminders';
 
@@ -109,6 +110,9 @@ export class Sources {
   private get isNetwork(): boolean {
     return this.people.people.me.isNetwork;
   }
+
+  /** In a line for others; the empty text when they are the user alone. */
+  readonly peopleNamed = (): Promise<string> => peopleNamed(this.people);
 
   private readonly owned = <Item extends object>(records: readonly Item[], people = this.people) =>
     people.isEverybody ? records : records.filter((record) => people.owned(record));

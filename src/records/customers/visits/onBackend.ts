@@ -300,8 +300,10 @@ export async function deleteVisitOnBackend(visitId: string): Promise<void> {
     // What waits for it would be refused.
     const isOfIt = ({ data: { visit } }: Part) => visit !== undefined && presentId(String(visit)) === present;
     await pendingCustomers.dropParts(isOfIt).catch(() => undefined);
-  } else if (await saveOfVisit(present)) await pendingCustomers.undo(present);
-  else if (presentId(visitId) !== present) return deleteVisitOnBackend(visitId);
+  } else if (!(await pendingCustomers.undo(present)) && presentId(visitId) !== present) {
+    // It has been sent meanwhile.
+    return deleteVisitOnBackend(visitId);
+  }
   invalidateVisitsCache();
 }
 
@@ -312,7 +314,7 @@ export async function moveVisitsOnBackend(fromId: string, toId: string): Promise
   for (const { id, customerId, _refused, ...visit } of visits) {
     if (customerId !== from || _refused !== undefined) continue;
     await addVisitOnBackend(toId, visit);
-    await pendingCustomers.undo(id);
+    await deleteVisitOnBackend(id);
   }
   if (isPendingId(from)) return;
   const moved = new Set<string>();

@@ -1,12 +1,11 @@
 import { todayKey } from '@/core/lib/dateKeys';
-import { firstFilled, trimmedText } from '@/records/base/fields';
-import { dayOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
-import { readCustomerList } from '@/records/customers';
+import { readCustomerList, readVisitsInShort } from '@/records/customers';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
 import type { PeopleShown } from '@/records/people/peopleShown';
 import {
   appointmentMoment,
+  followUpStates,
   getCalendarSyncMap,
   isCompleted,
   isSynced,
@@ -15,7 +14,6 @@ import {
   type Reminder,
   updateExpiredReminders,
 } from '@/records/reminders';
-import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 /** All that is planned: the stored reminders, and those derived from the customers' next follow-ups. */
 export interface Appointment {
@@ -64,19 +62,15 @@ export const storedAppointment = (reminder: Reminder, about?: Customer): Appoint
   isInCalendar: reminder.calendar_sync_status === 'synced',
 });
 
-/** Null for a customer without a next follow-up. */
-export function derivedAppointment(
+function derivedAppointment(
   customer: Customer,
   today: string,
-  isInCalendar = false,
-): Appointment | null {
-  const date = String(customer.follow_up_date || '');
-  if (!date || !shouldShowFollowUpSchedule(trimmedText(customer.customer_status || customer.status)))
-    return null;
+  isDone: boolean,
+  isInCalendar: boolean,
+): Appointment {
+  const date = String(customer.follow_up_date);
   const time = customer.follow_up_time || '10:00';
   const moment = appointmentMoment(date, time);
-  const lastVisit = firstFilled(customer, 'last_visit_at', 'lastVisitAt');
-  const isDone = lastVisit !== undefined && dayOf(lastVisit) >= date;
   const name = customer.shop_sign_name || customer.name || '';
   const reminder: Reminder = {
     id: DERIVED_PREFIX + customer.id,
@@ -117,20 +111,25 @@ export interface Agenda {
 /** Fails when there are no reminders to show. */
 export async function readAgenda(): Promise<Agenda> {
   const today = todayKey();
-  const [{ reminders, isWhole }, { customers, isWhole: areCustomersWhole }, events] = await Promise.all([
-    updateExpiredReminders(today).then(() => readReminderList()),
-    readCustomers(),
-    getCalendarSyncMap(),
-  ]);
+  const [{ reminders, ...ofReminders }, { customers, ...ofCustomers }, { visits, ...ofVisits }, events] =
+    await Promise.all([
+      updateExpiredReminders(today).then(() => readReminderList()),
+      readCustomers(),
+      readVisitsInShort(),
+      getCalendarSyncMap(),
+    ]);
+  const stateOf = followUpStates(visits, reminders);
   const byId = new Map(customers.map((customer) => [String(customer.id), customer]));
   const placeOf = ({ moment }: Appointment) => (Number.isNaN(moment) ? Number.MAX_VALUE : moment);
   const appointments = [
     ...reminders.map((reminder) => storedAppointment(reminder, byId.get(String(reminder.customer_id)))),
-    ...customers.flatMap(
-      (customer) => derivedAppointment(customer, today, isSynced(events, customer.id)) ?? [],
-    ),
+    ...customers.flatMap((customer) => {
+      const state = stateOf(customer);
+      const isInCalendar = isSynced(events, customer.id);
+      return state ? derivedAppointment(customer, today, state === 'settled', isInCalendar) : [];
+    }),
   ].sort((a, b) => placeOf(a) - placeOf(b));
-  return { appointments, isWhole: isWhole && areCustomersWhole };
+  return { appointments, isWhole: ofReminders.isWhole && ofCustomers.isWhole && ofVisits.isWhole };
 }
 
 function hasStatus({ reminder, customer }: Appointment, status: AgendaFilter['status']): boolean {
@@ -147,7 +146,10 @@ function hasStatus({ reminder, customer }: Appointment, status: AgendaFilter['st
   }
 }
 
-/** A derived reminder gives way to a stored one of its customer and day that is shown, or that is completed. */
+/**
+ * A derived reminder gives way to a stored one of its customer and day that is shown, or that has settled it; a completed
+ * one does not hide what was planned anew for the same day.
+ */
 export function filterAgenda(
   agenda: readonly Appointment[],
   { period, status }: AgendaFilter,
@@ -159,8 +161,10 @@ export function filterAgenda(
     hasStatus(one, status) &&
     (one.customer ? people.owned(one.customer) : people.made(one.reminder, one.about));
   const slotOf = ({ reminder, day }: Appointment) => `${reminder.customer_id} ${day}`;
-  const taken = new Set(
-    agenda.filter((one) => !one.customer && (isCompleted(one.reminder) || passes(one))).map(slotOf),
-  );
-  return agenda.filter((one) => passes(one) && !(one.customer && taken.has(slotOf(one))));
+  const stored = agenda.filter(({ customer }) => !customer);
+  const completed = new Set(stored.filter(({ reminder }) => isCompleted(reminder)).map(slotOf));
+  const shown = new Set(stored.filter((one) => !isCompleted(one.reminder) && passes(one)).map(slotOf));
+  const givesWay = (one: Appointment) =>
+    shown.has(slotOf(one)) || (isCompleted(one.reminder) && completed.has(slotOf(one)));
+  return agenda.filter((one) => passes(one) && !(one.customer && givesWay(one)));
 }
