@@ -4,6 +4,7 @@ import { rescheduleAllNotifications } from '@/features/reminders';
 import type { Fields } from '@/records/base/fields';
 import { decryptList, isEncrypted, isPiiKeyReady } from '@/records/base/piiCrypto';
 import { markListsChanged } from '@/records/base/networkListCache';
+import { countVisitsAgain } from '@/records/customers';
 import { markOutcallDirty } from '@/records/leads';
 
 import { addressesOf, turnAddresses } from './addresses';
@@ -134,6 +135,7 @@ const carryOut = (orders: readonly Order[], uncounted: readonly Member[] = []): 
     const settleEvents = writes.length > 0 ? await watchEvents(isNetwork) : null;
     try {
       for (const write of writes) await write();
+      await countVisitsAgain();
     } finally {
       await settleEvents?.();
       markListsChanged();
