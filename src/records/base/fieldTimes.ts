@@ -55,14 +55,18 @@ export function joinedByField(present: Fields, incoming: Fields, isNewer: boolea
   const lists = LISTS.filter((field) => given[field] && (isNewer || taken.includes(field)));
   if (taken.length + lists.length === 0) return newer;
 
-  const all = (field: string) => [...new Set([...(held[field] ?? []), ...given[field]!])].sort((a, b) => a - b);
-  const times = [
-    ...taken.map((field) => [field, given[field]] as const),
-    ...lists.map((field) => [field, all(field)] as const),
-  ];
+  const all = (field: string) =>
+    [...new Set([...(held[field] ?? []), ...given[field]!])].sort((a, b) => a - b);
+  const times: FieldTimes = {
+    [OTHERS]: [updatedAt(newer)],
+    ...held,
+    ...Object.fromEntries(taken.map((field) => [field, given[field]!])),
+    ...Object.fromEntries(lists.map((field) => [field, all(field)])),
+  };
   return {
     ...newer,
     ...Object.fromEntries(taken.map((field) => [field, older[field]])),
-    field_times: { [OTHERS]: [updatedAt(newer)], ...held, ...Object.fromEntries(times) },
+    // Tables hold the text.
+    field_times: typeof older.field_times === 'string' ? JSON.stringify(times) : times,
   };
 }

@@ -115,16 +115,17 @@ describe('offline', () => {
     },
   );
 
-  it('shows on return what was written meanwhile, with its newest visit', async () => {
+  it('shows on return what was written meanwhile, with its latest note and entry', async () => {
     const [first, second] = await fill(2);
     const list = await opened();
     await addLocalVisit(first!.id, { visitType: '电话拜访', visitDate: '2099-01-02', content: '新的' });
     await addLocalVisit(first!.id, { visitType: '线上拜访', visitDate: '2099-01-01', content: '旧的' });
+    await addLocalVisit(first!.id, { visitType: '状态', visitDate: '2099-01-03', content: '改了状态' });
     await list.handleFocus();
     expect(list.current().rows[0]).toMatchObject({
       id: first!.id,
       last_visit_content: '新的',
-      last_visit_at: '2099-01-02',
+      last_visit_at: '2099-01-03',
       phone_visit_count: 1,
       onsite_visit_count: 1,
     });

@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest';
 
+import { visitView } from '@/records/customers';
 import { emptyFilter } from '@/records/people/filter';
 import { NOBODY } from '@/records/people/viewer';
 
@@ -9,7 +10,6 @@ import { countRegions, leadingRegions } from './regions';
 import { scopeTest } from './scope';
 import { countStatuses } from './statusStats';
 import { visitList, visitRows } from './visitRows';
-import { visitView } from './visitView';
 
 afterEach(() => vi.useRealTimers());
 
@@ -52,7 +52,7 @@ it('counts a status where the latest entry lies in the period, and a contract by
   });
 });
 
-it('groups the visits of a period, numbered customers first, and filters by the exact type', () => {
+it('groups the visits of a period, numbered customers first, and filters them as it counts them', () => {
   const visits = [
     visit('12', at(17), { visit_type: '首次拜访' }),
     visit('abc', at(17), { visit_type: '电话回访', customer_name: '已删除的店' }),
@@ -74,7 +74,7 @@ it('groups the visits of a period, numbered customers first, and filters by the 
     ['unknown', '未知客户', 1],
   ]);
   expect(list('all').totals).toEqual({ onsiteTotal: 3, phoneTotal: 2, total: 5 });
-  expect([list('phone').totals.total, list('onsite').totals.total]).toEqual([1, 1]);
+  expect([list('phone').totals.total, list('onsite').totals.total]).toEqual([2, 3]);
 });
 
 it('shows five regions at most, equal ones in their order', () => {

@@ -4,7 +4,7 @@ import { firstText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { netListCacheEpoch } from '@/records/base/networkListCache';
 import type { Customer, Visit } from '@/records/base/types';
-import { readAllVisitsCached, readKnownVisits } from '@/records/customers';
+import { readAllVisitsCached, readKnownVisits, type VisitView, visitView } from '@/records/customers';
 import { askAuthorNames } from '@/records/people/authorNames';
 import { consumeOutcallDirty, readLeadList } from '@/records/leads';
 import { pickedCreators } from '@/records/people/filter';
@@ -26,7 +26,6 @@ import {
   selectionKey,
   type Test,
 } from './scope';
-import { type VisitView, visitView } from './visitView';
 
 /** The loads of one moment share the ids of what lies within the scope. */
 const MEMBERS_MS = 1500;

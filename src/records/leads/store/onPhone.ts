@@ -67,9 +67,10 @@ export async function putLeadsOnPhone(leads: readonly LeadFields[], { alone = fa
 
 async function updateRow(runner: SqlRunner, id: string, changes: LeadFields): Promise<void> {
   const changed = changedColumns(changes);
-  const [before] = await runner.all<Lead>('SELECT field_times, updated_at FROM outcall_customers WHERE id = ?', [
-    id,
-  ]);
+  const [before] = await runner.all<Lead>(
+    'SELECT field_times, updated_at FROM outcall_customers WHERE id = ?',
+    [id],
+  );
   if (!before) return;
   const field_times = JSON.stringify(timesAfterChange(before, Object.keys(changed)));
   const values = { ...changed, field_times, updated_at: now() };
