@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
-import { saveLocalCustomers } from '@/records/customers';
+import { addLocalVisit, saveLocalCustomers } from '@/records/customers';
 import { addLocalReminder } from '@/records/reminders';
 
 import { reminderIn } from '../../testing';
@@ -22,7 +22,7 @@ beforeEach(async () => {
   await saveLocalCustomers([
     customer('no-time', '2026-02-01', { follow_up_time: '上午' }),
     customer('missed', '2026-01-30', { created_by: ' 李娜 ' }),
-    customer('visited', '2026-01-29', { last_visit_at: '2026-01-31T08:00:00' }),
+    customer('visited', '2026-01-29'),
     customer('signed', '2026-01-31', { status: '我方已签约' }),
     customer('done', '2026-01-31'),
     customer('planned', '2026-02-06'),
@@ -30,6 +30,7 @@ beforeEach(async () => {
     customer('2-March', '2026-03-02'),
     customer('3-March', '2026-03-03'),
   ]);
+  await addLocalVisit('visited', { visitDate: '2026-01-31', visitType: '电话拜访' });
   await addLocalReminder(reminderIn(0, { customer_id: 'done', customer_name: 'DONE', status: 'completed' }));
   await addLocalReminder(reminderIn(6, { customer_id: 'planned', customer_name: 'PLANNED' }));
   await addLocalReminder(reminderIn(-3, { customer_name: 'OLD' }));

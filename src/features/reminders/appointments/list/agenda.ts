@@ -1,11 +1,11 @@
 import { todayKey } from '@/core/lib/dateKeys';
-import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
-import { dayOf } from '@/records/base/times';
+import { type Fields, trimmedText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
-import { readCustomerList } from '@/records/customers';
+import { readCustomerList, readVisitsInShort } from '@/records/customers';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
 import {
   appointmentMoment,
+  followUpStates,
   getCalendarSyncMap,
   isCompleted,
   isSynced,
@@ -14,7 +14,6 @@ import {
   type Reminder,
   updateExpiredReminders,
 } from '@/records/reminders';
-import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 /** All that is planned: the stored reminders, and those derived from the customers' next follow-ups. */
 export interface Appointment {
@@ -64,19 +63,15 @@ export const storedAppointment = (reminder: Reminder): Appointment => ({
   isInCalendar: reminder.calendar_sync_status === 'synced',
 });
 
-/** Null for a customer without a next follow-up. */
-export function derivedAppointment(
+function derivedAppointment(
   customer: Customer,
   today: string,
-  isInCalendar = false,
-): Appointment | null {
-  const date = String(customer.follow_up_date || '');
-  if (!date || !shouldShowFollowUpSchedule(trimmedText(customer.customer_status || customer.status)))
-    return null;
+  isDone: boolean,
+  isInCalendar: boolean,
+): Appointment {
+  const date = String(customer.follow_up_date);
   const time = customer.follow_up_time || '10:00';
   const moment = appointmentMoment(date, time);
-  const lastVisit = firstFilled(customer, 'last_visit_at', 'lastVisitAt');
-  const isDone = lastVisit !== undefined && dayOf(lastVisit) >= date;
   const name = customer.shop_sign_name || customer.name || '';
   const reminder: Reminder = {
     id: DERIVED_PREFIX + customer.id,
@@ -117,19 +112,24 @@ export interface Agenda {
 /** Fails when there are no reminders to show. */
 export async function readAgenda(): Promise<Agenda> {
   const today = todayKey();
-  const [{ reminders, isWhole }, { customers, isWhole: areCustomersWhole }, events] = await Promise.all([
-    updateExpiredReminders(today).then(() => readReminderList()),
-    readCustomers(),
-    getCalendarSyncMap(),
-  ]);
+  const [{ reminders, ...ofReminders }, { customers, ...ofCustomers }, { visits, ...ofVisits }, events] =
+    await Promise.all([
+      updateExpiredReminders(today).then(() => readReminderList()),
+      readCustomers(),
+      readVisitsInShort(),
+      getCalendarSyncMap(),
+    ]);
+  const stateOf = followUpStates(visits, reminders);
   const placeOf = ({ moment }: Appointment) => (Number.isNaN(moment) ? Number.MAX_VALUE : moment);
   const appointments = [
     ...reminders.map(storedAppointment),
-    ...customers.flatMap(
-      (customer) => derivedAppointment(customer, today, isSynced(events, customer.id)) ?? [],
-    ),
+    ...customers.flatMap((customer) => {
+      const state = stateOf(customer);
+      const isInCalendar = isSynced(events, customer.id);
+      return state ? derivedAppointment(customer, today, state === 'settled', isInCalendar) : [];
+    }),
   ].sort((a, b) => placeOf(a) - placeOf(b));
-  return { appointments, isWhole: isWhole && areCustomersWhole };
+  return { appointments, isWhole: ofReminders.isWhole && ofCustomers.isWhole && ofVisits.isWhole };
 }
 
 /** The backend names a customer's creator, while people are picked by their number, which is the owner's id. */
@@ -161,7 +161,10 @@ function hasStatus({ reminder, customer }: Appointment, status: AgendaFilter['st
   }
 }
 
-/** A derived reminder gives way to a stored one of its customer and day that is shown, or that is completed. */
+/**
+ * A derived reminder gives way to a stored one of its customer and day that is shown, or that has settled it; a completed
+ * one does not hide what was planned anew for the same day.
+ */
 export function filterAgenda(agenda: readonly Appointment[], filter: AgendaFilter): Appointment[] {
   const { period, status, creators } = filter;
   const window = periodWindow(period);
@@ -170,8 +173,10 @@ export function filterAgenda(agenda: readonly Appointment[], filter: AgendaFilte
     hasStatus(one, status) &&
     (creators.length === 0 || isMadeBy(one, filter));
   const slotOf = ({ reminder, day }: Appointment) => `${reminder.customer_id} ${day}`;
-  const taken = new Set(
-    agenda.filter((one) => !one.customer && (isCompleted(one.reminder) || passes(one))).map(slotOf),
-  );
-  return agenda.filter((one) => passes(one) && !(one.customer && taken.has(slotOf(one))));
+  const stored = agenda.filter(({ customer }) => !customer);
+  const completed = new Set(stored.filter(({ reminder }) => isCompleted(reminder)).map(slotOf));
+  const shown = new Set(stored.filter((one) => !isCompleted(one.reminder) && passes(one)).map(slotOf));
+  const givesWay = (one: Appointment) =>
+    shown.has(slotOf(one)) || (isCompleted(one.reminder) && completed.has(slotOf(one)));
+  return agenda.filter((one) => passes(one) && !(one.customer && givesWay(one)));
 }
