@@ -53,6 +53,16 @@ it.each([
   expect(await readLocalCustomersRaw()).toMatchObject([{ name: updated ? '新' : '旧' }, { id: 'b' }]);
 });
 
+it('nothing out of a backup waits for the backend here', async () => {
+  const waiting = { _pendingSync: true, created_at: TIME };
+  await mergeLocalData({
+    customers: [{ id: 'a', name: '甲', ...waiting }],
+    leadFollowups: [{ id: 'f', customer_id: 'l', ...waiting }],
+  });
+  expect(await getAllLocalData()).toMatchObject({ customers: [{ id: 'a' }], leadFollowups: [{ id: 'f' }] });
+  expect([...storedEntries.values()].join()).not.toContain('_pendingSync');
+});
+
 it('lets what was edited on either phone win', async () => {
   await fillPhone();
   const made = await getAllLocalData();

@@ -71,6 +71,8 @@ async function admitted({ member, records }: Order, isNetwork: boolean): Promise
   const isTable = STORES[member].columns !== undefined;
   // A backup that was made while the key could not be read holds what this phone can open now.
   const safe = (await decryptList([...records]))
+    // What waited for the backend where the backup was made waits for nothing here.
+    .map(({ _pendingSync, _refused, ...record }): Fields => record)
     .map((record) => turnAddresses(member, record, (address) => (isPrivateAddress(address) ? null : address)))
     // A table would not find the number 7 again: it keeps ids as texts.
     .map((record) => (isTable ? ['id', 'customer_id', 'driver_id'].reduce(asText, record) : record));
