@@ -17,7 +17,6 @@ import {
   TRIP_CACHE,
 } from '@/records/driving';
 import { removeAllFileLists } from '@/records/files/fileLists';
-import { removeUnusedFiles } from '@/records/files/keptFiles';
 import { clearLeadsOnPhone, clearLocalAppointments } from '@/records/leads';
 import { getDB } from '@/records/older/legacyDatabase';
 import { clearCache, removeOlderRecords } from '@/records/older/offlineCache';
@@ -54,11 +53,10 @@ const EMPTY = {
     await removeCustomerDraft();
     await cancelNotifications('renewal_', 'contract_expiry_');
   },
-  /** Bills and contracts, and photos of customers that are gone. */
+  /** Bills and contracts. */
   customerFiles: async () => {
     await removeAllFileLists();
     await clearLocalBills();
-    await removeUnusedFiles();
   },
   /** The table that lists and statistics read. */
   visits: () => saveLocalVisits([]),
