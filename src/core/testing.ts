@@ -3,7 +3,7 @@ import { afterAll, afterEach, vi } from 'vitest';
 
 import { OUTSIDE_BASE } from '@/config';
 import { BASE } from '@/core/backend/apiClient';
-import { type NetUser, saveNetSession, saveNetSessionExpiry } from '@/core/session/netToken';
+import { clearNetSession, type NetUser, saveNetSession, saveNetSessionExpiry } from '@/core/session/netToken';
 import { userRole } from '@/core/session/signedIn';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { files } from '@/platform/fileSystem/index.node';
@@ -43,6 +43,7 @@ export async function outsideForTests() {
 export async function signInOnPhone(company: TestCompany, phone: string): Promise<void> {
   const { token, refreshToken, sessionExpiresAt } = company.signIn(phone);
   const { data } = await company.with({ Authorization: `Bearer ${token}` }).get('/user/me');
+  await clearNetSession();
   await saveNetSession(token, refreshToken, data as NetUser);
   await saveNetSessionExpiry(sessionExpiresAt);
   await userRole.write((data as NetUser).role);
