@@ -7,6 +7,7 @@ import {
   appointmentMoment,
   initReminderTables,
   isCompleted,
+  isOrphaned,
   ownReminderTest,
   readReminders,
   type Reminder,
@@ -98,8 +99,12 @@ async function comingAlarms() {
   const missed = await missedAlarms();
   await initReminderTables();
   const isOwn = await ownReminderTest();
-  return (await readReminders())
-    .filter((reminder) => reminder.effective_status !== 'expired' && isOwn(reminder))
+  const open = (await readReminders()).filter(
+    (reminder) => reminder.effective_status !== 'expired' && isOwn(reminder),
+  );
+  const areOrphaned = await mapInPool(open, AT_ONCE, isOrphaned);
+  return open
+    .filter((_, index) => !areOrphaned[index])
     .flatMap((reminder) => {
       const alarm = alarmOf(reminder, advanceMinutes);
       if (alarm || !missed.has(alarmId(reminder.id))) return alarm ?? [];
