@@ -4,6 +4,7 @@ import { afterAll, afterEach, vi } from 'vitest';
 import { OUTSIDE_BASE } from '@/config';
 import { BASE } from '@/core/backend/apiClient';
 import { type NetUser, saveNetSession, saveNetSessionExpiry } from '@/core/session/netToken';
+import { userRole } from '@/core/session/signedIn';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { files } from '@/platform/fileSystem/index.node';
 import { keyValue, storedEntries } from '@/platform/keyValue/index.node';
@@ -43,6 +44,7 @@ export async function signInOnPhone(company: TestCompany, phone: string): Promis
   const { data } = await company.with({ Authorization: `Bearer ${token}` }).get('/user/me');
   await saveNetSession(token, refreshToken, data as NetUser);
   await saveNetSessionExpiry(sessionExpiresAt);
+  await userRole.write((data as NetUser).role);
 }
 
 const firstStart = { keyValue, storedEntries, secureEntries, files };

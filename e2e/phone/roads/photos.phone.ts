@@ -82,3 +82,17 @@ test('a camera that does not start says so at the shutter', async ({ phone, open
   await phone.press('快门');
   await phone.confirms('未能获取照片');
 });
+
+test('a full phone says why no picture was taken, and takes one when there is room again', async ({
+  phone,
+  openApp,
+}) => {
+  await openApp({ edition: 'offline', signedInAs: people.wangLei, entries: { camera_auto_open: 'true' } });
+  await phone.sees('详细地址: ');
+  phone.allowInLog(/./);
+  phone.disk.isFull = true;
+  await phone.press('快门');
+  await phone.confirms('手机存储空间不足，请清理后重拍');
+  phone.disk.isFull = false;
+  await takePhoto(phone);
+});

@@ -60,6 +60,15 @@ it('files a record under its local day', () => {
   });
 });
 
+it('shows what somebody wrote, not what the app has noted by itself', () => {
+  const visits = [
+    visit({ visit_date: '2026-03-04', visit_type: '电话拜访', content: '周五再来' }),
+    visit({ visit_date: '2026-03-05', visit_type: '实地拜访', content: '现场照片（拍照记录绑定）' }),
+    visit({ visit_date: '2026-03-06', visit_type: '状态', content: '客户状态：待跟进 → 有意向' }),
+  ];
+  expect(condense({ visits })).toEqual({ date: '2026-03-06', note: '周五再来', status: '有意向' });
+});
+
 it('reads no status from a note of several lines', () => {
   const note = {
     customer_id: 'c1',

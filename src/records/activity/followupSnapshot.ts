@@ -1,6 +1,7 @@
 import { toLocalDateKey } from '@/core/lib/dateKeys';
 import { type Fields, firstPresent, trimmedText } from '@/records/base/fields';
 import { timeOf } from '@/records/base/times';
+import { BOUND_PHOTO_NOTE, STATUS_ENTRY } from '@/records/customers';
 
 /** What a map card says of a customer's follow-ups. */
 export interface LastFollowup {
@@ -61,10 +62,14 @@ const VISIT: Names = {
   recorded: ['created_at', 'createdAt'],
   note: ['notes', 'content', 'remark'],
   status: ['status', 'customer_status'],
+  type: ['visitType', 'visit_type'],
 };
 
 /** How a change of status is written down when the record has no field for it. */
-const STATUS_NOTE = /^客户状态[^\S\r\n]*[:：][^\S\r\n]*(.+)$/;
+const STATUS_NOTE = /^客户状态[^\S\r\n]*[:：][^\S\r\n]*(?:.+→[^\S\r\n]*)?(.+)$/;
+
+/** Types whose text the app writes by itself. */
+const UNWRITTEN_TYPES = [STATUS_ENTRY, '标签'];
 
 function readEntry(record: Fields, names: Names): Entry | null {
   const text = (sources: string[]) => trimmedText(firstPresent(record, ...sources));
@@ -78,12 +83,12 @@ function readEntry(record: Fields, names: Names): Entry | null {
 
   const type = names.type ? text(names.type) : '';
   const note = text(names.note);
-  const noted = type === '状态' ? STATUS_NOTE.exec(note)?.[1] : undefined;
+  const noted = type === STATUS_ENTRY ? STATUS_NOTE.exec(note)?.[1] : undefined;
   return {
     customerId,
     day,
     recordedAt: Number.isNaN(recorded) ? time : recorded,
-    note: type === '状态' || type === '标签' ? '' : note,
+    note: UNWRITTEN_TYPES.includes(type) || note === BOUND_PHOTO_NOTE ? '' : note,
     status: text(names.status) || trimmedText(noted),
   };
 }

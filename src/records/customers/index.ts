@@ -58,7 +58,9 @@ export { type OfVisit, VISIT_PICTURES_PART } from './visits/parts';
 export { isLocalOnlyId, isOffline, isPendingId } from './store/origin';
 export * from './visitedCustomers';
 export * from './visits';
+export * from './visits/visitFigures';
 export { laterTime, visitDateOf, visitMoment } from './visits/visitTime';
+export * from './visits/visitView';
 
 /** For restores and merges of whole backups. Whoever changes single customers does it by id. */
 export const saveLocalCustomers = (list: readonly Customer[]): Promise<void> => writeLocalCustomersRaw(list);

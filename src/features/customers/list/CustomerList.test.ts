@@ -15,6 +15,7 @@ import {
   readSavedFilter,
 } from '@/records/customers';
 import { addLocalVisit, getLocalVisits } from '@/records/customers/visits';
+import { getFloatingFilterConfig } from '@/records/people/config';
 import { emptyFilter, writeCreatorFilter } from '@/records/people/filter';
 
 import { visitRows } from '../detail/visitRows';
@@ -115,16 +116,17 @@ describe('offline', () => {
     },
   );
 
-  it('shows on return what was written meanwhile, with its newest visit', async () => {
+  it('shows on return what was written meanwhile, with its latest note and entry', async () => {
     const [first, second] = await fill(2);
     const list = await opened();
     await addLocalVisit(first!.id, { visitType: '电话拜访', visitDate: '2099-01-02', content: '新的' });
     await addLocalVisit(first!.id, { visitType: '线上拜访', visitDate: '2099-01-01', content: '旧的' });
+    await addLocalVisit(first!.id, { visitType: '状态', visitDate: '2099-01-03', content: '改了状态' });
     await list.handleFocus();
     expect(list.current().rows[0]).toMatchObject({
       id: first!.id,
       last_visit_content: '新的',
-      last_visit_at: '2099-01-02',
+      last_visit_at: '2099-01-03',
       phone_visit_count: 1,
       onsite_visit_count: 1,
     });
@@ -297,13 +299,15 @@ describe('with the backend', () => {
   it('shows all that the account sees where the cap forbids the scope that its role begins with', async () => {
     await signInOnPhone(company, '13900000004');
     const list = await opened();
+    const { total } = list.current();
     await list.choosePeople({ ...emptyFilter(), scope: 'all' });
     const all = list.current().total;
-    await list.handleFocus();
-    await eventually(() => expect(list.current().total).toBeLessThan(all));
-    await list.followPeopleButton('self');
+    expect(all).toBeGreaterThan(total);
+    company.setSetting('floating_filter_scope', 'self');
+    await getFloatingFilterConfig(true);
     await list.handleFocus();
     expect(list.current().total).toBe(all);
+    company.setSetting('floating_filter_scope', 'all');
   });
 
   it('loads wait for the user that the phone knows, then follow the backend', async () => {

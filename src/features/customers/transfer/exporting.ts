@@ -10,7 +10,7 @@ import { SEARCHED } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import { forSpreadsheet } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
-import { isOffline, readAllVisitsCached, storedCustomers } from '@/records/customers';
+import { isOffline, readAllVisitsCached, storedCustomers, visitDateOf } from '@/records/customers';
 import { readLocalOutcallCustomers } from '@/records/leads';
 
 import { addFigures } from '../list/cards/visitFigures';
@@ -66,11 +66,15 @@ export async function exportAll(
   try {
     const [stored, visits] = await Promise.all([storedCustomers.readAllCustomers(), readAllVisitsCached()]);
     const all = forSpreadsheet(stored);
-    addFigures(all, visits);
+    const figures = addFigures(all, visits);
     const customers = all.filter((customer) =>
       selected.size > 0 ? selected.has(customer.id) : matchesExportFilters(customer, filter),
     );
     if (customers.length === 0) return void alert.showError('导出失败', '没有符合条件的客户');
+    for (const customer of customers) {
+      const own = figures.get(customer.id);
+      if (own) customer.last_visit_at = own.visited && visitDateOf(own.visited);
+    }
 
     const content = await writeSpreadsheet([
       fullSheet(customers),

@@ -202,12 +202,14 @@ describe('in the offline edition', () => {
       { shop_sign_name: '别家' },
     ]);
     await addLocalVisit(kept!.id, { visitType: '电话拜访', visitDate: '2026-03-01' });
+    await addLocalVisit(kept!.id, { visitType: '状态', visitDate: '2026-03-02' });
     await addLocalOutcallCustomer({ name: '线索甲' });
     await exportAll(alert, ALL, { ...NO_FILTER, keyword: '天山' });
 
     const [list, summary, leads] = await sharedSheets();
     const column = (title: string) => recordsOf(list).map((record) => cellDigits(record[title]));
-    expect(['电话拜访次数', '最后拜访时间', '峰价(元)'].map(column)).toEqual([
+    expect(['现场拜访次数', '电话拜访次数', '最后拜访时间', '峰价(元)'].map(column)).toEqual([
+      ['0', '0'],
       ['1', '0'],
       ['2026-03-01', '未拜访'],
       ['', ''],

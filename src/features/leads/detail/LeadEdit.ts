@@ -1,6 +1,5 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
-import { addressInRegion, geocode } from '@/features/maps';
 import { changedFields, refilled } from '@/records/base/changes';
 import { trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
@@ -9,6 +8,7 @@ import { readLead, type SavedLead, updateLocalOutcallCustomer } from '@/records/
 import { normalizeElectricityUsage } from '@/records/vocabulary/usage';
 import { showAlert } from '@/ui/dialogs';
 
+import { placeLead } from '../actions/placeLead';
 import { LEAD_FIELDS_TOGETHER, leadEntryStatus, leadName } from '../rules/leadFields';
 
 export type LeadForm = Partial<Lead>;
@@ -40,20 +40,6 @@ export const chosenUsage = (form: LeadForm, electricity_usage: string): LeadForm
   electricity_usage === form.electricity_usage
     ? {}
     : { electricity_usage, usage_period: '', usage_raw_kwh: null, usage_monthly_kwh: null };
-
-const hasPosition = ({ latitude, longitude }: LeadForm) => Boolean(Number(latitude) && Number(longitude));
-
-/** No save waits for it: the place of the address follows, unless the lead has one or another address by then. */
-async function placeLead(id: string, form: LeadForm): Promise<void> {
-  const address = trimmedText(form.address);
-  if (!address || hasPosition(form)) return;
-  const found = await geocode(addressInRegion(address, form.region));
-  if (!found) return;
-  const { lead, isReached } = await readLead(id, { waits: true });
-  // Somebody may have placed it since it was last answered.
-  if (!lead || !isReached || trimmedText(lead.address) !== address || hasPosition(lead)) return;
-  await updateLocalOutcallCustomer(id, { latitude: found.lat, longitude: found.lng });
-}
 
 interface LeadEditState {
   form: LeadForm;
@@ -114,9 +100,7 @@ export class LeadEdit extends Watched<LeadEditState> {
       if (!this.current().hasLead) throw new Error('the lead was not read');
       const changes = changedFields(written(form), written(this.untouched), LEAD_FIELDS_TOGETHER);
       const saved = await updateLocalOutcallCustomer(this.id, changes);
-      this.placed = placeLead(this.id, form).catch((error: unknown) =>
-        console.warn('[OutcallEdit] Auto geocode failed:', error),
-      );
+      this.placed = placeLead(this.id);
       return saved;
     } catch (error) {
       console.error('Save failed:', error);

@@ -8,6 +8,7 @@ import { shownAlerts } from '@/platform/systemAlert/index.node';
 import {
   addLocalOutcallCustomer,
   deleteLocalOutcallCustomer,
+  flushPendingLeadOps,
   getLocalOutcallCustomer,
   readLeadList,
   updateLocalOutcallCustomer,
@@ -41,7 +42,9 @@ it('a lead is found by its name too, and copied without what it lacks', async ()
   );
 });
 
-it('an edit places a lead that has no position, and leaves one that has', async () => {
+const AKSU = '阿克苏地区阿克苏市东大街1号';
+
+it('the position follows the address, and stays with it', async () => {
   await setAppMode('offline');
   await addLocalOutcallCustomer({ id: 'a', name: '甲', electricity_usage: 25_000, region: '喀什市' });
   expect(await save('a', { name: ' ' })).toBeNull();
@@ -49,8 +52,33 @@ it('an edit places a lead that has no position, and leaves one that has', async 
   const { latitude, ...placed } = (await getLocalOutcallCustomer('a'))!;
   expect(latitude).toBeCloseTo(39.5, 0);
   expect(placed).toMatchObject({ electricity_usage: 25_000, region: '' });
-  await save('a', { address: '阿克苏地区阿克苏市东大街1号' });
+  await save('a', { name: '乙' });
   expect(await getLocalOutcallCustomer('a')).toMatchObject({ latitude });
+  await save('a', { address: AKSU });
+  expect((await getLocalOutcallCustomer('a'))!.latitude).toBeCloseTo(41.2, 0);
+  await save('a', { address: '无名路' });
+  expect(await getLocalOutcallCustomer('a')).toMatchObject({ latitude: null, longitude: null });
+});
+
+it('an old position does not come back, however a new address arrives', async () => {
+  await signInOnPhone(company, people.wangLei);
+  const phone = company.as(people.wangLei);
+  const { id } = (await phone.post('/api/v1/leads', { name: '甲', address: '旧街', lat: 39.1, lng: 75.1 }))
+    .data;
+  const stored = async () => (await phone.get(`/api/v1/leads/${id}`)).data;
+  await readLeadList();
+
+  company.faults.refuse(/leads/);
+  expect(await save(id, { address: '无名路' })).toMatchObject({ isWaiting: true });
+  expect((await findLead(id)).lead).toMatchObject({ address: '无名路', latitude: null });
+  company.faults.clear();
+  await flushPendingLeadOps();
+  expect(await stored()).toMatchObject({ address: '无名路', lat: null, lng: null });
+
+  company.faults.dropAnswer('PUT', 1);
+  expect(await save(id, { address: AKSU })).toMatchObject({ isWaiting: true });
+  await flushPendingLeadOps();
+  expect((await stored()).lat).toBeCloseTo(41.2, 0);
 });
 
 it('another usage range takes the place of the exact figure', async () => {

@@ -7,11 +7,13 @@ import { addLocalOutcallCustomer, type SavedLead, updateLocalOutcallCustomer } f
 import { savedText } from '@/records/queue';
 import { showAlert } from '@/ui/dialogs';
 
+import { placeLead } from '../actions/placeLead';
 import { changeLines, changesIn, type LeadForm, recordOf } from '../form/leadForm';
 import type { LeadList } from './LeadList';
 
 async function update(list: LeadList, lead: Lead, changes: Partial<Lead>): Promise<SavedLead> {
   const saved = await updateLocalOutcallCustomer(lead.id, changes);
+  if ('address' in changes) void placeLead(lead.id);
   list.merge(new Map([[lead.id, changes]]));
   const content = changeLines(lead, changes);
   if (content) await list.record({ ...lead, ...changes }, { type: '状态', content });

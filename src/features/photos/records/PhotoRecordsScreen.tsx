@@ -8,7 +8,7 @@ import { type SafeRouter, useSafeRouter } from '@/core/navigation/safeRouter';
 import { lookUp } from '@/records/base/fields';
 import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
-import { MOST_PHOTOS, type PhotoRecord } from '@/records/photos';
+import { MOST_PHOTOS, onPhotosSent, type PhotoRecord } from '@/records/photos';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   type AlertOperations,
@@ -104,6 +104,7 @@ export function PhotoRecordsScreen() {
   useEffect(() => void list.loadPeople(), [list]);
   useOnFocus(() => void list.refresh());
   useOnReplayed(list.loadRecords);
+  useOnFocus(() => onPhotosSent(() => void list.loadRecords()));
 
   // A typed letter shows at once; the rows follow.
   const search = useDeferredValue(filter.search);

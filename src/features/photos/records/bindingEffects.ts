@@ -3,7 +3,7 @@ import { formatOperatorForDisplay } from '@/records/base/operatorNames';
 import { readSitePhotos } from '@/records/base/sitePhotos';
 import { dayOf } from '@/records/base/times';
 import type { Customer, CustomerFields, Visit } from '@/records/base/types';
-import { addLocalVisit, getLocalVisits } from '@/records/customers';
+import { addLocalVisit, BOUND_PHOTO_NOTE, getLocalVisits, visitKind } from '@/records/customers';
 import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
 import { captureTime, photoDisplayUri, type PhotoRecord, resolvePhotoUri } from '@/records/photos';
 
@@ -42,9 +42,9 @@ export async function patchCustomer(customer: Customer, photo: PhotoRecord, ask:
 }
 
 /** A colleague's visit on the same day is another one. Where nobody is named, there is only one user. */
-function isOfTaker({ visitType, created_by }: Visit, { uploaderName }: PhotoRecord): boolean {
-  const visitor = formatOperatorForDisplay(created_by);
-  return visitType !== '状态' && (!visitor || !uploaderName || visitor === uploaderName);
+function isOfTaker(visit: Visit, { uploaderName }: PhotoRecord): boolean {
+  const visitor = formatOperatorForDisplay(visit.created_by);
+  return visitKind(visit) !== null && (!visitor || !uploaderName || visitor === uploaderName);
 }
 
 /** So that the day counts as visited, once; tells whether this photo has made it so. */
@@ -60,7 +60,7 @@ export async function makeUpVisit(customerId: string, photo: PhotoRecord): Promi
   await addLocalVisit(customerId, {
     visitDate,
     visitType: '实地拜访',
-    content: '现场照片（拍照记录绑定）',
+    content: BOUND_PHOTO_NOTE,
     ...(photo.uploaderName && { created_by: photo.uploaderName }),
   });
   return true;

@@ -1,15 +1,12 @@
 import { afterEach, expect, it, vi } from 'vitest';
 
-import { emptyFilter } from '@/records/people/filter';
-import { NOBODY } from '@/records/people/viewer';
+import { visitView } from '@/records/customers';
 
 import { at, onThursday, visit } from '../tab/testing';
 import { describeVisitPeriod, type VisitPeriod } from './periods';
 import { countRegions, leadingRegions } from './regions';
-import { scopeTest } from './scope';
 import { countStatuses } from './statusStats';
 import { visitList, visitRows } from './visitRows';
-import { visitView } from './visitView';
 
 afterEach(() => vi.useRealTimers());
 
@@ -52,7 +49,7 @@ it('counts a status where the latest entry lies in the period, and a contract by
   });
 });
 
-it('groups the visits of a period, numbered customers first, and filters by the exact type', () => {
+it('groups the visits of a period, numbered customers first, and filters them as it counts them', () => {
   const visits = [
     visit('12', at(17), { visit_type: '首次拜访' }),
     visit('abc', at(17), { visit_type: '电话回访', customer_name: '已删除的店' }),
@@ -74,7 +71,7 @@ it('groups the visits of a period, numbered customers first, and filters by the 
     ['unknown', '未知客户', 1],
   ]);
   expect(list('all').totals).toEqual({ onsiteTotal: 3, phoneTotal: 2, total: 5 });
-  expect([list('phone').totals.total, list('onsite').totals.total]).toEqual([1, 1]);
+  expect([list('phone').totals.total, list('onsite').totals.total]).toEqual([2, 3]);
 });
 
 it('shows five regions at most, equal ones in their order', () => {
@@ -88,17 +85,4 @@ it('shows five regions at most, equal ones in their order', () => {
     '巴音郭楞蒙古自治州',
   ]);
   expect([...regions.和田地区.children.keys()]).toEqual(['和田市', '和田县']);
-});
-
-it.each([
-  ['self', {}, { owner_user_id: 'other', created_by: '王磊' }, false],
-  ['self', {}, { created_by: '王磊' }, true],
-  ['self', {}, { id: 'pending_1', owner_user_id: 'other' }, true],
-  ['group', { groupId: '7' }, { group_id: 7 }, true],
-  ['group', {}, { groupId: '' }, false],
-  ['team_view', {}, { teamId: '2' }, true],
-  ['group', { isNetwork: false }, { groupId: '8' }, true],
-] as const)('the scope %s, for the user %o, of %o: %s', (scope, user, record, passes) => {
-  const viewer = { ...NOBODY, isNetwork: true, id: 'me', name: '王磊', ...user };
-  expect(scopeTest({ people: { ...emptyFilter(), scope }, viewer })?.(record) ?? true).toBe(passes);
 });

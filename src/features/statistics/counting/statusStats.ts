@@ -1,7 +1,8 @@
 import { type Fields, firstText } from '@/records/base/fields';
+import { dayOf } from '@/records/base/times';
+import type { VisitView } from '@/records/customers';
 
 import { type StatusPeriod, statusPeriodTest } from './periods';
-import { localDay, type VisitView } from './visitView';
 
 /** The counts with the statuses that add to them; the first is the one that the app stores. */
 export const COUNTED_STATUSES = {
@@ -67,7 +68,7 @@ export function countStatuses(
     const key = keyOfStatus.get(status);
     if (key && isInPeriod(visitedLast.get(String(record.id)) ?? '')) statusStats[key]++;
     const contractDate = WITH_CONTRACT.includes(status) && contractDateOf(record);
-    if (contractDate && isInPeriod(localDay(contractDate))) signedThisPeriod++;
+    if (contractDate && isInPeriod(dayOf(contractDate))) signedThisPeriod++;
   }
   return { statusStats, signedThisPeriod };
 }

@@ -1,16 +1,20 @@
+import { dateKeyToLocal } from '@/core/lib/dateKeys';
+import { momentText } from '@/core/lib/dateText';
 import { type DayWindow, isInWindow } from '@/core/lib/dayWindows';
 import { storedRemark } from '@/records/base/customerFields';
 import { type Fields, firstText } from '@/records/base/fields';
+import { readStoredList } from '@/records/base/sitePhotos';
 import type { Customer } from '@/records/base/types';
-
-import { pictureCount, type VisitKind, visitKind, type VisitView } from './visitView';
+import type { VisitKind, VisitView } from '@/records/customers';
 
 export type VisitTypeFilter = VisitKind | 'all';
 
 const UNKNOWN_CUSTOMER = '未知客户';
 
+type Visited = VisitView & { kind: VisitKind };
+
 /** A visit with its customer's facts where it lacks them. What is missing is the empty text. */
-function rowOf({ visit, ...view }: VisitView, customer: Fields, name: string) {
+function rowOf({ visit, ...view }: Visited, customer: Fields, name: string) {
   const either = (field: string) => firstText(visit, field) || firstText(customer, field);
   const [competitor = '', competitorPrice = ''] = firstText(customer, 'competitor_info').split(',');
   return {
@@ -26,6 +30,7 @@ function rowOf({ visit, ...view }: VisitView, customer: Fields, name: string) {
     /** The result that was recorded with the visit. */
     status: firstText(visit, 'status'),
     visit_type: view.type || '实地拜访',
+    kind: view.kind,
     visit_date: view.date,
     note: view.note || storedRemark(customer),
     customer_status: firstText(visit, 'customerStatus', 'customer_status') || firstText(customer, 'status'),
@@ -38,11 +43,15 @@ function rowOf({ visit, ...view }: VisitView, customer: Fields, name: string) {
     contract_expiry_date: either('contract_expiry_date'),
     renewal_status: either('renewal_status'),
     /** Offline 0 until `withPictureCounts` has asked. */
-    pictures: pictureCount(visit),
+    pictures: readStoredList(visit.images)?.length ?? 0,
   };
 }
 
 export type StatsVisitRow = ReturnType<typeof rowOf>;
+
+/** A time stamp as "2026-03-05 09:07" on this phone; a bare day, and what cannot be read, as it is. */
+export const visitDateText = (date: string): string =>
+  dateKeyToLocal(date) ? date : momentText(date) || date;
 
 export interface CustomerVisitGroup {
   customer_id: string;
@@ -64,8 +73,6 @@ export interface VisitList {
   groups: readonly CustomerVisitGroup[];
   totals: VisitTotals;
 }
-
-const FILTERED_TYPES = { onsite: '实地拜访', phone: '电话拜访' };
 
 /** Of the wanted ids. Of a customer that is gone or has no name, the first visit that names it tells. */
 function customerFacts(
@@ -103,8 +110,8 @@ export function visitRows(
   filter: VisitTypeFilter,
 ): StatsVisitRow[] {
   const shown = visits
-    .filter(({ isVisit, day }) => isVisit && isInWindow(day, days))
-    .filter(({ type }) => filter === 'all' || type === FILTERED_TYPES[filter]);
+    .filter((view): view is Visited => view.kind !== null && isInWindow(view.day, days))
+    .filter(({ kind }) => filter === 'all' || kind === filter);
   const facts = customerFacts(new Set(shown.map(({ customerId }) => customerId)), customers, visits);
   return shown.map((view) => {
     const { customer = {}, name = '' } = facts.get(view.customerId) ?? {};
@@ -130,10 +137,9 @@ export function visitList(rows: readonly StatsVisitRow[]): VisitList {
       group = { customer_id, shop_sign_name, visit_count: 0, onsite_count: 0, phone_count: 0, visits: [row] };
       groups.set(customer_id, group);
     }
-    const kind = visitKind(row.visit_type);
     group.visit_count++;
-    group[`${kind}_count`]++;
-    totals[`${kind}Total`]++;
+    group[`${row.kind}_count`]++;
+    totals[`${row.kind}Total`]++;
   }
   return { groups: [...groups.values()].sort((one, other) => rankOf(one) - rankOf(other)), totals };
 }

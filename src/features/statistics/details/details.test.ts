@@ -3,13 +3,15 @@ import { afterEach, expect, it, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
 import { companyForTests, signInOnPhone } from '@/core/testing';
+import { handOverFilter } from '@/features/customers';
+import { CustomerList } from '@/features/customers/list/CustomerList';
 import type { Fields } from '@/records/base/fields';
 import type { Visit } from '@/records/base/types';
-import { getLocalCustomers, saveLocalCustomers } from '@/records/customers';
+import { getLocalCustomers, saveLocalCustomers, saveLocalVisits } from '@/records/customers';
 
 import { filterByRange } from './detailRanges';
 import { DetailStats } from './DetailStats';
-import { statCards } from './statCards';
+import { handoverOf, statCards } from './statCards';
 import { filterByScope, resolveScopeInfo } from './statsScope';
 
 const company = await companyForTests();
@@ -41,11 +43,6 @@ it.each<[string, Fields[], string]>([
     '本月续约1 下月续约1 已续约1',
   ],
   [
-    '拜访次数',
-    each('visits', ...[0, 2, 5, 6].map((length) => Array(length).fill(null))),
-    '0次1 1-2次1 3-5次1 5次以上1',
-  ],
-  [
     '地区分布',
     each('route', '焉耆回族自治县', '塔什库尔干县', ''),
     '喀什地区1 巴音郭楞蒙古自治州1 其他地区1',
@@ -54,6 +51,43 @@ it.each<[string, Fields[], string]>([
   onASunday();
   const { items } = statCards('formal', records, [], []).find((card) => card.title === title)!;
   expect(items.flatMap(({ label, count }) => (count ? [label + count] : [])).join(' ')).toBe(counted);
+});
+
+it('opens from a figure of visits the customers that it has counted', async () => {
+  await setAppMode('offline');
+  const visits = {
+    called: ['电话回访', '状态'],
+    seen: ['首次拜访', '实地拜访', '实地拜访'],
+    both: ['实地拜访', 'phone'],
+    edited: ['状态', '状态'],
+  };
+  await saveLocalCustomers([
+    ...Object.keys(visits).map((id) => ({ id, visit_type: '实地拜访' })),
+    { id: 'imported', visit_type: '电话拜访' },
+  ]);
+  await saveLocalVisits(
+    Object.entries(visits).flatMap(([customer_id, types]) =>
+      types.map((visit_type, index) => ({ id: customer_id + index, customer_id, visit_type })),
+    ),
+  );
+  const stats = new DetailStats();
+  await stats.load('formal', 'all');
+  const list = new CustomerList();
+  const opened = async (title: string) => {
+    const { filterKey, items } = stats.current().counted!.cards.find((card) => card.title === title)!;
+    const counts: [string, number, number][] = [];
+    for (const { label, count } of items) {
+      await handOverFilter(handoverOf(filterKey!, label));
+      await list.handleFocus();
+      counts.push([label, count, list.current().total]);
+    }
+    return counts;
+  };
+  expect(await opened('拜访类型')).toEqual([
+    ['实地拜访', 3, 3],
+    ['电话拜访', 3, 3],
+  ]);
+  expect((await opened('拜访次数'))[0]).toEqual(['0次', 2, 2]);
 });
 
 it('gives leads four cards that open nothing, with their own region and the notes of all visits', () => {

@@ -2,7 +2,9 @@ import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
 import { monthWindow, weekWindow } from '@/core/lib/dayWindows';
 import type { StatsFilterHandover } from '@/features/customers';
 import { type Fields, firstText, lookUp } from '@/records/base/fields';
+import { dayOf } from '@/records/base/times';
 import type { Visit } from '@/records/base/types';
+import { countVisits, hasVisitOf, NO_VISITS, type VisitFigures, writtenNote } from '@/records/customers';
 import { getRegionFromRoute, STATS_REGIONS } from '@/records/vocabulary/places';
 import {
   BUSINESS_TYPE_OPTIONS,
@@ -12,9 +14,7 @@ import {
 } from '@/records/vocabulary/vocabularies';
 import type { IconName, Tone } from '@/ui';
 
-import { localDay, type VisitView, visitView } from '../counting/visitView';
 import { countByCanonicalOptions, type StatItem, tally } from './canonicalCount';
-import { hasVisitOf, visitsByCustomer } from './visitsByCustomer';
 
 export type StatsMode = 'formal' | 'outcall';
 
@@ -57,7 +57,7 @@ const trimmedOf = (records: readonly Fields[], ...fields: string[]) =>
   records.map((record) => firstText(record, ...fields).trim());
 const daysOf = (records: readonly Fields[], ...fields: string[]) =>
   trimmedOf(records, ...fields)
-    .map(localDay)
+    .map(dayOf)
     .filter(Boolean);
 
 /** A value counts under every label whose test it passes. */
@@ -93,7 +93,7 @@ function updates(records: readonly Fields[]): StatItem[] {
     weekWindow(0),
     monthWindow(0),
   ];
-  return countWhere(records.map(lastChangeOf).map(localDay), {
+  return countWhere(records.map(lastChangeOf).map(dayOf), {
     今天: (day) => day === today,
     昨天: (day) => day === yesterday,
     本周: (day) => day >= monday,
@@ -127,22 +127,30 @@ function renewalDates(records: readonly Fields[]): StatItem[] {
   });
 }
 
-const visitKinds = (visits: readonly VisitView[][]): StatItem[] =>
-  countWhere(visits, {
-    实地拜访: (own) => hasVisitOf('实地', own),
-    电话拜访: (own) => hasVisitOf('电话', own),
+interface Visited {
+  enteredType: string;
+  figures: VisitFigures;
+}
+
+const visitKinds = (visited: readonly Visited[]): StatItem[] =>
+  countWhere(visited, {
+    实地拜访: ({ figures, enteredType }) => hasVisitOf('onsite', figures, enteredType),
+    电话拜访: ({ figures, enteredType }) => hasVisitOf('phone', figures, enteredType),
   });
 
-const visitCounts = (visits: readonly VisitView[][]): StatItem[] =>
-  countWhere(visits, {
-    '0次': ({ length }) => length === 0,
-    '1-2次': ({ length }) => length >= 1 && length <= 2,
-    '3-5次': ({ length }) => length >= 3 && length <= 5,
-    '5次以上': ({ length }) => length > 5,
-  });
+const visitCounts = (visited: readonly Visited[]): StatItem[] =>
+  countWhere(
+    visited.map(({ figures: { onsite, phone } }) => onsite + phone),
+    {
+      '0次': (count) => count === 0,
+      '1-2次': (count) => count >= 1 && count <= 2,
+      '3-5次': (count) => count >= 3 && count <= 5,
+      '5次以上': (count) => count > 5,
+    },
+  );
 
 function notesCard(visits: readonly Visit[], templates: readonly string[]): StatCardData {
-  const notes = visits.map((visit) => visitView(visit).note).filter(Boolean);
+  const notes = visits.map(writtenNote).filter(Boolean);
   const matches = notes.map(
     (note) => templates.find((text) => text && (note.includes(text) || text.includes(note))) ?? OTHER_NOTES,
   );
@@ -192,12 +200,11 @@ export function statCards(
   );
   if (!isFormal) return [status, updated, notes, region];
 
-  const groups = visitsByCustomer(allVisits);
-  const visits = records.map(({ id, visits: own }) =>
-    Array.isArray(own) && own.length > 0
-      ? own.map((visit) => visitView(Object(visit) as Visit))
-      : (groups.get(String(id)) ?? []),
-  );
+  const figures = countVisits(allVisits);
+  const visited = records.map((record) => ({
+    enteredType: firstText(record, 'visit_type'),
+    figures: figures.get(String(record.id)) ?? NO_VISITS,
+  }));
   const renewals = countByCanonicalOptions(
     trimmedOf(records, 'renewal_status', '续约状态'),
     RENEWAL_STATUS_OPTIONS,
@@ -206,12 +213,12 @@ export function statCards(
     status,
     card('客户类型', 'store', 'purple', 'filter_business_type', businessTypes(records)),
     updated,
-    card('拜访类型', 'person-walking', 'success', 'filter_visit_type', visitKinds(visits)),
+    card('拜访类型', 'person-walking', 'success', 'filter_visit_type', visitKinds(visited)),
     card('续约状态', 'handshake', 'orange', 'filter_renewal_status', renewals),
     card('进度状态', 'file-signature', 'primary', 'filter_contract_progress', contractSteps(records)),
     card('合同到期', 'calendar-xmark', 'danger', 'filter_contract_expiry', expiries(records)),
     card('续约日期', 'calendar-check', 'cyan', 'filter_renewal_date', renewalDates(records)),
-    card('拜访次数', 'clipboard-list', 'purple', 'filter_visit_count', visitCounts(visits)),
+    card('拜访次数', 'clipboard-list', 'purple', 'filter_visit_count', visitCounts(visited)),
     notes,
     region,
   ];

@@ -6,8 +6,7 @@ import { timeOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
 import { pricingModeLabel } from '@/records/vocabulary/vocabularies';
 
-import type { CustomerVisitGroup } from '../counting/visitRows';
-import { visitDateText } from '../counting/visitView';
+import { type CustomerVisitGroup, visitDateText } from '../counting/visitRows';
 
 /** The five spreadsheets of the statistics tab. */
 export interface StatsSheet {

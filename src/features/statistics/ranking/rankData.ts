@@ -1,7 +1,7 @@
 import { type Fields, trimmedText } from '@/records/base/fields';
+import { dayOf } from '@/records/base/times';
 
 import { shortDay } from '../counting/periods';
-import { localDay } from '../counting/visitView';
 
 /** The backend's answer as the boards draw it: whatever it lacks is empty or 0. */
 
@@ -54,7 +54,7 @@ export function hasAnyRankData(data: unknown): boolean {
 
 function dayText(value: unknown): string {
   const text = trimmedText(value);
-  return shortDay(localDay(text)) || text.slice(0, 10);
+  return shortDay(dayOf(text)) || text.slice(0, 10);
 }
 
 const fmtRange = ({ start, end }: Fields): string => `${dayText(start)} ~ ${dayText(end)}`;

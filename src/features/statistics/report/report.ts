@@ -4,7 +4,6 @@ import type { IconName } from '@/ui/basics/Icon';
 import type { Figures } from '../counting/figures';
 import { getPeriodLabel, rangeText } from '../counting/periods';
 import type { CustomerVisitGroup } from '../counting/visitRows';
-import { exactKind } from '../counting/visitView';
 import type { ExportSwitch } from '../settings/exportSettings';
 import { type ExportTemplateTheme, TEMPLATE_THEMES } from '../settings/templateThemes';
 
@@ -128,7 +127,7 @@ function cardOf(
   const head = { name: group.shop_sign_name, badge: status ? { ...look, label: status } : null };
   const row = (isOn: boolean, label: string, value: string, mark?: Mark) =>
     isOn && value !== '' && { label, value, mark };
-  const typeMark = exactKind(first.visit_type) === 'onsite' ? ONSITE : PHONE;
+  const typeMark = first.kind === 'onsite' ? ONSITE : PHONE;
   const contract = shown<DetailRow>([
     row(picture.showContractProcess, '合同进度：', first.contract_process),
     row(picture.showContractPrice, '合同价格：', first.contract_price),

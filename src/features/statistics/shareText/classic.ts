@@ -2,7 +2,6 @@ import type { Figures } from '../counting/figures';
 import { getPeriodLabel, rangeText, type VisitSpan } from '../counting/periods';
 import type { StatusKey, StatusStats } from '../counting/statusStats';
 import type { CustomerVisitGroup, VisitList } from '../counting/visitRows';
-import { exactKind } from '../counting/visitView';
 import { dayInFormat, type ShareSettings } from '../settings/shareSettings';
 import { labelled, type Line, textOfLines } from './lines';
 
@@ -70,11 +69,8 @@ function customerLines(group: CustomerVisitGroup, number: number, settings: Shar
   return [head.filter(Boolean).join(''), ...details.map((line) => line && `   ${line}`)];
 }
 
-function visitsInShort({ visits }: CustomerVisitGroup): string {
-  const kinds = visits.map(({ visit_type }) => exactKind(visit_type));
-  const counted = (kind: string, word: string) => {
-    const count = kinds.filter((other) => other === kind).length;
-    return count > 0 && (visits.length === 1 ? `${word}拜访` : `${word}${count}次`);
-  };
-  return [counted('onsite', '实地'), counted('phone', '电话')].filter(Boolean).join('，');
+function visitsInShort({ visit_count, onsite_count, phone_count }: CustomerVisitGroup): string {
+  const counted = (count: number, word: string) =>
+    count > 0 && (visit_count === 1 ? `${word}拜访` : `${word}${count}次`);
+  return [counted(onsite_count, '实地'), counted(phone_count, '电话')].filter(Boolean).join('，');
 }

@@ -1,13 +1,13 @@
 import { chineseDate } from '@/core/lib/dateText';
 import { type DayWindow, isInWindow } from '@/core/lib/dayWindows';
 import { firstText } from '@/records/base/fields';
+import { dayOf } from '@/records/base/times';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import type { Figures } from '../counting/figures';
 import { getPeriodLabel, rangeFor } from '../counting/periods';
 import type { Sources } from '../counting/sources';
 import { contractDateOf, isSigned } from '../counting/statusStats';
-import { localDay } from '../counting/visitView';
 import type { ShareSettings } from '../settings/shareSettings';
 import { distinct, labelled, type Line, textOfLines } from './lines';
 import { dayAfter, followedUpNames, remindedNames } from './plans';
@@ -38,7 +38,7 @@ export async function compactText({ span, sources }: Figures, settings: ShareSet
   ]);
 }
 
-/** By the day on which a visit was recorded. The visited come by name, each with the note of its first visit. */
+/** The visited come by name, each with the note of its first visit. */
 async function workOf(sources: Sources, days: DayWindow) {
   const work = { visited: new Map<string, string>(), signed: new Set<string>() };
   try {
@@ -49,14 +49,14 @@ async function workOf(sources: Sources, days: DayWindow) {
         .toReversed()
         .flatMap(({ customerId: id, customerName: name }) => (id && name ? [[id, name]] : [])),
     );
-    for (const { visit, customerId, customerName, isVisit, note } of entries) {
-      if (!isInWindow(localDay(firstText(visit, 'createdAt', 'created_at')), days)) continue;
+    for (const { day, customerId, customerName, kind, note } of entries) {
+      if (!isInWindow(day, days)) continue;
       const customer = customers.get(customerId) ?? {};
       const name =
         customerName || firstText(customer, 'shop_sign_name', 'name', 'contact_name') || told.get(customerId);
       if (!name) continue;
-      if (isSigned(customer) && isInWindow(localDay(contractDateOf(customer)), days)) work.signed.add(name);
-      else if (isVisit && !work.visited.has(name)) work.visited.set(name, note);
+      if (isSigned(customer) && isInWindow(dayOf(contractDateOf(customer)), days)) work.signed.add(name);
+      else if (kind && !work.visited.has(name)) work.visited.set(name, note);
     }
   } catch (error) {
     console.error('[简约分享] 获取拜访记录失败:', error);

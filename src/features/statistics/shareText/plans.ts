@@ -1,9 +1,9 @@
 import { addDaysLocal, toLocalDateKey } from '@/core/lib/dateKeys';
 import { firstText } from '@/records/base/fields';
+import { dayOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
 
 import type { Sources } from '../counting/sources';
-import { localDay } from '../counting/visitView';
 
 /** Who is to be seen on a day. */
 
@@ -11,7 +11,7 @@ export const dayAfter = (day: string): string => toLocalDateKey(addDaysLocal(day
 
 export async function remindedNames(sources: Sources, day: string): Promise<string[]> {
   return (await sources.reminders('pending'))
-    .filter(({ appointment_date }) => localDay(appointment_date) === day)
+    .filter(({ appointment_date }) => dayOf(appointment_date) === day)
     .map(({ customer_name }) => customer_name ?? '');
 }
 

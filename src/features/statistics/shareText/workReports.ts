@@ -2,11 +2,12 @@ import { todayKey } from '@/core/lib/dateKeys';
 import { weekdayText } from '@/core/lib/dateText';
 import { type DayWindow, isInWindow, periodWindow } from '@/core/lib/dayWindows';
 import { firstText } from '@/records/base/fields';
+import { dayOf } from '@/records/base/times';
+import type { VisitKind, VisitView } from '@/records/customers';
 
 import type { Figures } from '../counting/figures';
 import type { Sources } from '../counting/sources';
 import { type StatusStats, statusTotal } from '../counting/statusStats';
-import { exactKind, localDay, type VisitKind, type VisitView } from '../counting/visitView';
 import type { ShareSettings } from '../settings/shareSettings';
 import { distinct, type Line, textOfLines } from './lines';
 import { dayAfter } from './plans';
@@ -20,10 +21,10 @@ export async function dailyReport({ sources, statusStats, shareSettings }: Figur
   const today = todayKey();
   const { visits, added } = await workOf(sources, [today, today]);
   const open = (await sources.reminders()).filter(
-    ({ reminder_time, status }) => localDay(reminder_time) === today && status !== 'completed',
+    ({ reminder_time, status }) => dayOf(reminder_time) === today && status !== 'completed',
   );
   const details = byCustomer(visits).map(({ name, visits }, index) => {
-    const kinds = distinct(visits.map(({ type }) => (exactKind(type) === 'onsite' ? '实地' : '电话')));
+    const kinds = distinct(visits.map(({ kind }) => (kind === 'onsite' ? '实地' : '电话')));
     return `${index + 1}. ${name}（${kinds.join('/')}）`;
   });
   return report(`【工作日报】${today} ${weekdayText(today)}`, shareSettings, [
@@ -81,9 +82,9 @@ function report(
 /** The visits of these days, and how many customers were added. */
 async function workOf(sources: Sources, days: DayWindow) {
   const [{ entries }, { customers }] = await Promise.all([sources.visits(), sources.customers()]);
-  const createdOn = customers.map((customer) => localDay(firstText(customer, 'created_at', 'createdAt')));
+  const createdOn = customers.map((customer) => dayOf(firstText(customer, 'created_at', 'createdAt')));
   return {
-    visits: entries.filter(({ isVisit, day }) => isVisit && isInWindow(day, days)),
+    visits: entries.filter(({ kind, day }) => kind && isInWindow(day, days)),
     added: createdOn.filter((day) => isInWindow(day, days)).length,
   };
 }
@@ -101,7 +102,7 @@ function byCustomer(visits: readonly VisitView[]) {
 }
 
 const count = (visits: readonly VisitView[], kind: VisitKind) =>
-  visits.filter(({ type }) => exactKind(type) === kind).length;
+  visits.filter((visit) => visit.kind === kind).length;
 
 const visitCounts = (visits: readonly VisitView[]) => [
   `实地拜访：${count(visits, 'onsite')} 次`,

@@ -6,7 +6,7 @@ import { readSpreadsheet, recordsOf, titlesOf } from '@/core/exchange/spreadshee
 import { todayKey } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
-import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
+import { companyForTests, signInOnPhone } from '@/core/testing';
 import { handOverFilter } from '@/features/customers';
 import { CustomerList } from '@/features/customers/list/CustomerList';
 import { clipboard } from '@/platform/clipboard/index.node';
@@ -21,6 +21,7 @@ import {
   saveLocalVisits,
 } from '@/records/customers';
 import * as leadStore from '@/records/leads';
+import { getFloatingFilterConfig } from '@/records/people/config';
 import { normalizeFilter, writeCreatorFilter } from '@/records/people/filter';
 import { type DialogRequest, registerDialogListener } from '@/ui/dialogs';
 
@@ -185,13 +186,15 @@ describe('with the backend', () => {
     await signInOnPhone(company, people.kashgarAdmin);
     const { tab } = await openedTab();
     const list = new CustomerList();
-    await list.handleFocus();
     const totals = [];
     for (const cap of ['team', 'self'] as const) {
-      await Promise.all([tab.followPeopleButton(cap), list.followPeopleButton(cap)]);
-      await eventually(() => expect(placed(tab)).toBe(list.current().total));
+      company.setSetting('floating_filter_scope', cap);
+      await getFloatingFilterConfig(true);
+      await Promise.all([tab.handleFocus(), list.handleFocus()]);
+      expect(placed(tab)).toBe(list.current().total);
       totals.push(placed(tab));
     }
+    company.setSetting('floating_filter_scope', 'all');
     expect(totals[0]).toBeLessThan(totals[1]!);
   });
 

@@ -105,10 +105,9 @@ registerPart(VISIT_CHANGE_PART, {
 /** An entry as the backend would answer it, from what is sent. */
 function visitFrom({ key, data }: Part, save: Save): Visit {
   const customerId = presentId(save.id);
-  const { customer_id: _, createdBy, ...body } = newTimelineBody(customerId, data);
-  const author = { createdBy: createdBy as string, createdByName: createdBy as string };
+  const { customer_id: _, ...body } = newTimelineBody(customerId, data);
   const createdAt = ((data.visitDate as string | null) ?? save.time) || save.time;
-  return normNetTimeline({ ...body, ...author, id: key, customerId, createdAt });
+  return normNetTimeline({ ...body, createdBy: save.account, id: key, customerId, createdAt });
 }
 
 interface Waiting {
@@ -301,8 +300,10 @@ export async function deleteVisitOnBackend(visitId: string): Promise<void> {
     // What waits for it would be refused.
     const isOfIt = ({ data: { visit } }: Part) => visit !== undefined && presentId(String(visit)) === present;
     await pendingCustomers.dropParts(isOfIt).catch(() => undefined);
-  } else if (await saveOfVisit(present)) await pendingCustomers.undo(present);
-  else if (presentId(visitId) !== present) return deleteVisitOnBackend(visitId);
+  } else if (!(await pendingCustomers.undo(present)) && presentId(visitId) !== present) {
+    // It has been sent meanwhile.
+    return deleteVisitOnBackend(visitId);
+  }
   invalidateVisitsCache();
 }
 
@@ -313,7 +314,7 @@ export async function moveVisitsOnBackend(fromId: string, toId: string): Promise
   for (const { id, customerId, _refused, ...visit } of visits) {
     if (customerId !== from || _refused !== undefined) continue;
     await addVisitOnBackend(toId, visit);
-    await pendingCustomers.undo(id);
+    await deleteVisitOnBackend(id);
   }
   if (isPendingId(from)) return;
   const moved = new Set<string>();

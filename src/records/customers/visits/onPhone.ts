@@ -1,6 +1,6 @@
 import { inTurn } from '@/core/lib/async';
 import { makeId } from '@/core/lib/ids';
-import { givenFields, lookUp } from '@/records/base/fields';
+import { givenFields } from '@/records/base/fields';
 import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer, CustomerFields, Visit, VisitFields } from '@/records/base/types';
 import { allOrNothing } from '@/records/base/undo';
@@ -20,6 +20,7 @@ import {
   type VisitRow,
 } from './stores';
 import { laterTime, latestVisitTime, visitTime } from './visitTime';
+import { type VisitKind, visitKind } from './visitView';
 
 /** Visits of the offline edition. Both copies and the customer change together, or none. */
 
@@ -34,14 +35,7 @@ const logged =
     throw error;
   };
 
-type Counter = 'onsite_visit_count' | 'phone_visit_count';
-
-const COUNTERS: Readonly<Record<string, Counter>> = {
-  实地拜访: 'onsite_visit_count',
-  onsite: 'onsite_visit_count',
-  电话拜访: 'phone_visit_count',
-  phone: 'phone_visit_count',
-};
+const COUNTERS = { onsite: 'onsite_visit_count', phone: 'phone_visit_count' } as const;
 
 /** Of several with one id the last. */
 const eachOnce = (visits: readonly Visit[]): Visit[] => [
@@ -54,11 +48,11 @@ export const storedVisits = async (customerId: string): Promise<Visit[]> =>
 
 /** The counters of a customer with these visits; one that never counted stays absent. */
 function counters(customer: Customer, visits: readonly Visit[]): Partial<Customer> {
-  const counts: Partial<Record<Counter, number>> = {};
+  const counts: Pick<Customer, (typeof COUNTERS)[VisitKind]> = {};
   for (const counter of Object.values(COUNTERS)) if (customer[counter] !== undefined) counts[counter] = 0;
   for (const visit of eachOnce(visits)) {
-    const counter = lookUp(COUNTERS, String(visit.visitType || visit.visit_type));
-    if (counter) counts[counter] = (counts[counter] ?? 0) + 1;
+    const kind = visitKind(visit);
+    if (kind) counts[COUNTERS[kind]] = (counts[COUNTERS[kind]] ?? 0) + 1;
   }
   return counts;
 }

@@ -23,13 +23,14 @@ const TWINS = [
   ['name', 'customer_name'],
 ] as const;
 
-/** What is changed, with the fields that always hold the same as a changed one. */
+/** What is changed, with what follows from it: twins hold the same, and a new address lies elsewhere. */
 export function withTwins(changes: LeadFields): LeadFields {
   const given = givenFields(changes);
   for (const [first, second] of TWINS) {
     const source = [first, second].find((field) => field in given);
     if (source) given[first] = given[second] = given[source] as string;
   }
+  if ('address' in given && !('latitude' in given)) given.latitude = given.longitude = null;
   return given;
 }
 

@@ -2,7 +2,7 @@ import { trackNoteUsage } from '@/core/fields/quickNotes';
 import { removeFollowUpEvent, requestPermissionWithFallback, syncFollowUpEvent } from '@/features/reminders';
 import { refuseSealedText, withoutSealed } from '@/records/base/sealedText';
 import type { CustomerFields, VisitFields } from '@/records/base/types';
-import { clearCustomerDraft, saveVisitedCustomer, SITE_PHOTOS_PART } from '@/records/customers';
+import { clearCustomerDraft, saveVisitedCustomer, SITE_PHOTOS_PART, STATUS_ENTRY } from '@/records/customers';
 import { FILES_PART, filesPart, filesProblem } from '@/records/files/customerFiles';
 import { keptAddresses } from '@/records/files/keptFiles';
 import { sitePhotosPart } from '@/records/files/photoParts';
@@ -59,10 +59,10 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
   const id = saved?.customer.id ?? edited!.id;
   void placeCustomer(id, { ...form, region: regionOf(form) });
   for (const { visitType, content } of entries)
-    if (visitType !== STATUS_VISIT) void trackNoteUsage(content ?? '');
+    if (visitType !== STATUS_ENTRY) void trackNoteUsage(content ?? '');
   const unstored = entries.filter((_, index) => saved?.visits[index]?.status === 'rejected');
   const failures = [
-    ...(unstored.some(({ visitType }) => visitType !== STATUS_VISIT) ? [VISIT_FAILED] : []),
+    ...(unstored.some(({ visitType }) => visitType !== STATUS_ENTRY) ? [VISIT_FAILED] : []),
     ...(saved?.failures ?? []).flatMap((failure) => noticeOf(failure) ?? []),
   ];
   const message = await planFollowUp(id, save);
@@ -89,8 +89,6 @@ function fieldsOf(save: Save): CustomerFields {
   return edited.isDraft && !edited.draftOf ? { ...changes, isDraft: false, draft_rest: null } : changes;
 }
 
-const STATUS_VISIT = '状态';
-
 /** What the customer's history gains by the save. */
 function entriesOf(save: Save): VisitFields[] {
   const { form, untouched, edited, savedAt } = save;
@@ -98,7 +96,7 @@ function entriesOf(save: Save): VisitFields[] {
   const entries: VisitFields[] = [];
   if (!isFirst && untouched.status !== form.status) {
     const content = `客户状态：${untouched.status} → ${form.status}`;
-    entries.push({ visitDate: savedAt, visitType: STATUS_VISIT, content });
+    entries.push({ visitDate: savedAt, visitType: STATUS_ENTRY, content });
   }
   if (isFirst || isNewNote(save)) {
     const content = ownNote(form, edited);

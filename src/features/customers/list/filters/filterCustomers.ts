@@ -1,8 +1,8 @@
 import { SEARCHED, storedRemark } from '@/records/base/customerFields';
-import { type Fields, firstFilled } from '@/records/base/fields';
+import { type Fields, firstFilled, lookUp } from '@/records/base/fields';
 import type { Customer, Visit } from '@/records/base/types';
-import type { CreatorFilter } from '@/records/people/filter';
-import { creatorTest, inViewScope, type Viewer } from '@/records/people/viewScope';
+import { hasVisitOf, type VisitKind, visitKind } from '@/records/customers';
+import type { PeopleShown } from '@/records/people/peopleShown';
 import { regionTest } from '@/records/vocabulary/regionFilter';
 
 import { dateIsIn, expiryWindow, inVisitTimeWindow, renewalWindow } from './dateWindows';
@@ -38,15 +38,19 @@ function notedTest(note: string, visits: readonly Visit[]): Test {
   const wanted = note.toLowerCase();
   const noted = new Set(
     visits
-      .filter(({ content }) => holds(content, wanted))
+      .filter((visit) => holds(visit.content, wanted) && visitKind(visit))
       .map((visit) => firstFilled(visit, 'customer_id', 'customerId')),
   );
   return ({ id }) => noted.has(id);
 }
 
+const KINDS: Readonly<Record<string, VisitKind>> = { 实地拜访: 'onsite', 电话拜访: 'phone' };
+
 function visitTypeTest(visitType: string): Test | null {
-  const count = { 实地拜访: 'onsite_visit_count', 电话拜访: 'phone_visit_count' }[visitType];
-  return count ? (customer) => customer.visit_type === visitType || Number(customer[count]) > 0 : null;
+  const kind = lookUp(KINDS, visitType);
+  if (!kind) return null;
+  return ({ onsite_visit_count: onsite = 0, phone_visit_count: phone = 0, visit_type }) =>
+    hasVisitOf(kind, { onsite, phone }, visit_type);
 }
 
 function visitCountTest(visitCount: string): Test | null {
@@ -83,8 +87,7 @@ export const needsVisits = ({ visitType, time, visitCount, visitNote }: Customer
 /** What the customers are looked at with beside the filter itself. */
 export interface FilterContext {
   /** Whose customers to show. */
-  people: CreatorFilter;
-  viewer: Viewer;
+  people: PeopleShown;
   visits: readonly Visit[];
 }
 
@@ -92,7 +95,7 @@ export interface FilterContext {
 export function filterCustomers(
   customers: readonly Customer[],
   filter: CustomerFilter,
-  { people, viewer, visits }: FilterContext,
+  { people, visits }: FilterContext,
 ): readonly Customer[] {
   const { status, businessType, time, renewalStatus, contractProgress } = filter;
   const { contractExpiry, renewalDate, visitNote } = filter;
@@ -106,8 +109,7 @@ export function filterCustomers(
         (firstFilled(customer, 'business_type', 'businessType') ?? UNCLASSIFIED) === businessType),
     visitTypeTest(filter.visitType),
     time && inVisitTimeWindow(filter),
-    creatorTest(people, viewer),
-    inViewScope(people, viewer),
+    !people.isEverybody && people.owned,
     visitCountTest(filter.visitCount),
     renewalStatus &&
       ((customer) =>

@@ -3,17 +3,15 @@ import { writeSpreadsheet } from '@/core/exchange/spreadsheet';
 import { toLocalDateKey } from '@/core/lib/dateKeys';
 import { timeOf } from '@/core/lib/moments';
 import { type Fields, firstText } from '@/records/base/fields';
-import { getAllLocalVisitsCached } from '@/records/customers';
+import { countVisits, getAllLocalVisitsCached, NO_VISITS, type VisitFigures } from '@/records/customers';
 import { readLeadList } from '@/records/leads';
 import { showAlert } from '@/ui/dialogs';
 
 import { eachOnce, readCountedCustomers } from '../../counting/customers';
 import { statusOf } from '../../counting/statusStats';
-import { type VisitView } from '../../counting/visitView';
 import { shareWorkbook } from '../../export/shareWorkbook';
-import { hasVisitOf, visitsByCustomer } from '../visitsByCustomer';
 
-type Test = (record: Fields, visits?: readonly VisitView[]) => boolean;
+type Test = (record: Fields, visits: VisitFigures) => boolean;
 
 const hasStatus =
   (status: string): Test =>
@@ -26,13 +24,13 @@ export const COUNTERS = [
     field: 'onsiteVisitCount',
     label: '实地拜访',
     row: '实地拜访数量',
-    counts: (_, visits) => hasVisitOf('实地', visits),
+    counts: (_, { onsite }) => onsite > 0,
   },
   {
     field: 'phoneVisitCount',
     label: '电话拜访',
     row: '电话拜访数量',
-    counts: (_, visits) => hasVisitOf('电话', visits),
+    counts: (_, { phone }) => phone > 0,
   },
   { field: 'rejectedCount', label: '已拒绝', row: '已拒绝数量', counts: hasStatus('已拒绝') },
   { field: 'unreachableCount', label: '联系不上', row: '联系不上数量', counts: hasStatus('联系不上') },
@@ -97,14 +95,16 @@ export async function readCounters(range: CounterRange, custom: Span): Promise<L
   const [{ customers }, { leads }, visits] = await Promise.all([
     readCountedCustomers(),
     readLeadList({}, { waits: true }).catch(() => ({ leads: [] })),
-    getAllLocalVisitsCached({ waits: true }).then(visitsByCustomer),
+    getAllLocalVisitsCached({ waits: true }).then((all) => countVisits(all)),
   ]);
   const { start, end } = spanOf(range, custom);
   const records = eachOnce<Fields>([...leads, ...customers]).filter((record) => {
     const time = timeOf(firstText(record, 'last_follow_up_at', 'updated_at', 'created_at', 'createdAt'));
     return time >= start.getTime() && time <= end.getTime();
   });
-  return countersOf((test) => records.filter((record) => test(record, visits.get(String(record.id)))).length);
+  return countersOf(
+    (test) => records.filter((record) => test(record, visits.get(String(record.id)) ?? NO_VISITS)).length,
+  );
 }
 
 /** Tells the user how it ended. */

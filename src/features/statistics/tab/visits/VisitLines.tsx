@@ -4,8 +4,7 @@ import { weekdayText } from '@/core/lib/dateText';
 import { getStatsVisitColor } from '@/records/vocabulary/statusColors';
 import { Badge, colors, hues, Icon, type IconName, radius, space, Text, TOUCH, Touchable } from '@/ui';
 
-import type { CustomerVisitGroup, StatsVisitRow } from '../../counting/visitRows';
-import { exactKind, visitDateText } from '../../counting/visitView';
+import { type CustomerVisitGroup, type StatsVisitRow, visitDateText } from '../../counting/visitRows';
 
 /** The lines of the visit card. Each is a row of the tab's list and draws its own part of the card. */
 
@@ -47,15 +46,15 @@ export function VisitLine({
   row: StatsVisitRow;
   onLongPress: (row: StatsVisitRow) => void;
 }) {
-  const { visit_type, visit_date, note } = row;
-  const isOnsite = exactKind(visit_type) === 'onsite';
-  const { tint, strong } = isOnsite ? hues.success : hues.primary;
+  const { kind, visit_type, visit_date, note } = row;
+  const { tint, strong } = kind === 'onsite' ? hues.success : hues.primary;
+  const label = kind === 'phone' ? '电话' : visit_type === '首次拜访' ? '首次' : '实地';
   const status = row.customer_status || row.status;
   return (
     <View style={cardParts.middle}>
       <Touchable role="article" onLongPress={() => onLongPress(row)} style={styles.visit}>
         <View style={[styles.line, styles.tags]}>
-          <Badge label={isOnsite ? visit_type.slice(0, 2) : '电话'} bg={tint} text={strong} />
+          <Badge label={label} bg={tint} text={strong} />
           <Text variant="small" color={colors.textSecondary}>
             {`${visitDateText(visit_date)} ${weekdayText(visit_date)}`}
           </Text>

@@ -1,0 +1,54 @@
+import type { Visit } from '@/records/base/types';
+
+import { visitDateOf, visitMoment } from './visitTime';
+import { kindOfType, type VisitKind, visitKind, writtenNote } from './visitView';
+
+/** What is told of one customer's visits. */
+export interface VisitFigures extends Record<VisitKind, number> {
+  /** The latest entry of the history, whether it is a visit or not; null while none carries a date. */
+  newest: Visit | null;
+  /** The latest that is a visit. */
+  visited: Visit | null;
+  /** The latest at which somebody noted something. */
+  noted: Visit | null;
+}
+
+/** Dates written alike are compared as texts, which is much quicker than reading them. */
+function isNewer(visit: Visit, newest: Visit | null): boolean {
+  const date = visitDateOf(visit);
+  if (!date || !newest) return date !== '';
+  const held = visitDateOf(newest);
+  return date.length === held.length ? date > held : visitMoment(visit) > visitMoment(newest);
+}
+
+export const NO_VISITS: VisitFigures = { onsite: 0, phone: 0, newest: null, visited: null, noted: null };
+
+/** By customer id. */
+export function countVisits(
+  visits: readonly Visit[],
+  found = new Map<string, VisitFigures>(),
+): Map<string, VisitFigures> {
+  for (const visit of visits) {
+    const customerId = visit.customer_id || visit.customerId;
+    if (!customerId) continue;
+    let figures = found.get(customerId);
+    if (!figures) found.set(customerId, (figures = { ...NO_VISITS }));
+    const kind = visitKind(visit);
+    if (kind) figures[kind]++;
+    if (isNewer(visit, figures.newest)) figures.newest = visit;
+    if (kind && isNewer(visit, figures.visited)) figures.visited = visit;
+    if (isNewer(visit, figures.noted) && writtenNote(visit)) figures.noted = visit;
+  }
+  return found;
+}
+
+/**
+ * Whether a customer counts under a kind of visit: one was made, or none of any kind and the customer was entered with
+ * that type.
+ */
+export const hasVisitOf = (
+  kind: VisitKind,
+  { onsite, phone }: Readonly<Record<VisitKind, number>>,
+  enteredType: string | null | undefined,
+): boolean =>
+  onsite + phone > 0 ? { onsite, phone }[kind] > 0 : !!enteredType && kindOfType(enteredType) === kind;
