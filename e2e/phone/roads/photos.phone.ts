@@ -1,5 +1,7 @@
 import { people } from '../../../server/company/seed/people';
 import { expect, type Phone, test } from '../fixtures';
+import { CACHE, SECOND_CACHE } from '../native/Disk';
+import { sizeOf } from '../native/pictures';
 
 const CAMERA_VIEW = 'ViewManagerAdapter_ExpoCamera';
 
@@ -27,6 +29,11 @@ test('offline: the camera opens by itself, marks its pictures, and one is bound 
     { text: expect.stringMatching(/所属地区.*详细地址.*时间/s) },
   ]);
   await phone.until(() => phone.shared.files.length === 1);
+  expect(sizeOf(phone.shared.files[0]!.buffer)).toEqual({ width: 1080, height: 1440 });
+  const made = [`${CACHE}Camera`, `${SECOND_CACHE}ViewShot`, CACHE];
+  expect(made.flatMap((folder) => phone.disk.list(folder)).filter((uri) => phone.disk.isFile(uri))).toEqual(
+    [],
+  );
 
   await phone.press('继续拍照');
   await takePhoto(phone);

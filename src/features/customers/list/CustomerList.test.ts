@@ -82,7 +82,7 @@ describe('offline', () => {
     expect(shown[0]!.phones.filter((phone) => /^139\d{8}$/.test(phone))).toHaveLength(20);
   });
 
-  it.each([{ keyword: '88' }, { route: '疏勒县' }])(
+  it.each([{ keyword: '88' }, { route: '其他地区' }])(
     'shows what %o finds before all is decrypted',
     async (filter) => {
       await addLocalCustomers(

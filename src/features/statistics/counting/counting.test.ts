@@ -3,7 +3,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { visitView } from '@/records/customers';
 
 import { at, onThursday, visit } from '../tab/testing';
-import { describeVisitPeriod, type VisitPeriod } from './periods';
+import { describeVisitPeriod, statusDays, type VisitPeriod } from './periods';
 import { countRegions, leadingRegions } from './regions';
 import { countStatuses } from './statusStats';
 import { visitList, visitRows } from './visitRows';
@@ -21,7 +21,7 @@ it.each<[string, VisitPeriod, string]>([
   expect(describeVisitPeriod({ period, customStart: '', customEnd: '' })).toBe(text);
 });
 
-it('counts a status where the latest entry lies in the period, and a contract by its own date', () => {
+it('counts a status where an entry lies in the period, and a contract by its own date', () => {
   onThursday();
   const records = [
     { id: 'twice' },
@@ -34,16 +34,15 @@ it('counts a status where the latest entry lies in the period, and a contract by
   const visits = [
     visit('twice', '2026-11-30'),
     visit('twice', at(1)),
-    visit('ahead', '2026-12-02'),
     visit('ahead', '2026-12-18'),
     visit('edited', at(17), { visit_type: '状态' }),
   ].map(visitView);
-  expect(countStatuses(records, visits, 'month')).toMatchObject({
+  expect(countStatuses(records, visits, statusDays('month'))).toMatchObject({
     statusStats: { pending: 1, interested: 0, competitor: 1, signed: 0 },
     signedThisPeriod: 1,
   });
-  expect(countStatuses(records, visits, 'last_month').statusStats.pending).toBe(0);
-  expect(countStatuses(records, visits, 'all')).toMatchObject({
+  expect(countStatuses(records, visits, statusDays('last_month')).statusStats.pending).toBe(1);
+  expect(countStatuses(records, visits, statusDays('all'))).toMatchObject({
     statusStats: { pending: 1, interested: 2, signed: 1 },
     signedThisPeriod: 2,
   });

@@ -1,21 +1,23 @@
 import { todayKey } from '@/core/lib/dateKeys';
+import type { DayWindow } from '@/core/lib/dayWindows';
 
-import { describeVisitPeriod, rangeFor, type StatusPeriod, type VisitSpan } from './periods';
+import type { SpanStats } from './figures';
+import { describeVisitPeriod, rangeFor, type VisitSpan } from './periods';
 import { countRegions } from './regions';
 import type { Sources } from './sources';
-import { countStatuses } from './statusStats';
+import { countAdded, countStatuses } from './statusStats';
 import { visitList, visitRows, type VisitTypeFilter } from './visitRows';
 
 /** The four things that the tab counts. */
 
-export async function loadStatusStats(sources: Sources, period: StatusPeriod) {
+export async function loadStatusStats(sources: Sources, days: DayWindow | null) {
   const [{ customers, isWhole }, leads, visits] = await Promise.all([
     sources.customerOutlines(),
     sources.leads(),
-    period === 'all' ? { entries: [], isWhole: true } : sources.visits(),
+    days ? sources.visits() : { entries: [], isWhole: true },
   ]);
   return {
-    ...countStatuses([...customers, ...leads.leads], visits.entries, period),
+    ...countStatuses([...customers, ...leads.leads], visits.entries, days),
     isWhole: isWhole && leads.isWhole && visits.isWhole,
     hasStatuses: isWhole || customers.length > 0,
   };
@@ -31,6 +33,19 @@ export async function loadVisitList(sources: Sources, span: VisitSpan, filter: V
     spanText: describeVisitPeriod(span),
     isWhole: isWhole && hasAllVisits,
     hasVisits: true,
+  };
+}
+
+/** For what is sent to others: the counts of the same days as its visits. */
+export async function loadSpanStats(sources: Sources, span: VisitSpan): Promise<SpanStats> {
+  const days = rangeFor(span);
+  const [{ statusStats, signedThisPeriod }, { customers }] = await Promise.all([
+    loadStatusStats(sources, days),
+    sources.customerOutlines(),
+  ]);
+  return {
+    spanStats: { ...statusStats, signed: signedThisPeriod },
+    added: countAdded(customers, days),
   };
 }
 

@@ -5,6 +5,7 @@ import { netListCacheEpoch } from '@/records/base/networkListCache';
 import type { Customer, Visit } from '@/records/base/types';
 import { readAllVisitsCached, readKnownVisits, type VisitView, visitView } from '@/records/customers';
 import { consumeOutcallDirty, readLeadList } from '@/records/leads';
+import { peopleNamed } from '@/records/people/peopleNamed';
 import type { PeopleShown } from '@/records/people/peopleShown';
 import { readRemindersOf, type Reminder } from '@/records/reminders';
 
@@ -110,8 +111,11 @@ export class Sources {
     return this.people.people.me.isNetwork;
   }
 
+  /** In a line for others; the empty text when they are the user alone. */
+  readonly peopleNamed = (): Promise<string> => peopleNamed(this.people);
+
   private readonly owned = <Item extends object>(records: readonly Item[], people = this.people) =>
-    people.isEverybody ? records : records.filter((record) => people.owned(record as Fields));
+    people.isEverybody ? records : records.filter((record) => people.owned(record));
 
   /** `all` are followed by those that an older version kept apart. */
   async customers(people = this.people): Promise<CountedCustomers & { all: readonly Customer[] }> {
@@ -154,7 +158,7 @@ export class Sources {
     const { customers } = (await readCountedOutlines()) ?? (await this.cache.customers());
     const byId = new Map(customers.map((customer) => [String(customer.id), customer]));
     return records.filter((record) =>
-      this.people.made(record as Fields, byId.get(firstText(record as Fields, 'customer_id', 'customerId'))),
+      this.people.made(record, byId.get(firstText(record as Fields, 'customer_id', 'customerId'))),
     );
   }
 }

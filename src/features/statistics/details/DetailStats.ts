@@ -28,7 +28,9 @@ async function readRecords(mode: StatsMode): Promise<readonly Fields[]> {
     within(WAIT_MS.keptApart, getOfflineCustomers(), []),
     within(
       WAIT_MS.records,
-      readCountedOutlines().then(async (outlined) => (outlined ?? (await readCountedCustomers())).customers),
+      readCountedOutlines({ withPlaces: true }).then(
+        async (outlined) => (outlined ?? (await readCountedCustomers())).customers,
+      ),
       [],
     ),
   ]);

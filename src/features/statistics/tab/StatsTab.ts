@@ -11,9 +11,15 @@ import { invalidateVisitsCache } from '@/records/customers';
 import type { CreatorFilter } from '@/records/people/filter';
 import { PagePeople } from '@/records/people/PagePeople';
 
-import type { Figures } from '../counting/figures';
-import { loadRegions, loadRemindersOfToday, loadStatusStats, loadVisitList } from '../counting/loads';
-import { describeVisitPeriod, type StatusPeriod, type VisitSpan } from '../counting/periods';
+import type { Figures, SpanStats } from '../counting/figures';
+import {
+  loadRegions,
+  loadRemindersOfToday,
+  loadSpanStats,
+  loadStatusStats,
+  loadVisitList,
+} from '../counting/loads';
+import { describeVisitPeriod, statusDays, type StatusPeriod, type VisitSpan } from '../counting/periods';
 import { countRegions, type RegionDistribution } from '../counting/regions';
 import { RunCache, Sources } from '../counting/sources';
 import { NO_STATUS_STATS } from '../counting/statusStats';
@@ -27,7 +33,7 @@ const BUSY_BAR_DELAY_MS = 400;
 
 export const NOT_LOADED = '客户列表加载失败';
 
-export interface StatsState extends Omit<Figures, 'sources'> {
+export interface StatsState extends Omit<Figures, 'sources' | keyof SpanStats> {
   statusPeriod: StatusPeriod;
   /** The days whose visits are shown. */
   spanText: string;
@@ -196,7 +202,8 @@ export class StatsTab extends Watched<StatsState> {
     await this.catchUp();
     await this.settled();
     if (this.hasEnded('failed')) throw new Error(NOT_LOADED);
-    return { ...this.current(), sources: this.sources() };
+    const [state, sources] = [this.current(), this.sources()];
+    return { ...state, ...(await loadSpanStats(sources, state.span)), sources };
   };
 
   private async settled(): Promise<void> {
@@ -227,7 +234,7 @@ export class StatsTab extends Watched<StatsState> {
   };
 
   private readonly loadStatuses = () =>
-    this.load('stats', (sources) => loadStatusStats(sources, this.current().statusPeriod));
+    this.load('stats', (sources) => loadStatusStats(sources, statusDays(this.current().statusPeriod)));
 
   readonly loadVisits = (): Promise<void> =>
     this.load('visits', (sources) => loadVisitList(sources, this.current().span, this.current().visitType));

@@ -28,7 +28,7 @@ import { countRowImages, readVisitList, readVisitRows } from './stores';
 
 export { invalidateVisitsCache } from './cache';
 export { readKnownVisits } from './onBackend';
-export { prepareRestoredVisits, readVisitsOnPhone } from './restoring';
+export { countVisitsAgain, prepareRestoredVisits, readVisitsOnPhone } from './restoring';
 export { removeAllVisitLists } from './stores';
 
 /** One customer's visits, for screens. Fails when there is nothing to show and they cannot be read. */
@@ -86,15 +86,28 @@ export const readAllVisitsCached = async (): Promise<readonly Visit[]> =>
   visitsInShort(await isOffline(), false);
 
 /**
- * Like `getAllLocalVisits`, up to 20 s old and offline without `images`: for lists and figures. While the backend does not
- * answer, those that it has answered before, and those that wait for it. Who counts them `waits` for the answer.
+ * All visits for lists and figures, up to 20 s old and offline without `images`. While the backend does not answer, those
+ * that it has answered before, and those that wait for it: then `isWhole` is false. Who counts them `waits` for the
+ * answer.
  */
-export async function getAllLocalVisitsCached({ force = false, waits = false } = {}): Promise<Visit[]> {
-  if (await isOffline().catch(() => true)) return visitsInShort(true, force).catch(emptyWithNote);
+export async function readVisitsInShort({ force = false, waits = false } = {}): Promise<ShownVisits> {
+  if (await isOffline().catch(() => true)) {
+    return visitsInShort(true, force).then(
+      (visits) => ({ visits, isWhole: true }),
+      (error: unknown) => ({ visits: emptyWithNote(error), isWhole: false }),
+    );
+  }
   const held = async () => (await readKnownVisits()) ?? [];
-  const { value } = await answerOrHeld('visits', () => visitsInShort(false, force), held, { waits });
-  return [...value];
+  const { value, isAnswered } = await answerOrHeld('visits', () => visitsInShort(false, force), held, {
+    waits,
+  });
+  return { visits: [...value], isWhole: isAnswered };
 }
+
+/** The same for whoever does not tell whether they are all. */
+export const getAllLocalVisitsCached = async (
+  options?: Parameters<typeof readVisitsInShort>[0],
+): Promise<Visit[]> => (await readVisitsInShort(options)).visits;
 
 /** By visit id, the number of pictures that `getAllLocalVisitsCached` has left out. */
 export const countVisitImages = async (ids: readonly string[]): Promise<ReadonlyMap<string, number>> =>

@@ -65,7 +65,8 @@ export const needsPersonalData = ({ keyword, route }: CustomerFilter): boolean =
   Boolean(keyword.trim() || route);
 
 export interface PersonalTest {
-  fits: Test;
+  /** The customer may be one that lacks its personal data, with another that has them when they are read. */
+  fits: (customer: Customer, whole?: Customer) => boolean;
   /** No shorter text can make a difference, in bytes. */
   shortest: number;
 }
@@ -75,8 +76,11 @@ export function personalTest({ keyword, route }: CustomerFilter): PersonalTest {
   const isThere = route ? regionTest(route) : null;
   const wanted = keyword.trim();
   return {
-    fits: (customer) =>
-      (!wanted || matchesCustomerKeyword(customer, wanted)) && (!isThere || isThere(customer)),
+    fits: (customer, whole = customer) =>
+      (!isThere || isThere(whole)) &&
+      (!wanted ||
+        matchesCustomerKeyword(customer, wanted) ||
+        (whole !== customer && matchesCustomerKeyword(whole, wanted))),
     shortest: isThere ? 0 : new TextEncoder().encode(wanted).length,
   };
 }
