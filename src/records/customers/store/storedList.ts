@@ -22,7 +22,7 @@ import type { Customer } from '@/records/base/types';
 
 import { invalidateVisitsCache } from '../visits/cache';
 import { olderVisits } from '../visits/stores';
-import { divideByAccount, withOthers } from './draftAccount';
+import { divideByAccount, isOfAccount, withOthers } from './draftAccount';
 import { clearCustomerDraft } from './formDraft';
 
 /**
@@ -248,6 +248,10 @@ export const idsOfOthersDrafts = async (): Promise<string[]> =>
 /** Replaces the whole list, whatever is stored, but for the drafts of other accounts. */
 export const writeLocalCustomersRaw = (list: readonly Customer[]): Promise<void> =>
   inTurn(KEY, async () => writeList(withOthers(list, await draftsOfOthers())));
+
+/** Only drafts of other accounts stay. */
+export const clearLocalCustomers = (): Promise<void> =>
+  inTurn(KEY, async () => writeList((await draftsOfOthers()).filter(isOfAccount)));
 
 /** Encrypts what an older version stored in plain text; answers how many records. Tried once per process. */
 async function migrate({ customers, plain }: StoredList): Promise<number> {
