@@ -27,6 +27,7 @@ function askAnew(onRetry: () => unknown) {
 const HELD = '网络未响应，显示的是上次读取的内容';
 
 interface HeldBannerProps extends Props {
+  text?: string;
   /** A load is under way that the user has asked for. */
   busy?: boolean;
   /** Among cards, not from edge to edge. */
@@ -34,14 +35,14 @@ interface HeldBannerProps extends Props {
 }
 
 /** Above what the phone holds. */
-export function HeldBanner({ onRetry, busy, inset }: HeldBannerProps) {
+export function HeldBanner({ text = HELD, onRetry, busy, inset }: HeldBannerProps) {
   return (
     <View style={inset && styles.inset}>
       <Banner
         tone="warning"
         // On a narrow phone the text then stays on one line.
         icon={inset ? null : undefined}
-        text={HELD}
+        text={text}
         action={{ label: '重试', onPress: () => askAnew(onRetry) }}
         busy={busy}
       />

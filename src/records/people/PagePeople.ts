@@ -26,6 +26,7 @@ const EVERYBODY: CreatorFilter = { ...emptyFilter(), scope: 'all' };
 export class PagePeople extends Watched<State> {
   /** Since the screen was last seen: a scope that was turned off is not stored as such. */
   private chosen: CreatorFilter | null = null;
+  private loading: Promise<PeopleShown> | null = null;
   private readonly loads = newestLoad();
 
   constructor(
@@ -41,8 +42,11 @@ export class PagePeople extends Watched<State> {
   readonly load = (): Promise<PeopleShown> => {
     this.loads.stop();
     this.chosen = null;
-    return this.read();
+    return (this.loading = this.read());
   };
+
+  /** For rows that have come before. */
+  readonly loaded = (): Promise<PeopleShown> => this.loading ?? this.load();
 
   /** Asks the backend, which may know better; answers whether others are shown now. */
   readonly follow = async (): Promise<boolean> => {

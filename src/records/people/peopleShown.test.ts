@@ -2,8 +2,8 @@ import { describe, expect, it } from 'vitest';
 
 import type { Fields } from '@/records/base/fields';
 
-import { type CreatorFilter, normalizeFilter } from './filter';
-import { PeopleShown } from './peopleShown';
+import type { CreatorFilter } from './filter';
+import { shownPeople } from './testing';
 import type { Viewer } from './viewer';
 
 const [ME, MATE, OTHER_GROUP, OTHER_TEAM] = ['13900000001', '13900000002', '13900000003', '13900000004'];
@@ -14,7 +14,7 @@ const members = {
   teams: { [ME]: 't1', [MATE]: 't1', [OTHER_GROUP]: 't1', [OTHER_TEAM]: 't2' },
 };
 const shownTo = (choice: Partial<CreatorFilter>, user: Partial<Viewer> = {}) =>
-  new PeopleShown({ choice: normalizeFilter(choice), me: { ...me, ...user }, members });
+  shownPeople(choice, { ...me, ...user }, members);
 const keysOf = (records: Readonly<Record<string, Fields>>, test: (record: Fields) => boolean) =>
   Object.keys(records)
     .filter((key) => test(records[key]!))
@@ -69,7 +69,11 @@ describe('with the backend', () => {
 
 it('offline people have names alone', () => {
   const user = { isNetwork: false, id: '王磊', groupId: '', teamId: '' };
-  const records = { a: { id: 'local_1', created_by: ' 李娜 ' }, b: { userId: ME }, c: { created_by: '王磊' } };
+  const records = {
+    a: { id: 'local_1', created_by: ' 李娜 ' },
+    b: { userId: ME },
+    c: { created_by: '王磊' },
+  };
   const of = (...selectedCreators: string[]) => keysOf(records, shownTo({ selectedCreators }, user).owned);
   expect([of(), of('李娜'), of('王磊')]).toEqual(['abc', 'a', 'bc']);
 });

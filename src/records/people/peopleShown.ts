@@ -1,4 +1,4 @@
-import { type Fields, firstText, hasValue, lookUp, trimmedText } from '@/records/base/fields';
+import { type Fields, firstGiven, lookUp, trimmedText } from '@/records/base/fields';
 import { isUnsentId } from '@/records/customers';
 
 import { type CreatorFilter, pickedCreators } from './filter';
@@ -83,23 +83,23 @@ export class PeopleShown {
   }
 
   /** The id of whoever owns a customer or lead; the empty text when it is a group's or team's. */
-  ownerOf(record: Fields): string {
+  ownerOf(record: object): string {
     const { me } = this.people;
     if (!me.isNetwork) return this.makerOf(record);
     return isUnsent(record) ? me.id : this.personIn(record, OWNER_ID);
   }
 
   /** The id of whoever made a visit, follow-up, reminder, photo or trip, else of the owner of what it is `about`. */
-  makerOf(record: Fields, about?: Fields): string {
+  makerOf(record: object, about?: object): string {
     return this.personIn(record, this.makerFields) || (about ? this.ownerOf(about) : this.people.me.id);
   }
 
   /** For customers and leads. */
-  readonly owned = (record: Fields): boolean =>
+  readonly owned = (record: object): boolean =>
     this.isShown === null || this.isShown(this.ownerOf(record), (id) => this.placeOf(id, record));
 
   /** For what was made, with its customer or lead. */
-  readonly made = (record: Fields, about?: Fields): boolean => {
+  readonly made = (record: object, about?: object): boolean => {
     if (this.isShown === null) return true;
     const maker = this.personIn(record, this.makerFields);
     if (!maker && about) return this.owned(about);
@@ -108,20 +108,24 @@ export class PeopleShown {
 
   private readonly idOf = (name: string): string => this.ids.get(name) ?? name;
 
-  private personIn(record: Fields, fields: readonly string[]): string {
-    const field = fields.find((name) => hasValue(record[name]));
-    return field ? this.idOf(trimmedText(record[field])) : '';
+  private personIn(record: object, fields: readonly string[]): string {
+    const person = trimmedText(firstGiven(record as Fields, ...fields));
+    return person && this.idOf(person);
   }
 
   /** Where somebody belongs now; of whom nothing is known, as the record says. */
-  private placeOf(id: string, record: Fields): Place {
+  private placeOf(id: string, record: object): Place {
     const { me, members } = this.people;
     if (id === me.id) return me;
     const [groupId = '', teamId = ''] = [lookUp(members.groups, id), lookUp(members.teams, id)];
-    return groupId || teamId || lookUp(members.names, id) ? { groupId, teamId } : membershipOf(record);
+    return groupId || teamId || lookUp(members.names, id)
+      ? { groupId, teamId }
+      : membershipOf(record as Fields);
   }
 }
 
-/** A lead of the network edition may also stay on this phone for good. */
-const isUnsent = (record: Fields): boolean =>
-  isUnsentId(firstText(record, 'id')) || record.visibility === 'self';
+/** Not on the backend yet, where somebody would own it. A lead may also stay on this phone for good. */
+export const isUnsent = (record: object): boolean => {
+  const { id, visibility } = record as Fields;
+  return isUnsentId(String(id ?? '')) || visibility === 'self';
+};

@@ -223,6 +223,21 @@ it('a customer deleted by a colleague: what waits for it is told once, can be re
   expect(await waiting()).toEqual([]);
 });
 
+it('a refused visit that is corrected without network says that it waits', async () => {
+  const id = await post(CUSTOMERS, { shopSignName: name });
+  await company.offline();
+  const visitId = await addLocalVisit(id, { content: '甲' });
+  await company.online();
+  company.faults.answer(`POST ${TIMELINE}`, 400, { code: 400, msg: '不行' }, 1);
+  await sendAll();
+  await company.offline();
+  const corrected = { customerId: id, visitId, visit: { content: '乙' }, changes: {} };
+  expect(await saveVisit(corrected)).toMatchObject({ isWaiting: true });
+  await company.online();
+  await sendAll();
+  expect(await visitsThere(id)).toMatchObject([{ content: '乙' }]);
+});
+
 it('what no key opens any more counts as refused, and is read nowhere', async () => {
   await company.offline();
   const { id } = await addLocalCustomer({ shop_sign_name: name, phone: '13800138000' });

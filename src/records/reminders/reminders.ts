@@ -7,9 +7,11 @@ import { insertRows, storeDatabase } from '@/core/storage/database';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import type { SqlValue } from '@/platform/sqlite/types';
 import { givenFields } from '@/records/base/fields';
+import { timesAfterChange } from '@/records/base/fieldTimes';
 import { answerOrLast, changeAnswers } from '@/records/base/lastAnswers';
 import { acceptedData, isUnanswered, query, RefusedError, sent } from '@/records/base/requests';
-import { presentId, signedInAccount } from '@/records/queue';
+import { idOnBackend } from '@/records/customers';
+import { signedInAccount } from '@/records/queue';
 
 import { periodWindow } from './periods';
 import { forgetOwnEvent, keepOwnEvent, withOwnEvents } from './reminderEvents';
@@ -50,6 +52,8 @@ const COLUMNS = {
   created_at: 'TEXT NOT NULL',
   updated_at: 'TEXT',
   created_by: 'TEXT',
+  /** See `fieldTimes.ts`; JSON. */
+  field_times: 'TEXT',
 } as const;
 type Column = keyof typeof COLUMNS;
 const columns = Object.keys(COLUMNS) as Column[];
@@ -201,13 +205,17 @@ export async function addLocalReminder(reminder: NewReminder): Promise<Reminder>
     ]);
     return added;
   }
+  const customerId = reminder.customer_id ? await idOnBackend(reminder.customer_id) : null;
+  if (reminder.customer_id && !customerId) {
+    throw new Error('该客户尚未同步到服务器，请联网后再添加提醒');
+  }
   const body = {
     reminder_time: reminderTime(reminder),
-    customer_id: reminder.customer_id ? presentId(reminder.customer_id) : null,
+    customer_id: customerId,
     content: reminder.content || reminder.note || '',
   };
   const data = await createOnBackend(body);
-  const stored = { ...added, id: data?.id || added.id };
+  const stored = { ...added, customer_id: customerId, id: data?.id || added.id };
   seen?.add(stored.id);
   changeAnswers<NetReminder[]>(KIND, (reminders) => [...reminders, { ...stored }]);
   return stored;
@@ -241,19 +249,29 @@ export async function updateLocalReminder(id: string, changes: Partial<Reminder>
     noteChanged(id, { ...changes, reminder_time });
     return;
   }
-  await (
-    await database.open()
-  ).transaction(async (runner) => {
+  await changeOnPhone(id, (stored) => afterChange(stored, changes));
+}
+
+/** They make sense only together. */
+const MOMENT: readonly Column[] = ['reminder_time', 'appointment_date', 'appointment_time'];
+
+const changeOnPhone = async (id: string, change: (stored: Reminder) => Reminder): Promise<void> =>
+  (await database.open()).transaction(async (runner) => {
     const [stored] = await runner.all<Reminder>('SELECT * FROM reminders WHERE id = ?', [id]);
     if (!stored) return;
-    const next = afterChange(stored, changes);
+    const next = change(stored);
+    const changed = CHANGEABLE.filter((column) => (next[column] ?? null) !== stored[column]);
+    const names = changed.some((column) => MOMENT.includes(column)) ? [...changed, ...MOMENT] : changed;
     await runner.run(
-      `UPDATE reminders SET ${CHANGEABLE.map((column) => `${column} = ?`).join(', ')}, updated_at = datetime('now')
-       WHERE id = ?`,
-      [...CHANGEABLE.map((column) => next[column] ?? null), id],
+      `UPDATE reminders SET ${CHANGEABLE.map((column) => `${column} = ?`).join(', ')}, field_times = ?,
+       updated_at = datetime('now') WHERE id = ?`,
+      [
+        ...CHANGEABLE.map((column) => next[column] ?? null),
+        JSON.stringify(timesAfterChange({ ...stored }, names)),
+        id,
+      ],
     );
   });
-}
 
 function afterChange(stored: Reminder, changes: Partial<Reminder>): Reminder {
   const given = Object.entries(changes).filter(([, value]) => value != null);
@@ -272,13 +290,8 @@ export async function updateLocalReminderStatus(id: string, status: string): Pro
     noteChanged(id, { status });
     return;
   }
-  await (
-    await database.open()
-  ).run("UPDATE reminders SET status = ?, effective_status = ?, updated_at = datetime('now') WHERE id = ?", [
-    status,
-    status === 'completed' ? status : 'active',
-    id,
-  ]);
+  const effective_status = status === 'completed' ? status : 'active';
+  await changeOnPhone(id, (stored) => ({ ...stored, status, effective_status }));
 }
 
 export async function deleteLocalReminder(id: string): Promise<void> {

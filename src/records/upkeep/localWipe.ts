@@ -4,7 +4,6 @@ import { notifications } from '@/platform/notifications';
 import { trimmedText } from '@/records/base/fields';
 import {
   clearLocalCustomers,
-  readLocalCustomersRaw,
   removeAllVisitLists,
   removeCustomerDraft,
   saveLocalVisits,
@@ -46,11 +45,10 @@ const EMPTY = {
   /** Drafts of the user's own account included. */
   customers: async () => {
     const events = await getCalendarSyncMap();
-    for (const { id, calendar_event_id } of await readLocalCustomersRaw().catch(() => [])) {
+    for (const { id, calendar_event_id } of await clearLocalCustomers()) {
       const eventId = eventIdOf(events, id) || trimmedText(calendar_event_id);
       if (eventId) await silenceFollowUp(id, eventId);
     }
-    await clearLocalCustomers();
     await removeCustomerDraft();
     await cancelNotifications('renewal_', 'contract_expiry_');
   },

@@ -68,7 +68,6 @@ export class CustomerList extends Watched<CustomerListState> {
   /** The page that was asked for last. */
   private wanted = 1;
   private readonly people = new PagePeople('customer', getShowFilterButton);
-  private reading: Promise<PeopleShown> | null = null;
   private isLoading = false;
   private noteTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly loads = newestLoad();
@@ -118,14 +117,14 @@ export class CustomerList extends Watched<CustomerListState> {
   readonly handleFocus = async (onHanded?: (handed: Partial<CustomerFilter>) => void): Promise<void> => {
     const isNewest = this.loads.start();
     const { isLoaded, page: present } = this.current();
-    this.reading = this.people.load();
+    void this.people.load();
     try {
       const [saved, handed, page] = await Promise.all([
         dropSearchesOfOthers().then(readSavedFilter),
         takeHandedFilter(),
         isLoaded ? present : readSavedPage(),
       ]);
-      void this.followPeople(this.reading);
+      void this.followPeople();
       if (handed) {
         // A figure stands for all its customers, whatever the list was narrowed to before.
         this.setValues({ ...NO_FILTER, ...handed });
@@ -146,8 +145,8 @@ export class CustomerList extends Watched<CustomerListState> {
     return this.people.current().shown!;
   }
 
-  private async followPeople(reading: Promise<PeopleShown>): Promise<void> {
-    await reading;
+  private async followPeople(): Promise<void> {
+    await this.people.loaded();
     // A load that is under way will show them.
     if ((await this.people.follow()) && !this.isLoading) await this.refresh('quiet');
   }
@@ -207,7 +206,7 @@ export class CustomerList extends Watched<CustomerListState> {
     if (isForced) this.change({ loading: kind });
     const spinner = setTimeout(() => isNewest() && this.change({ loading: kind }), SPINNER_DELAY_MS);
     try {
-      await (this.reading ??= this.people.load());
+      await this.people.loaded();
       if (!isNewest()) return;
       const { filter } = this.current();
       const { choice, me } = this.shownPeople.people;
@@ -259,7 +258,10 @@ export class CustomerList extends Watched<CustomerListState> {
   ): Promise<void> {
     const { filter } = this.current();
     const others = { ...filter, keyword: '', route: '' };
-    const customers = filterCustomers(list.customers, others, { people: this.shownPeople, visits: list.visits });
+    const customers = filterCustomers(list.customers, others, {
+      people: this.shownPeople,
+      visits: list.visits,
+    });
     let shown = -1;
     const found = await searchOutlines({ ...list, customers }, personalTest(filter), (soFar) => {
       if (!isNewest() || knownCustomers(null)) return false;
@@ -276,7 +278,10 @@ export class CustomerList extends Watched<CustomerListState> {
   /** The page, or the last one that has rows. */
   private show(list: ListedCustomers, wanted: number, turns: number): void {
     const { filter } = this.current();
-    const matching = filterCustomers(list.customers, filter, { people: this.shownPeople, visits: list.visits });
+    const matching = filterCustomers(list.customers, filter, {
+      people: this.shownPeople,
+      visits: list.visits,
+    });
     this.showPage(matching, list, wanted, turns);
   }
 

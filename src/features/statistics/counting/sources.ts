@@ -115,7 +115,7 @@ export class Sources {
   readonly peopleNamed = (): Promise<string> => peopleNamed(this.people);
 
   private readonly owned = <Item extends object>(records: readonly Item[], people = this.people) =>
-    people.isEverybody ? records : records.filter((record) => people.owned(record as Fields));
+    people.isEverybody ? records : records.filter((record) => people.owned(record));
 
   /** `all` are followed by those that an older version kept apart. */
   async customers(people = this.people): Promise<CountedCustomers & { all: readonly Customer[] }> {
@@ -158,7 +158,7 @@ export class Sources {
     const { customers } = (await readCountedOutlines()) ?? (await this.cache.customers());
     const byId = new Map(customers.map((customer) => [String(customer.id), customer]));
     return records.filter((record) =>
-      this.people.made(record as Fields, byId.get(firstText(record as Fields, 'customer_id', 'customerId'))),
+      this.people.made(record, byId.get(firstText(record as Fields, 'customer_id', 'customerId'))),
     );
   }
 }

@@ -1,11 +1,11 @@
 import { makeId } from '@/core/lib/ids';
 import { givenFields } from '@/records/base/fields';
+import { timesAfterChange } from '@/records/base/fieldTimes';
 import { refuseSealedChanges } from '@/records/base/sealedText';
 import type { Customer, CustomerFields } from '@/records/base/types';
 
 import { removeVisitListsOf, removeVisitRowsOf } from '../visits/stores';
 import { laterTime } from '../visits/visitTime';
-import { isLocalOnlyId } from './origin';
 import { changeLocalCustomers } from './storedList';
 
 /** Changes of the list on the phone, each by id. */
@@ -36,7 +36,8 @@ export function patched(customer: Customer, patch: CustomerFields): Customer {
   if ('last_visit_at' in changes) {
     changes.last_visit_at = laterTime(customer.last_visit_at, changes.last_visit_at);
   }
-  return { ...customer, ...changes, id: customer.id, updatedAt: now() };
+  const field_times = timesAfterChange(customer, Object.keys(changes));
+  return { ...customer, ...changes, id: customer.id, updatedAt: now(), field_times };
 }
 
 /**
@@ -72,15 +73,8 @@ export async function removeRows(ids: readonly string[]): Promise<number> {
   return removed;
 }
 
-/** Its visits leave the customer's own list; the visit table keeps them for the statistics. */
-export async function removeOnPhone(id: string): Promise<boolean> {
-  if ((await removeRows([id])) === 0) return false;
-  await removeVisitListsOf([id]).catch(() => undefined);
-  if (!isLocalOnlyId(id)) await removeVisitRowsOf([id]).catch(() => undefined);
-  return true;
-}
-
-export async function removeManyOnPhone(ids: readonly string[]): Promise<number> {
+/** Their visits go with them, but never before them. */
+export async function removeOnPhone(ids: readonly string[]): Promise<number> {
   const removed = await removeRows(ids);
   await removeVisitListsOf(ids).catch(() => undefined);
   await removeVisitRowsOf(ids).catch(() => undefined);

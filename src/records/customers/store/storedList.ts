@@ -249,9 +249,17 @@ export const idsOfOthersDrafts = async (): Promise<string[]> =>
 export const writeLocalCustomersRaw = (list: readonly Customer[]): Promise<void> =>
   inTurn(KEY, async () => writeList(withOthers(list, await draftsOfOthers())));
 
-/** Only drafts of other accounts stay. */
-export const clearLocalCustomers = (): Promise<void> =>
-  inTurn(KEY, async () => writeList((await draftsOfOthers()).filter(isOfAccount)));
+/** Only drafts of other accounts stay. Answers those that are gone. */
+export const clearLocalCustomers = (): Promise<Customer[]> =>
+  inTurn(KEY, async () => {
+    const staying = (await draftsOfOthers()).filter(isOfAccount);
+    const before = await readList().then(
+      ({ customers }) => customers,
+      () => [],
+    );
+    await writeList(staying);
+    return before.filter((customer) => !staying.includes(customer));
+  });
 
 /** Encrypts what an older version stored in plain text; answers how many records. Tried once per process. */
 async function migrate({ customers, plain }: StoredList): Promise<number> {

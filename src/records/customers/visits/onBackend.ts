@@ -254,16 +254,19 @@ async function saveOfVisit(visitId: string): Promise<Save | undefined> {
 
 /**
  * What is to be sent for a changed visit, with its customer's other changes; null when there is no such visit. One that
- * the backend has refused is tried again at once: then nothing is left.
+ * the backend has refused is tried again at once: then nothing is left, but it may wait for its answer.
  */
-export async function partsOfChangedVisit(visitId: string, changes: VisitFields): Promise<Part[] | null> {
+export async function partsOfChangedVisit(
+  visitId: string,
+  changes: VisitFields,
+): Promise<{ parts: Part[]; isWaiting: boolean } | null> {
   const present = presentId(visitId);
   const waiting = isUnsentVisit(present) ? await saveOfVisit(present) : undefined;
   if (isUnsentVisit(present) && !waiting) {
     // It may have been sent meanwhile.
     return presentId(visitId) === present ? null : partsOfChangedVisit(visitId, changes);
   }
-  if (waiting?.refused === undefined) return visitChangeParts(present, changes);
+  if (waiting?.refused === undefined) return { parts: visitChangeParts(present, changes), isWaiting: false };
   const isOld = ({ kind }: Part) => kind === VISIT_PICTURES_PART && changes.images !== undefined;
   const changed = (save: Save, taken: readonly Part[]): Save => ({
     ...save,
@@ -273,22 +276,22 @@ export async function partsOfChangedVisit(visitId: string, changes: VisitFields)
       return visitParts(waiting.id, Object.assign({}, ...all, givenFields(changes), { id: present }));
     }),
   });
-  await sendAgain(
+  const { isWaiting } = await sendAgain(
     pendingCustomers,
     waiting.key,
     changed,
     ({ kind, data }) => kind === VISIT_CHANGE_PART && data.visit === present,
   );
-  return [];
+  return { parts: [], isWaiting };
 }
 
 /** False when there is no such visit. */
 export async function updateVisitOnBackend(visitId: string, changes: VisitFields): Promise<boolean> {
-  const parts = visitId ? await partsOfChangedVisit(visitId, changes) : null;
-  if (!parts) return false;
+  const own = visitId ? await partsOfChangedVisit(visitId, changes) : null;
+  if (!own) return false;
   const customer = await saveOfVisit(presentId(visitId));
   // Without its customer the visit is a record of its own: its changes stay in their order.
-  await placeOrder({ id: customer?.id ?? `visit_${presentId(visitId)}`, parts });
+  await placeOrder({ id: customer?.id ?? `visit_${presentId(visitId)}`, parts: own.parts });
   invalidateVisitsCache();
   return true;
 }

@@ -1,9 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 
 import type { Customer } from '@/records/base/types';
-import { emptyFilter } from '@/records/people/filter';
-import { PeopleShown } from '@/records/people/peopleShown';
-import { NOBODY } from '@/records/people/viewer';
+import { shownPeople } from '@/records/people/testing';
 
 import { backendFilter } from './backendFilter';
 import { type CustomerFilter, NO_FILTER } from './filter';
@@ -15,17 +13,12 @@ const TODAY = '2026-03-15';
 beforeEach(() => void vi.useFakeTimers({ now: new Date(`${TODAY}T10:00:00`) }));
 afterEach(() => void vi.useRealTimers());
 
-const everybody = new PeopleShown({
-  choice: emptyFilter(),
-  me: NOBODY,
-  members: { names: {}, groups: {}, teams: {} },
-});
 const visits = [{ id: 'v', customer_id: 'a', content: '要和 Boss 商量' }];
 
 /** The names of the customers that stay. */
 function kept(customers: Record<string, Partial<Customer>>, filter: Partial<CustomerFilter>): string {
   const list = Object.entries(customers).map(([id, fields]) => ({ id, ...fields }));
-  return filterCustomers(list, { ...NO_FILTER, ...filter }, { people: everybody, visits })
+  return filterCustomers(list, { ...NO_FILTER, ...filter }, { people: shownPeople(), visits })
     .map(({ id }) => id)
     .join('');
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
 import { addLocalVisit, saveLocalCustomers } from '@/records/customers';
+import { shownPeople } from '@/records/people/testing';
 import { addLocalReminder } from '@/records/reminders';
 
 import { reminderIn } from '../../testing';
@@ -37,6 +38,12 @@ beforeEach(async () => {
 });
 afterEach(() => void vi.useRealTimers());
 
+async function namesUnder(filter: Partial<AgendaFilter>, people = shownPeople()) {
+  const { appointments } = await readAgenda();
+  const rows = filterAgenda(appointments, { period: 'all', status: 'all', ...filter }, people);
+  return rows.map(({ reminder }) => reminder.customer_name).join(' ');
+}
+
 /** Stored reminders are in capitals. */
 it.each<[Partial<AgendaFilter>, string]>([
   [{}, 'OLD visited missed DONE PLANNED in-7-days 2-March 3-March no-time'],
@@ -47,15 +54,14 @@ it.each<[Partial<AgendaFilter>, string]>([
   [{ period: 'expired', status: 'pending' }, 'OLD'],
   [{ status: 'expired' }, 'OLD missed'],
   [{ status: 'completed' }, 'visited DONE'],
-  [{ creators: ['李娜'] }, 'missed'],
 ])('on 31 January %j shows %s', async (filter, names) => {
-  const rows = filterAgenda((await readAgenda()).appointments, {
-    period: 'all',
-    status: 'all',
-    creators: [],
-    ...filter,
-  });
-  expect(rows.map(({ reminder }) => reminder.customer_name).join(' ')).toBe(names);
+  expect(await namesUnder(filter)).toBe(names);
+});
+
+it('a reminder that names nobody belongs to the owner of its customer', async () => {
+  await addLocalReminder(reminderIn(0, { customer_id: 'missed', customer_name: 'MISSED' }));
+  const people = shownPeople({ selectedCreators: ['李娜'] }, { id: '王磊', name: '王磊' });
+  expect(await namesUnder({}, people)).toBe('missed MISSED');
 });
 
 it('begins the weeks of a month on Monday', () => {

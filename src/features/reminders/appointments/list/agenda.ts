@@ -1,8 +1,8 @@
 import { todayKey } from '@/core/lib/dateKeys';
-import { type Fields, trimmedText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
 import { readCustomerList, readVisitsInShort } from '@/records/customers';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
+import type { PeopleShown } from '@/records/people/peopleShown';
 import {
   appointmentMoment,
   followUpStates,
@@ -20,6 +20,8 @@ export interface Appointment {
   reminder: Reminder;
   /** Whose follow-up it is; none for a stored reminder. */
   customer?: Customer;
+  /** The customer of a stored reminder. */
+  about?: Customer;
   day: string;
   /** NaN when its date and time form none. */
   moment: number;
@@ -45,10 +47,6 @@ export const STATUSES = [
 export interface AgendaFilter {
   period: (typeof PERIODS)[number]['value'];
   status: (typeof STATUSES)[number]['value'];
-  /** None is everybody. */
-  creators: readonly string[];
-  /** Whose the records are that name nobody. */
-  nameOfUnsigned?: string;
 }
 
 const DERIVED_PREFIX = 'offline_';
@@ -56,8 +54,9 @@ const HOUR_MS = 3_600_000;
 
 export const isDerivedId = (id: string): boolean => id.startsWith(DERIVED_PREFIX);
 
-export const storedAppointment = (reminder: Reminder): Appointment => ({
+export const storedAppointment = (reminder: Reminder, about?: Customer): Appointment => ({
   reminder,
+  about,
   day: reminder.appointment_date.slice(0, 10),
   moment: appointmentMoment(reminder.appointment_date, reminder.appointment_time || '00:00'),
   isInCalendar: reminder.calendar_sync_status === 'synced',
@@ -120,9 +119,10 @@ export async function readAgenda(): Promise<Agenda> {
       getCalendarSyncMap(),
     ]);
   const stateOf = followUpStates(visits, reminders);
+  const byId = new Map(customers.map((customer) => [String(customer.id), customer]));
   const placeOf = ({ moment }: Appointment) => (Number.isNaN(moment) ? Number.MAX_VALUE : moment);
   const appointments = [
-    ...reminders.map(storedAppointment),
+    ...reminders.map((reminder) => storedAppointment(reminder, byId.get(String(reminder.customer_id)))),
     ...customers.flatMap((customer) => {
       const state = stateOf(customer);
       const isInCalendar = isSynced(events, customer.id);
@@ -130,21 +130,6 @@ export async function readAgenda(): Promise<Agenda> {
     }),
   ].sort((a, b) => placeOf(a) - placeOf(b));
   return { appointments, isWhole: ofReminders.isWhole && ofCustomers.isWhole && ofVisits.isWhole };
-}
-
-/** The backend names a customer's creator, while people are picked by their number, which is the owner's id. */
-const CREATOR_FIELDS = [
-  ...['created_by', 'created_by_name', 'createdByName', 'user_name', 'userName', 'operator'],
-  'owner_user_id',
-];
-
-function isMadeBy(
-  { reminder, customer }: Appointment,
-  { creators, nameOfUnsigned = '' }: AgendaFilter,
-): boolean {
-  const record = (customer ?? reminder) as Fields;
-  const names = CREATOR_FIELDS.map((field) => trimmedText(record[field])).filter(Boolean);
-  return (names.length > 0 ? names : [nameOfUnsigned]).some((name) => creators.includes(name));
 }
 
 function hasStatus({ reminder, customer }: Appointment, status: AgendaFilter['status']): boolean {
@@ -165,13 +150,16 @@ function hasStatus({ reminder, customer }: Appointment, status: AgendaFilter['st
  * A derived reminder gives way to a stored one of its customer and day that is shown, or that has settled it; a completed
  * one does not hide what was planned anew for the same day.
  */
-export function filterAgenda(agenda: readonly Appointment[], filter: AgendaFilter): Appointment[] {
-  const { period, status, creators } = filter;
+export function filterAgenda(
+  agenda: readonly Appointment[],
+  { period, status }: AgendaFilter,
+  people: PeopleShown,
+): Appointment[] {
   const window = periodWindow(period);
   const passes = (one: Appointment) =>
     (!window || (one.day >= window.from && one.day < window.until)) &&
     hasStatus(one, status) &&
-    (creators.length === 0 || isMadeBy(one, filter));
+    (one.customer ? people.owned(one.customer) : people.made(one.reminder, one.about));
   const slotOf = ({ reminder, day }: Appointment) => `${reminder.customer_id} ${day}`;
   const stored = agenda.filter(({ customer }) => !customer);
   const completed = new Set(stored.filter(({ reminder }) => isCompleted(reminder)).map(slotOf));
