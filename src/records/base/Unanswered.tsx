@@ -26,22 +26,21 @@ function askAnew(onRetry: () => unknown) {
 
 const HELD = '网络未响应，显示的是上次读取的内容';
 
-interface HeldBannerProps extends Props {
+interface BannerProps extends Props {
   /** A load is under way that the user has asked for. */
   busy?: boolean;
   /** Among cards, not from edge to edge. */
   inset?: boolean;
 }
 
-/** Above what the phone holds. */
-export function HeldBanner({ onRetry, busy, inset }: HeldBannerProps) {
+function RetryBanner({ text, onRetry, busy, inset }: BannerProps & { text: string }) {
   return (
     <View style={inset && styles.inset}>
       <Banner
         tone="warning"
         // On a narrow phone the text then stays on one line.
         icon={inset ? null : undefined}
-        text={HELD}
+        text={text}
         action={{ label: '重试', onPress: () => askAnew(onRetry) }}
         busy={busy}
       />
@@ -49,21 +48,27 @@ export function HeldBanner({ onRetry, busy, inset }: HeldBannerProps) {
   );
 }
 
+/** Above what the phone holds. */
+export const HeldBanner = (props: BannerProps) => <RetryBanner text={HELD} {...props} />;
+
+/** Above figures that are not known. */
+export const FailureBanner = (props: BannerProps) => <RetryBanner text={useFailureText()} {...props} />;
+
 /** The same over a map. */
 export const HeldPill = ({ onRetry }: Props) => (
   <MapPill icon="rotate" text={HELD} tone="warning" onPress={() => askAnew(onRetry)} />
 );
 
+const useFailureText = (): string =>
+  useFirstRead(getAppModeSafely, 'network') === 'offline' ? '加载失败' : '加载失败，请检查网络';
+
 /** In place of what the phone does not hold. */
-export function LoadFailure({ onRetry }: Props) {
-  const isOffline = useFirstRead(getAppModeSafely, 'network') === 'offline';
-  return (
-    <EmptyState
-      icon="triangle-exclamation"
-      title={isOffline ? '加载失败' : '加载失败，请检查网络'}
-      action={{ label: '重新加载', onPress: () => askAnew(onRetry) }}
-    />
-  );
-}
+export const LoadFailure = ({ onRetry }: Props) => (
+  <EmptyState
+    icon="triangle-exclamation"
+    title={useFailureText()}
+    action={{ label: '重新加载', onPress: () => askAnew(onRetry) }}
+  />
+);
 
 const styles = StyleSheet.create({ inset: { borderRadius: radius.card, overflow: 'hidden' } });

@@ -78,21 +78,20 @@ const emptyWithNote = (error: unknown): Visit[] => {
 /** For display: empty when they cannot be read. */
 export const getAllLocalVisits = (): Promise<Visit[]> => readLocalVisits().catch(emptyWithNote);
 
-const visitsInShort = (isOnPhone: boolean, force: boolean) =>
-  cachedVisits(() => (isOnPhone ? readVisitRows({ withImages: false }) : readAllVisitsOnBackend()), force);
+const visitsInShort = (isOnPhone: boolean) =>
+  cachedVisits(() => (isOnPhone ? readVisitRows({ withImages: false }) : readAllVisitsOnBackend()));
 
 /** As `getAllLocalVisitsCached`, strictly: what cannot be read is an error. */
-export const readAllVisitsCached = async (): Promise<readonly Visit[]> =>
-  visitsInShort(await isOffline(), false);
+export const readAllVisitsCached = async (): Promise<readonly Visit[]> => visitsInShort(await isOffline());
 
 /**
- * Like `getAllLocalVisits`, up to 20 s old and offline without `images`: for lists and figures. While the backend does not
- * answer, those that it has answered before, and those that wait for it. Who counts them `waits` for the answer.
+ * Like `getAllLocalVisits`, up to 20 s old and offline without `images`: for lists. While the backend does not answer,
+ * those that it has answered before, and those that wait for it.
  */
-export async function getAllLocalVisitsCached({ force = false, waits = false } = {}): Promise<Visit[]> {
-  if (await isOffline().catch(() => true)) return visitsInShort(true, force).catch(emptyWithNote);
+export async function getAllLocalVisitsCached(): Promise<Visit[]> {
+  if (await isOffline().catch(() => true)) return visitsInShort(true).catch(emptyWithNote);
   const held = async () => (await readKnownVisits()) ?? [];
-  const { value } = await answerOrHeld('visits', () => visitsInShort(false, force), held, { waits });
+  const { value } = await answerOrHeld('visits', () => visitsInShort(false), held);
   return [...value];
 }
 
