@@ -26,14 +26,15 @@ function askAnew(onRetry: () => unknown) {
 
 const HELD = '网络未响应，显示的是上次读取的内容';
 
-interface BannerProps extends Props {
+export interface BannerProps extends Props {
   /** A load is under way that the user has asked for. */
   busy?: boolean;
   /** Among cards, not from edge to edge. */
   inset?: boolean;
 }
 
-function RetryBanner({ text, onRetry, busy, inset }: BannerProps & { text: string }) {
+/** Above a part of what there is. */
+export function RetryBanner({ text, onRetry, busy, inset }: BannerProps & { text: string }) {
   return (
     <View style={inset && styles.inset}>
       <Banner

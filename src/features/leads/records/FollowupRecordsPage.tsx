@@ -9,6 +9,7 @@ import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import type { UsageCounts } from '@/core/storage/usageCounts';
 import { getShowFilterButton } from '@/features/photos';
+import { LoadFailure } from '@/records/base/Unanswered';
 import { readCreatorFilter } from '@/records/people/filter';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
 import {
@@ -28,6 +29,7 @@ import {
 } from '@/ui';
 
 import { copyAndSay } from '../actions/copyAndSay';
+import { PhoneOnlyNote } from '../followups/PhoneOnlyNote';
 import { FilterPanel } from './FilterPanel';
 import {
   buildCopyText,
@@ -85,7 +87,7 @@ function useFound(sources: RecordSources, choices: RecordFilter, typed: string) 
 export function FollowupRecordsPage() {
   const router = useSafeRouter();
   const back = useBackOrCustomerList();
-  const { data, running, refresh } = useFocusLoad(loadRecordSources, (error) =>
+  const { data, running, hasFailed, reload, refresh } = useFocusLoad(loadRecordSources, (error) =>
     console.error('[FollowupRecords] load error:', error),
   );
   const sources = data ?? NO_SOURCES;
@@ -145,6 +147,7 @@ export function FollowupRecordsPage() {
           onClear={() => narrow({ search: '' })}
         />
       </View>
+      <PhoneOnlyNote />
       <List
         ref={list}
         data={shown}
@@ -177,6 +180,8 @@ export function FollowupRecordsPage() {
         ListEmptyComponent={
           !data && running === 'load' ? (
             <Loading />
+          ) : !data && hasFailed ? (
+            <LoadFailure onRetry={reload} />
           ) : (
             <EmptyState
               icon="clipboard-list"

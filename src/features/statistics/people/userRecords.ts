@@ -80,7 +80,7 @@ export async function loadUserData(userName: string): Promise<UserRecords> {
         customer_name: names.get(visit.customer_id) || visit.customer_name,
       })) ?? null,
     trips: own(trips),
-    followups: followups && own(withLeads(followups, leads ?? [])),
+    followups: followups && leads && own(withLeads(followups, leads)),
     visited: times.length > 0 ? { first: times[0]!, latest: times.at(-1)! } : null,
   };
 }

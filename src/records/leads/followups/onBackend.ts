@@ -2,7 +2,7 @@ import { apiFetch } from '@/core/backend/apiClient';
 import { listOf, readEnvelope } from '@/core/backend/envelope';
 import { trimmedText } from '@/records/base/fields';
 import type { LeadFollowup } from '@/records/base/leadTypes';
-import { answerOrLast, changeAnswers } from '@/records/base/lastAnswers';
+import { answerOrLast, changeAnswers, lastAnswer } from '@/records/base/lastAnswers';
 import { forgetAnswers } from '@/records/base/lateAnswers';
 import { acceptedData, sent, sentPatiently } from '@/records/base/requests';
 import { isPendingId, presentId } from '@/records/queue';
@@ -24,19 +24,28 @@ export async function listNetFollowups(leadId: string): Promise<NetLeadFollowup[
   return code === 200 ? listOf<NetLeadFollowup>(data) : [];
 }
 
+/** Nobody is asked `now`; who `waits` gets the answer, however long it takes. */
+export interface FollowupReading {
+  now?: boolean;
+  waits?: boolean;
+}
+
 /**
  * For screens: those that the phone does not show as waiting. `isWhole` is false while the backend has not answered: then
  * they are as it has answered before. Fails when only its answer can tell, unless the phone `hasOwn`.
  */
 export async function readNetLeadFollowups(
   given: string,
-  { hasOwn = false } = {},
+  { hasOwn = false, now = false, waits = false }: FollowupReading & { hasOwn?: boolean } = {},
 ): Promise<{ followups: LeadFollowup[]; isWhole: boolean }> {
   const leadId = presentId(trimmedText(given));
   if (!leadId || isPendingId(leadId)) return { followups: [], isWhole: true };
-  const { value, isAnswered } = await answerOrLast(question(leadId), () => listNetFollowups(leadId), {
-    otherwise: () => (hasOwn ? [] : null),
-  });
+  const { value, isAnswered } = now
+    ? { value: lastAnswer<NetLeadFollowup[]>(question(leadId)) ?? [], isAnswered: false }
+    : await answerOrLast(question(leadId), () => listNetFollowups(leadId), {
+        otherwise: () => (hasOwn ? [] : null),
+        waits,
+      });
   const list = await withoutWaiting(leadId, value);
   return { followups: list.map((net) => toFollowup(net, given)), isWhole: isAnswered };
 }
