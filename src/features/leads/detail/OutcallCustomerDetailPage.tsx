@@ -165,10 +165,9 @@ function History({ lead, onOpen, onAdd }: { lead: Lead; onOpen: () => void; onAd
         <Text variant="emphasis" style={styles.grow}>
           跟进记录
         </Text>
-        {isReading ? (
+        {!isReading && <Text color={hues.primary.strong}>{`${count || (isWhole ? 0 : NO_FIGURE)} 条`}</Text>}
+        {isReading && entries.length > 0 && (
           <ActivityIndicator size="small" color={hues.primary.bright} aria-label="加载中" />
-        ) : (
-          <Text color={hues.primary.strong}>{`${count || (isWhole ? 0 : NO_FIGURE)} 条`}</Text>
         )}
         <Icon name="chevron-right" size={14} color={hues.primary.strong} />
       </Touchable>

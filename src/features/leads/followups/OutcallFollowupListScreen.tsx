@@ -190,7 +190,7 @@ function KindBadge({ label }: { label: string }) {
 
 const styles = StyleSheet.create({
   page: { flexGrow: 1, padding: space.l },
-  strip: { marginBottom: space.l },
+  strip: { gap: space.m, marginBottom: space.l },
   top: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: space.xs },
   day: { flexGrow: 1 },
   line: { flexDirection: 'row', alignItems: 'center', gap: space.s },
