@@ -86,7 +86,14 @@ async function measure(count: number): Promise<Figure[]> {
     {
       what: 'a form saved with its first visit',
       ms: await timed(() =>
-        saveCustomerForm({ form, untouched: form, edited: null, origin: {}, operator: '王磊' }),
+        saveCustomerForm({
+          form,
+          untouched: form,
+          edited: null,
+          hasPlanned: true,
+          origin: {},
+          operator: '王磊',
+        }),
       ),
       limit: limit(300),
     },

@@ -3,11 +3,13 @@ import { afterAll, afterEach, vi } from 'vitest';
 
 import { OUTSIDE_BASE } from '@/config';
 import { BASE } from '@/core/backend/apiClient';
-import { type NetUser, saveNetSession, saveNetSessionExpiry } from '@/core/session/netToken';
+import { clearNetSession, type NetUser, saveNetSession, saveNetSessionExpiry } from '@/core/session/netToken';
+import { userRole } from '@/core/session/signedIn';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { files } from '@/platform/fileSystem/index.node';
 import { keyValue, storedEntries } from '@/platform/keyValue/index.node';
 import { secureEntries } from '@/platform/secureStore/index.node';
+import { sqliteFiles } from '@/platform/sqlite/index.node';
 
 /**
  * The company's backend where the app looks for it, for one test file:
@@ -41,17 +43,19 @@ export async function outsideForTests() {
 export async function signInOnPhone(company: TestCompany, phone: string): Promise<void> {
   const { token, refreshToken, sessionExpiresAt } = company.signIn(phone);
   const { data } = await company.with({ Authorization: `Bearer ${token}` }).get('/user/me');
+  await clearNetSession();
   await saveNetSession(token, refreshToken, data as NetUser);
   await saveNetSessionExpiry(sessionExpiresAt);
+  await userRole.write((data as NetUser).role);
 }
 
-const firstStart = { keyValue, storedEntries, secureEntries, files };
+const firstStart = { keyValue, storedEntries, secureEntries, files, sqliteFiles };
 let started = firstStart;
 afterEach(() => void (started = firstStart));
 
 /**
- * The app is ended and started again with the entries and files that it has stored. What it holds in memory is gone:
- * take its modules anew, with `await import(…)`.
+ * The app is ended and started again with the entries, files and tables that it has stored. What it holds in memory is
+ * gone: take its modules anew, with `await import(…)`.
  */
 export async function restartApp(): Promise<void> {
   const before = started;
@@ -60,10 +64,15 @@ export async function restartApp(): Promise<void> {
     ...(await import('@/platform/keyValue/index.node')),
     ...(await import('@/platform/secureStore/index.node')),
     ...(await import('@/platform/fileSystem/index.node')),
+    ...(await import('@/platform/sqlite/index.node')),
   };
   for (const [key, text] of before.storedEntries) started.storedEntries.set(key, text);
   for (const [key, text] of before.secureEntries) started.secureEntries.set(key, text);
   for (const [path, file] of before.files) started.files.set(path, file);
+  for (const [name, database] of before.sqliteFiles) {
+    if (database.inTransaction) database.exec('ROLLBACK');
+    started.sqliteFiles.set(name, database);
+  }
 }
 
 /**

@@ -1,6 +1,7 @@
 import { type Family, type Handle, type Props, View } from './View';
 
 export const WINDOW = { width: 412, height: 915 };
+export const PIXEL_RATIO = 2.625;
 const ROW_HEIGHT = 60;
 
 /** What React holds of a view. Like the real ones it is an empty object: worklets copy it. */

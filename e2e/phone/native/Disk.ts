@@ -3,6 +3,8 @@ import path from 'node:path/posix';
 
 export const DOCUMENTS = 'file:///data/user/0/com.kelvane.crm/files/';
 export const CACHE = 'file:///data/user/0/com.kelvane.crm/cache/';
+/** Where pictures of views come to lie. */
+export const SECOND_CACHE = 'file:///storage/emulated/0/Android/data/com.kelvane.crm/cache/';
 export const DOWNLOADS = 'file:///storage/emulated/0/Download/';
 
 /** A file as a road gives and gets it. */
@@ -56,9 +58,9 @@ export class Disk {
   }
 
   /** A new file in a folder of the cache, as pickers and the camera leave them. */
-  cache(folder: string, ending: string, bytes: Uint8Array): string {
-    const uri = `${CACHE}${folder}/${randomUUID()}${ending}`;
-    this.makeFolder(`${CACHE}${folder}`);
+  cache(folder: string, ending: string, bytes: Uint8Array, cache = CACHE): string {
+    const uri = `${cache}${folder}/${randomUUID()}${ending}`;
+    this.makeFolder(`${cache}${folder}`);
     this.write(uri, bytes);
     return uri;
   }

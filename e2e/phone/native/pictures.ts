@@ -4,8 +4,8 @@ import type { ImageSize } from '@/platform/images/types';
 import { png } from '../../../server/shared/png';
 import type { Engine } from '../engine/Engine';
 import { SharedObject } from '../engine/expoGlobal';
-import { frameOf } from '../engine/ViewTree';
-import type { Disk } from './Disk';
+import { frameOf, PIXEL_RATIO } from '../engine/ViewTree';
+import { type Disk, SECOND_CACHE } from './Disk';
 
 const twoBytes = (value: number) => [value >> 8, value & 0xff];
 const segment = (marker: number, ...bytes: number[]) => [
@@ -39,14 +39,15 @@ export function sizeOf(bytes: Uint8Array): ImageSize {
 /** Showing, resizing and capturing pictures. What comes out has the right format and size, and is grey. */
 export function pictures(engine: Engine, disk: Disk) {
   const { views } = engine;
-  const save = (folder: string, size: ImageSize, format?: string) =>
+  const save = (folder: string, size: ImageSize, format?: string, cache?: string) =>
     format === 'png'
       ? disk.cache(
           folder,
           '.png',
           png(size.width, size.height, () => [128, 128, 128, 255]),
+          cache,
         )
-      : disk.cache(folder, '.jpg', jpeg(size));
+      : disk.cache(folder, '.jpg', jpeg(size), cache);
 
   function manipulate(uri: string) {
     let wanted: Partial<ImageSize> = {};
@@ -101,8 +102,10 @@ export function pictures(engine: Engine, disk: Disk) {
     async captureRef(tag: number, { format, ...wanted }: Partial<ImageSize> & { format: string }) {
       const view = views.byTag(tag);
       if (!view) throw new Error(`No view found with reactTag: ${tag}`);
-      const { width, height } = { ...frameOf(view), ...wanted };
-      const uri = save('ViewShot', { width: Math.round(width), height: Math.round(height) }, format);
+      const frame = frameOf(view);
+      const { width = frame.width * PIXEL_RATIO, height = frame.height * PIXEL_RATIO } = wanted;
+      const size = { width: Math.round(width), height: Math.round(height) };
+      const uri = save('ViewShot', size, format, SECOND_CACHE);
       captured.push({ uri, text: view.text });
       return uri;
     },

@@ -1,10 +1,10 @@
 import { FRAME_MS } from '../engine/Clock';
 import type { Engine } from '../engine/Engine';
-import { frameOf, type Node, WINDOW } from '../engine/ViewTree';
+import { frameOf, type Node, PIXEL_RATIO, WINDOW } from '../engine/ViewTree';
 
 const INSETS = { top: 24, right: 0, bottom: 16, left: 0 };
 const FRAME = { x: 0, y: 0, ...WINDOW };
-const METRICS = { ...WINDOW, scale: 2.625, fontScale: 1 };
+const METRICS = { ...WINDOW, scale: PIXEL_RATIO, fontScale: 1 };
 
 /** Asked for at the start; nothing depends on what they do. */
 const QUIET = [

@@ -1,5 +1,7 @@
 import { people } from '../../../server/company/seed/people';
 import { expect, type Phone, test } from '../fixtures';
+import { CACHE, SECOND_CACHE } from '../native/Disk';
+import { sizeOf } from '../native/pictures';
 
 const CAMERA_VIEW = 'ViewManagerAdapter_ExpoCamera';
 
@@ -27,6 +29,11 @@ test('offline: the camera opens by itself, marks its pictures, and one is bound 
     { text: expect.stringMatching(/所属地区.*详细地址.*时间/s) },
   ]);
   await phone.until(() => phone.shared.files.length === 1);
+  expect(sizeOf(phone.shared.files[0]!.buffer)).toEqual({ width: 1080, height: 1440 });
+  const made = [`${CACHE}Camera`, `${SECOND_CACHE}ViewShot`, CACHE];
+  expect(made.flatMap((folder) => phone.disk.list(folder)).filter((uri) => phone.disk.isFile(uri))).toEqual(
+    [],
+  );
 
   await phone.press('继续拍照');
   await takePhoto(phone);
@@ -81,4 +88,18 @@ test('a camera that does not start says so at the shutter', async ({ phone, open
   await openApp({ edition: 'offline', signedInAs: people.wangLei, entries: { camera_auto_open: 'true' } });
   await phone.press('快门');
   await phone.confirms('未能获取照片');
+});
+
+test('a full phone says why no picture was taken, and takes one when there is room again', async ({
+  phone,
+  openApp,
+}) => {
+  await openApp({ edition: 'offline', signedInAs: people.wangLei, entries: { camera_auto_open: 'true' } });
+  await phone.sees('详细地址: ');
+  phone.allowInLog(/./);
+  phone.disk.isFull = true;
+  await phone.press('快门');
+  await phone.confirms('手机存储空间不足，请清理后重拍');
+  phone.disk.isFull = false;
+  await takePhoto(phone);
 });

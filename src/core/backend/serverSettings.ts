@@ -36,8 +36,8 @@ interface ServerSettings {
   appLock?: unknown;
 }
 
-/** No answer reads as a refusal that holds no settings. */
 let askedAt = 0;
+/** No answer reads as a refusal that holds no settings. */
 export const loadSettings = sharedRun(async (): Promise<{ isGood: boolean; settings: ServerSettings }> => {
   askedAt = Date.now();
   try {

@@ -1,9 +1,10 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 
 import { DEFAULT_FUEL_SETTINGS } from '@/records/driving';
-import { normalizeFilter } from '@/records/people/filter';
+import type { CreatorFilter } from '@/records/people/filter';
+import { shownPeople } from '@/records/people/testing';
 
-import { rowOf, tripsInView } from './list/rows';
+import { driversInView, rowOf, tripsInView } from './list/rows';
 import { summaryOf } from './list/summary';
 import { exportWindow, listWindow, type Range } from './ranges';
 import { conversionLines, settingsFormOf, settingsOf } from './settings/settingsForm';
@@ -38,21 +39,22 @@ describe('the trips in view', () => {
   ];
   const trips = [
     trip({ id: 'a', created_by: ' 王磊 ', record_date: '2026-03-04T23:30:00Z' }),
-    trip({ id: 'b', driver_id: 'd2' }),
+    trip({ id: 'b', driver_id: 'd2', created_by: '李娜' }),
     trip({ id: 'c', driver_id: 'd3' }),
     trip({ id: 'd', driver_id: 'gone' }),
     trip({ id: 'late', record_date: '2026-03-05' }),
   ];
-  it.each([
-    [{ scope: 'self' }, 'abcd'],
-    [{ scope: 'group' }, 'acd'],
-    [{ scope: 'group_view', selectedGroupIds: ['g2'] }, 'bcd'],
-    [{ scope: 'team', selectedCreators: ['王磊'] }, 'a'],
-    [{ scope: 'all', selectedCreators: ['王磊'] }, 'abcd'],
-  ])('under %o', (stored, ids) => {
-    const people = { filter: normalizeFilter(stored), ownGroupId: 'g1', drivers };
-    const shown = tripsInView(trips, ['2026-03-01', '2026-03-04'], people);
-    expect(shown.map(({ id }) => id).join('')).toBe(ids);
+  it('are those of the people shown, whoever drove', () => {
+    const idsFor = (choice: Partial<CreatorFilter>) =>
+      tripsInView(trips, ['2026-03-01', '2026-03-04'], shownPeople(choice, { id: '王磊', name: '王磊' }))
+        .map(({ id }) => id)
+        .join('');
+    expect([idsFor({}), idsFor({ selectedCreators: ['王磊'] })]).toEqual(['abcd', 'acd']);
+  });
+
+  it('offer the drivers of the groups shown', () => {
+    const people = shownPeople({ scope: 'group_view', selectedGroupIds: ['g2'] });
+    expect(driversInView(drivers, people).map(({ id }) => id)).toEqual(['d2', 'd3']);
   });
 
   it('take what a backup left out or garbled', () => {

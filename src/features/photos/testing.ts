@@ -1,5 +1,5 @@
 import { writeBytes } from '@/platform/fileSystem';
-import { generatePhotoId, type PhotoRecord, savePhotoRecord } from '@/records/photos';
+import { generatePhotoId, type PhotoRecord, savePhotoRecord, sendPhoto } from '@/records/photos';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
 export const JPEG = new Uint8Array([
@@ -24,7 +24,7 @@ export function photoRecord(fields: Partial<PhotoRecord> = {}): PhotoRecord {
 export async function storedPhoto(fields?: Partial<PhotoRecord>): Promise<PhotoRecord> {
   const record = photoRecord(fields);
   await writeBytes(record.photoUri, JPEG);
-  await savePhotoRecord(record);
+  await sendPhoto(await savePhotoRecord(record));
   return record;
 }
 

@@ -4,16 +4,16 @@ import { queuedDatabase } from './sqliteQueue';
 import type { SqliteDatabase, SqlRunner, SqlValue } from './types';
 
 /** The files of this process by name: closing and opening again finds the same rows. */
-const files = new Map<string, Database.Database>();
+export const sqliteFiles = new Map<string, Database.Database>();
 
 /** A test's own way to a file: to prepare an old one, or to look at what was stored. */
 export function sqliteFile(fileName: string): Database.Database {
-  let file = files.get(fileName);
+  let file = sqliteFiles.get(fileName);
   if (!file) {
     file = new Database(':memory:');
     // Off on the phone, on here unless told.
     file.pragma('foreign_keys = OFF');
-    files.set(fileName, file);
+    sqliteFiles.set(fileName, file);
   }
   return file;
 }
@@ -21,8 +21,8 @@ export function sqliteFile(fileName: string): Database.Database {
 export const sqliteFaults: { fail: ((sql: string) => boolean) | null } = { fail: null };
 
 export function forgetSqliteFiles(): void {
-  for (const file of files.values()) file.close();
-  files.clear();
+  for (const file of sqliteFiles.values()) file.close();
+  sqliteFiles.clear();
 }
 
 export async function openSqlite(fileName: string): Promise<SqliteDatabase> {

@@ -38,8 +38,11 @@ export function answeredRecords<Item extends { id: string }>() {
       };
     },
 
-    /** The backend has answered a write with the record as it is now. */
-    put: (record: Item): void => void answered.set(record.id, { record, write: ++writes }),
+    /** To be called before a write that the backend answers with the record as it is then. */
+    expectWritten(): (record: Item) => void {
+      const mine = answered;
+      return (record) => void mine.set(record.id, { record, write: ++writes });
+    },
 
     /** The backend has taken a change. Of a record that it has not spoken of before, that is too little to know it. */
     noteWritten(id: string, change: (before: Item) => Item): void {

@@ -32,6 +32,9 @@ export function onLateAnswer(listener: () => void): () => void {
   return () => void listeners.delete(listener);
 }
 
+/** Also when what was shown is old for another reason. */
+export const askToReadAgain = (): void => [...listeners].forEach((listener) => listener());
+
 function questionFor(name: string, ask: () => Promise<unknown>): Question {
   const present = questions.get(name);
   if (present && Date.now() < present.until) return present;
@@ -44,7 +47,7 @@ function questionFor(name: string, ask: () => Promise<unknown>): Question {
   question.answer.then(
     () => {
       end(question.isMissed ? LATE_ANSWER_MS : 0);
-      if (question.isMissed) for (const listener of [...listeners]) listener();
+      if (question.isMissed) askToReadAgain();
     },
     () => end(0),
   );

@@ -251,7 +251,7 @@ async function turnList<Item>(list: Item[], turn: (record: Item) => Item): Promi
     result.push(turn(record));
     if (result.length % RECORDS_A_STEP === 0 && Date.now() - began > LONGEST_STRETCH_MS) {
       do await delay(0);
-      while (Date.now() - askedAt < REST_MS);
+      while (Math.abs(Date.now() - askedAt) < REST_MS);
       began = Date.now();
     }
   }

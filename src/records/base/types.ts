@@ -114,6 +114,8 @@ export interface Visit {
   longitude?: Amount;
   address?: Text;
   created_by?: Text;
+  /** The author's id; only the backend's visits have it. */
+  created_by_id?: Text;
   created_by_name?: Text;
   updated_by?: Text;
   createdAt?: Text;

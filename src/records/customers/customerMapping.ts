@@ -134,6 +134,7 @@ export function normNetTimeline(item: NetTimeline | null | undefined): Visit | n
     customer_name: item.customerName || '',
     created_by: author,
     updated_by: author,
+    created_by_id: item.createdBy || '',
     created_by_name: item.createdByName || '',
     createdAt: item.createdAt,
     created_at: item.createdAt,

@@ -50,9 +50,6 @@ export async function readSavedFilter(): Promise<Partial<Narrowing>> {
   return givenTexts(Object.fromEntries(SAVED.map((field) => [field, stored[field]])));
 }
 
-/** Whose customers the list showed last; older versions kept the people filter only here. */
-export const readSavedCreator = async (): Promise<string> => trimmedText((await savedFilter.read()).creator);
-
 /** The values that say something, trimmed. */
 export function givenTexts(values: Fields): Record<string, string> {
   return Object.fromEntries(

@@ -126,25 +126,25 @@ export async function findNetCustomer(id: string, sight: Sight = {}): Promise<Cu
   }
 }
 
-export async function createNetCustomer(body: NetCustomerBody): Promise<NetCustomer> {
-  const answer = await apiFetch(CUSTOMERS, sentPatiently('POST', body));
-  await refuseFailure(answer, '创建客户失败');
-  return taken(answer);
-}
-
-/** The backend has taken a customer, and answers it as it is now. */
-async function taken(answer: ApiAnswer): Promise<NetCustomer> {
+async function writeCustomer(
+  path: string,
+  options: ReturnType<typeof sentPatiently>,
+  failure: string,
+): Promise<NetCustomer> {
+  const remember = answeredCustomers.expectWritten();
+  const answer = await apiFetch(path, options);
+  await refuseFailure(answer, failure);
   clearNetCustomersCache();
   const customer = await dataOf<NetCustomer | undefined>(answer);
-  if (customer?.id) answeredCustomers.put(normNetCustomer(customer));
+  if (customer?.id) remember(normNetCustomer(customer));
   return customer as NetCustomer;
 }
 
-export async function updateNetCustomer(id: string, body: NetCustomerBody): Promise<NetCustomer> {
-  const answer = await apiFetch(customerPath(id), sentPatiently('PUT', body));
-  await refuseFailure(answer, '更新客户失败');
-  return taken(answer);
-}
+export const createNetCustomer = (body: NetCustomerBody): Promise<NetCustomer> =>
+  writeCustomer(CUSTOMERS, sentPatiently('POST', body), '创建客户失败');
+
+export const updateNetCustomer = (id: string, body: NetCustomerBody): Promise<NetCustomer> =>
+  writeCustomer(customerPath(id), sentPatiently('PUT', body), '更新客户失败');
 
 export async function deleteNetCustomer(id: string): Promise<void> {
   const answer = await apiFetch(customerPath(id), sent('DELETE'));
@@ -225,20 +225,24 @@ export async function listNetTimelinesBatch(
   return (await askTimeline<NetTimeline[]>(path, sent('POST', body), '跟进记录批量加载失败')) ?? [];
 }
 
-export const addNetTimeline = (body: Readonly<Record<string, unknown>>): Promise<NetTimeline | undefined> =>
-  askTimeline<NetTimeline>(TIMELINE, sentPatiently('POST', body), '添加跟进记录失败').then(remembered);
+type TimelineBody = Readonly<Record<string, unknown>>;
 
-/** As the backend has taken it. */
-function remembered(entry: NetTimeline | undefined): NetTimeline | undefined {
-  if (entry?.id && entry.customerId) answeredVisits.put(entry);
+async function writeTimeline(
+  path: string,
+  options: ReturnType<typeof sentPatiently>,
+  failure: string,
+): Promise<NetTimeline | undefined> {
+  const remember = answeredVisits.expectWritten();
+  const entry = await askTimeline<NetTimeline>(path, options, failure);
+  if (entry?.id && entry.customerId) remember(entry);
   return entry;
 }
 
-export const updateNetTimeline = (
-  id: string,
-  body: Readonly<Record<string, unknown>>,
-): Promise<NetTimeline | undefined> =>
-  askTimeline<NetTimeline>(timelinePath(id), sentPatiently('PUT', body), '更新跟进记录失败').then(remembered);
+export const addNetTimeline = (body: TimelineBody): Promise<NetTimeline | undefined> =>
+  writeTimeline(TIMELINE, sentPatiently('POST', body), '添加跟进记录失败');
+
+export const updateNetTimeline = (id: string, body: TimelineBody): Promise<NetTimeline | undefined> =>
+  writeTimeline(timelinePath(id), sentPatiently('PUT', body), '更新跟进记录失败');
 
 export async function deleteNetTimeline(id: string): Promise<void> {
   await askTimeline(timelinePath(id), sent('DELETE'), '删除跟进记录失败');

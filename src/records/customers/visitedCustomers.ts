@@ -186,7 +186,7 @@ export async function saveVisit(
   }
   const own = await partsOfChangedVisit(visitId, visit);
   if (!own) return null;
-  const parts = [...own, ...(options.parts ?? [])];
+  const parts = [...own.parts, ...(options.parts ?? [])];
   const sent = await saveInNetwork({
     id: customerId,
     fields: changes,
@@ -194,5 +194,5 @@ export async function saveVisit(
     parts,
     isVisitFirst: true,
   });
-  return { id: visitId, isWaiting: sent.isWaiting, failures: sent.failures };
+  return { id: visitId, isWaiting: own.isWaiting || sent.isWaiting, failures: sent.failures };
 }

@@ -22,8 +22,8 @@ import {
 
 import { type ListKind, listOnPhone } from './fileLists';
 import { bearer, postFile } from './filePosts';
-import { compressImageResult } from './imageCompression';
-import { keptAddress, keptAddresses, withFile } from './keptFiles';
+import type { CompressedImage } from './imageCompression';
+import { keptAddress, keptAddresses, withSmallFile } from './keptFiles';
 
 /**
  * Bills, contracts and site photos of a customer: on the phone in the offline edition, on the backend in the network
@@ -73,9 +73,7 @@ async function uploadCustomerFileToServer(
 ): Promise<NetFile> {
   const name = nameOf(file) || `file_${Date.now()}`;
   const type = textOf(file, 'file_type', 'fileType') || typeByName(name);
-  return withFile(addressOf(file), async (address) => {
-    // The screens call every picture "image", which names no type to the compression.
-    const { uri, changed, mime } = await compressImageResult(address, type === 'image' ? undefined : type);
+  const send = async ({ uri, changed, mime }: CompressedImage): Promise<NetFile> => {
     if (lookFirst) {
       const { size } = await fileInfo(uri);
       const there = (await fetchFiles(customerId, kind)).find(
@@ -97,7 +95,9 @@ async function uploadCustomerFileToServer(
       throw new RefusedError(msg || `HTTP ${answer.status}`, answer.status, envelope);
     changeAnswers<NetFile[]>(question(customerId, kind), (files) => [...files, stored]);
     return stored;
-  });
+  };
+  // The screens call every picture "image", which names no type to the compression.
+  return withSmallFile(addressOf(file), send, type === 'image' ? undefined : type);
 }
 
 const QUESTIONS = 'files';
@@ -324,7 +324,8 @@ registerPart(FILES_PART, {
     const { kind, files, removed = [] } = part.data as unknown as FileChange;
     if ((await getServerPhotoSaveMode()) === 'local') {
       const entry = listOnPhone(id, kind);
-      await entry.change((kept) => [...kept.filter((file) => !removed.includes(file.id)), ...files]);
+      const known = new Set([...removed, ...files.map((file) => file.id)]);
+      await entry.change((kept) => [...kept.filter((file) => !known.has(file.id)), ...files]);
     } else {
       for (const file of files) {
         if (netIdOf(file.id) !== file.id || !isLocal(file)) continue;

@@ -10,6 +10,8 @@ import {
 } from '@/platform/fileSystem';
 import { readCustomersText, readPendingCustomersText } from '@/records/customers';
 
+import { type CompressedImage, compressImageResult } from './imageCompression';
+
 /** Files that records refer to by their address. */
 export const KEPT_FILES_FOLDER = `${documentFolder}customer_files/`;
 
@@ -60,18 +62,28 @@ export async function removeKeptFiles(isGoing: (name: string) => boolean): Promi
     if (isGoing(name)) await removeFile(KEPT_FILES_FOLDER + name);
 }
 
-/** Uploads take a file: a `data:` address becomes one for as long as the work lasts. */
-export async function withFile<Result>(
+/**
+ * For uploads: a `data:` address becomes a file, and a large picture a smaller one. What is made for that lasts as long as
+ * the work.
+ */
+export async function withSmallFile<Result>(
   address: string,
-  work: (uri: string) => Promise<Result>,
+  work: (file: CompressedImage) => Promise<Result>,
+  mime?: string,
 ): Promise<Result> {
-  const data = CONTENT.exec(address);
-  if (!data) return work(address);
-  const file = `${cacheFolder}${makeId('upload')}`;
-  await writeBytes(file, decodeBase64(address.slice(data[0].length)));
+  const made: string[] = [];
   try {
-    return await work(file);
+    let file = address;
+    const content = CONTENT.exec(address);
+    if (content) {
+      file = `${cacheFolder}${makeId('upload')}`;
+      made.push(file);
+      await writeBytes(file, decodeBase64(address.slice(content[0].length)));
+    }
+    const smaller = await compressImageResult(file, mime);
+    if (smaller.changed) made.push(smaller.uri);
+    return await work(smaller);
   } finally {
-    await removeFile(file).catch(() => undefined);
+    for (const file of made) await removeFile(file).catch(() => undefined);
   }
 }

@@ -1,6 +1,6 @@
 import { readBase64 } from '@/platform/fileSystem';
 
-import { compressImageResult } from './imageCompression';
+import { withSmallFile } from './keptFiles';
 
 /** Pictures that carry their content in their address, and so outlive the file they came from. */
 
@@ -12,9 +12,12 @@ export const isBlobUri = (text: string): boolean => text.startsWith('blob:');
 
 /** Fails when the file cannot be read. */
 export async function fileToDataUri(uri: string, mime: string): Promise<string> {
-  const smaller = await compressImageResult(uri, mime);
   try {
-    return `data:${smaller.changed ? smaller.mime : mime};base64,${await readBase64(smaller.uri)}`;
+    return await withSmallFile(
+      uri,
+      async (file) => `data:${file.changed ? file.mime : mime};base64,${await readBase64(file.uri)}`,
+      mime,
+    );
   } catch (error) {
     console.error('fileToDataUri error:', error);
     throw error;

@@ -15,12 +15,11 @@ import {
   VISIT_PICTURES_PART,
   withPhotoChange,
 } from '@/records/customers';
-import { keepIds, type Part, presentId, registerPart } from '@/records/queue';
+import { keepIds, type Part, presentId, registerPart, StaysHereError } from '@/records/queue';
 
 import { type FileListChange, uploadSitePhoto } from './customerFiles';
 import { postFile } from './filePosts';
-import { compressImageResult } from './imageCompression';
-import { keptPictures, withFile } from './keptFiles';
+import { keptPictures, withSmallFile } from './keptFiles';
 import { ensurePersistentUris } from './persistentUri';
 
 /** Pictures of customers and visits: they follow the texts, and enter the lists as these are by then. */
@@ -47,8 +46,7 @@ registerPart(SITE_PHOTOS_PART, {
     const { addresses, removed = [] } = part.data as unknown as SitePhotoChange;
     const { enabled, sitePhoto } = await getServerUploadSwitches();
     const isAllRemote = addresses.every(isRemoteAddress);
-    if (!isAllRemote && !(enabled && sitePhoto))
-      throw new Error('uploads are switched off: photos stay here');
+    if (!isAllRemote && !(enabled && sitePhoto)) throw new StaysHereError('uploads are switched off');
     const stored: string[] = [];
     for (const address of addresses) {
       await check();
@@ -70,8 +68,7 @@ const withoutKey = (id: string) => (address: string) =>
 
 /** Sends one picture; answers its path on the backend. */
 export const uploadImage = (address: string): Promise<string> =>
-  withFile(address, async (file) => {
-    const { uri, mime } = await compressImageResult(file);
+  withSmallFile(address, async ({ uri, mime }) => {
     const part = { uri, field: 'file', fileName: 'photo.jpg', type: mime };
     const answer = await postFile('/api/v1/upload/image', part);
     const envelope = await readEnvelope<{ url?: string }>(answer);

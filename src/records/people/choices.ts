@@ -2,12 +2,12 @@ import { apiFetch } from '@/core/backend/apiClient';
 import type { ApiEnvelope } from '@/core/backend/envelope';
 import { type AppMode, getAppModeSafely } from '@/core/session/connectionMode';
 import { isAdministrator } from '@/core/session/roles';
-import { currentUser, userName } from '@/core/session/signedIn';
 import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
 
 import type { ScopeCap } from './config';
 import { getAllCreators } from './creators';
 import { defaultScopeForRole, VIEW_SCOPES, type ViewScope } from './filter';
+import { NOBODY_KNOWN, readDisplayName } from './viewer';
 
 export interface PickOption {
   id: string;
@@ -139,20 +139,9 @@ export function creatorsFrom(people: readonly Fields[]): PickOption[] {
   return listed.map(({ id, name }) => ({ id, name: counts.get(name) === 1 ? name : `${name}(${id})` }));
 }
 
-async function readDisplayId(): Promise<string> {
-  try {
-    const name = await userName.readStrict();
-    if (name) return name;
-    const user = (await currentUser.readStrict()) ?? {};
-    return text(firstFilled(user, 'display_name', 'nickname', 'username'));
-  } catch {
-    return '';
-  }
-}
-
 /** Shows the choices as they come; answers whether all have. */
 export async function loadFilterChoices(cap: ScopeCap, show: Show): Promise<boolean> {
-  const [edition, displayId] = await Promise.all([getAppModeSafely(), readDisplayId()]);
+  const [edition, displayId] = await Promise.all([getAppModeSafely(), readDisplayName()]);
   if (edition === 'offline') {
     show({ edition, displayId, scopeOptions: ['team'], areScopesKnown: true });
     return true;
@@ -169,8 +158,6 @@ export async function loadFilterChoices(cap: ScopeCap, show: Show): Promise<bool
 
 const withName = (people: readonly PickOption[], name: string): readonly PickOption[] =>
   !name || people.some((person) => person.name === name) ? people : [...people, { id: name, name }];
-
-const NOBODY_KNOWN = '当前用户';
 
 /** The offline edition knows people by their names only. */
 async function namesOnPhone(displayId: string): Promise<readonly PickOption[]> {

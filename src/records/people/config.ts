@@ -67,17 +67,20 @@ export const isPageEnabled = (config: FloatingFilterConfig | null | undefined, p
   config?.enabled === true && (lookUp(config.pages ?? {}, page) ?? true);
 
 /** For administrators the button is on, but for pages where it is switched off. */
-async function configForUser(): Promise<FloatingFilterConfig> {
-  const config = await getFloatingFilterConfig();
-  const role = await userRole.read();
-  return isAdministrator(role) ? { ...config, enabled: true } : config;
-}
+const forUser = async (config: FloatingFilterConfig): Promise<FloatingFilterConfig> =>
+  isAdministrator(await userRole.read()) ? { ...config, enabled: true } : config;
+
+/** As the backend told last. */
+export const knownFilterConfig = (): Promise<FloatingFilterConfig> => forUser(held.config ?? DEFAULT);
+
+export const askFilterConfig = async (): Promise<FloatingFilterConfig> =>
+  forUser(await getFloatingFilterConfig());
 
 export function useFloatingFilterConfig(): FloatingFilterConfig {
   const [config, setConfig] = useState(() => held.config ?? DEFAULT);
   useEffect(() => {
     let isGone = false;
-    void configForUser().then((next) => !isGone && setConfig(next));
+    void askFilterConfig().then((next) => !isGone && setConfig(next));
     return () => void (isGone = true);
   }, []);
   return config;

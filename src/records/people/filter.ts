@@ -91,10 +91,6 @@ const entry = jsonEntry<unknown>('filter_creator_global', {
 export const readCreatorFilter = (): Promise<CreatorFilter> =>
   entry.change((stored) => stored).then(normalizeFilter, emptyFilter);
 
-/** Null while none is stored; fails when it cannot be read. */
-export const readStoredCreatorFilter = (): Promise<CreatorFilter | null> =>
-  entry.change((stored) => stored).then((stored) => (stored === null ? null : normalizeFilter(stored)));
-
 /** A choice that cannot be stored still holds on the page that made it. */
 export const writeCreatorFilter = (filter: CreatorFilter): Promise<void> =>
   entry.write(filter).catch(() => undefined);

@@ -1,6 +1,7 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { jsonEntry } from '@/core/storage/jsonEntry';
+import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
 
 import { keptMemberGroups } from './memberGroups';
@@ -20,8 +21,13 @@ const keptMemberTeams = jsonEntry<MemberMap>('map_member_team_cache', {
   accepts: (value) => value !== null && typeof value === 'object',
 });
 
+/** As they were answered last in this session. */
+let told: MemberMaps | null = null;
+registerMemoryCache(() => (told = null));
+
 /** As the backend told them last; names are not kept. */
 export async function readMemberMaps(): Promise<MemberMaps> {
+  if (told) return told;
   const [groups, teams] = await Promise.all([keptMemberGroups.read(), keptMemberTeams.read()]);
   return { names: {}, groups, teams };
 }
@@ -42,8 +48,9 @@ export async function fetchMemberMaps(): Promise<MemberMaps | null> {
     const names = mapOf(data, 'real_name', 'realName', 'display_name', 'displayName', 'phone');
     const groups = mapOf(data, 'group_id', 'groupId');
     const teams = mapOf(data, 'team_id', 'teamId');
+    told = { names, groups, teams };
     await Promise.allSettled([keptMemberGroups.write(groups), keptMemberTeams.write(teams)]);
-    return { names, groups, teams };
+    return told;
   } catch {
     return null;
   }

@@ -1,29 +1,79 @@
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 
-import { normalizeFilter } from './filter';
-import { peopleShown } from './peopleShown';
+import type { Fields } from '@/records/base/fields';
 
-const members = ['a 7 1', 'b 7 1', 'c 8 1', 'd 9 2', 'e'].map((line) => {
-  const [id = '', groupId = '', teamId = ''] = line.split(' ');
-  return { id, phone: `139${id}`, groupId, teamId };
+import type { CreatorFilter } from './filter';
+import { shownPeople } from './testing';
+import type { Viewer } from './viewer';
+
+const [ME, MATE, OTHER_GROUP, OTHER_TEAM] = ['13900000001', '13900000002', '13900000003', '13900000004'];
+const me: Viewer = { isNetwork: true, role: 'user', id: ME, groupId: 'g1', teamId: 't1', name: '王磊' };
+const members = {
+  names: { [ME]: '王磊', [MATE]: '李娜', [OTHER_GROUP]: '王磊', [OTHER_TEAM]: '孙涛' },
+  groups: { [ME]: 'g1', [MATE]: 'g1', [OTHER_GROUP]: 'g2', [OTHER_TEAM]: 'g3' },
+  teams: { [ME]: 't1', [MATE]: 't1', [OTHER_GROUP]: 't1', [OTHER_TEAM]: 't2' },
+};
+const shownTo = (choice: Partial<CreatorFilter>, user: Partial<Viewer> = {}) =>
+  shownPeople(choice, { ...me, ...user }, members);
+const keysOf = (records: Readonly<Record<string, Fields>>, test: (record: Fields) => boolean) =>
+  Object.keys(records)
+    .filter((key) => test(records[key]!))
+    .join('');
+
+describe('with the backend', () => {
+  const owned = {
+    a: { ownerUserId: ME },
+    // Owned by a colleague, whoever made it, and wherever the owner was when it was read.
+    b: { owner_user_id: MATE, created_by: '王磊', group_id: 'g2' },
+    c: { ownerUserId: OTHER_GROUP },
+    d: { ownerUserId: OTHER_TEAM },
+    // A group's own; and of somebody whom the phone does not know.
+    e: { groupId: 'g1', teamId: 't1', created_by: ME },
+    f: { ownerUserId: '13900000009', groupId: 'g2', teamId: 't1' },
+    // Not there yet.
+    g: { id: 'pending_1', created_by: '李娜' },
+  };
+  const made = {
+    A: { created_by_id: ME, created_by: '王磊' },
+    B: { userId: MATE, uploaderName: '王磊' },
+    C: { created_by: OTHER_GROUP, created_by_name: '王磊' },
+    D: { created_by: '孙涛' },
+    E: {},
+  };
+  it.each<[Partial<CreatorFilter>, string, string, Partial<Viewer>?]>([
+    [{ scope: 'all', selectedCreators: [MATE] }, 'abcdefg', 'ABCDE'],
+    [{ scope: 'self', selectedCreators: [MATE] }, 'ag', 'AE'],
+    [{ scope: 'group', selectedGroupIds: ['g3'] }, 'abeg', 'ABE'],
+    [{ scope: 'group' }, 'ag', 'AE', { groupId: '', teamId: '' }],
+    // Moved to another group, which the others' list does not say yet.
+    [{ scope: 'group' }, 'acfg', 'ACE', { groupId: 'g2' }],
+    [{ scope: 'team' }, 'abcdefg', 'ABCDE'],
+    [{ scope: 'team', selectedCreators: [MATE] }, 'b', 'B'],
+    [{ scope: 'team', selectedCreators: ['王磊'] }, 'ag', 'AE'],
+    [{ scope: 'team_view' }, 'abcefg', 'ABCE'],
+    [{ scope: 'team_view', selectedTeamIds: ['t2'] }, 'd', 'D'],
+    [{ scope: 'group_view' }, 'abcdefg', 'ABCDE'],
+    [{ scope: 'group_view', selectedGroupIds: ['g2'] }, 'cf', 'C'],
+  ])('%o shows %s and %s', (choice, customers, visits, user) => {
+    const shown = shownTo(choice, user);
+    expect(keysOf(owned, shown.owned)).toBe(customers);
+    expect(keysOf(made, shown.made)).toBe(visits);
+  });
+
+  it('what names nobody belongs to the owner of its customer', () => {
+    const shown = shownTo({ scope: 'self' });
+    expect([owned.a, owned.b].map((customer) => shown.made({}, customer))).toEqual([true, false]);
+    expect(shown.made({ created_by_id: ME }, owned.b)).toBe(true);
+  });
 });
-const [, , , , alone] = members;
 
-it.each([
-  [{ scope: 'all', selectedCreators: ['139d'] }, members[0], null],
-  [{ scope: 'self', selectedCreators: ['139d'] }, members[0], ['a']],
-  [{ scope: 'group', selectedGroupIds: ['9'] }, members[0], ['a', 'b']],
-  [{ scope: 'group' }, alone, ['e']],
-  [{ scope: 'team' }, members[0], null],
-  [{ scope: 'team', selectedCreators: ['139d'], selectedGroupIds: ['8'] }, members[0], ['139d', 'd']],
-  [{ selectedCreators: ['139d'] }, members[0], ['139d', 'd']],
-  [{ scope: 'team_view' }, members[0], ['a', 'b', 'c']],
-  [{ scope: 'team_view', selectedTeamIds: ['2'] }, members[0], ['d']],
-  [{ scope: 'group_view' }, members[0], null],
-  [{ scope: 'group_view', selectedGroupIds: ['8'] }, members[0], ['c']],
-])('%o shows %o the records of %o', (choice, me, shown) => {
-  const people = peopleShown(normalizeFilter(choice), me!, members);
-  expect(people && [...people].filter((id, at, all) => all.indexOf(id) === at).sort()).toEqual(
-    shown && [...shown].sort(),
-  );
+it('offline people have names alone', () => {
+  const user = { isNetwork: false, id: '王磊', groupId: '', teamId: '' };
+  const records = {
+    a: { id: 'local_1', created_by: ' 李娜 ' },
+    b: { userId: ME },
+    c: { created_by: '王磊' },
+  };
+  const of = (...selectedCreators: string[]) => keysOf(records, shownTo({ selectedCreators }, user).owned);
+  expect([of(), of('李娜'), of('王磊')]).toEqual(['abc', 'a', 'bc']);
 });

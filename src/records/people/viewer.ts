@@ -1,48 +1,67 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
+import { adoptNetUser } from '@/core/guards/sessionRecovery';
 import { getAppModeSafely } from '@/core/session/connectionMode';
-import { getNetUser } from '@/core/session/netToken';
-import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
+import { getNetUser, sessionMark } from '@/core/session/netToken';
+import { currentUser, userName } from '@/core/session/signedIn';
+import { type Fields, firstFilled, firstText, trimmedText } from '@/records/base/fields';
+import { askToReadAgain } from '@/records/base/lateAnswers';
+import { clearNetCustomersCache, clearNetLeadsCache } from '@/records/base/networkListCache';
 
-import { membershipOf } from './membership';
-import type { Viewer } from './viewScope';
+import { type Membership, membershipOf } from './membership';
 
-export const NOBODY: Viewer = {
-  isNetwork: false,
-  role: '',
-  id: '',
-  groupId: '',
-  teamId: '',
-  name: '',
-  phone: '',
-};
-
-function viewerFrom(user: Fields): Viewer {
-  const text = (...fields: string[]) => trimmedText(firstFilled(user, ...fields));
-  return {
-    isNetwork: true,
-    role: text('role'),
-    ...membershipOf(user),
-    name: text('real_name', 'realName', 'display_name', 'displayName'),
-    phone: text('phone'),
-  };
+/** The signed-in user as far as it decides whose records are shown; what is missing is the empty text. */
+export interface Viewer extends Membership {
+  /** Only the network edition has scopes. */
+  isNetwork: boolean;
+  role: string;
+  name: string;
 }
 
-/** As the phone knows the user. */
-export async function readViewer(): Promise<Viewer> {
-  if ((await getAppModeSafely()) === 'offline') return NOBODY;
-  return viewerFrom(Object(await getNetUser()) as Fields);
-}
+export const NOBODY: Viewer = { isNetwork: false, role: '', id: '', groupId: '', teamId: '', name: '' };
 
-/** As the backend knows the user by now; null when it says nothing. */
-export async function askViewer(): Promise<Viewer | null> {
+/** Who uses a phone on which nobody has given a name. */
+export const NOBODY_KNOWN = '当前用户';
+
+/** The name under which the signed-in user appears among the people; empty when there is none. */
+export async function readDisplayName(): Promise<string> {
   try {
-    const { data } = await readEnvelope<Fields>(await apiFetch('/api/v1/user/me'));
-    return data ? viewerFrom(data) : null;
+    const name = await userName.readStrict();
+    return name || firstText((await currentUser.readStrict()) ?? {}, 'display_name', 'nickname', 'username');
   } catch {
-    return null;
+    return '';
   }
 }
 
-export const isSameViewer = (one: Viewer, other: Viewer): boolean =>
-  (Object.keys(one) as (keyof Viewer)[]).every((field) => one[field] === other[field]);
+const viewerFrom = (user: Fields): Viewer => ({
+  ...membershipOf(user),
+  isNetwork: true,
+  role: firstText(user, 'role'),
+  name: trimmedText(firstFilled(user, 'realName', 'real_name', 'nickname')),
+});
+
+/** As the phone knows the user; in the offline edition people have names alone. */
+export async function readViewer(): Promise<Viewer> {
+  if ((await getAppModeSafely()) !== 'offline') return viewerFrom(Object(await getNetUser()) as Fields);
+  const name = (await readDisplayName()) || NOBODY_KNOWN;
+  return { ...NOBODY, id: name, name };
+}
+
+/** What the phone knows of the user may be old: from the answer on it knows the present group, team and role. */
+export async function refreshViewer(): Promise<void> {
+  const hasEnded = sessionMark();
+  try {
+    const { data } = await readEnvelope<Fields>(await apiFetch('/api/v1/user/me'));
+    const before = await readViewer();
+    const user = data && (await adoptNetUser(data, hasEnded));
+    if (!user || hasEnded()) return;
+    const { groupId, teamId } = membershipOf({ ...user });
+    if (groupId === before.groupId && teamId === before.teamId) return;
+    // The account now sees others' records.
+    clearNetCustomersCache();
+    clearNetLeadsCache();
+    askToReadAgain();
+  } catch {
+    // as it was
+  }
+}

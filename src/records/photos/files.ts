@@ -3,8 +3,7 @@ import { mapInPool } from '@/core/lib/async';
 import { cacheFolder, copyFile, documentFolder, fileInfo, removeFile } from '@/platform/fileSystem';
 import { pathOf } from '@/platform/shared/fileAddress';
 import { readVisitImagesIn } from '@/records/customers';
-import { compressImage } from '@/records/files/imageCompression';
-import { recordsWithFiles } from '@/records/files/keptFiles';
+import { recordsWithFiles, withSmallFile } from '@/records/files/keptFiles';
 
 import { readOnPhone } from './onPhone';
 import { isLocalUri, type PhotoRecord } from './record';
@@ -28,7 +27,7 @@ export async function unusedPhotoId(idAt: (attempt: number) => string): Promise<
 /** Keeps a smaller copy of a picture; fails when it could not be copied: what lies in the cache is soon gone. */
 export async function savePhotoFile(uri: string, id: string): Promise<string> {
   const copy = fileOf(id);
-  await copyFile(await compressImage(uri), copy);
+  await withSmallFile(uri, (smaller) => copyFile(smaller.uri, copy));
   return copy;
 }
 

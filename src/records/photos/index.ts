@@ -1,4 +1,3 @@
-import { getAppMode } from '@/core/session/connectionMode';
 import { currentUser } from '@/core/session/signedIn';
 import { firstFilled } from '@/records/base/fields';
 import { answerOrLast } from '@/records/base/lastAnswers';
@@ -8,7 +7,7 @@ import { presentId } from '@/records/queue';
 
 import { bindCustomerToPhoto, dropWaitingBinding, withWaitingBindings } from './binding';
 import { deletePicturesOf } from './files';
-import { arePhotosUploaded, isCameraUploadOn } from './modes';
+import { isCameraUploadOn } from './modes';
 import {
   deleteNetPhoto,
   listNetPhotos,
@@ -17,9 +16,9 @@ import {
   PHOTO_QUESTION,
   withPhotosOfBackend,
 } from './onBackend';
-import { addOnPhone, findOnPhone, readOfEdition, readWaitingOfOthers, removeOnPhone } from './onPhone';
-import { boundNameOf, byCaptureTime, isLocalUri, type PhotoRecord } from './record';
-import { inPhotoTurn, reportPhoto, uploadPicture } from './uploads';
+import { addOnPhone, readOfEdition, readWaitingOfOthers, removeOnPhone } from './onPhone';
+import { boundNameOf, byCaptureTime, type PhotoRecord } from './record';
+import { inPhotoTurn } from './uploads';
 import { whoseTest } from './whose';
 
 /**
@@ -61,11 +60,13 @@ export {
   resolvePhotoUri,
 } from './record';
 export { MOST_PHOTOS } from './onBackend';
+export { uploadImage as uploadPhoto } from '@/records/files/photoParts';
 export {
   countPhotosToUpload,
+  onPhotosSent,
   photosToSend,
   retryUploadUnuploaded,
-  uploadPhoto,
+  sendPhoto,
   uploadPhotoRecords,
   type UploadRetryResult,
 } from './uploads';
@@ -165,32 +166,12 @@ async function withPhotographer(record: PhotoRecord): Promise<PhotoRecord> {
   }
 }
 
-/**
- * Stores a new photo and sends it where the backend takes it; a failed upload is made up for later. It fails, after
- * everything else has been tried, when the phone's list could not be written.
- */
-export async function savePhotoRecord(given: PhotoRecord): Promise<void> {
+/** Stores a new photo on the phone, and answers its record as stored; `sendPhoto` does the rest. */
+export async function savePhotoRecord(given: PhotoRecord): Promise<PhotoRecord> {
   const edition = (await isOffline()) ? 'offline' : 'network';
-  let record: PhotoRecord = { ...(await withPhotographer(given)), edition };
-  const failures: unknown[] = [];
-  const failed = (error: unknown) => {
-    console.error('[photoStorage] 拍照记录保存失败:', error);
-    failures.push(error);
-  };
-
-  // Before the upload, which may take a minute: a photo must not depend on the app living that long.
-  await addOnPhone(record).catch(failed);
-  const isStored = failures.length === 0;
-  if (isLocalUri(record.photoUri) && (await arePhotosUploaded())) {
-    await uploadPicture(record).then((outcome) => (record = { ...record, ...outcome }), failed);
-  }
-  if ((await getAppMode()) === 'network') {
-    await inPhotoTurn(record.id, async () => {
-      const present = isStored ? await findOnPhone(record.id) : record;
-      if (present) await reportPhoto(present);
-    }).catch((error: unknown) => console.warn('[photoStorage] 照片信息同步失败:', error));
-  }
-  if (failures.length > 0) throw failures[0];
+  const record: PhotoRecord = { ...(await withPhotographer(given)), edition };
+  await addOnPhone(record);
+  return record;
 }
 
 const WAITS_FOR_OTHER = '由其他账号拍摄且尚未上传，只能由该账号删除';

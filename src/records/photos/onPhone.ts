@@ -27,7 +27,7 @@ export async function readOfEdition(): Promise<PhotoRecord[]> {
 const saying = <Result>(write: Promise<Result>): Promise<Result> =>
   write.catch((error: unknown) => {
     if (!isStorageFull(error)) throw error;
-    throw new Error('存储空间不足，请删除部分拍照记录或导出数据后清理浏览器缓存');
+    throw new Error('存储空间不足，请删除部分拍照记录或导出数据后清理浏览器缓存', { cause: error });
   });
 
 /** Those of other accounts whose picture is on this phone alone: only who took them may give them up. */

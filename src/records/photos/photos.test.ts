@@ -25,6 +25,7 @@ import {
   savePhotoRecord,
   readPhotoRecordsOnPhone,
   savePhotoRecords,
+  sendPhoto,
   uploadPhotoRecords,
 } from './index';
 
@@ -51,7 +52,7 @@ async function taken(fields: Partial<PhotoRecord> = {}): Promise<PhotoRecord> {
 }
 async function saved(fields?: Partial<PhotoRecord>) {
   const photo = await taken(fields);
-  await savePhotoRecord(photo);
+  await sendPhoto(await savePhotoRecord(photo));
   return photo;
 }
 const onBackend = async () => (await company.as(SALESMAN).get(PHOTOS)).data as Record<string, unknown>[];
@@ -108,7 +109,7 @@ describe('in the network edition', () => {
     const before = uploads();
     const release = company.faults.hold(UPLOAD);
     const newer = await taken();
-    const saving = savePhotoRecord(newer);
+    const saving = sendPhoto(await savePhotoRecord(newer));
     await eventually(() => expect(uploads()).toBe(before + 1));
     const runs = Promise.all([retryUploadUnuploaded(), retryUploadUnuploaded()]);
     await eventually(() => expect(company.requests.at(-1)).toMatchObject({ method: 'GET', path: PHOTOS }));
@@ -207,11 +208,20 @@ describe('in the network edition', () => {
     expect(await ids()).toEqual([]);
   });
 
+  it('a photo whose user has signed out before it could be sent waits for that user', async () => {
+    const photo = await savePhotoRecord(await taken());
+    await signInOnPhone(company, '13900000006');
+    const before = company.requests.length;
+    await sendPhoto(photo);
+    expect(company.requests.slice(before).filter(({ method }) => method === 'POST')).toEqual([]);
+  });
+
   it('a photo deleted during its upload stays deleted', async () => {
     const photo = await taken();
     const release = company.faults.hold(UPLOAD);
-    const saving = savePhotoRecord(photo);
-    await eventually(async () => expect(await getLocalPhotoRecordsOnly()).toHaveLength(1));
+    const before = uploads();
+    const saving = sendPhoto(await savePhotoRecord(photo));
+    await eventually(() => expect(uploads()).toBe(before + 1));
     await deletePhotoRecord(photo.id);
     release();
     await saving;
@@ -286,17 +296,12 @@ it('only pictures of the app that no customer shows are deleted, and none while 
   }
 });
 
-it('an unreadable list is put aside for a new photo; a full phone is reported after all else is done', async () => {
+it('an unreadable list is put aside for a new photo', async () => {
   storedEntries.set('photo_records', '[{"id":"photo_1"');
   expect(await getPhotoRecords()).toEqual([]);
   await saved();
   expect(storedEntries.get('photo_records_unreadable')).toBe('[{"id":"photo_1"');
   expect(await getLocalPhotoRecordsOnly()).toHaveLength(1);
-
-  keyValueFaults.fail = (operation, key) => operation === 'set' && key === 'photo_records';
-  const photo = await taken();
-  await expect(savePhotoRecord(photo)).rejects.toThrow();
-  expect((await onBackend()).find(({ id }) => id === photo.id)).toHaveProperty('fileUrl');
 });
 
 it.each([

@@ -1,10 +1,7 @@
-import { readEnvelope } from '@/core/backend/envelope';
 import { inTurn, sharedRun } from '@/core/lib/async';
 import { messageOf } from '@/core/lib/errors';
 import { getAppMode } from '@/core/session/connectionMode';
-import { postFile } from '@/records/files/filePosts';
-import { compressImageResult } from '@/records/files/imageCompression';
-import { withFile } from '@/records/files/keptFiles';
+import { uploadImage } from '@/records/files/photoParts';
 
 import { arePhotosUploaded } from './modes';
 import { detailsOf, postPhoto, withPhotosOfBackend } from './onBackend';
@@ -12,26 +9,11 @@ import { findOnPhone, getLocalPhotoRecordsOnly, patchOnPhone } from './onPhone';
 import { isLocalUri, type PhotoRecord } from './record';
 import { isOwnPhoto, whoseTest } from './whose';
 
-/** Sends one picture; answers its path on the backend. Fails with the reason to show. */
-export const uploadPhoto = (uri: string): Promise<string> =>
-  withFile(uri, async (file) => {
-    const { uri: smaller, mime } = await compressImageResult(file);
-    const answer = await postFile('/api/v1/upload/image', {
-      uri: smaller,
-      field: 'file',
-      fileName: 'photo.jpg',
-      type: mime,
-    });
-    const { code, data, msg } = await readEnvelope<{ url?: string }>(answer);
-    if (answer.ok && code === 200 && data?.url) return data.url;
-    throw new Error(msg || `上传失败（HTTP ${answer.status}）`);
-  });
-
 type Outcome = Pick<PhotoRecord, 'remoteUri' | 'uploaded' | 'uploadError'>;
 
 async function send(uri: string): Promise<Outcome> {
   try {
-    return { remoteUri: await uploadPhoto(uri), uploaded: true, uploadError: undefined };
+    return { remoteUri: await uploadImage(uri), uploaded: true, uploadError: undefined };
   } catch (error) {
     console.warn('[photoStorage] 照片上传失败:', error);
     return { uploaded: false, uploadError: messageOf(error) };
@@ -64,6 +46,40 @@ export async function reportPhoto(record: PhotoRecord): Promise<void> {
   const details = detailsOf(record);
   await postPhoto(record.id, details);
   if (details.fileUrl) await patchOnPhone(record.id, { metaSynced: true });
+}
+
+const listeners = new Set<() => void>();
+const announce = () => [...listeners].forEach((listener) => listener());
+
+/** Hears when photos were sent behind, or could not be; answers what ends that. */
+export function onPhotosSent(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+/**
+ * Sends a photo that was just stored, as far as the backend takes it, and tells the backend of it. Never fails: a picture
+ * that did not get through is sent by the next run.
+ */
+export async function sendPhoto({ id }: Pick<PhotoRecord, 'id'>): Promise<void> {
+  /** Somebody else may have signed in since it was taken. */
+  const findOwn = async () => {
+    const record = await findOnPhone(id);
+    return record && (await isOwnPhoto(record)) ? record : null;
+  };
+  try {
+    if ((await getAppMode()) !== 'network') return;
+    const isSent = await arePhotosUploaded();
+    const taken = await findOwn();
+    if (isSent && taken && isLocalUri(taken.photoUri)) await uploadPicture(taken);
+    await inPhotoTurn(id, async () => {
+      const present = await findOwn();
+      if (present) await reportPhoto(present);
+    });
+  } catch (error) {
+    console.warn('[photoStorage] 照片信息同步失败:', error);
+  }
+  announce();
 }
 
 async function ownOf(records: readonly PhotoRecord[]): Promise<PhotoRecord[]> {
@@ -115,6 +131,7 @@ export async function uploadPhotoRecords(ids: readonly string[]): Promise<Upload
     result[isSent ? 'ok' : 'fail']++;
   }
   await reportPictures();
+  announce();
   return result;
 }
 

@@ -4,7 +4,7 @@
  */
 export { savedText, waitingLine } from './messages';
 export { isNetworkError } from './networkError';
-export { kindOf, type Occasion, type PartKind, registerPart } from './parts';
+export { kindOf, type Occasion, type PartKind, registerPart, StaysHereError } from './parts';
 export {
   inRecordTurn,
   keepIds,

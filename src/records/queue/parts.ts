@@ -28,6 +28,9 @@ export interface PartKind {
   onPhone?(id: string, part: Part): Promise<void>;
 }
 
+/** Thrown by a part that is to stay on the phone for now, as pictures whose upload is switched off: the rest goes on. */
+export class StaysHereError extends Error {}
+
 const kinds = new Map<string, PartKind>();
 
 export function registerPart(kind: string, work: PartKind): void {

@@ -4,7 +4,7 @@ import { getAppMode } from '@/core/session/connectionMode';
 import { isRefusal, isUnanswered } from '@/records/base/requests';
 import { refuseSealedText, SealedTextError, withoutSealed } from '@/records/base/sealedText';
 
-import { kindOf } from './parts';
+import { kindOf, StaysHereError } from './parts';
 import { followIds, inRecordTurn, presentId, recordIdsRead } from './recordIds';
 import type { Part, Save } from './saves';
 import { isOfRecord, type NewSave, type SaveStore, signedInAccount } from './store';
@@ -74,12 +74,13 @@ function nextStep(
   { kinds }: SaveStore,
   saves: readonly Save[],
   areFiles: boolean,
+  passed: ReadonlySet<string>,
 ): { save: Save; part: Part } | null {
-  const stuck = new Set<string>();
+  const stuck = new Set(passed);
   for (const save of saves) {
     const isStuck = save.refused !== undefined || held.has(save.key);
     for (const part of save.parts) {
-      if (isStuck || stuck.has(part.after ?? '')) {
+      if (isStuck || stuck.has(part.key) || stuck.has(part.after ?? '')) {
         if (part.kind === kinds.create) return null;
         stuck.add(part.key);
       } else if ((kindOf(part).isFile ?? false) === areFiles) return { save, part };
@@ -89,7 +90,12 @@ function nextStep(
 }
 
 /** Sends one part; a refusal takes it out of the way. */
-async function sendPart(store: SaveStore, save: Save, part: Part, account: Account): Promise<End> {
+async function sendPart(
+  store: SaveStore,
+  save: Save,
+  part: Part,
+  account: Account,
+): Promise<End | 'staysHere'> {
   const check = async () => {
     if ((await signedInAccount()) !== account) throw new SomebodyElseError();
   };
@@ -112,6 +118,7 @@ async function sendPart(store: SaveStore, save: Save, part: Part, account: Accou
     const onlooker = onlookers.get(save.key);
     if (onlooker) onlooker.error = error;
     if (error instanceof SomebodyElseError) return 'silent';
+    if (error instanceof StaysHereError) return 'staysHere';
     if (isRefusal(error) || (error instanceof SealedTextError && error.isFinal)) {
       await refuse(store, save, part, error, onlooker);
       return 'done';
@@ -147,14 +154,14 @@ async function refuse(store: SaveStore, save: Save, part: Part, error: Error, on
   } else if (isWhole) {
     await rewrite((present) => ({ ...present, refused: reason }));
   } else {
+    const isKept = !store.unstored.has(save.key);
+    // Before the write: the form may stop waiting while that goes on.
+    onlooker?.failures.push({ kind: part.kind, data: part.data, reason, isKept });
     await rewrite((present) => [
       { ...present, key: part.key, parts: [part], view: undefined, refused: reason },
       rest(present),
     ]);
-    if (onlooker) {
-      onlooker.failures.push({ kind: part.kind, data: part.data, reason, isKept: true });
-      return;
-    }
+    if (onlooker) return;
   }
   if (isWanted) (news ??= []).push({ name: withoutSealed(save).name || '未命名', reason });
 }
@@ -162,13 +169,16 @@ async function refuse(store: SaveStore, save: Save, part: Part, error: Error, on
 /** Sends what waits for one record, its texts or its files, one request at a time. */
 const sendRecord = (store: SaveStore, id: string, account: Account, areFiles: boolean): Promise<End> =>
   inRecordTurn(id, async () => {
+    const passed = new Set<string>();
     for (;;) {
       const isIt = isOfRecord(id);
-      const waiting = await store.listStrict((save) => isIt(save) && !store.staysHere(save), account);
-      const step = nextStep(store, [...waiting, ...[...store.unstored.values()].filter(isIt)], areFiles);
+      const waiting = await store.listToSend((save) => isIt(save) && !store.staysHere(save), account);
+      const unstored = [...store.unstored.values()].filter(isIt);
+      const step = nextStep(store, [...waiting, ...unstored], areFiles, passed);
       if (!step) return 'done';
       const end = await sendPart(store, step.save, step.part, account);
-      if (end !== 'done') return end;
+      if (end === 'staysHere') passed.add(step.part.key);
+      else if (end !== 'done') return end;
     }
   });
 

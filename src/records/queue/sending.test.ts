@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 
+import { refreshServerUploadSwitches } from '@/core/backend/serverSettings';
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { clearNetSession } from '@/core/session/netToken';
 import { companyForTests, signInOnPhone } from '@/core/testing';
@@ -13,6 +14,8 @@ import {
   getLocalCustomer,
   getLocalVisits,
   pendingCustomers,
+  readLocalCustomersRaw,
+  saveDraftCustomer,
   saveVisit,
   saveVisitedCustomer,
   updateLocalCustomer,
@@ -78,6 +81,49 @@ it('nothing is made twice when the phone was full at the answer', async () => {
   await whileFull(() => saveLeadFollowup(followup, {}));
   expect(await get(`${LEADS}/${lead}/followups`)).toHaveLength(1);
   expect(await waiting()).toEqual([]);
+});
+
+const billOf = async (id: string) => {
+  const file_uri = `${cacheFolder}${id}.jpg`;
+  await writeBytes(file_uri, Uint8Array.from([0xff, 0xd8, 0xff, 0xe0]));
+  const file = { id, file_name: 'bill.jpg', file_uri, file_size: 4, file_type: 'image' };
+  return filesPart('bill', { added: [{ ...file, customer_id: '', created_at: '' }] })!;
+};
+const billsThere = (id: unknown) => get(`/api/v1/customer-files?customerId=${id}&kind=bill`);
+
+it('from a full phone, too, all but the refused part of a save arrives', async () => {
+  keyValueFaults.fail = (operation, key) => operation === 'set' && key.startsWith('pending_');
+  company.faults.answer(`POST ${TIMELINE}`, 400, { code: 400, msg: '不行' }, 1);
+  const visits = [{ content: '甲' }, { content: '乙' }];
+  const parts = [await billOf('bill_1')];
+  const saved = await saveVisitedCustomer(null, { shop_sign_name: name }, visits, { parts });
+  keyValueFaults.fail = null;
+  expect(saved!.visits.map(({ status }) => status)).toEqual(['rejected', 'fulfilled']);
+  expect(await visitsThere(saved!.customer.id)).toMatchObject([{ content: '乙' }]);
+  expect(await billsThere(saved!.customer.id)).toHaveLength(1);
+});
+
+it('photos that are to stay on the phone hold up no bill', async () => {
+  const settings = { upload: { enabled: true, sitePhoto: false } };
+  company.faults.answer('GET /settings', 200, { code: 200, data: settings });
+  refreshServerUploadSwitches();
+  const parts = [sitePhotosPart({ added: [`${cacheFolder}bill_2.jpg`] })!, await billOf('bill_2')];
+  const saved = await saveVisitedCustomer(null, { shop_sign_name: name }, [], { parts });
+  refreshServerUploadSwitches();
+  expect(await billsThere(saved!.customer.id)).toHaveLength(1);
+  expect(await waiting()).toMatchObject([{ parts: [{ kind: 'sitePhotos' }] }]);
+  await deleteLocalCustomer(saved!.customer.id);
+});
+
+it('a look for the copy that is not answered makes no second follow-up', async () => {
+  const lead = await post(LEADS, { name });
+  const path = `${LEADS}/${lead}/followups`;
+  company.faults.dropAnswer(`POST ${path}`, 1);
+  await saveLeadFollowup({ id: 'followup_3', customer_id: lead, type: '电话', content: '未接' }, {});
+  company.faults.answer(`GET ${path}`, 503, '', 1);
+  await sendAll();
+  await sendAll();
+  expect(await get(path)).toHaveLength(1);
 });
 
 it('what the version before has left waiting arrives whole', async () => {
@@ -177,6 +223,21 @@ it('a customer deleted by a colleague: what waits for it is told once, can be re
   expect(await waiting()).toEqual([]);
 });
 
+it('a refused visit that is corrected without network says that it waits', async () => {
+  const id = await post(CUSTOMERS, { shopSignName: name });
+  await company.offline();
+  const visitId = await addLocalVisit(id, { content: '甲' });
+  await company.online();
+  company.faults.answer(`POST ${TIMELINE}`, 400, { code: 400, msg: '不行' }, 1);
+  await sendAll();
+  await company.offline();
+  const corrected = { customerId: id, visitId, visit: { content: '乙' }, changes: {} };
+  expect(await saveVisit(corrected)).toMatchObject({ isWaiting: true });
+  await company.online();
+  await sendAll();
+  expect(await visitsThere(id)).toMatchObject([{ content: '乙' }]);
+});
+
 it('what no key opens any more counts as refused, and is read nowhere', async () => {
   await company.offline();
   const { id } = await addLocalCustomer({ shop_sign_name: name, phone: '13800138000' });
@@ -218,6 +279,41 @@ it('nothing goes out under the name of somebody who signs in meanwhile', async (
   const [made, ...others] = await customersThere();
   expect(others).toEqual([]);
   expect((await visitsThere(made!.id)).map(({ content }) => content).sort()).toEqual(['乙', '甲']);
+});
+
+it('a customer deleted at any moment of its sending is gone', async () => {
+  const turns = async (count: number) => {
+    for (let turn = 0; turn < count; turn++) await new Promise((resolve) => setImmediate(resolve));
+  };
+  for (let moment = 0; moment < 20; moment++) {
+    await company.offline();
+    const { id } = await addLocalCustomer({ shop_sign_name: name });
+    await company.online();
+    const sending = sendAll();
+    await turns(moment);
+    await deleteLocalCustomer(id);
+    await sending;
+    await sendAll();
+    expect(await customersThere(), `after ${moment} turns`).toEqual([]);
+  }
+});
+
+it('what is saved for a completed draft while its visit is on its way sends no second one', async () => {
+  await saveDraftCustomer({ shop_sign_name: name });
+  const draft = (await readLocalCustomersRaw()).find((row) => row.shop_sign_name === name)!;
+  const isAdded = ({ method, path }: { method: string; path: string }) =>
+    method === 'POST' && path === TIMELINE;
+  const release = company.faults.hold(isAdded);
+  const saving = saveVisitedCustomer(draft.id, { shop_sign_name: name }, [{ content: '初访' }]);
+  await vi.waitFor(() => expect(company.requests.at(-1)).toSatisfy(isAdded));
+  const id = (await customersThere())[0]!.id as string;
+  const change = updateLocalCustomer(id, { phone: '138' });
+  await vi.waitFor(async () => expect(await waiting()).toHaveLength(2));
+  await saving;
+  release();
+  await change;
+  await sendAll();
+  expect(await visitsThere(id)).toHaveLength(1);
 });
 
 it('nothing waits any more for a customer that its user has deleted', async () => {

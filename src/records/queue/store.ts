@@ -105,6 +105,9 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
   /** For whoever acts on what waits: a storage that cannot be read must not be taken for an empty queue. */
   const listStrict = listBy(readStrict);
 
+  /** In its turn among the changes: what is sent has not just been deleted. */
+  const listToSend = listBy(() => entry.change((saves) => saves));
+
   /** Strictly, and as they are stored: also those of others. */
   const listOfAll = async (passes: Test): Promise<Save[]> => asSaves(await readStrict()).filter(passes);
 
@@ -172,7 +175,8 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
   const rewrite = (saveKey: string, work: (save: Save) => Save | Save[] | null, made?: readonly IdPair[]) => {
     const known = unstored.get(saveKey);
     if (known) {
-      const [after] = [work(known)].flat();
+      // What is split off it was refused, and cannot be kept.
+      const after = [work(known)].flat().at(-1);
       if (after?.parts.length) unstored.set(saveKey, after);
       else unstored.delete(saveKey);
       return storeWithIds([], made).catch(() => undefined);
@@ -208,7 +212,8 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
 
   /** A part leaves its save only when the backend has taken it, with the id of what was made. */
   function finish(save: Save, part: Part, madeId: string | void): Promise<void> {
-    const names = isCreate(part) && save.draft ? [part.key, save.draft] : [part.key];
+    // The last one names the record's turn.
+    const names = isCreate(part) && save.draft ? [save.draft, part.key] : [part.key];
     const made: IdPair[] = madeId ? names.map((name) => [name, madeId]) : [];
     // What was deleted while it was on its way is taken back next.
     const isLeft = (other: Part) => other.key !== part.key || (other.isUndone === true && !part.isUndone);
@@ -240,10 +245,17 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
         : saves,
     );
 
-  /** Takes back what the user has deleted, with what has no meaning without it. It may have arrived: then it is looked for. */
-  const undo = (partKey: string): Promise<void> =>
-    change((saves) =>
-      saves.flatMap((save) => {
+  /**
+   * Takes back what the user has deleted, with what has no meaning without it. It may have arrived: then it is looked for.
+   * False when it does not wait, or not any more.
+   */
+  async function undo(partKey: string): Promise<boolean> {
+    let isFound = false;
+    await change((saves) => {
+      isFound = saves.some(({ parts }) => parts.some(({ key: name }) => name === partKey));
+      if (!isFound) return saves;
+      return saves.flatMap((save) => {
+        if (!save.parts.some((part) => part.key === partKey || part.after === partKey)) return [save];
         if (save.refused !== undefined && save.key === partKey) return [];
         const isUnsent = save.refused !== undefined || fresh.has(partKey);
         const parts = save.parts.flatMap((part) => {
@@ -252,28 +264,32 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
           return isUnsent ? [] : [{ ...part, isUndone: true }];
         });
         return parts.length > 0 ? [{ ...save, parts }] : [];
-      }),
-    );
+      });
+    });
+    return isFound;
+  }
 
   /**
    * A record that is still to be made goes with all that waits for it; what may have arrived is looked for later.
-   * False when no such record waits.
+   * False when no such record waits, or not any more.
    */
   async function dropCreate(id: string): Promise<boolean> {
-    const isIt = isOfRecord(id);
-    const [made] = await listStrict((save) => isIt(save) && save.parts.some(isCreate));
-    if (!made) return false;
-    const create = made.parts.find(isCreate)!;
-    const isUnsent = fresh.has(create.key) || made.refused !== undefined;
-    await change((saves) =>
-      saves.flatMap((save) => {
+    await recordIdsRead();
+    const [isIt, isMine] = [isOfRecord(id), isOf(await signedInAccount())];
+    let made: Save | undefined;
+    await change((saves) => {
+      made = saves.find((save) => isMine(save) && isIt(save) && save.parts.some(isCreate));
+      const create = made?.parts.find(isCreate);
+      if (!create) return saves;
+      const isUnsent = fresh.has(create.key) || made?.refused !== undefined;
+      return saves.flatMap((save) => {
         if (!isIt(save)) return [save];
-        if (isUnsent || save.key !== made.key) return [];
+        if (isUnsent || save !== made) return [];
         const parts = save.parts.filter(isCreate).map((part) => ({ ...part, isUndone: true }));
         return [{ ...save, parts, view: undefined }];
-      }),
-    );
-    return true;
+      });
+    });
+    return made !== undefined;
   }
 
   /** The saves that make a record, with those that refuse or ask. */
@@ -303,6 +319,7 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
     staysHere,
     list,
     listStrict,
+    listToSend,
     listOfAll,
     creates,
     count,

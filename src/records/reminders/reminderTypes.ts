@@ -29,6 +29,8 @@ export interface Reminder {
   created_at: string;
   updated_at?: Text;
   created_by?: Text;
+  /** On the phone only: see `fieldTimes.ts`. */
+  field_times?: Text;
   /** From the backend only, as is the next. */
   owner_name?: Text;
   created_by_name?: Text;

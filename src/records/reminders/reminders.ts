@@ -7,6 +7,7 @@ import { insertRows, storeDatabase } from '@/core/storage/database';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import type { SqlValue } from '@/platform/sqlite/types';
 import { givenFields } from '@/records/base/fields';
+import { timesAfterChange } from '@/records/base/fieldTimes';
 import { answerOrLast, changeAnswers } from '@/records/base/lastAnswers';
 import { acceptedData, isUnanswered, query, RefusedError, sent } from '@/records/base/requests';
 import { presentId, signedInAccount } from '@/records/queue';
@@ -50,6 +51,8 @@ const COLUMNS = {
   created_at: 'TEXT NOT NULL',
   updated_at: 'TEXT',
   created_by: 'TEXT',
+  /** See `fieldTimes.ts`; JSON. */
+  field_times: 'TEXT',
 } as const;
 type Column = keyof typeof COLUMNS;
 const columns = Object.keys(COLUMNS) as Column[];
@@ -241,19 +244,29 @@ export async function updateLocalReminder(id: string, changes: Partial<Reminder>
     noteChanged(id, { ...changes, reminder_time });
     return;
   }
-  await (
-    await database.open()
-  ).transaction(async (runner) => {
+  await changeOnPhone(id, (stored) => afterChange(stored, changes));
+}
+
+/** They make sense only together. */
+const MOMENT: readonly Column[] = ['reminder_time', 'appointment_date', 'appointment_time'];
+
+const changeOnPhone = async (id: string, change: (stored: Reminder) => Reminder): Promise<void> =>
+  (await database.open()).transaction(async (runner) => {
     const [stored] = await runner.all<Reminder>('SELECT * FROM reminders WHERE id = ?', [id]);
     if (!stored) return;
-    const next = afterChange(stored, changes);
+    const next = change(stored);
+    const changed = CHANGEABLE.filter((column) => (next[column] ?? null) !== stored[column]);
+    const names = changed.some((column) => MOMENT.includes(column)) ? [...changed, ...MOMENT] : changed;
     await runner.run(
-      `UPDATE reminders SET ${CHANGEABLE.map((column) => `${column} = ?`).join(', ')}, updated_at = datetime('now')
-       WHERE id = ?`,
-      [...CHANGEABLE.map((column) => next[column] ?? null), id],
+      `UPDATE reminders SET ${CHANGEABLE.map((column) => `${column} = ?`).join(', ')}, field_times = ?,
+       updated_at = datetime('now') WHERE id = ?`,
+      [
+        ...CHANGEABLE.map((column) => next[column] ?? null),
+        JSON.stringify(timesAfterChange({ ...stored }, names)),
+        id,
+      ],
     );
   });
-}
 
 function afterChange(stored: Reminder, changes: Partial<Reminder>): Reminder {
   const given = Object.entries(changes).filter(([, value]) => value != null);
@@ -272,13 +285,8 @@ export async function updateLocalReminderStatus(id: string, status: string): Pro
     noteChanged(id, { status });
     return;
   }
-  await (
-    await database.open()
-  ).run("UPDATE reminders SET status = ?, effective_status = ?, updated_at = datetime('now') WHERE id = ?", [
-    status,
-    status === 'completed' ? status : 'active',
-    id,
-  ]);
+  const effective_status = status === 'completed' ? status : 'active';
+  await changeOnPhone(id, (stored) => ({ ...stored, status, effective_status }));
 }
 
 export async function deleteLocalReminder(id: string): Promise<void> {

@@ -14,6 +14,9 @@ it.each([
   [{ address: '新疆维吾尔自治区墨玉县' }, '和田地区', '疆维吾尔自治区'],
   [{ address: '克拉玛依大道88号' }, '其他地区', '克拉玛依市'],
   [{ address: '北京' }, '其他地区', '未知区域'],
+  [{ route: '周一东线', address: '喀什市人民东路' }, '喀什地区', '喀什市'],
+  [{ route: '其他地区', address: '喀什市乌鲁木齐路' }, '喀什地区', '喀什市'],
+  [{ route: '周一东线' }, '其他地区', '周一东线'],
 ])('the tab counts %o in %s, %s', (customer, region, place) => {
   expect(placeOf(customer)).toEqual({ region, place });
 });
@@ -22,10 +25,12 @@ it('counts nowhere who has neither route nor address', () => expect(placeOf({ ro
 
 it.each([
   ['', '其他地区'],
+  ['和田线', '喀什地区', '莎车县解放路'],
+  ['和田线', '和田地区', '解放路'],
   ['塔什库尔干县', '喀什地区'],
   ['沙湾市', '其他地区'],
   ['新疆库尔勒', '巴音郭楞蒙古自治州'],
   ['阿克', '克州'],
-])('the cards count the route "%s" in %s', (route, region) => {
-  expect(getRegionFromRoute(route)).toBe(region);
+])('the cards count the route "%s" in %s', (route, region, address = '') => {
+  expect(getRegionFromRoute(route, address)).toBe(region);
 });

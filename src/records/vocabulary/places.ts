@@ -49,36 +49,50 @@ const regionOfName = new Map<string, StatsRegion>([
 ]);
 
 /** Thousands of customers are filed under a few routes. */
-function remembering(judge: (route: string) => StatsRegion): (route: string) => StatsRegion {
-  const judged = new Map<string, StatsRegion>();
+function remembering(judge: (route: string) => StatsRegion | null): (route: string) => StatsRegion | null {
+  const judged = new Map<string, StatsRegion | null>();
   return (route) => {
-    const region = judged.get(route) ?? judge(route);
-    judged.set(route, region);
+    let region = judged.get(route);
+    if (region === undefined) judged.set(route, (region = judge(route)));
     return region;
   };
 }
 
-/** A route as the app's picker stores it, or a name of the table. */
-function knownRegion(route: string): StatsRegion | undefined {
+/**
+ * Of a route as the app's picker stores it, or a name of the table. Null when it names no place: imported customers
+ * have the names of tours there.
+ */
+const knownRegion = remembering((route) => {
   const top = guessTopRegion(route);
-  const picked = top === '克孜勒苏柯尔克孜自治州' ? '克州' : NAMED_REGIONS.find((region) => region === top);
-  return picked ?? regionOfName.get(route);
-}
-
-/** For the statistics tab: only whole names count. */
-const regionOfRoute = remembering((route) => knownRegion(route) ?? ELSEWHERE);
-
-/** For the cards of the detailed statistics: a part of a name, or a text that holds one, counts too. */
-export const getRegionFromRoute = remembering((route) => {
-  if (!route) return ELSEWHERE;
-  const matches = ([place]: readonly [string, StatsRegion]) => route.includes(place) || place.includes(route);
-  return knownRegion(route) ?? STATS_REGION_TABLE.find(matches)?.[1] ?? ELSEWHERE;
+  if (top === ELSEWHERE) return null;
+  if (!top) return regionOfName.get(route) ?? null;
+  return top === '克孜勒苏柯尔克孜自治州'
+    ? '克州'
+    : (NAMED_REGIONS.find((region) => region === top) ?? ELSEWHERE);
 });
 
-export const getRegionFromAddress = (address: string): StatsRegion =>
-  NAMED_REGIONS.find((region) => address.includes(region)) ??
-  STATS_REGION_TABLE.find(([place]) => address.includes(place))?.[1] ??
-  ELSEWHERE;
+/** A part of a name, or a text that holds one, counts too. */
+const likelyRegion = remembering((route) => {
+  const matches = ([place]: readonly [string, StatsRegion]) => route.includes(place) || place.includes(route);
+  return (route && STATS_REGION_TABLE.find(matches)?.[1]) || null;
+});
+
+const TABLE_PLACE = new RegExp(STATS_REGION_TABLE.map(([place]) => place).join('|'));
+
+/** Null when it names no place. Of several the first counts, for streets are named after other towns. */
+function regionInAddress(address: string): StatsRegion | null {
+  const named = NAMED_REGIONS.find((region) => address.includes(region));
+  return named ?? regionOfName.get(TABLE_PLACE.exec(address)?.[0] ?? '') ?? null;
+}
+
+export const getRegionFromAddress = (address: string): StatsRegion => regionInAddress(address) ?? ELSEWHERE;
+
+/** Whether the region of a customer with this route depends on the address. */
+export const needsAddress = (route: string): boolean => knownRegion(route) === null;
+
+/** Where the cards of the detailed statistics count a customer or lead. */
+export const getRegionFromRoute = (route: string, address = ''): StatsRegion =>
+  knownRegion(route) ?? regionInAddress(address) ?? likelyRegion(route) ?? ELSEWHERE;
 
 export function getCountyFromAddress(address: string): string {
   const named = /[\u4e00-\u9fa5]{2,6}?[市县区镇乡]/.exec(address)?.[0];
@@ -87,14 +101,15 @@ export function getCountyFromAddress(address: string): string {
   return stem ? `${stem}市` : NO_PLACE;
 }
 
-/** Where the statistics tab counts a customer: by the route, else by the address; null without either. */
+/** Where the statistics tab counts a customer; null without route and address. */
 export function placeOf(customer: Fields): { region: StatsRegion; place: string } | null {
   const route = String(customer.route || '');
   const address = String(customer.address || '');
   if (!route && !address) return null;
-  const place = route || getCountyFromAddress(address);
+  const known = knownRegion(route);
+  const place = known || !address ? route : getCountyFromAddress(address);
   return {
-    region: route ? regionOfRoute(route) : getRegionFromAddress(address),
+    region: known ?? getRegionFromAddress(address),
     place: place === NO_PLACE ? '未知区域' : place,
   };
 }

@@ -1,7 +1,7 @@
 import { guessSubRegion, guessTopRegion, subRegionsOf } from '@/core/fields/regions';
 import { type Fields, firstText, lookUp, trimmedText } from '@/records/base/fields';
 
-import { getRegionFromRoute, placeOf } from './places';
+import { getRegionFromAddress, getRegionFromRoute, placeOf } from './places';
 
 /**
  * Which customers belong to a region that lists and maps are narrowed to. Records name a county, a region or nothing;
@@ -48,9 +48,10 @@ const regionGroupTable = new Map(
   Object.entries(COUNTIES).flatMap(([region, counties]) => counties.map((county) => [county, region])),
 );
 
-/** The test of one region, for many customers. */
+/** The test of one region, for many customers: the region by their route, or by their address. */
 export function regionTest(region: string): (customer: Fields) => boolean {
   const wanted = filedRegion(region);
+  const isElsewhere = wanted === SHORT_NAMES.其他地区;
   const inAddress = regionGroupTable.has(wanted) ? [wanted] : (lookUp(COUNTIES, wanted) ?? []);
   const inPicker = subRegionsOf(longRegionName(wanted));
   /** Thousands of customers are filed under a few regions. */
@@ -59,24 +60,25 @@ export function regionTest(region: string): (customer: Fields) => boolean {
     const filed = filedRegion(route);
     return filed === wanted || regionGroupTable.get(filed) === wanted || inPicker.includes(filed);
   };
-  const isCounted = countedTest(region);
+  const isCounted = countedTest([region, wanted, longRegionName(wanted)]);
   return (customer) => {
     const filed = trimmedText(customer.route);
     if (!judged.has(filed)) judged.set(filed, isFiledThere(filed));
-    if (judged.get(filed) || isCounted(customer)) return true;
-    const text = inAddress.length > 0 ? trimmedText(customer.address) : '';
-    return text !== '' && inAddress.some((county) => text.includes(county));
+    const isFiled = judged.get(filed)!;
+    if ((isFiled && !isElsewhere) || isCounted(customer)) return true;
+    const address = trimmedText(customer.address);
+    if (isElsewhere) return isFiled && getRegionFromAddress(address) === '其他地区';
+    return address !== '' && inAddress.some((county) => address.includes(county));
   };
 }
 
 /** A figure of the statistics opens all that it has counted under its region or place. */
-function countedTest(name: string): (customer: Fields) => boolean {
+function countedTest(names: readonly string[]): (customer: Fields) => boolean {
   return (customer) => {
     const counted = placeOf(customer);
     return (
-      counted?.region === name ||
-      counted?.place.trim() === name ||
-      getRegionFromRoute(firstText(customer, 'route', '地区')) === name
+      (counted && (names.includes(counted.region) || names.includes(counted.place.trim()))) ||
+      names.includes(getRegionFromRoute(firstText(customer, 'route', '地区'), firstText(customer, 'address')))
     );
   };
 }

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
 import { documentFolder, writeText } from '@/platform/fileSystem';
@@ -6,10 +6,11 @@ import { keyValue, keyValueFaults, storedEntries } from '@/platform/keyValue/ind
 import { calendar, calendarBook } from '@/platform/calendar/index.node';
 import { notifications } from '@/platform/notifications/index.node';
 import { sqliteFaults } from '@/platform/sqlite/index.node';
-import { readStoredList } from '@/records/base/sitePhotos';
+import { readSitePhotoEntries, readSitePhotos, readStoredList } from '@/records/base/sitePhotos';
 import {
   addLocalVisit,
   getLocalVisits,
+  patchCustomerFields,
   readLocalCustomersRaw,
   readLocalVisits,
   updateLocalCustomer,
@@ -17,9 +18,14 @@ import {
 } from '@/records/customers';
 import { storeEntry } from '@/records/customers/visits/onPhone';
 import { getCustomerBills, saveCustomerBills } from '@/records/files/customerFiles';
-import { addLocalOutcallCustomer, saveCachedFollowup } from '@/records/leads';
+import { addLocalOutcallCustomer, saveCachedFollowup, updateLocalOutcallCustomer } from '@/records/leads';
 import { updateFuelRecord } from '@/records/driving';
-import { markCalendarSynced, readReminders, updateLocalReminder } from '@/records/reminders';
+import {
+  markCalendarSynced,
+  readReminders,
+  updateLocalReminder,
+  updateLocalReminderStatus,
+} from '@/records/reminders';
 
 import { fileOf, fillPhone, reminder, takeNewPhone, TIME } from '../testing';
 import type { BackupData } from './backupData';
@@ -45,6 +51,16 @@ it.each([
   const stats = await mergeLocalData({ customers: [{ id: 'a', name: '新', ...incoming }, { id: 'b' }] });
   expect(stats).toEqual({ added: 1, updated, unchanged: 1 - updated, total: 2 });
   expect(await readLocalCustomersRaw()).toMatchObject([{ name: updated ? '新' : '旧' }, { id: 'b' }]);
+});
+
+it('nothing out of a backup waits for the backend here', async () => {
+  const waiting = { _pendingSync: true, created_at: TIME };
+  await mergeLocalData({
+    customers: [{ id: 'a', name: '甲', ...waiting }],
+    leadFollowups: [{ id: 'f', customer_id: 'l', ...waiting }],
+  });
+  expect(await getAllLocalData()).toMatchObject({ customers: [{ id: 'a' }], leadFollowups: [{ id: 'f' }] });
+  expect([...storedEntries.values()].join()).not.toContain('_pendingSync');
 });
 
 it('lets what was edited on either phone win', async () => {
@@ -80,6 +96,64 @@ it('lets what was edited on either phone win', async () => {
       reminders: [{ content: '改' }],
     });
   }
+});
+
+it('brings together what two phones have changed of one record', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await fillPhone();
+  const common = await getAllLocalData();
+  const addPhoto = async (name: string) =>
+    patchCustomerFields('c1', {
+      site_photos: [
+        ...readSitePhotoEntries((await readLocalCustomersRaw())[0]!.site_photos),
+        await fileOf(name),
+      ],
+    } as never);
+  const visit = (visitDate: string) => addLocalVisit('c1', { visitType: '实地拜访', visitDate });
+  const after = async (...works: (() => Promise<unknown>)[]) => {
+    await importAllLocalData(common);
+    for (const work of works) {
+      vi.setSystemTime(Date.now() + 60_000);
+      await work();
+    }
+    return getAllLocalData();
+  };
+  const one = await after(
+    () => addPhoto('one.jpg'),
+    () => updateLocalCustomer('c1', { phone: '13700137000', notes: '旧' }),
+    () => updateLocalOutcallCustomer('l1', { phone: '13700137000' }),
+    () => updateLocalReminderStatus('r1', 'completed'),
+    () => visit('2099-03-03'),
+  );
+  const other = await after(
+    () => addPhoto('other.jpg'),
+    () => updateLocalCustomer('c1', { notes: '新' }),
+    () => updateLocalOutcallCustomer('l1', { last_note: '已报价' }),
+    () => updateLocalReminder('r1', { content: '带合同' }),
+    () => visit('2099-03-02'),
+  );
+  for (const [own, incoming] of [
+    [one, other],
+    [other, one],
+  ] as const) {
+    await importAllLocalData(own);
+    for (const _ of 'twice') await mergeLocalData(incoming);
+    const { customers, outcallCustomers, reminders } = await getAllLocalData();
+    expect(customers).toMatchObject([
+      { phone: '13700137000', notes: '新', onsite_visit_count: 3, last_visit_at: '2099-03-03T12:00:00.000Z' },
+    ]);
+    expect(readSitePhotos(customers![0]!.site_photos).sort()).toEqual(
+      ['one', 'other', 'sign', 'site'].map((name) => `${documentFolder}photos/${name}.jpg`),
+    );
+    expect(outcallCustomers).toMatchObject([{ phone: '13700137000', last_note: '已报价' }]);
+    expect(reminders).toMatchObject([{ status: 'completed', content: '带合同' }]);
+  }
+
+  const before = await getAllLocalData();
+  await patchCustomerFields('c1', { site_photos: [] });
+  await mergeLocalData(before);
+  expect((await readLocalCustomersRaw())[0]).toMatchObject({ site_photos: [] });
 });
 
 it("an older backup undoes no photo's binding and no read mark, and fills what is missing", async () => {
@@ -136,6 +210,14 @@ it("another phone's newer records leave the pictures that are here, each once", 
   expect(after.visits).toMatchObject([{ content: '新', images: visit.images }]);
   expect(after.fuelRecords).toMatchObject([
     { note: '新', photo_uri: trip.photo_uri, toll_photos: trip.toll_photos },
+  ]);
+
+  // In the place of all records it leaves no more than those that it names too.
+  await importAllLocalData({
+    fuelRecords: [{ ...trip, photo_uri: there('odometer'), toll_photos: [] }],
+  });
+  expect((await getAllLocalData()).fuelRecords).toMatchObject([
+    { photo_uri: trip.photo_uri, toll_photos: [] },
   ]);
 });
 

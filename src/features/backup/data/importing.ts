@@ -2,8 +2,9 @@ import { inTurn, mapInPool, withTimeout } from '@/core/lib/async';
 import { getAppMode } from '@/core/session/connectionMode';
 import { rescheduleAllNotifications } from '@/features/reminders';
 import type { Fields } from '@/records/base/fields';
-import { decryptList, isEncrypted, isPiiKeyReady } from '@/records/base/piiCrypto';
+import { decryptList, isPiiKeyReady } from '@/records/base/piiCrypto';
 import { markListsChanged } from '@/records/base/networkListCache';
+import { countVisitsAgain } from '@/records/customers';
 import { markOutcallDirty } from '@/records/leads';
 
 import { addressesOf, turnAddresses } from './addresses';
@@ -56,11 +57,12 @@ function withPictures(
   member: Member,
   incoming: readonly Fields[],
   own: readonly Fields[],
+  { replaces = false } = {},
 ): Promise<Fields[]> {
   const present = new Map(own.map((record) => [String(record.id), record]));
   return mapInPool(incoming, FILES_AT_ONCE, async (record) => {
     const version = record.id == null ? undefined : present.get(String(record.id));
-    return version ? withOwnPictures(member, record, version) : record;
+    return version ? withOwnPictures(member, record, version, replaces) : record;
   });
 }
 
@@ -69,6 +71,8 @@ async function admitted({ member, records }: Order, isNetwork: boolean): Promise
   const isTable = STORES[member].columns !== undefined;
   // A backup that was made while the key could not be read holds what this phone can open now.
   const safe = (await decryptList([...records]))
+    // What waited for the backend where the backup was made waits for nothing here.
+    .map(({ _pendingSync, _refused, ...record }): Fields => record)
     .map((record) => turnAddresses(member, record, (address) => (isPrivateAddress(address) ? null : address)))
     // A table would not find the number 7 again: it keeps ids as texts.
     .map((record) => (isTable ? ['id', 'customer_id', 'driver_id'].reduce(asText, record) : record));
@@ -97,10 +101,10 @@ async function prepare(order: Order, isNetwork: boolean) {
     store.prepare ? store.prepare(change) : async () => store.save?.((await change.afresh()).list as never);
 
   if (mode === 'overwrite') {
-    const given = isTable ? firstCopies(incoming) : incoming;
-    const isSealed = (record: Fields) => Object.values(record).some(isEncrypted);
-    // Read only for this: a list that cannot be read is overwritten all the same.
-    const own = given.some(isSealed) ? await readOwn(member, incoming).catch(() => []) : [];
+    // Read only for what the file lacks: a list that cannot be read is overwritten all the same.
+    const own = await readOwn(member, incoming).catch(() => []);
+    const whole = await withPictures(member, incoming, own, { replaces: true });
+    const given = isTable ? firstCopies(whole) : whole;
     const replacing: Rule = () => ({ list: given, taken: given, stats: statsOf(0, 0) });
     const { list } = readableWins(replacing, false)(own, given);
     const all = { list, taken: list };
@@ -134,6 +138,7 @@ const carryOut = (orders: readonly Order[], uncounted: readonly Member[] = []): 
     const settleEvents = writes.length > 0 ? await watchEvents(isNetwork) : null;
     try {
       for (const write of writes) await write();
+      await countVisitsAgain();
     } finally {
       await settleEvents?.();
       markListsChanged();

@@ -34,8 +34,15 @@ export async function areSame(one: string, other: string): Promise<boolean> {
   return (await contentOf(one)) === (await contentOf(other));
 }
 
-/** The incoming list, where each picture that is not here leaves its place to the own one; further own ones follow. */
-async function joined(given: readonly unknown[], own: readonly unknown[]): Promise<readonly unknown[]> {
+/**
+ * The incoming list, where each picture that is not here leaves its place to the own one. Further own ones follow, unless
+ * it `replaces` the own list.
+ */
+async function joined(
+  given: readonly unknown[],
+  own: readonly unknown[],
+  replaces: boolean,
+): Promise<readonly unknown[]> {
   const here: (string | null)[] = [];
   for (const entry of given) {
     const address = addressIn(entry);
@@ -55,22 +62,28 @@ async function joined(given: readonly unknown[], own: readonly unknown[]): Promi
     staying.delete(place);
     return present;
   });
-  return [...list, ...staying.values()];
+  return replaces ? list : [...list, ...staying.values()];
 }
 
 /** An incoming record with the pictures that its own version has on this phone: a JSON backup brings none. */
-export async function withOwnPictures(member: Member, record: Fields, own: Fields): Promise<Fields> {
+export async function withOwnPictures(
+  member: Member,
+  record: Fields,
+  own: Fields,
+  replaces: boolean,
+): Promise<Fields> {
   const { single = [], lists = [] } = PLACES[member] ?? {};
   let next = record;
   for (const field of single) {
     const [given, present] = [addressIn(record[field]), addressIn(own[field])];
     if (present === null || given === present || !(await isThere(present))) continue;
-    if (given === null || !(await isThere(given))) next = { ...next, [field]: present };
+    const isLost = given === null ? !replaces : !(await isThere(given));
+    if (isLost) next = { ...next, [field]: present };
   }
   for (const field of lists) {
     const [given, present] = [record, own].map((one) => readStoredList(one[field]) ?? []);
     if (present!.length === 0 || JSON.stringify(given) === JSON.stringify(present)) continue;
-    const list = await joined(given!, present!);
+    const list = await joined(given!, present!, replaces);
     const isText = typeof (record[field] ?? own[field]) === 'string';
     next = { ...next, [field]: isText ? JSON.stringify(list) : list };
   }

@@ -1,4 +1,5 @@
 import { type Fields, hasValue } from '@/records/base/fields';
+import { joinedByField } from '@/records/base/fieldTimes';
 import { isEncrypted } from '@/records/base/piiCrypto';
 import { stampOf } from '@/records/base/times';
 
@@ -57,7 +58,10 @@ function changedAt(record: Fields, otherwise: (record: Fields) => unknown): numb
   return times.length > 0 ? Math.max(...times) : Number.NaN;
 }
 
-/** An incoming record wins only when it is strictly newer; a time that cannot be read never is. */
+/**
+ * An incoming record wins only when it is strictly newer; a time that cannot be read never is. Where records tell when
+ * their fields were changed, the later change of each field stays.
+ */
 export const newerWins =
   (otherwise: (record: Fields) => unknown = () => undefined): Rule =>
   (local, incoming) => {
@@ -67,11 +71,13 @@ export const newerWins =
     let updated = 0;
     for (const record of incoming) {
       const present = records.get(keyOf(record));
-      if (!present) added++;
-      else if (changedAt(record, otherwise) > changedAt(present, otherwise)) updated++;
-      else continue;
-      records.set(keyOf(record), record);
-      taken.set(keyOf(record), record);
+      const isNewer = !present || changedAt(record, otherwise) > changedAt(present, otherwise);
+      const next = present ? joinedByField(present, record, isNewer) : record;
+      if (next === present) continue;
+      if (present) updated++;
+      else added++;
+      records.set(keyOf(record), next);
+      taken.set(keyOf(record), next);
     }
     const stats = statsOf(incoming.length, added, updated);
     return { list: [...records.values()], taken: [...taken.values()], stats };

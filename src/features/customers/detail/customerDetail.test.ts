@@ -8,7 +8,7 @@ import { documentDialog } from '@/platform/documentPicker/index.node';
 import { writeBytes } from '@/platform/fileSystem/index.node';
 import { imageDialogs } from '@/platform/imagePicker/index.node';
 import type { CustomerFields } from '@/records/base/types';
-import { addLocalCustomer, getLocalCustomer } from '@/records/customers';
+import { addLocalCustomer, flushPendingCustomerOps, getLocalCustomer } from '@/records/customers';
 import { addLocalVisit } from '@/records/customers/visits';
 import { isSynced } from '@/records/reminders/calendarSyncMap';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
@@ -114,6 +114,21 @@ describe('site photos', () => {
     expect(said.at(-1)).toBe('添加失败 添加照片失败，请重试');
     expect((await stored()).site_photos).toHaveLength(1);
     expect(captions()).toHaveLength(1);
+  });
+
+  it('added without a signal bring back none that a colleague has removed since', async () => {
+    await setAppMode('network');
+    await signInOnPhone(company, SALESMAN);
+    const { id, detail } = await opened({ site_photos: ['/uploads/old.jpg'] });
+    await company.offline();
+    await picked('new.png');
+    await detail.handleAddSitePhoto();
+    await company.online();
+    const path = `/api/v1/customers/${id}`;
+    await company.as('13900000002').put(path, { sitePhotos: [] });
+    await flushPendingCustomerOps();
+    const { sitePhotos } = (await company.as(SALESMAN).get(path)).data;
+    expect(sitePhotos).toEqual([expect.not.stringContaining('old.jpg')]);
   });
 });
 

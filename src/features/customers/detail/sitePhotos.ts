@@ -70,8 +70,10 @@ export async function addSitePhotos(
   if (added.length === 0) return { customer: null, isWhole };
   // The picture of the shop sign stands for the list only as long as that is empty.
   const customer = await getLocalCustomerById(customerId);
-  const first = customer ? presentPhotos(customer).map(sitePhotoAddress) : [];
-  return { customer: await changeSitePhotos(customerId, { added: [...first, ...added] }), isWhole };
+  const isEmpty = readSitePhotoEntries(customer?.site_photos).length === 0;
+  const sign = customer && isEmpty ? signImage(customer) : '';
+  const change = { added: sign ? [sign, ...added] : added };
+  return { customer: await changeSitePhotos(customerId, change), isWhole };
 }
 
 export async function removeSitePhoto(customerId: string, { address }: SitePhoto): Promise<Customer> {

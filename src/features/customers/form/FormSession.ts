@@ -173,7 +173,9 @@ export class FormSession extends Watched<FormState> {
 
   private get formChange(): FormChange {
     const { fields, edited } = this;
-    return { form: fields.current(), untouched: fields.untouched, edited };
+    const { entered, untouched } = fields;
+    const hasPlanned = 'followUpDate' in entered || 'followUpTime' in entered || edited?.hasPlanned === true;
+    return { form: fields.current(), untouched, edited, hasPlanned };
   }
 
   /** Leaves the form, after a question when something would be lost. */

@@ -25,6 +25,8 @@ export interface EditedCustomer {
   history: string;
   /** The note has waited in a draft: a visit is still to be recorded with it. */
   hasNewNote: boolean;
+  /** The user has picked the next follow-up in the draft. */
+  hasPlanned: boolean;
   createdBy: string;
   /** Older records name their event of the phone's calendar themselves. */
   calendarEventId: string;
@@ -53,6 +55,7 @@ export interface DraftRest extends FormOrigin {
   /** Bills and contracts that it is to lose, by id. */
   removed?: readonly string[];
   hasNewNote: boolean;
+  hasPlanned?: boolean;
 }
 
 export interface OpenedCustomer {
@@ -128,6 +131,7 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
       changed: isDraft(customer) ? (customer.draft_of && rest.changed) || null : [],
       history,
       hasNewNote: rest.hasNewNote === true,
+      hasPlanned: rest.hasPlanned === true,
       createdBy: trimmedText(customer.created_by || customer.createdBy),
       calendarEventId: trimmedText(customer.calendar_event_id),
       sitePhotos: withListChange(

@@ -15,6 +15,7 @@ import {
   readSavedFilter,
 } from '@/records/customers';
 import { addLocalVisit, getLocalVisits } from '@/records/customers/visits';
+import { getFloatingFilterConfig } from '@/records/people/config';
 import { emptyFilter, writeCreatorFilter } from '@/records/people/filter';
 
 import { visitRows } from '../detail/visitRows';
@@ -81,7 +82,7 @@ describe('offline', () => {
     expect(shown[0]!.phones.filter((phone) => /^139\d{8}$/.test(phone))).toHaveLength(20);
   });
 
-  it.each([{ keyword: '88' }, { route: '疏勒县' }])(
+  it.each([{ keyword: '88' }, { route: '其他地区' }])(
     'shows what %o finds before all is decrypted',
     async (filter) => {
       await addLocalCustomers(
@@ -298,13 +299,15 @@ describe('with the backend', () => {
   it('shows all that the account sees where the cap forbids the scope that its role begins with', async () => {
     await signInOnPhone(company, '13900000004');
     const list = await opened();
+    const { total } = list.current();
     await list.choosePeople({ ...emptyFilter(), scope: 'all' });
     const all = list.current().total;
-    await list.handleFocus();
-    await eventually(() => expect(list.current().total).toBeLessThan(all));
-    await list.followPeopleButton('self');
+    expect(all).toBeGreaterThan(total);
+    company.setSetting('floating_filter_scope', 'self');
+    await getFloatingFilterConfig(true);
     await list.handleFocus();
     expect(list.current().total).toBe(all);
+    company.setSetting('floating_filter_scope', 'all');
   });
 
   it('loads wait for the user that the phone knows, then follow the backend', async () => {

@@ -1,12 +1,11 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
+import { getShowFilterButton } from '@/features/photos';
 import type { Customer } from '@/records/base/types';
 import { readSavedFilter, saveFilter } from '@/records/customers';
-import { startingScope } from '@/records/people/choices';
-import type { ScopeCap } from '@/records/people/config';
-import { type CreatorFilter, readCreatorFilter } from '@/records/people/filter';
-import { askViewer, isSameViewer, readViewer } from '@/records/people/viewer';
-import type { Viewer } from '@/records/people/viewScope';
+import type { CreatorFilter } from '@/records/people/filter';
+import { PagePeople } from '@/records/people/PagePeople';
+import type { PeopleShown } from '@/records/people/peopleShown';
 import { showToast } from '@/ui/feedback/toast';
 
 import { cardItemFrom, type CustomerCardItem, keepEqualRows } from './cards/cardItem';
@@ -59,12 +58,6 @@ export interface CustomerListState {
   hasFailed: boolean;
 }
 
-/** Whose customers are asked for, and by whom. */
-interface Asker {
-  people: CreatorFilter;
-  viewer: Viewer;
-}
-
 const pageOf = (customers: readonly Customer[], page: number) =>
   customers.slice((page - 1) * PAGE_SIZE, page * PAGE_SIZE);
 
@@ -74,12 +67,8 @@ export class CustomerList extends Watched<CustomerListState> {
   private complete: ListedCustomers['complete'];
   /** The page that was asked for last. */
   private wanted = 1;
-  private asker: Promise<Asker> | null = null;
-  /** The user as the backend tells. */
-  private told: Viewer | null = null;
-  private focusing: Promise<void> | null = null;
-  /** How far the people button lets ordinary users look; null without the button. */
-  private cap: ScopeCap | null = 'all';
+  private readonly people = new PagePeople('customer', getShowFilterButton);
+  private isLoading = false;
   private noteTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly loads = newestLoad();
 
@@ -125,20 +114,17 @@ export class CustomerList extends Watched<CustomerListState> {
    * The screen is seen, for the first time or again: what was chosen elsewhere and what was written meanwhile shows.
    * `onHanded` hears of the filter with which the statistics have sent the user here.
    */
-  readonly handleFocus = (onHanded?: (handed: Partial<CustomerFilter>) => void): Promise<void> =>
-    (this.focusing = this.focus(onHanded));
-
-  private async focus(onHanded?: (handed: Partial<CustomerFilter>) => void): Promise<void> {
+  readonly handleFocus = async (onHanded?: (handed: Partial<CustomerFilter>) => void): Promise<void> => {
     const isNewest = this.loads.start();
     const { isLoaded, page: present } = this.current();
-    this.asker = this.loadData();
+    void this.people.load();
     try {
       const [saved, handed, page] = await Promise.all([
         dropSearchesOfOthers().then(readSavedFilter),
         takeHandedFilter(),
         isLoaded ? present : readSavedPage(),
       ]);
-      void this.followViewer(this.asker);
+      void this.followPeople();
       if (handed) {
         // A figure stands for all its customers, whatever the list was narrowed to before.
         this.setValues({ ...NO_FILTER, ...handed });
@@ -153,23 +139,16 @@ export class CustomerList extends Watched<CustomerListState> {
       console.error('Error in handleFocus:', error);
       await this.loadCustomerPage(1, 'quiet');
     }
+  };
+
+  private get shownPeople(): PeopleShown {
+    return this.people.current().shown!;
   }
 
-  /** Whose customers to show is chosen on other screens, too. */
-  private async loadData(): Promise<Asker> {
-    const [people, viewer] = await Promise.all([readCreatorFilter(), readViewer()]);
-    if (viewer.isNetwork && this.cap) people.scope ??= await startingScope(viewer.role, this.cap);
-    return { people, viewer: viewer.isNetwork && this.told?.id === viewer.id ? this.told : viewer };
-  }
-
-  /** What the phone knows of the user may be old: another group or role counts as soon as the backend tells of it. */
-  private async followViewer(asked: Promise<Asker>): Promise<void> {
-    const { viewer } = await asked;
-    const told = viewer.isNetwork ? await askViewer() : null;
-    if (!told || isSameViewer(told, viewer)) return;
-    this.told = told;
-    this.asker = this.loadData();
-    await this.loadCustomerPage(this.wanted, this.current().loading ?? 'quiet');
+  private async followPeople(): Promise<void> {
+    await this.people.loaded();
+    // A load that is under way will show them.
+    if ((await this.people.follow()) && !this.isLoading) await this.refresh('quiet');
   }
 
   private setValues(changes: Partial<CustomerFilter>): void {
@@ -183,8 +162,6 @@ export class CustomerList extends Watched<CustomerListState> {
   readonly narrow = (changes: Partial<CustomerFilter>): Promise<void> => {
     clearTimeout(this.noteTimer);
     this.setValues(changes);
-    // Whoever looks for another region may have chosen other people meanwhile.
-    if (changes.route !== undefined) this.asker = this.loadData();
     return this.loadCustomerPage(1, 'filter');
   };
 
@@ -200,22 +177,9 @@ export class CustomerList extends Watched<CustomerListState> {
     this.noteTimer = setTimeout(() => void this.loadCustomerPage(1, 'filter'), NOTE_PAUSE_MS);
   };
 
-  readonly choosePeople = async (people: CreatorFilter): Promise<void> => {
-    const viewer = this.asker ? (await this.asker).viewer : await readViewer();
-    // With its scope turned off the button names all that the account may see.
-    const scope = people.scope ?? (viewer.isNetwork ? 'all' : null);
-    this.asker = Promise.resolve({ people: { ...people, scope }, viewer });
-    await this.loadCustomerPage(1);
-  };
-
-  /** Without the button nobody could widen the scope that it begins with. */
-  readonly followPeopleButton = async (cap: ScopeCap | null): Promise<void> => {
-    if (cap === this.cap) return;
-    this.cap = cap;
-    // The stored filter and page come first.
-    await this.focusing;
-    this.asker = this.loadData();
-    await this.loadCustomerPage(this.wanted, 'quiet');
+  readonly choosePeople = (people: CreatorFilter): Promise<void> => {
+    this.people.choose(people);
+    return this.loadCustomerPage(1);
   };
 
   /** A page further or back, where there is one. */
@@ -238,36 +202,38 @@ export class CustomerList extends Watched<CustomerListState> {
     const isForced = kind === 'pull' || kind === 'changed';
     const turns = this.current().turns + (kind === 'page' || kind === 'filter' ? 1 : 0);
     this.wanted = page;
+    this.isLoading = true;
     if (isForced) this.change({ loading: kind });
     const spinner = setTimeout(() => isNewest() && this.change({ loading: kind }), SPINNER_DELAY_MS);
     try {
-      const asker = await (this.asker ??= this.loadData());
+      await this.people.loaded();
       if (!isNewest()) return;
       const { filter } = this.current();
-      void saveFilter(filter, asker.people.selectedCreator);
-      const filters = asker.viewer.isNetwork ? backendFilter(filter) : null;
+      const { choice, me } = this.shownPeople.people;
+      void saveFilter(filter, choice.selectedCreator);
+      const filters = me.isNetwork ? backendFilter(filter) : null;
       const known = knownCustomers(filters);
       if (isForced) forgetCustomers();
-      else if (known) this.show(known, asker, page, turns);
+      else if (known) this.show(known, page, turns);
       if (known && isPresent(known, filters)) return;
-      if (!known && !isForced && !asker.viewer.isNetwork) {
+      if (!known && !isForced && !me.isNetwork) {
         let search: Promise<void> | null = null;
         await showOutlines((list, hasVisits) => {
           if (!isNewest() || (!hasVisits && needsVisits(filter))) return;
           clearTimeout(spinner);
           if (needsPersonalData(filter)) {
-            search ??= this.searchThrough(list, asker, page, turns, isNewest);
+            search ??= this.searchThrough(list, page, turns, isNewest);
             return;
           }
-          this.show(list, asker, page, turns);
+          this.show(list, page, turns);
           this.change({ loading: null });
         });
         await search;
       }
-      const loaded = await loadCustomers(asker.viewer.isNetwork, filters, (early) => {
-        if (isNewest() && !this.current().isLoaded) this.show(early, asker, page, turns);
+      const loaded = await loadCustomers(me.isNetwork, filters, (early) => {
+        if (isNewest() && !this.current().isLoaded) this.show(early, page, turns);
       });
-      if (isNewest()) this.show(loaded, asker, page, turns);
+      if (isNewest()) this.show(loaded, page, turns);
     } catch (error) {
       console.error('Fetch customers error:', error);
       if (!isNewest()) return;
@@ -277,6 +243,7 @@ export class CustomerList extends Watched<CustomerListState> {
         showToast({ kind: 'error', title: '客户列表加载失败' });
     } finally {
       clearTimeout(spinner);
+      if (isNewest()) this.isLoading = false;
       const { loading, isSearching } = this.current();
       if (isNewest() && (loading || isSearching)) this.change({ loading: null, isSearching: false });
     }
@@ -285,14 +252,16 @@ export class CustomerList extends Watched<CustomerListState> {
   /** What fits comes in as it is found, a page of it, while the pager waits for the end. */
   private async searchThrough(
     list: ListedCustomers,
-    { people, viewer }: Asker,
     wanted: number,
     turns: number,
     isNewest: () => boolean,
   ): Promise<void> {
     const { filter } = this.current();
     const others = { ...filter, keyword: '', route: '' };
-    const customers = filterCustomers(list.customers, others, { people, viewer, visits: list.visits });
+    const customers = filterCustomers(list.customers, others, {
+      people: this.shownPeople,
+      visits: list.visits,
+    });
     let shown = -1;
     const found = await searchOutlines({ ...list, customers }, personalTest(filter), (soFar) => {
       if (!isNewest() || knownCustomers(null)) return false;
@@ -307,9 +276,12 @@ export class CustomerList extends Watched<CustomerListState> {
   }
 
   /** The page, or the last one that has rows. */
-  private show(list: ListedCustomers, { people, viewer }: Asker, wanted: number, turns: number): void {
+  private show(list: ListedCustomers, wanted: number, turns: number): void {
     const { filter } = this.current();
-    const matching = filterCustomers(list.customers, filter, { people, viewer, visits: list.visits });
+    const matching = filterCustomers(list.customers, filter, {
+      people: this.shownPeople,
+      visits: list.visits,
+    });
     this.showPage(matching, list, wanted, turns);
   }
 

@@ -10,7 +10,6 @@ import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { KeyboardAwareFlatList } from '@/platform/keyboard';
 import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
 import { OfflineStatusBar } from '@/records/older/OfflineStatusBar';
-import { useFloatingFilterConfig } from '@/records/people/config';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
@@ -104,9 +103,6 @@ export function CustomerPage() {
   }, [turns]);
 
   useEffect(() => list.leave, [list]);
-  const { scope: cap } = useFloatingFilterConfig();
-  const buttonCap = buttons.hasFilter ? cap : null;
-  useEffect(() => void list.followPeopleButton(buttonCap), [list, buttonCap]);
   useOnReplayed(() => list.refresh('quiet'));
   useEffect(() => {
     if (justCameOnline) void list.refresh('quiet');

@@ -184,7 +184,7 @@ export async function searchOutlines(
   const breathe = breather();
   const found: Customer[] = [];
   for (const [at, customer] of customers.entries()) {
-    if (fits(customer) || fits(glance(customer, shortest))) found.push(customer);
+    if (fits(customer, glance(customer, shortest))) found.push(customer);
     if (at % CUSTOMERS_A_STEP === 0 && (await breathe()) && !onFound(found)) return null;
   }
   return found;

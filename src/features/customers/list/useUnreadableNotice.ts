@@ -1,6 +1,7 @@
 import { useNavigation } from 'expo-router';
 
 import { useSafeRouter } from '@/core/navigation/safeRouter';
+import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { quietAboutLoss } from '@/records/base/piiKey';
 import { unreadableData } from '@/records/upkeep/unreadableData';
 import { showAlert } from '@/ui/dialogs';
@@ -8,6 +9,16 @@ import { showAlert } from '@/ui/dialogs';
 /** Once at each start. */
 let isTold = false;
 const tellAgain = () => void (isTold = false);
+/** Looking through all customers takes long. */
+let isAllReadable = false;
+registerMemoryCache(() => (isAllReadable = false));
+
+async function lookOnce(): ReturnType<typeof unreadableData> {
+  if (isTold || isAllReadable) return null;
+  const found = await unreadableData().catch(() => undefined);
+  isAllReadable = found === null;
+  return found ?? null;
+}
 
 /** Tells of customers whose numbers and notes cannot be read, once the list has loaded; answers whether it did. */
 export function useUnreadableNotice(): () => Promise<boolean> {
@@ -15,7 +26,7 @@ export function useUnreadableNotice(): () => Promise<boolean> {
   const router = useSafeRouter();
 
   return async () => {
-    const found = isTold ? null : await unreadableData().catch(() => null);
+    const found = await lookOnce();
     if (!found || isTold || !navigation.isFocused()) return false;
     isTold = true;
     if (found === 'forNow') {

@@ -37,6 +37,7 @@ export function TripSheet({ list, entry, driverEditor }: TripSheetProps) {
 
 function Fields({ list, entry, driverEditor }: TripSheetProps) {
   const state = useWatched(list);
+  const { shown: people } = useWatched(list.people);
   const { form } = useWatched(entry);
   const { edit } = entry;
   const { cost, perPerson, desc } = tripOf(form, state.settings).estimate;
@@ -49,7 +50,7 @@ function Fields({ list, entry, driverEditor }: TripSheetProps) {
         onChange={(record_date) => edit({ record_date })}
       />
       <DriverChips
-        drivers={driversInView(state)}
+        drivers={driversInView(state.drivers, people)}
         chosen={form.driver}
         onChoose={(driver) => entry.chooseDriver(driver)}
         editor={driverEditor}

@@ -62,13 +62,14 @@ export function FuelCostPage() {
   const router = useSafeRouter();
   const [{ list, entry, driverEditor, settingsEditor }] = useState(newDesk);
   const state = useWatched(list);
-  const { records, isWhole, isLoading, days, filter, ownGroupId, drivers, settings, period, openRow } = state;
+  const { records, isWhole, isLoading, days, drivers, settings, period, openRow } = state;
 
   const load = () => list.load(() => void entry.presetDriver());
   useOnFocus(() => void load());
   useOnReplayed(load);
 
-  const trips = tripsInView(records ?? [], days, { filter, ownGroupId, drivers });
+  const { shown: people } = useWatched(list.people);
+  const trips = people ? tripsInView(records ?? [], days, people) : [];
   const summary = summaryOf(trips, settings);
   const openTrip = (params: object) => router.push('/fuel-cost-record-detail', params);
   const hasFilter = isPageEnabled(useFloatingFilterConfig(), PAGE);
@@ -119,7 +120,7 @@ export function FuelCostPage() {
         pageType={PAGE}
         bottomOffset={FILTER_BOTTOM}
         rightOffset={space.l}
-        onFilterChange={list.takeFilter}
+        onFilterChange={list.people.choose}
       />
       <TripSheet list={list} entry={entry} driverEditor={driverEditor} />
       <SettingsSheet editor={settingsEditor} />

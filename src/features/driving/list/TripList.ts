@@ -12,7 +12,7 @@ import {
   type FuelSettings,
   getFuelDrivers,
 } from '@/records/driving';
-import { type CreatorFilter, emptyFilter, readCreatorFilter } from '@/records/people/filter';
+import { PagePeople } from '@/records/people/PagePeople';
 import { showAlert } from '@/ui/dialogs';
 
 import { deletionFailure, sayFailed, sayLoadFailed } from '../messages';
@@ -21,9 +21,8 @@ import { handleExport } from '../spreadsheets/exporting';
 import { handleImport } from '../spreadsheets/importing';
 import { cacheLog, noteTrip, readShownLog } from '../tripLog';
 import { textOf } from '../values';
-import type { PeopleChoice } from './rows';
 
-export interface TripListState extends PeopleChoice {
+export interface TripListState {
   period: Period;
   days: DayWindow | null;
   /** The whole log; null until it could be read. */
@@ -34,6 +33,7 @@ export interface TripListState extends PeopleChoice {
   settings: FuelSettings;
   /** They came from the store itself, and don't just stand in for them. */
   areSettingsOwn: boolean;
+  drivers: readonly FuelDriver[];
   currentUserId: string;
   /** The row whose actions show. */
   openRow: string | null;
@@ -56,6 +56,7 @@ async function loadUserName(): Promise<string> {
 export class TripList extends Watched<TripListState> {
   /** Under which trips are added and deleted here. */
   readonly operator = loadUserName();
+  readonly people = new PagePeople('fuel-cost');
   private readonly loads = {
     all: newestLoad(),
     records: newestLoad(),
@@ -75,8 +76,6 @@ export class TripList extends Watched<TripListState> {
       settings: FIRST_SETTINGS,
       areSettingsOwn: false,
       drivers: [],
-      filter: emptyFilter(),
-      ownGroupId: '',
       currentUserId: '',
       openRow: null,
       pendingDelete: null,
@@ -90,11 +89,13 @@ export class TripList extends Watched<TripListState> {
     const isNewest = this.loads.all.start();
     const reading = readShownLog();
     await Promise.all([
-      this.loadViewer(),
+      this.loadUser(),
+      this.people.load(),
       this.loadSettings(),
       this.loadDrivers().then(onDrivers),
       reading.catch(() => null),
     ]);
+    void this.people.follow();
     await this.loadRecords(reading);
     // Sums at the default prices would pass for the company's. Trips that could not be read were said already.
     if (isNewest() && this.wholeLog && !this.current().areSettingsOwn) {
@@ -102,14 +103,8 @@ export class TripList extends Watched<TripListState> {
     }
   }
 
-  private async loadViewer(): Promise<void> {
-    const older = await userInfo.read();
-    const user = userIn((await currentUserText.read()) || older) ?? {};
-    this.change({
-      currentUserId: textOf(userIn(older)?.id),
-      ownGroupId: textOf(firstFilled(user, 'group_id', 'groupId')),
-      filter: await readCreatorFilter(),
-    });
+  private async loadUser(): Promise<void> {
+    this.change({ currentUserId: textOf(userIn(await userInfo.read())?.id) });
   }
 
   async loadSettings(): Promise<void> {
@@ -167,8 +162,6 @@ export class TripList extends Watched<TripListState> {
     const period = { ...this.current().period, ...changes };
     this.change({ period, days: listWindow(period) });
   };
-
-  readonly takeFilter = (filter: CreatorFilter): void => this.change({ filter });
 
   takeSavedSettings(settings: FuelSettings): void {
     this.loads.settings.stop();

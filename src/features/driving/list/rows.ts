@@ -1,5 +1,5 @@
 import { type DayWindow, isInWindow } from '@/core/lib/dayWindows';
-import { numberOrNull, trimmedText } from '@/records/base/fields';
+import { numberOrNull } from '@/records/base/fields';
 import {
   type FuelDriver,
   type FuelRecord,
@@ -7,47 +7,35 @@ import {
   toVehicleType,
   type VehicleType,
 } from '@/records/driving';
-import { type CreatorFilter, pickedCreators } from '@/records/people/filter';
+import type { PeopleShown } from '@/records/people/peopleShown';
 
 import { receiptsOf, textOf, tripDay } from '../values';
 
 /** Older trips name their driver and their maker otherwise. */
 type AnyTrip = FuelRecord & { driver?: unknown; createdBy?: unknown };
 
-export interface PeopleChoice {
-  filter: CreatorFilter;
-  ownGroupId: string;
-  drivers: readonly FuelDriver[];
-}
-
-/** Without those of other groups; a driver of no group belongs to all. */
-export function driversInView({ filter, ownGroupId, drivers }: PeopleChoice): readonly FuelDriver[] {
+/** To choose from: without those of other groups; a driver of no group belongs to all. */
+export function driversInView(
+  drivers: readonly FuelDriver[],
+  people: PeopleShown | null,
+): readonly FuelDriver[] {
+  if (!people) return drivers;
+  const { choice, me } = people.people;
   const groups =
-    filter.scope === 'group' && ownGroupId
-      ? [ownGroupId]
-      : filter.scope === 'group_view'
-        ? filter.selectedGroupIds
+    choice.scope === 'group' && me.groupId
+      ? [me.groupId]
+      : choice.scope === 'group_view'
+        ? choice.selectedGroupIds
         : [];
   if (groups.length === 0) return drivers;
   return drivers.filter(({ groupId }) => !groupId || groups.includes(String(groupId)));
 }
 
-/** A shared car's log: only picked people and groups narrow it, and a trip of an unknown driver always stays. */
-export function tripsInView(
+export const tripsInView = (
   trips: readonly AnyTrip[],
   days: DayWindow | null,
-  people: PeopleChoice,
-): FuelRecord[] {
-  const creators = pickedCreators(people.filter);
-  const seen = new Set(driversInView(people));
-  const hidden = new Set(people.drivers.filter((driver) => !seen.has(driver)).map(({ id }) => String(id)));
-  return trips.filter(
-    (trip) =>
-      (!days || isInWindow(tripDay(trip), days)) &&
-      (creators.length === 0 || creators.includes(trimmedText(trip.created_by || trip.createdBy))) &&
-      !hidden.has(String(trip.driver_id)),
-  );
-}
+  people: PeopleShown,
+): FuelRecord[] => trips.filter((trip) => (!days || isInWindow(tripDay(trip), days)) && people.made(trip));
 
 export interface FuelListRow {
   id: string;

@@ -205,7 +205,7 @@ describe('in the network edition', () => {
 
   it('follows a choice of people that another screen has changed', async () => {
     const list = await listWith({ name: '甲' });
-    list.choosePeople(normalizeFilter({ selectedCreators: ['somebody else'] }));
+    list.choosePeople(normalizeFilter({ scope: 'team', selectedCreators: ['somebody else'] }));
     expect(namesIn(list)).toEqual([]);
     await writeCreatorFilter(emptyFilter());
     await list.handleFocus();

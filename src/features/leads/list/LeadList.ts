@@ -6,21 +6,16 @@ import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
 import { clearNetLeadsCache } from '@/records/base/networkListCache';
 import { dayOf } from '@/records/base/times';
 import { consumeOutcallDirty, readLeadList, updateLocalOutcallCustomer } from '@/records/leads';
-import { type CreatorFilter, emptyFilter, readCreatorFilter } from '@/records/people/filter';
+import type { CreatorFilter } from '@/records/people/filter';
+import { PagePeople } from '@/records/people/PagePeople';
+import type { PeopleShown } from '@/records/people/peopleShown';
 import { presentId } from '@/records/queue';
 import { showAlert } from '@/ui/dialogs';
 
 import { type ChangeNote, recordChange } from '../history/autoFollowup';
 import { readVisibleFollowups } from '../history/visibleFollowups';
 import { takeHandedLeadFilter } from '../rules/handOff';
-import { fetchTeamMembers, readSignedInPerson } from '../rules/ownership';
-import {
-  filterLeads,
-  type LeadFilter,
-  NO_FILTER,
-  type PeopleScope,
-  withinOptions,
-} from './filters/leadFilter';
+import { filterLeads, type LeadFilter, NO_FILTER, withinOptions } from './filters/leadFilter';
 import {
   type FollowupSummary,
   type LastFollowup,
@@ -44,8 +39,8 @@ export interface LeadListState {
   /** How often other rows were asked for. */
   turns: number;
   filter: LeadFilter;
-  /** Only the network edition has it. */
-  people: PeopleScope | null;
+  /** Whose leads pass; null until the phone has told. */
+  people: PeopleShown | null;
   summary: FollowupSummary;
   isSummaryReady: boolean;
   savingLeadIds: ReadonlySet<string>;
@@ -67,7 +62,8 @@ export class LeadList extends Watched<LeadListState> {
   /** Follow-ups stored since the summary began to be read. */
   private recorded: [string, LastFollowup][] = [];
   private loadedFor: string | null = null;
-  private hasChosenPeople = false;
+  /** Only the network edition has the button here. */
+  readonly people = new PagePeople('outcall', async () => (await getAppModeSafely()) === 'network');
   private opening: Promise<void> | null = null;
   /** The migrations of the loads so far, one after the other. */
   migrating = Promise.resolve();
@@ -94,8 +90,7 @@ export class LeadList extends Watched<LeadListState> {
 
   /** Loads when the screen is seen for the first time, or something has changed since. */
   readonly handleFocus = async (): Promise<void> => {
-    await (this.opening ??= this.open());
-    if (this.hasChosenPeople) await this.followPeopleButton();
+    await Promise.all([(this.opening ??= this.open()), this.loadPeople()]);
     const isDirty = consumeOutcallDirty(this);
     if (isDirty || this.isOtherFilter() || !this.current().isWhole) await this.loadData();
   };
@@ -106,7 +101,6 @@ export class LeadList extends Watched<LeadListState> {
   };
 
   private async open(): Promise<void> {
-    void this.loadPeople();
     try {
       const handed = await takeHandedLeadFilter();
       if (handed) this.show({ filter: { ...this.current().filter, ...handed } });
@@ -116,11 +110,10 @@ export class LeadList extends Watched<LeadListState> {
   }
 
   private async loadPeople(): Promise<void> {
-    if ((await getAppModeSafely()) !== 'network') return;
-    const people = { choice: emptyFilter(), me: await readSignedInPerson(), members: [] };
-    this.change({ people });
-    const members = await fetchTeamMembers();
-    this.show({ people: { ...(this.current().people ?? people), members } });
+    this.show({ people: await this.people.load() });
+    void this.people
+      .follow()
+      .then((isChanged) => isChanged && this.show({ people: this.people.current().shown }));
   }
 
   private isOtherFilter(): boolean {
@@ -181,16 +174,9 @@ export class LeadList extends Watched<LeadListState> {
   readonly resetFilters = (): void => this.narrow(NO_FILTER);
 
   readonly choosePeople = (choice: CreatorFilter): void => {
-    const { people, turns } = this.current();
-    this.hasChosenPeople = true;
-    if (people) this.show({ people: { ...people, choice }, page: 1, turns: turns + 1 });
+    this.people.choose(choice);
+    this.show({ people: this.people.current().shown, page: 1, turns: this.current().turns + 1 });
   };
-
-  /** Other screens change the same choice, and the button here then shows theirs without a report. */
-  private async followPeopleButton(): Promise<void> {
-    const choice = await readCreatorFilter();
-    if (JSON.stringify(choice) !== JSON.stringify(this.current().people?.choice)) this.choosePeople(choice);
-  }
 
   readonly goTo = (page: number): void => this.show({ page, turns: this.current().turns + 1 });
 

@@ -199,7 +199,7 @@ export function OutcallListPage() {
         }
       />
 
-      {state.people && (
+      {state.people?.people.me.isNetwork && (
         <FloatingFilterButton
           pageType="outcall"
           bottomOffset={60}

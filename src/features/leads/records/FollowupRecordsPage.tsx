@@ -3,6 +3,7 @@ import { type FlatList, StyleSheet, View } from 'react-native';
 
 import { getRegionUsageCounts, recordRegionUsage } from '@/core/fields/regionUsage';
 import { useFirstRead } from '@/core/lib/useFirstRead';
+import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
@@ -10,8 +11,9 @@ import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import type { UsageCounts } from '@/core/storage/usageCounts';
 import { getShowFilterButton } from '@/features/photos';
 import { LoadFailure } from '@/records/base/Unanswered';
-import { readCreatorFilter } from '@/records/people/filter';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
+import { PagePeople } from '@/records/people/PagePeople';
+import type { PeopleShown } from '@/records/people/peopleShown';
 import {
   ActionSheet,
   Button,
@@ -60,10 +62,6 @@ function useRecordFilter() {
   const [regionUses, setRegionUses] = useState<UsageCounts>({});
   useEffect(() => void getRegionUsageCounts().then(setRegionUses, () => undefined), []);
 
-  useOnFocus(
-    () => void readCreatorFilter().then((people) => setChoices((before) => ({ ...before, people }))),
-  );
-
   const narrow = ({ search: typed, ...changes }: Partial<RecordFilter>) => {
     if (typed !== undefined) setSearch(typed);
     if (Object.keys(changes).length > 0) setChoices((before) => ({ ...before, ...changes }));
@@ -76,10 +74,10 @@ function useRecordFilter() {
   return { choices, search, narrow, page, setPage, regionUses };
 }
 
-function useFound(sources: RecordSources, choices: RecordFilter, typed: string) {
+function useFound(sources: RecordSources, choices: RecordFilter, typed: string, people: PeopleShown | null) {
   // A typed letter shows at once; the cards follow.
   const search = useDeferredValue(typed);
-  const records = filterRecords(sources, { ...choices, search });
+  const records = filterRecords(sources, { ...choices, search }, people);
   return { records, groups: groupByLead(records) };
 }
 
@@ -92,29 +90,27 @@ export function FollowupRecordsPage() {
   );
   const sources = data ?? NO_SOURCES;
   const { choices, search, narrow, page, setPage, regionUses } = useRecordFilter();
-  const { records, groups } = useFound(sources, choices, search);
+  const [people] = useState(() => new PagePeople('followup-records', getShowFilterButton));
+  const { shown } = useWatched(people);
+  useOnFocus(() => void people.load().then(people.follow));
+  const { records, groups } = useFound(sources, choices, search, shown);
   const filter = { ...choices, search };
   const showsFilterButton = useFirstRead(getShowFilterButton, true);
   const [isPanelOpen, setPanelOpen] = useState(false);
-  /** The user has filtered here: a people filter brought along from other screens makes no summary. */
-  const [isTouched, setTouched] = useState(false);
   const [copyKey, setCopyKey] = useState<string | null>(null);
   const list = useRef<FlatList<LeadGroup>>(null);
 
-  const shown = groups.slice(0, page * PAGE_SIZE);
+  const cards = groups.slice(0, page * PAGE_SIZE);
   const copyGroup = copyKey === null ? undefined : groups.find(({ key }) => key === copyKey);
   const isActive = isFilterActive(filter);
-  const mayClear = isActive && isTouched;
 
   const togglePanel = () => {
     setPanelOpen(!isPanelOpen);
-    setTouched(true);
     list.current?.scrollToOffset({ offset: 0, animated: false });
   };
   const clear = () => {
     narrow(NO_FILTER);
     setPanelOpen(false);
-    setTouched(false);
   };
   const panel = isPanelOpen && (
     <FilterPanel leads={sources.leads} regionUses={regionUses} filter={filter} onChange={narrow} />
@@ -140,29 +136,26 @@ export function FollowupRecordsPage() {
         <SearchBox
           placeholder="搜索客户名称或跟进内容"
           value={filter.search}
-          onChange={(search) => {
-            narrow({ search });
-            setTouched(search !== '');
-          }}
+          onChange={(search) => narrow({ search })}
           onClear={() => narrow({ search: '' })}
         />
       </View>
       <PhoneOnlyNote />
       <List
         ref={list}
-        data={shown}
+        data={cards}
         // By place: the cards of the next filter take over the views that stand.
         keyExtractor={(_, index) => String(index)}
         initialNumToRender={5}
         contentContainerStyle={styles.page}
         refreshControl={<RefreshControl refreshing={running === 'refresh'} onRefresh={refresh} />}
         ListHeaderComponent={
-          isPanelOpen || mayClear ? (
+          isPanelOpen || isActive ? (
             <View style={styles.filters}>
               {panel}
               <View style={styles.summary}>
                 <TypeCount records={records} />
-                {mayClear && <Button label="清空筛选" kind="text" small onPress={clear} />}
+                {isActive && <Button label="清空筛选" kind="text" small onPress={clear} />}
               </View>
             </View>
           ) : null
@@ -178,7 +171,7 @@ export function FollowupRecordsPage() {
           />
         )}
         ListEmptyComponent={
-          !data && running === 'load' ? (
+          !shown || (!data && running === 'load') ? (
             <Loading />
           ) : !data && hasFailed ? (
             <LoadFailure onRetry={reload} />
@@ -192,9 +185,9 @@ export function FollowupRecordsPage() {
           )
         }
         ListFooterComponent={
-          shown.length < groups.length ? (
+          cards.length < groups.length ? (
             <Button
-              label={`加载更多（已显示 ${shown.length} / ${groups.length} 家）`}
+              label={`加载更多（已显示 ${cards.length} / ${groups.length} 家）`}
               kind="outline"
               repeat
               onPress={() => setPage(page + 1)}
@@ -207,7 +200,10 @@ export function FollowupRecordsPage() {
           pageType="followup-records"
           bottomOffset={FILTER_BUTTON_BOTTOM}
           rightOffset={space.l}
-          onFilterChange={(people) => narrow({ people })}
+          onFilterChange={(choice) => {
+            people.choose(choice);
+            setPage(1);
+          }}
         />
       )}
       {copyGroup && <CopySheet group={copyGroup} onClose={() => setCopyKey(null)} />}

@@ -2,7 +2,6 @@ import { people } from '~server/company/seed/people';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
-import { currentUser } from '@/core/session/signedIn';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import {
   addLocalOutcallCustomer,
@@ -11,7 +10,7 @@ import {
   saveCachedFollowup,
   saveOutcallFollowups,
 } from '@/records/leads';
-import { normalizeFilter } from '@/records/people/filter';
+import { shownPeople } from '@/records/people/testing';
 
 import {
   buildCopyText,
@@ -26,8 +25,8 @@ import {
 } from './followupRecords';
 
 const company = await companyForTests();
-const found = (sources: RecordSources, filter: Partial<RecordFilter> = {}) =>
-  filterRecords(sources, { ...NO_FILTER, ...filter });
+const found = (sources: RecordSources, filter: Partial<RecordFilter> = {}, people = shownPeople()) =>
+  filterRecords(sources, { ...NO_FILTER, ...filter }, people);
 
 describe('on a Sunday', () => {
   let sources: RecordSources;
@@ -64,7 +63,7 @@ describe('on a Sunday', () => {
     }
     const row = { customer_id: 'b', contact_type: '微信', contact_time: at(3, 3), created_at: '' };
     await saveOutcallFollowups(['b1', 'b2'].map((id) => ({ ...row, id })));
-    sources = await loadRecordSources(null);
+    sources = await loadRecordSources();
   });
 
   it.each<[Partial<RecordFilter>, string]>([
@@ -80,13 +79,17 @@ describe('on a Sunday', () => {
     [{ time: 'yesterday' }, ''],
     [{ time: 'week' }, 'a2 a1'],
     [{ time: 'quarter' }, 'a2 a1 b1'],
-    [{ people: normalizeFilter({ selectedCreators: ['李娜'] }) }, 'b1'],
   ])('%j leaves %s', (filter, ids) => {
     expect(
       found(sources, filter)
         .map(({ id }) => id)
         .join(' '),
     ).toBe(ids);
+  });
+
+  it('one that names nobody belongs to the owner of its lead', () => {
+    const people = shownPeople({ selectedCreators: ['李娜'] }, { name: '王磊', id: '王磊' });
+    expect(found(sources, {}, people).map(({ id }) => id)).toEqual(['b1']);
   });
 
   it('groups, counts and copies', () => {
@@ -107,18 +110,18 @@ describe('on a Sunday', () => {
   });
 });
 
-it("without the backend the leads shown stay, and one that waits is the user's", async () => {
+it("without the backend the leads known before stay, and what waits is the user's", async () => {
   for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   await signInOnPhone(company, people.wangLei);
-  await currentUser.write({ id: 'me', phone: people.wangLei, group_id: 7 });
-  const shown = await loadRecordSources(null);
+  const { leads } = await loadRecordSources();
   await company.offline();
   await addLocalOutcallCustomer({ name: '新' });
   const [waiting] = await getPendingLeadCreateViews();
-  for (const { id } of [shown.leads[0]!, waiting!]) await saveCachedFollowup({ id, customer_id: id });
-  const sources = await loadRecordSources(shown);
+  const others = leads.find(({ owner_user_id }) => owner_user_id !== people.wangLei);
+  for (const { id } of [others!, waiting!]) await saveCachedFollowup({ id, customer_id: id });
+  const sources = await loadRecordSources();
   expect(sources.records.filter(({ lead }) => lead)).toHaveLength(2);
-  const mine = normalizeFilter({ selectedCreators: [people.wangLei], selectedGroupIds: ['7'] });
-  expect(found(sources, { people: mine })).toMatchObject([{ leadName: '新' }]);
+  const mine = shownPeople({ scope: 'self' }, { isNetwork: true, id: people.wangLei });
+  expect(found(sources, {}, mine)).toMatchObject([{ leadName: '新' }]);
   await company.online();
 });

@@ -2,13 +2,12 @@ import { guessTopRegion } from '@/core/fields/regions';
 import { addDaysLocal } from '@/core/lib/dateKeys';
 import { momentText } from '@/core/lib/dateText';
 import { periodWindow } from '@/core/lib/dayWindows';
-import { isNetworkMode } from '@/core/session/connectionMode';
 import type { UsageCounts } from '@/core/storage/usageCounts';
-import { firstText, trimmedText } from '@/records/base/fields';
+import { trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
 import { readLeadList } from '@/records/leads';
-import { type CreatorFilter, emptyFilter } from '@/records/people/filter';
+import type { PeopleShown } from '@/records/people/peopleShown';
 import { presentId } from '@/records/queue';
 import { FOLLOWUP_TYPES, followupTypeLabel } from '@/records/vocabulary/followupTypes';
 import { quoteRangeTest } from '@/records/vocabulary/quotes';
@@ -17,13 +16,6 @@ import { leadUsageBucket } from '@/records/vocabulary/usage';
 import { labelled } from '../actions/copyAndSay';
 import { type FollowupView, followupViews, readVisibleFollowups } from '../history/visibleFollowups';
 import { leadCustomerStatus, leadEntryStatus, leadName } from '../rules/leadFields';
-import {
-  fetchTeamMembers,
-  type Person,
-  pickedPeople,
-  readSignedInPerson,
-  withOwner,
-} from '../rules/ownership';
 import { parseTags } from '../tags/tagText';
 
 /** The review of all follow-ups: read once, then narrowed and grouped by lead in memory. */
@@ -37,30 +29,20 @@ export interface RecordSources {
   /** Newest first. */
   records: readonly FollowupRecord[];
   leads: readonly Lead[];
-  /** In the network edition the signed-in user, and their team: those who can be picked. */
-  me: Person | null;
-  members: readonly Person[];
 }
 
-export const NO_SOURCES: RecordSources = { records: [], leads: [], me: null, members: [] };
+export const NO_SOURCES: RecordSources = { records: [], leads: [] };
 
-/** While the leads cannot be read, those of `shown` stay. */
-export async function loadRecordSources(shown: RecordSources | null): Promise<RecordSources> {
-  const isNetwork = await isNetworkMode();
-  const [followups, { leads }, me, members] = await Promise.all([
-    readVisibleFollowups(),
-    readLeadList(),
-    isNetwork ? readSignedInPerson() : null,
-    isNetwork ? fetchTeamMembers() : [],
-  ]);
-  const byId = new Map(leads.map((lead) => [String(lead.id), me ? withOwner(lead, me) : lead]));
+export async function loadRecordSources(): Promise<RecordSources> {
+  const [followups, { leads }] = await Promise.all([readVisibleFollowups(), readLeadList()]);
+  const byId = new Map(leads.map((lead) => [String(lead.id), lead]));
   const records: FollowupRecord[] = followupViews(followups);
   for (const record of records) {
     record.leadId = presentId(record.leadId);
     record.lead = record.leadId ? byId.get(record.leadId) : undefined;
     record.leadName ||= leadName(record.lead);
   }
-  return { records, leads, me, members: members.length > 0 ? members : (shown?.members ?? []) };
+  return { records, leads };
 }
 
 export type TimeRange = 'all' | 'today' | 'yesterday' | 'week' | 'month' | 'quarter';
@@ -77,7 +59,6 @@ export interface RecordFilter {
   station: string;
   quoteLow: string;
   quoteHigh: string;
-  people: CreatorFilter;
 }
 
 export const NO_FILTER: RecordFilter = {
@@ -91,26 +72,15 @@ export const NO_FILTER: RecordFilter = {
   station: '',
   quoteLow: '',
   quoteHigh: '',
-  people: emptyFilter(),
 };
 
-export function isFilterActive({ time, quoteLow, quoteHigh, people, ...texts }: RecordFilter): boolean {
-  const { scope, selectedCreators, selectedGroupIds, selectedTeamIds } = people;
-  const chosen = [...Object.values(texts), quoteLow.trim(), quoteHigh.trim(), scope];
-  return (
-    time !== 'all' || [...chosen, ...selectedCreators, ...selectedGroupIds, ...selectedTeamIds].some(Boolean)
-  );
-}
+export const isFilterActive = ({ time, quoteLow, quoteHigh, ...texts }: RecordFilter): boolean =>
+  time !== 'all' || [...Object.values(texts), quoteLow.trim(), quoteHigh.trim()].some(Boolean);
 
 type LeadTest = (lead: Partial<Lead>) => boolean;
 
-function leadTests(filter: RecordFilter, people: readonly Person[]): LeadTest[] {
+function leadTests(filter: RecordFilter): LeadTest[] {
   const { tag, status, entry, region, usage, station } = filter;
-  const { scope, selectedCreators, selectedGroupIds, selectedTeamIds } = filter.people;
-  const among = (chosen: Iterable<string>, ...fields: string[]): LeadTest | null => {
-    const wanted = new Set(chosen);
-    return wanted.size > 0 ? (lead) => wanted.has(firstText(lead, ...fields)) : null;
-  };
   const tests: (LeadTest | '' | false | null)[] = [
     tag && ((lead) => parseTags(lead.follow_up_tag).includes(tag)),
     status && ((lead) => leadCustomerStatus(lead) === status),
@@ -119,10 +89,6 @@ function leadTests(filter: RecordFilter, people: readonly Person[]): LeadTest[] 
     usage && ((lead) => leadUsageBucket(lead) === usage),
     station && ((lead) => String(lead.power_station ?? '') === station),
     quoteRangeTest(filter.quoteLow, filter.quoteHigh),
-    among(pickedPeople(selectedCreators, people), 'created_by'),
-    among(selectedGroupIds, 'group_id', 'groupId'),
-    among(selectedTeamIds, 'team_id', 'teamId'),
-    scope === 'self' && ((lead) => !!lead.created_by),
   ];
   return tests.filter((test) => !!test);
 }
@@ -134,13 +100,16 @@ function timeTest(range: TimeRange): (moment: number) => boolean {
   return (moment) => moment >= from && moment < until;
 }
 
+/** None until it is known whose are to be shown. */
 export function filterRecords(
-  { records, me, members }: RecordSources,
+  { records }: RecordSources,
   filter: RecordFilter,
+  people: PeopleShown | null,
 ): FollowupRecord[] {
+  if (!people) return [];
   const wanted = filter.search.trim().toLowerCase();
   const isInTime = timeTest(filter.time);
-  const tests = leadTests(filter, me ? [me, ...members] : []);
+  const tests = leadTests(filter);
   // A lead has many follow-ups and is judged once.
   const verdicts = new Map<Lead | undefined, boolean>();
   const passes = (lead: Lead | undefined) => {
@@ -149,8 +118,9 @@ export function filterRecords(
     return verdict;
   };
   return records.filter(
-    ({ moment, leadName: name, content, lead }) =>
+    ({ moment, leadName: name, content, lead, by }) =>
       isInTime(moment) &&
+      people.made({ created_by: by }, lead) &&
       (!wanted || name.toLowerCase().includes(wanted) || content.toLowerCase().includes(wanted)) &&
       (tests.length === 0 || passes(lead)),
   );

@@ -121,7 +121,7 @@ it("credits a follow-up to its writer's key or name, else to its lead's salesper
 });
 
 it("in the network edition tells of nobody's follow-ups but the user's, whose new leads are among the others", () => {
-  const me = { ...NOBODY, isNetwork: true, id: '139', phone: '139', name: '王磊' };
+  const me = { ...NOBODY, isNetwork: true, id: '139', name: '王磊' };
   const leads = [
     { id: 'new', created_by: '王磊' },
     { id: 'a', owner_user_id: '139' },

@@ -2,8 +2,8 @@ import { todayKey } from '@/core/lib/dateKeys';
 import { type Fields, firstText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { dayOf } from '@/records/base/times';
-import { NOBODY } from '@/records/people/viewer';
-import type { Viewer } from '@/records/people/viewScope';
+import { isUnsent } from '@/records/people/peopleShown';
+import { NOBODY, type Viewer } from '@/records/people/viewer';
 import { normalizeFollowupType } from '@/records/vocabulary/followupTypes';
 
 import type { VisibleFollowups } from '../history/visibleFollowups';
@@ -90,11 +90,9 @@ function groupedBy<Item>(items: readonly Item[], keyOf: (item: Item) => string):
 }
 
 /** The leads of the network edition's user under one name and id, also those that wait to be made. */
-function withMe(leads: readonly Lead[], { id, phone, name }: Viewer): readonly Lead[] {
-  const isMe = (salesperson: string) => [id, phone, name].includes(salesperson);
-  return leads.map((lead) =>
-    isMe(salespersonOf(lead)) ? { ...lead, owner_user_id: id, owner_name: name } : lead,
-  );
+function withMe(leads: readonly Lead[], { id, name }: Viewer): readonly Lead[] {
+  const isMine = (lead: Lead) => isUnsent(lead) || [id, name].includes(salespersonOf(lead));
+  return leads.map((lead) => (isMine(lead) ? { ...lead, owner_user_id: id, owner_name: name } : lead));
 }
 
 function usersOf(leads: readonly Lead[], contacts: readonly Contact[], me: Viewer): OutcallStatsUser[] {

@@ -8,6 +8,7 @@ import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { CameraPreview } from '@/platform/camera';
 import type { Lens, StillCamera } from '@/platform/camera/types';
+import { isStorageFull } from '@/records/base/storageFull';
 import type { PhotoRecord } from '@/records/photos';
 import {
   Button,
@@ -71,7 +72,7 @@ export function CameraScreen() {
       },
       (error: unknown) => {
         console.error('[Camera] 拍照失败:', error);
-        void showError('拍照失败', '请重试');
+        void showError('拍照失败', isStorageFull(error) ? '手机存储空间不足，请清理后重拍' : '请重试');
       },
     );
 

@@ -9,6 +9,7 @@ import {
   saveMarkedPhotoFile,
   savePhotoFile,
   savePhotoRecord,
+  sendPhoto,
 } from '@/records/photos';
 
 import type { CameraPlace, Place } from './CameraPlace';
@@ -62,20 +63,26 @@ export class Shutter extends Watched<{ isCapturing: boolean; pending: PendingIma
     super({ isCapturing: false, pending: null });
   }
 
-  /** Null when the camera gave no picture. Fails when the photo could not be stored. */
+  /**
+   * Null when the camera gave no picture. Done when the phone has the photo; it is sent behind. Fails, and leaves nothing,
+   * when the phone could not store it.
+   */
   async takePhoto(camera: StillCamera, isMarked: boolean): Promise<PhotoRecord | null> {
     this.change({ isCapturing: true });
+    let photoUri = '';
     try {
       const still = await camera.takePicture(STILL_QUALITY);
       if (!still) return null;
       const id = generatePhotoId();
-      const plain = await savePhotoFile(still, id);
-      if (plain !== still) void deletePhotoFile(still);
+      photoUri = await savePhotoFile(still, id).finally(() => deletePhotoFile(still));
       this.place.stamp();
-      const photoUri = isMarked ? await this.burnIn(plain, id) : plain;
-      const record = await recordOf(id, photoUri, this.place.current().stamped);
-      await savePhotoRecord(record);
+      if (isMarked) photoUri = await this.burnIn(photoUri, id);
+      const record = await savePhotoRecord(await recordOf(id, photoUri, this.place.current().stamped));
+      void sendPhoto(record);
       return record;
+    } catch (error) {
+      await deletePhotoFile(photoUri);
+      throw error;
     } finally {
       this.change({ isCapturing: false });
     }
@@ -90,8 +97,8 @@ export class Shutter extends Watched<{ isCapturing: boolean; pending: PendingIma
       const capture = await withTimeout(loaded, LONGEST_LOAD_MS, '照片加载超时');
       await delay(DRAWN_AFTER_MS);
       const captured = await captureTwice(capture);
-      const marked = await saveMarkedPhotoFile(captured, id);
-      await Promise.all([plain, captured].map(deletePhotoFile));
+      const marked = await saveMarkedPhotoFile(captured, id).finally(() => deletePhotoFile(captured));
+      await deletePhotoFile(plain);
       return marked;
     } catch (error) {
       console.warn('[Camera] 水印合成失败，保留原图（无水印）', error);

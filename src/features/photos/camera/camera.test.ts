@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
-import { eventually } from '@/core/testing';
-import { listFolder, writeBytes } from '@/platform/fileSystem';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
+import { fileFaults, listFolder, writeBytes } from '@/platform/fileSystem/index.node';
+import { keyValue } from '@/platform/keyValue';
 import { locationReceiver } from '@/platform/nativeLocation/index.node';
-import { getPhotoRecords } from '@/records/photos';
+import { isStorageFull } from '@/records/base/storageFull';
+import { getLocalPhotoRecordsOnly, getPhotoRecords } from '@/records/photos';
 
 import { JPEG } from '../testing';
 import { CameraPlace } from './CameraPlace';
@@ -16,6 +18,8 @@ vi.mock('@/features/maps', () => ({
   reverseGeocodeDetailed: () =>
     new Promise((resolve) => lookups.push((address) => resolve({ address, region: '喀什' }))),
 }));
+
+const company = await companyForTests();
 
 beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
@@ -84,4 +88,39 @@ it.each<[string, (image: PendingImage) => void, string]>([
   expect(await listFolder('file:///documents/photos/')).toEqual([name]);
   expect(await listFolder('file:///cache/')).toEqual([]);
   expect(shutter.current()).toEqual({ isCapturing: false, pending: null });
+});
+
+const FULL = new Error('database or disk is full (code 13 SQLITE_FULL)');
+
+it.each<[string, boolean, () => unknown]>([
+  ['picture', false, () => (fileFaults.fail = (work, uri) => work === 'write' && uri.includes('/photos/'))],
+  ['record', true, () => vi.spyOn(keyValue, 'set').mockRejectedValue(FULL)],
+])('a phone that cannot store the %s keeps no file, and sends nothing', async (_, isFull, refuse) => {
+  await setAppMode('network');
+  await signInOnPhone(company, '13900000005');
+  const before = company.requests.length;
+  refuse();
+  const taking = new Shutter(new CameraPlace()).takePhoto({ takePicture: () => inCache('still.jpg') }, false);
+  expect(isStorageFull(await taking.catch((error: unknown) => error))).toBe(isFull);
+  vi.restoreAllMocks();
+  fileFaults.fail = null;
+  expect(await listFolder('file:///documents/photos/')).toEqual([]);
+  expect(await listFolder('file:///cache/')).toEqual([]);
+  expect(await getLocalPhotoRecordsOnly()).toEqual([]);
+  expect(company.requests.slice(before).filter(({ method }) => method === 'POST')).toEqual([]);
+});
+
+it('a photo is taken while its upload has no answer', async () => {
+  await setAppMode('network');
+  await signInOnPhone(company, '13900000005');
+  const release = company.faults.hold(/./);
+  const taken = await new Shutter(new CameraPlace()).takePhoto(
+    { takePicture: () => inCache('still.jpg') },
+    false,
+  );
+  expect(await getLocalPhotoRecordsOnly()).toMatchObject([{ id: taken!.id }]);
+  release();
+  await eventually(async () =>
+    expect(await getLocalPhotoRecordsOnly()).toMatchObject([{ metaSynced: true }]),
+  );
 });

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { Image, StyleSheet, Text as PlainText, useWindowDimensions, View } from 'react-native';
+import { Image, PixelRatio, StyleSheet, Text as PlainText, useWindowDimensions, View } from 'react-native';
 
 import { captureView } from '@/platform/viewImage';
 import { colors, dim, Icon, radius, space, Text } from '@/ui';
@@ -9,7 +9,7 @@ import type { PhotoWatermarkSettings } from '../photoSwitches';
 import type { WatermarkInfo } from '../photoWatermark';
 import type { PendingImage } from './Shutter';
 
-/** The sizes are those of the stored picture, which is the same on every phone. */
+/** The sizes are pixels of the stored picture, which is the same on every phone. */
 const ROWS = [
   { field: 'region', label: '所属地区', icon: 'map-pin', sizes: [26, 30, 34], weight: '600', lines: 1 },
   { field: 'address', label: '详细地址', icon: 'location-dot', sizes: [22, 26, 30], weight: '500', lines: 2 },
@@ -17,7 +17,33 @@ const ROWS = [
 ] as const;
 
 const QUALITY = 0.75;
-const LINE_HEIGHT = 44;
+
+/** What is captured has the phone's pixels. */
+function burntStyles() {
+  const pixels = (count: number) => count / PixelRatio.get();
+  const lineHeight = pixels(44);
+  const size = { width: pixels(1080), height: pixels(1440) };
+  return {
+    pixels,
+    picture: { position: 'absolute', top: 0, left: 0, ...size, justifyContent: 'flex-end' },
+    band: {
+      paddingHorizontal: pixels(40),
+      paddingVertical: pixels(36),
+      backgroundColor: 'rgba(0, 0, 0, 0.15)',
+    },
+    row: { flexDirection: 'row', alignItems: 'flex-start' },
+    spaced: { marginBottom: pixels(16) },
+    icon: { height: lineHeight, marginRight: pixels(12), justifyContent: 'center' },
+    text: {
+      lineHeight,
+      textShadowColor: 'rgba(0, 0, 0, 0.8)',
+      textShadowRadius: pixels(4),
+      textShadowOffset: { width: pixels(2), height: pixels(2) },
+    },
+    label: { fontWeight: '500', color: 'rgba(255, 255, 255, 0.65)' },
+    value: { flex: 1, color: colors.onStrong },
+  } as const;
+}
 
 type CompositingViewProps = { image: PendingImage; info: WatermarkInfo; settings: PhotoWatermarkSettings };
 
@@ -34,8 +60,9 @@ export function CompositingView({ image: { uri, onLoad, onError }, info, setting
     return captureView(view.current, { format: 'jpg', quality: QUALITY });
   };
   const rows = ROWS.filter(({ field }) => settings[field] && info[field]);
+  const burnt = burntStyles();
   return (
-    <View ref={view} collapsable={false} pointerEvents="none" aria-hidden style={styles.picture}>
+    <View ref={view} collapsable={false} pointerEvents="none" aria-hidden style={burnt.picture}>
       {!!address && (
         <Image
           source={{ uri: address }}
@@ -46,24 +73,27 @@ export function CompositingView({ image: { uri, onLoad, onError }, info, setting
           style={StyleSheet.absoluteFill}
         />
       )}
-      <View style={styles.band}>
-        {rows.map(({ field, label, icon, sizes: [iconSize, labelSize, valueSize], weight, lines }) => (
-          <View key={field} style={[styles.row, field !== 'time' && styles.spaced]}>
-            <View style={styles.icon}>
-              <Icon name={icon} size={iconSize} color="rgba(255, 255, 255, 0.85)" />
+      <View style={burnt.band}>
+        {rows.map(({ field, label, icon, sizes, weight, lines }) => {
+          const [iconSize, labelSize, valueSize] = sizes.map(burnt.pixels);
+          return (
+            <View key={field} style={[burnt.row, field !== 'time' && burnt.spaced]}>
+              <View style={burnt.icon}>
+                <Icon name={icon} size={iconSize} color="rgba(255, 255, 255, 0.85)" />
+              </View>
+              <PlainText allowFontScaling={false} style={[burnt.text, burnt.label, { fontSize: labelSize }]}>
+                {`${label}: `}
+              </PlainText>
+              <PlainText
+                allowFontScaling={false}
+                numberOfLines={lines}
+                style={[burnt.text, burnt.value, { fontSize: valueSize, fontWeight: weight }]}
+              >
+                {info[field]}
+              </PlainText>
             </View>
-            <PlainText allowFontScaling={false} style={[styles.burnt, styles.label, { fontSize: labelSize }]}>
-              {`${label}: `}
-            </PlainText>
-            <PlainText
-              allowFontScaling={false}
-              numberOfLines={lines}
-              style={[styles.burnt, styles.value, { fontSize: valueSize, fontWeight: weight }]}
-            >
-              {info[field]}
-            </PlainText>
-          </View>
-        ))}
+          );
+        })}
       </View>
     </View>
   );
@@ -92,19 +122,6 @@ export function WatermarkPreview({ info }: { info: WatermarkInfo }) {
 }
 
 const styles = StyleSheet.create({
-  picture: { position: 'absolute', top: 0, left: 0, width: 1080, height: 1440, justifyContent: 'flex-end' },
-  band: { paddingHorizontal: 40, paddingVertical: 36, backgroundColor: 'rgba(0, 0, 0, 0.15)' },
-  row: { flexDirection: 'row', alignItems: 'flex-start' },
-  spaced: { marginBottom: 16 },
-  icon: { height: LINE_HEIGHT, marginRight: 12, justifyContent: 'center' },
-  burnt: {
-    lineHeight: LINE_HEIGHT,
-    textShadowColor: 'rgba(0, 0, 0, 0.8)',
-    textShadowRadius: 4,
-    textShadowOffset: { width: 2, height: 2 },
-  },
-  label: { fontWeight: '500', color: 'rgba(255, 255, 255, 0.65)' },
-  value: { flex: 1, color: colors.onStrong },
   preview: {
     alignSelf: 'flex-start',
     gap: space.xs,

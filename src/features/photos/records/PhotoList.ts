@@ -3,13 +3,8 @@ import { newestLoad } from '@/core/lib/async';
 import { monthWindow } from '@/core/lib/dayWindows';
 import { toggled } from '@/core/lib/selection';
 import { Watched } from '@/core/lib/Watched';
-import { getAppModeSafely } from '@/core/session/connectionMode';
-import { isAdministrator } from '@/core/session/roles';
-import { currentUser, userRole } from '@/core/session/signedIn';
 import { getLocalCustomers } from '@/records/customers';
-import { emptyFilter, readNameOfUnsigned } from '@/records/people/filter';
-import { fetchMemberMaps, type MemberMaps, readMemberMaps } from '@/records/people/memberMaps';
-import { membershipOf } from '@/records/people/membership';
+import { PagePeople } from '@/records/people/PagePeople';
 import {
   boundNameOf,
   getPhotoStorageMode,
@@ -18,7 +13,7 @@ import {
   readPhotoList,
 } from '@/records/photos';
 
-import type { DateChip, PhotoFilter, PhotoUser } from './photoFilter';
+import type { DateChip, PhotoFilter } from './photoFilter';
 
 export interface PhotoListState {
   records: readonly PhotoRecord[];
@@ -33,8 +28,6 @@ export interface PhotoListState {
   isUploadOn: boolean;
   /** The backend is known to take pictures, so a failed upload is worth telling of. */
   showsFailures: boolean;
-  user: PhotoUser | null;
-  members: MemberMaps;
   /** Of customers by id, for records that were bound without a name. */
   boundNames: ReadonlyMap<string, string>;
   filter: PhotoFilter;
@@ -48,14 +41,9 @@ const PAGE = 20;
 /** What is there sooner needs no spinner. */
 const SPINNER_DELAY_MS = 150;
 
-async function readUser(): Promise<PhotoUser | null> {
-  const user = await currentUser.read();
-  if (!user) return null;
-  return { ...membershipOf(user), isAdmin: isAdministrator(await userRole.read()) };
-}
-
 /** The photo records with all that narrows and selects them. */
 export class PhotoList extends Watched<PhotoListState> {
+  readonly people = new PagePeople('photo');
   private readonly loads = newestLoad();
 
   constructor() {
@@ -67,31 +55,17 @@ export class PhotoList extends Watched<PhotoListState> {
       hasFailed: false,
       isUploadOn: true,
       showsFailures: false,
-      user: null,
-      members: { names: {}, groups: {}, teams: {} },
       boundNames: new Map(),
-      filter: { chip: 'today', customStart: '', customEnd: '', people: emptyFilter(), search: '' },
+      filter: { chip: 'today', customStart: '', customEnd: '', search: '' },
       limit: PAGE,
       selected: null,
     });
   }
 
-  /** Once, when the screen opens. */
-  async loadPeople(): Promise<void> {
-    const [user, kept, nameOfUnsigned] = await Promise.all([
-      readUser(),
-      readMemberMaps(),
-      readNameOfUnsigned(),
-    ]);
-    this.change({ user, members: kept, filter: { ...this.current().filter, nameOfUnsigned } });
-    if ((await getAppModeSafely()) === 'offline') return;
-    const members = await fetchMemberMaps();
-    if (members) this.change({ members });
-  }
-
   /** Each time the screen is seen. */
   async refresh(): Promise<void> {
     refreshServerUploadSwitches();
+    void this.people.load().then(this.people.follow);
     await Promise.all([this.loadSwitches(), this.loadRecords()]);
   }
 
@@ -102,6 +76,7 @@ export class PhotoList extends Watched<PhotoListState> {
       console.warn('[photo-records] load failed:', error);
       return null;
     });
+    await this.people.loaded();
     clearTimeout(spinner);
     if (!isNewest()) return;
     const { records, isWhole, isCut } = listed ?? { records: [], isWhole: true, isCut: false };

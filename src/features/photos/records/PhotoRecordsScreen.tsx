@@ -1,4 +1,4 @@
-import { useDeferredValue, useEffect, useState } from 'react';
+import { useDeferredValue, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
@@ -8,7 +8,7 @@ import { type SafeRouter, useSafeRouter } from '@/core/navigation/safeRouter';
 import { lookUp } from '@/records/base/fields';
 import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
-import { MOST_PHOTOS, type PhotoRecord } from '@/records/photos';
+import { MOST_PHOTOS, onPhotosSent, type PhotoRecord } from '@/records/photos';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   type AlertOperations,
@@ -59,8 +59,9 @@ function createParts({ router, alert, showGallery, showSheet }: Surroundings) {
   const actions = photoActions(list, alert);
   const rowActions: RowActions = {
     handlePreviewImage(record) {
-      const { records, filter, user, members, isUploadOn } = list.current();
-      showGallery(galleryOf(filterPhotos(records, filter, user, members), record, isUploadOn));
+      const { records, filter, isUploadOn } = list.current();
+      const shown = filterPhotos(records, filter, list.people.current().shown);
+      showGallery(galleryOf(shown, record, isUploadOn));
     },
     handleLongPressThumbnail: showSheet,
     tick: ({ id }) => list.toggleSelect(id),
@@ -93,25 +94,24 @@ export function PhotoRecordsScreen() {
     hasFailed: hasNothing,
     isUploadOn,
     showsFailures,
-    user,
-    members,
     boundNames,
     filter,
     limit,
     selected,
   } = useWatched(list);
+  const { shown: people } = useWatched(list.people);
 
-  useEffect(() => void list.loadPeople(), [list]);
   useOnFocus(() => void list.refresh());
   useOnReplayed(list.loadRecords);
+  useOnFocus(() => onPhotosSent(() => void list.loadRecords()));
 
   // A typed letter shows at once; the rows follow.
   const search = useDeferredValue(filter.search);
-  const filtered = filterPhotos(records, { ...filter, search }, user, members);
+  const filtered = filterPhotos(records, { ...filter, search }, people);
   const hasMore = limit < filtered.length;
   const hasFailed = ({ uploadError }: PhotoRecord) => showsFailures && Boolean(uploadError);
   const failedCount = records.filter(hasFailed).length;
-  const selectable = filtered.filter((record) => canDeleteRecord(record, user, members)).map(({ id }) => id);
+  const selectable = filtered.filter((record) => canDeleteRecord(record, people)).map(({ id }) => id);
   const areAllSelected = selectable.length > 0 && selectable.every((id) => selected?.has(id));
   const toggleSelectAll = () => list.select(areAllSelected ? [] : selectable);
 
@@ -122,11 +122,11 @@ export function PhotoRecordsScreen() {
   const renderRecord = ({ item }: { item: PhotoRecord }) => (
     <PhotoRow
       record={item}
-      uploaderName={item.uploaderName || lookUp(members.names, ownerOf(item))}
+      uploaderName={item.uploaderName || lookUp(people?.people.members.names ?? {}, ownerOf(item))}
       customerName={item.boundCustomerName || boundNames.get(String(item.boundCustomerId))}
       isUploadOn={isUploadOn}
       hasFailed={hasFailed(item)}
-      canDelete={canDeleteRecord(item, user, members)}
+      canDelete={canDeleteRecord(item, people)}
       selected={selected?.has(item.id)}
       actions={rowActions}
     />
@@ -208,7 +208,7 @@ export function PhotoRecordsScreen() {
         pageType="photo"
         bottomOffset={100}
         rightOffset={16}
-        onFilterChange={(people) => list.narrow({ people })}
+        onFilterChange={list.people.choose}
       />
       {isLoading && (
         <View style={styles.mask}>

@@ -18,7 +18,7 @@ function pictureAt(address: string): string {
 export const photoActions = (list: PhotoList, alert: AlertOperations) => ({
   async handleDeleteSingle(record: PhotoRecord): Promise<void> {
     const question =
-      ownerOf(record) === (list.current().user?.id ?? '')
+      ownerOf(record) === (list.people.current().shown?.people.me.id ?? '')
         ? '确定要删除这条拍照记录吗？'
         : '确定要删除该小组成员的拍照记录吗？\n（仅删除记录本身，对方手机上的本地照片不受影响）';
     if (!(await alert.showConfirm('删除确认', question, DANGER))) return;

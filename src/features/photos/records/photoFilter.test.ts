@@ -1,23 +1,17 @@
 import { afterEach, expect, it, vi } from 'vitest';
 
-import { setAppMode } from '@/core/session/connectionMode';
-import { userName } from '@/core/session/signedIn';
-import { type CreatorFilter, emptyFilter, normalizeFilter } from '@/records/people/filter';
+import { shownPeople } from '@/records/people/testing';
+import type { Viewer } from '@/records/people/viewer';
 
 import { photoRecord } from '../testing';
-import { canDeleteRecord, filterPhotos, type PhotoFilter, type PhotoUser } from './photoFilter';
-import { PhotoList } from './PhotoList';
+import { canDeleteRecord, filterPhotos, type PhotoFilter } from './photoFilter';
 import { formatTime, galleryOf } from './photoLook';
 
 afterEach(() => void vi.useRealTimers());
 
-const ALL: PhotoFilter = { chip: 'all', customStart: '', customEnd: '', people: emptyFilter(), search: '' };
-const ME: PhotoUser = { id: 'me', groupId: 'g1', teamId: 't1', isAdmin: false };
-const MEMBERS = {
-  names: {},
-  groups: { me: 'g1', mate: 'g1', next: 'g2', far: 'g3' },
-  teams: { me: 't1', mate: 't1', next: 't1', far: 't2' },
-};
+const ALL: PhotoFilter = { chip: 'all', customStart: '', customEnd: '', search: '' };
+const ME = { isNetwork: true, id: 'me', groupId: 'g1', teamId: 't1' };
+const MEMBERS = { names: {}, groups: { me: 'g1', mate: 'g1', next: 'g2' }, teams: {} };
 
 it.each<[Partial<PhotoFilter>, string]>([
   [{ chip: 'today' }, 'sunday'],
@@ -40,7 +34,7 @@ it.each<[Partial<PhotoFilter>, string]>([
   const records = Object.entries(times).map(([address, time]) =>
     photoRecord({ address, timestamp: new Date(time).toISOString() }),
   );
-  const addresses = filterPhotos(records, { ...ALL, ...filter }, ME, MEMBERS).map(({ address }) => address);
+  const addresses = filterPhotos(records, { ...ALL, ...filter }, shownPeople()).map(({ address }) => address);
   expect(addresses.join(' ')).toBe(shown);
 });
 
@@ -49,46 +43,32 @@ const byPerson = ['me', 'mate', 'next', 'far', 'unknown'].map((userId) =>
 );
 const owners = (records: typeof byPerson) => records.map(({ userId }) => userId).join(' ');
 
-it.each<[Partial<CreatorFilter>, Partial<PhotoUser>, string]>([
-  [{ scope: 'all' }, {}, 'me mate unknown'],
-  [{}, { isAdmin: true }, 'me mate next far unknown'],
-  [{ scope: 'self' }, {}, 'me'],
-  [{ scope: 'self' }, { groupId: '' }, 'me mate next far unknown'],
-  [{ scope: 'team_view' }, {}, 'me mate next unknown'],
-  [{ scope: 'team_view', selectedTeamIds: ['t2'] }, {}, 'far'],
-  [{ scope: 'group_view', selectedGroupIds: ['g2'] }, {}, 'next unknown'],
-  [{ scope: 'team', selectedCreators: ['far', 'me'] }, {}, 'me far'],
-  [{ scope: 'group', selectedCreators: ['far'] }, {}, 'me mate unknown'],
-])('the people filter %j shows to %j: %s', (people, user, shown) => {
-  const filter = { ...ALL, people: { ...emptyFilter(), ...people } };
-  expect(owners(filterPhotos(byPerson, filter, { ...ME, ...user }, MEMBERS))).toBe(shown);
+it('shows the photos of the people shown, and none before they are known', () => {
+  const group = shownPeople({ scope: 'group' }, ME, MEMBERS);
+  expect([group, null].map((people) => owners(filterPhotos(byPerson, ALL, people)))).toEqual(['me mate', '']);
 });
 
 it.each([
   ['王磊', 'unsigned'],
   ['李娜', 'restored'],
-])('offline, %s picked by name shows the %s photo', async (name, shown) => {
-  await setAppMode('offline');
-  await userName.write('王磊');
-  const list = new PhotoList();
-  await list.loadPeople();
-  list.narrow({ chip: 'all', people: normalizeFilter({ scope: 'team', selectedCreator: name }) });
+])('offline, %s picked by name shows the %s photo', (name, shown) => {
   const records = [
     photoRecord({ address: 'unsigned', userId: '', uploaderName: '' }),
     photoRecord({ address: 'restored', userId: '13900000002', uploaderName: '李娜' }),
   ];
-  const { filter, user, members } = list.current();
-  expect(filterPhotos(records, filter, user, members)).toMatchObject([{ address: shown }]);
+  const people = shownPeople({ selectedCreators: [name] }, { id: '王磊', name: '王磊' });
+  expect(filterPhotos(records, ALL, people)).toMatchObject([{ address: shown }]);
 });
 
-it.each<[PhotoUser | null, string]>([
+it.each<[Partial<Viewer> | null, string]>([
   [ME, 'me mate here'],
   [{ ...ME, groupId: '' }, 'me here'],
-  [{ ...ME, isAdmin: true }, 'me mate next far unknown here'],
+  [{ ...ME, role: 'admin' }, 'me mate next far unknown here'],
   [null, 'here'],
 ])('%j may delete the photos of %s', (user, deletable) => {
+  const people = user && shownPeople({}, user, MEMBERS);
   const records = [...byPerson, photoRecord({ userId: 'here' })];
-  expect(owners(records.filter((record) => canDeleteRecord(record, user, MEMBERS)))).toBe(deletable);
+  expect(owners(records.filter((record) => canDeleteRecord(record, people)))).toBe(deletable);
 });
 
 it('the viewer counts only records with a picture, and only those on the phone while uploads are off', () => {

@@ -1,9 +1,9 @@
 import { dateKeyToLocal, DAY_MS, todayKey, todayKeyPlus, toLocalDateKey } from '@/core/lib/dateKeys';
 import { type DayWindow, isInWindow, monthWindow, weekWindow } from '@/core/lib/dayWindows';
+import { isAdministrator } from '@/core/session/roles';
 import { lookUp } from '@/records/base/fields';
 import { timeOf } from '@/records/base/times';
-import { type CreatorFilter, pickedCreators } from '@/records/people/filter';
-import type { MemberMap, MemberMaps } from '@/records/people/memberMaps';
+import type { PeopleShown } from '@/records/people/peopleShown';
 import { captureTime, isLocalUri, type PhotoRecord } from '@/records/photos';
 
 /** Which photos the list shows, and which of them the user may delete. */
@@ -24,18 +24,7 @@ export interface PhotoFilter {
   /** As typed. */
   customStart: string;
   customEnd: string;
-  people: CreatorFilter;
-  /** Whose the photos are that name nobody. */
-  nameOfUnsigned?: string;
   search: string;
-}
-
-/** Who looks at the list; what is not known is the empty text. */
-export interface PhotoUser {
-  id: string;
-  groupId: string;
-  teamId: string;
-  isAdmin: boolean;
 }
 
 type Test = (record: PhotoRecord) => boolean;
@@ -69,72 +58,28 @@ function dateTest(filter: PhotoFilter): Test {
   };
 }
 
-/** Without the colleagues' groups, or a group of one's own, nothing can be told and nothing is left out. */
-function scopeTest(people: CreatorFilter, user: PhotoUser | null, { groups, teams }: MemberMaps): Test {
-  if (!user?.groupId || Object.keys(groups).length === 0) return EVERY;
-  const { scope, selectedGroupIds, selectedTeamIds } = people;
-  const among =
-    (map: MemberMap, ids: readonly string[], unknownPasses = true): Test =>
-    (record) => {
-      const id = lookUp(map, ownerOf(record));
-      return id ? ids.includes(id) : unknownPasses;
-    };
-  switch (scope ?? 'all') {
-    case 'all':
-      return user.isAdmin ? EVERY : among(groups, [user.groupId]);
-    case 'self':
-      return (record) => ownerOf(record) === user.id;
-    case 'group':
-      return among(groups, [user.groupId]);
-    case 'team_view':
-      if (selectedTeamIds.length > 0) return among(teams, selectedTeamIds, false);
-      return user.teamId ? among(teams, [user.teamId]) : EVERY;
-    case 'group_view':
-      return selectedGroupIds.length > 0 ? among(groups, selectedGroupIds) : EVERY;
-    default:
-      return EVERY;
-  }
-}
-
-/** People are picked by their ids in the network edition, by their names in the offline one. */
-function creatorTest({ people, nameOfUnsigned = '' }: PhotoFilter): Test {
-  const picked = pickedCreators(people);
-  if (picked.length === 0) return EVERY;
-  return (record) => {
-    const owner = ownerOf(record);
-    return picked.includes(owner) || picked.includes(record.uploaderName || owner || nameOfUnsigned);
-  };
-}
-
 function addressTest(search: string): Test {
   const wanted = search.toLowerCase();
   return ({ address }) => (address ?? '').toLowerCase().includes(wanted);
 }
 
+/** None until it is known whose are to be shown. */
 export function filterPhotos(
   records: readonly PhotoRecord[],
   filter: PhotoFilter,
-  user: PhotoUser | null,
-  members: MemberMaps,
+  people: PeopleShown | null,
 ): PhotoRecord[] {
-  const { people, search } = filter;
-  const tests = [
-    dateTest(filter),
-    scopeTest(people, user, members),
-    creatorTest(filter),
-    addressTest(search),
-  ];
+  if (!people) return [];
+  const tests = [dateTest(filter), addressTest(filter.search), (record: PhotoRecord) => people.made(record)];
   return records.filter((record) => tests.every((passes) => passes(record)));
 }
 
 /** One's own, those of one's group, and whatever has its picture on this phone. */
-export function canDeleteRecord(
-  record: PhotoRecord,
-  user: PhotoUser | null,
-  { groups }: MemberMaps,
-): boolean {
+export function canDeleteRecord(record: PhotoRecord, people: PeopleShown | null): boolean {
   const owner = ownerOf(record);
   if (!owner || isLocalUri(record.photoUri)) return true;
-  if (!user) return false;
-  return user.isAdmin || owner === user.id || (user.groupId !== '' && lookUp(groups, owner) === user.groupId);
+  if (!people) return false;
+  const { me, members } = people.people;
+  if (isAdministrator(me.role) || owner === me.id) return true;
+  return me.groupId !== '' && lookUp(members.groups, owner) === me.groupId;
 }

@@ -5,7 +5,6 @@ import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
-import { pickedCreators } from '@/records/people/filter';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
@@ -119,7 +118,7 @@ export function RemindersPage() {
       <FloatingFilterButton
         pageType="reminders"
         bottomOffset={FILTER_ABOVE_BAR}
-        onFilterChange={(people) => list.narrow({ creators: pickedCreators(people) })}
+        onFilterChange={list.choosePeople}
       />
       {target && <ReminderSheet reminder={target.reminder} desk={desk} onClose={() => setTarget(null)} />}
       <ReminderDialog editor={editor} />

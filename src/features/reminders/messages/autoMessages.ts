@@ -1,11 +1,9 @@
 import { DAY_MS, diffDays, toLocalDateKey } from '@/core/lib/dateKeys';
 import { sessionMark } from '@/core/session/netToken';
-import { firstFilled, trimmedText } from '@/records/base/fields';
-import { dayOf } from '@/records/base/times';
-import type { Customer } from '@/records/base/types';
-import { readCustomerList } from '@/records/customers';
-import { isCompleted, readReminderList, type Reminder } from '@/records/reminders';
-import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
+import { trimmedText } from '@/records/base/fields';
+import type { Customer, Visit } from '@/records/base/types';
+import { readCustomerList, readVisitsInShort } from '@/records/customers';
+import { followUpStates, isCompleted, readReminderList, type Reminder } from '@/records/reminders';
 
 import { dropEndedNotices, type GeneratedMessage, upsertGeneratedMessages } from './messageStore';
 
@@ -21,11 +19,10 @@ const EXPIRY_FIELDS = [
 const dayIn = (text: unknown) => trimmedText(text).slice(0, 10);
 const nameOf = ({ shop_sign_name, name }: Customer) => shop_sign_name || name || '未命名客户';
 
+/** Of an open follow-up. */
 function followUpNotice(customer: Customer, today: string): GeneratedMessage | [] {
   const day = dayIn(customer.follow_up_date);
-  const status = trimmedText(firstFilled(customer, 'customer_status', 'formStatus', 'status'));
-  if (!day || day > today || !shouldShowFollowUpSchedule(status)) return [];
-  if (customer.last_visit_at && dayOf(customer.last_visit_at) >= day) return [];
+  if (day > today) return [];
   const name = nameOf(customer);
   const texts =
     day === today
@@ -66,14 +63,18 @@ function expiryNotices(customers: readonly Customer[], today: string, now: numbe
   );
 }
 
+/** Without their visits nothing is said of follow-ups: they may be settled. */
 export function noticesFor(
   customers: readonly Customer[],
   reminders: readonly Reminder[],
+  visits: readonly Visit[] | null,
   now = Date.now(),
 ): GeneratedMessage[] {
   const today = toLocalDateKey(now);
+  const stateOf = followUpStates(visits ?? [], reminders);
+  const followedUp = visits ? customers.filter((customer) => stateOf(customer) === 'open') : [];
   return [
-    ...customers.flatMap((customer) => followUpNotice(customer, today)),
+    ...followedUp.flatMap((customer) => followUpNotice(customer, today)),
     ...reminders.flatMap((reminder) => overdueNotice(reminder, today)),
     ...expiryNotices(customers, today, now),
   ];
@@ -83,15 +84,19 @@ export function noticesFor(
 export async function generateAutoMessages(): Promise<void> {
   const hasEnded = sessionMark();
   try {
-    const [{ customers, ...ofCustomers }, { reminders, ...ofReminders }] = await Promise.all([
-      readCustomerList().catch(() => ({ customers: [], isWhole: false })),
-      readReminderList('all', 'all').catch(() => ({ reminders: [], isWhole: false })),
-    ]);
+    const [{ customers, ...ofCustomers }, { reminders, ...ofReminders }, { visits, ...ofVisits }] =
+      await Promise.all([
+        readCustomerList().catch(() => ({ customers: [], isWhole: false })),
+        readReminderList('all', 'all').catch(() => ({ reminders: [], isWhole: false })),
+        readVisitsInShort().catch(() => ({ visits: [], isWhole: false })),
+      ]);
+    const areVisitsKnown = ofVisits.isWhole || visits.length > 0;
+    const isWhole = ofCustomers.isWhole && ofReminders.isWhole && ofVisits.isWhole;
     // What a draft is about to change is not agreed yet.
     const finished = customers.filter(({ draft_of }) => !draft_of);
-    const notices = noticesFor(finished, reminders);
+    const notices = noticesFor(finished, reminders, areVisitsKnown ? visits : null);
     if (!hasEnded()) await upsertGeneratedMessages(notices);
-    if (ofCustomers.isWhole && ofReminders.isWhole && !hasEnded()) await dropEndedNotices(notices);
+    if (isWhole && !hasEnded()) await dropEndedNotices(notices);
   } catch (error) {
     console.error('Generate auto messages error:', error);
   }

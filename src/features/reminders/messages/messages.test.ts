@@ -114,7 +114,6 @@ it.each<[Partial<Customer>, string[]]>([
   [{ follow_up_date: '2026-03-05' }, ['今日跟进提醒 天山：预约今日 10:00 跟进']],
   [{ follow_up_date: '2026-03-04' }, ['跟进已过期 天山：预约 2026-03-04 的跟进尚未处理，已逾期']],
   [{ follow_up_date: '2026-03-06' }, []],
-  [{ follow_up_date: '2026-03-05', last_visit_at: '2026-03-05T08:00:00' }, []],
   [{ follow_up_date: '2026-03-05', status: '无意向' }, []],
   [{ contract_expiry_date: '2026-03-05' }, ['合同即将到期 天山：合同到期日 2026-03-05，还剩 0 天']],
   [
@@ -125,7 +124,7 @@ it.each<[Partial<Customer>, string[]]>([
   [{ contract_expiry_date: '2026-04-05', competitor_expiry_date: '2025-12-04' }, []],
 ])('on 5 March a customer with %j gives %j', (fields, texts) => {
   const customer = { id: '7', name: '天山', status: '有意向', ...fields };
-  const notices = noticesFor([customer], [], new Date(2026, 2, 5, 12).getTime());
+  const notices = noticesFor([customer], [], [], new Date(2026, 2, 5, 12).getTime());
   expect(notices.map(({ title, content }) => `${title} ${content}`)).toEqual(texts);
 });
 

@@ -1,13 +1,10 @@
 import { afterEach, expect, it, vi } from 'vitest';
 
 import { visitView } from '@/records/customers';
-import { emptyFilter } from '@/records/people/filter';
-import { NOBODY } from '@/records/people/viewer';
 
 import { at, onThursday, visit } from '../tab/testing';
-import { describeVisitPeriod, type VisitPeriod } from './periods';
+import { describeVisitPeriod, statusDays, type VisitPeriod } from './periods';
 import { countRegions, leadingRegions } from './regions';
-import { scopeTest } from './scope';
 import { countStatuses } from './statusStats';
 import { visitList, visitRows } from './visitRows';
 
@@ -24,7 +21,7 @@ it.each<[string, VisitPeriod, string]>([
   expect(describeVisitPeriod({ period, customStart: '', customEnd: '' })).toBe(text);
 });
 
-it('counts a status where the latest entry lies in the period, and a contract by its own date', () => {
+it('counts a status where an entry lies in the period, and a contract by its own date', () => {
   onThursday();
   const records = [
     { id: 'twice' },
@@ -37,16 +34,15 @@ it('counts a status where the latest entry lies in the period, and a contract by
   const visits = [
     visit('twice', '2026-11-30'),
     visit('twice', at(1)),
-    visit('ahead', '2026-12-02'),
     visit('ahead', '2026-12-18'),
     visit('edited', at(17), { visit_type: '状态' }),
   ].map(visitView);
-  expect(countStatuses(records, visits, 'month')).toMatchObject({
+  expect(countStatuses(records, visits, statusDays('month'))).toMatchObject({
     statusStats: { pending: 1, interested: 0, competitor: 1, signed: 0 },
     signedThisPeriod: 1,
   });
-  expect(countStatuses(records, visits, 'last_month').statusStats.pending).toBe(0);
-  expect(countStatuses(records, visits, 'all')).toMatchObject({
+  expect(countStatuses(records, visits, statusDays('last_month')).statusStats.pending).toBe(1);
+  expect(countStatuses(records, visits, statusDays('all'))).toMatchObject({
     statusStats: { pending: 1, interested: 2, signed: 1 },
     signedThisPeriod: 2,
   });
@@ -88,17 +84,4 @@ it('shows five regions at most, equal ones in their order', () => {
     '巴音郭楞蒙古自治州',
   ]);
   expect([...regions.和田地区.children.keys()]).toEqual(['和田市', '和田县']);
-});
-
-it.each([
-  ['self', {}, { owner_user_id: 'other', created_by: '王磊' }, false],
-  ['self', {}, { created_by: '王磊' }, true],
-  ['self', {}, { id: 'pending_1', owner_user_id: 'other' }, true],
-  ['group', { groupId: '7' }, { group_id: 7 }, true],
-  ['group', {}, { groupId: '' }, false],
-  ['team_view', {}, { teamId: '2' }, true],
-  ['group', { isNetwork: false }, { groupId: '8' }, true],
-] as const)('the scope %s, for the user %o, of %o: %s', (scope, user, record, passes) => {
-  const viewer = { ...NOBODY, isNetwork: true, id: 'me', name: '王磊', ...user };
-  expect(scopeTest({ people: { ...emptyFilter(), scope }, viewer })?.(record) ?? true).toBe(passes);
 });

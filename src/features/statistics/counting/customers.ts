@@ -1,6 +1,9 @@
+import { breather } from '@/core/lib/async';
+import { firstText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
 import { isOffline, readCustomerList, readCustomerOutlines } from '@/records/customers';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
+import { needsAddress } from '@/records/vocabulary/places';
 
 /** Of several with one id the first; those without an id all stay. */
 export function eachOnce<Item extends { id?: unknown }>(records: readonly Item[]): Item[] {
@@ -24,10 +27,21 @@ export async function readCountedCustomers(): Promise<CountedCustomers> {
   return { customers: countable(customers), isWhole };
 }
 
-/** The phone's own without their personal data, whose decryption takes seconds after a start. Null when that is done. */
-export async function readCountedOutlines(): Promise<CountedCustomers | null> {
+/**
+ * The phone's own without their personal data, whose decryption takes seconds after a start. Null when that is done.
+ * `withPlaces` those have an address whose region depends on it.
+ */
+export async function readCountedOutlines({ withPlaces = false } = {}): Promise<CountedCustomers | null> {
   const found = (await isOffline().catch(() => false)) && (await readCustomerOutlines().catch(() => null));
-  return found ? { customers: countable(found.outlines), isWhole: true } : null;
+  if (!found) return null;
+  const customers = countable(found.outlines);
+  const breathe = breather();
+  for (const customer of withPlaces ? customers : []) {
+    if (!needsAddress(firstText(customer, 'route'))) continue;
+    customer.address = found.glance(customer).address;
+    await breathe();
+  }
+  return { customers, isWhole: true };
 }
 
 /** Those that an older version kept apart, unless they are among the customers. */

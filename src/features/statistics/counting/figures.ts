@@ -8,9 +8,17 @@ import type { VisitList } from './visitRows';
 /** No file is made of a part. */
 export const NOT_WHOLE = '客户列表加载失败，请检查网络';
 
+export interface SpanStats {
+  /** The customers followed up in the span by status, but those as signed whose contract is dated in it. */
+  spanStats: StatusStats;
+  /** The customers entered in it. */
+  added: number;
+}
+
 /** What the tab shows at one moment: all texts, pictures and spreadsheets are made from it. */
-export interface Figures extends VisitList {
+export interface Figures extends VisitList, SpanStats {
   span: VisitSpan;
+  /** Of the tab's status period. */
   statusStats: StatusStats;
   shareSettings: ShareSettings;
   exportSettings: ExportSettings;

@@ -1,4 +1,4 @@
-import { type DayWindow, isInWindow, periodWindow } from '@/core/lib/dayWindows';
+import { type DayWindow, periodWindow } from '@/core/lib/dayWindows';
 
 /** The periods of the statistics tab, with their labels and in the order in which they are offered. */
 
@@ -38,12 +38,9 @@ const daysOf = (period: Exclude<StatusPeriod, 'all'>) =>
 export const rangeFor = ({ period, customStart, customEnd }: VisitSpan): [string, string] =>
   period === 'custom' ? [customStart, customEnd] : daysOf(period);
 
-/** The test of a day key. What has no day lies in `all` only. */
-export function statusPeriodTest(period: StatusPeriod): (day: string) => boolean {
-  if (period === 'all') return () => true;
-  const days: DayWindow = daysOf(period);
-  return (day) => isInWindow(day, days);
-}
+/** Null for all, in which also lies what has no day. */
+export const statusDays = (period: StatusPeriod): DayWindow | null =>
+  period === 'all' ? null : daysOf(period);
 
 /** "3/8" */
 export const shortDay = (day: string): string => day.split('-').slice(1).map(Number).join('/');

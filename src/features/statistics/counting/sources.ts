@@ -1,6 +1,5 @@
 import { lastResult } from '@/core/lib/lastResult';
-import { userName } from '@/core/session/signedIn';
-import { firstText } from '@/records/base/fields';
+import { type Fields, firstText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { netListCacheEpoch } from '@/records/base/networkListCache';
 import type { Customer, Visit } from '@/records/base/types';
@@ -11,9 +10,9 @@ import {
   type VisitView,
   visitView,
 } from '@/records/customers';
-import { askAuthorNames } from '@/records/people/authorNames';
 import { consumeOutcallDirty, readLeadList } from '@/records/leads';
-import { pickedCreators } from '@/records/people/filter';
+import { peopleNamed } from '@/records/people/peopleNamed';
+import type { PeopleShown } from '@/records/people/peopleShown';
 import { readRemindersOf, type Reminder } from '@/records/reminders';
 
 import {
@@ -23,21 +22,6 @@ import {
   readCountedOutlines,
   readCustomersKeptApart,
 } from './customers';
-import {
-  authorTest,
-  customerTest,
-  memberTest,
-  scopeTest,
-  type Selection,
-  selectionKey,
-  type Test,
-} from './scope';
-
-/** The loads of one moment share the ids of what lies within the scope. */
-const MEMBERS_MS = 1500;
-
-export const passing = <Item extends object>(records: readonly Item[], test: Test | null): readonly Item[] =>
-  test ? records.filter((record) => test(record as Parameters<Test>[0])) : records;
 
 interface CountedVisits {
   visits: readonly Visit[];
@@ -66,18 +50,15 @@ export class RunCache {
   private customerRun: Promise<CountedCustomers> | null = null;
   private leadRun: Promise<CountedLeads> | null = null;
   private visitRun: { epoch: number; visits: Promise<CountedVisits> } | null = null;
-  private nameRun: Promise<ReadonlyMap<string, string>> | null = null;
-  private members: { key: string; startedAt: number; ids: Promise<ReadonlySet<string>> } | null = null;
   /** As they were answered last: they serve without network. */
   private readonly knownReminders = new Map<string | undefined, readonly Reminder[]>();
-  private knownNames: ReadonlyMap<string, string> = new Map();
 
   /** Asked for the same records again, these answer as before: a chip reads and converts nothing anew. */
   readonly viewsOf = lastResult((visits: readonly Visit[]) => visits.map(visitView));
   readonly keptApartFrom = lastResult(readCustomersKeptApart);
 
   empty(): void {
-    this.customerRun = this.leadRun = this.visitRun = this.nameRun = this.members = null;
+    this.customerRun = this.leadRun = this.visitRun = null;
   }
 
   /** An answer that failed or is not whole serves only those who have waited for it. */
@@ -123,92 +104,67 @@ export class RunCache {
     }
     return this.knownReminders.get(status) ?? [];
   }
-
-  /** People's names by their telephone number. */
-  authorNames(): Promise<ReadonlyMap<string, string>> {
-    return (this.nameRun ??= askAuthorNames().then((names) => {
-      if (!names) this.nameRun = null;
-      return (this.knownNames = names ?? this.knownNames);
-    }));
-  }
-
-  memberIds(key: string, gather: () => Promise<ReadonlySet<string>>): Promise<ReadonlySet<string>> {
-    if (this.members?.key !== key || Date.now() - this.members.startedAt >= MEMBERS_MS) {
-      this.members = { key, startedAt: Date.now(), ids: gather() };
-    }
-    return this.members.ids;
-  }
 }
 
-/** The records within the scope of one selection. The picked people are left to the caller, with `byPicked…`. */
+/** The records of those whom the people button names. */
 export class Sources {
-  private readonly inScope: Test | null;
-
   constructor(
     private readonly cache: RunCache,
-    private readonly selection: Selection,
-  ) {
-    this.inScope = scopeTest(selection);
+    private readonly people: PeopleShown,
+  ) {}
+
+  private get isNetwork(): boolean {
+    return this.people.people.me.isNetwork;
   }
 
+  /** In a line for others; the empty text when they are the user alone. */
+  readonly peopleNamed = (): Promise<string> => peopleNamed(this.people);
+
+  private readonly owned = <Item extends object>(records: readonly Item[], people = this.people) =>
+    people.isEverybody ? records : records.filter((record) => people.owned(record));
+
   /** `all` are followed by those that an older version kept apart. */
-  async customers(): Promise<CountedCustomers & { all: readonly Customer[] }> {
+  async customers(people = this.people): Promise<CountedCustomers & { all: readonly Customer[] }> {
     const { customers: found, isWhole } = await this.cache.customers();
-    const customers = passing(found, this.inScope);
-    const keptApart = passing(await this.cache.keptApartFrom(found), this.inScope);
+    const customers = this.owned(found, people);
+    const keptApart = this.owned(await this.cache.keptApartFrom(found), people);
     return { customers, all: keptApart.length > 0 ? [...customers, ...keptApart] : customers, isWhole };
   }
 
+  /** Spreadsheets hold a group or team as a whole, whoever of it is picked. */
+  readonly customersToExport = () => this.customers(this.people.withoutPicks());
+
   /** For figures that need no personal data. */
   async customerOutlines(): Promise<CountedCustomers> {
-    return (await readCountedOutlines()) ?? this.customers();
+    const outlines = await readCountedOutlines();
+    return outlines ? { ...outlines, customers: this.owned(outlines.customers) } : this.customers();
   }
 
+  /** Also of other people: a visit may be made for a colleague. */
+  readonly everyCustomer = (): Promise<CountedCustomers> => this.cache.customers();
+
   async leads(): Promise<CountedLeads> {
-    const { leads, isWhole } = await this.cache.leads(this.selection.viewer.isNetwork);
-    return { leads: passing(leads, this.inScope), isWhole };
+    const { leads, isWhole } = await this.cache.leads(this.isNetwork);
+    return { leads: this.owned(leads), isWhole };
   }
 
   /** With the entries that are no visits. */
   async visits(): Promise<{ entries: readonly VisitView[]; isWhole: boolean }> {
-    const [{ visits, isWhole }, isMember] = await Promise.all([
-      this.cache.visits(this.selection.viewer.isNetwork),
-      this.memberTest(),
-    ]);
-    return { entries: this.cache.viewsOf(passing(visits, isMember)), isWhole };
+    const { visits, isWhole } = await this.cache.visits(this.isNetwork);
+    return { entries: this.cache.viewsOf(await this.made(visits)), isWhole };
   }
 
   async reminders(status?: string): Promise<readonly Reminder[]> {
-    const [reminders, isMember] = await Promise.all([this.cache.reminders(status), this.memberTest()]);
-    return passing(reminders, isMember);
+    return this.made(await this.cache.reminders(status));
   }
 
-  /** For leads and reminders; null while nobody is picked, as are the next two. */
-  byPicked(): Test | null {
-    return authorTest(pickedCreators(this.selection.people));
-  }
-
-  async byPickedForCustomers(): Promise<Test | null> {
-    if (!this.byPicked()) return null;
-    return customerTest(this.selection, await userName.read());
-  }
-
-  async byPickedForVisits(): Promise<Test | null> {
-    const { people, viewer } = this.selection;
-    const picked = pickedCreators(people);
-    if (picked.length === 0 || !viewer.isNetwork) return authorTest(picked);
-    const names = await this.cache.authorNames();
-    const nameOf = (phone: string) => names.get(phone) || (phone === viewer.phone && viewer.name) || phone;
-    return authorTest([...picked, ...picked.map(nameOf)]);
-  }
-
-  private async memberTest(): Promise<Test | null> {
-    if (!this.inScope) return null;
-    const ids = await this.cache.memberIds(selectionKey(this.selection), async () => {
-      const [customers, { leads }] = await Promise.all([this.customers().catch(() => null), this.leads()]);
-      const members = [...(customers?.all ?? []), ...leads];
-      return new Set(members.map((record) => firstText(record, 'id', 'customerId', 'customer_id')));
-    });
-    return memberTest(this.selection, ids);
+  /** Of a record that names nobody its customer tells. */
+  private async made<Item extends object>(records: readonly Item[]): Promise<readonly Item[]> {
+    if (this.people.isEverybody) return records;
+    const { customers } = (await readCountedOutlines()) ?? (await this.cache.customers());
+    const byId = new Map(customers.map((customer) => [String(customer.id), customer]));
+    return records.filter((record) =>
+      this.people.made(record, byId.get(firstText(record as Fields, 'customer_id', 'customerId'))),
+    );
   }
 }

@@ -1,8 +1,7 @@
+import { type DayWindow, isInWindow } from '@/core/lib/dayWindows';
 import { type Fields, firstText } from '@/records/base/fields';
 import { dayOf } from '@/records/base/times';
 import type { VisitView } from '@/records/customers';
-
-import { type StatusPeriod, statusPeriodTest } from './periods';
 
 /** The counts with the statuses that add to them; the first is the one that the app stores. */
 export const COUNTED_STATUSES = {
@@ -42,33 +41,31 @@ export const contractDateOf = (record: Fields): string => firstText(record, 'con
 export const statusTotal = (stats: StatusStats): number =>
   STATUS_KEYS.reduce((sum, key) => sum + stats[key], 0);
 
-function latestDays(visits: readonly VisitView[]): Map<string, string> {
-  const days = new Map<string, string>();
-  for (const { customerId, day } of visits) {
-    if (customerId && day > (days.get(customerId) ?? '')) days.set(customerId, day);
-  }
-  return days;
-}
-
 /**
- * Customers and leads by status. Under a period those count whose latest visit lies in it, and for
- * `signedThisPeriod` those whose contract does.
+ * Customers and leads by status. Of a period those count that were followed up in it, and for `signedThisPeriod` those
+ * whose contract is dated in it.
  */
 export function countStatuses(
   records: readonly Fields[],
   visits: readonly VisitView[],
-  period: StatusPeriod,
+  days: DayWindow | null,
 ) {
-  const isInPeriod = statusPeriodTest(period);
-  const visitedLast = latestDays(visits);
+  const followedUp = new Set(
+    days && visits.filter(({ day }) => isInWindow(day, days)).map(({ customerId }) => customerId),
+  );
   const statusStats = { ...NO_STATUS_STATS };
   let signedThisPeriod = 0;
   for (const record of records) {
     const status = statusOf(record) || '待跟进';
     const key = keyOfStatus.get(status);
-    if (key && isInPeriod(visitedLast.get(String(record.id)) ?? '')) statusStats[key]++;
+    if (key && (!days || followedUp.has(String(record.id)))) statusStats[key]++;
     const contractDate = WITH_CONTRACT.includes(status) && contractDateOf(record);
-    if (contractDate && isInPeriod(dayOf(contractDate))) signedThisPeriod++;
+    if (contractDate && (!days || isInWindow(dayOf(contractDate), days))) signedThisPeriod++;
   }
   return { statusStats, signedThisPeriod };
 }
+
+/** How many were entered on these days. */
+export const countAdded = (customers: readonly Fields[], days: DayWindow): number =>
+  customers.filter((customer) => isInWindow(dayOf(firstText(customer, 'created_at', 'createdAt')), days))
+    .length;

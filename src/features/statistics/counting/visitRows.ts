@@ -17,6 +17,8 @@ type Visited = VisitView & { kind: VisitKind };
 function rowOf({ visit, ...view }: Visited, customer: Fields, name: string) {
   const either = (field: string) => firstText(visit, field) || firstText(customer, field);
   const [competitor = '', competitorPrice = ''] = firstText(customer, 'competitor_info').split(',');
+  const customerStatus =
+    firstText(visit, 'customerStatus', 'customer_status') || firstText(customer, 'status');
   return {
     id: visit.id,
     customer_id: view.customerId,
@@ -27,13 +29,13 @@ function rowOf({ visit, ...view }: Visited, customer: Fields, name: string) {
     address: either('address'),
     business_type: firstText(customer, 'business_type', 'businessType'),
     route: firstText(customer, 'route'),
-    /** The result that was recorded with the visit. */
-    status: firstText(visit, 'status'),
+    /** The result that was recorded with the visit, else how the customer stands. */
+    status: firstText(visit, 'status') || customerStatus,
     visit_type: view.type || '实地拜访',
     kind: view.kind,
     visit_date: view.date,
     note: view.note || storedRemark(customer),
-    customer_status: firstText(visit, 'customerStatus', 'customer_status') || firstText(customer, 'status'),
+    customer_status: customerStatus,
     content: firstText(visit, 'content'),
     contract_process: either('contract_process'),
     contract_price: either('contract_price'),

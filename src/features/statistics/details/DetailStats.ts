@@ -40,7 +40,7 @@ async function readRecords(mode: StatsMode): Promise<Pick<Read, 'records' | 'isW
   }
   const [keptApart, { customers, isWhole }] = await Promise.all([
     getOfflineCustomers(),
-    readCountedOutlines().then((outlined) => outlined ?? readCountedCustomers()),
+    readCountedOutlines({ withPlaces: true }).then((outlined) => outlined ?? readCountedCustomers()),
   ]);
   const apart = new Map(keptApart.map((customer) => [customer.id, customer]));
   return { records: eachOnce([...apart.values(), ...customers]), isWhole };

@@ -167,7 +167,12 @@ function notesCard(visits: readonly Visit[], templates: readonly string[]): Stat
 }
 
 const regions = (records: readonly Fields[], field: string): StatItem[] =>
-  tally(STATS_REGIONS, trimmedOf(records, field, '地区').map(getRegionFromRoute));
+  tally(
+    STATS_REGIONS,
+    records.map((record) =>
+      getRegionFromRoute(firstText(record, field, '地区').trim(), firstText(record, 'address')),
+    ),
+  );
 
 /** The notes are those of all visits, whoever is counted. Leads have four of the cards, and no list to open. */
 export function statCards(

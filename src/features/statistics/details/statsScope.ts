@@ -3,9 +3,9 @@ import { isSuccess, readEnvelope } from '@/core/backend/envelope';
 import { getAppMode } from '@/core/session/connectionMode';
 import { getNetUser, isNetSessionActive } from '@/core/session/netToken';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
-import { type Fields, firstPresent, trimmedText } from '@/records/base/fields';
+import { type Fields, firstPresent, firstText, trimmedText } from '@/records/base/fields';
+import { isUnsentId } from '@/records/customers';
 
-import { isUnsent } from '../counting/scope';
 import { within } from './within';
 
 /** Whose records the cards count. */
@@ -62,7 +62,7 @@ export function filterByScope(
 ): readonly Fields[] {
   if (scope === 'all' || (!groupId && !userId)) return records;
   return records.filter((record) => {
-    if (isUnsent(record)) return true;
+    if (isUnsentId(firstText(record, 'id'))) return true;
     const group = trimmedText(firstPresent(record, 'groupId', 'group_id'));
     if (group) return group === groupId;
     const owner = firstPresent(

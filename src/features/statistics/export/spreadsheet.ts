@@ -13,7 +13,7 @@ import { customerSheet, visitSheet } from './sheets';
  */
 export async function exportSpreadsheet(kind: string, figures: Figures): Promise<void> {
   const { sources, groups } = figures;
-  const { all, isWhole } = await sources.customers();
+  const { all, isWhole } = await sources.customersToExport();
   if (!isWhole || (kind === 'visits' && !figures.isWhole)) throw new Error(NOT_WHOLE);
   const { title, name, headers, rows } = kind === 'visits' ? visitSheet(groups) : customerSheet(kind, all);
   if (rows.length === 0) return showAlert('提示', '没有数据可导出');

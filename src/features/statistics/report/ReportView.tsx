@@ -11,9 +11,16 @@ export const REPORT_WIDTH = 375;
 type Themed = { theme: ExportTemplateTheme };
 
 /** The picture that is sent to others: it has sizes and colours of its own, the same on every phone. */
-export function ReportView({ report: { theme, header, stats, cards, footer } }: { report: Report }) {
+export function ReportView({ report: { theme, people, header, stats, cards, footer } }: { report: Report }) {
   return (
     <View style={[styles.page, { backgroundColor: theme.bodyBg }]}>
+      {people !== '' && (
+        <View style={[styles.people, { backgroundColor: theme.headerBg }]}>
+          <Words size={10} color={theme.headerSubText}>
+            {`人员：${people}`}
+          </Words>
+        </View>
+      )}
       {header && (
         <View style={[styles.header, { backgroundColor: theme.headerBg }]}>
           <Words size={16} color={theme.headerText} bold style={styles.centred}>
@@ -159,6 +166,7 @@ function Detail({ row: { label, value, mark }, theme }: Themed & { row: DetailRo
 
 const styles = StyleSheet.create({
   page: { width: REPORT_WIDTH, paddingBottom: 12 },
+  people: { paddingHorizontal: 14, paddingTop: 8, paddingBottom: 4 },
   header: { gap: 2, padding: 14, borderBottomLeftRadius: 16, borderBottomRightRadius: 16 },
   block: { gap: 6, paddingHorizontal: 12, paddingTop: 10 },
   centred: { textAlign: 'center' },

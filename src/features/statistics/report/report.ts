@@ -3,6 +3,7 @@ import type { IconName } from '@/ui/basics/Icon';
 
 import type { Figures } from '../counting/figures';
 import { getPeriodLabel, rangeText } from '../counting/periods';
+import type { StatusKey } from '../counting/statusStats';
 import type { CustomerVisitGroup } from '../counting/visitRows';
 import type { ExportSwitch } from '../settings/exportSettings';
 import { type ExportTemplateTheme, TEMPLATE_THEMES } from '../settings/templateThemes';
@@ -10,6 +11,8 @@ import { type ExportTemplateTheme, TEMPLATE_THEMES } from '../settings/templateT
 /** What the report image shows, once the switches of both settings have had their say; null for a block that is off. */
 export interface Report {
   theme: ExportTemplateTheme;
+  /** Whose work it is; the empty text for the user's own. */
+  people: string;
   /** A text that is off is empty. */
   header: { title: string; dateLine: string } | null;
   stats: { headline: HeadlineFigure[]; statuses: ReportFigure[] } | null;
@@ -49,26 +52,19 @@ export interface ReportCard {
 const ONSITE: Mark = { icon: 'car', color: '#10b981' };
 const PHONE: Mark = { icon: 'phone', color: '#8b5cf6' };
 
-/** They count visits, by the result that was recorded with them. */
-const STATUS_TILES: (Mark & { label: string; also: string[]; switch?: ExportSwitch })[] = [
-  { label: '待跟进', icon: 'clock', color: '#ea580c', also: ['pending'], switch: 'showPendingFollowup' },
-  { label: '我方已签约', icon: 'circle-check', color: '#16a34a', also: ['signed'], switch: 'showSigned' },
-  {
-    label: '有意向',
-    icon: 'lightbulb',
-    color: '#2563eb',
-    also: ['interested', 'following'],
-    switch: 'showInterested',
-  },
+const STATUS_TILES: (Mark & { label: string; key: StatusKey; switch?: ExportSwitch })[] = [
+  { label: '待跟进', icon: 'clock', color: '#ea580c', key: 'pending', switch: 'showPendingFollowup' },
+  { label: '我方已签约', icon: 'circle-check', color: '#16a34a', key: 'signed', switch: 'showSigned' },
+  { label: '有意向', icon: 'lightbulb', color: '#2563eb', key: 'interested', switch: 'showInterested' },
   {
     label: '无意向',
     icon: 'circle-xmark',
     color: '#dc2626',
-    also: ['notInterested'],
+    key: 'notInterested',
     switch: 'showNotInterested',
   },
-  { label: '竞品签约', icon: 'circle-xmark', color: '#ef4444', also: ['competitor', '竞品已签约'] },
-  { label: '到期未续约', icon: 'clock', color: '#fa8c16', also: ['expired'] },
+  { label: '竞品签约', icon: 'circle-xmark', color: '#ef4444', key: 'competitor' },
+  { label: '到期未续约', icon: 'clock', color: '#fa8c16', key: 'expired' },
 ];
 
 const BADGES: (Mark & { bg: string; statuses: string[] })[] = [
@@ -81,7 +77,7 @@ const OTHER_BADGE = { bg: '#f3f4f6', icon: 'clock', color: '#92400e' } as const;
 
 const shown = <Item>(items: (Item | false)[]) => items.filter((item): item is Item => item !== false);
 
-export function reportOf(figures: Figures): Report {
+export function reportOf(figures: Figures, people: string): Report {
   const { span, groups, shareSettings: share, exportSettings: picture } = figures;
   const dateLine = `${getPeriodLabel(span.period)} ${rangeText(span, chineseDateWithWeekday)}`;
   const header = {
@@ -90,6 +86,7 @@ export function reportOf(figures: Figures): Report {
   };
   return {
     theme: TEMPLATE_THEMES[picture.template],
+    people,
     header: picture.showHeader ? header : null,
     stats: share.showSummary && picture.showStatsSection ? statsOf(figures) : null,
     cards: picture.showCustomerDetails ? groups.map((group) => cardOf(group, figures)) : null,
@@ -97,8 +94,7 @@ export function reportOf(figures: Figures): Report {
   };
 }
 
-function statsOf({ groups, totals, exportSettings: picture }: Figures): Report['stats'] {
-  const results = groups.flatMap(({ visits }) => visits.map(({ status }) => status));
+function statsOf({ groups, totals, spanStats, exportSettings: picture }: Figures): Report['stats'] {
   const customers = { icon: 'building', color: '#3b82f6', isThemed: true, value: groups.length } as const;
   return {
     headline: shown<HeadlineFigure>([
@@ -107,12 +103,7 @@ function statsOf({ groups, totals, exportSettings: picture }: Figures): Report['
       picture.showPhoneVisits && { ...PHONE, label: '电话', shortLabel: '电话', value: totals.phoneTotal },
     ]),
     statuses: STATUS_TILES.filter((tile) => !tile.switch || picture[tile.switch]).map(
-      ({ label, icon, color, also }) => ({
-        label,
-        icon,
-        color,
-        value: results.filter((status) => status === label || also.includes(status)).length,
-      }),
+      ({ label, icon, color, key }) => ({ label, icon, color, value: spanStats[key] }),
     ),
   };
 }

@@ -9,12 +9,12 @@ export const getDateRangeText = (span: VisitSpan, dateFormat: string): string =>
   dateFormat === 'none' ? '' : rangeText(span, (day) => dayInFormat(day, dateFormat));
 
 /** The text that is shared unless the user has chosen another form. */
-export function classicText({ span, groups, totals, statusStats, shareSettings: settings }: Figures): string {
+export function classicText({ span, groups, totals, spanStats, shareSettings: settings }: Figures): string {
   const period = `${getPeriodLabel(span.period)} ${getDateRangeText(span, settings.dateFormat)}`.trimEnd();
   const blocks = [
     settings.showDate ? [period] : [],
     settings.showVisitCount ? visitCounts({ groups, totals }) : [],
-    settings.showSummary ? statusCounts(statusStats) : [],
+    settings.showSummary ? statusCounts(spanStats) : [],
     groups.length > 0 ? ['客户拜访详情'] : [],
     ...groups.map((group, index) => customerLines(group, index + 1, settings)),
   ];

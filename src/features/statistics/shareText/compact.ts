@@ -42,8 +42,14 @@ export async function compactText({ span, sources }: Figures, settings: ShareSet
 async function workOf(sources: Sources, days: DayWindow) {
   const work = { visited: new Map<string, string>(), signed: new Set<string>() };
   try {
-    const [{ entries }, { all }] = await Promise.all([sources.visits(), sources.customers()]);
-    const customers = new Map(all.map((customer) => [String(customer.id), customer]));
+    const [{ entries }, { all }, everyone] = await Promise.all([
+      sources.visits(),
+      sources.customers(),
+      sources.everyCustomer(),
+    ]);
+    const customers = new Map(
+      [...all, ...everyone.customers].map((customer) => [String(customer.id), customer]),
+    );
     const told = new Map(
       entries
         .toReversed()

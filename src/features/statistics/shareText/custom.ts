@@ -5,7 +5,7 @@ import { firstText } from '@/records/base/fields';
 
 import type { Figures } from '../counting/figures';
 import { getPeriodLabel, rangeFor } from '../counting/periods';
-import { isSigned, statusTotal } from '../counting/statusStats';
+import { isSigned } from '../counting/statusStats';
 import { type CustomerVisitGroup, visitDateText } from '../counting/visitRows';
 import { type CustomerValues, fillShareTemplate, type GlobalValues } from '../settings/shareTemplate';
 import { getDateRangeText } from './classic';
@@ -17,7 +17,7 @@ export const customText = async (template: string, figures: Figures): Promise<st
   fillShareTemplate(template, await globalValues(figures), figures.groups.map(customerValues));
 
 async function globalValues(figures: Figures): Promise<GlobalValues> {
-  const { span, groups, totals, statusStats, shareSettings } = figures;
+  const { span, groups, totals, spanStats, added, shareSettings } = figures;
   const [sharer, plan] = await Promise.all([sharerName(), plannedNames(figures).catch(() => [])]);
   const now = Date.now();
   const today = toLocalDateKey(now);
@@ -25,13 +25,13 @@ async function globalValues(figures: Figures): Promise<GlobalValues> {
     '@拜访客户数': `${groups.length}个`,
     '@实地拜访数': `${totals.onsiteTotal}次`,
     '@电话拜访数': `${totals.phoneTotal}次`,
-    '@待跟进数': `${statusStats.pending}个`,
-    '@已签约数': `${statusStats.signed}个`,
-    '@有意向数': `${statusStats.interested}个`,
-    '@无意向数': `${statusStats.notInterested}个`,
-    '@竞品签约数': `${statusStats.competitor}个`,
-    '@到期未续约数': `${statusStats.expired}个`,
-    '@新增客户数': `${statusTotal(statusStats)}个`,
+    '@待跟进数': `${spanStats.pending}个`,
+    '@已签约数': `${spanStats.signed}个`,
+    '@有意向数': `${spanStats.interested}个`,
+    '@无意向数': `${spanStats.notInterested}个`,
+    '@竞品签约数': `${spanStats.competitor}个`,
+    '@到期未续约数': `${spanStats.expired}个`,
+    '@新增客户数': `${added}个`,
     '@统计日期': getDateRangeText(span, shareSettings.dateFormat) || today,
     '@统计周期': getPeriodLabel(span.period),
     '@当日日期': today,

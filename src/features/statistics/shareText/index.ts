@@ -8,8 +8,14 @@ import { classicText } from './classic';
 import { compactText } from './compact';
 import { customText } from './custom';
 
-/** In the form that is stored at this moment: the compact summary, else the user's template, else the classic text. */
+/** Begins with whose work it tells of, unless that is the user's own. */
 export async function buildShareText(figures: Figures): Promise<{ text: string; isCompact: boolean }> {
+  const [people, { text, isCompact }] = await Promise.all([figures.sources.peopleNamed(), textOf(figures)]);
+  return { text: people ? `人员：${people}\n${text}` : text, isCompact };
+}
+
+/** In the form that is stored at this moment: the compact summary, else the user's template, else the classic text. */
+async function textOf(figures: Figures): Promise<{ text: string; isCompact: boolean }> {
   const stored = await loadShareSettings().catch(() => null);
   if (stored?.compactMode) return { text: await compactText(figures, stored), isCompact: true };
   const template = stored ? await customShareText.read() : '';

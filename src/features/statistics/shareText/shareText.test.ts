@@ -68,7 +68,6 @@ it('writes the classic text, with the lines that a stored record turns on', asyn
 电话：1次
 
 我方已签约：1个
-竞品签约：1个
 有意向：1个
 
 客户拜访详情
@@ -89,7 +88,7 @@ Kelvane · 客户管理`);
   const text = await copied();
   expect(text).toContain('工作统计\n\n本周 2026-12-14 至 2026-12-17\n');
   expect(text).toContain('   竞争对手: 别家售电 (0.33元/度)\n   地址：解放路 1 号\n   备注：谈了价格\n');
-  expect(text).toMatch(/\n\n2\. 绿洲面粉厂\n {3}状态: 未知\n {3}拜访: 电话拜访\n$/);
+  expect(text).toMatch(/\n\n2\. 绿洲面粉厂\n {3}状态: 竞品已签约\n {3}拜访: 电话拜访\n$/);
 
   await store('@share_settings', { dateFormat: 'today', showFooter: false, showSummary: false });
   await tab.handleFocus();
@@ -101,10 +100,10 @@ it("fills the user's template", async () => {
   await userName.write('王磊');
   await keyValue.set(
     '@custom_share_text',
-    '@分享人 @分享时间 @电话拜访数 @竞品签约数\n@序号 @客户名字 @经营类型 @所属地区 @拜访时间 @现场照片\n@明日规划',
+    '@分享人 @分享时间 @电话拜访数 @已签约数 @新增客户数\n@序号 @客户名字 @经营类型 @所属地区 @拜访时间 @现场照片\n@明日规划',
   );
   expect(await (await openedTab()).copied()).toBe(
-    '王磊 2026-12-17 09:30 1次 1个\n1 昆仑$&饭店 酒店 喀什市 2026-12-17 08:30 2张\n明天的店、昆仑$&饭店',
+    '王磊 2026-12-17 09:30 1次 1个 1个\n1 昆仑$&饭店 酒店 喀什市 2026-12-17 08:30 2张\n明天的店、昆仑$&饭店',
   );
 });
 
@@ -198,10 +197,10 @@ it('draws into the picture what both settings allow, in the theme saved last', a
   await store('@share_settings', { showPhone: false });
   await store('export_settings', { template: 'business-dark', showSigned: false, showContractPrice: false });
   await tab.handleFocus();
-  const { theme, header, stats, cards } = reportOf(await tab.figures());
+  const { theme, header, stats, cards } = reportOf(await tab.figures(), '');
   expect([theme.name, header?.dateLine]).toEqual(['商务黑', '今日 2026年12月17日 星期四']);
   expect(stats?.statuses.map(({ label, value }) => label + value).join()).toBe(
-    '待跟进0,有意向0,无意向0,竞品签约1,到期未续约0',
+    '待跟进0,有意向1,无意向0,竞品签约0,到期未续约0',
   );
   expect([...cards![0]!.details, ...cards![0]!.contract!].map(({ label }) => label).join('')).toBe(
     '联系人：拜访类型：拜访内容：备注：竞争对手：',

@@ -1,13 +1,12 @@
 import { todayKey } from '@/core/lib/dateKeys';
 import { weekdayText } from '@/core/lib/dateText';
 import { type DayWindow, isInWindow, periodWindow } from '@/core/lib/dayWindows';
-import { firstText } from '@/records/base/fields';
 import { dayOf } from '@/records/base/times';
 import type { VisitKind, VisitView } from '@/records/customers';
 
 import type { Figures } from '../counting/figures';
 import type { Sources } from '../counting/sources';
-import { type StatusStats, statusTotal } from '../counting/statusStats';
+import { countAdded, type StatusStats, statusTotal } from '../counting/statusStats';
 import type { ShareSettings } from '../settings/shareSettings';
 import { distinct, type Line, textOfLines } from './lines';
 import { dayAfter } from './plans';
@@ -82,10 +81,9 @@ function report(
 /** The visits of these days, and how many customers were added. */
 async function workOf(sources: Sources, days: DayWindow) {
   const [{ entries }, { customers }] = await Promise.all([sources.visits(), sources.customers()]);
-  const createdOn = customers.map((customer) => dayOf(firstText(customer, 'created_at', 'createdAt')));
   return {
     visits: entries.filter(({ kind, day }) => kind && isInWindow(day, days)),
-    added: createdOn.filter((day) => isInWindow(day, days)).length,
+    added: countAdded(customers, days),
   };
 }
 

@@ -7,7 +7,6 @@ import { resolveCustomerListRoute } from '@/core/navigation/customerListRoute';
 import { useOnFocus } from '@/core/navigation/focus';
 import { type SafeRouter, useSafeRouter } from '@/core/navigation/safeRouter';
 import { handOverFilter, type StatsFilterHandover } from '@/features/customers';
-import { isPageEnabled, useFloatingFilterConfig } from '@/records/people/config';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
 import {
   Banner,
@@ -68,9 +67,6 @@ export function StatsPage() {
   const [openGroups, setOpenGroups] = useState<ReadonlySet<string>>(new Set());
   const [dialog, setDialog] = useState<'statusRange' | 'shareContent' | null>(null);
 
-  const filterConfig = useFloatingFilterConfig();
-  const buttonCap = isPageEnabled(filterConfig, 'stats') ? filterConfig.scope : null;
-  useEffect(() => void tab.followPeopleButton(buttonCap), [tab, buttonCap]);
   useOnFocus(() => {
     void tab.handleFocus();
     return tab.handleBlur;

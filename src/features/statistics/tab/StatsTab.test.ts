@@ -1,4 +1,4 @@
-import { people } from '~server/company/seed/people';
+import { groups, people } from '~server/company/seed/people';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { flushDataExitAudit } from '@/core/exchange/dataExitAudit';
@@ -6,11 +6,12 @@ import { readSpreadsheet, recordsOf, titlesOf } from '@/core/exchange/spreadshee
 import { todayKey } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
-import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
+import { companyForTests, signInOnPhone } from '@/core/testing';
 import { handOverFilter } from '@/features/customers';
 import { CustomerList } from '@/features/customers/list/CustomerList';
 import { clipboard } from '@/platform/clipboard/index.node';
 import { readBytes } from '@/platform/fileSystem';
+import { keyValue } from '@/platform/keyValue';
 import { shareSheet } from '@/platform/share/index.node';
 import {
   addLocalCustomer,
@@ -21,7 +22,8 @@ import {
   saveLocalVisits,
 } from '@/records/customers';
 import * as leadStore from '@/records/leads';
-import { normalizeFilter, writeCreatorFilter } from '@/records/people/filter';
+import { getFloatingFilterConfig } from '@/records/people/config';
+import { type CreatorFilter, normalizeFilter, writeCreatorFilter } from '@/records/people/filter';
 import { addLocalReminder } from '@/records/reminders';
 import { type DialogRequest, registerDialogListener } from '@/ui/dialogs';
 
@@ -126,7 +128,8 @@ describe('offline', () => {
 
   it('begins with the stored people, and leaves them aside under another scope', async () => {
     await writeCreatorFilter(normalizeFilter({ scope: 'team', selectedCreators: ['李娜'] }));
-    const { tab } = await openedTab();
+    const { tab, copied } = await openedTab();
+    expect(await copied()).toMatch(/^人员：李娜\n工作统计\n/);
     expect([visited(tab), placed(tab)]).toEqual([[], 1]);
     await tab.choosePeople(normalizeFilter({ scope: 'self', selectedCreators: ['李娜'] }));
     expect([visited(tab), placed(tab)]).toEqual([['=1+1'], 2]);
@@ -207,13 +210,15 @@ describe('with the backend', () => {
     await signInOnPhone(company, people.kashgarAdmin);
     const { tab } = await openedTab();
     const list = new CustomerList();
-    await list.handleFocus();
     const totals = [];
     for (const cap of ['team', 'self'] as const) {
-      await Promise.all([tab.followPeopleButton(cap), list.followPeopleButton(cap)]);
-      await eventually(() => expect(placed(tab)).toBe(list.current().total));
+      company.setSetting('floating_filter_scope', cap);
+      await getFloatingFilterConfig(true);
+      await Promise.all([tab.handleFocus(), list.handleFocus()]);
+      expect(placed(tab)).toBe(list.current().total);
       totals.push(placed(tab));
     }
+    company.setSetting('floating_filter_scope', 'all');
     expect(totals[0]).toBeLessThan(totals[1]!);
   });
 
@@ -245,6 +250,39 @@ describe('with the backend', () => {
       expect(visited(tab)).toContain(own);
       expect(visited(tab)).not.toContain(other);
       expect(placed(tab)).toBe(list.current().total);
+    }
+  });
+
+  it('shares the visits of the people named, and says whose they are', async () => {
+    await signInOnPhone(company, people.liNa);
+    const { id } = await addLocalCustomer({ shop_sign_name: '两人的店' });
+    await addLocalVisit(id, { visitType: '电话拜访', content: '李娜打的' });
+    await signInOnPhone(company, people.wangLei);
+    await addLocalVisit(id, { visitType: '实地拜访', content: '王磊去的' });
+    const both = '实地1次，电话1次';
+    for (const [phone, own, note] of [
+      [people.wangLei, '实地拜访', '王磊去的'],
+      [people.liNa, '电话拜访', '李娜打的'],
+    ] as const) {
+      await signInOnPhone(company, phone);
+      const { tab, copied } = await openedTab();
+      const shared = async (choice: Partial<CreatorFilter>) => {
+        await tab.choosePeople(normalizeFilter(choice));
+        const text = await copied();
+        const told = /两人的店(?:\n(?: {3}.*|备注.*))*/.exec(text)![0];
+        return [/^人员：(.*)\n/.exec(text)?.[1], /(?:拜访: |备注：)(.*)/.exec(told)![1]];
+      };
+      expect(await shared({ scope: 'self' })).toEqual([undefined, own]);
+      expect(await shared({ scope: 'group' })).toEqual(['城区组', both]);
+      expect(await shared({ scope: 'group_view', selectedGroupIds: [groups.city] })).toEqual([
+        '城区组',
+        both,
+      ]);
+      expect(await shared({ scope: 'team', selectedCreators: [phone] })).toEqual([undefined, own]);
+      expect(await shared({ scope: 'all' })).toEqual(['全部人员', both]);
+      await keyValue.set('@share_settings', JSON.stringify({ compactMode: true }));
+      expect(await shared({ scope: 'self' })).toEqual([undefined, note]);
+      await keyValue.remove('@share_settings');
     }
   });
 

@@ -8,17 +8,19 @@ import {
   netListCacheEpoch,
 } from '@/records/base/networkListCache';
 import { invalidateVisitsCache } from '@/records/customers';
-import { startingScope } from '@/records/people/choices';
-import type { ScopeCap } from '@/records/people/config';
-import { type CreatorFilter, emptyFilter } from '@/records/people/filter';
-import { askViewer, NOBODY } from '@/records/people/viewer';
-import type { Viewer } from '@/records/people/viewScope';
+import type { CreatorFilter } from '@/records/people/filter';
+import { PagePeople } from '@/records/people/PagePeople';
 
-import type { Figures } from '../counting/figures';
-import { loadRegions, loadRemindersOfToday, loadStatusStats, loadVisitList } from '../counting/loads';
-import { describeVisitPeriod, type StatusPeriod, type VisitSpan } from '../counting/periods';
+import type { Figures, SpanStats } from '../counting/figures';
+import {
+  loadRegions,
+  loadRemindersOfToday,
+  loadSpanStats,
+  loadStatusStats,
+  loadVisitList,
+} from '../counting/loads';
+import { describeVisitPeriod, statusDays, type StatusPeriod, type VisitSpan } from '../counting/periods';
 import { countRegions, type RegionDistribution } from '../counting/regions';
-import { readPeople, readScopeUser, type Selection, selectionKey } from '../counting/scope';
 import { RunCache, Sources } from '../counting/sources';
 import { NO_STATUS_STATS } from '../counting/statusStats';
 import { visitList, type VisitTypeFilter } from '../counting/visitRows';
@@ -31,7 +33,7 @@ const BUSY_BAR_DELAY_MS = 400;
 
 export const NOT_LOADED = '客户列表加载失败';
 
-export interface StatsState extends Omit<Figures, 'sources'> {
+export interface StatsState extends Omit<Figures, 'sources' | keyof SpanStats> {
   statusPeriod: StatusPeriod;
   /** The days whose visits are shown. */
   spanText: string;
@@ -65,19 +67,14 @@ const UNKNOWN: Partial<Record<Load, Partial<StatsState>>> = {
 /** What the statistics tab shows, and when it is loaded. Of two loads of one kind only the later one shows. */
 export class StatsTab extends Watched<StatsState> {
   private readonly cache = new RunCache();
-  private selection: Selection = { people: emptyFilter(), viewer: NOBODY };
-  /** The user as the backend tells. */
-  private told: Viewer | null = null;
-  /** How far the people button lets ordinary users look; null without the button. */
-  private cap: ScopeCap | null = null;
-  /** For which selection, records and day the last full load was asked. */
+  private readonly people = new PagePeople('stats');
+  /** For which people, records and day the last full load was asked. */
   private loadedFor: string | null = null;
   private readonly loads = new Map(LOADS.map((kind) => [kind, newestLoad()]));
   /** How the newest load of each kind has ended. */
   private readonly outcomes = new Map<Load, Outcome>();
   private readonly running = new Set<Promise<unknown>>();
   private readonly focuses = newestLoad();
-  private readonly peopleReads = newestLoad();
   private busyReloads = 0;
   private busyTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -115,13 +112,13 @@ export class StatsTab extends Watched<StatsState> {
       (unreadCount) => show({ unreadCount }),
       () => undefined,
     );
-    await this.track(Promise.all([this.readSelection(), this.readSettings()]));
-    const { isNetwork } = this.selection.viewer;
+    await this.track(Promise.all([this.people.load(), this.readSettings()]));
+    const { isNetwork } = this.people.current().shown!.people.me;
     show(isNetwork ? { isNetwork } : { isNetwork, isExportOff: false });
     // Reminders are no part of what the other figures hold by.
     const loading = this.holds() ? this.loadReminders() : this.catchUp();
     if (isNetwork) {
-      const [isOn] = await Promise.all([askExportSwitch(), this.followViewer()]);
+      const [isOn] = await Promise.all([askExportSwitch(), this.followPeople()]);
       if (isOn !== null) show({ isExportOff: !isOn });
     }
     await loading;
@@ -129,26 +126,8 @@ export class StatsTab extends Watched<StatsState> {
 
   readonly handleBlur = (): void => this.focuses.stop();
 
-  private async readSelection(): Promise<void> {
-    const isNewest = this.peopleReads.start();
-    const [people, stored] = await Promise.all([
-      readPeople().catch(() => null),
-      readScopeUser().catch(() => this.selection.viewer),
-    ]);
-    const viewer = stored.isNetwork && this.told?.id === stored.id ? this.told : stored;
-    // As in the customer list, which a figure opens: what the button names is what counts.
-    if (people && viewer.isNetwork && this.cap) people.scope ??= await startingScope(viewer.role, this.cap);
-    this.selection = { people: (isNewest() && people) || this.selection.people, viewer };
-  }
-
-  /** What the phone knows of the user may be old: another group counts as soon as the backend tells of it. */
-  private async followViewer(): Promise<void> {
-    const told = await askViewer();
-    if (!told || !this.selection.viewer.isNetwork) return;
-    const before = selectionKey(this.selection);
-    this.told = told;
-    this.selection = { ...this.selection, viewer: told };
-    if (selectionKey(this.selection) !== before) await this.catchUp();
+  private async followPeople(): Promise<void> {
+    if (await this.people.follow()) await this.catchUp();
   }
 
   private async readSettings(): Promise<void> {
@@ -171,16 +150,8 @@ export class StatsTab extends Watched<StatsState> {
   };
 
   readonly choosePeople = async (people: CreatorFilter): Promise<void> => {
-    this.peopleReads.stop();
-    this.selection = { ...this.selection, people };
+    this.people.choose(people);
     // The first load waits for the stored user.
-    if (this.loadedFor !== null) await this.catchUp();
-  };
-
-  readonly followPeopleButton = async (cap: ScopeCap | null): Promise<void> => {
-    if (cap === this.cap) return;
-    this.cap = cap;
-    await this.track(this.readSelection());
     if (this.loadedFor !== null) await this.catchUp();
   };
 
@@ -211,7 +182,7 @@ export class StatsTab extends Watched<StatsState> {
   /** The user asks for it: what the stores remember of the backend is left aside. */
   readonly refresh = async (): Promise<void> => {
     this.change({ isRefreshing: true });
-    if (this.selection.viewer.isNetwork) {
+    if (this.current().isNetwork) {
       clearNetCustomersCache();
       clearNetLeadsCache();
       invalidateVisitsCache();
@@ -234,7 +205,8 @@ export class StatsTab extends Watched<StatsState> {
     await this.catchUp();
     await this.settled();
     if (this.hasEnded('failed')) throw new Error(NOT_LOADED);
-    return { ...this.current(), sources: this.sources() };
+    const [state, sources] = [this.current(), this.sources()];
+    return { ...state, ...(await loadSpanStats(sources, state.span)), sources };
   };
 
   private async settled(): Promise<void> {
@@ -247,8 +219,8 @@ export class StatsTab extends Watched<StatsState> {
     return tracked;
   }
 
-  private readonly present = () => `${selectionKey(this.selection)} ${netListCacheEpoch()} ${todayKey()}`;
-  private readonly sources = () => new Sources(this.cache, this.selection);
+  private readonly present = () => `${this.people.current().shown!.key} ${netListCacheEpoch()} ${todayKey()}`;
+  private readonly sources = () => new Sources(this.cache, this.people.current().shown!);
 
   private readonly loadAll = (): Promise<void> => {
     this.loadedFor = this.present();
@@ -265,7 +237,7 @@ export class StatsTab extends Watched<StatsState> {
   };
 
   private readonly loadStatuses = () =>
-    this.load('stats', (sources) => loadStatusStats(sources, this.current().statusPeriod));
+    this.load('stats', (sources) => loadStatusStats(sources, statusDays(this.current().statusPeriod)));
 
   private readonly loadReminders = () => this.load('reminders', loadRemindersOfToday);
 

@@ -1,5 +1,6 @@
 import { makeId } from '@/core/lib/ids';
 import { givenFields } from '@/records/base/fields';
+import { timesAfterChange } from '@/records/base/fieldTimes';
 import { refuseSealedChanges } from '@/records/base/sealedText';
 import type { Customer, CustomerFields } from '@/records/base/types';
 
@@ -36,7 +37,8 @@ export function patched(customer: Customer, patch: CustomerFields): Customer {
   if ('last_visit_at' in changes) {
     changes.last_visit_at = laterTime(customer.last_visit_at, changes.last_visit_at);
   }
-  return { ...customer, ...changes, id: customer.id, updatedAt: now() };
+  const field_times = timesAfterChange(customer, Object.keys(changes));
+  return { ...customer, ...changes, id: customer.id, updatedAt: now(), field_times };
 }
 
 /**

@@ -28,7 +28,7 @@ import { countRowImages, readVisitList, readVisitRows } from './stores';
 
 export { invalidateVisitsCache } from './cache';
 export { readKnownVisits } from './onBackend';
-export { prepareRestoredVisits, readVisitsOnPhone } from './restoring';
+export { countVisitsAgain, prepareRestoredVisits, readVisitsOnPhone } from './restoring';
 export { removeAllVisitLists } from './stores';
 
 /** One customer's visits, for screens. Fails when there is nothing to show and they cannot be read. */
@@ -85,15 +85,23 @@ const visitsInShort = (isOnPhone: boolean) =>
 export const readAllVisitsCached = async (): Promise<readonly Visit[]> => visitsInShort(await isOffline());
 
 /**
- * Like `getAllLocalVisits`, up to 20 s old and offline without `images`: for lists. While the backend does not answer,
- * those that it has answered before, and those that wait for it.
+ * All visits for lists, up to 20 s old and offline without `images`. While the backend does not answer, those that it has
+ * answered before, and those that wait for it: then `isWhole` is false.
  */
-export async function getAllLocalVisitsCached(): Promise<Visit[]> {
-  if (await isOffline().catch(() => true)) return visitsInShort(true).catch(emptyWithNote);
+export async function readVisitsInShort(): Promise<ShownVisits> {
+  if (await isOffline().catch(() => true)) {
+    return visitsInShort(true).then(
+      (visits) => ({ visits, isWhole: true }),
+      (error: unknown) => ({ visits: emptyWithNote(error), isWhole: false }),
+    );
+  }
   const held = async () => (await readKnownVisits()) ?? [];
-  const { value } = await answerOrHeld('visits', () => visitsInShort(false), held);
-  return [...value];
+  const { value, isAnswered } = await answerOrHeld('visits', () => visitsInShort(false), held);
+  return { visits: [...value], isWhole: isAnswered };
 }
+
+/** The same for whoever does not tell whether they are all. */
+export const getAllLocalVisitsCached = async (): Promise<Visit[]> => (await readVisitsInShort()).visits;
 
 /** By visit id, the number of pictures that `getAllLocalVisitsCached` has left out. */
 export const countVisitImages = async (ids: readonly string[]): Promise<ReadonlyMap<string, number>> =>

@@ -105,10 +105,9 @@ registerPart(VISIT_CHANGE_PART, {
 /** An entry as the backend would answer it, from what is sent. */
 function visitFrom({ key, data }: Part, save: Save): Visit {
   const customerId = presentId(save.id);
-  const { customer_id: _, createdBy, ...body } = newTimelineBody(customerId, data);
-  const author = { createdBy: createdBy as string, createdByName: createdBy as string };
+  const { customer_id: _, ...body } = newTimelineBody(customerId, data);
   const createdAt = ((data.visitDate as string | null) ?? save.time) || save.time;
-  return normNetTimeline({ ...body, ...author, id: key, customerId, createdAt });
+  return normNetTimeline({ ...body, createdBy: save.account, id: key, customerId, createdAt });
 }
 
 interface Waiting {
@@ -255,16 +254,19 @@ async function saveOfVisit(visitId: string): Promise<Save | undefined> {
 
 /**
  * What is to be sent for a changed visit, with its customer's other changes; null when there is no such visit. One that
- * the backend has refused is tried again at once: then nothing is left.
+ * the backend has refused is tried again at once: then nothing is left, but it may wait for its answer.
  */
-export async function partsOfChangedVisit(visitId: string, changes: VisitFields): Promise<Part[] | null> {
+export async function partsOfChangedVisit(
+  visitId: string,
+  changes: VisitFields,
+): Promise<{ parts: Part[]; isWaiting: boolean } | null> {
   const present = presentId(visitId);
   const waiting = isUnsentVisit(present) ? await saveOfVisit(present) : undefined;
   if (isUnsentVisit(present) && !waiting) {
     // It may have been sent meanwhile.
     return presentId(visitId) === present ? null : partsOfChangedVisit(visitId, changes);
   }
-  if (waiting?.refused === undefined) return visitChangeParts(present, changes);
+  if (waiting?.refused === undefined) return { parts: visitChangeParts(present, changes), isWaiting: false };
   const isOld = ({ kind }: Part) => kind === VISIT_PICTURES_PART && changes.images !== undefined;
   const changed = (save: Save, taken: readonly Part[]): Save => ({
     ...save,
@@ -274,22 +276,22 @@ export async function partsOfChangedVisit(visitId: string, changes: VisitFields)
       return visitParts(waiting.id, Object.assign({}, ...all, givenFields(changes), { id: present }));
     }),
   });
-  await sendAgain(
+  const { isWaiting } = await sendAgain(
     pendingCustomers,
     waiting.key,
     changed,
     ({ kind, data }) => kind === VISIT_CHANGE_PART && data.visit === present,
   );
-  return [];
+  return { parts: [], isWaiting };
 }
 
 /** False when there is no such visit. */
 export async function updateVisitOnBackend(visitId: string, changes: VisitFields): Promise<boolean> {
-  const parts = visitId ? await partsOfChangedVisit(visitId, changes) : null;
-  if (!parts) return false;
+  const own = visitId ? await partsOfChangedVisit(visitId, changes) : null;
+  if (!own) return false;
   const customer = await saveOfVisit(presentId(visitId));
   // Without its customer the visit is a record of its own: its changes stay in their order.
-  await placeOrder({ id: customer?.id ?? `visit_${presentId(visitId)}`, parts });
+  await placeOrder({ id: customer?.id ?? `visit_${presentId(visitId)}`, parts: own.parts });
   invalidateVisitsCache();
   return true;
 }
@@ -301,8 +303,10 @@ export async function deleteVisitOnBackend(visitId: string): Promise<void> {
     // What waits for it would be refused.
     const isOfIt = ({ data: { visit } }: Part) => visit !== undefined && presentId(String(visit)) === present;
     await pendingCustomers.dropParts(isOfIt).catch(() => undefined);
-  } else if (await saveOfVisit(present)) await pendingCustomers.undo(present);
-  else if (presentId(visitId) !== present) return deleteVisitOnBackend(visitId);
+  } else if (!(await pendingCustomers.undo(present)) && presentId(visitId) !== present) {
+    // It has been sent meanwhile.
+    return deleteVisitOnBackend(visitId);
+  }
   invalidateVisitsCache();
 }
 
@@ -313,7 +317,7 @@ export async function moveVisitsOnBackend(fromId: string, toId: string): Promise
   for (const { id, customerId, _refused, ...visit } of visits) {
     if (customerId !== from || _refused !== undefined) continue;
     await addVisitOnBackend(toId, visit);
-    await pendingCustomers.undo(id);
+    await deleteVisitOnBackend(id);
   }
   if (isPendingId(from)) return;
   const moved = new Set<string>();

@@ -1,6 +1,7 @@
 import { inTurn } from '@/core/lib/async';
 import { makeId } from '@/core/lib/ids';
 import { givenFields } from '@/records/base/fields';
+import { timesAfterChange } from '@/records/base/fieldTimes';
 import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer, CustomerFields, Visit, VisitFields } from '@/records/base/types';
 import { allOrNothing } from '@/records/base/undo';
@@ -47,7 +48,7 @@ export const storedVisits = async (customerId: string): Promise<Visit[]> =>
   eachOnce([...(await visitDatesOf(customerId)), ...(await readVisitList(customerId))]);
 
 /** The counters of a customer with these visits; one that never counted stays absent. */
-function counters(customer: Customer, visits: readonly Visit[]): Partial<Customer> {
+export function counters(customer: Customer, visits: readonly Visit[]): Partial<Customer> {
   const counts: Pick<Customer, (typeof COUNTERS)[VisitKind]> = {};
   for (const counter of Object.values(COUNTERS)) if (customer[counter] !== undefined) counts[counter] = 0;
   for (const visit of eachOnce(visits)) {
@@ -64,6 +65,7 @@ export const visited = (customer: Customer, stored: readonly Visit[], added: rea
       ...before,
       last_visit_at: laterTime(before.last_visit_at, visitTime(visit)),
       updatedAt: visit.createdAt,
+      field_times: timesAfterChange(before, []),
     }),
     { ...customer, ...counters(customer, [...stored, ...added]) },
   );

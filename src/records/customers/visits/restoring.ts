@@ -2,11 +2,13 @@ import { isRecord } from '@/core/lib/json';
 import { hasValue } from '@/records/base/fields';
 import { decryptList, encryptList } from '@/records/base/piiCrypto';
 import { readStoredList } from '@/records/base/sitePhotos';
-import type { Visit } from '@/records/base/types';
+import type { Customer, Visit } from '@/records/base/types';
 
 import { invalidateVisitsCache } from './cache';
-import { storedRowOf } from './onPhone';
+import { changeLocalCustomers } from '../store/storedList';
+import { counters, storedRowOf } from './onPhone';
 import { putVisitRows, readVisitRows, replaceVisitRows, visitLists, type VisitRow } from './stores';
+import { latestVisitTime } from './visitTime';
 
 /**
  * Backups hold the rows of the table, each with the place of its visit. The customers' screens read their own lists, so
@@ -98,4 +100,27 @@ export async function prepareRestoredVisits(
     // The table last: by it an import that is run again tells what is still to do.
     await (before ? putVisitRows : replaceVisitRows)([...rows.values()]);
   };
+}
+
+/** Customers count the visits that are here, whichever phone's record has stayed. */
+export async function countVisitsAgain(): Promise<void> {
+  const visits = new Map<string, Visit[]>();
+  for (const visit of await readVisitRows({ withImages: false })) {
+    const owner = String(visit.customer_id);
+    const own = visits.get(owner);
+    if (own) own.push(visit);
+    else visits.set(owner, [visit]);
+  }
+  const counted = (customer: Customer): Customer => {
+    const own = visits.get(customer.id) ?? [];
+    const counts = counters(customer, own);
+    // Imports bring the day of a visit without the visit.
+    const hasCounted = own.length > 0 || Object.keys(counts).some((name) => customer[name]);
+    const now = { ...customer, ...counts, ...(hasCounted && { last_visit_at: latestVisitTime(own) }) };
+    return JSON.stringify(now) === JSON.stringify(customer) ? customer : now;
+  };
+  await changeLocalCustomers((list) => {
+    const next = list.map(counted);
+    return next.some((customer, index) => customer !== list[index]) ? next : list;
+  });
 }

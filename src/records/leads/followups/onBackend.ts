@@ -1,10 +1,10 @@
 import { apiFetch } from '@/core/backend/apiClient';
-import { listOf, readEnvelope } from '@/core/backend/envelope';
+import { listOf } from '@/core/backend/envelope';
 import { trimmedText } from '@/records/base/fields';
 import type { LeadFollowup } from '@/records/base/leadTypes';
 import { answerOrLast, changeAnswers, lastAnswer } from '@/records/base/lastAnswers';
 import { forgetAnswers } from '@/records/base/lateAnswers';
-import { acceptedData, sent, sentPatiently } from '@/records/base/requests';
+import { acceptedData, isRefusal, sent, sentPatiently } from '@/records/base/requests';
 import { isPendingId, presentId } from '@/records/queue';
 import { fromServerFollowupType } from '@/records/vocabulary/followupTypes';
 
@@ -18,11 +18,14 @@ const followupPath = (leadId: string, id: string) => followupsPath(leadId, `/${e
 
 const question = (leadId: string) => `leads followups ${leadId}`;
 
-/** As the backend answers them; empty when it refuses. */
-export async function listNetFollowups(leadId: string): Promise<NetLeadFollowup[]> {
-  const { code, data } = await readEnvelope(await apiFetch(followupsPath(leadId)));
-  return code === 200 ? listOf<NetLeadFollowup>(data) : [];
-}
+/** As the backend answers them. */
+export const listNetFollowups = async (leadId: string): Promise<NetLeadFollowup[]> =>
+  listOf(await acceptedData(await apiFetch(followupsPath(leadId)), '跟进记录加载失败'));
+
+const noneIfRefused = (error: unknown): NetLeadFollowup[] => {
+  if (!isRefusal(error)) throw error;
+  return [];
+};
 
 /** Nobody is asked `now`; who `waits` gets the answer, however long it takes. */
 export interface FollowupReading {
@@ -40,12 +43,11 @@ export async function readNetLeadFollowups(
 ): Promise<{ followups: LeadFollowup[]; isWhole: boolean }> {
   const leadId = presentId(trimmedText(given));
   if (!leadId || isPendingId(leadId)) return { followups: [], isWhole: true };
+  const ask = () => listNetFollowups(leadId).catch(noneIfRefused);
+  const otherwise = () => (hasOwn ? [] : null);
   const { value, isAnswered } = now
     ? { value: lastAnswer<NetLeadFollowup[]>(question(leadId)) ?? [], isAnswered: false }
-    : await answerOrLast(question(leadId), () => listNetFollowups(leadId), {
-        otherwise: () => (hasOwn ? [] : null),
-        waits,
-      });
+    : await answerOrLast(question(leadId), ask, { otherwise, waits });
   const list = await withoutWaiting(leadId, value);
   return { followups: list.map((net) => toFollowup(net, given)), isWhole: isAnswered };
 }

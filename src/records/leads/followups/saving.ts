@@ -143,7 +143,7 @@ export const deleteLeadFollowup = (followup: LeadFollowup, lead: string): Promis
     const updated_at = new Date().toISOString();
     const record = { ...known, customer_id: leadId, updated_at, _deleted: true } as LeadFollowup;
     if (!(await isOnPhoneOnly(leadId))) {
-      if (await saveOfFollowup(followup.id)) await pendingLeads.undo(followup.id);
+      await pendingLeads.undo(followup.id);
       // It may have been sent meanwhile.
       if (serverIdOf(followup)) {
         const [time, name] = [new Date().toISOString(), answeredLead(presentId(leadId))?.name];

@@ -81,10 +81,11 @@ export async function getNetLead(id: string): Promise<Lead | null> {
 
 /** A lead that the backend knows by the sent id is changed, not made again. */
 export async function postNetLead(lead: LeadFields): Promise<NetLead | undefined> {
+  const remember = answeredLeads.expectWritten();
   const answer = await apiFetch(LEADS, sentPatiently('POST', lead));
   const data = await acceptedData<NetLead>(answer, '新建线索失败', 'created');
   clearNetLeadsCache();
-  if (data) answeredLeads.put(normNetLead(data));
+  if (data) remember(normNetLead(data));
   return data;
 }
 

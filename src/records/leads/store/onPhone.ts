@@ -1,6 +1,7 @@
 import { makeId } from '@/core/lib/ids';
 import { insertRows } from '@/core/storage/database';
 import type { SqlRunner } from '@/platform/sqlite/types';
+import { timesAfterChange } from '@/records/base/fieldTimes';
 import type { Lead } from '@/records/base/leadTypes';
 import { isPendingId, signedInAccount } from '@/records/queue';
 
@@ -65,7 +66,14 @@ export async function putLeadsOnPhone(leads: readonly LeadFields[], { alone = fa
 }
 
 async function updateRow(runner: SqlRunner, id: string, changes: LeadFields): Promise<void> {
-  const values = { ...changedColumns(changes), updated_at: now() };
+  const changed = changedColumns(changes);
+  const [before] = await runner.all<Lead>(
+    'SELECT field_times, updated_at FROM outcall_customers WHERE id = ?',
+    [id],
+  );
+  if (!before) return;
+  const field_times = JSON.stringify(timesAfterChange(before, Object.keys(changed)));
+  const values = { ...changed, field_times, updated_at: now() };
   const set = Object.keys(values).map((column) => `${column} = ?`);
   await runner.run(`UPDATE outcall_customers SET ${set.join(', ')} WHERE id = ?`, [
     ...Object.values(values),

@@ -44,6 +44,8 @@ export const LEAD_COLUMNS = {
   /** No default: older rows take their `market_status`. */
   entry_status: 'TEXT',
   name: 'TEXT',
+  /** See `fieldTimes.ts`; JSON. */
+  field_times: 'TEXT',
 } as const;
 
 export type LeadColumn = keyof typeof LEAD_COLUMNS;

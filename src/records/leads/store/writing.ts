@@ -65,13 +65,13 @@ async function addOnBackend(leads: readonly LeadFields[]): Promise<SavedLead> {
   return { isWaiting: sent.some(({ isWaiting }) => isWaiting) };
 }
 
-const differences = ({ id: _, ...lead }: LeadFields, before: Lead): LeadFields =>
+const differences = ({ id: _, field_times, ...lead }: LeadFields, before: Lead): LeadFields =>
   Object.fromEntries(Object.entries(givenFields(lead)).filter(([field, value]) => value !== before[field]));
 
 const nameOf = ({ name, customer_name }: LeadFields) => trimmedText(name ?? customer_name) || undefined;
 
 /** It is sent with the same id at every try: the backend then makes no second lead. */
-function newLead({ _pendingSync, _refused, ...lead }: LeadFields): NewSave {
+function newLead({ _pendingSync, _refused, field_times, ...lead }: LeadFields): NewSave {
   refuseSealedText(lead);
   const known = presentId(trimmedText(lead.id));
   const id = isPendingId(known) ? known : makeId('pending_lead', 5);

@@ -10,6 +10,8 @@ export interface FormChange {
   form: CustomerForm;
   untouched: CustomerForm;
   edited: EditedCustomer | null;
+  /** The user has picked the next follow-up: it was not only suggested with a status. */
+  hasPlanned: boolean;
 }
 
 export const isNewNote = ({ form, untouched, edited }: FormChange): boolean =>

@@ -9,7 +9,7 @@ import { sitePhotosPart } from '@/records/files/photoParts';
 import { conversionPart } from '@/records/leads';
 import { BINDING_PART, bindingPart } from '@/records/photos';
 import { type Doubt, type Part, type PartFailure, savedText } from '@/records/queue';
-import { getCalendarSyncMap, isSynced } from '@/records/reminders';
+import { getCalendarSyncMap, isSynced, settles } from '@/records/reminders';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { type CustomerForm, regionOf } from '../customerFormState';
@@ -47,7 +47,13 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
   const save = { ...order, form: { ...order.form, sitePhotos }, savedAt: new Date().toISOString() };
   const { edited, form, operator, newId, doubts } = save;
   const [fields, entries, parts] = [fieldsOf(save), entriesOf(save), partsOf(save)];
-  const visits = entries.map((visit) => ({ ...visit, created_by: operator, status: form.status }));
+  const nextVisitDate = plannedDay(save);
+  const visits = entries.map((visit) => ({
+    ...visit,
+    nextVisitDate,
+    created_by: operator,
+    status: form.status,
+  }));
 
   const isChanged = edited?.isDraft || Object.keys(fields).length + visits.length + parts.length > 0;
   const options = { name: nameOf(form), newId, doubts, parts };
@@ -65,7 +71,7 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
     ...(unstored.some(({ visitType }) => visitType !== STATUS_ENTRY) ? [VISIT_FAILED] : []),
     ...(saved?.failures ?? []).flatMap((failure) => noticeOf(failure) ?? []),
   ];
-  const message = await planFollowUp(id, save);
+  const message = await planFollowUp(id, save, visits);
   return { id, failures, message: saved ? savedText(message, saved) : message };
 }
 
@@ -105,6 +111,10 @@ function entriesOf(save: Save): VisitFields[] {
   }
   return entries;
 }
+
+/** For which the visit plans the next follow-up; none when it was only suggested, or stands as it was. */
+const plannedDay = ({ form, hasPlanned }: Save): string | undefined =>
+  hasPlanned && shouldShowFollowUpSchedule(form.status) ? form.followUpDate : undefined;
 
 /** What goes with the customer: files, the mark on its lead, the photo that it was made from. */
 function partsOf(save: Save): Part[] {
@@ -149,8 +159,13 @@ function noticeOf(failure: PartFailure): Notice | null {
 }
 
 /** Brings the phone's calendar in line with the agreed follow-up and answers what to tell at the end. */
-async function planFollowUp(id: string, { form, untouched, edited }: Save): Promise<string> {
-  const hasSchedule = shouldShowFollowUpSchedule(form.status);
+async function planFollowUp(
+  id: string,
+  { form, untouched, edited }: Save,
+  visits: readonly VisitFields[],
+): Promise<string> {
+  const isSettled = visits.some((visit) => settles({ id, ...visit }, form.followUpDate));
+  const hasSchedule = shouldShowFollowUpSchedule(form.status) && !isSettled;
   const isMoved =
     form.followUpDate !== untouched.followUpDate || form.followUpTime !== untouched.followUpTime;
   // Where the follow-up stands as it was, so does its event.

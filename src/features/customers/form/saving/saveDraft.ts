@@ -13,11 +13,11 @@ async function kept(files: readonly CustomerFile[]): Promise<CustomerFile[]> {
 
 /** Keeps an unfinished form on the phone. Fails when it could not be stored. */
 export async function saveCustomerFormDraft(
-  { form: given, untouched, edited }: FormChange,
+  { form: given, untouched, edited, hasPlanned }: FormChange,
   origin: FormOrigin = {},
 ): Promise<void> {
   const form = { ...given, sitePhotos: await keptAddresses(given.sitePhotos) };
-  const change = { form, untouched, edited };
+  const change = { form, untouched, edited, hasPlanned };
   const { sitePhotos, bills, contracts } = fileChanges(change);
   const draft_rest: DraftRest = {
     ...origin,
@@ -27,6 +27,7 @@ export async function saveCustomerFormDraft(
     contracts: await kept(contracts.added),
     removed: [...bills.removed, ...contracts.removed].map(({ id }) => id),
     hasNewNote: edited !== null && isNewNote(change),
+    hasPlanned,
   };
   const content = ownNote(form, edited);
   await saveDraftCustomer({ ...draftFrom({ ...form, content }), draft_rest, id: edited?.id });

@@ -1,12 +1,11 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 
 import type { Customer } from '@/records/base/types';
-import { type CreatorFilter, emptyFilter } from '@/records/people/filter';
+import { shownPeople } from '@/records/people/testing';
 
 import { backendFilter } from './backendFilter';
 import { type CustomerFilter, NO_FILTER } from './filter';
 import { filterCustomers } from './filterCustomers';
-import type { Viewer } from '@/records/people/viewScope';
 
 /** A Sunday. */
 const TODAY = '2026-03-15';
@@ -14,19 +13,12 @@ const TODAY = '2026-03-15';
 beforeEach(() => void vi.useFakeTimers({ now: new Date(`${TODAY}T10:00:00`) }));
 afterEach(() => void vi.useRealTimers());
 
-const OFFLINE: Viewer = { isNetwork: false, role: '', id: '', groupId: '', teamId: '', name: '', phone: '' };
 const visits = [{ id: 'v', customer_id: 'a', content: '要和 Boss 商量' }];
 
 /** The names of the customers that stay. */
-function kept(
-  customers: Record<string, Partial<Customer>>,
-  filter: Partial<CustomerFilter>,
-  viewer = OFFLINE,
-  people: Partial<CreatorFilter> = {},
-): string {
+function kept(customers: Record<string, Partial<Customer>>, filter: Partial<CustomerFilter>): string {
   const list = Object.entries(customers).map(([id, fields]) => ({ id, ...fields }));
-  const context = { viewer, people: { ...emptyFilter(), ...people }, visits };
-  return filterCustomers(list, { ...NO_FILTER, ...filter }, context)
+  return filterCustomers(list, { ...NO_FILTER, ...filter }, { people: shownPeople(), visits })
     .map(({ id }) => id)
     .join('');
 }
@@ -114,43 +106,5 @@ it('the backend is asked only for what it knows', () => {
     renewalStatus: '',
     contractProcess: '',
     contractExpiryTo: '2026-03-14',
-  });
-});
-
-describe('whose customers', () => {
-  const viewer: Viewer = {
-    isNetwork: true,
-    role: 'user',
-    id: '13900000001',
-    groupId: 'g1',
-    teamId: 't1',
-    name: '王磊',
-    phone: '13900000001',
-  };
-  const customers = {
-    a: { ownerUserId: '13900000001', created_by: '13900000001', groupId: 'g1', teamId: 't1' },
-    b: { ownerUserId: '13900000002', created_by: '13900000002', groupId: 'g1', teamId: 't1' },
-    c: { ownerUserId: '13900000003', created_by: '13900000003', groupId: 'g2', teamId: 't1' },
-    d: { ownerUserId: '13900000004', created_by: '13900000004', groupId: 'g3', teamId: 't2' },
-    // Only on this phone yet.
-    pending_1: { created_by: '王磊' },
-  };
-  it.each<[Partial<CreatorFilter>, string, Partial<Viewer>?]>([
-    [{}, 'abpending_1'],
-    [{ scope: 'all' }, 'abcdpending_1'],
-    [{ scope: 'all' }, 'abcdpending_1', { role: 'admin' }],
-    [{}, 'abcdpending_1', { groupId: '' }],
-    [{}, 'abcdpending_1', { isNetwork: false }],
-    [{ scope: 'self' }, 'apending_1'],
-    [{ scope: 'team_view' }, 'abcpending_1'],
-    [{ scope: 'team_view', selectedTeamIds: ['t2'] }, 'dpending_1'],
-    [{ scope: 'group_view', selectedGroupIds: ['g2', 'g3'] }, 'cdpending_1'],
-    [{ scope: 'group_view' }, 'abcdpending_1'],
-    [{ scope: 'team', selectedCreators: ['13900000003', '13900000001'] }, 'acpending_1'],
-    [{ scope: 'team', selectedCreators: ['李四'] }, 'abcd'],
-    // Picked before the scope was changed.
-    [{ scope: 'self', selectedCreators: ['13900000003'] }, 'apending_1'],
-  ])('%o shows %s', (people, names, changes = {}) => {
-    expect(kept(customers, {}, { ...viewer, ...changes }, people)).toBe(names);
   });
 });

@@ -2,8 +2,7 @@ import { SEARCHED, storedRemark } from '@/records/base/customerFields';
 import { type Fields, firstFilled, lookUp } from '@/records/base/fields';
 import type { Customer, Visit } from '@/records/base/types';
 import { hasVisitOf, type VisitKind, visitKind } from '@/records/customers';
-import type { CreatorFilter } from '@/records/people/filter';
-import { creatorTest, inViewScope, type Viewer } from '@/records/people/viewScope';
+import type { PeopleShown } from '@/records/people/peopleShown';
 import { regionTest } from '@/records/vocabulary/regionFilter';
 
 import { dateIsIn, expiryWindow, inVisitTimeWindow, renewalWindow } from './dateWindows';
@@ -66,7 +65,8 @@ export const needsPersonalData = ({ keyword, route }: CustomerFilter): boolean =
   Boolean(keyword.trim() || route);
 
 export interface PersonalTest {
-  fits: Test;
+  /** The customer may be one that lacks its personal data, with another that has them when they are read. */
+  fits: (customer: Customer, whole?: Customer) => boolean;
   /** No shorter text can make a difference, in bytes. */
   shortest: number;
 }
@@ -76,8 +76,11 @@ export function personalTest({ keyword, route }: CustomerFilter): PersonalTest {
   const isThere = route ? regionTest(route) : null;
   const wanted = keyword.trim();
   return {
-    fits: (customer) =>
-      (!wanted || matchesCustomerKeyword(customer, wanted)) && (!isThere || isThere(customer)),
+    fits: (customer, whole = customer) =>
+      (!isThere || isThere(whole)) &&
+      (!wanted ||
+        matchesCustomerKeyword(customer, wanted) ||
+        (whole !== customer && matchesCustomerKeyword(whole, wanted))),
     shortest: isThere ? 0 : new TextEncoder().encode(wanted).length,
   };
 }
@@ -88,8 +91,7 @@ export const needsVisits = ({ visitType, time, visitCount, visitNote }: Customer
 /** What the customers are looked at with beside the filter itself. */
 export interface FilterContext {
   /** Whose customers to show. */
-  people: CreatorFilter;
-  viewer: Viewer;
+  people: PeopleShown;
   visits: readonly Visit[];
 }
 
@@ -97,7 +99,7 @@ export interface FilterContext {
 export function filterCustomers(
   customers: readonly Customer[],
   filter: CustomerFilter,
-  { people, viewer, visits }: FilterContext,
+  { people, visits }: FilterContext,
 ): readonly Customer[] {
   const { status, businessType, time, renewalStatus, contractProgress } = filter;
   const { contractExpiry, renewalDate, visitNote } = filter;
@@ -111,8 +113,7 @@ export function filterCustomers(
         (firstFilled(customer, 'business_type', 'businessType') ?? UNCLASSIFIED) === businessType),
     visitTypeTest(filter.visitType),
     time && inVisitTimeWindow(filter),
-    creatorTest(people, viewer),
-    inViewScope(people, viewer),
+    !people.isEverybody && people.owned,
     visitCountTest(filter.visitCount),
     renewalStatus &&
       ((customer) =>

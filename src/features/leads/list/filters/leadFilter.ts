@@ -3,13 +3,11 @@ import { isInWindow, periodWindow } from '@/core/lib/dayWindows';
 import { trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { dayOf } from '@/records/base/times';
-import type { CreatorFilter } from '@/records/people/filter';
-import { peopleShown } from '@/records/people/peopleShown';
+import type { PeopleShown } from '@/records/people/peopleShown';
 import { quoteRangeTest } from '@/records/vocabulary/quotes';
 import { leadUsageBucket } from '@/records/vocabulary/usage';
 
 import { normName, leadEntryStatus } from '../../rules/leadFields';
-import { type Person, withOwner } from '../../rules/ownership';
 import { parseTags } from '../../tags/tagText';
 import { type FollowupSummary, lastContactDay } from '../lastFollowups';
 
@@ -79,35 +77,17 @@ function followupTest(chosen: FollowupWindow, summary: FollowupSummary): Test {
   return (lead) => isInWindow(followKey(lead), window);
 }
 
-/** The people filter of the network edition, with those it speaks of. */
-export interface PeopleScope {
-  choice: CreatorFilter;
-  me: Person;
-  members: readonly Person[];
-}
-
-function ownerTest({ choice, me, members }: PeopleScope): Test | null {
-  const shown = peopleShown(choice, me, members);
-  return (
-    shown &&
-    ((lead) => {
-      const { owner_user_id, created_by } = withOwner(lead, me);
-      return shown.has(text(owner_user_id || created_by));
-    })
-  );
-}
-
 /** In the order given. As long as there is no `summary`, the follow-up window narrows nothing. */
 export function filterLeads(
   leads: readonly Lead[],
   filter: LeadFilter,
   summary: FollowupSummary | null,
-  people: PeopleScope | null,
+  people: PeopleShown | null,
 ): Lead[] {
   const { region, power, status, entry, tag, usage, overdue, followup } = filter;
   const [keyword, industry, today] = [filter.keyword.toLowerCase(), normName(filter.industry), todayKey()];
   const wanted: (Test | '' | false | null)[] = [
-    people && ownerTest(people),
+    people && !people.isEverybody && people.owned,
     !!keyword.trim() && ((lead) => hasKeyword(lead, keyword)),
     !!region && ((lead) => isInRegion(lead, region)),
     !!power && ((lead) => lead.power_station === power),

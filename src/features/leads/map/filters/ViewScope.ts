@@ -17,8 +17,8 @@ import {
 } from '@/features/maps';
 import { firstText, lookUp } from '@/records/base/fields';
 import type { PickOption } from '@/records/people/choices';
+import { isUnsent } from '@/records/people/peopleShown';
 
-import { isUnsentLead } from '../../rules/ownership';
 import type { MapLead } from '../mapLead';
 
 export interface ViewScopeState {
@@ -96,11 +96,10 @@ export function leadsInScope(
   memberGroups: MemberGroups,
 ): readonly MapLead[] {
   const ownerOf = (lead: MapLead) => firstText(lead, 'owner_user_id', 'ownerUserId');
-  const teamOf = (lead: MapLead) =>
-    isUnsentLead(lead) ? viewer.teamId : firstText(lead, 'team_id', 'teamId');
+  const teamOf = (lead: MapLead) => (isUnsent(lead) ? viewer.teamId : firstText(lead, 'team_id', 'teamId'));
   /** Its own first, then its owner's. */
   const groupsOf = (lead: MapLead) =>
-    isUnsentLead(lead)
+    isUnsent(lead)
       ? [viewer.groupId]
       : [firstText(lead, 'group_id', 'groupId'), lookUp(memberGroups, ownerOf(lead))].filter(Boolean);
 

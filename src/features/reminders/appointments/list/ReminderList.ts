@@ -1,7 +1,8 @@
 import { newestLoad } from '@/core/lib/async';
 import { toggled } from '@/core/lib/selection';
 import { Watched } from '@/core/lib/Watched';
-import { pickedCreators, readCreatorFilter, readNameOfUnsigned } from '@/records/people/filter';
+import type { CreatorFilter } from '@/records/people/filter';
+import { PagePeople } from '@/records/people/PagePeople';
 import type { Reminder } from '@/records/reminders';
 import { showToast } from '@/ui/feedback/toast';
 
@@ -25,20 +26,22 @@ const RELOAD_AFTER_MS = 400;
 
 /** The reminders that the screen shows, and which of them are selected. */
 export class ReminderList extends Watched<State> {
+  private readonly people = new PagePeople('reminders');
   private readonly loads = newestLoad();
   private agenda: Appointment[] | null = null;
   private isStarted = false;
   private reload?: ReturnType<typeof setTimeout>;
 
   constructor() {
-    const filter: AgendaFilter = { period: 'all', status: 'all', creators: [] };
+    const filter: AgendaFilter = { period: 'all', status: 'all' };
     super({ filter, rows: null, isWhole: true, isLoading: true, unread: 0, selection: null });
   }
 
   /** Another screen may have picked other people. The first focus also starts the first load. */
   async loadUserAndFilter(): Promise<void> {
-    const [people, nameOfUnsigned] = await Promise.all([readCreatorFilter(), readNameOfUnsigned()]);
-    this.narrow({ creators: pickedCreators(people), nameOfUnsigned });
+    await this.people.load();
+    this.change({ rows: this.rows() });
+    void this.people.follow().then(() => this.change({ rows: this.rows() }));
     if (this.isStarted) return;
     this.isStarted = true;
     await this.fetchReminders();
@@ -49,10 +52,10 @@ export class ReminderList extends Watched<State> {
     const isNewest = this.loads.start();
     this.change({ isLoading: true });
     try {
-      const { appointments, isWhole } = await readAgenda();
+      const [{ appointments, isWhole }] = await Promise.all([readAgenda(), this.people.loaded()]);
       if (!isNewest()) return;
       this.agenda = appointments;
-      this.change({ rows: filterAgenda(appointments, this.current().filter), isWhole, isLoading: false });
+      this.change({ rows: this.rows(), isWhole, isLoading: false });
       void getLocalUnreadCount().then((unread) => isNewest() && this.change({ unread }));
     } catch (error) {
       console.error('Fetch reminders error:', error);
@@ -66,10 +69,20 @@ export class ReminderList extends Watched<State> {
     const before = this.current().filter;
     const filter = { ...before, ...changes };
     if (JSON.stringify(filter) === JSON.stringify(before)) return;
-    this.change({ filter, rows: this.agenda && filterAgenda(this.agenda, filter) });
+    this.change({ filter, rows: this.rows(filter) });
     clearTimeout(this.reload);
     if (this.isStarted) this.reload = setTimeout(() => void this.fetchReminders(), RELOAD_AFTER_MS);
   };
+
+  readonly choosePeople = (choice: CreatorFilter): void => {
+    this.people.choose(choice);
+    this.change({ rows: this.rows() });
+  };
+
+  private rows(filter = this.current().filter): Appointment[] | null {
+    const { shown } = this.people.current();
+    return this.agenda && shown && filterAgenda(this.agenda, filter, shown);
+  }
 
   readonly leave = (): void => {
     clearTimeout(this.reload);

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
-import { saveLocalCustomers } from '@/records/customers';
+import { addLocalVisit, saveLocalCustomers } from '@/records/customers';
+import { shownPeople } from '@/records/people/testing';
 import { addLocalReminder } from '@/records/reminders';
 
 import { reminderIn } from '../../testing';
@@ -22,7 +23,7 @@ beforeEach(async () => {
   await saveLocalCustomers([
     customer('no-time', '2026-02-01', { follow_up_time: '上午' }),
     customer('missed', '2026-01-30', { created_by: ' 李娜 ' }),
-    customer('visited', '2026-01-29', { last_visit_at: '2026-01-31T08:00:00' }),
+    customer('visited', '2026-01-29'),
     customer('signed', '2026-01-31', { status: '我方已签约' }),
     customer('done', '2026-01-31'),
     customer('planned', '2026-02-06'),
@@ -30,11 +31,18 @@ beforeEach(async () => {
     customer('2-March', '2026-03-02'),
     customer('3-March', '2026-03-03'),
   ]);
+  await addLocalVisit('visited', { visitDate: '2026-01-31', visitType: '电话拜访' });
   await addLocalReminder(reminderIn(0, { customer_id: 'done', customer_name: 'DONE', status: 'completed' }));
   await addLocalReminder(reminderIn(6, { customer_id: 'planned', customer_name: 'PLANNED' }));
   await addLocalReminder(reminderIn(-3, { customer_name: 'OLD' }));
 });
 afterEach(() => void vi.useRealTimers());
+
+async function namesUnder(filter: Partial<AgendaFilter>, people = shownPeople()) {
+  const { appointments } = await readAgenda();
+  const rows = filterAgenda(appointments, { period: 'all', status: 'all', ...filter }, people);
+  return rows.map(({ reminder }) => reminder.customer_name).join(' ');
+}
 
 /** Stored reminders are in capitals. */
 it.each<[Partial<AgendaFilter>, string]>([
@@ -46,15 +54,14 @@ it.each<[Partial<AgendaFilter>, string]>([
   [{ period: 'expired', status: 'pending' }, 'OLD'],
   [{ status: 'expired' }, 'OLD missed'],
   [{ status: 'completed' }, 'visited DONE'],
-  [{ creators: ['李娜'] }, 'missed'],
 ])('on 31 January %j shows %s', async (filter, names) => {
-  const rows = filterAgenda((await readAgenda()).appointments, {
-    period: 'all',
-    status: 'all',
-    creators: [],
-    ...filter,
-  });
-  expect(rows.map(({ reminder }) => reminder.customer_name).join(' ')).toBe(names);
+  expect(await namesUnder(filter)).toBe(names);
+});
+
+it('a reminder that names nobody belongs to the owner of its customer', async () => {
+  await addLocalReminder(reminderIn(0, { customer_id: 'missed', customer_name: 'MISSED' }));
+  const people = shownPeople({ selectedCreators: ['李娜'] }, { id: '王磊', name: '王磊' });
+  expect(await namesUnder({}, people)).toBe('missed MISSED');
 });
 
 it('begins the weeks of a month on Monday', () => {

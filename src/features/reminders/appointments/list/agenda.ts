@@ -1,11 +1,11 @@
 import { todayKey } from '@/core/lib/dateKeys';
-import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
-import { dayOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
-import { readCustomerList } from '@/records/customers';
+import { readCustomerList, readVisitsInShort } from '@/records/customers';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
+import type { PeopleShown } from '@/records/people/peopleShown';
 import {
   appointmentMoment,
+  followUpStates,
   getCalendarSyncMap,
   isCompleted,
   isSynced,
@@ -14,13 +14,14 @@ import {
   type Reminder,
   updateExpiredReminders,
 } from '@/records/reminders';
-import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 /** All that is planned: the stored reminders, and those derived from the customers' next follow-ups. */
 export interface Appointment {
   reminder: Reminder;
   /** Whose follow-up it is; none for a stored reminder. */
   customer?: Customer;
+  /** The customer of a stored reminder. */
+  about?: Customer;
   day: string;
   /** NaN when its date and time form none. */
   moment: number;
@@ -46,10 +47,6 @@ export const STATUSES = [
 export interface AgendaFilter {
   period: (typeof PERIODS)[number]['value'];
   status: (typeof STATUSES)[number]['value'];
-  /** None is everybody. */
-  creators: readonly string[];
-  /** Whose the records are that name nobody. */
-  nameOfUnsigned?: string;
 }
 
 const DERIVED_PREFIX = 'offline_';
@@ -57,26 +54,23 @@ const HOUR_MS = 3_600_000;
 
 export const isDerivedId = (id: string): boolean => id.startsWith(DERIVED_PREFIX);
 
-export const storedAppointment = (reminder: Reminder): Appointment => ({
+export const storedAppointment = (reminder: Reminder, about?: Customer): Appointment => ({
   reminder,
+  about,
   day: reminder.appointment_date.slice(0, 10),
   moment: appointmentMoment(reminder.appointment_date, reminder.appointment_time || '00:00'),
   isInCalendar: reminder.calendar_sync_status === 'synced',
 });
 
-/** Null for a customer without a next follow-up. */
-export function derivedAppointment(
+function derivedAppointment(
   customer: Customer,
   today: string,
-  isInCalendar = false,
-): Appointment | null {
-  const date = String(customer.follow_up_date || '');
-  if (!date || !shouldShowFollowUpSchedule(trimmedText(customer.customer_status || customer.status)))
-    return null;
+  isDone: boolean,
+  isInCalendar: boolean,
+): Appointment {
+  const date = String(customer.follow_up_date);
   const time = customer.follow_up_time || '10:00';
   const moment = appointmentMoment(date, time);
-  const lastVisit = firstFilled(customer, 'last_visit_at', 'lastVisitAt');
-  const isDone = lastVisit !== undefined && dayOf(lastVisit) >= date;
   const name = customer.shop_sign_name || customer.name || '';
   const reminder: Reminder = {
     id: DERIVED_PREFIX + customer.id,
@@ -117,34 +111,25 @@ export interface Agenda {
 /** Fails when there are no reminders to show. */
 export async function readAgenda(): Promise<Agenda> {
   const today = todayKey();
-  const [{ reminders, isWhole }, { customers, isWhole: areCustomersWhole }, events] = await Promise.all([
-    updateExpiredReminders(today).then(() => readReminderList()),
-    readCustomers(),
-    getCalendarSyncMap(),
-  ]);
+  const [{ reminders, ...ofReminders }, { customers, ...ofCustomers }, { visits, ...ofVisits }, events] =
+    await Promise.all([
+      updateExpiredReminders(today).then(() => readReminderList()),
+      readCustomers(),
+      readVisitsInShort(),
+      getCalendarSyncMap(),
+    ]);
+  const stateOf = followUpStates(visits, reminders);
+  const byId = new Map(customers.map((customer) => [String(customer.id), customer]));
   const placeOf = ({ moment }: Appointment) => (Number.isNaN(moment) ? Number.MAX_VALUE : moment);
   const appointments = [
-    ...reminders.map(storedAppointment),
-    ...customers.flatMap(
-      (customer) => derivedAppointment(customer, today, isSynced(events, customer.id)) ?? [],
-    ),
+    ...reminders.map((reminder) => storedAppointment(reminder, byId.get(String(reminder.customer_id)))),
+    ...customers.flatMap((customer) => {
+      const state = stateOf(customer);
+      const isInCalendar = isSynced(events, customer.id);
+      return state ? derivedAppointment(customer, today, state === 'settled', isInCalendar) : [];
+    }),
   ].sort((a, b) => placeOf(a) - placeOf(b));
-  return { appointments, isWhole: isWhole && areCustomersWhole };
-}
-
-/** The backend names a customer's creator, while people are picked by their number, which is the owner's id. */
-const CREATOR_FIELDS = [
-  ...['created_by', 'created_by_name', 'createdByName', 'user_name', 'userName', 'operator'],
-  'owner_user_id',
-];
-
-function isMadeBy(
-  { reminder, customer }: Appointment,
-  { creators, nameOfUnsigned = '' }: AgendaFilter,
-): boolean {
-  const record = (customer ?? reminder) as Fields;
-  const names = CREATOR_FIELDS.map((field) => trimmedText(record[field])).filter(Boolean);
-  return (names.length > 0 ? names : [nameOfUnsigned]).some((name) => creators.includes(name));
+  return { appointments, isWhole: ofReminders.isWhole && ofCustomers.isWhole && ofVisits.isWhole };
 }
 
 function hasStatus({ reminder, customer }: Appointment, status: AgendaFilter['status']): boolean {
@@ -161,17 +146,25 @@ function hasStatus({ reminder, customer }: Appointment, status: AgendaFilter['st
   }
 }
 
-/** A derived reminder gives way to a stored one of its customer and day that is shown, or that is completed. */
-export function filterAgenda(agenda: readonly Appointment[], filter: AgendaFilter): Appointment[] {
-  const { period, status, creators } = filter;
+/**
+ * A derived reminder gives way to a stored one of its customer and day that is shown, or that has settled it; a completed
+ * one does not hide what was planned anew for the same day.
+ */
+export function filterAgenda(
+  agenda: readonly Appointment[],
+  { period, status }: AgendaFilter,
+  people: PeopleShown,
+): Appointment[] {
   const window = periodWindow(period);
   const passes = (one: Appointment) =>
     (!window || (one.day >= window.from && one.day < window.until)) &&
     hasStatus(one, status) &&
-    (creators.length === 0 || isMadeBy(one, filter));
+    (one.customer ? people.owned(one.customer) : people.made(one.reminder, one.about));
   const slotOf = ({ reminder, day }: Appointment) => `${reminder.customer_id} ${day}`;
-  const taken = new Set(
-    agenda.filter((one) => !one.customer && (isCompleted(one.reminder) || passes(one))).map(slotOf),
-  );
-  return agenda.filter((one) => passes(one) && !(one.customer && taken.has(slotOf(one))));
+  const stored = agenda.filter(({ customer }) => !customer);
+  const completed = new Set(stored.filter(({ reminder }) => isCompleted(reminder)).map(slotOf));
+  const shown = new Set(stored.filter((one) => !isCompleted(one.reminder) && passes(one)).map(slotOf));
+  const givesWay = (one: Appointment) =>
+    shown.has(slotOf(one)) || (isCompleted(one.reminder) && completed.has(slotOf(one)));
+  return agenda.filter((one) => passes(one) && !(one.customer && givesWay(one)));
 }

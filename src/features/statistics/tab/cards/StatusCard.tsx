@@ -45,6 +45,8 @@ export function StatusCard({
   ...refresh
 }: StatusCardProps) {
   const signedLabel = `${period === 'all' ? '累计' : STATUS_PERIODS[period]}签约`;
+  const total = stats ? statusTotal(stats) : NO_FIGURE;
+  const counted = period === 'all' ? `共 ${total}` : `${STATUS_PERIODS[period]}跟进过 ${total}`;
   const tile = (key: StatusKey) => {
     const [status] = COUNTED_STATUSES[key];
     return (
@@ -65,10 +67,7 @@ export function StatusCard({
           <Text variant="emphasis" role="heading">
             客户状态分布
           </Text>
-          <Text
-            variant="small"
-            color={colors.textMuted}
-          >{`共 ${stats ? statusTotal(stats) : NO_FIGURE} 个客户`}</Text>
+          <Text variant="small" color={colors.textMuted}>{`${counted} 个客户`}</Text>
         </View>
         <PeriodChip labels={STATUS_PERIODS} value={period} onChange={onPeriod} />
         <IconButton

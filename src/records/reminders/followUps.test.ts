@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest';
+
+import type { VisitFields } from '@/records/base/types';
+
+import { followUpStates } from './followUps';
+import type { Reminder } from './reminderTypes';
+
+const DAY = '2026-03-05';
+const customer = { id: '7', status: '有意向', follow_up_date: DAY };
+const visit = (visitDate: string, more: VisitFields = {}) => ({
+  id: visitDate,
+  customerId: '7',
+  visitDate,
+  ...more,
+});
+const planning = (visitDate: string) => visit(visitDate, { nextVisitDate: DAY });
+const completed = (at: string) =>
+  ({ customer_id: '7', appointment_date: DAY, status: 'completed', updated_at: at }) as Reminder;
+
+it.each<[string, VisitFields[], Reminder[], string]>([
+  ['nothing', [], [], 'open'],
+  ['a visit of the day before', [visit('2026-03-04T20:00:00')], [], 'open'],
+  ["somebody else's customer", [{ ...visit(DAY), customerId: '8' }], [], 'open'],
+  ['a visit of its day', [visit(DAY)], [], 'settled'],
+  ['a call three days late', [visit('2026-03-08', { visitType: '电话拜访' })], [], 'settled'],
+  ['the visit that planned it days before', [planning('2026-03-01')], [], 'open'],
+  ['the visit that planned it for the same afternoon', [planning(`${DAY}T09:00:00`)], [], 'open'],
+  ['what came before that', [visit(`${DAY}T08:00:00`), planning(`${DAY}T09:00:00`)], [], 'open'],
+  ['a visit in the afternoon', [planning(`${DAY}T09:00:00`), visit(`${DAY}T16:00:00`)], [], 'settled'],
+  ['a completed reminder', [], [completed(`${DAY}T09:00:00+08:00`)], 'settled'],
+  [
+    'one completed before it was planned anew',
+    [planning(`${DAY}T10:00:00`)],
+    [completed(`${DAY}T09:00:00+08:00`)],
+    'open',
+  ],
+])('after %s', (_, visits, reminders, state) => {
+  expect(followUpStates(visits as never, reminders)(customer)).toBe(state);
+});

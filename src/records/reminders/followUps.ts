@@ -1,0 +1,62 @@
+import { firstFilled, trimmedText } from '@/records/base/fields';
+import { stampOf } from '@/records/base/times';
+import type { Customer, Visit } from '@/records/base/types';
+import { visitMoment, visitView } from '@/records/customers';
+import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
+
+import { isCompleted, type Reminder } from './reminderTypes';
+
+const dayIn = (text: unknown): string => String(text || '').slice(0, 10);
+
+function grouped<Item>(items: readonly Item[], keyOf: (item: Item) => unknown): Map<unknown, Item[]> {
+  const groups = new Map<unknown, Item[]>();
+  for (const item of items) {
+    const key = keyOf(item);
+    const group = groups.get(key);
+    if (group) group.push(item);
+    else groups.set(key, [item]);
+  }
+  return groups;
+}
+
+/** Whether a visit settles what was planned for the day: not when it has planned that itself, for its own day. */
+export function settles(visit: Visit, day: string): boolean {
+  const visited = visitView(visit).day;
+  return visited > day || (visited === day && !hasPlanned(visit, day));
+}
+
+const hasPlanned = (visit: Visit, day: string): boolean =>
+  dayIn(visit.nextVisitDate || visit.next_visit_date) === day;
+
+/**
+ * Tells how the next follow-up of a customer stands; null when none is planned. It is settled by an entry of the
+ * customer's history on its day or later, or by hand, which leaves a completed reminder of its day. The visit that planned
+ * it for its own day does not settle it, nor does what came before that visit.
+ */
+export function followUpStates(
+  visits: readonly Visit[],
+  reminders: readonly Reminder[],
+): (customer: Customer) => 'open' | 'settled' | null {
+  const visitsOf = grouped(visits, (visit) => visitView(visit).customerId);
+  const completedOf = grouped(reminders.filter(isCompleted), ({ customer_id }) => customer_id);
+
+  const isSettled = (customerId: string, day: string): boolean => {
+    const all = visitsOf.get(customerId) ?? [];
+    const planning = all.filter((visit) => visitView(visit).day === day && hasPlanned(visit, day));
+    const plannedAt = Math.max(0, ...planning.map(visitMoment));
+    return (
+      all.some((visit) => settles(visit, day) && visitMoment(visit) >= plannedAt) ||
+      (completedOf.get(customerId) ?? []).some(
+        ({ appointment_date, updated_at, created_at }) =>
+          dayIn(appointment_date) === day && !(stampOf(updated_at || created_at) < plannedAt),
+      )
+    );
+  };
+
+  return (customer) => {
+    const day = dayIn(customer.follow_up_date);
+    const status = trimmedText(firstFilled(customer, 'customer_status', 'formStatus', 'status'));
+    if (!day || !shouldShowFollowUpSchedule(status)) return null;
+    return isSettled(customer.id, day) ? 'settled' : 'open';
+  };
+}
