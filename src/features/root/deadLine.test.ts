@@ -15,6 +15,7 @@ import { loadLeadFollowups } from '@/features/leads/followups/leadFollowups';
 import { LeadList } from '@/features/leads/list/LeadList';
 import { LeadStatistics } from '@/features/leads/statistics/LeadStatistics';
 import { MapRows } from '@/features/maps/customerMap/rows/MapRows';
+import { type BindingScreen, PhotoBinding } from '@/features/photos/records/PhotoBinding';
 import { PhotoList } from '@/features/photos/records/PhotoList';
 import { ReminderList } from '@/features/reminders/appointments/list/ReminderList';
 import { readCounters } from '@/features/statistics/details/counters/counters';
@@ -124,6 +125,12 @@ const screens: Record<string, () => Opened> = {
       isShown: () => detail.current().record !== null,
       hasFailed: () => !detail.current().isLoading && !detail.current().isWhole,
     };
+  },
+  'the choice of a customer for a photo': () => {
+    const binding = new PhotoBinding({} as BindingScreen);
+    void binding.loadCustomers();
+    const { current } = binding;
+    return { isShown: () => Boolean(current().customers?.length), hasFailed: () => !current().isWhole };
   },
   'the photos': () => {
     const list = new PhotoList();

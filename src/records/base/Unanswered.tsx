@@ -26,15 +26,16 @@ function askAnew(onRetry: () => unknown) {
 
 const HELD = '网络未响应，显示的是上次读取的内容';
 
-export interface BannerProps extends Props {
+export interface HeldBannerProps extends Props {
+  text?: string;
   /** A load is under way that the user has asked for. */
   busy?: boolean;
   /** Among cards, not from edge to edge. */
   inset?: boolean;
 }
 
-/** Above a part of what there is. */
-export function RetryBanner({ text, onRetry, busy, inset }: BannerProps & { text: string }) {
+/** Above what the phone holds. */
+export function HeldBanner({ text = HELD, onRetry, busy, inset }: HeldBannerProps) {
   return (
     <View style={inset && styles.inset}>
       <Banner
@@ -49,12 +50,6 @@ export function RetryBanner({ text, onRetry, busy, inset }: BannerProps & { text
   );
 }
 
-/** Above what the phone holds. */
-export const HeldBanner = (props: BannerProps) => <RetryBanner text={HELD} {...props} />;
-
-/** Above figures that are not known. */
-export const FailureBanner = (props: BannerProps) => <RetryBanner text={useFailureText()} {...props} />;
-
 /** The same over a map. */
 export const HeldPill = ({ onRetry }: Props) => (
   <MapPill icon="rotate" text={HELD} tone="warning" onPress={() => askAnew(onRetry)} />
@@ -62,6 +57,9 @@ export const HeldPill = ({ onRetry }: Props) => (
 
 const useFailureText = (): string =>
   useFirstRead(getAppModeSafely, 'network') === 'offline' ? '加载失败' : '加载失败，请检查网络';
+
+/** Above figures that are not known. */
+export const FailureBanner = (props: HeldBannerProps) => <HeldBanner text={useFailureText()} {...props} />;
 
 /** In place of what the phone does not hold. */
 export const LoadFailure = ({ onRetry }: Props) => (

@@ -48,6 +48,7 @@ export {
   CREATE_PART,
   flushPendingCustomerOps,
   getPendingCount,
+  idOnBackend,
   pendingCustomers,
   readPendingCustomersText,
   SITE_PHOTOS_PART,
