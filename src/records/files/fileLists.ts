@@ -47,10 +47,6 @@ export async function replaceFileLists(lists: readonly FileList[]): Promise<void
 }
 
 /** The files themselves go at the next start, when nothing else names them. */
-export async function removeAllFileLists(): Promise<void> {
-  for (const kind of LIST_KINDS) await LISTS[kind].removeAll();
-}
-
 export async function removeFileListsOf(customerIds: readonly string[]): Promise<void> {
   for (const kind of LIST_KINDS) await LISTS[kind].remove(customerIds);
 }

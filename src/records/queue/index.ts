@@ -26,6 +26,7 @@ export {
   PATIENCE_MS,
   type Refused,
   sendAgain,
+  sendFirst,
   type Sent,
   sendWaiting,
   storeAndSend,

@@ -22,9 +22,7 @@ it('empties what is named, with its notifications, and nothing that waits for th
   await setAppMode('offline');
   const { id } = await addLocalCustomer({ shop_sign_name: '昆仑酒店' });
   await addLocalVisit(id, { visitType: '电话拜访' });
-  for (const key of ['customer_bills_1', 'outcall_followups_cache', 'pending_lead_ops']) {
-    storedEntries.set(key, '[]');
-  }
+  storedEntries.set('customer_bills_1', '[]').set('pending_lead_ops', '[]');
   storedEntries.set('pending_customer_ops', '[]');
   for (const name of [`renewal_${id}`, 'reminder_1']) {
     await notifications.schedule({ id: name, title: '', body: '', data: {}, at: tomorrow() });
@@ -36,6 +34,8 @@ it('empties what is named, with its notifications, and nothing that waits for th
   expect([...storedEntries.keys()].sort()).toEqual([
     'app_mode',
     'local_customers',
+    'outcall_customers_cache',
+    'outcall_followups_cache',
     'pending_customer_ops',
     'pending_lead_ops',
     'pii_key_copies',
