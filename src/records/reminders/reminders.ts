@@ -10,7 +10,8 @@ import { givenFields } from '@/records/base/fields';
 import { timesAfterChange } from '@/records/base/fieldTimes';
 import { answerOrLast, changeAnswers } from '@/records/base/lastAnswers';
 import { acceptedData, isUnanswered, query, RefusedError, sent } from '@/records/base/requests';
-import { presentId, signedInAccount } from '@/records/queue';
+import { idOnBackend } from '@/records/customers';
+import { signedInAccount } from '@/records/queue';
 
 import { periodWindow } from './periods';
 import { forgetOwnEvent, keepOwnEvent, withOwnEvents } from './reminderEvents';
@@ -204,13 +205,17 @@ export async function addLocalReminder(reminder: NewReminder): Promise<Reminder>
     ]);
     return added;
   }
+  const customerId = reminder.customer_id ? await idOnBackend(reminder.customer_id) : null;
+  if (reminder.customer_id && !customerId) {
+    throw new Error('该客户尚未同步到服务器，请联网后再添加提醒');
+  }
   const body = {
     reminder_time: reminderTime(reminder),
-    customer_id: reminder.customer_id ? presentId(reminder.customer_id) : null,
+    customer_id: customerId,
     content: reminder.content || reminder.note || '',
   };
   const data = await createOnBackend(body);
-  const stored = { ...added, id: data?.id || added.id };
+  const stored = { ...added, customer_id: customerId, id: data?.id || added.id };
   seen?.add(stored.id);
   changeAnswers<NetReminder[]>(KIND, (reminders) => [...reminders, { ...stored }]);
   return stored;
