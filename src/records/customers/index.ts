@@ -25,6 +25,7 @@ export { isCustomerGone } from './store/reading';
 export * from './store/shown';
 export {
   changeLocalCustomers,
+  clearLocalCustomers,
   idsOfOthersDrafts,
   migrateLocalCustomersPII,
   readCustomerOutlines,
@@ -65,8 +66,6 @@ export * from './visits/visitView';
 
 /** For restores and merges of whole backups. Whoever changes single customers does it by id. */
 export const saveLocalCustomers = (list: readonly Customer[]): Promise<void> => writeLocalCustomersRaw(list);
-
-export const clearLocalCustomers = (): Promise<void> => saveLocalCustomers([]);
 
 export function clearCustomersCache(): void {
   dropCustomersCopy();
