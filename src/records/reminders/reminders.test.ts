@@ -5,6 +5,7 @@ import { setAppMode } from '@/core/session/connectionMode';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { sqliteFaults } from '@/platform/sqlite/index.node';
 import { addLocalCustomer } from '@/records/customers';
+import { presentId } from '@/records/queue';
 
 import {
   addLocalReminder,
@@ -124,6 +125,9 @@ describe('on the backend', () => {
       calendar_sync_status: 'not_synced',
     };
     const count = async () => (await readReminders()).filter(({ content }) => content === '送合同').length;
+    // Right after a start, when none were read.
+    company.faults.dropAnswer('POST /api/v1/reminders', 1);
+    await expect(addLocalReminder(reminder)).rejects.toThrow();
     await addLocalReminder(reminder);
     expect(await count()).toBe(1);
     company.faults.dropAnswer('POST /api/v1/reminders', 1);
@@ -132,6 +136,14 @@ describe('on the backend', () => {
     expect(await count()).toBe(2);
     await addLocalReminder(reminder);
     expect(await count()).toBe(3);
+  });
+
+  it('one of a customer that still waits takes that along', async () => {
+    await company.offline();
+    const { id } = await addLocalCustomer({ shop_sign_name: '昆仑酒店' });
+    await company.online();
+    await addLocalReminder(reminder(todayKeyPlus(1), { customer_id: id }));
+    expect((await readReminders()).filter(({ customer_id }) => customer_id === presentId(id))).toHaveLength(1);
   });
 
   it('are made, changed, completed and deleted', async () => {

@@ -1,6 +1,7 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
-import { todayKey } from '@/core/lib/dateKeys';
+import { withTimeout } from '@/core/lib/async';
+import { DAY_MS, todayKey } from '@/core/lib/dateKeys';
 import { makeId } from '@/core/lib/ids';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { insertRows, storeDatabase } from '@/core/storage/database';
@@ -10,7 +11,9 @@ import { givenFields } from '@/records/base/fields';
 import { timesAfterChange } from '@/records/base/fieldTimes';
 import { answerOrLast, changeAnswers } from '@/records/base/lastAnswers';
 import { acceptedData, isUnanswered, query, RefusedError, sent } from '@/records/base/requests';
-import { presentId, signedInAccount } from '@/records/queue';
+import { timeOf } from '@/records/base/times';
+import { flushPendingCustomerOps } from '@/records/customers';
+import { isPendingId, presentId, signedInAccount } from '@/records/queue';
 
 import { periodWindow } from './periods';
 import { forgetOwnEvent, keepOwnEvent, withOwnEvents } from './reminderEvents';
@@ -121,8 +124,8 @@ function fromBackend(reminders: readonly NetReminder[]): Promise<Reminder[]> {
 
 /** Every reminder of the backend that this phone knows of; null until they were read. */
 let seen: Set<unknown> | null = null;
-/** What was sent and found no answer, with those that were known before: it may have arrived. */
-const doubted = new Map<string, ReadonlySet<unknown>>();
+/** What was sent and found no answer: it may have arrived. A test tells it from an equal one of before. */
+const doubted = new Map<string, (reminder: Reminder) => boolean>();
 registerMemoryCache(() => {
   seen = null;
   doubted.clear();
@@ -137,22 +140,26 @@ interface SentReminder {
 /** Makes it once: one whose answer was lost is known by all its values. */
 async function createOnBackend(body: SentReminder): Promise<{ id?: string } | undefined> {
   const text = JSON.stringify(body);
-  const known = doubted.get(text);
-  if (known) {
+  const isNew = doubted.get(text);
+  if (isNew) {
     const account = await signedInAccount();
     const arrived = (await askBackend('')).find((net) => {
-      const { id, created_by, reminder_time, customer_id, content } = normNetReminder(net);
-      const isOwn = !known.has(id) && String(created_by) === account;
+      const reminder = normNetReminder(net);
+      const { created_by, reminder_time, customer_id, content } = reminder;
+      const isOwn = isNew(reminder) && String(created_by) === account;
       return isOwn && text === JSON.stringify({ reminder_time, customer_id: customer_id || null, content });
     });
     doubted.delete(text);
     if (arrived) return { id: arrived.id as string };
   }
-  const before = seen && new Set(seen);
+  const [before, time] = [seen && new Set(seen), Date.now()];
   try {
     return await write<{ id?: string }>('addLocalReminder', '创建预约失败', REMINDERS, 'POST', body);
   } catch (error) {
-    if (before && isUnanswered(error)) doubted.set(text, before);
+    // Where none were read yet, one of the last day is taken for it: the clocks may differ by hours.
+    const madeBy = ({ id, created_at }: Reminder) =>
+      before ? !before.has(id) : timeOf(created_at) >= time - DAY_MS;
+    if (isUnanswered(error)) doubted.set(text, madeBy);
     throw error;
   }
 }
@@ -191,6 +198,15 @@ export const readRemindersOf = async (status?: string): Promise<Reminder[]> =>
 /** All of the edition's, strictly. For backups and merges. */
 export const readReminders = (): Promise<Reminder[]> => readRemindersOf();
 
+const SENDING_MS = 3000;
+
+/** A customer that still waits is sent first: the backend takes no reminder for one that it does not know. */
+async function idOnBackend(customerId: string): Promise<string> {
+  if (isPendingId(presentId(customerId)))
+    await withTimeout(flushPendingCustomerOps(), SENDING_MS, 'no answer in time').catch(() => undefined);
+  return presentId(customerId);
+}
+
 /** Answers the stored reminder. */
 export async function addLocalReminder(reminder: NewReminder): Promise<Reminder> {
   const added: Reminder = {
@@ -206,7 +222,7 @@ export async function addLocalReminder(reminder: NewReminder): Promise<Reminder>
   }
   const body = {
     reminder_time: reminderTime(reminder),
-    customer_id: reminder.customer_id ? presentId(reminder.customer_id) : null,
+    customer_id: reminder.customer_id ? await idOnBackend(reminder.customer_id) : null,
     content: reminder.content || reminder.note || '',
   };
   const data = await createOnBackend(body);
