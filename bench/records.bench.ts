@@ -17,6 +17,7 @@ import {
   addLocalVisit,
   getAllLocalVisits,
   getAllLocalVisitsCached,
+  invalidateVisitsCache,
   saveLocalVisits,
 } from '@/records/customers/visits';
 
@@ -98,8 +99,9 @@ async function measure(count: number): Promise<Figure[]> {
     },
   ];
   const countVisits = async () => {
+    invalidateVisitsCache();
     const found = new Map<unknown, number>();
-    for (const { customer_id } of await getAllLocalVisitsCached({ force: true })) {
+    for (const { customer_id } of await getAllLocalVisitsCached()) {
       found.set(customer_id, (found.get(customer_id) ?? 0) + 1);
     }
   };

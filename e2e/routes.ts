@@ -56,8 +56,7 @@ function doors({ customer, bareCustomer, lead, bareLead, trip, message }: Record
       { params: { id: trip }, shows: '费用信息' },
       { params: { id: trip, editMode: 'true' }, shows: '里程数' },
     ],
-    // The company's news may stand below what is drawn at first.
-    '/message-center': [{ shows: '未读 ' }],
+    '/message-center': [{ shows: '周五销售例会' }],
     '/message-detail': [{ params: { id: message }, shows: '周五销售例会' }],
     '/network/group-members': [{ query: `teamId=${teams.kashgar}&id=${groups.city}`, shows: '李娜' }],
     '/network/groups': [{ query: `id=${teams.kashgar}&name=${encodeURI('喀什团队')}`, shows: '城区组' }],

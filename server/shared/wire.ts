@@ -88,6 +88,9 @@ export async function writeJson(
   response.end(bytes);
 }
 
+/** With Node's five seconds, a caller on a busy machine sends into a connection that is just being closed. */
+const IDLE_MS = 120_000;
+
 /** A server on the loopback address that can stop at once and start again. */
 export class Host {
   private server: Server | null = null;
@@ -107,6 +110,7 @@ export class Host {
         response.destroy();
       });
     });
+    server.keepAliveTimeout = IDLE_MS;
     await new Promise<void>((resolve, reject) => {
       server.once('error', reject);
       server.listen(port, '127.0.0.1', resolve);

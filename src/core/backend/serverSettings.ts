@@ -50,6 +50,8 @@ export const loadSettings = sharedRun(async (): Promise<{ isGood: boolean; setti
 
 interface Switch<Value> {
   read(): Promise<Value>;
+  /** The last word, without asking. */
+  known(): Value;
   drop(): void;
 }
 
@@ -94,6 +96,7 @@ function serverSwitch<Value>({ offline, derive, unknown, isStrict }: SwitchOptio
 
   return {
     drop,
+    known: otherwise,
     async read() {
       if (held) return held.value;
       if ((await getAppModeSafely()) === 'offline') return offline;
@@ -141,6 +144,8 @@ const strictUploadSwitches = serverSwitch<UploadSwitches | null>({
   isStrict: true,
 });
 export const getServerUploadSwitches = uploadSwitches.read;
+/** For what must not wait for the backend. */
+export const knownUploadSwitches = uploadSwitches.known;
 /** Null when the backend did not say. */
 export const getServerUploadSwitchesStrict = strictUploadSwitches.read;
 export function refreshServerUploadSwitches(): void {

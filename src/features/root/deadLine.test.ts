@@ -13,9 +13,14 @@ import { LeadEdit } from '@/features/leads/detail/LeadEdit';
 import { findLead } from '@/features/leads/detail/leadDetail';
 import { loadLeadFollowups } from '@/features/leads/followups/leadFollowups';
 import { LeadList } from '@/features/leads/list/LeadList';
+import { LeadStatistics } from '@/features/leads/statistics/LeadStatistics';
 import { MapRows } from '@/features/maps/customerMap/rows/MapRows';
+import { type BindingScreen, PhotoBinding } from '@/features/photos/records/PhotoBinding';
 import { PhotoList } from '@/features/photos/records/PhotoList';
 import { ReminderList } from '@/features/reminders/appointments/list/ReminderList';
+import { readCounters } from '@/features/statistics/details/counters/counters';
+import { DetailStats } from '@/features/statistics/details/DetailStats';
+import { loadUserStats } from '@/features/statistics/people/userStats';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
 /** The backend accepts every request and answers none, as behind a mast that is overrun. */
@@ -121,6 +126,12 @@ const screens: Record<string, () => Opened> = {
       hasFailed: () => !detail.current().isLoading && !detail.current().isWhole,
     };
   },
+  'the choice of a customer for a photo': () => {
+    const binding = new PhotoBinding({} as BindingScreen);
+    void binding.loadCustomers();
+    const { current } = binding;
+    return { isShown: () => Boolean(current().customers?.length), hasFailed: () => !current().isWhole };
+  },
   'the photos': () => {
     const list = new PhotoList();
     void list.refresh();
@@ -159,4 +170,41 @@ it.each(Object.entries(screens))('%s shows within a second, or fails within twen
     vi.useRealTimers();
     release();
   }
+});
+
+/** They wait for the answer, so that no figure is one of yesterday. */
+const figures: Record<string, () => Opened> = {
+  'the lead statistics': () => {
+    const statistics = new LeadStatistics();
+    void statistics.recount();
+    const state = statistics.current;
+    return {
+      isShown: () => state().counted !== null,
+      hasFailed: () => !state().isLoading && !state().counted,
+    };
+  },
+  'the detailed statistics': () => {
+    const stats = new DetailStats();
+    void stats.load('formal', 'all');
+    const state = stats.current;
+    return {
+      isShown: () => state().counted !== null,
+      hasFailed: () => !state().isCounting && !state().counted,
+    };
+  },
+  'the counters': () => waiting(readCounters('year', { start: new Date(), end: new Date() })),
+  'the users': () => waiting(loadUserStats().then(({ isWhole }) => isWhole)),
+};
+
+it.each(Object.entries(figures))('%s are not known within twenty seconds', async (_, open) => {
+  const release = company.faults.hold(/./);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  try {
+    expect(await timeUntil(open().hasFailed)).toBeLessThanOrEqual(20_000);
+  } finally {
+    vi.useRealTimers();
+    release();
+  }
+  const answered = open();
+  await eventually(() => expect(answered.isShown()).toBe(true));
 });

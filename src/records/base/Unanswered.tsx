@@ -26,7 +26,8 @@ function askAnew(onRetry: () => unknown) {
 
 const HELD = '网络未响应，显示的是上次读取的内容';
 
-interface HeldBannerProps extends Props {
+export interface HeldBannerProps extends Props {
+  text?: string;
   /** A load is under way that the user has asked for. */
   busy?: boolean;
   /** Among cards, not from edge to edge. */
@@ -34,14 +35,14 @@ interface HeldBannerProps extends Props {
 }
 
 /** Above what the phone holds. */
-export function HeldBanner({ onRetry, busy, inset }: HeldBannerProps) {
+export function HeldBanner({ text = HELD, onRetry, busy, inset }: HeldBannerProps) {
   return (
     <View style={inset && styles.inset}>
       <Banner
         tone="warning"
         // On a narrow phone the text then stays on one line.
         icon={inset ? null : undefined}
-        text={HELD}
+        text={text}
         action={{ label: '重试', onPress: () => askAnew(onRetry) }}
         busy={busy}
       />
@@ -54,16 +55,19 @@ export const HeldPill = ({ onRetry }: Props) => (
   <MapPill icon="rotate" text={HELD} tone="warning" onPress={() => askAnew(onRetry)} />
 );
 
+const useFailureText = (): string =>
+  useFirstRead(getAppModeSafely, 'network') === 'offline' ? '加载失败' : '加载失败，请检查网络';
+
+/** Above figures that are not known. */
+export const FailureBanner = (props: HeldBannerProps) => <HeldBanner text={useFailureText()} {...props} />;
+
 /** In place of what the phone does not hold. */
-export function LoadFailure({ onRetry }: Props) {
-  const isOffline = useFirstRead(getAppModeSafely, 'network') === 'offline';
-  return (
-    <EmptyState
-      icon="triangle-exclamation"
-      title={isOffline ? '加载失败' : '加载失败，请检查网络'}
-      action={{ label: '重新加载', onPress: () => askAnew(onRetry) }}
-    />
-  );
-}
+export const LoadFailure = ({ onRetry }: Props) => (
+  <EmptyState
+    icon="triangle-exclamation"
+    title={useFailureText()}
+    action={{ label: '重新加载', onPress: () => askAnew(onRetry) }}
+  />
+);
 
 const styles = StyleSheet.create({ inset: { borderRadius: radius.card, overflow: 'hidden' } });

@@ -62,5 +62,8 @@ export function answeredRecords<Item extends { id: string }>() {
       const records = [...answered.values()].flatMap(({ record }) => record ?? []);
       return records.length > 0 || whole === answered ? records : null;
     },
+
+    /** The backend has told of all that there are. */
+    isComplete: (): boolean => whole === answered,
   };
 }

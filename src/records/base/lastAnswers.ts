@@ -30,6 +30,9 @@ export function answerOrLast<Value>(
   return answerOrHeld(name, remember, held, { waits });
 }
 
+/** Without asking; undefined when there was no answer yet. */
+export const lastAnswer = <Value>(name: string): Value | undefined => answers.get(name) as Value | undefined;
+
 /** The backend has taken a change: its last answers to the questions of this kind are to hold it, too. */
 export function changeAnswers<Value>(kind: string, change: (last: Value) => Value): void {
   writes++;

@@ -124,16 +124,16 @@ describe('customers on the phone', () => {
     expect(await fresh.migrateLocalCustomersPII()).toBe(0);
   });
 
-  it('are deleted with their visit lists; a batch takes their visits out of the table too', async () => {
-    const [a, b, c] = await addLocalCustomers([{}, {}, {}]);
-    for (const { id } of [a!, b!, c!]) await addLocalVisit(id, { visitType: '电话拜访' });
+  it('are deleted with their visits, one alone as in a batch', async () => {
+    const [a, b, c, d] = await addLocalCustomers([{}, {}, {}, {}]);
+    for (const { id } of [a!, b!, c!, d!]) await addLocalVisit(id, { visitType: '电话拜访' });
     expect(await deleteLocalCustomer('local_unknown')).toBe(false);
     expect(await deleteLocalCustomer(a!.id)).toBe(true);
     expect(await getLocalVisits(a!.id)).toEqual([]);
-    expect(await getAllLocalVisits()).toHaveLength(3);
+    expect(await getAllLocalVisitsCached()).toHaveLength(3);
     expect(await batchDeleteLocalCustomers([b!.id, c!.id, 'local_unknown'])).toBe(2);
-    expect(await getAllLocalVisits()).toMatchObject([{ customer_id: a!.id }]);
-    expect(await getLocalCustomers()).toEqual([]);
+    expect(await getAllLocalVisits()).toMatchObject([{ customer_id: d!.id }]);
+    expect(await getLocalCustomers()).toMatchObject([{ id: d!.id }]);
   });
 });
 

@@ -25,6 +25,7 @@ export { isCustomerGone } from './store/reading';
 export * from './store/shown';
 export {
   changeLocalCustomers,
+  clearLocalCustomers,
   idsOfOthersDrafts,
   migrateLocalCustomersPII,
   readCustomerOutlines,
@@ -48,6 +49,7 @@ export {
   CREATE_PART,
   flushPendingCustomerOps,
   getPendingCount,
+  idOnBackend,
   pendingCustomers,
   readPendingCustomersText,
   SITE_PHOTOS_PART,
@@ -64,8 +66,6 @@ export * from './visits/visitView';
 
 /** For restores and merges of whole backups. Whoever changes single customers does it by id. */
 export const saveLocalCustomers = (list: readonly Customer[]): Promise<void> => writeLocalCustomersRaw(list);
-
-export const clearLocalCustomers = (): Promise<void> => saveLocalCustomers([]);
 
 export function clearCustomersCache(): void {
   dropCustomersCopy();

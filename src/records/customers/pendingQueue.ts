@@ -6,15 +6,18 @@ import type { Customer, NetCustomerBody } from '@/records/base/types';
 import {
   type Body,
   type FlushResult,
+  isPendingId,
   type OlderSave,
   presentId,
   registerPart,
   saveStore,
+  sendFirst,
   sendWaiting,
 } from '@/records/queue';
 
 import { findCopy } from './creation';
 import { netCustomerChanges, normNetCustomer } from './customerMapping';
+import { isUnsentId } from './store/origin';
 import { createNetCustomer, deleteNetCustomer, updateNetCustomer } from './networkCustomers';
 
 /** The saves of customers that the backend has not taken yet, and how it is given the customers themselves. */
@@ -102,4 +105,11 @@ registerPart(CHANGE_PART, {
 });
 
 export const flushPendingCustomerOps = (): Promise<FlushResult> => sendWaiting([pendingCustomers]);
+
+/** The id that the backend knows a customer by, who is sent first if need be; null while there is none. */
+export async function idOnBackend(id: string): Promise<string | null> {
+  if (isPendingId(presentId(id))) await sendFirst(pendingCustomers, id);
+  return isUnsentId(presentId(id)) ? null : presentId(id);
+}
+
 export const getPendingCount = pendingCustomers.count;

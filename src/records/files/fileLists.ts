@@ -48,19 +48,19 @@ export async function replaceFileLists(lists: readonly FileList[]): Promise<void
   }
 }
 
-/** For wipes; the files themselves stay. */
-export async function removeAllFileLists(): Promise<void> {
-  for (const kind of LIST_KINDS) await LISTS[kind].removeAll();
-}
+const textOf = async (isWanted: (id: string) => boolean): Promise<string> =>
+  JSON.stringify(await readFileLists(isWanted, { isStrict: false }));
 
 /** With their files, but for those that another record names too, as after a merge. */
 export async function removeFileListsOf(customerIds: readonly string[]): Promise<void> {
   const going = new Set(customerIds);
-  const textOf = async (isWanted: (id: string) => boolean) =>
-    JSON.stringify(await readFileLists(isWanted, { isStrict: false }));
   const removed = await textOf((id) => going.has(id));
   for (const kind of LIST_KINDS) await LISTS[kind].remove(customerIds);
-  if (removed === '[]') return;
+  if (removed !== '[]') await removeUnusedFiles((name) => removed.includes(name));
+}
+
+/** Removes the files that no record refers to any more. */
+export async function removeUnusedFiles(isGoing: (name: string) => boolean = () => true): Promise<void> {
   const staying = [await textOf(() => true), ...(await recordsWithFiles())];
-  await removeKeptFiles((name) => removed.includes(name) && !staying.some((text) => text?.includes(name)));
+  await removeKeptFiles((name) => isGoing(name) && !staying.some((text) => text?.includes(name)));
 }

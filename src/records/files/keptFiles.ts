@@ -51,12 +51,6 @@ export const keptPictures = (addresses: readonly string[]): Promise<string[]> =>
 export const recordsWithFiles = (): Promise<(string | null)[]> =>
   Promise.all([readCustomersText(), readPendingCustomersText()]);
 
-/** Removes the files that no record refers to any more. */
-export async function removeUnusedFiles(): Promise<void> {
-  const records = await recordsWithFiles();
-  await removeKeptFiles((name) => !records.some((text) => text?.includes(name)));
-}
-
 export async function removeKeptFiles(isGoing: (name: string) => boolean): Promise<void> {
   for (const name of await listFolder(KEPT_FILES_FOLDER))
     if (isGoing(name)) await removeFile(KEPT_FILES_FOLDER + name);

@@ -1,7 +1,11 @@
-import { getServerUploadSwitches } from '@/core/backend/serverSettings';
+import {
+  getServerUploadSwitches,
+  knownUploadSwitches,
+  refreshServerUploadSwitches,
+} from '@/core/backend/serverSettings';
 import { readEnvelope } from '@/core/backend/envelope';
 import { makeId } from '@/core/lib/ids';
-import { RefusedError } from '@/records/base/requests';
+import { isRefusal, RefusedError } from '@/records/base/requests';
 import { isRemoteAddress, readSitePhotoEntries, writeSitePhotos } from '@/records/base/sitePhotos';
 import {
   getLocalCustomerById,
@@ -20,7 +24,7 @@ import { keepIds, type Part, presentId, registerPart, StaysHereError } from '@/r
 import { type FileListChange, uploadSitePhoto } from './customerFiles';
 import { postFile } from './filePosts';
 import { keptPictures, withSmallFile } from './keptFiles';
-import { ensurePersistentUris } from './persistentUri';
+import { ensurePersistentUri } from './persistentUri';
 
 /** Pictures of customers and visits: they follow the texts, and enter the lists as these are by then. */
 
@@ -80,25 +84,49 @@ export const uploadImage = (address: string): Promise<string> =>
 /** A request holds no more. */
 const MOST_BYTES = 8 * 1024 * 1024;
 
+/** Where the backend takes no uploads, a visit's pictures go inside its request. */
+function refuseTooMany(pictures: readonly string[]): void {
+  if (pictures.join().length > MOST_BYTES) throw new RefusedError('照片太多，请减少后再保存', 413);
+}
+
+/** Before a visit is saved, as far as the phone can tell: its form is still open then. */
+export function checkVisitPictures(pictures: readonly string[]): void {
+  if (!knownUploadSwitches().enabled) refuseTooMany(pictures);
+}
+
 registerPart(VISIT_PICTURES_PART, {
+  target: ({ visit }) => presentId(String(visit)),
   isFile: true,
   keep: async (data) => ({ ...data, images: await keptPictures(data.images as string[]) }),
   async send({ part: { data }, check }) {
     const { visit, images } = data as unknown as OfVisit & { images: string[] };
-    const { enabled } = await getServerUploadSwitches();
     const stored: string[] = [];
     for (const address of images) {
       await check();
-      stored.push(enabled ? await uploadedImage(address) : (await ensurePersistentUris([address]))[0]!);
+      stored.push(await storedPicture(address));
     }
-    if (stored.join().length > MOST_BYTES) throw new RefusedError('照片太多，请减少后再保存', 413);
+    refuseTooMany(stored);
     await check();
     await updateNetTimeline(presentId(visit), { mediaUrls: stored });
   },
 });
 
-async function uploadedImage(address: string): Promise<string> {
+async function storedPicture(address: string): Promise<string> {
   if (isRemoteAddress(address)) return address;
+  const isUploadOn = async () => (await getServerUploadSwitches()).enabled;
+  if (await isUploadOn()) {
+    try {
+      return await uploadedImage(address);
+    } catch (error) {
+      // Uploads may have been switched off since the backend was asked.
+      refreshServerUploadSwitches();
+      if (!isRefusal(error) || (await isUploadOn())) throw error;
+    }
+  }
+  return ensurePersistentUri(address);
+}
+
+async function uploadedImage(address: string): Promise<string> {
   const key = `image ${address}`;
   if (presentId(key) === key) await keepIds([[key, await uploadImage(address)]]);
   return presentId(key);

@@ -6,12 +6,12 @@ import type { LeadFollowup } from '@/records/base/leadTypes';
 
 import {
   addLocalAppointment,
+  clearLeadsOnPhone,
+  clearLocalAppointments,
   type NewAppointment,
   readCachedFollowups,
   readLocalAppointments,
   saveCachedFollowup,
-  saveCachedFollowups,
-  saveLocalAppointments,
 } from '.';
 
 const company = await companyForTests();
@@ -35,7 +35,7 @@ async function signIn(phone: string) {
   await signInOnPhone(company, phone);
 }
 
-it('keeps an account’s appointments and follow-ups from whoever uses the phone next', async () => {
+it('keeps the appointments and follow-ups of an account and of the offline edition from each other', async () => {
   await setAppMode('offline');
   await note('offline');
   await signIn('13900000005');
@@ -44,12 +44,12 @@ it('keeps an account’s appointments and follow-ups from whoever uses the phone
 
   await signIn('13900000006');
   await note('li');
-  await expectSeen('li', 'offline');
+  await expectSeen('li');
   await setAppMode('offline');
   await expectSeen('offline');
-  // As a restored backup does.
-  await saveLocalAppointments([]);
-  await saveCachedFollowups([]);
+  await clearLocalAppointments();
+  await clearLeadsOnPhone();
+  await expectSeen();
 
   await signIn('13900000005');
   await expectSeen('wang');

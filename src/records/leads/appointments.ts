@@ -65,7 +65,7 @@ export const getAppointmentsByDate = async (day: string): Promise<LocalAppointme
 export const saveLocalAppointments = (list: readonly LocalAppointment[]): Promise<void> =>
   stored.write([...list]);
 
-export const clearLocalAppointments = (): Promise<void> => stored.remove();
+export const clearLocalAppointments = (): Promise<void> => stored.write([]);
 
 export async function addLocalAppointment(fields: NewAppointment): Promise<LocalAppointment> {
   const added: LocalAppointment = {

@@ -4,7 +4,7 @@
  * and counts as saved.
  */
 export * from './appointments';
-export { readNetLeadFollowups } from './followups/onBackend';
+export { type FollowupReading, readNetLeadFollowups } from './followups/onBackend';
 export { deleteLeadFollowup, saveLeadFollowup } from './followups/saving';
 export { serverIdOf } from './followups/waiting';
 export { consumeOutcallDirty, markOutcallDirty } from './store/changeMark';

@@ -130,8 +130,8 @@ async function save(followup: LeadFollowup, keepsTime: boolean): Promise<void> {
 /** What the phone holds beside these leads themselves; of all leads when none are named. */
 export async function removeCachedLeads(ids?: readonly string[]): Promise<void> {
   if (!ids) {
-    await followups.remove();
-    await leads.remove();
+    await followups.write([]);
+    await leads.write([]);
     return;
   }
   const going = new Set(ids);

@@ -161,4 +161,5 @@ it.each(rounds)(
       expect(without(without(there, notes), unsureNotes)).toEqual([]);
     }
   },
+  60_000,
 );

@@ -25,6 +25,7 @@ export {
   PATIENCE_MS,
   type Refused,
   sendAgain,
+  sendFirst,
   type Sent,
   sendWaiting,
   storeAndSend,

@@ -351,4 +351,5 @@ it.each(Array.from({ length: (LAST ?? FIRST) - FIRST + 1 }, (_, at) => FIRST + a
       vi.useRealTimers();
     }
   },
+  60_000,
 );

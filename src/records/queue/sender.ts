@@ -238,6 +238,13 @@ export const sendWaiting = (stores: readonly SaveStore[]): Promise<FlushResult> 
     return result;
   });
 
+/** Sends what waits for one record, all but its files, for something that is to name it. */
+export async function sendFirst(store: SaveStore, id: string): Promise<void> {
+  await sendRecord(store, id, await signedInAccount(), false);
+  await followNewIds();
+  tell();
+}
+
 /**
  * What may speak against a new record. It answers how to ask the user, null when there is nothing; the question tells
  * whether to send the record all the same. One that comes too late can only be told.

@@ -4,8 +4,7 @@ import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { sqliteFaults } from '@/platform/sqlite/index.node';
-import { addLocalCustomer } from '@/records/customers';
-import { presentId } from '@/records/queue';
+import { addLocalCustomer, getLocalCustomer } from '@/records/customers';
 
 import {
   addLocalReminder,
@@ -138,14 +137,6 @@ describe('on the backend', () => {
     expect(await count()).toBe(3);
   });
 
-  it('one of a customer that still waits takes that along', async () => {
-    await company.offline();
-    const { id } = await addLocalCustomer({ shop_sign_name: '昆仑酒店' });
-    await company.online();
-    await addLocalReminder(reminder(todayKeyPlus(1), { customer_id: id }));
-    expect((await readReminders()).filter(({ customer_id }) => customer_id === presentId(id))).toHaveLength(1);
-  });
-
   it('are made, changed, completed and deleted', async () => {
     const before = (await getReminders()).length;
     const customer = await addLocalCustomer({ shop_sign_name: '昆仑酒店' });
@@ -167,6 +158,16 @@ describe('on the backend', () => {
     await saveReminders([]);
     await deleteLocalReminder(id);
     expect(await getReminders()).toHaveLength(before);
+  });
+
+  it('for a customer that still waits, the customer is sent first', async () => {
+    company.faults.refuse('POST /api/v1/customers');
+    const { id } = await addLocalCustomer({ shop_sign_name: '天山宾馆' });
+    const planned = reminder(todayKeyPlus(1), { customer_id: id });
+    await expect(addLocalReminder(planned)).rejects.toThrow('该客户尚未同步到服务器，请联网后再添加提醒');
+    company.faults.clear();
+    const { customer_id } = await addLocalReminder(planned);
+    expect(await getLocalCustomer(customer_id!)).toMatchObject({ shop_sign_name: '天山宾馆' });
   });
 
   it('a refusal says why; what cannot be read is empty only for display', async () => {

@@ -1,6 +1,5 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
-import { withTimeout } from '@/core/lib/async';
 import { DAY_MS, todayKey } from '@/core/lib/dateKeys';
 import { makeId } from '@/core/lib/ids';
 import { isNetworkMode } from '@/core/session/connectionMode';
@@ -12,8 +11,8 @@ import { timesAfterChange } from '@/records/base/fieldTimes';
 import { answerOrLast, changeAnswers } from '@/records/base/lastAnswers';
 import { acceptedData, isUnanswered, query, RefusedError, sent } from '@/records/base/requests';
 import { timeOf } from '@/records/base/times';
-import { flushPendingCustomerOps } from '@/records/customers';
-import { isPendingId, presentId, signedInAccount } from '@/records/queue';
+import { idOnBackend } from '@/records/customers';
+import { signedInAccount } from '@/records/queue';
 
 import { periodWindow } from './periods';
 import { forgetOwnEvent, keepOwnEvent, withOwnEvents } from './reminderEvents';
@@ -198,15 +197,6 @@ export const readRemindersOf = async (status?: string): Promise<Reminder[]> =>
 /** All of the edition's, strictly. For backups and merges. */
 export const readReminders = (): Promise<Reminder[]> => readRemindersOf();
 
-const SENDING_MS = 3000;
-
-/** A customer that still waits is sent first: the backend takes no reminder for one that it does not know. */
-async function idOnBackend(customerId: string): Promise<string> {
-  if (isPendingId(presentId(customerId)))
-    await withTimeout(flushPendingCustomerOps(), SENDING_MS, 'no answer in time').catch(() => undefined);
-  return presentId(customerId);
-}
-
 /** Answers the stored reminder. */
 export async function addLocalReminder(reminder: NewReminder): Promise<Reminder> {
   const added: Reminder = {
@@ -220,13 +210,17 @@ export async function addLocalReminder(reminder: NewReminder): Promise<Reminder>
     ]);
     return added;
   }
+  const customerId = reminder.customer_id ? await idOnBackend(reminder.customer_id) : null;
+  if (reminder.customer_id && !customerId) {
+    throw new Error('该客户尚未同步到服务器，请联网后再添加提醒');
+  }
   const body = {
     reminder_time: reminderTime(reminder),
-    customer_id: reminder.customer_id ? await idOnBackend(reminder.customer_id) : null,
+    customer_id: customerId,
     content: reminder.content || reminder.note || '',
   };
   const data = await createOnBackend(body);
-  const stored = { ...added, id: data?.id || added.id };
+  const stored = { ...added, customer_id: customerId, id: data?.id || added.id };
   seen?.add(stored.id);
   changeAnswers<NetReminder[]>(KIND, (reminders) => [...reminders, { ...stored }]);
   return stored;

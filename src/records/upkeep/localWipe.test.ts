@@ -23,9 +23,7 @@ it('empties what is named, with its files and notifications, and nothing that wa
   await setAppMode('offline');
   const { id } = await addLocalCustomer({ shop_sign_name: '昆仑酒店' });
   await addLocalVisit(id, { visitType: '电话拜访' });
-  for (const key of ['customer_bills_1', 'outcall_followups_cache', 'pending_lead_ops']) {
-    storedEntries.set(key, '[]');
-  }
+  storedEntries.set('customer_bills_1', '[]').set('pending_lead_ops', '[]');
   storedEntries.set('pending_customer_ops', JSON.stringify([{ steps: [{ data: 'file_waiting.jpg' }] }]));
   const files = `${documentFolder}customer_files/`;
   await writeText(`${files}file_waiting.jpg`, '');
@@ -40,6 +38,8 @@ it('empties what is named, with its files and notifications, and nothing that wa
   expect([...storedEntries.keys()].sort()).toEqual([
     'app_mode',
     'local_customers',
+    'outcall_customers_cache',
+    'outcall_followups_cache',
     'pending_customer_ops',
     'pending_lead_ops',
     'pii_key_copies',

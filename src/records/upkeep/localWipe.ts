@@ -4,7 +4,6 @@ import { notifications } from '@/platform/notifications';
 import { trimmedText } from '@/records/base/fields';
 import {
   clearLocalCustomers,
-  readLocalCustomersRaw,
   removeAllVisitLists,
   removeCustomerDraft,
   saveLocalVisits,
@@ -16,8 +15,7 @@ import {
   resetFuelSettingsOnPhone,
   TRIP_CACHE,
 } from '@/records/driving';
-import { removeAllFileLists } from '@/records/files/fileLists';
-import { removeUnusedFiles } from '@/records/files/keptFiles';
+import { removeUnusedFiles, replaceFileLists } from '@/records/files/fileLists';
 import { clearLeadsOnPhone, clearLocalAppointments } from '@/records/leads';
 import { getDB } from '@/records/older/legacyDatabase';
 import { clearCache, removeOlderRecords } from '@/records/older/offlineCache';
@@ -38,25 +36,25 @@ import { clearLocalBills } from './localBills';
 
 /**
  * The one way to empty what the phone holds. Every store has its line here, in either edition alike: a wipe must also
- * reach what no screen has opened since the start. Changes that wait for the backend are in no line.
+ * reach what no screen has opened since the start. Changes that wait for the backend are in no line, nor is what other
+ * accounts keep on the phone.
  */
 const EMPTY = {
   /** Of the network edition's follow-ups and reminders; the offline edition's go with their records. */
   calendarEvents: removeAllEvents,
-  /** Drafts of the network edition included. */
+  /** Drafts of the user's own account included. */
   customers: async () => {
     const events = await getCalendarSyncMap();
-    for (const { id, calendar_event_id } of await readLocalCustomersRaw().catch(() => [])) {
+    for (const { id, calendar_event_id } of await clearLocalCustomers()) {
       const eventId = eventIdOf(events, id) || trimmedText(calendar_event_id);
       if (eventId) await silenceFollowUp(id, eventId);
     }
-    await clearLocalCustomers();
     await removeCustomerDraft();
     await cancelNotifications('renewal_', 'contract_expiry_');
   },
   /** Bills and contracts, and photos of customers that are gone. */
   customerFiles: async () => {
-    await removeAllFileLists();
+    await replaceFileLists([]);
     await clearLocalBills();
     await removeUnusedFiles();
   },

@@ -1,4 +1,5 @@
 import type { ApiEnvelope } from '@/core/backend/envelope';
+import { clearNotificationsForLogout } from '@/core/guards/signOut';
 import { withTimeout } from '@/core/lib/async';
 import { loadAppLockConfig } from '@/core/lock/appLock';
 import { networkDetour } from '@/core/navigation/networkGuard';
@@ -32,8 +33,9 @@ interface SessionFields {
   session_expires_at?: unknown;
 }
 
-/** Writes under whose name the network edition works, and makes it the active edition. */
+/** Writes under whose name the network edition works, and makes it the active edition. Nothing rings for others. */
 export async function enterNetworkEdition(user: NetUser): Promise<void> {
+  await clearNotificationsForLogout();
   const { id, phone, nickname, realName, role } = user;
   const name = realName ?? nickname;
   const { team_id = null, group_id = null, team_name = null, group_name = null } = user;

@@ -47,7 +47,13 @@ it('empties the phone for another number, and says so only when all of it is gon
   keyValueFaults.fail = null;
   await forgetPhone();
   expect(leads.prepare('SELECT * FROM outcall_customers').all()).toEqual([]);
-  const kept = [...left, 'local_customers', 'photo_records', 'pii_key_copies'];
+  const emptied = [
+    'local_appointments',
+    'local_customers',
+    'outcall_customers_cache',
+    'outcall_followups_cache',
+  ];
+  const kept = [...left, ...emptied, 'photo_records', 'pii_key_copies'];
   expect([...storedEntries.keys()].sort()).toEqual(kept.sort());
   expect(await getLocalPhotoRecordsOnly()).toMatchObject([{ id: 'waiting' }]);
   expect(sqliteFile('app.db').prepare('SELECT * FROM reminders').all()).toEqual([]);

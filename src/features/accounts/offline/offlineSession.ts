@@ -1,3 +1,4 @@
+import { clearNotificationsForLogout } from '@/core/guards/signOut';
 import { getAppMode, olderOfflineFlag } from '@/core/session/connectionMode';
 import { currentUser, offlineSignIn, userInfo, userName, userPhone, userRole } from '@/core/session/signedIn';
 import { removeEntries } from '@/core/storage/textEntry';
@@ -31,6 +32,12 @@ async function nameFor(phone: string): Promise<string> {
     (user) => user?.username === phone && user.display_name && user.display_name !== phone,
   );
   return known?.display_name ?? (isSuperAdmin(phone) ? ADMIN_NAME : '');
+}
+
+/** Somebody begins to work here: what rang for an account of the network edition does so no more. */
+async function begin(phone: string, name: string): Promise<AuthUser> {
+  await clearNotificationsForLogout();
+  return store(phone, name);
 }
 
 async function store(phone: string, name: string): Promise<AuthUser> {
@@ -68,7 +75,7 @@ export async function signInOffline(phone: string): Promise<AuthUser | null> {
     return null;
   }
   await forgetOtherThan(phone);
-  const user = await store(phone, name);
+  const user = await begin(phone, name);
   await userPhone.write(phone);
   await olderOfflineFlag.write('true');
   await offlineSignIn.set();
@@ -84,7 +91,7 @@ export async function enterOffline(): Promise<AuthUser> {
     await offlineSignIn.remove();
     throw new Error(FIRST_NAME_MISSING);
   }
-  const user = await store(phone, name);
+  const user = await begin(phone, name);
   await offlineSignIn.set();
   return user;
 }

@@ -4,7 +4,8 @@ import { rescheduleAllNotifications } from '@/features/reminders';
 import type { Fields } from '@/records/base/fields';
 import { decryptList, isPiiKeyReady } from '@/records/base/piiCrypto';
 import { markListsChanged } from '@/records/base/networkListCache';
-import { countVisitsAgain } from '@/records/customers';
+import type { Customer } from '@/records/base/types';
+import { countVisitsAgain, draftAccount, isDraftLike } from '@/records/customers';
 import { markOutcallDirty } from '@/records/leads';
 
 import { addressesOf, turnAddresses } from './addresses';
@@ -67,7 +68,7 @@ function withPictures(
 }
 
 /** The records as this phone may hold them. */
-async function admitted({ member, records }: Order, isNetwork: boolean): Promise<Fields[]> {
+async function admitted({ member, records }: Order): Promise<Fields[]> {
   const isTable = STORES[member].columns !== undefined;
   // A backup that was made while the key could not be read holds what this phone can open now.
   const safe = (await decryptList([...records]))
@@ -77,10 +78,12 @@ async function admitted({ member, records }: Order, isNetwork: boolean): Promise
     // A table would not find the number 7 again: it keeps ids as texts.
     .map((record) => (isTable ? ['id', 'customer_id', 'driver_id'].reduce(asText, record) : record));
   if (member === 'reminders') return withOwnEvents(member, safe);
-  // The offline edition has no accounts, and would hide a draft that names one.
   if (member === 'customers') {
-    const customers = await withOwnEvents(member, safe);
-    return isNetwork ? customers : customers.map(({ draft_account, ...customer }) => customer);
+    const [customers, account] = [await withOwnEvents(member, safe), await draftAccount()];
+    // A draft of somebody else would be hidden.
+    return customers.map(({ draft_account, ...customer }) =>
+      isDraftLike(customer as Customer) ? { ...customer, draft_account: account } : customer,
+    );
   }
   return safe;
 }
@@ -96,7 +99,7 @@ async function prepare(order: Order, isNetwork: boolean) {
   const { member, mode } = order;
   const store = STORES[member];
   const isTable = store.columns !== undefined;
-  let incoming = await admitted(order, isNetwork);
+  let incoming = await admitted(order);
   const writing = async (change: Change) =>
     store.prepare ? store.prepare(change) : async () => store.save?.((await change.afresh()).list as never);
 

@@ -169,7 +169,7 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
       await deleteLocalVisit(customer.id, visitId);
     } catch (error) {
       console.error('删除跟进记录失败:', error);
-      void this.alert.showError('删除失败', '删除跟进记录失败，请重试');
+      void this.alert.showError('删除失败', isRefusal(error) ? error.message : '删除跟进记录失败，请重试');
       return;
     }
     await this.loadVisits();

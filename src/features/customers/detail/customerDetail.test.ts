@@ -166,8 +166,10 @@ it('a visit that could not be deleted stays, and the failure is said', async () 
   expect(detail.current()).toMatchObject({ customer: { id }, visits: [visit] });
   company.faults.refuse('DELETE /api/v1/customer-timeline');
   await detail.deleteVisit(visit!);
-  expect(said).toEqual(['删除失败 删除跟进记录失败，请重试']);
   company.faults.clear();
+  company.faults.answer('DELETE', 403, { code: 403, message: '没有权限' }, 1);
+  await detail.deleteVisit(visit!);
+  expect(said).toEqual(['删除失败 删除跟进记录失败，请重试', '删除失败 没有权限']);
   await detail.deleteVisit(visit!);
   expect(said.at(-1)).toBe('删除成功');
   expect(detail.current().visits).toEqual([]);

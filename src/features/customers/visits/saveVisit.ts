@@ -4,6 +4,7 @@ import { changedFields } from '@/records/base/changes';
 import type { CustomerFields, VisitFields } from '@/records/base/types';
 import { type SavedWith, saveVisit } from '@/records/customers';
 import { FILES_PART, filesPart, filesProblem } from '@/records/files/customerFiles';
+import { checkVisitPictures } from '@/records/files/photoParts';
 import { BINDING_PART, bindingPart } from '@/records/photos';
 import { type Part, waitingLine } from '@/records/queue';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
@@ -133,11 +134,13 @@ async function store(order: VisitOrder): Promise<SavedWith> {
   const options = { name: customer.shop_sign_name || customer.contact_name, parts: partsOf(order) };
   if (visitId) {
     const visit = visitChanges(order);
+    if (visit.images) checkVisitPictures(order.form.sitePhotos);
     const isChanged = Object.keys({ ...visit, ...of.changes }).length + options.parts.length > 0;
     if (!isChanged) return { isWaiting: false, failures: [] };
     const saved = await saveVisit({ ...of, visitId, visit }, options);
     if (saved) return saved;
   }
+  checkVisitPictures(order.form.sitePhotos);
   return (await saveVisit({ ...of, visitId: null, visit: newVisit(order) }, options))!;
 }
 

@@ -1,8 +1,10 @@
 import { useEffect, useState } from 'react';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 
 import { momentText } from '@/core/lib/dateText';
 import { reasonOf } from '@/core/lib/errors';
+import { NO_FIGURE } from '@/core/lib/figures';
+import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
@@ -33,10 +35,12 @@ import {
   Touchable,
 } from '@/ui';
 
-import { type FollowupView, followupViews, readVisibleFollowups } from '../history/visibleFollowups';
+import { PartialBanner } from '../followups/PartialBanner';
+import type { FollowupView } from '../history/visibleFollowups';
 import { copyAndSay } from '../actions/copyAndSay';
 import { askToDeleteLead, callLead, navigateTo } from '../actions/onLead';
 import { findLead, leadCopyText } from './leadDetail';
+import { LeadHistory } from './LeadHistory';
 import { BusinessSection, ContactSection, NameCard } from './LeadFacts';
 
 const TITLE = '客户详情';
@@ -145,15 +149,14 @@ function LeadDetail({ id }: { id: string }) {
 
 /** Read anew with every load of the lead. */
 function History({ lead, onOpen, onAdd }: { lead: Lead; onOpen: () => void; onAdd: () => void }) {
-  const [entries, setEntries] = useState<FollowupView[]>([]);
+  const [history] = useState(() => new LeadHistory());
+  const { entries, isReading, isWhole } = useWatched(history);
+  const isPartial = !isReading && !isWhole;
+  const count = entries.filter(({ isRefused }) => !isRefused).length;
   useEffect(() => {
-    let isPast = false;
-    void readVisibleFollowups(String(lead.id))
-      .then(followupViews)
-      .catch(() => [])
-      .then((found) => isPast || setEntries(found));
-    return () => void (isPast = true);
-  }, [lead]);
+    void history.load(String(lead.id));
+    return history.leave;
+  }, [history, lead]);
 
   return (
     <Section>
@@ -162,13 +165,16 @@ function History({ lead, onOpen, onAdd }: { lead: Lead; onOpen: () => void; onAd
         <Text variant="emphasis" style={styles.grow}>
           跟进记录
         </Text>
-        <Text color={hues.primary.strong}>{entries.filter(({ isRefused }) => !isRefused).length} 条</Text>
+        {!isReading && <Text color={hues.primary.strong}>{`${count || (isWhole ? 0 : NO_FIGURE)} 条`}</Text>}
+        {isReading && entries.length > 0 && (
+          <ActivityIndicator size="small" color={hues.primary.bright} aria-label="加载中" />
+        )}
         <Icon name="chevron-right" size={14} color={hues.primary.strong} />
       </Touchable>
       <View style={styles.history}>
-        {entries.length === 0 ? (
-          <EmptyState icon="clipboard-list" title="暂无跟进记录" />
-        ) : (
+        {isReading && entries.length === 0 && <Loading size="small" />}
+        {isPartial && <PartialBanner inset onRetry={() => history.load(String(lead.id))} />}
+        {entries.length > 0 && (
           <Timeline
             entries={entries.map((entry, at) => ({
               key: `${entry.id} ${at}`,
@@ -176,6 +182,7 @@ function History({ lead, onOpen, onAdd }: { lead: Lead; onOpen: () => void; onAd
             }))}
           />
         )}
+        {entries.length === 0 && isWhole && <EmptyState icon="clipboard-list" title="暂无跟进记录" />}
         <Button label="添加跟进记录" icon="plus" kind="soft" onPress={onAdd} />
       </View>
     </Section>

@@ -3,7 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
-import { companyForTests, outsideForTests, signInOnPhone } from '@/core/testing';
+import { companyForTests, eventually, outsideForTests, signInOnPhone } from '@/core/testing';
 import { shownAlerts } from '@/platform/systemAlert/index.node';
 import {
   addLocalOutcallCustomer,
@@ -11,11 +11,13 @@ import {
   flushPendingLeadOps,
   getLocalOutcallCustomer,
   readLeadList,
+  saveLeadFollowup,
   updateLocalOutcallCustomer,
 } from '@/records/leads';
 import { leadUsageBucket } from '@/records/vocabulary/usage';
 
 import { findLead, leadCopyText } from './leadDetail';
+import { LeadHistory } from './LeadHistory';
 import { chosenUsage, LeadEdit, type LeadForm } from './LeadEdit';
 
 const company = await companyForTests();
@@ -144,4 +146,32 @@ it('a lead that the list has shown opens and is edited without the backend, unti
   expect(ours).toMatchObject([edited]);
   resetMemoryCaches();
   await expect(findLead(id)).rejects.toThrow('网络请求失败');
+});
+
+it("shows this phone's follow-ups at once and a colleague's call when the backend tells of it", async () => {
+  await signInOnPhone(company, people.wangLei);
+  const colleague = company.as(people.kashgarAdmin);
+  const { id } = (await company.as(people.wangLei).post('/api/v1/leads', { name: '甲' })).data;
+  await saveLeadFollowup({ id: 'own', customer_id: id, type: '电话', content: '约了周三' }, {});
+  await colleague.post(`/api/v1/leads/${id}/followups`, { type: 'call', content: '已报价' });
+  const history = new LeadHistory();
+  const { current } = history;
+  const shown = () => current().entries.map(({ content }) => content);
+
+  const release = company.faults.hold(/followups/);
+  const loading = history.load(id);
+  await eventually(() => expect(shown()).toEqual(['约了周三']));
+  expect(current().isReading).toBe(true);
+  release();
+  await loading;
+  expect(current()).toMatchObject({ isReading: false, isWhole: true });
+  expect(shown().sort()).toEqual(['已报价', '约了周三'].sort());
+
+  company.faults.refuse(/followups/);
+  await history.load(id);
+  expect(current()).toMatchObject({ isReading: false, isWhole: false, entries: { length: 2 } });
+  resetMemoryCaches();
+  const restarted = new LeadHistory();
+  await restarted.load(id);
+  expect(restarted.current()).toMatchObject({ isWhole: false, entries: [{ content: '约了周三' }] });
 });

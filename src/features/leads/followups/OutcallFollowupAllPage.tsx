@@ -41,6 +41,7 @@ import {
   singleCopyText,
 } from './followupDays';
 import { KindIcon } from './KindIcon';
+import { PhoneOnlyNote } from './PhoneOnlyNote';
 
 const RANGES: readonly { value: DayRange; label: string }[] = [
   { value: 'all', label: '全部' },
@@ -94,6 +95,7 @@ export function OutcallFollowupAllPage() {
         onCancel={chosen ? () => setChosen(null) : undefined}
         actions={[action]}
       />
+      <PhoneOnlyNote />
       <List
         data={running ? [] : shown}
         extraData={chosen}

@@ -8,7 +8,6 @@ import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { trimmedText } from '@/records/base/fields';
 import type { LeadFollowup } from '@/records/base/leadTypes';
 import { dayOf } from '@/records/base/times';
-import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
 import { deleteLeadFollowup, getLocalOutcallCustomer } from '@/records/leads';
 import { getFollowupTypeStyle, normalizeFollowupType } from '@/records/vocabulary/followupTypes';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
@@ -36,6 +35,7 @@ import {
 import { leadName } from '../rules/leadFields';
 import { loadLeadFollowups } from './leadFollowups';
 import { type FollowupRoute, LeadStrip, useFollowupRoute } from './LeadStrip';
+import { PartialBanner } from './PartialBanner';
 
 /** Every follow-up of one lead, to be changed or deleted. */
 export function OutcallFollowupListScreen() {
@@ -55,6 +55,7 @@ function FollowupList({ leadId, name, phone }: FollowupRoute) {
     (error) => console.error('[outcall-followup-list]', error),
   );
   useOnReplayed(reload);
+  const isPartial = hasFailed || data?.isWhole === false;
   const [deleted, setDeleted] = useState<readonly string[]>([]);
   const [deleting, setDeleting] = useState<string | null>(null);
 
@@ -85,7 +86,7 @@ function FollowupList({ leadId, name, phone }: FollowupRoute) {
         contentContainerStyle={styles.page}
         ListHeaderComponent={
           <>
-            {data?.isWhole === false && <HeldBanner inset onRetry={reload} busy={running !== null} />}
+            {isPartial && <PartialBanner inset onRetry={reload} busy={running !== null} />}
             <LeadStrip name={customerName} detail={customerPhone} />
           </>
         }
@@ -112,9 +113,7 @@ function FollowupList({ leadId, name, phone }: FollowupRoute) {
         ListEmptyComponent={
           running ? (
             <Loading />
-          ) : hasFailed ? (
-            <LoadFailure onRetry={reload} />
-          ) : leadId ? (
+          ) : isPartial ? null : leadId ? (
             <EmptyState
               icon="clipboard-list"
               title="暂无跟进记录"
@@ -191,7 +190,7 @@ function KindBadge({ label }: { label: string }) {
 
 const styles = StyleSheet.create({
   page: { flexGrow: 1, padding: space.l },
-  strip: { marginBottom: space.l },
+  strip: { gap: space.m, marginBottom: space.l },
   top: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: space.xs },
   day: { flexGrow: 1 },
   line: { flexDirection: 'row', alignItems: 'center', gap: space.s },

@@ -1,7 +1,7 @@
 import { isNetworkMode } from '@/core/session/connectionMode';
 import type { LeadFollowup, LeadFollowupRow } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
-import { readNetLeadFollowups, serverIdOf } from '@/records/leads';
+import { type FollowupReading, readNetLeadFollowups, serverIdOf } from '@/records/leads';
 
 import { readVisibleFollowups } from '../history/visibleFollowups';
 
@@ -15,7 +15,7 @@ function identified(record: LeadFollowup): LeadFollowup {
 
 const momentOf = ({ created_at, follow_up_date }: LeadFollowup) => timeOf(created_at || follow_up_date) || 0;
 
-interface LeadFollowups {
+export interface LeadFollowups {
   /** Each once, newest first. */
   followups: LeadFollowup[];
   /** False while the backend has not answered: then they are those of the phone, and what it has answered before. */
@@ -23,7 +23,7 @@ interface LeadFollowups {
 }
 
 /** Fails when there are none to show and the backend does not tell whether it has any. */
-export async function loadLeadFollowups(leadId: string): Promise<LeadFollowups> {
+export async function loadLeadFollowups(leadId: string, reading?: FollowupReading): Promise<LeadFollowups> {
   const { cached, rows, marks } = await readVisibleFollowups(leadId);
   const found = new Map<string, LeadFollowup>();
   for (const record of [...rows, ...cached].map(identified)) {
@@ -32,7 +32,7 @@ export async function loadLeadFollowups(leadId: string): Promise<LeadFollowups> 
     found.set(record.id, first ? { ...first, server_id: first.server_id || record.server_id } : record);
   }
   const onBackend = (await isNetworkMode())
-    ? await readNetLeadFollowups(leadId, { hasOwn: found.size > 0 })
+    ? await readNetLeadFollowups(leadId, { ...reading, hasOwn: found.size > 0 })
     : { followups: [], isWhole: true };
   const onPhone = new Set([...cached, ...marks].map(serverIdOf));
   for (const copy of onBackend.followups) {

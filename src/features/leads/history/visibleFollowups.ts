@@ -50,15 +50,16 @@ export interface FollowupView {
   isRefused: boolean;
 }
 
-function viewOf(record: LeadFollowup | LeadFollowupRow, time: unknown, type: unknown): FollowupView {
+function viewOf(record: LeadFollowup | LeadFollowupRow): FollowupView {
   const text = (...fields: string[]) => firstText(record, ...fields);
+  const time = text('contact_time', 'created_at');
   return {
     id: text('id'),
     leadId: text('customer_id'),
     leadName: text('customer_name'),
-    time: String(time || ''),
+    time,
     moment: timeOf(time) || 0,
-    type: normalizeFollowupType(type),
+    type: normalizeFollowupType(text('type', 'followup_type', 'contact_type')),
     content: text('content', 'notes', 'followup_notes'),
     by: text('created_by'),
     isWaiting: record._pendingSync === true,
@@ -66,12 +67,6 @@ function viewOf(record: LeadFollowup | LeadFollowupRow, time: unknown, type: unk
   };
 }
 
-export const viewOfCached = (followup: LeadFollowup): FollowupView =>
-  viewOf(followup, followup.created_at, followup.type);
-
-export const viewOfRow = (row: LeadFollowupRow): FollowupView =>
-  viewOf(row, row.contact_time || row.created_at, row.followup_type || row.contact_type);
-
 /** Newest first; of one time the cached ones before the rows. */
 export const followupViews = ({ cached, rows }: Omit<VisibleFollowups, 'marks'>): FollowupView[] =>
-  [...cached.map(viewOfCached), ...rows.map(viewOfRow)].sort((a, b) => b.moment - a.moment);
+  [...cached, ...rows].map(viewOf).sort((a, b) => b.moment - a.moment);

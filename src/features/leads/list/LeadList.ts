@@ -111,7 +111,9 @@ export class LeadList extends Watched<LeadListState> {
 
   private async loadPeople(): Promise<void> {
     this.show({ people: await this.people.load() });
-    void this.people.follow().then((isChanged) => isChanged && this.show({ people: this.people.current().shown }));
+    void this.people
+      .follow()
+      .then((isChanged) => isChanged && this.show({ people: this.people.current().shown }));
   }
 
   private isOtherFilter(): boolean {

@@ -13,7 +13,6 @@ import {
   type PageMessage,
   reverseGeocodeDetailed,
   type SendToPage,
-  tellReadFailure,
   userPositionIn,
 } from '@/features/maps';
 import { plainText } from '@/records/base/fields';
@@ -88,7 +87,7 @@ export class LeadMap extends Watched<Given & Shown> {
     super({
       leads: [],
       isLoading: true,
-      isWhole: true,
+      isWhole: false,
       location: null,
       conditions: FIRST_CONDITIONS,
       selectedId: null,
@@ -155,8 +154,7 @@ export class LeadMap extends Watched<Given & Shown> {
     } catch (error) {
       console.error('加载外呼客户失败:', error);
       if (!isNewest()) return;
-      tellReadFailure();
-      this.update({ isLoading: false });
+      this.update({ isWhole: false, isLoading: false });
     }
   }
 

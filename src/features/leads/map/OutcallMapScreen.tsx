@@ -1,10 +1,11 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { NO_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { BELOW_SEARCH_BAR, MapSearchBar, MapView, useWebKey } from '@/features/maps/views';
-import { HeldPill } from '@/records/base/Unanswered';
+import { FailureBanner, HeldPill } from '@/records/base/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import { colors, MapButton, MapLegend, radius, Screen, shadow, SoftCover, space, StatTile, Text } from '@/ui';
 
@@ -28,6 +29,7 @@ export function OutcallMapScreen() {
   }, [map]);
 
   useOnReplayed(map.renew);
+  const isUnknown = !isWhole && leads.length === 0;
 
   const openDetail = (id: string) => {
     map.closeSheet();
@@ -48,17 +50,18 @@ export function OutcallMapScreen() {
               hint: '您可以使用外部浏览器查看地图，或使用列表视图',
               action: { label: '外部浏览器打开', onPress: () => map.openExternalMap() },
             }}
-            over={leads.length === 0 && <NoLeads />}
+            over={leads.length === 0 && isWhole && <NoLeads />}
           />
         )}
       </View>
+      {isUnknown && !isLoading && <FailureBanner onRetry={() => map.refresh()} />}
       <View style={styles.counts}>
-        <StatTile label="加载客户" value={markers.length} />
+        <StatTile label="加载客户" value={isUnknown ? NO_FIGURE : markers.length} />
         {statusCounts.map(({ key, label, count, color }) => (
-          <StatTile key={key} label={label} value={count} color={color} />
+          <StatTile key={key} label={label} value={isUnknown ? NO_FIGURE : count} color={color} />
         ))}
       </View>
-      {!selected && (
+      {!selected && !isUnknown && (
         <View style={styles.legend} pointerEvents="box-none">
           {!isWhole && <HeldPill onRetry={map.renew} />}
           <View pointerEvents="none">

@@ -10,6 +10,7 @@ import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import type { UsageCounts } from '@/core/storage/usageCounts';
 import { getShowFilterButton } from '@/features/photos';
+import { LoadFailure } from '@/records/base/Unanswered';
 import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
 import { PagePeople } from '@/records/people/PagePeople';
 import type { PeopleShown } from '@/records/people/peopleShown';
@@ -30,6 +31,7 @@ import {
 } from '@/ui';
 
 import { copyAndSay } from '../actions/copyAndSay';
+import { PhoneOnlyNote } from '../followups/PhoneOnlyNote';
 import { FilterPanel } from './FilterPanel';
 import {
   buildCopyText,
@@ -83,7 +85,7 @@ function useFound(sources: RecordSources, choices: RecordFilter, typed: string, 
 export function FollowupRecordsPage() {
   const router = useSafeRouter();
   const back = useBackOrCustomerList();
-  const { data, running, refresh } = useFocusLoad(loadRecordSources, (error) =>
+  const { data, running, hasFailed, reload, refresh } = useFocusLoad(loadRecordSources, (error) =>
     console.error('[FollowupRecords] load error:', error),
   );
   const sources = data ?? NO_SOURCES;
@@ -138,6 +140,7 @@ export function FollowupRecordsPage() {
           onClear={() => narrow({ search: '' })}
         />
       </View>
+      <PhoneOnlyNote />
       <List
         ref={list}
         data={cards}
@@ -170,6 +173,8 @@ export function FollowupRecordsPage() {
         ListEmptyComponent={
           !shown || (!data && running === 'load') ? (
             <Loading />
+          ) : !data && hasFailed ? (
+            <LoadFailure onRetry={reload} />
           ) : (
             <EmptyState
               icon="clipboard-list"

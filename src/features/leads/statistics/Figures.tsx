@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 
+import { NO_FIGURE } from '@/core/lib/figures';
 import { BarRow, colors, radius, Section, space, StatTile, Text } from '@/ui';
 
 import type { HandedLeadFilter } from '../rules/handOff';
@@ -10,7 +11,8 @@ import { FOLLOWUP_LABELS } from './report';
 const { primary, green, red, orange, teal, amber, gray, blue } = STATS_COLORS;
 
 interface FiguresProps {
-  stats: OutcallStats;
+  /** Null when they are not known. */
+  stats: OutcallStats | null;
   /** A figure was pressed whose leads the list can show. */
   onOpen: (filter: HandedLeadFilter) => unknown;
 }
@@ -21,7 +23,7 @@ export function Figures({ stats, onOpen }: FiguresProps) {
     <StatTile
       look="headline"
       label={entry}
-      value={stats.entry.find(({ label }) => label === entry)?.count ?? 0}
+      value={stats ? (stats.entry.find(({ label }) => label === entry)?.count ?? 0) : NO_FIGURE}
       color={color}
       onPress={() => onOpen({ entry })}
     />
@@ -30,7 +32,7 @@ export function Figures({ stats, onOpen }: FiguresProps) {
     <StatTile
       look="edge"
       label={FOLLOWUP_LABELS[figure]}
-      value={stats.followups[figure]}
+      value={stats?.followups[figure] ?? NO_FIGURE}
       color={color}
       onPress={onPress}
     />
@@ -44,7 +46,7 @@ export function Figures({ stats, onOpen }: FiguresProps) {
         <StatTile
           look="headline"
           label="线索客户"
-          value={stats.total}
+          value={stats?.total ?? NO_FIGURE}
           color={primary}
           onPress={() => onOpen({})}
         />
@@ -52,15 +54,21 @@ export function Figures({ stats, onOpen }: FiguresProps) {
         {entryTile('未入市', red)}
         {entryTile('未续约合同', orange)}
       </View>
-      <Bars
-        title="入市状态分布"
-        rows={stats.entry}
-        staysEmpty
-        onOpen={(label) => onOpen({ entry: label === UNFILLED ? '' : label })}
-      />
-      <Bars title="客户状态分布" rows={stats.status} staysEmpty onOpen={(status) => onOpen({ status })} />
-      <Bars title="跟进标签分布" rows={stats.tags} onOpen={(tag) => onOpen({ tag })} />
-      <Section title={`跟进工作 · 共 ${stats.followups.total} 条`}>
+      {stats && (
+        <>
+          <Bars
+            title="入市状态分布"
+            rows={stats.entry}
+            staysEmpty
+            onOpen={(label) => onOpen({ entry: label === UNFILLED ? '' : label })}
+          />
+          <Bars title="客户状态分布" rows={stats.status} staysEmpty onOpen={(status) => onOpen({ status })} />
+          <Bars title="跟进标签分布" rows={stats.tags} onOpen={(tag) => onOpen({ tag })} />
+        </>
+      )}
+      <Section
+        title={`跟进工作 · ${stats?.hasAllFollowups === false ? '本机' : '共'} ${stats?.followups.total ?? NO_FIGURE} 条`}
+      >
         <View style={styles.tiles}>
           {workTile('phone', blue)}
           {workTile('wechat', green)}
@@ -72,11 +80,15 @@ export function Figures({ stats, onOpen }: FiguresProps) {
           {workTile('overdue', red, () => onOpen({ overdue: true }))}
         </View>
       </Section>
-      <Bars title="所属地区 TOP" rows={stats.regions} hasRest onOpen={(region) => onOpen({ region })} />
-      <Bars title="供电所 TOP" rows={stats.stations} hasRest onOpen={(power) => onOpen({ power })} />
-      <Bars title="电量区间分布（月电量 · 共多少家）" rows={stats.usage} />
-      <Bars title="价格分布（元/kWh）" rows={stats.price} />
-      <Salespeople users={stats.users} />
+      {stats && (
+        <>
+          <Bars title="所属地区 TOP" rows={stats.regions} hasRest onOpen={(region) => onOpen({ region })} />
+          <Bars title="供电所 TOP" rows={stats.stations} hasRest onOpen={(power) => onOpen({ power })} />
+          <Bars title="电量区间分布（月电量 · 共多少家）" rows={stats.usage} />
+          <Bars title="价格分布（元/kWh）" rows={stats.price} />
+          <Salespeople users={stats.users} />
+        </>
+      )}
     </>
   );
 }
@@ -150,8 +162,8 @@ function Salespeople({ users }: { users: readonly OutcallStatsUser[] }) {
               <Cell text={total} />
               <Cell text={marketed} color={green} />
               <Cell text={interested} color={blue} />
-              <Cell text={phone} />
-              <Cell text={onsite} />
+              <Cell text={phone ?? NO_FIGURE} />
+              <Cell text={onsite ?? NO_FIGURE} />
               <Cell text={`${rate}%`} color={rate >= GOOD_RATE ? green : red} strong />
             </View>
           ))}

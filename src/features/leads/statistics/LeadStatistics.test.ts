@@ -7,9 +7,14 @@ import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { readBytes } from '@/platform/fileSystem';
 import { keyValue } from '@/platform/keyValue';
 import { shareSheet } from '@/platform/share/index.node';
+import { shownAlerts } from '@/platform/systemAlert/index.node';
 import { clearNetLeadsCache } from '@/records/base/networkListCache';
-import { saveLocalOutcallCustomers, updateLocalOutcallCustomer } from '@/records/leads';
-import { registerToastListener } from '@/ui/feedback/toast';
+import {
+  addLocalOutcallCustomer,
+  readLead,
+  saveLocalOutcallCustomers,
+  updateLocalOutcallCustomer,
+} from '@/records/leads';
 
 import { LeadList } from '../list/LeadList';
 import { LeadStatistics } from './LeadStatistics';
@@ -32,7 +37,7 @@ it('shows the run started last, and exports figures under the range they were co
   const slow = statistics.recount({ rangeKey: 'year' });
   await statistics.handleExport();
   const [overview, salespeople] = await sharedSheets();
-  expect(overview![0]).toContain('统计范围：全部');
+  expect(overview![0]).toContain('统计范围：全部（跟进仅含本机记录）');
   expect(salespeople![1]).toEqual(['王磊', 14, 5, 5, 0, 0, 0, '36%']);
 
   company.faults.clear();
@@ -41,23 +46,33 @@ it('shows the run started last, and exports figures under the range they were co
   release();
   await slow;
   expect(statistics.current()).toMatchObject({
-    figures: { total: 0 },
-    figuresLabel: '2001-01-01 ~ 2001-01-02',
+    counted: { stats: { total: 0 }, label: '2001-01-01 ~ 2001-01-02' },
   });
 });
 
-it('counts the leads it has when the backend is not reached, and says so', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
+it('without the backend counts only the leads that it has told of whole, and exports none', async () => {
+  for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   await signInOnPhone(company, people.liNa);
+  await addLocalOutcallCustomer({ name: '新线索' });
+  const [{ id }] = (await company.as(people.liNa).get('/api/v1/leads')).data.list;
+  await readLead(id);
+  company.faults.refuse(LEADS);
+  await addLocalOutcallCustomer({ name: '待上传' });
   const statistics = new LeadStatistics();
+  void statistics.recount();
+  await statistics.handleExport();
+  expect(statistics.current()).toMatchObject({ counted: null, isLoading: false });
+  expect(shownAlerts.at(-1)?.title).toBe('导出失败');
+
+  company.faults.clear();
   await statistics.recount(LONG_AGO);
-  const toast = vi.fn();
-  registerToastListener(toast);
   clearNetLeadsCache();
   company.faults.refuse(LEADS);
   await statistics.recount({ rangeKey: 'all' });
-  expect(statistics.current().figures.total).toBeGreaterThan(3);
-  expect(toast).toHaveBeenCalledWith(expect.objectContaining({ title: '读取失败' }));
+  expect(statistics.current().counted).toMatchObject({ isWhole: false });
+  expect(statistics.current().counted!.stats.total).toBeGreaterThan(3);
+  await statistics.handleExport();
+  expect([shownAlerts.length, shareSheet.shared]).toEqual([2, []]);
 });
 
 it('records the rows of a report without leads', async () => {

@@ -1,13 +1,14 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
-import { tellReadFailure } from '@/features/maps';
 import { readLeadList } from '@/records/leads';
+import { readViewer } from '@/records/people/viewer';
+import { showAlert } from '@/ui/dialogs';
 
 import { readVisibleFollowups } from '../history/visibleFollowups';
 import { type HandedLeadFilter, handLeadFilter } from '../rules/handOff';
-import { computeOutcallStats, EMPTY_STATS, type OutcallStats } from './outcallStats';
-import { RANGE_LABELS, type RangeKey, rangeLabel, resolveStatsRange } from './ranges';
-import { shareReport } from './report';
+import { computeOutcallStats } from './outcallStats';
+import { type RangeKey, rangeLabel, resolveStatsRange } from './ranges';
+import { type CountedLeads, shareReport } from './report';
 
 export interface RangeChoice {
   rangeKey: RangeKey;
@@ -18,14 +19,14 @@ export interface RangeChoice {
 
 interface StatisticsState extends RangeChoice {
   isLoading: boolean;
-  figures: OutcallStats;
-  /** Of the range that the figures were counted for: another may be chosen by now. */
-  figuresLabel: string;
+  /** Null until something is counted, and when the leads are not known. */
+  counted: CountedLeads | null;
 }
 
 /** One opening of the lead statistics. */
 export class LeadStatistics extends Watched<StatisticsState> {
   private readonly runs = newestLoad();
+  private run: Promise<void> = Promise.resolve();
 
   constructor() {
     super({
@@ -33,32 +34,33 @@ export class LeadStatistics extends Watched<StatisticsState> {
       customStart: '',
       customEnd: '',
       isLoading: true,
-      figures: EMPTY_STATS,
-      figuresLabel: RANGE_LABELS.all,
+      counted: null,
     });
   }
 
   /** Reads everything anew and counts it. Never fails; only the run started last is shown. */
-  async recount(changes: Partial<RangeChoice> = {}): Promise<void> {
+  recount(changes: Partial<RangeChoice> = {}): Promise<void> {
+    return (this.run = this.count(changes));
+  }
+
+  private async count(changes: Partial<RangeChoice>): Promise<void> {
     const isNewest = this.runs.start();
     this.change({ ...changes, isLoading: true });
     const { rangeKey, customStart, customEnd } = this.current();
     try {
-      const [{ leads, isWhole }, followups] = await Promise.all([
-        readLeadList({}, { waits: true }),
+      const [{ leads, isWhole }, followups, me] = await Promise.all([
+        readLeadList({}, { counts: true }),
         readVisibleFollowups(),
+        readViewer(),
       ]);
       if (!isNewest()) return;
-      if (!isWhole) tellReadFailure();
-      const figures = computeOutcallStats(
-        leads,
-        followups,
-        resolveStatsRange(rangeKey, customStart, customEnd),
-      );
-      this.change({ figures, figuresLabel: rangeLabel(rangeKey, customStart, customEnd), isLoading: false });
+      const range = resolveStatsRange(rangeKey, customStart, customEnd);
+      const stats = computeOutcallStats(leads, followups, range, me);
+      const label = rangeLabel(rangeKey, customStart, customEnd);
+      this.change({ counted: { stats, label, isWhole }, isLoading: false });
     } catch (error) {
       console.error('[OutcallStats] Error:', error);
-      if (isNewest()) this.change({ isLoading: false });
+      if (isNewest()) this.change({ counted: null, isLoading: false });
     }
   }
 
@@ -76,8 +78,11 @@ export class LeadStatistics extends Watched<StatisticsState> {
     }
   }
 
-  handleExport(): Promise<void> {
-    const { figures, figuresLabel } = this.current();
-    return shareReport(figures, figuresLabel);
+  /** Right after the opening it waits for the first figures. */
+  async handleExport(): Promise<void> {
+    if (!this.current().counted) await this.run;
+    const { counted } = this.current();
+    if (counted?.isWhole) await shareReport(counted);
+    else showAlert('导出失败', '加载失败，请检查网络');
   }
 }

@@ -4,6 +4,7 @@ import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
+import { FailureBanner, HeldBanner } from '@/records/base/Unanswered';
 import { Button, Chip, colors, fixed, Screen, ScreenHeader, space, Text } from '@/ui';
 
 import { Figures } from './Figures';
@@ -21,7 +22,7 @@ export function OutcallStatsScreen() {
   const router = useSafeRouter();
   const goBack = useNetBack('/outcall-list');
   const [statistics] = useState(() => new LeadStatistics());
-  const { rangeKey, customStart, customEnd, isLoading, figures, figuresLabel } = useWatched(statistics);
+  const { rangeKey, customStart, customEnd, isLoading, counted } = useWatched(statistics);
   const [isPickingDays, setPickingDays] = useState(false);
 
   useOnFocus(() => {
@@ -57,15 +58,17 @@ export function OutcallStatsScreen() {
           </View>
         ))}
         <Text variant="small" color={colors.textMuted}>
-          {`统计范围：${isLoading ? rangeLabel(rangeKey, customStart, customEnd) : figuresLabel}`}
+          {`统计范围：${counted && !isLoading ? counted.label : rangeLabel(rangeKey, customStart, customEnd)}`}
         </Text>
       </View>
       {isLoading ? (
         <ActivityIndicator size="large" color={fixed.blue} aria-label="加载中" style={styles.fill} />
       ) : (
         <ScrollView contentContainerStyle={styles.column}>
+          {!counted && <FailureBanner inset onRetry={() => statistics.recount()} />}
+          {counted?.isWhole === false && <HeldBanner inset onRetry={() => statistics.recount()} />}
           <Figures
-            stats={figures}
+            stats={counted?.stats ?? null}
             onOpen={(filter) => statistics.drillDown(filter, () => router.push('/outcall-list'))}
           />
           <Button label="导出统计报表" icon="file-export" onPress={handleExport} />

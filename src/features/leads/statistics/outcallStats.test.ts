@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 
 import type { Lead, LeadFollowup, LeadFollowupRow } from '@/records/base/leadTypes';
+import { NOBODY } from '@/records/people/viewer';
 
 import { priceBucket, STATS_COLORS, type StatsDim } from './dimensions';
 import { computeOutcallStats } from './outcallStats';
@@ -116,5 +117,21 @@ it("credits a follow-up to its writer's key or name, else to its lead's salesper
     { name: '王磊', total: 3, marketed: 1, interested: 1, rate: 33, phone: 2, onsite: 0, followups: 2 },
     { name: '李娜', total: 1, phone: 1, onsite: 1, followups: 2 },
     { name: '未分配', followups: 0 },
+  ]);
+});
+
+it("in the network edition tells of nobody's follow-ups but the user's, whose new leads are among the others", () => {
+  const me = { ...NOBODY, isNetwork: true, id: '139', name: '王磊' };
+  const leads = [
+    { id: 'new', created_by: '王磊' },
+    { id: 'a', owner_user_id: '139' },
+    { id: 'b', owner_name: '李娜' },
+  ];
+  const cached = [{ id: 'f', customer_id: 'a', type: '电话', created_by: '王磊' }];
+  const followups = { rows: [], cached: cached as LeadFollowup[] };
+  const { users } = computeOutcallStats(leads as Lead[], followups, { start: '', end: '' }, me);
+  expect(users).toMatchObject([
+    { name: '王磊', total: 2, phone: 1, onsite: 0, followups: 1 },
+    { name: '李娜', total: 1, phone: null, onsite: null, followups: null },
   ]);
 });

@@ -2,6 +2,8 @@ import { todayKey } from '@/core/lib/dateKeys';
 import { type Fields, firstText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { dayOf } from '@/records/base/times';
+import { isUnsent } from '@/records/people/peopleShown';
+import { NOBODY, type Viewer } from '@/records/people/viewer';
 import { normalizeFollowupType } from '@/records/vocabulary/followupTypes';
 
 import type { VisibleFollowups } from '../history/visibleFollowups';
@@ -16,10 +18,10 @@ export interface OutcallStatsUser {
   total: number;
   marketed: number;
   interested: number;
-  /** Follow-ups in the range. */
-  phone: number;
-  onsite: number;
-  followups: number;
+  /** Follow-ups in the range; null where this phone does not know them. */
+  phone: number | null;
+  onsite: number | null;
+  followups: number | null;
   /** Whole percent of the leads that have entered the market. */
   rate: number;
 }
@@ -30,20 +32,9 @@ export interface OutcallStats extends Record<Dimension, StatsDim[]> {
   /** In the range, whenever their leads were made; what is due does not depend on it. */
   followups: Record<'total' | 'phone' | 'wechat' | 'onsite' | 'failed' | 'dueToday' | 'overdue', number>;
   users: OutcallStatsUser[];
+  /** False in the network edition: there they are those made on this phone. */
+  hasAllFollowups: boolean;
 }
-
-export const EMPTY_STATS: OutcallStats = {
-  total: 0,
-  entry: [],
-  status: [],
-  tags: [],
-  regions: [],
-  stations: [],
-  usage: [],
-  price: [],
-  followups: { total: 0, phone: 0, wechat: 0, onsite: 0, failed: 0, dueToday: 0, overdue: 0 },
-  users: [],
-};
 
 type Followups = Pick<VisibleFollowups, 'rows' | 'cached'>;
 
@@ -98,7 +89,13 @@ function groupedBy<Item>(items: readonly Item[], keyOf: (item: Item) => string):
   return groups;
 }
 
-function usersOf(leads: readonly Lead[], contacts: readonly Contact[]): OutcallStatsUser[] {
+/** The leads of the network edition's user under one name and id, also those that wait to be made. */
+function withMe(leads: readonly Lead[], { id, name }: Viewer): readonly Lead[] {
+  const isMine = (lead: Lead) => isUnsent(lead) || [id, name].includes(salespersonOf(lead));
+  return leads.map((lead) => (isMine(lead) ? { ...lead, owner_user_id: id, owner_name: name } : lead));
+}
+
+function usersOf(leads: readonly Lead[], contacts: readonly Contact[], me: Viewer): OutcallStatsUser[] {
   const leadsOf = groupedBy(leads, salespersonOf);
   const contactsBy = groupedBy(contacts, ({ by }) => by);
   const users = [...leadsOf].map(([key, own]) => {
@@ -107,15 +104,16 @@ function usersOf(leads: readonly Lead[], contacts: readonly Contact[]): OutcallS
     const underName = leadsOf.has(name) ? undefined : contactsBy.get(name);
     const made = (contactsBy.get(key) ?? []).concat(underName ?? []);
     const marketed = countOf(own, (lead) => leadEntryStatus(lead) === '已入市');
+    const known = (count: number) => (!me.isNetwork || key === me.id ? count : null);
     return {
       key,
       name,
       total: own.length,
       marketed,
       interested: countOf(own, (lead) => customerStatusOf(lead) === '有意向'),
-      phone: through(made, '电话'),
-      onsite: through(made, '实地拜访'),
-      followups: made.length,
+      phone: known(through(made, '电话')),
+      onsite: known(through(made, '实地拜访')),
+      followups: known(made.length),
       rate: percentOf(marketed, own.length),
     };
   });
@@ -123,11 +121,13 @@ function usersOf(leads: readonly Lead[], contacts: readonly Contact[]): OutcallS
 }
 
 export function computeOutcallStats(
-  leads: readonly Lead[],
+  all: readonly Lead[],
   followups: Followups,
   range: StatsRange,
+  me = NOBODY,
 ): OutcallStats {
   const isInRange = inRange(range);
+  const leads = me.isNetwork ? withMe(all, me) : all;
   const made = leads.filter(({ created_at }) => isInRange(created_at));
   const contacts = contactsOf(leads, followups, isInRange);
   const dueDays = leads.flatMap(({ next_contact_time: next }) => (next && dayOf(next)) || []);
@@ -144,6 +144,7 @@ export function computeOutcallStats(
       dueToday: countOf(dueDays, (day) => day === today),
       overdue: countOf(dueDays, (day) => day < today),
     },
-    users: usersOf(made, contacts),
+    users: usersOf(made, contacts, me),
+    hasAllFollowups: !me.isNetwork,
   };
 }

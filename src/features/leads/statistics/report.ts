@@ -2,10 +2,19 @@ import { logDataExit } from '@/core/exchange/dataExitAudit';
 import { NO_SHARE_SHEET, shareNewFile } from '@/core/exchange/newFile';
 import { writeSpreadsheet, type WrittenValue, XLSX_TYPE } from '@/core/exchange/spreadsheet';
 import { todayKey } from '@/core/lib/dateKeys';
+import { NO_FIGURE } from '@/core/lib/figures';
 import { showAlert } from '@/ui/dialogs';
 
 import type { Dimension } from './dimensions';
 import type { OutcallStats } from './outcallStats';
+
+export interface CountedLeads {
+  stats: OutcallStats;
+  /** Of the range that they were counted for: another may be chosen by now. */
+  label: string;
+  /** False without an answer: then they are the leads that the backend has answered before. */
+  isWhole: boolean;
+}
 
 const TITLE = '线索客户统计报表';
 
@@ -29,17 +38,17 @@ export const FOLLOWUP_LABELS: Readonly<Record<keyof OutcallStats['followups'], s
   overdue: '已逾期',
 };
 
-const overviewRows = (stats: OutcallStats, rangeLabel: string): WrittenValue[][] => [
-  [TITLE, `统计范围：${rangeLabel}`],
+const overviewRows = ({ stats, label }: CountedLeads): WrittenValue[][] => [
+  [TITLE, `统计范围：${label}${stats.hasAllFollowups ? '' : '（跟进仅含本机记录）'}`],
   [],
   ['维度', '项目', '数量', '占比'],
   ...DIMENSIONS.flatMap(([dimension, name]) =>
-    stats[dimension].map(({ label, count, pct }) => [name, label, count, `${pct}%`]),
+    stats[dimension].map((row) => [name, row.label, row.count, `${row.pct}%`]),
   ),
   [],
-  ...Object.entries(FOLLOWUP_LABELS).map(([figure, label]) => [
+  ...Object.entries(FOLLOWUP_LABELS).map(([figure, item]) => [
     '跟进统计',
-    label,
+    item,
     stats.followups[figure as keyof typeof FOLLOWUP_LABELS],
     '',
   ]),
@@ -49,16 +58,16 @@ const salespeopleRows = ({ users }: OutcallStats): WrittenValue[][] => [
   ['业务员', '客户数', '已入市', '有意向', '电话', '实地', '跟进数', '入市率'],
   ...users.map(({ name, total, marketed, interested, phone, onsite, followups, rate }) => [
     name,
-    ...[total, marketed, interested, phone, onsite, followups],
+    ...[total, marketed, interested, phone, onsite, followups].map((count) => count ?? NO_FIGURE),
     `${rate}%`,
   ]),
 ];
 
 /** Hands the figures to the share sheet as a workbook. Never fails: it tells the user. */
-export async function shareReport(stats: OutcallStats, rangeLabel: string): Promise<void> {
+export async function shareReport(counted: CountedLeads): Promise<void> {
   try {
     const name = `${TITLE}_${todayKey().replaceAll('-', '')}.xlsx`;
-    const [overview, salespeople] = [overviewRows(stats, rangeLabel), salespeopleRows(stats)];
+    const [overview, salespeople] = [overviewRows(counted), salespeopleRows(counted.stats)];
     const content = await writeSpreadsheet([
       { name: '统计总览', widths: [16, 18, 10, 10], rows: overview },
       { name: '业务员明细', widths: [15, 10, 10, 10, 10, 10, 10, 10], rows: salespeople },

@@ -2,6 +2,8 @@ import { useDeferredValue } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
+import { HeldBanner } from '@/records/base/Unanswered';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import { CardDialog, Loading, PickList, SearchBox, SoftCover, space } from '@/ui';
 
 import type { PhotoBinding } from './PhotoBinding';
@@ -11,7 +13,8 @@ const HEIGHT = 560;
 
 /** Asks which customer a photo belongs to. */
 export function CustomerPicker({ binding }: { binding: PhotoBinding }) {
-  const { target, mode, customers, search, isWorking } = useWatched(binding);
+  const { target, mode, customers, isWhole, search, isWorking } = useWatched(binding);
+  useOnReplayed(() => binding.current().target && binding.loadCustomers());
   const wanted = useDeferredValue(search);
   const items = customers?.filter(({ label, detail }) => label.includes(wanted) || detail?.includes(wanted));
   if (!target) return null;
@@ -34,7 +37,9 @@ export function CustomerPicker({ binding }: { binding: PhotoBinding }) {
       <View style={styles.search}>
         <SearchBox value={search} onChange={binding.setSearch} placeholder="搜索客户名称或地址" />
       </View>
-      {items ? (
+      {!isWhole && <HeldBanner text="客户列表加载失败，请检查网络" onRetry={binding.loadCustomers} />}
+      {!items && <Loading size="small" />}
+      {items && (isWhole || items.length > 0) && (
         <PickList
           items={items}
           selected={[]}
@@ -42,8 +47,6 @@ export function CustomerPicker({ binding }: { binding: PhotoBinding }) {
           onChange={([id]) => void binding.choose(id!)}
           emptyText="暂无客户数据"
         />
-      ) : (
-        <Loading size="small" />
       )}
       {isWorking && <SoftCover text="正在绑定…" />}
     </CardDialog>

@@ -23,6 +23,8 @@ export interface PhotoBindingState {
   mode: 'bind' | 'visit';
   /** Null while they are read. */
   customers: readonly PickItem[] | null;
+  /** False while the backend has not answered: then they are those that are known. */
+  isWhole: boolean;
   /** Kept between openings. */
   search: string;
   /** Something is being stored, and no question is open. */
@@ -54,12 +56,12 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
   private isChoosing = false;
 
   constructor(private readonly screen: BindingScreen) {
-    super({ target: null, mode: 'bind', customers: null, search: '', isWorking: false });
+    super({ target: null, mode: 'bind', customers: null, isWhole: true, search: '', isWorking: false });
   }
 
   async handleBindCustomer(target: PhotoRecord): Promise<void> {
-    await this.loadCustomers();
     this.change({ target, mode: 'bind' });
+    await this.loadCustomers();
   }
 
   async handleAddVisit(target: PhotoRecord): Promise<void> {
@@ -113,17 +115,18 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
     });
   }
 
-  private async loadCustomers(): Promise<void> {
-    const all = await getLocalCustomers().catch(() => []);
+  readonly loadCustomers = async (): Promise<void> => {
+    const { customers, isWhole } = await readCustomerList().catch(() => ({ customers: [], isWhole: false }));
     this.change({
-      customers: all.map((one) => ({
+      isWhole,
+      customers: customers.map((one) => ({
         value: one.id,
         label: boundNameOf(one),
         detail: one.address || '',
         icon: 'building',
       })),
     });
-  }
+  };
 
   private readonly ask: Question = async (title, message) => {
     this.change({ isWorking: false });

@@ -187,17 +187,13 @@ export function PhotoRecordsScreen() {
           isLoading ? null : hasNothing ? (
             <LoadFailure onRetry={list.loadRecords} />
           ) : (
-            <NoPhotos isSearching={search !== ''} />
+            <NoPhotos isSearching={search !== ''} isCut={isCut} />
           )
         }
         ListFooterComponent={
           filtered.length === 0 ? null : (
             <Text variant="small" color={colors.textMuted} align="center" style={styles.footer}>
-              {hasMore
-                ? '上滑加载更多...'
-                : isCut
-                  ? `仅含最新 ${MOST_PHOTOS} 条`
-                  : `已加载全部 ${filtered.length} 条记录`}
+              {hasMore ? '上滑加载更多...' : isCut ? CUT : `已加载全部 ${filtered.length} 条记录`}
             </Text>
           )
         }
@@ -240,12 +236,14 @@ export function PhotoRecordsScreen() {
   );
 }
 
-function NoPhotos({ isSearching }: { isSearching: boolean }) {
-  return isSearching ? (
-    <EmptyState icon="camera" title="未找到匹配的记录" hint="请尝试其他关键词" />
-  ) : (
-    <EmptyState icon="camera" title="暂无拍照记录" hint="点击下方按钮开始拍照" />
-  );
+const CUT = `仅含最新 ${MOST_PHOTOS} 条`;
+
+/** Of a list that was cut, older ones may still match. */
+function NoPhotos({ isSearching, isCut }: { isSearching: boolean; isCut: boolean }) {
+  const [title, hint] = isSearching
+    ? ['未找到匹配的记录', '请尝试其他关键词']
+    : ['暂无拍照记录', '点击下方按钮开始拍照'];
+  return <EmptyState icon="camera" title={title} hint={isCut ? CUT : hint} />;
 }
 
 const styles = StyleSheet.create({

@@ -171,7 +171,7 @@ describe('with a backend that fails', () => {
 
   it('gives its reason for refusing a customer that it does not have', async () => {
     const { add } = await openScreen('network');
-    await add({}, 'draft_1');
+    await add({}, 'deleted');
     expect(lastAlert()).toBe('保存失败 / 客户不存在');
   });
 

@@ -23,7 +23,7 @@ export interface CountedCustomers {
 
 /** The customers of the edition, each id once. */
 export async function readCountedCustomers(): Promise<CountedCustomers> {
-  const { customers, isWhole } = await readCustomerList(undefined, { waits: true });
+  const { customers, isWhole } = await readCustomerList(undefined, { counts: true });
   return { customers: countable(customers), isWhole };
 }
 

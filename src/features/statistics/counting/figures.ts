@@ -8,9 +8,6 @@ import type { VisitList } from './visitRows';
 /** No file is made of a part. */
 export const NOT_WHOLE = '客户列表加载失败，请检查网络';
 
-/** In place of a figure that is not known. */
-export const NO_FIGURE = '—';
-
 export interface SpanStats {
   /** The customers followed up in the span by status, but those as signed whose contract is dated in it. */
   spanStats: StatusStats;

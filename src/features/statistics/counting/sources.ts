@@ -3,7 +3,13 @@ import { type Fields, firstText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { netListCacheEpoch } from '@/records/base/networkListCache';
 import type { Customer, Visit } from '@/records/base/types';
-import { readAllVisitsCached, readKnownVisits, type VisitView, visitView } from '@/records/customers';
+import {
+  isOffline,
+  readAllVisitsCached,
+  readKnownVisits,
+  type VisitView,
+  visitView,
+} from '@/records/customers';
 import { consumeOutcallDirty, readLeadList } from '@/records/leads';
 import { peopleNamed } from '@/records/people/peopleNamed';
 import type { PeopleShown } from '@/records/people/peopleShown';
@@ -29,11 +35,11 @@ interface CountedLeads {
 }
 
 /** Fails when none can be read and none are known: that is no day without visits. */
-async function readCountedVisits(isNetwork: boolean): Promise<CountedVisits> {
+export async function readCountedVisits(): Promise<CountedVisits> {
   try {
     return { visits: await readAllVisitsCached(), isWhole: true };
   } catch (error) {
-    const visits = isNetwork ? await readKnownVisits() : null;
+    const visits = (await isOffline()) ? null : await readKnownVisits();
     if (!visits) throw error;
     return { visits, isWhole: false };
   }
@@ -68,7 +74,7 @@ export class RunCache {
   visits(isNetwork: boolean): Promise<CountedVisits> {
     const epoch = netListCacheEpoch();
     if (this.visitRun?.epoch === epoch) return this.visitRun.visits;
-    const visits = readCountedVisits(isNetwork);
+    const visits = readCountedVisits();
     const run = (this.visitRun = { epoch, visits });
     const drop = () => void (this.visitRun === run && (this.visitRun = null));
     visits.then(() => isNetwork && drop(), drop);
@@ -86,7 +92,7 @@ export class RunCache {
   }
 
   private async readLeads(): Promise<CountedLeads> {
-    const answer = await readLeadList({}, { waits: true }).catch(() => null);
+    const answer = await readLeadList({}, { counts: true }).catch(() => null);
     return { leads: eachOnce(answer?.leads ?? []), isWhole: answer?.isWhole ?? false };
   }
 

@@ -4,11 +4,12 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
+import { NO_FIGURE } from '@/core/lib/figures';
 import { handOverFilter, type StatsFilterHandover } from '@/features/customers';
+import { FailureBanner, HeldBanner } from '@/records/base/Unanswered';
 import {
   Badge,
   Banner,
-  EmptyState,
   hues,
   Loading,
   radius,
@@ -23,7 +24,7 @@ import { PeriodChip } from '../PeriodChip';
 import { type DetailRange, RANGE_LABELS } from './detailRanges';
 import { DetailStats } from './DetailStats';
 import { StatCard } from './StatCard';
-import type { StatsMode } from './statCards';
+import { type StatsMode, unknownCards } from './statCards';
 
 const MODES = [
   { value: 'formal', label: '正式客户' },
@@ -42,9 +43,11 @@ export function CustomerStatsDetailScreen() {
   const [mode, setMode] = useState<StatsMode>('formal');
   const [range, setRange] = useState<DetailRange>('all');
 
+  const load = () => stats.load(mode, range);
   useEffect(() => {
     if (isFocused) void stats.load(mode, range);
   }, [isFocused, stats, mode, range]);
+  const isUnknown = !counted && !isCounting;
 
   const openCustomers = (handover: StatsFilterHandover) =>
     handOverFilter(handover).then(
@@ -59,8 +62,12 @@ export function CustomerStatsDetailScreen() {
         <View style={styles.range}>
           <PeriodChip labels={RANGE_LABELS} value={range} onChange={setRange} />
           <View>
-            {counted && (
-              <Badge label={`共 ${counted.total} 位客户`} bg={hues.primary.tint} text={hues.primary.strong} />
+            {(counted || isUnknown) && (
+              <Badge
+                label={`共 ${counted?.total ?? NO_FIGURE} 位客户`}
+                bg={hues.primary.tint}
+                text={hues.primary.strong}
+              />
             )}
           </View>
         </View>
@@ -71,10 +78,11 @@ export function CustomerStatsDetailScreen() {
             <Banner tone="warning" text={DEGRADED_NOTICE} />
           </View>
         )}
-        {counted?.cards.map((card) => (
+        {isUnknown && <FailureBanner inset onRetry={load} />}
+        {counted?.isWhole === false && <HeldBanner inset onRetry={load} busy={isCounting} />}
+        {(isUnknown ? unknownCards(mode) : (counted?.cards ?? [])).map((card) => (
           <StatCard key={card.title} card={card} onOpen={openCustomers} />
         ))}
-        {!counted && !isCounting && <EmptyState title="暂无数据" />}
       </ScrollView>
     </Screen>
   );

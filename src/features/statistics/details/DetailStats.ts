@@ -1,62 +1,76 @@
 import { getAllNoteTemplates } from '@/core/fields/quickNotes';
 import { newestLoad } from '@/core/lib/async';
+import { lastResult } from '@/core/lib/lastResult';
 import { Watched } from '@/core/lib/Watched';
 import type { Fields } from '@/records/base/fields';
-import { getAllLocalVisitsCached } from '@/records/customers';
+import { netListCacheEpoch } from '@/records/base/networkListCache';
+import type { Visit } from '@/records/base/types';
 import { readLeadList } from '@/records/leads';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
 
 import { eachOnce, readCountedCustomers, readCountedOutlines } from '../counting/customers';
+import { readCountedVisits } from '../counting/sources';
 import { type DetailRange, filterByRange } from './detailRanges';
 import { type StatCardData, statCards, type StatsMode } from './statCards';
 import { filterByScope, resolveScopeInfo, type StatsScopeInfo, UNKNOWN_SCOPE } from './statsScope';
 import { within } from './within';
 
+/** So long, what was read serves every choice. */
 const FRESH_MS = 30_000;
-/** What is not there after so long counts as empty. */
-const WAIT_MS = { scope: 6000, records: 8000, keptApart: 4000, visits: 6000, templates: 3000 };
+const SCOPE_MS = 6000;
 
 interface Counted {
   cards: StatCardData[];
   total: number;
+  /** False without an answer: then it is counted of what the backend has answered before. */
+  isWhole: boolean;
 }
 
-async function readRecords(mode: StatsMode): Promise<readonly Fields[]> {
-  if (mode === 'outcall')
-    return eachOnce((await within(WAIT_MS.records, readLeadList({}, { waits: true }), null))?.leads ?? []);
-  const [keptApart, customers] = await Promise.all([
-    within(WAIT_MS.keptApart, getOfflineCustomers(), []),
-    within(
-      WAIT_MS.records,
-      readCountedOutlines({ withPlaces: true }).then(
-        async (outlined) => (outlined ?? (await readCountedCustomers())).customers,
-      ),
-      [],
-    ),
+interface Read {
+  records: readonly Fields[];
+  visits: readonly Visit[];
+  templates: readonly string[];
+  isWhole: boolean;
+}
+
+async function readRecords(mode: StatsMode): Promise<Pick<Read, 'records' | 'isWhole'>> {
+  if (mode === 'outcall') {
+    const { leads, isWhole } = await readLeadList({}, { counts: true });
+    return { records: eachOnce(leads), isWhole };
+  }
+  const [keptApart, { customers, isWhole }] = await Promise.all([
+    getOfflineCustomers(),
+    readCountedOutlines({ withPlaces: true }).then((outlined) => outlined ?? readCountedCustomers()),
   ]);
-  return eachOnce([...new Map(keptApart.map((customer) => [customer.id, customer])).values(), ...customers]);
+  const apart = new Map(keptApart.map((customer) => [customer.id, customer]));
+  return { records: eachOnce([...apart.values(), ...customers]), isWhole };
 }
 
-async function count(mode: StatsMode, range: DetailRange, scope: StatsScopeInfo): Promise<Counted> {
-  // Both are read side by side. The visits' time runs from the customers' end: the backend is asked for them by id.
-  const reading = getAllLocalVisitsCached({ waits: true });
-  const all = await readRecords(mode);
-  const [visits, templates] = await Promise.all([
-    within(WAIT_MS.visits, reading, []),
-    within(WAIT_MS.templates, getAllNoteTemplates(), []),
+async function readAll(mode: StatsMode): Promise<Read> {
+  const [{ records, isWhole }, { visits, isWhole: hasAllVisits }, templates] = await Promise.all([
+    readRecords(mode),
+    readCountedVisits(),
+    getAllNoteTemplates(),
   ]);
-  const records = filterByRange(filterByScope(all, scope), range);
-  return { cards: statCards(mode, records, visits, templates), total: records.length };
+  return { records, visits, templates, isWhole: isWhole && hasAllVisits };
 }
 
-/** What the screen of the detailed statistics shows; what was counted is kept for half a minute. */
+function count(mode: StatsMode, range: DetailRange, scope: StatsScopeInfo, read: Read): Counted {
+  const records = filterByRange(filterByScope(read.records, scope), range);
+  const cards = statCards(mode, records, read.visits, read.templates);
+  return { cards, total: records.length, isWhole: read.isWhole };
+}
+
+/** What the screen of the detailed statistics shows. */
 export class DetailStats extends Watched<{
+  /** Null until something is counted, and when nothing could be read: then the figures are not 0, but unknown. */
   counted: Counted | null;
   isDegraded: boolean;
   isCounting: boolean;
 }> {
   private readonly loads = newestLoad();
-  private readonly results = new Map<string, { counted: Counted; at: number }>();
+  private readonly reads = new Map<StatsMode, { read: Read; at: number; epoch: number }>();
+  private readonly count = lastResult(count);
 
   constructor() {
     super({ counted: null, isDegraded: false, isCounting: true });
@@ -64,24 +78,31 @@ export class DetailStats extends Watched<{
 
   async load(mode: StatsMode, range: DetailRange): Promise<void> {
     const isNewest = this.loads.start();
-    const scope = await within(WAIT_MS.scope, resolveScopeInfo(), UNKNOWN_SCOPE);
-    if (!isNewest()) return;
-    const show = (counted: Counted) =>
-      this.change({ counted, isDegraded: scope.degraded, isCounting: false });
-
-    const key = [mode, range, scope.scope, scope.groupId, scope.userId].join('|');
-    const kept = this.results.get(key);
-    if (kept && Date.now() - kept.at < FRESH_MS) return show(kept.counted);
-
-    this.change({ isCounting: true });
+    const fresh = this.freshRead(mode);
+    if (!fresh) this.change({ isCounting: true });
     try {
-      const counted = await count(mode, range, scope);
+      const [read, scope] = await Promise.all([
+        fresh ?? this.readNow(mode),
+        within(SCOPE_MS, resolveScopeInfo(), UNKNOWN_SCOPE),
+      ]);
       if (!isNewest()) return;
-      this.results.set(key, { counted, at: Date.now() });
-      show(counted);
+      const counted = this.count(mode, range, scope, read);
+      this.change({ counted, isDegraded: scope.degraded, isCounting: false });
     } catch (error) {
       console.error('Failed to load stats:', error);
-      if (isNewest()) this.change({ isCounting: false });
+      if (isNewest()) this.change({ counted: null, isCounting: false });
     }
+  }
+
+  private freshRead(mode: StatsMode): Read | null {
+    const last = this.reads.get(mode);
+    return last && last.epoch === netListCacheEpoch() && Date.now() - last.at < FRESH_MS ? last.read : null;
+  }
+
+  private async readNow(mode: StatsMode): Promise<Read> {
+    const epoch = netListCacheEpoch();
+    const read = await readAll(mode);
+    if (read.isWhole) this.reads.set(mode, { read, at: Date.now(), epoch });
+    return read;
   }
 }

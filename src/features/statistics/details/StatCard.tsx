@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 
+import { NO_FIGURE } from '@/core/lib/figures';
 import type { StatsFilterHandover } from '@/features/customers';
 import { colors, Dot, hues, Section, space, Text, Touchable } from '@/ui';
 
@@ -23,7 +24,7 @@ export function StatCard({
   card: StatCardData;
   onOpen: (handover: StatsFilterHandover) => unknown;
 }) {
-  const { title, icon, tone, items, filterKey, isNotes } = card;
+  const { title, icon, tone, items, filterKey, isNotes, isUnknown } = card;
   const { bright, strong } = hues[tone];
   const width = widthFor(items.map(({ label }) => label));
   return (
@@ -47,7 +48,7 @@ export function StatCard({
           {items.map(({ label, count }) => (
             <Touchable
               key={label}
-              aria-label={`${label} ${count}`}
+              aria-label={`${label} ${isUnknown ? NO_FIGURE : count}`}
               disabled={!filterKey}
               onPress={filterKey && (() => onOpen(handoverOf(filterKey, label)))}
               style={[styles.item, width]}
@@ -64,7 +65,7 @@ export function StatCard({
                 </Text>
               </View>
               <Text variant="title" color={count > 0 ? strong : colors.textMuted}>
-                {count}
+                {isUnknown ? NO_FIGURE : count}
               </Text>
             </Touchable>
           ))}

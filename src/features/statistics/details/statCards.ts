@@ -23,6 +23,8 @@ export interface StatCardData {
   icon: IconName;
   tone: Tone;
   items: StatItem[];
+  /** Nothing could be counted. */
+  isUnknown?: boolean;
   /** Under which the customer list takes an item; none where a tap leads nowhere. */
   filterKey?: keyof StatsFilterHandover;
   /** Long labels, one below the other and without their counts. */
@@ -228,3 +230,9 @@ export function statCards(
     region,
   ];
 }
+
+/** With their labels, but without figures. */
+export const unknownCards = (mode: StatsMode): StatCardData[] =>
+  statCards(mode, [], [], [])
+    .filter(({ isNotes }) => !isNotes)
+    .map((card) => ({ ...card, isUnknown: true }));

@@ -1,7 +1,7 @@
 import type { WrittenValue } from '@/core/exchange/spreadsheet';
 import { makeId } from '@/core/lib/ids';
 import { storedRemark } from '@/records/base/customerFields';
-import { firstFilled, lookUp } from '@/records/base/fields';
+import { firstFilled, firstText, lookUp } from '@/records/base/fields';
 import { timeOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
 import { pricingModeLabel } from '@/records/vocabulary/vocabularies';
@@ -53,7 +53,7 @@ const COLUMNS = {
   '峰价(元)': field('peak_price'),
   '平价(元)': field('flat_price'),
   '谷价(元)': field('valley_price'),
-  创建时间: field('created_at', 'createdAt'),
+  创建时间: (customer) => visitDateText(firstText(customer, 'created_at', 'createdAt')),
   客户ID: ({ id }) => id || makeId('offline', 9),
 } satisfies Record<string, (customer: Customer, index: number) => WrittenValue>;
 

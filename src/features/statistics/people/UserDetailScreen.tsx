@@ -2,10 +2,12 @@ import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { shortDate } from '@/core/lib/dateText';
+import { NO_FIGURE } from '@/core/lib/figures';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { normalizeOperatorName } from '@/records/base/operatorNames';
+import { FailureBanner } from '@/records/base/Unanswered';
 import {
   colors,
   EmptyState,
@@ -28,13 +30,15 @@ import { KIND_ORDER, KINDS } from './recordRows';
 import { loadUserData, type RecordKind, type UserRecords } from './userRecords';
 
 const NO_RECORDS: UserRecords = {
-  customers: [],
-  leads: [],
-  visits: [],
-  trips: [],
-  followups: [],
+  customers: null,
+  leads: null,
+  visits: null,
+  trips: null,
+  followups: null,
   visited: null,
 };
+
+const figureOf = (list: readonly unknown[] | null) => list?.length ?? NO_FIGURE;
 
 export function UserDetailScreen() {
   const userName = String(useSafeSearchParams().userName ?? '');
@@ -44,7 +48,7 @@ export function UserDetailScreen() {
 function UserDetail({ userName }: { userName: string }) {
   const router = useSafeRouter();
   const back = useBackOrCustomerList();
-  const { data, running } = useFocusLoad(
+  const { data, running, reload } = useFocusLoad(
     async () => (userName ? loadUserData(userName) : null),
     (error) => console.error('[UserDetail] Failed to load user data:', error),
   );
@@ -52,7 +56,8 @@ function UserDetail({ userName }: { userName: string }) {
   const [kind, setKind] = useState<RecordKind | null>(null);
   const records = data ?? NO_RECORDS;
   const isLoading = running !== null || !userName;
-  const total = KIND_ORDER.reduce((sum, one) => sum + records[one].length, 0);
+  const lists = KIND_ORDER.map((one) => records[one]);
+  const all = lists.every((list) => list !== null) ? lists.flat() : null;
 
   const openCustomer = (id: string, isDraft: boolean) =>
     isDraft ? router.push('/customer-create', { editId: id }) : router.push('/customer-detail', { id });
@@ -61,7 +66,7 @@ function UserDetail({ userName }: { userName: string }) {
     <Screen>
       <ScreenHeader
         title={normalizeOperatorName(userName)}
-        subtitle={`共 ${total} 条记录`}
+        subtitle={`共 ${figureOf(all)} 条记录`}
         onBack={back}
         actions={kind ? [{ label: '汇总', onPress: () => setKind(null) }] : []}
       />
@@ -70,6 +75,7 @@ function UserDetail({ userName }: { userName: string }) {
           {`首次：${shortDate(records.visited.first)}    最近：${shortDate(records.visited.latest)}`}
         </Text>
       )}
+      {!isLoading && !all && <FailureBanner onRetry={reload} />}
       {isLoading && <Loading text="" />}
       {!isLoading && !kind && (
         <ScrollView contentContainerStyle={styles.list}>
@@ -80,12 +86,14 @@ function UserDetail({ userName }: { userName: string }) {
       {!isLoading && kind && (
         <List
           key={kind}
-          data={records[kind]}
+          data={records[kind] ?? []}
           keyExtractor={(_, index) => String(index)}
           renderItem={({ item }) => (
             <RecordCard kind={kind} record={item} onOpen={kind === 'customers' ? openCustomer : undefined} />
           )}
-          ListEmptyComponent={<EmptyState icon={KINDS[kind].icon} title={KINDS[kind].empty} />}
+          ListEmptyComponent={
+            records[kind] && <EmptyState icon={KINDS[kind].icon} title={KINDS[kind].empty} />
+          }
           contentContainerStyle={styles.list}
         />
       )}
@@ -110,7 +118,7 @@ function SummaryCards({ records, onChoose }: KindChoice) {
               label={label}
               icon={icon}
               iconColor={hues[tone].bright}
-              value={`${records[kind].length} 条`}
+              value={`${figureOf(records[kind])} 条`}
               onPress={() => onChoose(kind)}
             />
           </Section>
@@ -141,7 +149,7 @@ function KindTabs({ records, kind: chosen, onChoose }: KindChoice & { kind: Reco
             <View style={styles.mark}>
               <Icon name={icon} color={hue.bright} />
               <Text variant="count" color={hue.strong} style={[styles.count, { backgroundColor: hue.tint }]}>
-                {records[kind].length}
+                {figureOf(records[kind])}
               </Text>
             </View>
             <Text

@@ -1,7 +1,9 @@
 import { StyleSheet, View } from 'react-native';
 
+import { NO_FIGURE } from '@/core/lib/figures';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
+import { FailureBanner } from '@/records/base/Unanswered';
 import { askToClearAll } from '@/records/upkeep/askToClear';
 import {
   Badge,
@@ -38,6 +40,7 @@ function tellFailure(error: unknown): void {
 export function UserQueryScreen() {
   const back = useBackOrCustomerList();
   const { data, running, reload } = useFocusLoad(loadUserStats, tellFailure);
+  const rows = data?.rows ?? [];
 
   return (
     <Screen>
@@ -53,14 +56,15 @@ export function UserQueryScreen() {
           },
         ]}
       />
+      {!running && !data?.isWhole && <FailureBanner onRetry={reload} />}
       {running ? (
         <Loading text="加载中..." />
-      ) : data?.length ? (
+      ) : rows.length > 0 || !data?.isWhole ? (
         <List
-          data={data}
+          data={rows}
           keyExtractor={(_, index) => String(index)}
           renderItem={({ item }) => <UserCard row={item} />}
-          ListHeaderComponent={<Text variant="emphasis">{`所有用户 (${data.length})`}</Text>}
+          ListHeaderComponent={<Text variant="emphasis">{`所有用户 (${rows.length || NO_FIGURE})`}</Text>}
           contentContainerStyle={styles.list}
         />
       ) : (

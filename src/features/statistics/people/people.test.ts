@@ -35,10 +35,13 @@ it('offline counts by operator, the busiest first, with their photos beside the 
   await savePhotoRecords(
     ['王磊', '路人', ''].map((uploaderName) => ({ id: `p${uploaderName}`, uploaderName }) as PhotoRecord),
   );
-  expect(await loadUserStats()).toMatchObject([
-    { userName: '王磊', customerCount: 1, visitCount: 2, totalCount: 3, photoCount: 1 },
-    { userName: '管理员', customerCount: 1, totalCount: 1, photoCount: 0 },
-  ]);
+  expect(await loadUserStats()).toMatchObject({
+    rows: [
+      { userName: '王磊', customerCount: 1, visitCount: 2, totalCount: 3, photoCount: 1 },
+      { userName: '管理员', customerCount: 1, totalCount: 1, photoCount: 0 },
+    ],
+    isWhole: true,
+  });
 });
 
 it("shows the backend's counts in the network edition", async () => {
@@ -46,7 +49,7 @@ it("shows the backend's counts in the network edition", async () => {
   const [{ customerCount, leadCount, followupCount }] = (
     await company.as(people.liNa).get('/api/v1/user-query')
   ).data.list;
-  expect(await loadUserStats()).toMatchObject([
+  expect((await loadUserStats()).rows).toMatchObject([
     {
       userName: '李娜',
       customerCount,
@@ -72,8 +75,8 @@ it("lists an operator's records, with the visible follow-ups of their leads", as
   await saveCachedFollowup({ ...followup, id: 'f3', created_by: '李娜' });
 
   const { customers, visits, followups, visited } = await loadUserData('王磊');
-  expect(KINDS.customers.rowOf(customers[0]!).lines).toContainEqual({ text: '创建于 2026/3/5' });
-  expect(visits.map((visit) => KINDS.visits.rowOf(visit).title).sort()).toEqual(['别家', '天山超市']);
-  expect(followups.map(KINDS.followups.rowOf)).toMatchObject([{ title: '线索', subtitle: '电话 · 已接通' }]);
+  expect(KINDS.customers.rowOf(customers![0]!).lines).toContainEqual({ text: '创建于 2026/3/5' });
+  expect(visits!.map((visit) => KINDS.visits.rowOf(visit).title).sort()).toEqual(['别家', '天山超市']);
+  expect(followups!.map(KINDS.followups.rowOf)).toMatchObject([{ title: '线索', subtitle: '电话 · 已接通' }]);
   expect(visited).toEqual({ first: new Date(2026, 2, 6).getTime(), latest: new Date(2026, 2, 9).getTime() });
 });

@@ -1,23 +1,23 @@
 import { withTimeout } from '@/core/lib/async';
 import type { Fields } from '@/records/base/fields';
 import { normalizeOperatorName } from '@/records/base/operatorNames';
-import { getAllLocalVisitsCached, readAllCustomers } from '@/records/customers';
-import { getFuelRecords } from '@/records/driving';
+import { readAllCustomers, readAllVisitsCached } from '@/records/customers';
+import { readFuelRecords } from '@/records/driving';
 
 const WAIT_MS = 8000;
 
 type Tag = '[UserQuery]' | '[UserDetail]';
 
-/** A source that fails or is late counts as empty, so that the others still count. */
+/** Null for a source that fails or is late: the others still count. */
 export function readSource<Item>(
   tag: Tag,
   what: string,
   late: string,
-  read: Promise<Item[]>,
-): Promise<Item[]> {
+  read: Promise<readonly Item[]>,
+): Promise<readonly Item[] | null> {
   return withTimeout(read, WAIT_MS, late).catch((error: unknown) => {
     console.warn(`${tag} Failed to load ${what}:`, error);
-    return [];
+    return null;
   });
 }
 
@@ -25,8 +25,8 @@ export function readSource<Item>(
 export const readEntered = (tag: Tag) =>
   Promise.all([
     readSource(tag, 'customers', '获取客户数据超时', readAllCustomers()),
-    readSource(tag, 'visits', '获取拜访记录超时', getAllLocalVisitsCached({ force: true, waits: true })),
-    readSource(tag, 'fuel records', '获取油费记录超时', getFuelRecords()),
+    readSource(tag, 'visits', '获取拜访记录超时', readAllVisitsCached()),
+    readSource(tag, 'fuel records', '获取油费记录超时', readFuelRecords()),
   ]);
 
 /** Who entered a record; "管理员" for one that names nobody. */

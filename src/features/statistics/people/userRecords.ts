@@ -3,7 +3,7 @@ import { readVisibleFollowups } from '@/features/leads';
 import type { Fields } from '@/records/base/fields';
 import { normalizeOperatorName } from '@/records/base/operatorNames';
 import { timeOf } from '@/records/base/times';
-import { getLocalOutcallCustomers } from '@/records/leads';
+import { readLocalOutcallCustomers } from '@/records/leads';
 import { askAuthorNames } from '@/records/people/authorNames';
 
 import { eachOnce } from '../counting/customers';
@@ -11,7 +11,8 @@ import { operatorOf, readEntered, readSource } from './sources';
 
 export type RecordKind = 'customers' | 'leads' | 'visits' | 'trips' | 'followups';
 
-export type UserRecords = Record<RecordKind, readonly Fields[]> & {
+/** Null for what could not be read. */
+export type UserRecords = Record<RecordKind, readonly Fields[] | null> & {
   /** The earliest and the latest date of the visits, in milliseconds; null without a dated one. */
   visited: { first: number; latest: number } | null;
 };
@@ -55,30 +56,31 @@ export async function loadUserData(userName: string): Promise<UserRecords> {
   const operator = normalizeOperatorName(userName);
   const [[allCustomers, allVisits, trips], leads, followups, phones] = await Promise.all([
     readEntered(TAG),
-    readSource(TAG, 'lead customers', '获取线索客户超时', getLocalOutcallCustomers()),
+    readSource(TAG, 'lead customers', '获取线索客户超时', readLocalOutcallCustomers()),
     readSource(TAG, 'followups', '获取跟进记录超时', readFollowups()),
     readSource(TAG, 'creators', '获取录入人超时', readPhonesOf(operator)),
   ]);
-  const signatures = [operator, ...phones];
-  const own = (records: readonly object[]) =>
-    records.filter((record) => signatures.includes(operatorOf(record))) as Fields[];
+  const signatures = [operator, ...(phones ?? [])];
+  const own = (records: readonly object[] | null) =>
+    records && (records.filter((record) => signatures.includes(operatorOf(record))) as Fields[]);
 
   const customers = own(allCustomers);
-  const names = new Map(customers.map(({ id, shop_sign_name, name }) => [id, shop_sign_name || name]));
+  const names = new Map(customers?.map(({ id, shop_sign_name, name }) => [id, shop_sign_name || name]));
   const visits = own(allVisits);
-  const times = visits
+  const times = (visits ?? [])
     .map(({ visit_date }) => timeOf(visit_date))
     .filter(Number.isFinite)
     .sort((a, b) => a - b);
   return {
     customers,
     leads: own(leads),
-    visits: visits.map((visit) => ({
-      ...visit,
-      customer_name: names.get(visit.customer_id) || visit.customer_name,
-    })),
+    visits:
+      visits?.map((visit) => ({
+        ...visit,
+        customer_name: names.get(visit.customer_id) || visit.customer_name,
+      })) ?? null,
     trips: own(trips),
-    followups: own(withLeads(followups, leads)),
+    followups: followups && leads && own(withLeads(followups, leads)),
     visited: times.length > 0 ? { first: times[0]!, latest: times.at(-1)! } : null,
   };
 }

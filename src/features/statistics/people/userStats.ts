@@ -37,22 +37,29 @@ function rowOfBackend(person: Fields): UserStatsRow {
   };
 }
 
-async function askBackend(): Promise<UserStatsRow[]> {
+interface UserStats {
+  rows: UserStatsRow[];
+  /** False when something could not be read: who is missing may have entered something. */
+  isWhole: boolean;
+}
+
+async function askBackend(): Promise<UserStats> {
   try {
     const answer = await apiFetch('/api/v1/user-query');
     const { code, data } = await answer.json<ApiEnvelope<{ list?: Fields[] } | null>>();
-    return code === 200 && Array.isArray(data?.list) ? data.list.map(rowOfBackend) : [];
+    if (code !== 200 || !Array.isArray(data?.list)) throw new Error(`answered ${code}`);
+    return { rows: data.list.map(rowOfBackend), isWhole: true };
   } catch (error) {
     console.warn('[UserQuery] 网络模式加载失败', error);
-    return [];
+    return { rows: [], isWhole: false };
   }
 }
 
-async function countOnPhone(): Promise<UserStatsRow[]> {
+async function countOnPhone(): Promise<UserStats> {
   const [customers, visits, trips] = await readEntered('[UserQuery]');
   const rows = new Map<string, UserStatsRow>();
-  const add = (records: readonly object[], field: keyof typeof NOTHING) => {
-    for (const userName of records.map(operatorOf)) {
+  const add = (records: readonly object[] | null, field: keyof typeof NOTHING) => {
+    for (const userName of records?.map(operatorOf) ?? []) {
       const row = rows.get(userName) ?? { userName, ...NOTHING };
       row[field] += 1;
       row.totalCount += 1;
@@ -62,7 +69,10 @@ async function countOnPhone(): Promise<UserStatsRow[]> {
   add(customers, 'customerCount');
   add(visits, 'visitCount');
   add(trips, 'fuelCount');
-  return [...rows.values()].sort((a, b) => b.totalCount - a.totalCount);
+  return {
+    rows: [...rows.values()].sort((a, b) => b.totalCount - a.totalCount),
+    isWhole: Boolean(customers && visits && trips),
+  };
 }
 
 async function withPhotoCounts(rows: UserStatsRow[]): Promise<UserStatsRow[]> {
@@ -74,7 +84,7 @@ async function withPhotoCounts(rows: UserStatsRow[]): Promise<UserStatsRow[]> {
 }
 
 /** Everybody who has entered something: as the backend lists them, or offline those with the most first. */
-export async function loadUserStats(): Promise<UserStatsRow[]> {
-  const rows = await ((await getAppMode()) === 'network' ? askBackend() : countOnPhone());
-  return rows.length > 0 ? withPhotoCounts(rows).catch(() => rows) : rows;
+export async function loadUserStats(): Promise<UserStats> {
+  const { rows, isWhole } = await ((await getAppMode()) === 'network' ? askBackend() : countOnPhone());
+  return { rows: rows.length > 0 ? await withPhotoCounts(rows).catch(() => rows) : rows, isWhole };
 }

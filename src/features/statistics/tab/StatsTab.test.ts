@@ -24,6 +24,7 @@ import {
 import * as leadStore from '@/records/leads';
 import { getFloatingFilterConfig } from '@/records/people/config';
 import { type CreatorFilter, normalizeFilter, writeCreatorFilter } from '@/records/people/filter';
+import { addLocalReminder } from '@/records/reminders';
 import { type DialogRequest, registerDialogListener } from '@/ui/dialogs';
 
 import { statusTotal } from '../counting/statusStats';
@@ -62,6 +63,7 @@ describe('offline', () => {
         created_by: '王磊',
         remark: '老客户',
         pricing_mode: 'tou',
+        createdAt: at(2),
       },
       {
         id: 'local_2',
@@ -110,6 +112,20 @@ describe('offline', () => {
     expect(await copied()).toContain('今日 2026年12月18日 星期五\n\n总拜访客户：0个');
   });
 
+  it('tells of a reminder that was made meanwhile', async () => {
+    const { tab } = await openedTab();
+    const appointment = { appointment_date: todayKey(), appointment_time: '15:00', content: '回访' };
+    await addLocalReminder({
+      ...appointment,
+      reminder_time: `${todayKey()} 15:00`,
+      status: 'pending',
+      effective_status: 'active',
+      calendar_sync_status: 'not_synced',
+    });
+    await tab.handleFocus();
+    expect(tab.current().remindersToday).toBe(1);
+  });
+
   it('begins with the stored people, and leaves them aside under another scope', async () => {
     await writeCreatorFilter(normalizeFilter({ scope: 'team', selectedCreators: ['李娜'] }));
     const { tab, copied } = await openedTab();
@@ -147,7 +163,13 @@ describe('offline', () => {
       '全部客户',
       29,
       2,
-      { 门头名称: '=1+1', 备注: '老客户', 计价方式: '峰平谷分时电价', 客户ID: 'local_1' },
+      {
+        门头名称: '=1+1',
+        备注: '老客户',
+        计价方式: '峰平谷分时电价',
+        创建时间: '2026-12-02 07:30',
+        客户ID: 'local_1',
+      },
     ],
     ['interested', '有意向客户', 14, 1, { 序号: 1, 备注: '老客户' }],
     ['signed', '已签约客户', 24, 1, { 序号: 1, 门头名称: '乙店' }],

@@ -115,7 +115,8 @@ export class StatsTab extends Watched<StatsState> {
     await this.track(Promise.all([this.people.load(), this.readSettings()]));
     const { isNetwork } = this.people.current().shown!.people.me;
     show(isNetwork ? { isNetwork } : { isNetwork, isExportOff: false });
-    const loading = this.catchUp();
+    // Reminders are no part of what the other figures hold by.
+    const loading = this.holds() ? this.loadReminders() : this.catchUp();
     if (isNetwork) {
       const [isOn] = await Promise.all([askExportSwitch(), this.followPeople()]);
       if (isOn !== null) show({ isExportOff: !isOn });
@@ -193,8 +194,10 @@ export class StatsTab extends Watched<StatsState> {
   /** Loads everything unless the figures still hold. */
   readonly catchUp = async (): Promise<void> => {
     if (this.loadedFor === null) return this.loadAll();
-    if (this.loadedFor !== this.present() || !this.current().isWhole) await this.underBusyBar(this.loadAll);
+    if (!this.holds()) await this.underBusyBar(this.loadAll);
   };
+
+  private readonly holds = () => this.loadedFor === this.present() && this.current().isWhole;
 
   /** For whatever leaves the phone: as they are once all that is under way has come. Fails when they are not known. */
   readonly figures = async (): Promise<Figures> => {
@@ -228,13 +231,15 @@ export class StatsTab extends Watched<StatsState> {
         const others = [this.loadVisits(), this.load('region data', loadRegions)];
         await statuses;
         this.change({ isFirstLoad: false });
-        await Promise.all([...others, this.load('reminders', loadRemindersOfToday)]);
+        await Promise.all([...others, this.loadReminders()]);
       }),
     );
   };
 
   private readonly loadStatuses = () =>
     this.load('stats', (sources) => loadStatusStats(sources, statusDays(this.current().statusPeriod)));
+
+  private readonly loadReminders = () => this.load('reminders', loadRemindersOfToday);
 
   readonly loadVisits = (): Promise<void> =>
     this.load('visits', (sources) => loadVisitList(sources, this.current().span, this.current().visitType));

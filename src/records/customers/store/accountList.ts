@@ -5,7 +5,7 @@ import { draftAccount } from './draftAccount';
 type Row = { id: string | number };
 type Marked<Item> = Item & { _account?: string };
 
-export type AccountList<Item> = Pick<JsonEntry<Item[]>, 'readStrict' | 'change' | 'write' | 'remove'>;
+export type AccountList<Item> = Pick<JsonEntry<Item[]>, 'readStrict' | 'change' | 'write'>;
 
 function ownRows<Item>(all: Marked<Item>[], account: string | undefined): Item[] {
   if (!all.some((row) => row?._account)) return all;
@@ -25,8 +25,8 @@ function withOwnRows<Item extends Row>(all: Marked<Item>[], own: Item[], account
 }
 
 /**
- * A list on the phone that all its users share. What is added in the network edition is there for that account alone,
- * like its drafts; readers never see the mark. Only `remove` reaches everybody's rows.
+ * A list on the phone that all its users share. What an account or the offline edition adds is there for nobody else,
+ * like its drafts; readers never see the mark.
  */
 export function accountList<Item extends Row>(entry: JsonEntry<Marked<Item>[]>): AccountList<Item> {
   const change: AccountList<Item>['change'] = async (work) => {
@@ -41,7 +41,6 @@ export function accountList<Item extends Row>(entry: JsonEntry<Marked<Item>[]>):
   };
   return {
     change,
-    remove: entry.remove,
     readStrict: async () => ownRows(await entry.readStrict(), await draftAccount()),
     async write(list) {
       try {

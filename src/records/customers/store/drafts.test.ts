@@ -5,7 +5,13 @@ import { clearNetSession } from '@/core/session/netToken';
 import { userPhone } from '@/core/session/signedIn';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 
-import { getLocalCustomers, readLocalCustomersRaw, saveDraftCustomer, saveLocalCustomers } from '..';
+import {
+  clearLocalCustomers,
+  getLocalCustomers,
+  readLocalCustomersRaw,
+  saveDraftCustomer,
+  saveLocalCustomers,
+} from '..';
 
 const company = await companyForTests();
 const [WANG, LI] = ['13900000005', '13900000006'];
@@ -37,10 +43,26 @@ it('keeps drafts of both editions apart where they share their shop sign', async
   await setAppMode('network');
   await signInOnPhone(company, WANG);
   await saveDraftCustomer({ shop_sign_name: '连锁店', wechat: 'wx' });
+  expect(await phones()).toEqual([undefined]);
   await setAppMode('offline');
   expect(await phones()).toEqual(['13800000001']);
+});
+
+it('a wipe reaches the offline edition from either, and nobody else’s account', async () => {
+  await signInOnPhone(company, WANG);
+  await saveDraftCustomer({ shop_sign_name: '店', phone: '13800000001' });
+  await setAppMode('offline');
+  await saveDraftCustomer({ shop_sign_name: '店', phone: '13800000002' });
   await setAppMode('network');
-  expect(await phones()).toEqual(['13800000001', undefined]);
+  await signInOnPhone(company, LI);
+  await saveDraftCustomer({ shop_sign_name: '店', phone: '13800000003' });
+  await clearLocalCustomers();
+  expect(await phones()).toEqual([]);
+  await setAppMode('offline');
+  expect(await phones()).toEqual([]);
+  await setAppMode('network');
+  await signInOnPhone(company, WANG);
+  expect(await phones()).toEqual(['13800000001']);
 });
 
 it('keeps what was typed when the session ended for who typed it', async () => {

@@ -6,7 +6,6 @@ import type { Customer, CustomerFields } from '@/records/base/types';
 
 import { removeVisitListsOf, removeVisitRowsOf } from '../visits/stores';
 import { laterTime } from '../visits/visitTime';
-import { isLocalOnlyId } from './origin';
 import { changeLocalCustomers } from './storedList';
 
 /** Changes of the list on the phone, each by id. */
@@ -74,15 +73,8 @@ export async function removeRows(ids: readonly string[]): Promise<number> {
   return removed;
 }
 
-/** Its visits leave the customer's own list; the visit table keeps them for the statistics. */
-export async function removeOnPhone(id: string): Promise<boolean> {
-  if ((await removeRows([id])) === 0) return false;
-  await removeVisitListsOf([id]).catch(() => undefined);
-  if (!isLocalOnlyId(id)) await removeVisitRowsOf([id]).catch(() => undefined);
-  return true;
-}
-
-export async function removeManyOnPhone(ids: readonly string[]): Promise<number> {
+/** Their visits go with them, but never before them. */
+export async function removeOnPhone(ids: readonly string[]): Promise<number> {
   const removed = await removeRows(ids);
   await removeVisitListsOf(ids).catch(() => undefined);
   await removeVisitRowsOf(ids).catch(() => undefined);

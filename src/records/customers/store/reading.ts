@@ -37,8 +37,15 @@ const keptWithChanges = async (): Promise<Customer[]> =>
     ({ id, view }) => (view ? { ...view, id: presentId(id) } : []),
   );
 
-/** What is known of the backend's customers; null when nothing is, and the phone has none of its own. */
-async function heldCustomers(filters?: NetCustomerFilters): Promise<readonly Customer[] | null> {
+/**
+ * What is known of the backend's customers; null when nothing is, and the phone has none of its own. Nobody `counts` a
+ * part of them.
+ */
+async function heldCustomers(
+  filters: NetCustomerFilters | undefined,
+  counts: boolean,
+): Promise<readonly Customer[] | null> {
+  if (counts && !answeredCustomers.isComplete()) return null;
   const answered = allAnswered(filters);
   const kept = new Map((await keptWithChanges()).map((customer) => [customer.id, customer]));
   const held = [
@@ -59,12 +66,12 @@ async function listed(answered: readonly Customer[], before: readonly Save[]): P
 /**
  * For screens. Offline the filters are not used; in the network edition drafts and what waits to be made are shown
  * whatever the filters say. `isWhole` is false while the backend has not answered: then its customers are all that it has
- * answered before, with what the user has changed since. Fails when there is nothing to show. Who counts customers
- * `waits` for the answer.
+ * answered before, with what the user has changed since. Fails when there is nothing to show. Who `waits` gets the
+ * answer, however long it takes, as does who `counts` customers.
  */
 export async function readCustomerList(
   filters?: NetCustomerFilters,
-  options?: { waits?: boolean },
+  { waits = false, counts = false } = {},
 ): Promise<{ customers: Customer[]; isWhole: boolean }> {
   // A store that cannot even tell the edition has no list to show either.
   if (await isOffline().catch(() => true)) return { customers: await listOnPhone(), isWhole: true };
@@ -72,8 +79,8 @@ export async function readCustomerList(
   const { value, isAnswered } = await answerOrHeld(
     `customers list ${netCustomersCacheKey({ ...filters })}`,
     () => listAllNetCustomers(filters),
-    () => heldCustomers(filters),
-    options,
+    () => heldCustomers(filters, counts),
+    { waits: waits || counts },
   );
   return { customers: await listed(value, before), isWhole: isAnswered };
 }

@@ -22,7 +22,7 @@ import type { Customer } from '@/records/base/types';
 
 import { invalidateVisitsCache } from '../visits/cache';
 import { olderVisits } from '../visits/stores';
-import { divideByAccount, withOthers } from './draftAccount';
+import { divideByAccount, isOfAccount, withOthers } from './draftAccount';
 import { clearCustomerDraft } from './formDraft';
 
 /**
@@ -248,6 +248,18 @@ export const idsOfOthersDrafts = async (): Promise<string[]> =>
 /** Replaces the whole list, whatever is stored, but for the drafts of other accounts. */
 export const writeLocalCustomersRaw = (list: readonly Customer[]): Promise<void> =>
   inTurn(KEY, async () => writeList(withOthers(list, await draftsOfOthers())));
+
+/** Only drafts of other accounts stay. Answers those that are gone. */
+export const clearLocalCustomers = (): Promise<Customer[]> =>
+  inTurn(KEY, async () => {
+    const staying = (await draftsOfOthers()).filter(isOfAccount);
+    const before = await readList().then(
+      ({ customers }) => customers,
+      () => [],
+    );
+    await writeList(staying);
+    return before.filter((customer) => !staying.includes(customer));
+  });
 
 /** Encrypts what an older version stored in plain text; answers how many records. Tried once per process. */
 async function migrate({ customers, plain }: StoredList): Promise<number> {

@@ -5,7 +5,7 @@ import { batchDeleteNetCustomers, deleteNetCustomer } from '../networkCustomers'
 import { CREATE_PART, flushPendingCustomerOps, pendingCustomers } from '../pendingQueue';
 import { type CustomerOrder, placeOrder, placeOrders, saveRefused, type SentOrder } from '../saving';
 import { removeVisitListsOf } from '../visits/stores';
-import { addOnPhone, patchLocalCustomers, removeManyOnPhone, removeOnPhone, removeRows } from './onPhone';
+import { addOnPhone, patchLocalCustomers, removeOnPhone, removeRows } from './onPhone';
 import { isLocalOnlyId, isOffline, isPendingId } from './origin';
 import { readLocalCustomersRaw } from './storedList';
 
@@ -80,7 +80,7 @@ export async function dropDraft(id: string, customer: Customer): Promise<void> {
 
 /** The record and its visits alone: screens delete through `records/removal`. Tells whether it was there. A refusal of the backend is an error with its text. */
 export async function deleteLocalCustomer(id: string): Promise<boolean> {
-  if (isLocalOnlyId(id) || (await isOffline())) return removeOnPhone(id);
+  if (isLocalOnlyId(id) || (await isOffline())) return (await removeOnPhone([id])) > 0;
   if (await pendingCustomers.dropCreate(id)) {
     // What may have arrived of it goes as soon as it can.
     void flushPendingCustomerOps();
@@ -108,7 +108,7 @@ export async function batchDeleteLocalCustomers(
   onGone?: (ids: readonly string[]) => void,
 ): Promise<number> {
   if (await isOffline()) {
-    const removed = await removeManyOnPhone(ids);
+    const removed = await removeOnPhone(ids);
     onGone?.(ids);
     return removed;
   }

@@ -19,8 +19,8 @@ export function invalidateVisitsCache(): void {
 
 registerMemoryCache(invalidateVisitsCache);
 
-export async function cachedVisits(load: () => Promise<Visit[]>, force: boolean): Promise<Visit[]> {
-  if (!force && held && Date.now() - held.at < CACHE_MS) return held.list;
+export async function cachedVisits(load: () => Promise<Visit[]>): Promise<Visit[]> {
+  if (held && Date.now() - held.at < CACHE_MS) return held.list;
   const before = epoch;
   const list = await load();
   // What was begun before a change is not kept.

@@ -78,36 +78,30 @@ const emptyWithNote = (error: unknown): Visit[] => {
 /** For display: empty when they cannot be read. */
 export const getAllLocalVisits = (): Promise<Visit[]> => readLocalVisits().catch(emptyWithNote);
 
-const visitsInShort = (isOnPhone: boolean, force: boolean) =>
-  cachedVisits(() => (isOnPhone ? readVisitRows({ withImages: false }) : readAllVisitsOnBackend()), force);
+const visitsInShort = (isOnPhone: boolean) =>
+  cachedVisits(() => (isOnPhone ? readVisitRows({ withImages: false }) : readAllVisitsOnBackend()));
 
 /** As `getAllLocalVisitsCached`, strictly: what cannot be read is an error. */
-export const readAllVisitsCached = async (): Promise<readonly Visit[]> =>
-  visitsInShort(await isOffline(), false);
+export const readAllVisitsCached = async (): Promise<readonly Visit[]> => visitsInShort(await isOffline());
 
 /**
- * All visits for lists and figures, up to 20 s old and offline without `images`. While the backend does not answer, those
- * that it has answered before, and those that wait for it: then `isWhole` is false. Who counts them `waits` for the
- * answer.
+ * All visits for lists, up to 20 s old and offline without `images`. While the backend does not answer, those that it has
+ * answered before, and those that wait for it: then `isWhole` is false.
  */
-export async function readVisitsInShort({ force = false, waits = false } = {}): Promise<ShownVisits> {
+export async function readVisitsInShort(): Promise<ShownVisits> {
   if (await isOffline().catch(() => true)) {
-    return visitsInShort(true, force).then(
+    return visitsInShort(true).then(
       (visits) => ({ visits, isWhole: true }),
       (error: unknown) => ({ visits: emptyWithNote(error), isWhole: false }),
     );
   }
   const held = async () => (await readKnownVisits()) ?? [];
-  const { value, isAnswered } = await answerOrHeld('visits', () => visitsInShort(false, force), held, {
-    waits,
-  });
+  const { value, isAnswered } = await answerOrHeld('visits', () => visitsInShort(false), held);
   return { visits: [...value], isWhole: isAnswered };
 }
 
 /** The same for whoever does not tell whether they are all. */
-export const getAllLocalVisitsCached = async (
-  options?: Parameters<typeof readVisitsInShort>[0],
-): Promise<Visit[]> => (await readVisitsInShort(options)).visits;
+export const getAllLocalVisitsCached = async (): Promise<Visit[]> => (await readVisitsInShort()).visits;
 
 /** By visit id, the number of pictures that `getAllLocalVisitsCached` has left out. */
 export const countVisitImages = async (ids: readonly string[]): Promise<ReadonlyMap<string, number>> =>

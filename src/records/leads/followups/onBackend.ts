@@ -2,7 +2,7 @@ import { apiFetch } from '@/core/backend/apiClient';
 import { listOf } from '@/core/backend/envelope';
 import { trimmedText } from '@/records/base/fields';
 import type { LeadFollowup } from '@/records/base/leadTypes';
-import { answerOrLast, changeAnswers } from '@/records/base/lastAnswers';
+import { answerOrLast, changeAnswers, lastAnswer } from '@/records/base/lastAnswers';
 import { forgetAnswers } from '@/records/base/lateAnswers';
 import { acceptedData, isRefusal, sent, sentPatiently } from '@/records/base/requests';
 import { isPendingId, presentId } from '@/records/queue';
@@ -27,19 +27,27 @@ const noneIfRefused = (error: unknown): NetLeadFollowup[] => {
   return [];
 };
 
+/** Nobody is asked `now`; who `waits` gets the answer, however long it takes. */
+export interface FollowupReading {
+  now?: boolean;
+  waits?: boolean;
+}
+
 /**
  * For screens: those that the phone does not show as waiting. `isWhole` is false while the backend has not answered: then
  * they are as it has answered before. Fails when only its answer can tell, unless the phone `hasOwn`.
  */
 export async function readNetLeadFollowups(
   given: string,
-  { hasOwn = false } = {},
+  { hasOwn = false, now = false, waits = false }: FollowupReading & { hasOwn?: boolean } = {},
 ): Promise<{ followups: LeadFollowup[]; isWhole: boolean }> {
   const leadId = presentId(trimmedText(given));
   if (!leadId || isPendingId(leadId)) return { followups: [], isWhole: true };
   const ask = () => listNetFollowups(leadId).catch(noneIfRefused);
   const otherwise = () => (hasOwn ? [] : null);
-  const { value, isAnswered } = await answerOrLast(question(leadId), ask, { otherwise });
+  const { value, isAnswered } = now
+    ? { value: lastAnswer<NetLeadFollowup[]>(question(leadId)) ?? [], isAnswered: false }
+    : await answerOrLast(question(leadId), ask, { otherwise, waits });
   const list = await withoutWaiting(leadId, value);
   return { followups: list.map((net) => toFollowup(net, given)), isWhole: isAnswered };
 }

@@ -28,8 +28,9 @@ async function listOnPhone(): Promise<Lead[] | null> {
 
 type Known = { leads: Lead[]; isWhole: boolean };
 
-/** What the backend has answered before; null when only its answer can tell of leads. */
-async function heldLeads(isOnMap: boolean): Promise<readonly Lead[] | null> {
+/** What the backend has answered before; null when only its answer can tell of leads. Nobody `counts` a part of them. */
+async function heldLeads(isOnMap: boolean, counts: boolean): Promise<readonly Lead[] | null> {
+  if (counts && !answeredLeads.isComplete()) return null;
   // Its own leads are as the lists know them.
   const onMap = isOnMap ? answeredOnMap.all()?.map((lead) => answeredLeads.find(lead.id) ?? lead) : null;
   const known = onMap ?? answeredLeads.all();
@@ -39,9 +40,13 @@ async function heldLeads(isOnMap: boolean): Promise<readonly Lead[] | null> {
 /**
  * For screens. Offline the filters are not used; in the network edition leads that wait to be made are shown whatever
  * the filters say. `isWhole` is false while the backend has not answered: then they are all that it has answered before,
- * with what the user has changed since. Fails when there is nothing to show. Who counts leads `waits` for the answer.
+ * with what the user has changed since. Fails when there is nothing to show. Who `waits` gets the
+ * answer, however long it takes, as does who `counts` leads.
  */
-export async function readLeadList(filters: LeadFilters = {}, options?: { waits?: boolean }): Promise<Known> {
+export async function readLeadList(
+  filters: LeadFilters = {},
+  { waits = false, counts = false } = {},
+): Promise<Known> {
   // A store that cannot even tell the edition still has its own table.
   if (await isOffline().catch(() => true)) {
     const leads = await listOnPhone();
@@ -51,8 +56,8 @@ export async function readLeadList(filters: LeadFilters = {}, options?: { waits?
   const { value, isAnswered } = await answerOrHeld(
     `leads list ${netLeadsCacheKey({ ...filters })}`,
     () => listAllNetLeads(filters),
-    () => heldLeads(Boolean(filters.map)),
-    options,
+    () => heldLeads(Boolean(filters.map), counts),
+    { waits: waits || counts },
   );
   return { leads: await withNewLeads(value), isWhole: isAnswered };
 }

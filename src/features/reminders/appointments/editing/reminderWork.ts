@@ -1,6 +1,7 @@
 import { RefusedError } from '@/records/base/requests';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { patchCustomerFields } from '@/records/customers';
+import { presentId } from '@/records/queue';
 import {
   addLocalReminder,
   deleteLocalReminder,
@@ -30,7 +31,7 @@ export class ReminderCreation {
 
   async store(reminder: NewReminder): Promise<Reminder> {
     // No update changes the customer.
-    if (this.made && this.made.customer_id !== reminder.customer_id) {
+    if (this.made && this.made.customer_id !== presentId(reminder.customer_id ?? '')) {
       await deleteStored(this.made);
       this.made = null;
     }

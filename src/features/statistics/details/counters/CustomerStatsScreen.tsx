@@ -2,7 +2,9 @@ import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { DAY_MS, toLocalDateKey } from '@/core/lib/dateKeys';
+import { NO_FIGURE } from '@/core/lib/figures';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
+import { FailureBanner, HeldBanner } from '@/records/base/Unanswered';
 import {
   BottomSheetDatePicker,
   Button,
@@ -26,7 +28,7 @@ import {
   COUNTERS,
   exportCounters,
   type LeadStatsCounters,
-  NO_COUNTS,
+  type ReadCounters,
   readCounters,
   type Span,
   spanOf,
@@ -58,26 +60,29 @@ const firstChoice = (): Choice => ({
   custom: { start: new Date(Date.now() - FIRST_CUSTOM_MS), end: new Date() },
 });
 
-/** The counters of the latest choice; those before stay when it fails. */
+/** The counters of the latest choice; null when they are not known. */
 function useCounters(choice: Choice) {
-  const [shown, setShown] = useState<{ counters: LeadStatsCounters; of?: Choice }>({ counters: NO_COUNTS });
+  const [shown, setShown] = useState<{ read: ReadCounters | null; of?: Choice }>({ read: null });
   useEffect(() => {
     let isLatest = true;
-    void readCounters(choice.range, choice.custom)
-      .catch((error: unknown) => console.error('Failed to load stats:', error))
-      .then((read) => isLatest && setShown(({ counters }) => ({ counters: read ?? counters, of: choice })));
+    const show = (read: ReadCounters | null) => isLatest && setShown({ read, of: choice });
+    void readCounters(choice.range, choice.custom).then(show, (error: unknown) => {
+      console.error('Failed to load stats:', error);
+      show(null);
+    });
     return () => void (isLatest = false);
   }, [choice]);
-  return { counters: shown.counters, isLoading: shown.of !== choice };
+  return { read: shown.read, isLoading: shown.of !== choice };
 }
 
 export function CustomerStatsScreen() {
   const back = useBackOrCustomerList();
   const [choice, setChoice] = useState(firstChoice);
   const [dateStep, setDateStep] = useState<keyof Span | null>(null);
-  const { counters, isLoading } = useCounters(choice);
+  const { read, isLoading } = useCounters(choice);
   const { range, custom } = choice;
-  const exportNow = () => exportCounters(counters, spanOf(range, custom));
+  const exportNow = () => exportCounters(read, spanOf(range, custom));
+  const retry = () => setChoice({ ...choice });
 
   const confirmDate = (step: keyof Span, date: Date) => {
     setChoice({ range: step === 'end' ? 'custom' : range, custom: { ...custom, [step]: date } });
@@ -117,13 +122,15 @@ export function CustomerStatsScreen() {
               >{`${toLocalDateKey(custom.start)} ~ ${toLocalDateKey(custom.end)}`}</Text>
             )}
           </View>
+          {!read && <FailureBanner inset onRetry={retry} />}
+          {read?.isWhole === false && <HeldBanner inset onRetry={retry} />}
           <View style={styles.cards}>
             {COUNTERS.map(({ field, label }) => (
               <View key={field} style={styles.card}>
                 <StatTile
                   look="edge"
                   label={label}
-                  value={counters[field]}
+                  value={read?.counters[field] ?? NO_FIGURE}
                   color={hues[TONES[field]].strong}
                 />
               </View>

@@ -5,7 +5,7 @@ import { setAppMode } from '@/core/session/connectionMode';
 import { saveLocalCustomers, saveLocalVisits } from '@/records/customers';
 import { saveLocalOutcallCustomers } from '@/records/leads';
 
-import { NO_COUNTS, readCounters, spanOf } from './counters';
+import { readCounters, spanOf } from './counters';
 
 const march = { start: new Date(2026, 2, 1), end: new Date(2026, 2, 31) };
 
@@ -36,9 +36,9 @@ it('counts leads and customers of the period once each', async () => {
       visit_type,
     })),
   );
-  expect(await readCounters('custom', march)).toEqual({
-    ...NO_COUNTS,
+  expect((await readCounters('custom', march)).counters).toMatchObject({
     rejectedCount: 1,
+    pendingFollowUpCount: 0,
     secondVisitCount: 1,
     onsiteVisitCount: 1,
     phoneVisitCount: 1,

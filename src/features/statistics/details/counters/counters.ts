@@ -3,11 +3,13 @@ import { writeSpreadsheet } from '@/core/exchange/spreadsheet';
 import { toLocalDateKey } from '@/core/lib/dateKeys';
 import { timeOf } from '@/core/lib/moments';
 import { type Fields, firstText } from '@/records/base/fields';
-import { countVisits, getAllLocalVisitsCached, NO_VISITS, type VisitFigures } from '@/records/customers';
+import { countVisits, NO_VISITS, type VisitFigures } from '@/records/customers';
 import { readLeadList } from '@/records/leads';
 import { showAlert } from '@/ui/dialogs';
 
 import { eachOnce, readCountedCustomers } from '../../counting/customers';
+import { NOT_WHOLE } from '../../counting/figures';
+import { readCountedVisits } from '../../counting/sources';
 import { statusOf } from '../../counting/statusStats';
 import { shareWorkbook } from '../../export/shareWorkbook';
 
@@ -57,8 +59,6 @@ export type LeadStatsCounters = Record<(typeof COUNTERS)[number]['field'], numbe
 const countersOf = (count: (test: Test) => number) =>
   Object.fromEntries(COUNTERS.map(({ field, counts }) => [field, count(counts)])) as LeadStatsCounters;
 
-export const NO_COUNTS = countersOf(() => 0);
-
 export const COUNTER_RANGES = {
   today: '今日',
   yesterday: '昨天',
@@ -90,25 +90,36 @@ export function spanOf(range: CounterRange, custom: Span, now = new Date()): Spa
   }[range];
 }
 
-/** Leads and customers together. Fails when the customers cannot be read. */
-export async function readCounters(range: CounterRange, custom: Span): Promise<LeadStatsCounters> {
-  const [{ customers }, { leads }, visits] = await Promise.all([
+export interface ReadCounters {
+  counters: LeadStatsCounters;
+  /** False without an answer: then they count what the backend has answered before. */
+  isWhole: boolean;
+}
+
+/** Leads and customers together. Fails when they are not known. */
+export async function readCounters(range: CounterRange, custom: Span): Promise<ReadCounters> {
+  const sources = await Promise.all([
     readCountedCustomers(),
-    readLeadList({}, { waits: true }).catch(() => ({ leads: [] })),
-    getAllLocalVisitsCached({ waits: true }).then((all) => countVisits(all)),
+    readLeadList({}, { counts: true }),
+    readCountedVisits(),
   ]);
+  const [{ customers }, { leads }, { visits }] = sources;
+  const figures = countVisits(visits);
   const { start, end } = spanOf(range, custom);
   const records = eachOnce<Fields>([...leads, ...customers]).filter((record) => {
     const time = timeOf(firstText(record, 'last_follow_up_at', 'updated_at', 'created_at', 'createdAt'));
     return time >= start.getTime() && time <= end.getTime();
   });
-  return countersOf(
-    (test) => records.filter((record) => test(record, visits.get(String(record.id)) ?? NO_VISITS)).length,
+  const counters = countersOf(
+    (test) => records.filter((record) => test(record, figures.get(String(record.id)) ?? NO_VISITS)).length,
   );
+  return { counters, isWhole: sources.every(({ isWhole }) => isWhole) };
 }
 
 /** Tells the user how it ended. */
-export async function exportCounters(counters: LeadStatsCounters, { start, end }: Span): Promise<void> {
+export async function exportCounters(read: ReadCounters | null, { start, end }: Span): Promise<void> {
+  if (!read?.isWhole) return showAlert('导出失败', NOT_WHOLE);
+  const { counters } = read;
   try {
     const records = COUNTERS.map(({ field, row }) => ({ 统计项: row, 数量: counters[field] }));
     const content = await writeSpreadsheet([{ name: '统计报表', widths: [22, 10], records }]);

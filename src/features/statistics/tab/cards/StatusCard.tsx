@@ -1,9 +1,9 @@
 import { StyleSheet, View } from 'react-native';
 
+import { NO_FIGURE } from '@/core/lib/figures';
 import { getStatsTileColor } from '@/records/vocabulary/statusColors';
 import { colors, IconButton, type IconName, Section, space, StatTile, Text } from '@/ui';
 
-import { NO_FIGURE } from '../../counting/figures';
 import { STATUS_PERIODS, type StatusPeriod } from '../../counting/periods';
 import {
   COUNTED_STATUSES,

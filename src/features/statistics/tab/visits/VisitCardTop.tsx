@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { toLocalDateKey } from '@/core/lib/dateKeys';
+import { NO_FIGURE } from '@/core/lib/figures';
 import { toDate } from '@/core/lib/moments';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import {
@@ -18,7 +19,6 @@ import {
   type Tone,
 } from '@/ui';
 
-import { NO_FIGURE } from '../../counting/figures';
 import { VISIT_PERIODS, type VisitPeriod, type VisitSpan } from '../../counting/periods';
 import type { VisitTotals, VisitTypeFilter } from '../../counting/visitRows';
 import { cardParts } from './VisitLines';

@@ -1,0 +1,104 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
+import { addLocalCustomer, getLocalVisits } from '@/records/customers';
+import { registerToastListener } from '@/ui/feedback/toast';
+
+import { VisitSession } from './VisitSession';
+
+const company = await companyForTests();
+const SALESMAN = '13900000005';
+const UPLOADED = expect.stringMatching(/^\/uploads\//);
+
+const said: unknown[] = [];
+registerToastListener(({ title, text }) => said.push([title, text].filter(Boolean).join('：')));
+
+beforeEach(async () => {
+  for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  said.length = 0;
+  company.setSetting('upload_enabled', true);
+  resetMemoryCaches();
+  await signInOnPhone(company, SALESMAN);
+});
+
+/** As a screen holds a picture that was just taken; the last byte tells them apart. */
+const picture = (last: number, bytes = 20): string => {
+  const jpeg = Buffer.alloc(bytes);
+  jpeg.set([0xff, 0xd8, 0xff, 0xe0]);
+  jpeg[bytes - 1] = last;
+  return `data:image/jpeg;base64,${jpeg.toString('base64')}`;
+};
+
+async function opened(customerId: string, visitId?: string) {
+  const screen = {
+    alert: { showConfirm: async () => true },
+    back: vi.fn(),
+    isShown: () => true,
+    reveal: () => {},
+    scrollToLegalPerson: () => {},
+  };
+  const session = new VisitSession({ id: customerId, ...(visitId && { visitId, mode: 'edit' }) }, screen);
+  await session.load();
+  return { session, screen, fields: session.fields };
+}
+
+const HOTEL = {
+  contact_name: '刘洋',
+  phone: '13800138000',
+  status: '无意向',
+  address: '人民东路 1 号',
+  latitude: 39.47,
+  longitude: 75.99,
+  monthly_volume: 12,
+};
+const newCustomer = async (shop_sign_name: string): Promise<string> =>
+  (await addLocalCustomer({ ...HOTEL, shop_sign_name })).id;
+
+const picturesOf = async (customerId: string) => {
+  const path = `/api/v1/customer-timeline?customer_id=${customerId}`;
+  const { data } = await company.as(SALESMAN).get(path);
+  return (data as { mediaUrls: string[] }[]).map(({ mediaUrls }) => mediaUrls);
+};
+
+it('the backend holds the addresses of a visit’s pictures; older visits show theirs, and keep them beside new ones', async () => {
+  const id = await newCustomer('图片客户');
+  const older = { customerId: id, type: '实地拜访', content: '旧版', mediaUrls: [picture(1)] };
+  await company.as(SALESMAN).post('/api/v1/customer-timeline', older);
+  const [visit] = await getLocalVisits(id);
+  expect(visit!.images).toEqual([picture(1)]);
+
+  const edit = await opened(id, visit!.id);
+  edit.fields.change({ sitePhotos: [...edit.fields.current().sitePhotos, picture(2)] });
+  await edit.session.handleSave();
+  expect(said).toEqual(['跟进记录已保存']);
+  await eventually(async () => expect(await picturesOf(id)).toEqual([[UPLOADED, UPLOADED]]));
+
+  const { session, fields } = await opened(id);
+  fields.change({ content: '新版', sitePhotos: [picture(3), picture(4), picture(5)] });
+  await session.handleSave();
+  await eventually(async () => expect((await picturesOf(id)).flat()).toEqual(Array(5).fill(UPLOADED)));
+  expect(said).toEqual(['跟进记录已保存', '拜访记录已保存']);
+});
+
+it('where uploads are switched off they go inside the request, and too many keep the form open', async () => {
+  const id = await newCustomer('关闭上传');
+  const first = await opened(id);
+  // The phone still takes uploads for allowed.
+  company.setSetting('upload_enabled', false);
+  first.fields.change({ content: '甲', sitePhotos: [picture(1)] });
+  await first.session.handleSave();
+  expect(said).toEqual(['拜访记录已保存']);
+  await eventually(async () => expect(await picturesOf(id)).toEqual([[picture(1)]]));
+
+  const { session, screen, fields } = await opened(id);
+  const large = Array.from({ length: 16 }, (_, last) => picture(last, 400 * 1024));
+  fields.change({ content: '乙', sitePhotos: large });
+  await session.handleSave();
+  expect(said.at(-1)).toBe('保存失败：照片太多，请减少后再保存');
+  expect(screen.back).not.toHaveBeenCalled();
+  fields.change({ sitePhotos: large.slice(0, 14) });
+  await session.handleSave();
+  expect(screen.back).toHaveBeenCalledOnce();
+  await eventually(async () => expect((await picturesOf(id)).flat()).toHaveLength(15));
+});

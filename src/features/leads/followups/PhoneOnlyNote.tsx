@@ -1,0 +1,16 @@
+import { StyleSheet } from 'react-native';
+
+import { useFirstRead } from '@/core/lib/useFirstRead';
+import { isNetworkMode } from '@/core/session/connectionMode';
+import { colors, space, Text } from '@/ui';
+
+/** In the network edition, above lists of the follow-ups that were made on this phone. */
+export function PhoneOnlyNote() {
+  return useFirstRead(isNetworkMode, false) ? (
+    <Text variant="small" color={colors.textMuted} align="center" style={styles.note}>
+      仅含本机记录，全部跟进见线索详情
+    </Text>
+  ) : null;
+}
+
+const styles = StyleSheet.create({ note: { paddingHorizontal: space.l, paddingBottom: space.s } });
