@@ -36,7 +36,12 @@ const WITH_CONTRACT = [...COUNTED_STATUSES.signed, '已签约', '已成交'];
 
 export const statusOf = (record: Fields): string => firstText(record, 'status', 'customer_status');
 export const isSigned = (record: Fields): boolean => keyOfStatus.get(statusOf(record)) === 'signed';
-export const contractDateOf = (record: Fields): string => firstText(record, 'contract_date', 'contractDate');
+
+/** Whether a contract is dated on these days; null for any day. */
+export function hasContract(record: Fields, days: DayWindow | null): boolean {
+  const date = WITH_CONTRACT.includes(statusOf(record)) && firstText(record, 'contract_date', 'contractDate');
+  return !!date && (!days || isInWindow(dayOf(date), days));
+}
 
 export const statusTotal = (stats: StatusStats): number =>
   STATUS_KEYS.reduce((sum, key) => sum + stats[key], 0);
@@ -59,8 +64,7 @@ export function countStatuses(
     const status = statusOf(record) || '待跟进';
     const key = keyOfStatus.get(status);
     if (key && (!days || followedUp.has(String(record.id)))) statusStats[key]++;
-    const contractDate = WITH_CONTRACT.includes(status) && contractDateOf(record);
-    if (contractDate && (!days || isInWindow(dayOf(contractDate), days))) signedThisPeriod++;
+    if (hasContract(record, days)) signedThisPeriod++;
   }
   return { statusStats, signedThisPeriod };
 }

@@ -9,7 +9,7 @@ import type { VisitKind, VisitView } from '@/records/customers';
 
 export type VisitTypeFilter = VisitKind | 'all';
 
-const UNKNOWN_CUSTOMER = '未知客户';
+export const UNKNOWN_CUSTOMER = '未知客户';
 
 type Visited = VisitView & { kind: VisitKind };
 

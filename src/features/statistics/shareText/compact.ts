@@ -1,13 +1,13 @@
 import { chineseDate } from '@/core/lib/dateText';
 import { type DayWindow, isInWindow } from '@/core/lib/dayWindows';
 import { firstText } from '@/records/base/fields';
-import { dayOf } from '@/records/base/times';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import type { Figures } from '../counting/figures';
 import { getPeriodLabel, rangeFor } from '../counting/periods';
 import type { Sources } from '../counting/sources';
-import { contractDateOf, isSigned } from '../counting/statusStats';
+import { hasContract } from '../counting/statusStats';
+import { UNKNOWN_CUSTOMER } from '../counting/visitRows';
 import type { ShareSettings } from '../settings/shareSettings';
 import { distinct, labelled, type Line, textOfLines } from './lines';
 import { dayAfter, followedUpNames, remindedNames } from './plans';
@@ -17,7 +17,7 @@ export async function compactText({ span, sources }: Figures, settings: ShareSet
   const period = span.period === 'last_month' ? 'today' : span.period;
   const [first, last] = rangeFor({ ...span, period });
   const word = period === 'custom' ? '该区间' : getPeriodLabel(period);
-  const { visited, signed } = await workOf(sources, [first, last]);
+  const { seen, visited, signed } = await workOf(sources, [first, last]);
   const planned = await plannedNames(sources, dayAfter(last));
 
   const blank = settings.showBlankLine && '';
@@ -28,7 +28,7 @@ export async function compactText({ span, sources }: Figures, settings: ShareSet
   return textOfLines([
     `${distinct([first, last]).map(chineseDate).join('至')}工作汇总`,
     ...(settings.businessManagers ? [`业务经理：${settings.businessManagers}`, blank] : []),
-    ...(settings.compactShowTotalVisit ? [`${word}总拜访客户：${visited.size + signed.size}家`, blank] : []),
+    ...(settings.compactShowTotalVisit ? [`${word}总拜访客户：${seen.size}家`, blank] : []),
     `一、${word}拜访明细：${visited.size}家。`,
     ...numbered(visited.keys(), remark),
     blank,
@@ -38,9 +38,9 @@ export async function compactText({ span, sources }: Figures, settings: ShareSet
   ]);
 }
 
-/** The visited come by name, each with the note of its first visit. */
+/** By name: all that were seen, those without a new contract with the note of their first visit, and the signed. */
 async function workOf(sources: Sources, days: DayWindow) {
-  const work = { visited: new Map<string, string>(), signed: new Set<string>() };
+  const work = { seen: new Set<string>(), visited: new Map<string, string>(), signed: new Set<string>() };
   try {
     const [{ entries }, { all }, everyone] = await Promise.all([
       sources.visits(),
@@ -55,14 +55,15 @@ async function workOf(sources: Sources, days: DayWindow) {
         .toReversed()
         .flatMap(({ customerId: id, customerName: name }) => (id && name ? [[id, name]] : [])),
     );
+    const nameOf = (id: string) =>
+      firstText(customers.get(id) ?? {}, 'shop_sign_name', 'name', 'contact_name') || told.get(id);
+    const signed = new Set(all.filter((customer) => hasContract(customer, days)).map(({ id }) => String(id)));
+    for (const id of signed) work.signed.add(nameOf(id) ?? UNKNOWN_CUSTOMER);
     for (const { day, customerId, customerName, kind, note } of entries) {
-      if (!isInWindow(day, days)) continue;
-      const customer = customers.get(customerId) ?? {};
-      const name =
-        customerName || firstText(customer, 'shop_sign_name', 'name', 'contact_name') || told.get(customerId);
-      if (!name) continue;
-      if (isSigned(customer) && isInWindow(dayOf(contractDateOf(customer)), days)) work.signed.add(name);
-      else if (kind && !work.visited.has(name)) work.visited.set(name, note);
+      const name = customerName || nameOf(customerId);
+      if (!name || !kind || !isInWindow(day, days)) continue;
+      work.seen.add(name);
+      if (!signed.has(customerId) && !work.visited.has(name)) work.visited.set(name, note);
     }
   } catch (error) {
     console.error('[简约分享] 获取拜访记录失败:', error);
