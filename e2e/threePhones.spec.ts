@@ -88,8 +88,12 @@ async function stage(company: TestCompany) {
   await company.as(people.liNa).post('/api/v1/leads', { name: GARAGE, phone: '13700137002' });
 }
 
-async function change(page: Page, label: string, value: string) {
+async function change(page: Page, label: string, value: string, photo?: string) {
   await field(page, label).fill(value);
+  if (photo) {
+    await press(page, '添加照片');
+    await pickFiles(page, '从相册选择', picture(photo));
+  }
   await press(page, '保存');
   await expectMessage(page, '成功');
 }
@@ -217,8 +221,8 @@ test('three people change the same customer and lead, one on a bad line, one wit
   );
   await liNa.line('good', 'lost request', 'good', 'lost answer');
   await Promise.all([
-    change(wangLei.page, '对接人姓名', '阿依古丽'),
-    change(liNa.page, '手机号码', '13899990002'),
+    change(wangLei.page, '对接人姓名', '阿依古丽', 'wang.png'),
+    change(liNa.page, '手机号码', '13899990002', 'li.png'),
     change(owner.page, '部门/职务', '总经理'),
   ]);
   await Promise.all([
@@ -260,17 +264,24 @@ test('three people change the same customer and lead, one on a bad line, one wit
   for (const other of others) expect(other).toEqual(first);
   expect(first).toMatchObject({
     list: [BAKERY, HOTEL, PHARMACY].map((name) => expect.stringContaining(name)),
-    customer: expect.stringMatching(/古丽娜.*13899990002.*总经理/),
+    customer: expect.stringMatching(/古丽娜.*13899990002.*总经理.*2张/),
     visits: expect.arrayContaining(
       ['初访', '看了配电房', '约了下周看方案', '陪同拜访'].map((note) => expect.stringContaining(note)),
     ),
-    shared: expect.stringMatching(/总拜访客户：3个\s+实地：5次\s+电话：1次\s+待跟进：3个[^]*照片：1张/),
-    statuses: expect.stringContaining('共 3 个客户'),
+    shared: expect.stringMatching(/总拜访客户：3个\s+实地：5次\s+电话：1次\s+待跟进：3个/),
+    statuses: expect.stringContaining('本月跟进过 3 个客户'),
     visited: expect.stringMatching(/ 5 实地拜访 1 电话拜访 6 总拜访/),
     ranking: expect.stringMatching(/王磊 2 .*李娜 1 .*王磊 3 .*李娜 2 .*马志强 1 /),
     leads: [expect.stringContaining('已转正式'), expect.stringMatching(/已发合同 有意向.*有意向，需报价/)],
   });
-  const { data } = await company.as(people.wangLei).get('/api/v1/customers');
-  const converted = data.list.find(({ shopSignName }: { shopSignName: string }) => shopSignName === BAKERY);
-  expect(converted.sitePhotos).toHaveLength(1);
+  const ask = async (path: string) => (await company.as(people.wangLei).get(`/api/v1/${path}`)).data;
+  const { list } = (await ask('customers')) as {
+    list: { id: string; shopSignName: string; sitePhotos: [] }[];
+  };
+  const [hotel, bakery] = [HOTEL, BAKERY].map((name) =>
+    list.find(({ shopSignName }) => shopSignName === name)!,
+  );
+  expect(bakery!.sitePhotos).toHaveLength(1);
+  const entries: { mediaUrls: string[] }[] = await ask(`customer-timeline?customer_id=${hotel!.id}`);
+  expect(entries.flatMap(({ mediaUrls }) => mediaUrls)).toHaveLength(1);
 });

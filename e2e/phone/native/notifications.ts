@@ -57,8 +57,6 @@ export function notifications(engine: Engine, permissions: Permissions) {
 
   function show(notification: Notification): void {
     const { id } = notification;
-    if (state.scheduled.get(id) !== notification) return;
-    state.scheduled.delete(id);
     if (permissions.notifications === 'granted') state.shown.set(id, notification);
     engine.emit(EMITTER, 'onDidReceiveNotification', eventOf(notification));
     engine.emit('ExpoNotificationsHandlerModule', 'onHandleNotification', {
@@ -80,8 +78,16 @@ export function notifications(engine: Engine, permissions: Permissions) {
         data: structuredClone(data),
         at: trigger?.timestamp ?? clock.now,
       };
+      if (trigger?.timestamp === undefined) {
+        show(notification);
+        return id;
+      }
       state.scheduled.set(id, notification);
-      clock.alarm(notification.at, () => show(notification));
+      clock.alarm(notification.at, () => {
+        if (state.scheduled.get(id) !== notification) return;
+        state.scheduled.delete(id);
+        show(notification);
+      });
       return id;
     },
     getAllScheduledNotificationsAsync: async () => [...state.scheduled.values()].map(requestOf),

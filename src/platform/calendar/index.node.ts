@@ -1,5 +1,6 @@
 import { onNewPhone } from '../node/newPhone';
 import { checkPermission, requestPermission } from '../permissions/index.node';
+import { movedTo } from './movedTo';
 import type { CalendarAccess, CalendarEvent, DeviceCalendar } from './types';
 
 interface Book {
@@ -40,6 +41,11 @@ export const calendar: CalendarAccess = {
   async updateEvent(id, event) {
     check(id);
     calendarBook.events.set(id, { ...event, calendarId: calendarBook.events.get(id)?.calendarId ?? '' });
+  },
+  async moveEvent(id, startAt) {
+    check();
+    const event = calendarBook.events.get(id);
+    if (event) calendarBook.events.set(id, movedTo(event, startAt));
   },
   async deleteEvent(id) {
     check();

@@ -13,10 +13,16 @@ const details = ({ title, notes, location, startAt, endAt, timeZone, alarms }: C
   alarms: alarms.map((minutes) => ({ relativeOffset: 0 - minutes, method: Calendar.AlarmMethod.ALERT })),
 });
 
+const find = (id: string) =>
+  Calendar.getEventAsync(id).catch((error: { code?: string }) => {
+    if (error.code === 'E_EVENT_NOT_FOUND') return null;
+    throw error;
+  });
+
 const isThere = (id: string): Promise<boolean> =>
-  Calendar.getEventAsync(id).then(
+  find(id).then(
+    (event) => event !== null,
     () => true,
-    (error: { code?: string }) => error.code !== 'E_EVENT_NOT_FOUND',
   );
 
 export const calendar: CalendarAccess = {
@@ -33,6 +39,15 @@ export const calendar: CalendarAccess = {
   },
   createEvent: (calendarId, event) => Calendar.createEventAsync(calendarId, details(event)),
   updateEvent: async (id, event) => void (await Calendar.updateEventAsync(id, details(event))),
+  async moveEvent(id, startAt) {
+    const event = await find(id);
+    if (!event) return;
+    const [start, end] = [event.startDate, event.endDate].map((date) => new Date(date).getTime());
+    if (start === startAt.getTime()) return;
+    // An update without alarms takes them away.
+    const endDate = new Date(startAt.getTime() + end! - start!);
+    await Calendar.updateEventAsync(id, { startDate: startAt, endDate, alarms: event.alarms });
+  },
   async deleteEvent(id) {
     try {
       await Calendar.deleteEventAsync(id);

@@ -3,6 +3,7 @@ import { randomBytes } from '../crypto/randomBytes';
 import { checkPermission, requestPermission } from '../permissions/index.web';
 import { registerDevice } from '../web/device.web';
 import { deviceStore } from '../web/deviceStore.web';
+import { movedTo } from './movedTo';
 import type { CalendarAccess, CalendarEvent, DeviceCalendar } from './types';
 
 type KeptEvent = CalendarEvent & { id: string; calendarId: string };
@@ -44,6 +45,11 @@ export const calendar: CalendarAccess = {
     const present = (await events()).find((kept) => kept.id === id);
     if (!present) throw new Error(`No event ${id}`);
     await deviceStore.put(EVENTS, [...(await othersThan(id)), { ...present, ...event }]);
+  },
+  async moveEvent(id, startAt) {
+    await ready();
+    const event = (await events()).find((kept) => kept.id === id);
+    if (event) await deviceStore.put(EVENTS, [...(await othersThan(id)), movedTo(event, startAt)]);
   },
   async deleteEvent(id) {
     await ready();

@@ -26,6 +26,7 @@ export interface CalendarAccess {
   /** Answers the id of the new event. */
   createEvent(calendarId: string, event: CalendarEvent): Promise<string>;
   updateEvent(id: string, event: CalendarEvent): Promise<void>;
-  /** What isn't there any more is no failure. */
+  /** With its length and alarms. What isn't there any more is no failure, as in the next. */
+  moveEvent(id: string, startAt: Date): Promise<void>;
   deleteEvent(id: string): Promise<void>;
 }

@@ -282,7 +282,8 @@ async function step(round: number) {
 }
 
 const flush = () => app.sendWaiting([app.pendingCustomers, app.pendingLeads]);
-const isSure = ({ id }: Fields) => ![...doubtful].some((one) => app.presentId(one) === id);
+const isSure = ({ id }: Fields) =>
+  ![...doubtful].some((one) => app.presentId(one) === app.presentId(String(id)));
 const contents = (items: Fields[]) =>
   items
     .filter(isSure)
@@ -315,7 +316,7 @@ it.each(Array.from({ length: (LAST ?? FIRST) - FIRST + 1 }, (_, at) => FIRST + a
       for (const store of [app.pendingCustomers, app.pendingLeads]) {
         for (const { key, id, parts } of await store.list()) {
           const isOfRecord = ({ id: other }: Shop | Call) => app.presentId(other) === app.presentId(id);
-          const isDoubtful = parts.some(({ data }) => doubtful.has(String(data.visit ?? data.id)));
+          const isDoubtful = !parts.every(({ data }) => isSure({ id: data.visit ?? data.id }));
           if ([...shops, ...calls].some(isOfRecord) && !isDoubtful) await app.sendAgain(store, key);
           else await store.drop((save) => save.key === key);
         }

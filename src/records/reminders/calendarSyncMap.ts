@@ -1,8 +1,9 @@
+import { isNetworkMode } from '@/core/session/connectionMode';
 import { jsonRecord } from '@/core/storage/jsonEntry';
-import { presentId, registerIdFollower } from '@/records/queue';
+import { presentId, registerIdFollower, signedInAccount } from '@/records/queue';
 
 /** Which event of the phone's calendar belongs to a customer's next follow-up: at most one for each customer. */
-export type CalendarSyncMap = Record<string, { eventId: string; at: number }>;
+export type CalendarSyncMap = Record<string, { eventId: string; at: number; account?: string }>;
 
 type CustomerId = string | number;
 
@@ -36,9 +37,10 @@ registerIdFollower(() =>
 export async function markCalendarSynced(customerId: CustomerId, eventId: string): Promise<CalendarSyncMap> {
   const id = presentId(String(customerId));
   try {
+    const account = (await isNetworkMode()) ? await signedInAccount() : undefined;
     return await stored.change((all) => ({
       ...all,
-      [id]: { eventId: String(eventId ?? ''), at: Date.now() },
+      [id]: { eventId: String(eventId ?? ''), at: Date.now(), account },
     }));
   } catch {
     return {};

@@ -1,5 +1,6 @@
 /** Reminders in both editions, and which follow-ups stand in the phone's calendar. */
 export * from './calendarSyncMap';
+export * from './calendarUpkeep';
 export * from './followUps';
 export * from './offlineMessages';
 export * from './periods';

@@ -1,30 +1,37 @@
 import { jsonRecord } from '@/core/storage/jsonEntry';
 import { givenFields, lookUp } from '@/records/base/fields';
+import { signedInAccount } from '@/records/queue';
 
 import type { Reminder } from './reminderTypes';
 
 /** A calendar event belongs to one phone: for the backend's reminders it is kept here, by the reminder's id. */
 type CalendarFields = Partial<Pick<Reminder, 'calendar_event_id' | 'calendar_sync_status'>>;
 
-const stored = jsonRecord<Record<string, CalendarFields>>('reminder_calendar_events_v1', {
+/** Who has put it there; other accounts cannot tell whether the reminder is gone. */
+type OwnEvent = CalendarFields & { account?: string };
+
+const stored = jsonRecord<Record<string, OwnEvent>>('reminder_calendar_events_v1', {
   unreadableIsEmpty: true,
 });
 
 export async function withOwnEvents(reminders: readonly Reminder[]): Promise<Reminder[]> {
   const events = await stored.read();
-  return reminders.map((reminder) => ({ ...reminder, ...lookUp(events, reminder.id) }));
+  return reminders.map((reminder) => {
+    const { account: _, ...event } = lookUp(events, reminder.id) ?? {};
+    return { ...reminder, ...event };
+  });
 }
 
-/** The numbers of all events that are kept here. */
-export const readOwnEvents = async (): Promise<string[]> =>
-  Object.values(await stored.read()).flatMap(({ calendar_event_id }) => calendar_event_id || []);
+/** All that are kept here, by reminder. */
+export const readOwnEvents = stored.read;
 
 /** Answers whether the changes say anything of the calendar. */
 export async function keepOwnEvent(id: string, changes: CalendarFields): Promise<boolean> {
   const { calendar_event_id, calendar_sync_status } = changes;
   const given = givenFields({ calendar_event_id, calendar_sync_status });
   if (Object.keys(given).length === 0) return false;
-  await stored.change((events) => ({ ...events, [id]: { ...lookUp(events, id), ...given } }));
+  const account = await signedInAccount();
+  await stored.change((events) => ({ ...events, [id]: { ...lookUp(events, id), ...given, account } }));
   return true;
 }
 

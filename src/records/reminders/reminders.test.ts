@@ -124,6 +124,9 @@ describe('on the backend', () => {
       calendar_sync_status: 'not_synced',
     };
     const count = async () => (await readReminders()).filter(({ content }) => content === '送合同').length;
+    // Right after a start, when none were read.
+    company.faults.dropAnswer('POST /api/v1/reminders', 1);
+    await expect(addLocalReminder(reminder)).rejects.toThrow();
     await addLocalReminder(reminder);
     expect(await count()).toBe(1);
     company.faults.dropAnswer('POST /api/v1/reminders', 1);

@@ -1,6 +1,6 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
-import { todayKey } from '@/core/lib/dateKeys';
+import { DAY_MS, todayKey } from '@/core/lib/dateKeys';
 import { makeId } from '@/core/lib/ids';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { insertRows, storeDatabase } from '@/core/storage/database';
@@ -10,6 +10,7 @@ import { givenFields } from '@/records/base/fields';
 import { timesAfterChange } from '@/records/base/fieldTimes';
 import { answerOrLast, changeAnswers } from '@/records/base/lastAnswers';
 import { acceptedData, isUnanswered, query, RefusedError, sent } from '@/records/base/requests';
+import { timeOf } from '@/records/base/times';
 import { idOnBackend } from '@/records/customers';
 import { signedInAccount } from '@/records/queue';
 
@@ -122,8 +123,8 @@ function fromBackend(reminders: readonly NetReminder[]): Promise<Reminder[]> {
 
 /** Every reminder of the backend that this phone knows of; null until they were read. */
 let seen: Set<unknown> | null = null;
-/** What was sent and found no answer, with those that were known before: it may have arrived. */
-const doubted = new Map<string, ReadonlySet<unknown>>();
+/** What was sent and found no answer: it may have arrived. A test tells it from an equal one of before. */
+const doubted = new Map<string, (reminder: Reminder) => boolean>();
 registerMemoryCache(() => {
   seen = null;
   doubted.clear();
@@ -138,22 +139,26 @@ interface SentReminder {
 /** Makes it once: one whose answer was lost is known by all its values. */
 async function createOnBackend(body: SentReminder): Promise<{ id?: string } | undefined> {
   const text = JSON.stringify(body);
-  const known = doubted.get(text);
-  if (known) {
+  const isNew = doubted.get(text);
+  if (isNew) {
     const account = await signedInAccount();
     const arrived = (await askBackend('')).find((net) => {
-      const { id, created_by, reminder_time, customer_id, content } = normNetReminder(net);
-      const isOwn = !known.has(id) && String(created_by) === account;
+      const reminder = normNetReminder(net);
+      const { created_by, reminder_time, customer_id, content } = reminder;
+      const isOwn = isNew(reminder) && String(created_by) === account;
       return isOwn && text === JSON.stringify({ reminder_time, customer_id: customer_id || null, content });
     });
     doubted.delete(text);
     if (arrived) return { id: arrived.id as string };
   }
-  const before = seen && new Set(seen);
+  const [before, time] = [seen && new Set(seen), Date.now()];
   try {
     return await write<{ id?: string }>('addLocalReminder', '创建预约失败', REMINDERS, 'POST', body);
   } catch (error) {
-    if (before && isUnanswered(error)) doubted.set(text, before);
+    // Where none were read yet, one of the last day is taken for it: the clocks may differ by hours.
+    const madeBy = ({ id, created_at }: Reminder) =>
+      before ? !before.has(id) : timeOf(created_at) >= time - DAY_MS;
+    if (isUnanswered(error)) doubted.set(text, madeBy);
     throw error;
   }
 }

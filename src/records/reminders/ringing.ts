@@ -1,5 +1,6 @@
 import { calendar } from '@/platform/calendar';
 import { notifications } from '@/platform/notifications';
+import { isCustomerGone } from '@/records/customers';
 import { signedInAccount } from '@/records/queue';
 
 import { clearCalendarSync, eventIdOf, getCalendarSyncMap } from './calendarSyncMap';
@@ -21,6 +22,12 @@ export async function ownReminderTest(): Promise<(reminder: Reminder) => boolean
   const account = await signedInAccount();
   return ({ created_by }) => !created_by || String(created_by) === account;
 }
+
+/** Its customer was deleted: of one that is there the backend tells the name. */
+export const isOrphaned = async ({ customer_id, customer_name }: Reminder): Promise<boolean> =>
+  Boolean(customer_id && !customer_name) &&
+  (await isNetworkMode()) &&
+  isCustomerGone(customer_id!).catch(() => false);
 
 const note = (error: unknown) => console.warn('[reminders] 提醒未能移除:', error);
 
@@ -56,7 +63,8 @@ export async function silenceFollowUp(customerId: string, olderEventId?: string 
 /** Before a phone forgets everybody: the events of the backend's follow-ups and reminders go too. */
 export async function removeAllEvents(): Promise<void> {
   for (const customerId of Object.keys(await getCalendarSyncMap())) await silenceFollowUp(customerId);
-  for (const eventId of await readOwnEvents()) await removeEvent(eventId);
+  for (const { calendar_event_id } of Object.values(await readOwnEvents()))
+    await removeEvent(calendar_event_id);
 }
 
 /** The user's own reminders go with a deleted customer; others' stay, and do not ring here. */

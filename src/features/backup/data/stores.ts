@@ -173,7 +173,7 @@ export const STORES: Readonly<Record<Member, Store>> = {
         before ? addRestoredReminders((await afresh()).taken as never) : saveReminders(list as never),
     merge: newerByCreation,
     columns: `reminder_time! appointment_date! appointment_time! content! created_at! customer_id customer_name
-      contact_name phone address note status effective_status updated_at created_by`,
+      contact_name phone address note status effective_status updated_at created_by field_times`,
     isOfflineOnly: true,
   },
   drivingRecords: {

@@ -20,6 +20,7 @@ import { emptyFilter, writeCreatorFilter } from '@/records/people/filter';
 
 import { visitRows } from '../detail/visitRows';
 import { CustomerList } from './CustomerList';
+import { handOverFilter } from './filters/savedFilter';
 import { readSearchHistory, saveSearchHistory } from './filters/searchHistory';
 
 const company = await companyForTests({ seed: true });
@@ -294,6 +295,25 @@ describe('with the backend', () => {
     await list.narrow({ status: '有意向' });
     expect(list.current().rows.map(({ status }) => status)).toContain('有意向');
     expect(list.current().rows.every(({ status }) => status === '有意向')).toBe(true);
+  });
+
+  it("a figure's list shows all that was counted, and leaves the tab's as it was", async () => {
+    await writeCreatorFilter({ ...emptyFilter(), scope: 'self' });
+    const tab = await opened();
+    await tab.narrow({ status: '有意向' });
+    const { total } = tab.current();
+    await handOverFilter({ filter_status: '有意向' });
+    const list = new CustomerList(true);
+    await list.handleFocus();
+    expect(list.current().total).toBeGreaterThan(total);
+    await list.narrow({ status: '', keyword: '店' });
+    const rest = names(list);
+    await list.handleFocus();
+    expect(names(list)).toEqual(rest);
+
+    await tab.handleFocus();
+    expect(tab.current()).toMatchObject({ total, filter: { status: '有意向', keyword: '' } });
+    expect((await opened()).current().filter).toEqual(tab.current().filter);
   });
 
   it('shows all that the account sees where the cap forbids the scope that its role begins with', async () => {

@@ -12,6 +12,7 @@ import {
   type PhotoRecord,
   resolvePhotoUri,
 } from '@/records/photos';
+import { bringEventsInLine } from '@/records/reminders';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 import type { PickItem } from '@/ui/lists/PickList';
 
@@ -170,6 +171,8 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
         return '';
       },
     );
+    // The visit may have settled the customer's next follow-up.
+    void bringEventsInLine();
     this.close();
     void alert.showSuccess('绑定成功', `照片已关联到${quoted(presentName)}${visitNote}${patchNote}`);
     void loadRecords();

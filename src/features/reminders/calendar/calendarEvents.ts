@@ -1,9 +1,9 @@
 import { delay } from '@/core/lib/async';
-import { dateKeyToLocal, toLocalDateKey, twoDigits } from '@/core/lib/dateKeys';
 import { reasonOf } from '@/core/lib/errors';
 import { calendar } from '@/platform/calendar';
 import type { CalendarEvent, DeviceCalendar } from '@/platform/calendar/types';
 import { openSystemSettings } from '@/platform/linking';
+import { eventStart } from '@/records/reminders';
 import { showAlert } from '@/ui/dialogs';
 
 /**
@@ -38,24 +38,6 @@ const HOUR_MS = 3_600_000;
 const ALARMS = [1440, 0];
 /** Time to change the permission on the settings page before it is looked at again. */
 const SETTINGS_MS = 2000;
-const DEFAULT_TIME = '09:00';
-
-/** Midnight stands for a time that was not given. */
-export function normalizeFollowUpTime(value: string | null | undefined): string {
-  const [, hour = '', minute = ''] = /^(\d{1,2}):(\d{2})$/.exec((value ?? '').trim()) ?? [];
-  const isTime = hour !== '' && Number(hour) < 24 && Number(minute) < 60;
-  if (!isTime || Number(hour) + Number(minute) === 0) return DEFAULT_TIME;
-  return `${twoDigits(Number(hour))}:${minute}`;
-}
-
-/** Null for a day that the calendar does not have. */
-function parseDateTime({ followUpDate, followUpTime }: CalendarEventInput): Date | null {
-  const day = dateKeyToLocal(followUpDate);
-  if (!day || toLocalDateKey(day) !== followUpDate.trim()) return null;
-  const [hour = 0, minute = 0] = normalizeFollowUpTime(followUpTime).split(':').map(Number);
-  day.setHours(hour, minute, 0, 0);
-  return day;
-}
 
 const notesOf = (event: CalendarEventInput): string => {
   const optional = (label: string, value?: string) => (value ? [`${label}：${value}`] : []);
@@ -82,7 +64,7 @@ function timeZone(): string {
 }
 
 function eventFrom(input: CalendarEventInput): CalendarEvent | null {
-  const startAt = parseDateTime(input);
+  const startAt = eventStart(input.followUpDate, input.followUpTime);
   return (
     startAt && {
       title: `【Kelvane】拜访 - ${input.shopSignName || ''}`,

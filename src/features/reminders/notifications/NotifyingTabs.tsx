@@ -6,6 +6,8 @@ import { newestLoad } from '@/core/lib/async';
 import { useOnFocus } from '@/core/navigation/focus';
 import { MainTabs } from '@/core/navigation/MainTabs';
 
+import { bringEventsInLine } from '@/records/reminders';
+
 import { getLocalUnreadCount } from '../messages/messageSync';
 import { bootstrapReminderNotifications } from './reminderNotifications';
 import { taps } from './taps';
@@ -16,7 +18,9 @@ const SCHEDULING = { firstAfterMs: 2500 };
 
 /** A sign-in screen above the tabs may have changed the edition meanwhile, to one where nobody is signed in. */
 async function scheduleReminders(): Promise<void> {
-  if (await isSessionReadyForNotificationNavigation()) await bootstrapReminderNotifications();
+  if (!(await isSessionReadyForNotificationNavigation())) return;
+  await bootstrapReminderNotifications();
+  await bringEventsInLine();
 }
 
 function useUnreadCount(): number {

@@ -65,6 +65,21 @@ describe('the alarms of reminders', () => {
     expect(scheduledIds()).toEqual([clockIn]);
   });
 
+  it('that the phone has not let ring are shown at the next start, once, while the appointment is ahead', async () => {
+    setClock('2026-03-04T12:00:00');
+    await setAppMode('offline');
+    await setAdvanceMinutes(1440);
+    await addLocalReminder(reminderIn(1, { appointment_time: '15:00', content: '下午' }));
+    await addLocalReminder(reminderIn(1, { appointment_time: '12:30', content: '中午' }));
+    await bootstrapReminderNotifications();
+    setClock('2026-03-05T14:00:00');
+    for (const _start of [1, 2]) {
+      expect(await bootstrapReminderNotifications()).toBe(0);
+      expect(notificationTray.shown).toMatchObject([{ body: '下午\n时间: 2026-03-05 15:00' }]);
+      expect(scheduledIds()).toEqual([]);
+    }
+  });
+
   it('outlast a start without signal', async () => {
     await signInOnPhone(company, people.wangLei);
     const count = await bootstrapReminderNotifications();

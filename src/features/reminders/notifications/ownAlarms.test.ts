@@ -48,6 +48,7 @@ it("a phone rings for its user's own appointments; others' stay when their custo
   await deleteCustomer(id);
   await signInOnPhone(company, people.kashgarOwner);
   expect(await contents()).toContain('老板的');
+  expect(await ringing()).toEqual([]);
 });
 
 it('offline, the reminders of a deleted customer go with their notifications and events', async () => {

@@ -7,6 +7,7 @@ import {
   appointmentMoment,
   initReminderTables,
   isCompleted,
+  isOrphaned,
   ownReminderTest,
   readReminders,
   type Reminder,
@@ -91,14 +92,31 @@ export const cancelReminderNotification = (reminderId: string): Promise<void> =>
 export const cancelAllReminderNotifications = (): Promise<void> =>
   attempt(`${LOG_TAG} cancelling all failed:`, () => inScheduleTurn(() => cancelAlarmsExcept()));
 
+/** With what was missed, which is to ring at once: `at` is null. */
 async function comingAlarms() {
   if (!(await mayNotify())) return [];
   const advanceMinutes = await getAdvanceMinutes();
+  const missed = await missedAlarms();
   await initReminderTables();
   const isOwn = await ownReminderTest();
-  return (await readReminders())
-    .filter((reminder) => reminder.effective_status !== 'expired' && isOwn(reminder))
-    .flatMap((reminder) => alarmOf(reminder, advanceMinutes) ?? []);
+  const open = (await readReminders()).filter(
+    (reminder) => reminder.effective_status !== 'expired' && isOwn(reminder),
+  );
+  const areOrphaned = await mapInPool(open, AT_ONCE, isOrphaned);
+  return open
+    .filter((_, index) => !areOrphaned[index])
+    .flatMap((reminder) => {
+      const alarm = alarmOf(reminder, advanceMinutes);
+      if (alarm || !missed.has(alarmId(reminder.id))) return alarm ?? [];
+      const atAppointment = alarmOf(reminder, 0);
+      return atAppointment ? { ...atAppointment, at: null } : [];
+    });
+}
+
+/** The phone's power saving ends apps with their alarms: those still stand in the schedule when their time has passed. */
+async function missedAlarms(): Promise<Set<string>> {
+  const isPast = ({ at }: ScheduledNotification) => at !== null && at.getTime() <= Date.now();
+  return new Set((await scheduledAlarms()).filter(isPast).map(({ id }) => id));
 }
 
 /**
@@ -111,13 +129,16 @@ export function rescheduleOrFail(): Promise<number> {
   return inScheduleTurn(async () => {
     const alarms = hasSignedOut() ? [] : await comingAlarms();
     if (hasSignedOut()) return 0;
-    await cancelAlarmsExcept(new Set(alarms.map(({ id }) => id)));
-    const ids = await mapInPool(alarms, AT_ONCE, async (alarm) =>
-      hasSignedOut()
-        ? null
-        : attempt(`${LOG_TAG} scheduling failed:`, () => notifications.schedule(alarm), null),
-    );
-    return ids.filter(Boolean).length;
+    const coming = alarms.filter(({ at }) => at !== null);
+    const schedule = (some: typeof alarms) =>
+      mapInPool(some, AT_ONCE, async (alarm) =>
+        hasSignedOut()
+          ? null
+          : attempt(`${LOG_TAG} scheduling failed:`, () => notifications.schedule(alarm), null),
+      );
+    await schedule(alarms.filter(({ at }) => at === null));
+    await cancelAlarmsExcept(new Set(coming.map(({ id }) => id)));
+    return (await schedule(coming)).filter(Boolean).length;
   });
 }
 
