@@ -14,6 +14,7 @@ import {
   updateLocalCustomer,
   readSavedFilter,
 } from '@/records/customers';
+import { onLateAnswer } from '@/records/base/lateAnswers';
 import { addLocalVisit, getLocalVisits } from '@/records/customers/visits';
 import { getFloatingFilterConfig } from '@/records/people/config';
 import { emptyFilter, writeCreatorFilter } from '@/records/people/filter';
@@ -265,6 +266,18 @@ describe('with the backend', () => {
     release();
     await whole;
     expect(withNote()).toBeGreaterThan(0);
+  });
+
+  it('visits that take longer than a screen waits show when they come', async () => {
+    const release = company.faults.hold('POST /api/v1/customer-timeline/batch-by-customers');
+    const list = await opened();
+    const withNote = () => list.current().rows.filter((row) => row.last_visit_content).length;
+    expect([list.current().isWhole, withNote()]).toEqual([false, 0]);
+    const stop = onLateAnswer(() => void list.refresh('quiet'));
+    release();
+    await eventually(() => expect(withNote()).toBeGreaterThan(0));
+    expect(list.current().isWhole).toBe(true);
+    stop();
   });
 
   it('without network the list stays, with what is made and changed meanwhile', async () => {

@@ -16,6 +16,7 @@ import {
   type NetCustomerFilters,
   readCustomerList,
   readCustomerOutlines,
+  readVisitsInShort,
 } from '@/records/customers';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
 
@@ -26,7 +27,7 @@ import type { PersonalTest } from './filters/filterCustomers';
 export interface ListedCustomers {
   customers: readonly Customer[];
   visits: readonly Visit[];
-  /** False when the backend could not be reached: its customers are missing, or as they were known before. */
+  /** False when the backend could not be reached: its customers or visits are missing, or as they were known before. */
   isWhole: boolean;
   /** By what the backend narrowed them; the empty text for nothing. */
   narrowedBy: string;
@@ -89,15 +90,15 @@ export async function loadCustomers(
 ): Promise<ListedCustomers> {
   const epoch = netListCacheEpoch();
   const loadedAt = Date.now();
-  const reading = getAllLocalVisitsCached();
-  const [{ customers: found, isWhole }, kept, creator] = await Promise.all([
+  const reading = readVisitsInShort();
+  const [{ customers: found, isWhole: areCustomersWhole }, kept, creator] = await Promise.all([
     readCustomerList(filters ?? undefined),
     getOfflineCustomers(),
     creatorName(),
   ]);
   const customers = joined(found, kept, creator);
 
-  const listed = (visits: readonly Visit[]): ListedCustomers => ({
+  const listed = (visits: readonly Visit[], isWhole: boolean): ListedCustomers => ({
     customers: sortCustomersByActivity(customers),
     visits,
     isWhole,
@@ -106,11 +107,11 @@ export async function loadCustomers(
     lifetime: !isNetwork ? Infinity : !isWhole ? 0 : filters ? NET_LIST_CACHE_TTL_MS : WHOLE_LIST_MS,
     epoch,
   });
-  const early = setTimeout(() => onEarly(listed([])), VISITS_PATIENCE_MS);
-  const visits = await reading;
+  const early = setTimeout(() => onEarly(listed([], areCustomersWhole)), VISITS_PATIENCE_MS);
+  const { visits, isWhole: areVisitsWhole } = await reading;
   clearTimeout(early);
   await addFiguresGently(customers, visits);
-  const list = listed(visits);
+  const list = listed(visits, areCustomersWhole && (areVisitsWhole || !isNetwork));
   if (filters) narrowed = list;
   else customerListCache = list;
   outlined = null;
