@@ -34,7 +34,7 @@ const LONGEST_SPLASH_MS = 2500;
 registerWaitingCount(countWaiting);
 holdSplash();
 void removeStoredAnswers();
-void removeUnusedFiles();
+void removeUnusedFiles(30_000);
 setTimeout(hideSplash, LONGEST_SPLASH_MS);
 
 export default function RootLayout() {

@@ -9,7 +9,7 @@ import {
   writeBytes,
   writeText,
 } from '@/platform/fileSystem/index.node';
-import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
+import { keyValue, keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import { isRemoteAddress, readSitePhotos } from '@/records/base/sitePhotos';
 import {
   addLocalCustomer,
@@ -91,4 +91,21 @@ it('a start removes the files that nothing names, and none of those that somebod
   await signInOnPhone(company, LI_NA);
   await flushPendingCustomerOps();
   expect(await picturesOf(hers.id)).toEqual([1]);
+});
+
+it('a file that is handed on to another record while all is read stays', async () => {
+  const text = JSON.stringify({ photo: await kept('moved') });
+  for (let at = 0; at < 150; at++) storedEntries.set(`entry_${at}`, '');
+  storedEntries.set('entry_149', text);
+  const { getMany } = keyValue;
+  vi.spyOn(keyValue, 'getMany').mockImplementationOnce(async (keys) => {
+    const texts = await getMany(keys);
+    storedEntries.set('entry_0', text).delete('entry_149');
+    return texts;
+  });
+  await removeUnusedFiles();
+  expect(await listFolder(KEPT_FILES_FOLDER)).toHaveLength(1);
+  storedEntries.delete('entry_0');
+  await removeUnusedFiles();
+  expect(await listFolder(KEPT_FILES_FOLDER)).toEqual([]);
 });

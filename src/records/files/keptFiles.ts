@@ -1,3 +1,4 @@
+import { delay } from '@/core/lib/async';
 import { makeId } from '@/core/lib/ids';
 import { decodeBase64 } from '@/platform/base64';
 import {
@@ -86,15 +87,20 @@ function keptFilesIn(text: string): string[] {
 
 /**
  * Removes the files that nothing on this phone names any more, no backup either. For the start alone: later an open form
- * may hold one that is stored nowhere yet. Never fails; while something cannot be read all files stay.
+ * may hold one that is stored nowhere yet. It reads much, and can begin with that when the first screens stand. Never
+ * fails; while something cannot be read all files stay.
  */
-export async function removeUnusedFiles(): Promise<void> {
+export async function removeUnusedFiles(readsAfterMs = 0): Promise<void> {
   try {
     const unused = new Set(await listFolder(KEPT_FILES_FOLDER));
-    if (unused.size === 0) return;
-    for (const read of await readersOfAll()) {
-      for (const text of await read()) for (const name of keptFilesIn(text ?? '')) unused.delete(name);
+    await delay(readsAfterMs);
+    // While all is read a record may hand a file on to another that was read before: a second look finds it there.
+    for (const _ of ['first', 'second']) {
       if (unused.size === 0) return;
+      for (const read of await readersOfAll()) {
+        for (const text of await read()) for (const name of keptFilesIn(text ?? '')) unused.delete(name);
+        if (unused.size === 0) return;
+      }
     }
     for (const name of unused) await removeFile(KEPT_FILES_FOLDER + name);
   } catch (error) {

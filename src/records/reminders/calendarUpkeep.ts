@@ -6,7 +6,7 @@ import { readAllCustomers, readAllVisitsCached } from '@/records/customers';
 import { presentId, signedInAccount } from '@/records/queue';
 
 import { eventIdOf, getCalendarSyncMap } from './calendarSyncMap';
-import { followUpStates } from './followUps';
+import { followUpStates, followUpTime } from './followUps';
 import { forgetOwnEvent, readOwnEvents } from './reminderEvents';
 import { isCompleted, type Reminder, readReminders } from './reminders';
 import { isOrphaned, removeEvent, silence, silenceFollowUp } from './ringing';
@@ -55,7 +55,7 @@ async function checkFollowUps(reminders: readonly Reminder[], account: string | 
     const isGone = !customer && account !== undefined && event.account === account;
     if (isGone || (customer && (!customer.follow_up_date || stateOf(customer) === 'settled'))) {
       await silenceFollowUp(id);
-    } else if (customer) await move(event.eventId, customer.follow_up_date!, customer.follow_up_time);
+    } else if (customer) await move(event.eventId, customer.follow_up_date!, followUpTime(customer));
   }
 }
 
@@ -66,11 +66,14 @@ async function checkFollowUps(reminders: readonly Reminder[], account: string | 
 export async function bringEventsInLine(): Promise<void> {
   const hasEnded = sessionMark();
   try {
-    const account = (await isNetworkMode()) ? await signedInAccount() : undefined;
+    const isNetwork = await isNetworkMode();
+    const recorded = { ...(await getCalendarSyncMap()), ...(await readOwnEvents()) };
+    if (isNetwork && Object.keys(recorded).length === 0) return;
+    const account = isNetwork ? await signedInAccount() : undefined;
     const reminders = await readReminders();
     if (!hasEnded()) await checkReminders(reminders, account);
     if (!hasEnded()) await checkFollowUps(reminders, account);
   } catch (error) {
-    console.warn('[reminders] 日历未能核对:', error);
+    console.info('[reminders] 日历未能核对:', error);
   }
 }

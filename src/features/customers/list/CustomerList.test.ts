@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import { setAppMode } from '@/core/session/connectionMode';
 import { userPhone } from '@/core/session/signedIn';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { onReplayed } from '@/records/upkeep/autoCustomerSync';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { keyValue } from '@/platform/keyValue';
 import { storedEntries } from '@/platform/keyValue/index.node';
@@ -14,7 +15,6 @@ import {
   updateLocalCustomer,
   readSavedFilter,
 } from '@/records/customers';
-import { onLateAnswer } from '@/records/base/lateAnswers';
 import { addLocalVisit, getLocalVisits } from '@/records/customers/visits';
 import { getFloatingFilterConfig } from '@/records/people/config';
 import { emptyFilter, writeCreatorFilter } from '@/records/people/filter';
@@ -99,8 +99,12 @@ describe('offline', () => {
       const list = new CustomerList();
       const shown: { rows: string[]; isSearching: boolean }[] = [];
       list.subscribe(() => shown.push({ rows: names(list), isSearching: list.current().isSearching }));
+      const begun = new Promise<void>((resolve) => {
+        list.subscribe(() => list.current().isSearching && resolve());
+      });
       const search = filter.keyword ? list.search(filter.keyword) : list.narrow(filter);
-      await eventually(() => expect(list.current()).toMatchObject({ isSearching: true, pages: 1 }));
+      await begun;
+      expect(list.current().pages).toBe(1);
       const all = list.allMatchingIds();
       await search;
 
@@ -268,16 +272,15 @@ describe('with the backend', () => {
     expect(withNote()).toBeGreaterThan(0);
   });
 
-  it('visits that take longer than a screen waits show when they come', async () => {
+  it('visits that come too late for the first load show once they are there', async () => {
     const release = company.faults.hold('POST /api/v1/customer-timeline/batch-by-customers');
     const list = await opened();
     const withNote = () => list.current().rows.filter((row) => row.last_visit_content).length;
-    expect([list.current().isWhole, withNote()]).toEqual([false, 0]);
-    const stop = onLateAnswer(() => void list.refresh('quiet'));
+    expect(withNote()).toBe(0);
+    const end = onReplayed(() => void list.refresh('quiet'));
     release();
     await eventually(() => expect(withNote()).toBeGreaterThan(0));
-    expect(list.current().isWhole).toBe(true);
-    stop();
+    end();
   });
 
   it('without network the list stays, with what is made and changed meanwhile', async () => {

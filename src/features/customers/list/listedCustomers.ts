@@ -17,6 +17,7 @@ import {
   readCustomerList,
   readCustomerOutlines,
   readVisitsInShort,
+  type ShownVisits,
 } from '@/records/customers';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
 
@@ -27,7 +28,7 @@ import type { PersonalTest } from './filters/filterCustomers';
 export interface ListedCustomers {
   customers: readonly Customer[];
   visits: readonly Visit[];
-  /** False when the backend could not be reached: its customers or visits are missing, or as they were known before. */
+  /** False when the backend could not be reached: its customers are missing, or as they were known before. */
   isWhole: boolean;
   /** By what the backend narrowed them; the empty text for nothing. */
   narrowedBy: string;
@@ -91,27 +92,33 @@ export async function loadCustomers(
   const epoch = netListCacheEpoch();
   const loadedAt = Date.now();
   const reading = readVisitsInShort();
-  const [{ customers: found, isWhole: areCustomersWhole }, kept, creator] = await Promise.all([
+  const [{ customers: answered, isWhole }, kept, creator] = await Promise.all([
     readCustomerList(filters ?? undefined),
     getOfflineCustomers(),
     creatorName(),
   ]);
-  const customers = joined(found, kept, creator);
+  const customers = joined(answered, kept, creator);
 
-  const listed = (visits: readonly Visit[], isWhole: boolean): ListedCustomers => ({
+  const listed = ({ visits, isWhole: hasAllVisits }: ShownVisits): ListedCustomers => ({
     customers: sortCustomersByActivity(customers),
     visits,
     isWhole,
     narrowedBy: keyOf(filters),
     loadedAt,
-    lifetime: !isNetwork ? Infinity : !isWhole ? 0 : filters ? NET_LIST_CACHE_TTL_MS : WHOLE_LIST_MS,
+    lifetime: !isNetwork
+      ? Infinity
+      : !isWhole || !hasAllVisits
+        ? 0
+        : filters
+          ? NET_LIST_CACHE_TTL_MS
+          : WHOLE_LIST_MS,
     epoch,
   });
-  const early = setTimeout(() => onEarly(listed([], areCustomersWhole)), VISITS_PATIENCE_MS);
-  const { visits, isWhole: areVisitsWhole } = await reading;
+  const early = setTimeout(() => onEarly(listed({ visits: [], isWhole: false })), VISITS_PATIENCE_MS);
+  const found = await reading;
   clearTimeout(early);
-  await addFiguresGently(customers, visits);
-  const list = listed(visits, areCustomersWhole && (areVisitsWhole || !isNetwork));
+  await addFiguresGently(customers, found.visits);
+  const list = listed(found);
   if (filters) narrowed = list;
   else customerListCache = list;
   outlined = null;
