@@ -1,6 +1,6 @@
 import { followAddress } from '@/features/maps';
 import { placeLocalOutcallCustomer, readLead } from '@/records/leads';
-import { onSent } from '@/records/queue';
+import { onNextSent } from '@/records/queue';
 
 /** Where the address of a saved lead lies follows by itself, once the backend has that address. Never fails. */
 export async function placeLead(id: string): Promise<void> {
@@ -9,12 +9,6 @@ export async function placeLead(id: string): Promise<void> {
     return isReached || lead?._pendingSync ? lead : null;
   };
   const lead = await read().catch(() => null);
-  if (lead?._pendingSync) {
-    const end = onSent(() => {
-      end();
-      void placeLead(id);
-    });
-  } else if (lead) {
-    await followAddress(lead, read, (position) => placeLocalOutcallCustomer(id, position));
-  }
+  if (lead?._pendingSync) onNextSent(() => placeLead(id));
+  else if (lead) await followAddress(lead, read, (position) => placeLocalOutcallCustomer(id, position));
 }
