@@ -382,16 +382,19 @@ test('a list that began without network says that it is not whole, until what wa
     view,
     tries: 0,
   };
-  let isSent = false;
+  let hasNetwork = false;
   // What may have been sent before is looked for by its name first.
   company.faults.refuse(
     ({ method, path, query }) =>
-      path === '/api/v1/customers' && !query.keyword && !(isSent ||= method === 'POST'),
+      !hasNetwork && method === 'GET' && path === '/api/v1/customers' && !query.keyword,
   );
+  const send = company.faults.hold('POST /api/v1/customers');
   await openApp({ signedInAs: people.wangLei, entries: { pending_customer_ops: JSON.stringify([waiting]) } });
   await expect(page.getByText('网络未响应，显示的是上次读取的内容')).toBeVisible();
   await expect(card(page)).toHaveCount(1);
   await shot('customers-not-whole');
+  hasNetwork = true;
+  send();
   await expect(card(page)).toHaveCount(20, { timeout: 30_000 });
   await expect(page.getByText('网络未响应，显示的是上次读取的内容')).toHaveCount(0);
 });
