@@ -21,6 +21,7 @@ import { BroadcastNotifier, ReminderNotifier } from '@/features/reminders/notifi
 import { Provider } from '@/features/root/Provider';
 import { removeStoredAnswers } from '@/platform/httpCache';
 import { hideSplash, holdSplash } from '@/platform/splash';
+import { removeUnusedFiles } from '@/records/files/keptFiles';
 import { useAutoCustomerSync } from '@/records/upkeep/useAutoCustomerSync';
 import { countWaiting } from '@/records/upkeep/waiting';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
@@ -33,6 +34,7 @@ const LONGEST_SPLASH_MS = 2500;
 registerWaitingCount(countWaiting);
 holdSplash();
 void removeStoredAnswers();
+void removeUnusedFiles(30_000);
 setTimeout(hideSplash, LONGEST_SPLASH_MS);
 
 export default function RootLayout() {

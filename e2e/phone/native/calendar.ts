@@ -42,7 +42,9 @@ export function calendar(engine: Engine, permissions: Permissions): Map<string, 
     async saveEventAsync(event: CalendarEvent) {
       demand();
       const id = event.id ?? String(++lastId);
-      events.set(id, structuredClone({ ...(event.id ? found(id) : {}), ...event, id }));
+      // An update without alarms takes them away.
+      const before = event.id ? { ...found(id), alarms: [] } : {};
+      events.set(id, structuredClone({ ...before, ...event, id }));
       return id;
     },
     deleteEventAsync: async ({ id }: { id: string }) => void events.delete(found(id).id!),

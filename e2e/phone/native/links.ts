@@ -7,6 +7,8 @@ export function links(engine: Engine) {
     opened: [] as string[],
     /** The schemes that an installed app takes. */
     schemes: ['http', 'https', 'tel'],
+    /** An installed app shows PDF files. */
+    hasReader: true,
   };
   const isTaken = (url: string) => state.schemes.includes(url.split(':')[0] ?? '');
 
@@ -26,7 +28,9 @@ export function links(engine: Engine) {
     openBrowserAsync: (url: string) => open(url).then(() => ({ type: 'opened' })),
   });
   engine.expoModule('ExpoIntentLauncher', {
-    async startActivity(action: string, { data }: { data?: string }) {
+    async startActivity(action: string, { data, type }: { data?: string; type?: string }) {
+      if (type === 'application/pdf' && !state.hasReader)
+        throw new Error('No Activity found to handle Intent');
       state.opened.push(data ?? action);
       return { resultCode: 0 };
     },

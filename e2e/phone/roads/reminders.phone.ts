@@ -64,3 +64,29 @@ for (const edition of ['offline', 'network'] as const) {
     await phone.sees('客户列表');
   });
 }
+
+test('an appointment that was moved on another phone moves in the calendar, with its alarms', async ({
+  phone,
+  openApp,
+  company,
+}) => {
+  const other = company.as(people.wangLei);
+  company.db.run('DELETE FROM reminders');
+  const { data } = await other.post('/api/v1/reminders', {
+    reminder_time: '2099-01-05 15:00',
+    content: '签字',
+  });
+  await openApp({ signedInAs: people.wangLei, at: '/reminders' });
+  await phone.pressLong('签字');
+  await phone.press('同步到日历');
+  await phone.confirms('已同步到系统日历');
+  const [before] = phone.calendar.values();
+
+  await other.put(`/api/v1/reminders/${data.id}`, { reminder_time: '2099-01-06 09:15' });
+  await phone.start();
+  const startDate = new Date(2099, 0, 6, 9, 15).toISOString();
+  await phone.until(() => [...phone.calendar.values()][0]?.startDate === startDate);
+  const endDate = new Date(2099, 0, 6, 10, 15).toISOString();
+  expect([...phone.calendar.values()]).toEqual([{ ...before, startDate, endDate }]);
+  expect(before!.alarms).toHaveLength(2);
+});

@@ -69,6 +69,15 @@ for (const edition of ['offline', 'network'] as const) {
       expect(data.list).toMatchObject([{ sitePhotos: [expect.stringContaining('/uploads/')] }]);
       expect((await fetch(photo)).status).toBe(200);
     }
+
+    await phone.press(CONTRACT.name);
+    await phone.press('打开 PDF');
+    await phone.until(() => phone.links.opened.some((link) => /^content:.*\.pdf$/.test(link)));
+    expect(phone.shared.files).toEqual([]);
+    phone.links.hasReader = false;
+    await phone.press('打开 PDF');
+    await phone.until(() => phone.shared.files.length === 1);
+    expect(phone.shared.files).toMatchObject([{ buffer: CONTRACT.buffer }]);
   });
 }
 

@@ -43,6 +43,18 @@ it('shares files as they are, and everything else as a file that lasts a while',
   expect(await shareDocument(image(url))).toBe(false);
 });
 
+it('a PDF opens in the phone’s reader, and goes to the share sheet only without one', async () => {
+  const contract: Shareable = { uri: 'file:///documents/a.pdf', type: 'pdf' };
+  await writeBytes(contract.uri, JPEG);
+  expect(await openDocument(contract)).toBe(true);
+  expect([shareSheet.opened, shareSheet.shared]).toEqual([[contract.uri], []]);
+  shareSheet.readers = [];
+  expect(await openDocument(contract)).toBe(true);
+  expect(shareSheet.shared).toEqual([{ uri: contract.uri }]);
+  shareSheet.available = false;
+  expect(await openDocument(contract)).toBe(false);
+});
+
 it('puts a picture into the gallery only when the user allows it', async () => {
   expect(await saveToGallery(data('jpeg'), '照片-1')).toBe(true);
   permissionStates.set('photos', 'blocked');

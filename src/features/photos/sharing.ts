@@ -2,7 +2,7 @@ import { harmlessFileName } from '@/core/exchange/newFile';
 import { makeId } from '@/core/lib/ids';
 import { decodeBase64 } from '@/platform/base64';
 import { cacheFolder, copyFile, makeFolder, removeFile, writeBytes } from '@/platform/fileSystem';
-import { canShareFiles, shareFile } from '@/platform/share';
+import { canShareFiles, openFile, shareFile } from '@/platform/share';
 import { downloadFile } from '@/platform/transfer';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
 import { extractBase64FromDataUri, isDataUri } from '@/records/files/persistentUri';
@@ -59,20 +59,26 @@ async function withFile(document: Shareable, work: (file: string) => Promise<unk
   }
 }
 
+const mimeOf = ({ uri, type }: Shareable): string =>
+  type === 'pdf' ? 'application/pdf' : isPng(uri) ? 'image/png' : 'image/jpeg';
+
 export async function shareDocument(document: Shareable, title?: string): Promise<boolean> {
   if (!(await canShareFiles())) return false;
-  const { uri, type } = document;
-  const name = isDataUri(uri) ? `share_${Date.now()}` : document.name;
-  const mime = type === 'pdf' ? 'application/pdf' : isPng(uri) ? 'image/png' : 'image/jpeg';
-  await withFile({ ...document, name }, (file) => shareFile(file, { type: mime, title }));
+  const name = isDataUri(document.uri) ? `share_${Date.now()}` : document.name;
+  await withFile({ ...document, name }, (file) => shareFile(file, { type: mimeOf(document), title }));
   return true;
 }
 
-/** Leaves it to the phone which app shows the file. */
+/** In the phone's own app for it; where there is none, the user chooses one from the share sheet. */
 export async function openDocument(document: Shareable): Promise<boolean> {
-  if (!(await canShareFiles())) return false;
-  await withFile(document, (file) => shareFile(file));
-  return true;
+  let isOpened = false;
+  await withFile(document, async (file) => {
+    isOpened = await openFile(file, mimeOf(document));
+    if (isOpened || !(await canShareFiles())) return;
+    await shareFile(file);
+    isOpened = true;
+  });
+  return isOpened;
 }
 
 /** False when the user does not allow it. */

@@ -16,4 +16,7 @@ export async function shareFile(uri: string, options: ShareOptions = {}): Promis
   shared.push({ name, ...options });
 }
 
+/** The browser shows what it has downloaded. */
+export const openFile = async (_uri: string, _type: string): Promise<boolean> => false;
+
 registerDevice('share', { shared, available: (given: boolean) => void (available = given) });

@@ -2,8 +2,6 @@ import { listFamily } from '@/core/storage/listFamily';
 import type { CustomerFile } from '@/records/base/types';
 import { idsOfOthersDrafts } from '@/records/customers';
 
-import { recordsWithFiles, removeKeptFiles } from './keptFiles';
-
 /** The lists of bills and contracts that the phone keeps, one of each kind for a customer. */
 
 const LISTS = {
@@ -48,19 +46,7 @@ export async function replaceFileLists(lists: readonly FileList[]): Promise<void
   }
 }
 
-const textOf = async (isWanted: (id: string) => boolean): Promise<string> =>
-  JSON.stringify(await readFileLists(isWanted, { isStrict: false }));
-
-/** With their files, but for those that another record names too, as after a merge. */
+/** The files themselves go at the next start, when nothing else names them. */
 export async function removeFileListsOf(customerIds: readonly string[]): Promise<void> {
-  const going = new Set(customerIds);
-  const removed = await textOf((id) => going.has(id));
   for (const kind of LIST_KINDS) await LISTS[kind].remove(customerIds);
-  if (removed !== '[]') await removeUnusedFiles((name) => removed.includes(name));
-}
-
-/** Removes the files that no record refers to any more. */
-export async function removeUnusedFiles(isGoing: (name: string) => boolean = () => true): Promise<void> {
-  const staying = [await textOf(() => true), ...(await recordsWithFiles())];
-  await removeKeptFiles((name) => isGoing(name) && !staying.some((text) => text?.includes(name)));
 }

@@ -1,3 +1,4 @@
+import { delay } from '@/core/lib/async';
 import { makeId } from '@/core/lib/ids';
 import { decodeBase64 } from '@/platform/base64';
 import {
@@ -5,15 +6,19 @@ import {
   copyFile,
   documentFolder,
   listFolder,
+  readText,
   removeFile,
   writeBytes,
 } from '@/platform/fileSystem';
-import { readCustomersText, readPendingCustomersText } from '@/records/customers';
+import { keyValue } from '@/platform/keyValue';
+import { readCustomersText, readPendingCustomersText, readVisitImagesIn } from '@/records/customers';
+import { RECORD_IDS } from '@/records/queue';
 
 import { type CompressedImage, compressImageResult } from './imageCompression';
 
 /** Files that records refer to by their address. */
-export const KEPT_FILES_FOLDER = `${documentFolder}customer_files/`;
+const FOLDER = 'customer_files/';
+export const KEPT_FILES_FOLDER = documentFolder + FOLDER;
 
 /** An address that holds the picture itself. */
 const CONTENT = /^data:(?:\w+\/)?(\w*)[^,]*;base64,/i;
@@ -51,9 +56,56 @@ export const keptPictures = (addresses: readonly string[]): Promise<string[]> =>
 export const recordsWithFiles = (): Promise<(string | null)[]> =>
   Promise.all([readCustomersText(), readPendingCustomersText()]);
 
-export async function removeKeptFiles(isGoing: (name: string) => boolean): Promise<void> {
-  for (const name of await listFolder(KEPT_FILES_FOLDER))
-    if (isGoing(name)) await removeFile(KEPT_FILES_FOLDER + name);
+const READ_AT_ONCE = 100;
+const LONGEST_NAME = 100;
+
+type Reader = () => Promise<readonly (string | null)[]>;
+
+/** For everything on the phone that may name a kept file, piece by piece: it is many megabytes. */
+async function readersOfAll(): Promise<Reader[]> {
+  // What stands among the ids was sent.
+  const keys = (await keyValue.keys()).filter((key) => key !== RECORD_IDS);
+  const readers: Reader[] = [];
+  for (let at = 0; at < keys.length; at += READ_AT_ONCE)
+    readers.push(() => keyValue.getMany(keys.slice(at, at + READ_AT_ONCE)));
+  readers.push(() => readVisitImagesIn(KEPT_FILES_FOLDER));
+  for (const folder of [documentFolder, `${documentFolder}backups/`]) {
+    const backups = (await listFolder(folder)).filter((name) => name.endsWith('.json'));
+    readers.push(...backups.map((name) => async () => [await readText(folder + name)]));
+  }
+  return readers;
+}
+
+function keptFilesIn(text: string): string[] {
+  const names: string[] = [];
+  for (let at = text.indexOf(FOLDER); at >= 0; at = text.indexOf(FOLDER, at + 1)) {
+    const begin = at + FOLDER.length;
+    names.push(text.slice(begin, begin + LONGEST_NAME).split(/["\\?#]/, 1)[0]!);
+  }
+  return names;
+}
+
+/**
+ * Removes the files that nothing on this phone names any more, no backup either. For the start alone: later an open form
+ * may hold one that is stored nowhere yet. It reads much, and can begin with that when the first screens stand. Never
+ * fails; while something cannot be read all files stay.
+ */
+export async function removeUnusedFiles(readsAfterMs = 0): Promise<void> {
+  try {
+    const unused = new Set(await listFolder(KEPT_FILES_FOLDER));
+    await delay(readsAfterMs);
+    // While all is read a record may hand a file on to another that was read before: a second look finds it there.
+    for (const _ of ['first', 'second']) {
+      if (unused.size === 0) return;
+      for (const read of await readersOfAll()) {
+        for (const text of await read()) for (const name of keptFilesIn(text ?? '')) unused.delete(name);
+        if (unused.size === 0) return;
+      }
+    }
+    for (const name of unused) await removeFile(KEPT_FILES_FOLDER + name);
+  } catch (error) {
+    console.warn('[keptFiles] 未使用的文件未能清理:', error);
+  }
 }
 
 /**

@@ -111,7 +111,8 @@ registerPart(LEAD_PART, {
 registerPart(LEAD_CHANGE_PART, {
   target: () => 'lead',
   async send({ id, part }) {
-    await updateNetLead(id, part.data);
+    // An older version, or a later change that took its place, may have left an address alone.
+    await updateNetLead(id, withTwins(part.data));
     markOutcallDirty();
   },
 });

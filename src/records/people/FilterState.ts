@@ -6,6 +6,7 @@ import {
   defaultScopeForRole,
   emptyFilter,
   readCreatorFilter,
+  type ViewScope,
   writeCreatorFilter,
 } from './filter';
 
@@ -46,12 +47,23 @@ export class FilterState extends Watched<Loaded> {
    * Takes back a scope that the user may not choose. Answers the filter when that changes what is stored: a scope that
    * only stood in for none is nobody's business.
    */
-  refuseScope(): CreatorFilter | null {
+  refuseScope(offered: readonly ViewScope[] = []): CreatorFilter | null {
     const filter = { ...this.current().filter, scope: null };
     const isChange = this.hasStoredScope;
     if (isChange) void this.update(filter);
-    else this.change({ filter, isLoaded: true });
+    else {
+      this.change({ filter, isLoaded: true });
+      void this.beginAnew(offered);
+    }
     return isChange ? filter : null;
+  }
+
+  /** Who has left their group begins with another scope than the phone knew. */
+  private async beginAnew(offered: readonly ViewScope[]): Promise<void> {
+    const scope = await defaultScopeForRole();
+    const { filter } = this.current();
+    if (offered.includes(scope) && !filter.scope && !this.hasStoredScope)
+      this.change({ filter: { ...filter, scope } });
   }
 
   readonly stop = (): void => this.loads.stop();

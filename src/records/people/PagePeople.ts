@@ -13,7 +13,7 @@ import {
 } from './filter';
 import { fetchMemberMaps, readMemberMaps } from './memberMaps';
 import { type People, PeopleShown } from './peopleShown';
-import { readViewer, refreshViewer } from './viewer';
+import { askUser, readViewer } from './viewer';
 
 interface State {
   /** Null until the phone has told. */
@@ -53,7 +53,7 @@ export class PagePeople extends Watched<State> {
     const before = this.current().shown;
     if (!before?.people.me.isNetwork) return false;
     const isNewest = this.loads.start();
-    await Promise.all([refreshViewer(), fetchMemberMaps(), askFilterConfig()]);
+    await Promise.all([askUser().catch(() => null), fetchMemberMaps(), askFilterConfig()]);
     return isNewest() && (await this.read()).key !== before.key;
   };
 

@@ -7,7 +7,7 @@ import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
 import type { ScopeCap } from './config';
 import { getAllCreators } from './creators';
 import { defaultScopeForRole, VIEW_SCOPES, type ViewScope } from './filter';
-import { NOBODY_KNOWN, readDisplayName } from './viewer';
+import { askUser, NOBODY_KNOWN, readDisplayName } from './viewer';
 
 export interface PickOption {
   id: string;
@@ -110,7 +110,7 @@ async function loadList(path: string, show: (list: Fields[]) => void): Promise<b
 async function loadScopes(cap: ScopeCap, show: Show): Promise<boolean> {
   let user: Fields | null | undefined;
   try {
-    user = (await ask<Fields | null>('/api/v1/user/me')).data;
+    user = await askUser();
   } catch {
     show({ scopeOptions: ['self'], areScopesKnown: false });
     return false;

@@ -65,7 +65,7 @@ export function useCreatorFilter({ pageType, cap, isOpen, onFilterChange }: Crea
   const isRefused =
     isLoaded && areScopesKnown && filter.scope !== null && !scopeOptions.includes(filter.scope);
   const refuse = useEffectEvent(() => {
-    const next = state.refuseScope();
+    const next = state.refuseScope(scopeOptions);
     if (next) onFilterChange?.(next);
   });
   // Before it is drawn, so that its name does not flash up.

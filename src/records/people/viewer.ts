@@ -1,5 +1,5 @@
 import { apiFetch } from '@/core/backend/apiClient';
-import { readEnvelope } from '@/core/backend/envelope';
+import type { ApiEnvelope } from '@/core/backend/envelope';
 import { adoptNetUser } from '@/core/guards/sessionRecovery';
 import { getAppModeSafely } from '@/core/session/connectionMode';
 import { getNetUser, sessionMark } from '@/core/session/netToken';
@@ -47,21 +47,22 @@ export async function readViewer(): Promise<Viewer> {
   return { ...NOBODY, id: name, name };
 }
 
-/** What the phone knows of the user may be old: from the answer on it knows the present group, team and role. */
-export async function refreshViewer(): Promise<void> {
+/**
+ * As the backend knows the user; from then on the phone knows the same group and team. Fails without an answer in JSON,
+ * and is null or missing when the answer names nobody.
+ */
+export async function askUser(): Promise<Fields | null | undefined> {
   const hasEnded = sessionMark();
-  try {
-    const { data } = await readEnvelope<Fields>(await apiFetch('/api/v1/user/me'));
-    const before = await readViewer();
-    const user = data && (await adoptNetUser(data, hasEnded));
-    if (!user || hasEnded()) return;
-    const { groupId, teamId } = membershipOf({ ...user });
-    if (groupId === before.groupId && teamId === before.teamId) return;
+  const answer = Object((await (await apiFetch('/api/v1/user/me')).json()) as unknown) as ApiEnvelope<Fields>;
+  const before = await readViewer();
+  const user = answer.data && (await adoptNetUser(answer.data, hasEnded));
+  if (!user || hasEnded()) return answer.data;
+  const { groupId, teamId } = membershipOf({ ...user });
+  if (groupId !== before.groupId || teamId !== before.teamId) {
     // The account now sees others' records.
     clearNetCustomersCache();
     clearNetLeadsCache();
     askToReadAgain();
-  } catch {
-    // as it was
   }
+  return answer.data;
 }

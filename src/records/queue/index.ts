@@ -10,6 +10,7 @@ export {
   keepIds,
   isPendingId,
   presentId,
+  RECORD_IDS,
   recordIdsRead,
   registerIdFollower,
   rememberId,

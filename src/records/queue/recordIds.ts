@@ -5,7 +5,7 @@ import { keyValue } from '@/platform/keyValue';
  * What is made on the phone has an id of the phone until the backend gives it its own. Screens and stored records may
  * hold on to the first one: it stands for the second, also after a restart.
  */
-const KEY = 'record_ids';
+export const RECORD_IDS = 'record_ids';
 const MOST_KEPT = 2000;
 
 export type IdPair = readonly [onPhone: string, onBackend: string];
@@ -39,7 +39,7 @@ export function recordIdsRead(): Promise<void> {
 
 async function read(): Promise<void> {
   const newer = [...given];
-  for (const pair of [...parsed(await keyValue.get(KEY)), ...newer]) {
+  for (const pair of [...parsed(await keyValue.get(RECORD_IDS)), ...newer]) {
     given.delete(pair[0]);
     rememberId(...pair);
   }
@@ -59,12 +59,12 @@ export const storeWithIds = (
   entries: readonly (readonly [key: string, text: string])[],
   made: readonly IdPair[] = [],
 ): Promise<void> =>
-  inTurn(KEY, async () => {
+  inTurn(RECORD_IDS, async () => {
     if (made.length === 0) return keyValue.setMany(entries);
     // What the backend has made stays known in this run, whatever becomes of the write.
     for (const pair of made) rememberId(...pair);
     await recordIdsRead();
-    await keyValue.setMany([...entries, [KEY, JSON.stringify([...given].slice(-MOST_KEPT))]]);
+    await keyValue.setMany([...entries, [RECORD_IDS, JSON.stringify([...given].slice(-MOST_KEPT))]]);
   });
 
 /** For what is sent piece by piece: the pieces that have arrived are not sent again. */

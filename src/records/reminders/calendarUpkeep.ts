@@ -66,11 +66,14 @@ async function checkFollowUps(reminders: readonly Reminder[], account: string | 
 export async function bringEventsInLine(): Promise<void> {
   const hasEnded = sessionMark();
   try {
-    const account = (await isNetworkMode()) ? await signedInAccount() : undefined;
+    const isNetwork = await isNetworkMode();
+    const recorded = { ...(await getCalendarSyncMap()), ...(await readOwnEvents()) };
+    if (isNetwork && Object.keys(recorded).length === 0) return;
+    const account = isNetwork ? await signedInAccount() : undefined;
     const reminders = await readReminders();
     if (!hasEnded()) await checkReminders(reminders, account);
     if (!hasEnded()) await checkFollowUps(reminders, account);
   } catch (error) {
-    console.warn('[reminders] 日历未能核对:', error);
+    console.info('[reminders] 日历未能核对:', error);
   }
 }

@@ -9,6 +9,7 @@ import type { CustomerFile } from '@/records/base/types';
 import { addLocalCustomer, getLocalCustomers } from '@/records/customers';
 import { mergeCustomers } from '@/records/duplicates/merge';
 import { getCustomerBills, saveCustomerBills } from '@/records/files/customerFiles';
+import { removeUnusedFiles } from '@/records/files/keptFiles';
 import { getCalendarSyncMap, markCalendarSynced } from '@/records/reminders';
 
 import { deleteCustomer, deleteCustomers } from '.';
@@ -36,12 +37,14 @@ it('takes event and bills along, but no file that a merge has handed on', async 
   await deleteCustomers([a]);
   await mergeCustomers(b, c);
   expect([await getCustomerBills(a), await getCustomerBills(c)]).toEqual([[], []]);
+  await removeUnusedFiles();
   expect(await keptFiles()).toHaveLength(2);
   expect(Object.keys(await getCalendarSyncMap())).toEqual([b]);
   expect(calendarBook.events.size).toBe(1);
 
   calendarBook.failure = '没有权限';
   expect(await deleteCustomer(b)).toBe(true);
+  await removeUnusedFiles();
   expect([await getLocalCustomers(), await keptFiles()]).toEqual([[], []]);
 });
 

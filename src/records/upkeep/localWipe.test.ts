@@ -1,7 +1,6 @@
 import { expect, it } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
-import { documentFolder, listFolder, writeText } from '@/platform/fileSystem/index.node';
 import { storedEntries } from '@/platform/keyValue/index.node';
 import { calendar, calendarBook } from '@/platform/calendar/index.node';
 import { notifications } from '@/platform/notifications/index.node';
@@ -19,15 +18,12 @@ const count = (file: string, table: string) => {
 };
 const tomorrow = () => new Date(Date.now() + 86_400_000);
 
-it('empties what is named, with its files and notifications, and nothing that waits for the backend', async () => {
+it('empties what is named, with its notifications, and nothing that waits for the backend', async () => {
   await setAppMode('offline');
   const { id } = await addLocalCustomer({ shop_sign_name: '昆仑酒店' });
   await addLocalVisit(id, { visitType: '电话拜访' });
   storedEntries.set('customer_bills_1', '[]').set('pending_lead_ops', '[]');
-  storedEntries.set('pending_customer_ops', JSON.stringify([{ steps: [{ data: 'file_waiting.jpg' }] }]));
-  const files = `${documentFolder}customer_files/`;
-  await writeText(`${files}file_waiting.jpg`, '');
-  await writeText(`${files}file_old.jpg`, '');
+  storedEntries.set('pending_customer_ops', '[]');
   for (const name of [`renewal_${id}`, 'reminder_1']) {
     await notifications.schedule({ id: name, title: '', body: '', data: {}, at: tomorrow() });
   }
@@ -44,7 +40,6 @@ it('empties what is named, with its files and notifications, and nothing that wa
     'pending_lead_ops',
     'pii_key_copies',
   ]);
-  expect(await listFolder(files)).toEqual(['file_waiting.jpg']);
   expect((await notifications.scheduled()).map((one) => one.id)).toEqual(['reminder_1']);
 });
 

@@ -15,7 +15,7 @@ import {
   resetFuelSettingsOnPhone,
   TRIP_CACHE,
 } from '@/records/driving';
-import { removeUnusedFiles, replaceFileLists } from '@/records/files/fileLists';
+import { replaceFileLists } from '@/records/files/fileLists';
 import { clearLeadsOnPhone, clearLocalAppointments } from '@/records/leads';
 import { getDB } from '@/records/older/legacyDatabase';
 import { clearCache, removeOlderRecords } from '@/records/older/offlineCache';
@@ -52,11 +52,10 @@ const EMPTY = {
     await removeCustomerDraft();
     await cancelNotifications('renewal_', 'contract_expiry_');
   },
-  /** Bills and contracts, and photos of customers that are gone. */
+  /** Bills and contracts. */
   customerFiles: async () => {
     await replaceFileLists([]);
     await clearLocalBills();
-    await removeUnusedFiles();
   },
   /** The table that lists and statistics read. */
   visits: () => saveLocalVisits([]),

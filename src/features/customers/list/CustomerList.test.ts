@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import { setAppMode } from '@/core/session/connectionMode';
 import { userPhone } from '@/core/session/signedIn';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { onReplayed } from '@/records/upkeep/autoCustomerSync';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { keyValue } from '@/platform/keyValue';
 import { storedEntries } from '@/platform/keyValue/index.node';
@@ -20,6 +21,7 @@ import { emptyFilter, writeCreatorFilter } from '@/records/people/filter';
 
 import { visitRows } from '../detail/visitRows';
 import { CustomerList } from './CustomerList';
+import { handOverFilter } from './filters/savedFilter';
 import { readSearchHistory, saveSearchHistory } from './filters/searchHistory';
 
 const company = await companyForTests({ seed: true });
@@ -97,8 +99,12 @@ describe('offline', () => {
       const list = new CustomerList();
       const shown: { rows: string[]; isSearching: boolean }[] = [];
       list.subscribe(() => shown.push({ rows: names(list), isSearching: list.current().isSearching }));
+      const begun = new Promise<void>((resolve) => {
+        list.subscribe(() => list.current().isSearching && resolve());
+      });
       const search = filter.keyword ? list.search(filter.keyword) : list.narrow(filter);
-      await eventually(() => expect(list.current()).toMatchObject({ isSearching: true, pages: 1 }));
+      await begun;
+      expect(list.current().pages).toBe(1);
       const all = list.allMatchingIds();
       await search;
 
@@ -266,6 +272,17 @@ describe('with the backend', () => {
     expect(withNote()).toBeGreaterThan(0);
   });
 
+  it('visits that come too late for the first load show once they are there', async () => {
+    const release = company.faults.hold('POST /api/v1/customer-timeline/batch-by-customers');
+    const list = await opened();
+    const withNote = () => list.current().rows.filter((row) => row.last_visit_content).length;
+    expect(withNote()).toBe(0);
+    const end = onReplayed(() => void list.refresh('quiet'));
+    release();
+    await eventually(() => expect(withNote()).toBeGreaterThan(0));
+    end();
+  });
+
   it('without network the list stays, with what is made and changed meanwhile', async () => {
     const list = await opened();
     const { total, rows } = list.current();
@@ -294,6 +311,25 @@ describe('with the backend', () => {
     await list.narrow({ status: '有意向' });
     expect(list.current().rows.map(({ status }) => status)).toContain('有意向');
     expect(list.current().rows.every(({ status }) => status === '有意向')).toBe(true);
+  });
+
+  it("a figure's list shows all that was counted, and leaves the tab's as it was", async () => {
+    await writeCreatorFilter({ ...emptyFilter(), scope: 'self' });
+    const tab = await opened();
+    await tab.narrow({ status: '有意向' });
+    const { total } = tab.current();
+    await handOverFilter({ filter_status: '有意向' });
+    const list = new CustomerList(true);
+    await list.handleFocus();
+    expect(list.current().total).toBeGreaterThan(total);
+    await list.narrow({ status: '', keyword: '店' });
+    const rest = names(list);
+    await list.handleFocus();
+    expect(names(list)).toEqual(rest);
+
+    await tab.handleFocus();
+    expect(tab.current()).toMatchObject({ total, filter: { status: '有意向', keyword: '' } });
+    expect((await opened()).current().filter).toEqual(tab.current().filter);
   });
 
   it('shows all that the account sees where the cap forbids the scope that its role begins with', async () => {

@@ -56,6 +56,8 @@ export interface CustomerListState {
   isWhole: boolean;
   /** The last load had nothing to show. */
   hasFailed: boolean;
+  /** Opened over the tabs by a figure: it shows all that was counted, and leaves the tab's list as it was. */
+  isOfFigure: boolean;
 }
 
 const pageOf = (customers: readonly Customer[], page: number) =>
@@ -67,12 +69,15 @@ export class CustomerList extends Watched<CustomerListState> {
   private complete: ListedCustomers['complete'];
   /** The page that was asked for last. */
   private wanted = 1;
-  private readonly people = new PagePeople('customer', getShowFilterButton);
+  private readonly people = new PagePeople(
+    'customer',
+    async () => !this.current().isOfFigure && (await getShowFilterButton()),
+  );
   private isLoading = false;
   private noteTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly loads = newestLoad();
 
-  constructor() {
+  constructor(private readonly isOverTabs = false) {
     super({
       filter: NO_FILTER,
       rows: [],
@@ -85,6 +90,7 @@ export class CustomerList extends Watched<CustomerListState> {
       isLoaded: false,
       isWhole: true,
       hasFailed: false,
+      isOfFigure: false,
     });
   }
 
@@ -117,11 +123,12 @@ export class CustomerList extends Watched<CustomerListState> {
   readonly handleFocus = async (onHanded?: (handed: Partial<CustomerFilter>) => void): Promise<void> => {
     const isNewest = this.loads.start();
     const { isLoaded, page: present } = this.current();
-    void this.people.load();
     try {
-      const [saved, handed, page] = await Promise.all([
+      const handed = await takeHandedFilter();
+      if (handed && this.isOverTabs) this.change({ isOfFigure: true });
+      void this.people.load();
+      const [saved, page] = await Promise.all([
         dropSearchesOfOthers().then(readSavedFilter),
-        takeHandedFilter(),
         isLoaded ? present : readSavedPage(),
       ]);
       void this.followPeople();
@@ -132,7 +139,7 @@ export class CustomerList extends Watched<CustomerListState> {
         await this.loadCustomerPage(1, 'filter');
       } else if (isNewest()) {
         // Else the user has chosen something since.
-        this.setValues(saved);
+        if (!this.current().isOfFigure) this.setValues(saved);
         await this.loadCustomerPage(page, 'quiet');
       }
     } catch (error) {
@@ -210,7 +217,7 @@ export class CustomerList extends Watched<CustomerListState> {
       if (!isNewest()) return;
       const { filter } = this.current();
       const { choice, me } = this.shownPeople.people;
-      void saveFilter(filter, choice.selectedCreator);
+      if (!this.current().isOfFigure) void saveFilter(filter, choice.selectedCreator);
       const filters = me.isNetwork ? backendFilter(filter) : null;
       const known = knownCustomers(filters);
       if (isForced) forgetCustomers();
@@ -295,7 +302,7 @@ export class CustomerList extends Watched<CustomerListState> {
     const page = Math.min(wanted, pages);
     this.wanted = page;
     this.present(matching, pageOf(matching, page), list, { page, pages, turns, isSearching: false });
-    void savePage(page);
+    if (!this.current().isOfFigure) void savePage(page);
   }
 
   private present(

@@ -51,6 +51,9 @@ registerMemoryCache(() => scrolled.clear());
 /** The list needs a moment until it can be scrolled again. */
 const SCROLL_BACK_MS = 60;
 
+/** The route of a list that stands over the tabs. */
+const OVER_TABS = 'customer';
+
 /** In place of a count that is still growing. */
 const SEARCHING = '搜索中…';
 
@@ -61,12 +64,12 @@ export function CustomerPage() {
   const isFocused = useScreenFocus();
   const { justCameOnline } = useNetwork();
   const { showWarning } = useAlert();
-  const [list] = useState(() => new CustomerList());
-  const { filter, rows, total, page, pages, turns, loading, isSearching, isLoaded, isWhole, hasFailed } =
-    useWatched(list);
+  const [list] = useState(() => new CustomerList(place === OVER_TABS));
+  const state = useWatched(list);
+  const { filter, rows, total, page, pages, turns, loading, isSearching, isLoaded, isWhole } = state;
   const drawnRows = useRowsByAndBy(rows, turns, () => Boolean(scrolled.get(place)));
   const [isMoreOpen, setMoreOpen] = useState(false);
-  const buttons = useListButtons(isFocused);
+  const buttons = useListButtons(isFocused, !state.isOfFigure);
   const { isDeleting, runDelete } = useDeleting();
   const batch = useBatch(list, runDelete);
   const card = useCardActions(list, runDelete);
@@ -209,7 +212,7 @@ export function CustomerPage() {
             </View>
           }
           ListEmptyComponent={
-            hasFailed ? (
+            state.hasFailed ? (
               <LoadFailure onRetry={handleRefresh} />
             ) : !isLoaded || isSearching ? (
               <Loading />

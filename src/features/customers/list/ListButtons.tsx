@@ -15,7 +15,7 @@ export interface ShownButtons {
 }
 
 /** Which floating buttons the user and the company want on the list; read each time the screen is seen. */
-export function useListButtons(isFocused: boolean): ShownButtons {
+export function useListButtons(isFocused: boolean, mayFilter: boolean): ShownButtons {
   const isEnabled = isPageEnabled(useFloatingFilterConfig(), 'customer');
   const [wanted, setWanted] = useState<ShownButtons>({ hasCamera: true, hasAdd: true, hasFilter: true });
   useEffect(() => {
@@ -24,7 +24,8 @@ export function useListButtons(isFocused: boolean): ShownButtons {
       ([hasCamera, hasAdd, hasFilter]) => setWanted({ hasCamera, hasAdd, hasFilter }),
     );
   }, [isFocused]);
-  return isEnabled ? wanted : { hasCamera: false, hasAdd: false, hasFilter: false };
+  if (isEnabled) return { ...wanted, hasFilter: wanted.hasFilter && mayFilter };
+  return { hasCamera: false, hasAdd: false, hasFilter: false };
 }
 
 /** The free space that the list ends with. */

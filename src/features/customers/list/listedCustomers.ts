@@ -16,6 +16,8 @@ import {
   type NetCustomerFilters,
   readCustomerList,
   readCustomerOutlines,
+  readVisitsInShort,
+  type ShownVisits,
 } from '@/records/customers';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
 
@@ -89,28 +91,34 @@ export async function loadCustomers(
 ): Promise<ListedCustomers> {
   const epoch = netListCacheEpoch();
   const loadedAt = Date.now();
-  const reading = getAllLocalVisitsCached();
-  const [{ customers: found, isWhole }, kept, creator] = await Promise.all([
+  const reading = readVisitsInShort();
+  const [{ customers: answered, isWhole }, kept, creator] = await Promise.all([
     readCustomerList(filters ?? undefined),
     getOfflineCustomers(),
     creatorName(),
   ]);
-  const customers = joined(found, kept, creator);
+  const customers = joined(answered, kept, creator);
 
-  const listed = (visits: readonly Visit[]): ListedCustomers => ({
+  const listed = ({ visits, isWhole: hasAllVisits }: ShownVisits): ListedCustomers => ({
     customers: sortCustomersByActivity(customers),
     visits,
     isWhole,
     narrowedBy: keyOf(filters),
     loadedAt,
-    lifetime: !isNetwork ? Infinity : !isWhole ? 0 : filters ? NET_LIST_CACHE_TTL_MS : WHOLE_LIST_MS,
+    lifetime: !isNetwork
+      ? Infinity
+      : !isWhole || !hasAllVisits
+        ? 0
+        : filters
+          ? NET_LIST_CACHE_TTL_MS
+          : WHOLE_LIST_MS,
     epoch,
   });
-  const early = setTimeout(() => onEarly(listed([])), VISITS_PATIENCE_MS);
-  const visits = await reading;
+  const early = setTimeout(() => onEarly(listed({ visits: [], isWhole: false })), VISITS_PATIENCE_MS);
+  const found = await reading;
   clearTimeout(early);
-  await addFiguresGently(customers, visits);
-  const list = listed(visits);
+  await addFiguresGently(customers, found.visits);
+  const list = listed(found);
   if (filters) narrowed = list;
   else customerListCache = list;
   outlined = null;

@@ -41,6 +41,8 @@ export interface LeadListState {
   filter: LeadFilter;
   /** Whose leads pass; null until the phone has told. */
   people: PeopleShown | null;
+  /** Opened by a figure of the statistics: it shows all that was counted. */
+  isOfFigure: boolean;
   summary: FollowupSummary;
   isSummaryReady: boolean;
   savingLeadIds: ReadonlySet<string>;
@@ -62,8 +64,7 @@ export class LeadList extends Watched<LeadListState> {
   /** Follow-ups stored since the summary began to be read. */
   private recorded: [string, LastFollowup][] = [];
   private loadedFor: string | null = null;
-  /** Only the network edition has the button here. */
-  readonly people = new PagePeople('outcall', async () => (await getAppModeSafely()) === 'network');
+  private readonly people = new PagePeople('outcall', () => this.hasPeopleButton());
   private opening: Promise<void> | null = null;
   /** The migrations of the loads so far, one after the other. */
   migrating = Promise.resolve();
@@ -79,6 +80,7 @@ export class LeadList extends Watched<LeadListState> {
       turns: 0,
       filter: NO_FILTER,
       people: null,
+      isOfFigure: false,
       summary: NO_SUMMARY,
       isSummaryReady: false,
       savingLeadIds: new Set(),
@@ -90,7 +92,8 @@ export class LeadList extends Watched<LeadListState> {
 
   /** Loads when the screen is seen for the first time, or something has changed since. */
   readonly handleFocus = async (): Promise<void> => {
-    await Promise.all([(this.opening ??= this.open()), this.loadPeople()]);
+    await (this.opening ??= this.open());
+    await this.loadPeople();
     const isDirty = consumeOutcallDirty(this);
     if (isDirty || this.isOtherFilter() || !this.current().isWhole) await this.loadData();
   };
@@ -103,11 +106,15 @@ export class LeadList extends Watched<LeadListState> {
   private async open(): Promise<void> {
     try {
       const handed = await takeHandedLeadFilter();
-      if (handed) this.show({ filter: { ...this.current().filter, ...handed } });
+      if (handed) this.show({ filter: { ...this.current().filter, ...handed }, isOfFigure: true });
     } catch (error) {
       console.error('[OutcallList] apply stats filter failed:', error);
     }
   }
+
+  /** The offline edition has none here. */
+  private readonly hasPeopleButton = async (): Promise<boolean> =>
+    !this.current().isOfFigure && (await getAppModeSafely()) === 'network';
 
   private async loadPeople(): Promise<void> {
     this.show({ people: await this.people.load() });

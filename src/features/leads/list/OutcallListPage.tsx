@@ -199,7 +199,7 @@ export function OutcallListPage() {
         }
       />
 
-      {state.people?.people.me.isNetwork && (
+      {state.people?.people.me.isNetwork && !state.isOfFigure && (
         <FloatingFilterButton
           pageType="outcall"
           bottomOffset={60}

@@ -11,6 +11,7 @@ import { getRealNameForPhone, saveRealName, setRealNameForPhone } from '@/featur
 import { pickImages } from '@/platform/imagePicker';
 import { requestPermission } from '@/platform/permissions';
 import { compressImage } from '@/records/files/imageCompression';
+import { keptAddress } from '@/records/files/keptFiles';
 import { showToast } from '@/ui/feedback/toast';
 
 import { type Identity, networkIdentity, type ProfileRecord, storedIdentity } from './profileRecord';
@@ -92,7 +93,7 @@ export class Profile extends Watched<ProfileState> {
       if (!(await requestPermission('photos'))) return void refuse('需要相册权限才能选择图片');
       const [picture] = await pickImages({ limit: 1 });
       if (!picture) return;
-      const pictured = { ...record, avatar_url: await compressImage(picture.uri) };
+      const pictured = { ...record, avatar_url: await keptAddress(await compressImage(picture.uri)) };
       await currentUser.write(pictured);
       this.change({ record: pictured });
       showToast({ kind: 'success', title: '头像更新成功' });

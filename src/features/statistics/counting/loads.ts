@@ -19,7 +19,7 @@ export async function loadStatusStats(sources: Sources, days: DayWindow | null) 
   return {
     ...countStatuses([...customers, ...leads.leads], visits.entries, days),
     isWhole: isWhole && leads.isWhole && visits.isWhole,
-    hasStatuses: isWhole || customers.length > 0,
+    hasStatuses: true,
   };
 }
 

@@ -85,15 +85,14 @@ export class RunCache {
   leads(isNetwork: boolean): Promise<CountedLeads> {
     if (!consumeOutcallDirty(this) && this.leadRun) return this.leadRun;
     const run = (this.leadRun = this.readLeads());
-    void run.then(({ isWhole }) => {
-      if (this.leadRun === run && (isNetwork || !isWhole)) this.leadRun = null;
-    });
+    const drop = () => void (this.leadRun === run && (this.leadRun = null));
+    run.then(({ isWhole }) => (isWhole && !isNetwork) || drop(), drop);
     return run;
   }
 
   private async readLeads(): Promise<CountedLeads> {
-    const answer = await readLeadList({}, { counts: true }).catch(() => null);
-    return { leads: eachOnce(answer?.leads ?? []), isWhole: answer?.isWhole ?? false };
+    const { leads, isWhole } = await readLeadList({}, { counts: true });
+    return { leads: eachOnce(leads), isWhole };
   }
 
   async reminders(status?: string): Promise<readonly Reminder[]> {
