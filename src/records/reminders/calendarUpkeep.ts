@@ -6,7 +6,7 @@ import { readAllCustomers, readAllVisitsCached } from '@/records/customers';
 import { presentId, signedInAccount } from '@/records/queue';
 
 import { eventIdOf, getCalendarSyncMap } from './calendarSyncMap';
-import { followUpStates } from './followUps';
+import { followUpStates, followUpTime } from './followUps';
 import { forgetOwnEvent, readOwnEvents } from './reminderEvents';
 import { isCompleted, type Reminder, readReminders } from './reminders';
 import { isOrphaned, removeEvent, silence, silenceFollowUp } from './ringing';
@@ -55,7 +55,7 @@ async function checkFollowUps(reminders: readonly Reminder[], account: string | 
     const isGone = !customer && account !== undefined && event.account === account;
     if (isGone || (customer && (!customer.follow_up_date || stateOf(customer) === 'settled'))) {
       await silenceFollowUp(id);
-    } else if (customer) await move(event.eventId, customer.follow_up_date!, customer.follow_up_time);
+    } else if (customer) await move(event.eventId, customer.follow_up_date!, followUpTime(customer));
   }
 }
 

@@ -19,6 +19,9 @@ function grouped<Item>(items: readonly Item[], keyOf: (item: Item) => unknown): 
   return groups;
 }
 
+/** The time of a customer's next follow-up. */
+export const followUpTime = ({ follow_up_time }: Customer): string => follow_up_time || '10:00';
+
 /** Whether a visit settles what was planned for the day: not when it has planned that itself, for its own day. */
 export function settles(visit: Visit, day: string): boolean {
   const visited = visitView(visit).day;

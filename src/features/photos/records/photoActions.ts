@@ -1,10 +1,9 @@
 import { openAmapNavigation } from '@/features/maps';
 import { copyText } from '@/platform/clipboard';
-import { deletePhotoRecord, deletePhotoRecords, type PhotoRecord } from '@/records/photos';
+import { deletePhotoRecord, deletePhotoRecords, isOwnPhoto, type PhotoRecord } from '@/records/photos';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
 import { saveToGallery, shareDocument } from '../sharing';
-import { ownerOf } from './photoFilter';
 import type { PhotoList } from './PhotoList';
 
 const DANGER = { danger: true };
@@ -17,10 +16,9 @@ function pictureAt(address: string): string {
 /** What can be done with the photos of the list, each with its questions and messages. */
 export const photoActions = (list: PhotoList, alert: AlertOperations) => ({
   async handleDeleteSingle(record: PhotoRecord): Promise<void> {
-    const question =
-      ownerOf(record) === (list.people.current().shown?.people.me.id ?? '')
-        ? '确定要删除这条拍照记录吗？'
-        : '确定要删除该小组成员的拍照记录吗？\n（仅删除记录本身，对方手机上的本地照片不受影响）';
+    const question = (await isOwnPhoto(record))
+      ? '确定要删除这条拍照记录吗？'
+      : '确定要删除该小组成员的拍照记录吗？\n（仅删除记录本身，对方手机上的本地照片不受影响）';
     if (!(await alert.showConfirm('删除确认', question, DANGER))) return;
     await deletePhotoRecord(record.id).then(
       list.loadRecords,

@@ -31,11 +31,12 @@ it('events follow what was moved, completed, settled and deleted elsewhere, and 
   }
   for (const name of ['C moved', 'C settled', 'C deleted', 'C open']) {
     const follow_up_date = todayKeyPlus(name === 'C settled' ? 0 : 3);
-    const fields = { shop_sign_name: name, status: '有意向', follow_up_date, follow_up_time: '14:00' };
+    const follow_up_time = name === 'C open' ? null : '14:00';
+    const fields = { shop_sign_name: name, status: '有意向', follow_up_date, follow_up_time };
     const { id } = await addLocalCustomer(fields);
     const reminder = { ...reminderIn(0), id: '', created_at: '', customer_id: id, customer_name: name };
     await syncFollowUpEvent(
-      eventOf({ ...reminder, appointment_date: follow_up_date, appointment_time: '14:00' }),
+      eventOf({ ...reminder, appointment_date: follow_up_date, appointment_time: follow_up_time ?? '10:00' }),
     );
     made[name] = id;
   }
@@ -66,7 +67,7 @@ it('events follow what was moved, completed, settled and deleted elsewhere, and 
   await bringEventsInLine();
   expect(events()).toEqual([
     `C moved ${dayOf(5)} 16h`,
-    `C open ${dayOf(3)} 14h`,
+    `C open ${dayOf(3)} 10h`,
     `R moved ${dayOf(5)} 16h`,
     `R open ${dayOf(3)} 10h`,
   ]);

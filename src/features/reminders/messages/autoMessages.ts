@@ -3,7 +3,13 @@ import { sessionMark } from '@/core/session/netToken';
 import { trimmedText } from '@/records/base/fields';
 import type { Customer, Visit } from '@/records/base/types';
 import { readCustomerList, readVisitsInShort } from '@/records/customers';
-import { followUpStates, isCompleted, readReminderList, type Reminder } from '@/records/reminders';
+import {
+  followUpStates,
+  followUpTime,
+  isCompleted,
+  readReminderList,
+  type Reminder,
+} from '@/records/reminders';
 
 import { dropEndedNotices, type GeneratedMessage, upsertGeneratedMessages } from './messageStore';
 
@@ -26,7 +32,7 @@ function followUpNotice(customer: Customer, today: string): GeneratedMessage | [
   const name = nameOf(customer);
   const texts =
     day === today
-      ? { title: '今日跟进提醒', content: `${name}：预约今日 ${customer.follow_up_time || '10:00'} 跟进` }
+      ? { title: '今日跟进提醒', content: `${name}：预约今日 ${followUpTime(customer)} 跟进` }
       : { title: '跟进已过期', content: `${name}：预约 ${day} 的跟进尚未处理，已逾期` };
   return { key: `apt_${customer.id}_${day}`, type: 'appointment', customerId: customer.id, ...texts };
 }

@@ -14,9 +14,8 @@ export interface VisitFigures extends Record<VisitKind, number> {
 }
 
 /** Dates written alike are compared as texts, which is much quicker than reading them. */
-function isNewer(visit: Visit, newest: Visit | null): boolean {
-  const date = visitDateOf(visit);
-  if (!date || !newest) return date !== '';
+function isNewer(visit: Visit, date: string, newest: Visit | null): boolean {
+  if (!newest) return true;
   const held = visitDateOf(newest);
   return date.length === held.length ? date > held : visitMoment(visit) > visitMoment(newest);
 }
@@ -35,9 +34,12 @@ export function countVisits(
     if (!figures) found.set(customerId, (figures = { ...NO_VISITS }));
     const kind = visitKind(visit);
     if (kind) figures[kind]++;
-    if (isNewer(visit, figures.newest)) figures.newest = visit;
-    if (kind && isNewer(visit, figures.visited)) figures.visited = visit;
-    if (isNewer(visit, figures.noted) && writtenNote(visit)) figures.noted = visit;
+    const date = visitDateOf(visit);
+    if (!date) continue;
+    if (isNewer(visit, date, figures.newest)) figures.newest = visit;
+    if (!kind) continue;
+    if (isNewer(visit, date, figures.visited)) figures.visited = visit;
+    if (isNewer(visit, date, figures.noted) && writtenNote(visit)) figures.noted = visit;
   }
   return found;
 }

@@ -1,5 +1,5 @@
 import { addDaysLocal } from '@/core/lib/dateKeys';
-import { firstFilled, firstText } from '@/records/base/fields';
+import { firstFilled } from '@/records/base/fields';
 import { stampOf, timeOf } from '@/records/base/times';
 import type { Visit } from '@/records/base/types';
 
@@ -15,7 +15,7 @@ export function visitTime(visit: Partial<Visit>): string | null {
 
 /** The day of a visit, or its moment. */
 export const visitDateOf = (visit: Visit): string =>
-  firstText(visit, 'visitDate', 'visit_date', 'createdAt', 'created_at');
+  String(visit.visitDate || visit.visit_date || visit.createdAt || visit.created_at || '');
 
 /**
  * A visit's place among the others; 0 without a date. A typed visit has only its day, while one made from a photo or

@@ -6,6 +6,7 @@ import type { PeopleShown } from '@/records/people/peopleShown';
 import {
   appointmentMoment,
   followUpStates,
+  followUpTime,
   getCalendarSyncMap,
   isCompleted,
   isSynced,
@@ -69,7 +70,7 @@ function derivedAppointment(
   isInCalendar: boolean,
 ): Appointment {
   const date = String(customer.follow_up_date);
-  const time = customer.follow_up_time || '10:00';
+  const time = followUpTime(customer);
   const moment = appointmentMoment(date, time);
   const name = customer.shop_sign_name || customer.name || '';
   const reminder: Reminder = {
