@@ -9,6 +9,12 @@ const OWNER = '13800000001';
 /** The words of the offline edition's user and of two accounts; the last is the first account's while the network is gone. */
 const [ALTAI, BOGDA, TIANCHI, PAMIR] = ['阿尔泰', '博格达', '天池', '帕米尔'];
 
+async function addPhoto(phone: Phone) {
+  phone.pickers.willPick(picture('门头.png'));
+  await phone.press('添加照片');
+  await phone.press('从相册选择');
+}
+
 async function addCustomer(phone: Phone, name: string) {
   await phone.open('/customer-create');
   await phone.type('门头对外名称', name);
@@ -18,9 +24,7 @@ async function addCustomer(phone: Phone, name: string) {
   await phone.type('月预估用电量（万度）', '12.5');
   await phone.press('明天');
   await phone.press('领导不在，改天再过来');
-  phone.pickers.willPick(picture('门头.png'));
-  await phone.press('添加照片');
-  await phone.press('从相册选择');
+  await addPhoto(phone);
   await phone.press('保存');
   await phone.confirms('客户已保存');
 }
@@ -28,6 +32,7 @@ async function addCustomer(phone: Phone, name: string) {
 async function addDraft(phone: Phone, name: string) {
   await phone.open('/customer-create');
   await phone.type('门头对外名称', name);
+  await addPhoto(phone);
   await phone.press('暂存');
   await phone.seesNo('新建客户');
 }
@@ -160,6 +165,7 @@ test('nothing of one user is seen, sent, rung for or deleted by the next', async
   expect(await whereElse(phone, 'network', [ALTAI, BOGDA, PAMIR])).toEqual([]);
   await phone.open('/photo-records');
   await phone.sees('拍照记录 (0)');
+  await phone.start();
   await phone.wait(15 * MINUTE);
   const isOfOthers = ({ path, body }: { path: string; body: unknown }) =>
     path.includes('upload') || [ALTAI, BOGDA, PAMIR].some((word) => JSON.stringify(body).includes(word));
@@ -181,8 +187,9 @@ test('nothing of one user is seen, sent, rung for or deleted by the next', async
   await phone.press('使用网络版本 →');
 
   await signIn(phone, people.wangLei);
-  await phone.sees(`${BOGDA}茶馆`);
   await phone.wait(5 * MINUTE);
+  await phone.press(`${BOGDA}茶馆`);
+  await phone.until(() => phone.images().some((uri) => phone.disk.isFile(uri)));
   const caller = company.as(people.wangLei);
   const onBackend = async (path: string) => (await caller.get(`/api/v1/${path}`)).data.list;
   expect(await onBackend('customers')).toMatchObject(

@@ -1,5 +1,6 @@
 import { trimmedText } from '@/records/base/fields';
 import { isEncrypted } from '@/records/base/piiCrypto';
+import { onNextSent } from '@/records/queue';
 
 import { addressInRegion, geocode, type MapPosition } from './geocoding';
 
@@ -9,13 +10,16 @@ interface Place {
   region?: string | null;
   latitude?: unknown;
   longitude?: unknown;
+  /** The backend has not got all of it yet. */
+  _pendingSync?: unknown;
 }
 
 const isPlaced = ({ latitude, longitude }: Place) => Boolean(Number(latitude) && Number(longitude));
 
 /**
  * No save waits for a position: where the address of a saved record lies follows by itself, unless the record has a
- * place or another address by then. `read` answers it as it is now, null when nobody can tell. Never fails.
+ * place or another address by then. `read` answers it as it is now, null when nobody can tell. `write` stores the
+ * position at once or not at all: on its way it could meet another address. Never fails.
  */
 export async function followAddress(
   place: Place,
@@ -29,6 +33,7 @@ export async function followAddress(
     const present = found && (await read());
     // Somebody may have placed it since it was last answered.
     if (!present || trimmedText(present.address) !== address || isPlaced(present)) return;
+    if (present._pendingSync) return onNextSent(() => followAddress(place, read, write));
     await write({ latitude: found.lat, longitude: found.lng });
   } catch (error) {
     console.warn('[followAddress]', error);

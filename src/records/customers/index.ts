@@ -39,6 +39,7 @@ export {
   batchDeleteLocalCustomers,
   deleteLocalCustomer,
   onDraftCompleted,
+  placeLocalCustomer,
   updateLocalCustomer,
 } from './store/writing';
 export { denormNetCustomer, netCustomerChanges, newTimelineBody } from './customerMapping';

@@ -1,3 +1,4 @@
+import { delay } from '@/core/lib/async';
 import { keyValue } from '@/platform/keyValue';
 import { decryptWaiting, encryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
 import { isRefusal } from '@/records/base/requests';
@@ -106,9 +107,15 @@ registerPart(CHANGE_PART, {
 
 export const flushPendingCustomerOps = (): Promise<FlushResult> => sendWaiting([pendingCustomers]);
 
-/** The id that the backend knows a customer by, who is sent first if need be; null while there is none. */
+const LONGEST_WAIT_MS = 10_000;
+
+/**
+ * The id that the backend knows a customer by, who is sent first if need be; null while there is none. On a silent line
+ * the sending goes on behind.
+ */
 export async function idOnBackend(id: string): Promise<string | null> {
-  if (isPendingId(presentId(id))) await sendFirst(pendingCustomers, id);
+  if (isPendingId(presentId(id)))
+    await Promise.race([sendFirst(pendingCustomers, id), delay(LONGEST_WAIT_MS)]);
   return isUnsentId(presentId(id)) ? null : presentId(id);
 }
 

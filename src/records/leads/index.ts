@@ -25,6 +25,7 @@ export {
   addLocalOutcallCustomers,
   deleteLocalOutcallCustomer,
   deleteLocalOutcallCustomers,
+  placeLocalOutcallCustomer,
   type SavedLead,
   saveLocalOutcallCustomers,
   updateLocalOutcallCustomer,

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 
+import { eventually } from '@/core/testing';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 
 import { filterOperations } from './changes';
@@ -65,6 +66,16 @@ describe('the filter of a page', () => {
     keyValueFaults.fail = (operation) => operation === 'set';
     await state.update({ ...emptyFilter(), scope: 'self' });
     expect(state.current().filter.scope).toBe('self');
+  });
+
+  it('begins anew for somebody who has left their group meanwhile', async () => {
+    storedEntries.set('currentUser', '{"group_id":"g"}');
+    const state = new FilterState();
+    expect((await state.reload()).scope).toBe('group');
+    storedEntries.set('currentUser', '{"group_id":null}');
+    state.refuseScope(['self', 'team']);
+    await eventually(() => expect(state.current().filter.scope).toBe('self'));
+    expect(stored()).toBeNull();
   });
 
   it('gives up a stored scope for all, and its own for itself', async () => {

@@ -1,5 +1,6 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
+import { sessionMark } from '@/core/session/netToken';
 import { jsonEntry } from '@/core/storage/jsonEntry';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
@@ -41,10 +42,11 @@ function mapOf(members: readonly Fields[], ...fields: string[]): MemberMap {
 
 /** Asks the backend and keeps its answer; null when it gives none. */
 export async function fetchMemberMaps(): Promise<MemberMaps | null> {
+  const hasEnded = sessionMark();
   try {
     const answer = await apiFetch('/api/v1/filter/team-members');
     const { data } = await readEnvelope<Fields[]>(answer);
-    if (!answer.ok || !Array.isArray(data)) return null;
+    if (!answer.ok || !Array.isArray(data) || hasEnded()) return null;
     const names = mapOf(data, 'real_name', 'realName', 'display_name', 'displayName', 'phone');
     const groups = mapOf(data, 'group_id', 'groupId');
     const teams = mapOf(data, 'team_id', 'teamId');

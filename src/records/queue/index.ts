@@ -21,6 +21,7 @@ export { type Body, type OlderSave, type Part, type Save } from './saves';
 export {
   type Doubt,
   type FlushResult,
+  onNextSent,
   onSent,
   type PartFailure,
   PATIENCE_MS,

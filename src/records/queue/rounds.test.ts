@@ -23,6 +23,7 @@ const load = async () => ({
   ...(await import('@/records/customers')),
   ...(await import('@/records/leads')),
   ...(await import('@/records/files/customerFiles')),
+  ...(await import('@/records/files/keptFiles')),
   ...(await import('@/records/files/photoParts')),
   ...(await import('@/records/queue')),
   ...(await import('@/platform/fileSystem/index.node')),
@@ -50,6 +51,7 @@ async function start() {
   await restartApp();
   hasEnded = false;
   app = await load();
+  await app.removeUnusedFiles();
   app.keyValueFaults.fail = (operation, key) => {
     if (hasEnded || (operation === 'set' && ends())) return true;
     if (operation !== 'set') return false;
@@ -324,6 +326,8 @@ it.each(Array.from({ length: (LAST ?? FIRST) - FIRST + 1 }, (_, at) => FIRST + a
       for (let run = 0; run < 3; run++) await flush();
       expect(await app.pendingCustomers.list()).toEqual([]);
       expect(await app.pendingLeads.list()).toEqual([]);
+      await app.removeUnusedFiles();
+      expect(await app.listFolder(app.KEPT_FILES_FOLDER)).toEqual([]);
 
       for (const shop of gone) expect(await shopThere(shop)).toEqual([]);
       for (const shop of shops) {

@@ -52,6 +52,14 @@ export function onSent(listener: (refused: readonly Refused[]) => void): () => v
   return () => void sendListeners.delete(listener);
 }
 
+/** Hears of the next such run alone. */
+export function onNextSent(work: () => unknown): void {
+  const end = onSent(() => {
+    end();
+    work();
+  });
+}
+
 function tell(): void {
   const refused = news;
   news = null;

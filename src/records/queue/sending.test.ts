@@ -15,6 +15,7 @@ import {
   getLocalVisits,
   pendingCustomers,
   readLocalCustomersRaw,
+  readLocalVisits,
   saveDraftCustomer,
   saveVisit,
   saveVisitedCustomer,
@@ -314,6 +315,26 @@ it('what is saved for a completed draft while its visit is on its way sends no s
   await change;
   await sendAll();
   expect(await visitsThere(id)).toHaveLength(1);
+});
+
+it('a visit that is sent while the backend answers all others is among them', async () => {
+  const id = await post(CUSTOMERS, { shopSignName: name });
+  await company.offline();
+  await addLocalVisit(id, { content: '途中' });
+  await company.online();
+  const { fetch } = globalThis;
+  let isSent = false;
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (...asked) => {
+    const answer = await fetch(...asked);
+    if (!isSent && String(asked[0]).includes(`${TIMELINE}/batch`)) {
+      isSent = true;
+      await sendAll();
+    }
+    return answer;
+  });
+  const read = await readLocalVisits();
+  expect(await waiting()).toEqual([]);
+  expect(read.filter(({ content }) => content === '途中')).toHaveLength(1);
 });
 
 it('nothing waits any more for a customer that its user has deleted', async () => {

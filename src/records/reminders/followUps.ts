@@ -1,7 +1,8 @@
+import { addDaysLocal, toLocalDateKey } from '@/core/lib/dateKeys';
 import { firstFilled, trimmedText } from '@/records/base/fields';
 import { stampOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
-import { visitMoment, visitView } from '@/records/customers';
+import { visitDateOf, visitMoment, visitView } from '@/records/customers';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { isCompleted, type Reminder } from './reminderTypes';
@@ -40,11 +41,13 @@ export function followUpStates(
   visits: readonly Visit[],
   reminders: readonly Reminder[],
 ): (customer: Customer) => 'open' | 'settled' | null {
-  const visitsOf = grouped(visits, (visit) => visitView(visit).customerId);
+  const visitsOf = grouped(visits, ({ customer_id, customerId }) => customer_id || customerId);
   const completedOf = grouped(reminders.filter(isCompleted), ({ customer_id }) => customer_id);
 
   const isSettled = (customerId: string, day: string): boolean => {
-    const all = visitsOf.get(customerId) ?? [];
+    // Reading a date takes long, and most are years old. A time stamp may name the day before.
+    const eve = toLocalDateKey(addDaysLocal(day, -1));
+    const all = (visitsOf.get(customerId) ?? []).filter((visit) => visitDateOf(visit) >= eve);
     const planning = all.filter((visit) => visitView(visit).day === day && hasPlanned(visit, day));
     const plannedAt = Math.max(0, ...planning.map(visitMoment));
     return (

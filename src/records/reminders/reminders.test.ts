@@ -164,8 +164,18 @@ describe('on the backend', () => {
     company.faults.refuse('POST /api/v1/customers');
     const { id } = await addLocalCustomer({ shop_sign_name: '天山宾馆' });
     const planned = reminder(todayKeyPlus(1), { customer_id: id });
-    await expect(addLocalReminder(planned)).rejects.toThrow('该客户尚未同步到服务器，请联网后再添加提醒');
+    const notYet = '该客户尚未同步到服务器，请联网后再添加提醒';
+    await expect(addLocalReminder(planned)).rejects.toThrow(notYet);
     company.faults.clear();
+
+    const release = company.faults.hold(() => true);
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    const refusal = expect(addLocalReminder(planned)).rejects.toThrow(notYet);
+    for (let turn = 0; turn < 300; turn++) await new Promise((resolve) => setImmediate(resolve));
+    vi.advanceTimersByTime(10_000);
+    await refusal;
+    vi.useRealTimers();
+    release();
     const { customer_id } = await addLocalReminder(planned);
     expect(await getLocalCustomer(customer_id!)).toMatchObject({ shop_sign_name: '天山宾馆' });
   });

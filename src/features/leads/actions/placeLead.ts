@@ -1,12 +1,14 @@
 import { followAddress } from '@/features/maps';
-import { readLead, updateLocalOutcallCustomer } from '@/records/leads';
+import { placeLocalOutcallCustomer, readLead } from '@/records/leads';
+import { onNextSent } from '@/records/queue';
 
-/** Where the address of a saved lead lies follows by itself. */
+/** Where the address of a saved lead lies follows by itself, once the backend has that address. Never fails. */
 export async function placeLead(id: string): Promise<void> {
   const read = async () => {
     const { lead, isReached } = await readLead(id, { waits: true });
-    return isReached ? lead : null;
+    return isReached || lead?._pendingSync ? lead : null;
   };
   const lead = await read().catch(() => null);
-  if (lead) await followAddress(lead, read, (position) => updateLocalOutcallCustomer(id, position));
+  if (lead?._pendingSync) onNextSent(() => placeLead(id));
+  else if (lead) await followAddress(lead, read, (position) => placeLocalOutcallCustomer(id, position));
 }

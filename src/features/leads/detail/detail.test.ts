@@ -80,7 +80,7 @@ it('an old position does not come back, however a new address arrives', async ()
   company.faults.dropAnswer('PUT', 1);
   expect(await save(id, { address: AKSU })).toMatchObject({ isWaiting: true });
   await flushPendingLeadOps();
-  expect((await stored()).lat).toBeCloseTo(41.2, 0);
+  await eventually(async () => expect((await stored()).lat).toBeCloseTo(41.2, 0));
 });
 
 it('another usage range takes the place of the exact figure', async () => {

@@ -93,9 +93,9 @@ export class LeadList extends Watched<LeadListState> {
   /** Loads when the screen is seen for the first time, or something has changed since. */
   readonly handleFocus = async (): Promise<void> => {
     await (this.opening ??= this.open());
-    await this.loadPeople();
     const isDirty = consumeOutcallDirty(this);
-    if (isDirty || this.isOtherFilter() || !this.current().isWhole) await this.loadData();
+    const isOld = isDirty || this.isOtherFilter() || !this.current().isWhole;
+    await Promise.all([this.loadPeople(), isOld && this.loadData()]);
   };
 
   readonly leave = (): void => {
@@ -117,10 +117,10 @@ export class LeadList extends Watched<LeadListState> {
     !this.current().isOfFigure && (await getAppModeSafely()) === 'network';
 
   private async loadPeople(): Promise<void> {
-    this.show({ people: await this.people.load() });
-    void this.people
-      .follow()
-      .then((isChanged) => isChanged && this.show({ people: this.people.current().shown }));
+    const showPeople = () => this.show({ people: this.people.current().shown });
+    await this.people.load();
+    showPeople();
+    void this.people.follow().then((isChanged) => isChanged && showPeople());
   }
 
   private isOtherFilter(): boolean {
@@ -136,10 +136,11 @@ export class LeadList extends Watched<LeadListState> {
     consumeOutcallDirty(this);
     try {
       const isNetwork = (await getAppMode()) === 'network';
-      const answer = await readLeadList(wanted);
+      const [answer] = await Promise.all([readLeadList(wanted), this.people.loaded()]);
       if (!isNewest()) return;
       const leads = this.running.layOver(answer.leads);
-      this.showLeads(leads, { isWhole: answer.isWhole, isLoading: false, isSummaryReady: false });
+      const people = this.people.current().shown;
+      this.showLeads(leads, { people, isWhole: answer.isWhole, isLoading: false, isSummaryReady: false });
       const areAll = answer.isWhole && !(isNetwork && (wanted.status || wanted.entryStatus));
       this.migrating = this.migrating.then(() => this.migrate(leads, areAll));
       void this.rebuildSummary(isNetwork ? leads : []);

@@ -37,15 +37,19 @@ export async function loadVisitList(sources: Sources, span: VisitSpan, filter: V
 }
 
 /** For what is sent to others: the counts of the same days as its visits. */
-export async function loadSpanStats(sources: Sources, span: VisitSpan): Promise<SpanStats> {
+export async function loadSpanStats(
+  sources: Sources,
+  span: VisitSpan,
+): Promise<SpanStats & { isWhole: boolean }> {
   const days = rangeFor(span);
-  const [{ statusStats, signedThisPeriod }, { customers }] = await Promise.all([
+  const [{ statusStats, signedThisPeriod, isWhole }, { customers }] = await Promise.all([
     loadStatusStats(sources, days),
     sources.customerOutlines(),
   ]);
   return {
     spanStats: { ...statusStats, signed: signedThisPeriod },
     added: countAdded(customers, days),
+    isWhole,
   };
 }
 

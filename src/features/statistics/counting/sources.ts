@@ -160,7 +160,9 @@ export class Sources {
   /** Of a record that names nobody its customer tells. */
   private async made<Item extends object>(records: readonly Item[]): Promise<readonly Item[]> {
     if (this.people.isEverybody) return records;
-    const { customers } = (await readCountedOutlines()) ?? (await this.cache.customers());
+    const { customers } = await readCountedOutlines()
+      .then((outlines) => outlines ?? this.cache.customers())
+      .catch(() => ({ customers: [] as readonly Customer[] }));
     const byId = new Map(customers.map((customer) => [String(customer.id), customer]));
     return records.filter((record) =>
       this.people.made(record, byId.get(firstText(record as Fields, 'customer_id', 'customerId'))),

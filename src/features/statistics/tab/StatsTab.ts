@@ -11,7 +11,7 @@ import { invalidateVisitsCache } from '@/records/customers';
 import type { CreatorFilter } from '@/records/people/filter';
 import { PagePeople } from '@/records/people/PagePeople';
 
-import type { Figures, SpanStats } from '../counting/figures';
+import type { Figures } from '../counting/figures';
 import {
   loadRegions,
   loadRemindersOfToday,
@@ -33,7 +33,7 @@ const BUSY_BAR_DELAY_MS = 400;
 
 export const NOT_LOADED = '客户列表加载失败';
 
-export interface StatsState extends Omit<Figures, 'sources' | keyof SpanStats> {
+export interface StatsState extends Omit<Figures, 'sources'> {
   statusPeriod: StatusPeriod;
   /** The days whose visits are shown. */
   spanText: string;
@@ -53,12 +53,12 @@ export interface StatsState extends Omit<Figures, 'sources' | keyof SpanStats> {
   hasBusyBar: boolean;
 }
 
-const LOADS = ['stats', 'visits', 'region data', 'reminders'] as const;
+const LOADS = ['stats', 'visits', 'span', 'region data', 'reminders'] as const;
 type Load = (typeof LOADS)[number];
 type Outcome = 'whole' | 'partial' | 'failed';
 
 /** What is sent to others is made of these. */
-const SENT_LOADS: Load[] = ['stats', 'visits'];
+const SENT_LOADS: Load[] = ['stats', 'visits', 'span'];
 const UNKNOWN: Partial<Record<Load, Partial<StatsState>>> = {
   stats: { hasStatuses: false },
   visits: { hasVisits: false },
@@ -86,6 +86,8 @@ export class StatsTab extends Watched<StatsState> {
       spanText: describeVisitPeriod(span),
       visitType: 'all',
       statusStats: NO_STATUS_STATS,
+      spanStats: NO_STATUS_STATS,
+      added: 0,
       signedThisPeriod: 0,
       ...visitList([]),
       regions: countRegions([]),
@@ -176,7 +178,7 @@ export class StatsTab extends Watched<StatsState> {
     const before = this.current().visitType;
     if (pressed === 'all' && before === 'all') return;
     this.change({ visitType: pressed === before ? 'all' : pressed });
-    await this.underBusyBar(this.loadVisits);
+    await this.underBusyBar(this.loadVisitList);
   };
 
   /** The user asks for it: what the stores remember of the backend is left aside. */
@@ -205,8 +207,7 @@ export class StatsTab extends Watched<StatsState> {
     await this.catchUp();
     await this.settled();
     if (this.hasEnded('failed')) throw new Error(NOT_LOADED);
-    const [state, sources] = [this.current(), this.sources()];
-    return { ...state, ...(await loadSpanStats(sources, state.span)), sources };
+    return { ...this.current(), sources: this.sources() };
   };
 
   private async settled(): Promise<void> {
@@ -241,8 +242,14 @@ export class StatsTab extends Watched<StatsState> {
 
   private readonly loadReminders = () => this.load('reminders', loadRemindersOfToday);
 
-  readonly loadVisits = (): Promise<void> =>
+  private readonly loadVisitList = () =>
     this.load('visits', (sources) => loadVisitList(sources, this.current().span, this.current().visitType));
+
+  /** With what texts and pictures count of the same days: on a silent line they are made of what is held. */
+  readonly loadVisits = async (): Promise<void> => {
+    const { span } = this.current();
+    await Promise.all([this.loadVisitList(), this.load('span', (sources) => loadSpanStats(sources, span))]);
+  };
 
   /** Never fails: what cannot be loaded stays as it was, but for the figures of a period. */
   private load(kind: Load, count: (sources: Sources) => Promise<Partial<StatsState>>): Promise<void> {

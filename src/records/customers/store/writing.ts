@@ -1,12 +1,13 @@
 import type { Customer, CustomerFields } from '@/records/base/types';
 import { presentId } from '@/records/queue';
 
-import { batchDeleteNetCustomers, deleteNetCustomer } from '../networkCustomers';
+import { netCustomerChanges } from '../customerMapping';
+import { batchDeleteNetCustomers, deleteNetCustomer, updateNetCustomer } from '../networkCustomers';
 import { CREATE_PART, flushPendingCustomerOps, pendingCustomers } from '../pendingQueue';
 import { type CustomerOrder, placeOrder, placeOrders, saveRefused, type SentOrder } from '../saving';
 import { removeVisitListsOf } from '../visits/stores';
 import { addOnPhone, patchLocalCustomers, removeOnPhone, removeRows } from './onPhone';
-import { isLocalOnlyId, isOffline, isPendingId } from './origin';
+import { isLocalOnlyId, isOffline, isPendingId, isUnsentId } from './origin';
 import { readLocalCustomersRaw } from './storedList';
 
 /** Answers the stored customer with its new id. */
@@ -31,6 +32,19 @@ export async function addLocalCustomers(customers: readonly CustomerFields[]): P
 export async function updateLocalCustomer(id: string, changes: CustomerFields): Promise<Customer | null> {
   if (await isOffline()) return (await patchLocalCustomers(new Map([[id, changes]])))[0] ?? null;
   return (await saveInNetwork({ id, fields: changes })).customer;
+}
+
+/**
+ * Where the address lies, as it was found: stored at once or not at all, since the customer may have another address by
+ * the time that a waiting save arrives.
+ */
+export async function placeLocalCustomer(
+  given: string,
+  position: { latitude: number; longitude: number },
+): Promise<void> {
+  const id = presentId(given);
+  if (await isOffline()) await patchLocalCustomers(new Map([[id, position]]));
+  else if (!isUnsentId(id)) await updateNetCustomer(id, netCustomerChanges(position));
 }
 
 /** Whatever a customer's id stands for: a draft is completed, and a refused new customer takes the changes in. */

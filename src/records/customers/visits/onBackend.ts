@@ -118,8 +118,8 @@ interface Waiting {
   isMade(entry: NetTimeline): boolean;
 }
 
-async function readWaiting(isStrict: boolean): Promise<Waiting> {
-  const saves = await (isStrict ? pendingCustomers.listStrict : pendingCustomers.list)();
+async function readWaiting(isStrict: boolean, given?: readonly Save[]): Promise<Waiting> {
+  const saves = given ?? (await (isStrict ? pendingCustomers.listStrict : pendingCustomers.list)());
   const account = await signedInAccount();
   const parts = saves.flatMap((save) =>
     save.parts.map((part) => ({ save, part: { ...part, data: withoutSealed(part.data) } })),
@@ -224,11 +224,13 @@ export const readShownVisitsOnBackend = (
 const countable = (visits: readonly Visit[]) => visits.filter(({ _refused }) => _refused === undefined);
 
 export async function readAllVisitsOnBackend(): Promise<Visit[]> {
+  // What is sent while the backend answers stands here or there.
+  const before = await pendingCustomers.listStrict();
   const ids = (await listAllNetCustomers()).map(({ id }) => id).filter(Boolean);
   const remember = expectVisitsOf(ids, { areAll: true });
   const entries = ids.length > 0 ? await listNetTimelinesBatch(ids) : [];
   remember(entries);
-  return countable(joined(await readWaiting(true), entries));
+  return countable(joined(await readWaiting(true, before), entries));
 }
 
 /**

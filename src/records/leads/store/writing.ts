@@ -19,7 +19,7 @@ import { changePart, LEAD_CHANGE_PART, LEAD_PART, makesLead, pendingLeads } from
 import { answeredLead } from './answered';
 import { markingChange } from './changeMark';
 import { isKeptLead } from './kept';
-import { deleteNetLead, deleteNetLeads } from './onBackend';
+import { deleteNetLead, deleteNetLeads, updateNetLead } from './onBackend';
 import { putLeadsOnPhone, removeLeadsOnPhone, updateLeadOnPhone } from './onPhone';
 import { type LeadFields, withTwins } from './rows';
 import { getPendingLeadCreateViews } from './waiting';
@@ -107,6 +107,20 @@ export async function updateLocalOutcallCustomers(
     return new Map([...saved, ...(await changeInNetwork(others))]);
   });
 }
+
+/**
+ * Where the address lies, as it was found: stored at once or not at all, since the lead may have another address by the
+ * time that a waiting save arrives.
+ */
+export const placeLocalOutcallCustomer = (
+  given: string,
+  position: { latitude: number; longitude: number },
+): Promise<void> =>
+  markingChange(async () => {
+    const id = presentId(given);
+    if ((await isOffline()) || (await isKeptLead())({ id })) await updateLeadOnPhone(id, position);
+    else if (!isPendingId(id)) await updateNetLead(id, position);
+  });
 
 async function refusalOf(work: () => Promise<unknown>): Promise<SavedLead> {
   try {

@@ -1,6 +1,6 @@
 import { followAddress } from '@/features/maps';
 import type { Customer } from '@/records/base/types';
-import { readCustomer, updateLocalCustomer } from '@/records/customers';
+import { placeLocalCustomer, readCustomer } from '@/records/customers';
 
 type Place = Pick<Customer, 'address' | 'latitude' | 'longitude' | 'region'>;
 
@@ -10,7 +10,7 @@ export const placeCustomer = (id: string, place: Place): Promise<void> =>
     place,
     async () => {
       const { customer, isReached } = await readCustomer(id, { waits: true });
-      return isReached ? customer : null;
+      return isReached || customer?._pendingSync ? customer : null;
     },
-    (position) => updateLocalCustomer(id, position),
+    (position) => placeLocalCustomer(id, position),
   );

@@ -6,7 +6,7 @@ import {
   geocodeOutcome,
   type MapPosition,
 } from '@/features/maps';
-import { readLead, updateLocalOutcallCustomer } from '@/records/leads';
+import { placeLocalOutcallCustomer, readLead } from '@/records/leads';
 
 import { type MapLead, toMapLead } from '../mapLead';
 import { type AddressCache, openAddressCache } from './addressCache';
@@ -60,7 +60,7 @@ async function save(asked: MapLead, { lat, lng }: MapPosition, cache: AddressCac
     const present = isReached && lead ? toMapLead(lead) : null;
     if (cache.isDropped || !present || !hasAddressAlone(present)) return;
     if (textOf(present) !== textOf(asked)) return;
-    await updateLocalOutcallCustomer(asked.id, { latitude: lat, longitude: lng });
+    await placeLocalOutcallCustomer(asked.id, { latitude: lat, longitude: lng });
   } catch {
     // What cannot be saved now is found in the cache at the next opening.
   }

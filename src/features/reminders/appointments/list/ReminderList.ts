@@ -39,12 +39,14 @@ export class ReminderList extends Watched<State> {
 
   /** Another screen may have picked other people. The first focus also starts the first load. */
   async loadUserAndFilter(): Promise<void> {
-    await this.people.load();
-    this.change({ rows: this.rows() });
-    void this.people.follow().then(() => this.change({ rows: this.rows() }));
-    if (this.isStarted) return;
-    this.isStarted = true;
-    await this.fetchReminders();
+    const showRows = () => this.change({ rows: this.rows() });
+    const reading = this.people.load().then(showRows);
+    void reading.then(this.people.follow).then((isChanged) => isChanged && showRows());
+    if (!this.isStarted) {
+      this.isStarted = true;
+      await this.fetchReminders();
+    }
+    await reading;
   }
 
   readonly fetchReminders = async (): Promise<void> => {
