@@ -24,7 +24,7 @@ const photoOf = ({ key, data }: Part): string => String(data.photoId ?? key);
 const waitingBindings = async () =>
   (await pendingCustomers.list()).flatMap(({ id, parts, refused }) =>
     parts
-      .filter(({ kind }) => kind === BINDING_PART && refused === undefined)
+      .filter(({ kind, isUndone }) => kind === BINDING_PART && !isUndone && refused === undefined)
       .map((part) => ({ customerId: presentId(id), part })),
   );
 

@@ -28,7 +28,14 @@ async function move(eventId: string, day: string, time: string | null | undefine
   if (start) await calendar.moveEvent(eventId, start);
 }
 
-async function checkReminders(reminders: readonly Reminder[], account: string | undefined): Promise<void> {
+type OwnEvents = Awaited<ReturnType<typeof readOwnEvents>>;
+
+/** `events` as they were before the reminders were read: what is added since has one that they don't name. */
+async function checkReminders(
+  reminders: readonly Reminder[],
+  events: OwnEvents,
+  account: string | undefined,
+): Promise<void> {
   for (const reminder of reminders) {
     const { calendar_event_id, appointment_date, appointment_time } = reminder;
     if (!calendar_event_id) continue;
@@ -36,7 +43,7 @@ async function checkReminders(reminders: readonly Reminder[], account: string | 
     else await move(calendar_event_id, appointment_date, appointment_time);
   }
   const present = new Set(reminders.map(({ id }) => id));
-  for (const [id, event] of Object.entries(await readOwnEvents())) {
+  for (const [id, event] of Object.entries(events)) {
     const isGone = account !== undefined && event.account === account && !present.has(id);
     if (isGone && (await removeEvent(event.calendar_event_id))) await forgetOwnEvent(id);
   }
@@ -67,11 +74,12 @@ export async function bringEventsInLine(): Promise<void> {
   const hasEnded = sessionMark();
   try {
     const isNetwork = await isNetworkMode();
-    const recorded = { ...(await getCalendarSyncMap()), ...(await readOwnEvents()) };
+    const events = await readOwnEvents();
+    const recorded = { ...(await getCalendarSyncMap()), ...events };
     if (isNetwork && Object.keys(recorded).length === 0) return;
     const account = isNetwork ? await signedInAccount() : undefined;
     const reminders = await readReminders();
-    if (!hasEnded()) await checkReminders(reminders, account);
+    if (!hasEnded()) await checkReminders(reminders, events, account);
     if (!hasEnded()) await checkFollowUps(reminders, account);
   } catch (error) {
     console.info('[reminders] 日历未能核对:', error);

@@ -23,6 +23,7 @@ import {
   Text,
 } from '@/ui';
 
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import { MessageCenter, type MessageTab } from './MessageCenter';
 import { MessageRow } from './MessageRow';
 import type { LocalMessage } from './messageStore';
@@ -43,6 +44,8 @@ export function MessageCenterScreen() {
   const [center] = useState(() => new MessageCenter());
   const { tab, messages, unread, unreadRows, loading, isCutOff, selection } = useWatched(center);
   useOnFocus(() => void center.loadMessages());
+  // Notices tell of customers, reminders and visits, which may come late.
+  useOnReplayed(() => center.loadMessages(null));
 
   const openCustomer = (id: string) => router.push('/customer-detail', { id });
   const press = async (message: LocalMessage) => {
