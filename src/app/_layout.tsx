@@ -21,6 +21,7 @@ import { BroadcastNotifier, ReminderNotifier } from '@/features/reminders/notifi
 import { Provider } from '@/features/root/Provider';
 import { removeStoredAnswers } from '@/platform/httpCache';
 import { hideSplash, holdSplash } from '@/platform/splash';
+import { finishVisits } from '@/records/customers';
 import { removeUnusedFiles } from '@/records/files/keptFiles';
 import { useAutoCustomerSync } from '@/records/upkeep/useAutoCustomerSync';
 import { countWaiting } from '@/records/upkeep/waiting';
@@ -35,6 +36,7 @@ registerWaitingCount(countWaiting);
 holdSplash();
 void removeStoredAnswers();
 void removeUnusedFiles(30_000);
+void finishVisits().catch((error: unknown) => console.warn('[visits]', error));
 setTimeout(hideSplash, LONGEST_SPLASH_MS);
 
 export default function RootLayout() {

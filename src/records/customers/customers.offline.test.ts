@@ -4,7 +4,7 @@ import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import { sqliteFaults, sqliteFile } from '@/platform/sqlite/index.node';
-import type { Customer } from '@/records/base/types';
+import type { Customer, Visit } from '@/records/base/types';
 
 import {
   addLocalCustomer,
@@ -27,6 +27,7 @@ import {
 import {
   addLocalVisit,
   deleteLocalVisit,
+  finishVisits,
   getAllLocalVisits,
   getAllLocalVisitsCached,
   getLocalVisits,
@@ -349,4 +350,40 @@ describe('when the phone fails', () => {
     await expect(saveLocalCustomers([])).rejects.toThrow('存储空间不足，请导出数据后清理浏览器缓存');
     expect(await getLocalCustomers()).toMatchObject([{ id, phone: '138' }]);
   });
+});
+
+it('the next start brings to its end what the end of the app has broken off', async () => {
+  const visit = (content: string) => ({ content, visitType: '电话拜访', visitDate: '2026-03-01' });
+  const works = {
+    add: (id: string) => addLocalVisit(id, visit('新')),
+    change: (_: string, visitId: string) => updateLocalVisit(visitId, visit('改')),
+    remove: deleteLocalVisit,
+    hand: async (id: string) => moveLocalVisits(id, (await readLocalCustomersRaw())[0]!.id),
+    delete: deleteLocalCustomer,
+  };
+  await addLocalCustomer({ shop_sign_name: '甲' });
+  for (const work of Object.values(works)) {
+    for (let touches = 0; touches < 7; touches++) {
+      const { id } = await addLocalCustomer({ shop_sign_name: '乙' });
+      const visitId = await addLocalVisit(id, visit('旧'));
+      let left = touches;
+      const isOver = () => left-- <= 0;
+      keyValueFaults.fail = (operation) => /set|remove/.test(operation) && isOver();
+      sqliteFaults.fail = (sql) => !sql.startsWith('SELECT') && isOver();
+      await work(id, visitId).catch(() => undefined);
+      keyValueFaults.fail = sqliteFaults.fail = null;
+      resetMemoryCaches();
+      await finishVisits();
+
+      const rows = await getAllLocalVisits();
+      const customers = await readLocalCustomersRaw();
+      const shown = (visits: Visit[]) => visits.map((one) => `${one.id} ${one.content}`).sort();
+      for (const customer of customers) {
+        const list = await getLocalVisits(customer.id);
+        expect(shown(list)).toEqual(shown(rows.filter(({ customer_id }) => customer_id === customer.id)));
+        expect(customer.phone_visit_count ?? 0).toBe(list.length);
+      }
+      expect(rows.filter(({ customer_id }) => !customers.some((one) => one.id === customer_id))).toEqual([]);
+    }
+  }
 });

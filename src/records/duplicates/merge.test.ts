@@ -140,7 +140,9 @@ describe('in the offline edition', () => {
       resetMemoryCaches();
       const { kept, dropped } = await pair();
       let writes = 0;
-      keyValueFaults.fail = (operation) => operation === 'set' && writes++ === failing;
+      // The note for the next start may fail: it stops nothing.
+      const isNote = (key: string) => key === 'unfinished_visits';
+      keyValueFaults.fail = (operation, key) => operation === 'set' && !isNote(key) && writes++ === failing;
       const done = await mergeCustomers(kept, dropped);
       keyValueFaults.fail = null;
       if (done) {

@@ -5,6 +5,7 @@ import { refuseSealedChanges } from '@/records/base/sealedText';
 import type { Customer, CustomerFields } from '@/records/base/types';
 
 import { removeVisitListsOf, removeVisitRowsOf } from '../visits/stores';
+import { untilFinished } from '../visits/unfinished';
 import { laterTime } from '../visits/visitTime';
 import { changeLocalCustomers } from './storedList';
 
@@ -74,9 +75,10 @@ export async function removeRows(ids: readonly string[]): Promise<number> {
 }
 
 /** Their visits go with them, but never before them. */
-export async function removeOnPhone(ids: readonly string[]): Promise<number> {
-  const removed = await removeRows(ids);
-  await removeVisitListsOf(ids).catch(() => undefined);
-  await removeVisitRowsOf(ids).catch(() => undefined);
-  return removed;
-}
+export const removeOnPhone = (ids: readonly string[]): Promise<number> =>
+  untilFinished(ids, async () => {
+    const removed = await removeRows(ids);
+    await removeVisitListsOf(ids).catch(() => undefined);
+    await removeVisitRowsOf(ids).catch(() => undefined);
+    return removed;
+  });

@@ -28,7 +28,7 @@ import { countRowImages, readVisitList, readVisitRows } from './stores';
 
 export { invalidateVisitsCache } from './cache';
 export { readKnownVisits } from './onBackend';
-export { countVisitsAgain, prepareRestoredVisits, readVisitsOnPhone } from './restoring';
+export { countVisitsAgain, finishVisits, prepareRestoredVisits, readVisitsOnPhone } from './restoring';
 export { removeAllVisitLists } from './stores';
 
 /** One customer's visits, for screens. Fails when there is nothing to show and they cannot be read. */

@@ -20,13 +20,14 @@ import {
   visitDatesOf,
   type VisitRow,
 } from './stores';
+import { untilFinished } from './unfinished';
 import { laterTime, latestVisitTime, visitTime } from './visitTime';
 import { type VisitKind, visitKind } from './visitView';
 
 /** Visits of the offline edition. Both copies and the customer change together, or none. */
 
 export const inVisitTurn = <Result>(customerId: string, work: () => Promise<Result>) =>
-  inTurn(`visits ${customerId}`, work);
+  inTurn(`visits ${customerId}`, () => untilFinished([customerId], work));
 
 /** Tells the log which copy has failed; the failure goes on to the caller. */
 const logged =

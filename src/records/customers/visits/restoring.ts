@@ -5,9 +5,20 @@ import { readStoredList } from '@/records/base/sitePhotos';
 import type { Customer, Visit } from '@/records/base/types';
 
 import { invalidateVisitsCache } from './cache';
-import { changeLocalCustomers } from '../store/storedList';
+import { isOffline } from '../store/origin';
+import { changeLocalCustomers, readLocalCustomersRaw } from '../store/storedList';
 import { counters, storedRowOf } from './onPhone';
-import { putVisitRows, readVisitRows, replaceVisitRows, visitLists, type VisitRow } from './stores';
+import {
+  putVisitRows,
+  readVisitList,
+  readVisitRows,
+  removeVisitListsOf,
+  removeVisitRowsOf,
+  replaceVisitRows,
+  visitLists,
+  type VisitRow,
+} from './stores';
+import { unfinishedVisits } from './unfinished';
 import { latestVisitTime } from './visitTime';
 
 /**
@@ -123,4 +134,30 @@ export async function countVisitsAgain(): Promise<void> {
     const next = list.map(counted);
     return next.some((customer, index) => customer !== list[index]) ? next : list;
   });
+}
+
+/** At a start of the offline edition: brings to its end what the last one broke off. In doubt a visit stays. */
+export async function finishVisits(): Promise<void> {
+  const ids = [...new Set(await unfinishedVisits.read())].filter(Boolean);
+  if (ids.length === 0 || !(await isOffline())) return;
+  const customers = new Set((await readLocalCustomersRaw()).map(({ id }) => id));
+  const gone = ids.filter((id) => !customers.has(id));
+  await removeVisitListsOf(gone);
+  await removeVisitRowsOf(gone);
+
+  const before = await readVisitsOnPhone();
+  const rows = new Map(before.map((row) => [row.id, row]));
+  const found = new Map(
+    before.filter(({ customer_id }) => ids.includes(customer_id!)).map((row) => [row.id, row]),
+  );
+  const listed: Visit[] = [];
+  for (const customer_id of ids.filter((id) => customers.has(id)))
+    for (const entry of await readVisitList(customer_id))
+      listed.push({ ...rows.get(entry.id), ...entry, customer_id });
+  for (const entry of listed) found.set(entry.id, entry);
+  await (
+    await prepareRestoredVisits([...found.values()], [...before, ...listed])
+  )();
+  await countVisitsAgain();
+  await unfinishedVisits.remove();
 }

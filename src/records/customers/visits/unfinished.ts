@@ -1,0 +1,26 @@
+import { jsonList } from '@/core/storage/jsonEntry';
+import { keyValue } from '@/platform/keyValue';
+
+/**
+ * The customers whose visits are being changed. A change writes to several places: where the app has ended between two of
+ * them, the next start finds the customer here.
+ */
+export const unfinishedVisits = jsonList<string>('unfinished_visits', { unreadableIsEmpty: true });
+
+const change = (work: (ids: string[]) => string[]) =>
+  unfinishedVisits
+    .change(work, (key, text) => (text === '[]' ? keyValue.remove(key) : keyValue.set(key, text)))
+    // A full phone says so by the change itself.
+    .catch(() => undefined);
+
+export async function untilFinished<Result>(
+  customerIds: readonly string[],
+  work: () => Promise<Result>,
+): Promise<Result> {
+  await change((ids) => [...ids, ...customerIds]);
+  try {
+    return await work();
+  } finally {
+    await change((ids) => ids.filter((id) => !customerIds.includes(id)));
+  }
+}
