@@ -224,9 +224,11 @@ export class StatsTab extends Watched<StatsState> {
   private readonly sources = () => new Sources(this.cache, this.people.current().shown!);
 
   private readonly loadAll = (): Promise<void> => {
-    this.loadedFor = this.present();
+    const asked = (this.loadedFor = this.present());
     return this.track(
       inTurn('statistics tab', async () => {
+        // Others were chosen while this waited for its turn: their load follows.
+        if (asked !== this.loadedFor) return;
         this.cache.empty();
         const statuses = this.loadStatuses();
         const others = [this.loadVisits(), this.load('region data', loadRegions)];
