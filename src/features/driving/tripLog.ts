@@ -4,7 +4,7 @@ import { userPhone } from '@/core/session/signedIn';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { hasValue } from '@/records/base/fields';
 import { type FuelRecord, type FuelSettings, readFuelRecords, TRIP_CACHE } from '@/records/driving';
-import { answerOrHeld, forgetAnswers } from '@/records/base/lateAnswers';
+import { answerOrHeld, forgetAnswers } from '@/records/base/answers/lateAnswers';
 import { cacheApiResponse, getCachedResponse } from '@/records/older/offlineCache';
 import { signedInAccount } from '@/records/queue';
 

@@ -1,4 +1,4 @@
-import { clearNetCustomersCache } from '@/records/base/networkListCache';
+import { clearNetCustomersCache } from '@/records/base/answers/networkListCache';
 import type { Customer } from '@/records/base/types';
 
 import { dropCustomersCopy, writeLocalCustomersRaw } from './store/storedList';

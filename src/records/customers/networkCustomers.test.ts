@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 
 import { companyForTests, signInOnPhone } from '@/core/testing';
-import { netListCacheEpoch } from '@/records/base/networkListCache';
+import { netListCacheEpoch } from '@/records/base/answers/networkListCache';
 
 import {
   addNetTimeline,

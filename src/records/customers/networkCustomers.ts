@@ -1,6 +1,6 @@
 import { type ApiAnswer, apiFetch } from '@/core/backend/apiClient';
 import { type ApiEnvelope, isSuccess, readEnvelope } from '@/core/backend/envelope';
-import { clearNetCustomersCache } from '@/records/base/networkListCache';
+import { clearNetCustomersCache } from '@/records/base/answers/networkListCache';
 import { isRefusal, query, RefusedError, sent, sentPatiently } from '@/records/base/requests';
 import type { Customer, NetCustomer, NetCustomerBody, NetTimeline } from '@/records/base/types';
 

@@ -5,7 +5,7 @@ import { inTurn } from '@/core/lib/async';
 import { makeId } from '@/core/lib/ids';
 import { fileInfo } from '@/platform/fileSystem';
 import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
-import { answerOrLast, changeAnswers } from '@/records/base/lastAnswers';
+import { answerOrLast, changeAnswers } from '@/records/base/answers/lastAnswers';
 import { RefusedError } from '@/records/base/requests';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
 import type { CustomerFile } from '@/records/base/types';

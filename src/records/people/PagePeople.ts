@@ -1,8 +1,8 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 
-import { startingScope } from './choices';
-import { askFilterConfig, isPageEnabled, knownFilterConfig } from './config';
+import { startingScope } from './button/choices';
+import { askFilterConfig, isPageEnabled, knownFilterConfig } from './button/config';
 import {
   type CreatorFilter,
   emptyFilter,

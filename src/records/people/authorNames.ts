@@ -1,6 +1,6 @@
 import { trimmedText } from '@/records/base/fields';
 
-import { askList } from './choices';
+import { askList } from './button/choices';
 
 /** People are picked by their telephone number, and a visit carries its author's name. Null when it is not told. */
 export async function askAuthorNames(): Promise<ReadonlyMap<string, string> | null> {

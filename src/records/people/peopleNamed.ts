@@ -1,7 +1,7 @@
 import { getNetUser } from '@/core/session/netToken';
-import { answerOrLast } from '@/records/base/lastAnswers';
+import { answerOrLast } from '@/records/base/answers/lastAnswers';
 
-import { askList, optionFrom } from './choices';
+import { askList, optionFrom } from './button/choices';
 import { pickedCreators, VIEW_SCOPES } from './filter';
 import type { PeopleShown } from './peopleShown';
 

@@ -5,8 +5,8 @@ import { getAppModeSafely } from '@/core/session/connectionMode';
 import { getNetUser, sessionMark } from '@/core/session/netToken';
 import { currentUser, userName } from '@/core/session/signedIn';
 import { type Fields, firstFilled, firstText, trimmedText } from '@/records/base/fields';
-import { askToReadAgain } from '@/records/base/lateAnswers';
-import { clearNetCustomersCache, clearNetLeadsCache } from '@/records/base/networkListCache';
+import { askToReadAgain } from '@/records/base/answers/lateAnswers';
+import { clearNetCustomersCache, clearNetLeadsCache } from '@/records/base/answers/networkListCache';
 
 import { type Membership, membershipOf } from './membership';
 

@@ -1,6 +1,6 @@
 import { currentUser } from '@/core/session/signedIn';
 import { firstFilled } from '@/records/base/fields';
-import { answerOrLast } from '@/records/base/lastAnswers';
+import { answerOrLast } from '@/records/base/answers/lastAnswers';
 import type { Customer } from '@/records/base/types';
 import { isOffline, onDraftCompleted } from '@/records/customers';
 import { presentId } from '@/records/queue';

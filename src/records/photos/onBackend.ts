@@ -1,7 +1,7 @@
 import { type ApiAnswer, apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { givenFields } from '@/records/base/fields';
-import { changeAnswers } from '@/records/base/lastAnswers';
+import { changeAnswers } from '@/records/base/answers/lastAnswers';
 import { RefusedError, sent, sentPatiently } from '@/records/base/requests';
 
 import { isCameraUploadOn } from './modes';

@@ -1,6 +1,6 @@
 import { getNetUser } from '@/core/session/netToken';
 import { jsonList, UnreadableEntryError } from '@/core/storage/jsonEntry';
-import { markListsChanged } from '@/records/base/networkListCache';
+import { markListsChanged } from '@/records/base/answers/networkListCache';
 
 import { kindOf } from './parts';
 import { type IdPair, presentId, recordIdsRead, storeWithIds } from './recordIds';

@@ -8,7 +8,7 @@ import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import type { SqlValue } from '@/platform/sqlite/types';
 import { givenFields } from '@/records/base/fields';
 import { timesAfterChange } from '@/records/base/fieldTimes';
-import { answerOrLast, changeAnswers } from '@/records/base/lastAnswers';
+import { answerOrLast, changeAnswers } from '@/records/base/answers/lastAnswers';
 import { acceptedData, isUnanswered, query, RefusedError, sent } from '@/records/base/requests';
 import { timeOf } from '@/records/base/times';
 import { idOnBackend } from '@/records/customers';

@@ -1,7 +1,7 @@
 import { messageOf } from '@/core/lib/errors';
 import { getAppMode } from '@/core/session/connectionMode';
 import { isNetLoggedIn } from '@/core/session/netToken';
-import { onLateAnswer } from '@/records/base/lateAnswers';
+import { onLateAnswer } from '@/records/base/answers/lateAnswers';
 import { pendingCustomers } from '@/records/customers';
 import { pendingLeads } from '@/records/leads';
 import { onSent, sendWaiting } from '@/records/queue';

@@ -3,7 +3,7 @@ import { getAppMode } from '@/core/session/connectionMode';
 import { rescheduleAllNotifications } from '@/features/reminders';
 import type { Fields } from '@/records/base/fields';
 import { decryptList, isPiiKeyReady } from '@/records/base/piiCrypto';
-import { markListsChanged } from '@/records/base/networkListCache';
+import { markListsChanged } from '@/records/base/answers/networkListCache';
 import type { Customer } from '@/records/base/types';
 import { countVisitsAgain, draftAccount, isDraftLike } from '@/records/customers';
 import { markOutcallDirty } from '@/records/leads';

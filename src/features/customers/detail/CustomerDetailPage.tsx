@@ -4,7 +4,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
-import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
+import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
 import { isSynced } from '@/records/reminders';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { formatDayWithWeekDay } from '@/core/lib/dateText';
 import { copyText } from '@/platform/clipboard';
 import { formatOperatorForDisplay, type UserIdNames } from '@/records/base/operatorNames';
-import { LoadFailure } from '@/records/base/Unanswered';
+import { LoadFailure } from '@/records/base/answers/Unanswered';
 import {
   type ActionItem,
   ActionSheet,

@@ -10,7 +10,7 @@ import {
   useSafeSearchParams,
   useSignInTakeover,
 } from '@/core/navigation/safeRouter';
-import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
+import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
 import { OfflineStatusBar } from '@/records/older/OfflineStatusBar';
 import { resolvePhotoUri } from '@/records/photos';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';

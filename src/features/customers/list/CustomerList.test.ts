@@ -16,7 +16,7 @@ import {
   readSavedFilter,
 } from '@/records/customers';
 import { addLocalVisit, getLocalVisits } from '@/records/customers/visits';
-import { getFloatingFilterConfig } from '@/records/people/config';
+import { getFloatingFilterConfig } from '@/records/people/button/config';
 import { emptyFilter, writeCreatorFilter } from '@/records/people/filter';
 
 import { visitRows } from '../detail/visitRows';

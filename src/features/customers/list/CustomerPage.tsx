@@ -8,9 +8,9 @@ import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { KeyboardAwareFlatList } from '@/platform/keyboard';
-import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
+import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
 import { OfflineStatusBar } from '@/records/older/OfflineStatusBar';
-import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
+import { FloatingFilterButton } from '@/records/people/button/FloatingFilterButton';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   BusyCover,

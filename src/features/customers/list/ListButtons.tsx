@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { getShowAddButton, getShowCameraButton, getShowFilterButton } from '@/features/photos';
-import { isPageEnabled, useFloatingFilterConfig } from '@/records/people/config';
+import { isPageEnabled, useFloatingFilterConfig } from '@/records/people/button/config';
 import { Fab, fabClearance } from '@/ui';
 
 /** Where the column begins; the people filter rests at its foot. */

@@ -7,7 +7,7 @@ import {
   NET_LIST_CACHE_TTL_MS,
   netCustomersCacheKey,
   netListCacheEpoch,
-} from '@/records/base/networkListCache';
+} from '@/records/base/answers/networkListCache';
 import type { Customer, Visit } from '@/records/base/types';
 import {
   clearCustomersCache,

@@ -5,7 +5,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeSearchParams, useSignInTakeover } from '@/core/navigation/safeRouter';
-import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
+import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   Banner,

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
-import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
+import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   ChipRow,

@@ -1,7 +1,7 @@
 import { isInWindow } from '@/core/lib/dayWindows';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { firstFilled, lookUp } from '@/records/base/fields';
-import { answerOrLast } from '@/records/base/lastAnswers';
+import { answerOrLast } from '@/records/base/answers/lastAnswers';
 import { normalizeOperatorName } from '@/records/base/operatorNames';
 import { dayOf, timeOf } from '@/records/base/times';
 import {

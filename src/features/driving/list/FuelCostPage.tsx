@@ -8,9 +8,9 @@ import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { getAppMode } from '@/core/session/connectionMode';
 import { isAdministrator } from '@/core/session/roles';
 import { useAuth } from '@/features/accounts/views';
-import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
-import { isPageEnabled, useFloatingFilterConfig } from '@/records/people/config';
-import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
+import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { isPageEnabled, useFloatingFilterConfig } from '@/records/people/button/config';
+import { FloatingFilterButton } from '@/records/people/button/FloatingFilterButton';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   CardDialog,

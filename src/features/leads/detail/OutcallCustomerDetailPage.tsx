@@ -9,7 +9,7 @@ import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import type { Lead } from '@/records/base/leadTypes';
-import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
+import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
 import { deleteLocalOutcallCustomer } from '@/records/leads';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {

@@ -5,7 +5,7 @@ import { useWatched } from '@/core/lib/Watched';
 import { goCustomerList } from '@/core/navigation/customerListRoute';
 import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
-import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
+import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
 import { savedText } from '@/records/queue';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import { EmptyState, Loading, Screen, ScreenHeader, Section, space, TextField } from '@/ui';

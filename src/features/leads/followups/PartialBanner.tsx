@@ -1,4 +1,4 @@
-import { HeldBanner, type HeldBannerProps } from '@/records/base/Unanswered';
+import { HeldBanner, type HeldBannerProps } from '@/records/base/answers/Unanswered';
 
 /** Above a lead's follow-ups while the backend has not told its own. */
 export const PartialBanner = (props: HeldBannerProps) => (

@@ -3,7 +3,7 @@ import { Watched } from '@/core/lib/Watched';
 import { getAppMode, getAppModeSafely } from '@/core/session/connectionMode';
 import { sortOutcallCustomersByActivity } from '@/records/activity/activityOrder';
 import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
-import { clearNetLeadsCache } from '@/records/base/networkListCache';
+import { clearNetLeadsCache } from '@/records/base/answers/networkListCache';
 import { dayOf } from '@/records/base/times';
 import { consumeOutcallDirty, readLeadList, updateLocalOutcallCustomer } from '@/records/leads';
 import type { CreatorFilter } from '@/records/people/filter';

@@ -6,8 +6,8 @@ import { useWatched } from '@/core/lib/Watched';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { KeyboardAwareFlatList } from '@/platform/keyboard';
 import type { Lead } from '@/records/base/leadTypes';
-import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
-import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
+import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { FloatingFilterButton } from '@/records/people/button/FloatingFilterButton';
 import { onReplayed } from '@/records/upkeep/autoCustomerSync';
 import {
   BusyCover,

@@ -16,7 +16,7 @@ import {
   userPositionIn,
 } from '@/features/maps';
 import { plainText } from '@/records/base/fields';
-import { clearNetLeadsCache } from '@/records/base/networkListCache';
+import { clearNetLeadsCache } from '@/records/base/answers/networkListCache';
 import { readLeadList } from '@/records/leads';
 import { getMapStatusColor } from '@/records/vocabulary/statusColors';
 import { LEAD_CUSTOMER_STATUSES } from '@/records/vocabulary/vocabularies';

@@ -5,7 +5,7 @@ import { NO_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { BELOW_SEARCH_BAR, MapSearchBar, MapView, useWebKey } from '@/features/maps/views';
-import { FailureBanner, HeldPill } from '@/records/base/Unanswered';
+import { FailureBanner, HeldPill } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import { colors, MapButton, MapLegend, radius, Screen, shadow, SoftCover, space, StatTile, Text } from '@/ui';
 

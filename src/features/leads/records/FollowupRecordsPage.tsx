@@ -10,8 +10,8 @@ import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import type { UsageCounts } from '@/core/storage/usageCounts';
 import { getShowFilterButton } from '@/features/photos';
-import { LoadFailure } from '@/records/base/Unanswered';
-import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
+import { LoadFailure } from '@/records/base/answers/Unanswered';
+import { FloatingFilterButton } from '@/records/people/button/FloatingFilterButton';
 import { PagePeople } from '@/records/people/PagePeople';
 import type { PeopleShown } from '@/records/people/peopleShown';
 import {

@@ -8,7 +8,7 @@ import { readBytes } from '@/platform/fileSystem';
 import { keyValue } from '@/platform/keyValue';
 import { shareSheet } from '@/platform/share/index.node';
 import { shownAlerts } from '@/platform/systemAlert/index.node';
-import { clearNetLeadsCache } from '@/records/base/networkListCache';
+import { clearNetLeadsCache } from '@/records/base/answers/networkListCache';
 import {
   addLocalOutcallCustomer,
   readLead,

@@ -4,7 +4,7 @@ import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
-import { FailureBanner, HeldBanner } from '@/records/base/Unanswered';
+import { FailureBanner, HeldBanner } from '@/records/base/answers/Unanswered';
 import { Button, Chip, colors, fixed, Screen, ScreenHeader, space, Text } from '@/ui';
 
 import { Figures } from './Figures';

@@ -5,7 +5,7 @@ import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { lookUp } from '@/records/base/fields';
-import { HeldPill } from '@/records/base/Unanswered';
+import { HeldPill } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import { MapButton, MapLegend, MapPill, Screen, SoftCover, space } from '@/ui';
 

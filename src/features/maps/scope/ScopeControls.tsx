@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
-import type { PickOption } from '@/records/people/choices';
+import type { PickOption } from '@/records/people/button/choices';
 import { Button, ChipRow, colors, PickList, space, Text } from '@/ui';
 
 import type { MapScopeChoice } from './levels';

@@ -1,4 +1,10 @@
-import { askList, groupFrom, type GroupOption, optionFrom, type PickOption } from '@/records/people/choices';
+import {
+  askList,
+  groupFrom,
+  type GroupOption,
+  optionFrom,
+  type PickOption,
+} from '@/records/people/button/choices';
 import { fetchMemberMaps, type MemberMap } from '@/records/people/memberMaps';
 
 /**

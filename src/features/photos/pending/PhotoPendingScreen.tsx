@@ -6,7 +6,7 @@ import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useOnFocus } from '@/core/navigation/focus';
 import { timeOf } from '@/records/base/times';
-import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
+import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
 import { captureTime, photoDisplayUri, type PhotoRecord, resolvePhotoUri } from '@/records/photos';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {

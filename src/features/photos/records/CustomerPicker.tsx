@@ -2,7 +2,7 @@ import { useDeferredValue } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
-import { HeldBanner } from '@/records/base/Unanswered';
+import { HeldBanner } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import { CardDialog, Loading, PickList, SearchBox, SoftCover, space } from '@/ui';
 

@@ -6,8 +6,8 @@ import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useOnFocus } from '@/core/navigation/focus';
 import { type SafeRouter, useSafeRouter } from '@/core/navigation/safeRouter';
 import { lookUp } from '@/records/base/fields';
-import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
-import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
+import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { FloatingFilterButton } from '@/records/people/button/FloatingFilterButton';
 import { MOST_PHOTOS, onPhotosSent, type PhotoRecord } from '@/records/photos';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {

@@ -4,8 +4,8 @@ import { StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
-import { HeldBanner, LoadFailure } from '@/records/base/Unanswered';
-import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
+import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { FloatingFilterButton } from '@/records/people/button/FloatingFilterButton';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   BusyCover,

@@ -1,7 +1,7 @@
 import { lastResult } from '@/core/lib/lastResult';
 import { type Fields, firstText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
-import { netListCacheEpoch } from '@/records/base/networkListCache';
+import { netListCacheEpoch } from '@/records/base/answers/networkListCache';
 import type { Customer, Visit } from '@/records/base/types';
 import {
   isOffline,

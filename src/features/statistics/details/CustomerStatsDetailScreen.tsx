@@ -6,7 +6,7 @@ import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { NO_FIGURE } from '@/core/lib/figures';
 import { handOverFilter, type StatsFilterHandover } from '@/features/customers';
-import { FailureBanner, HeldBanner } from '@/records/base/Unanswered';
+import { FailureBanner, HeldBanner } from '@/records/base/answers/Unanswered';
 import {
   Badge,
   Banner,

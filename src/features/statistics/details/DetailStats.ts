@@ -3,7 +3,7 @@ import { newestLoad } from '@/core/lib/async';
 import { lastResult } from '@/core/lib/lastResult';
 import { Watched } from '@/core/lib/Watched';
 import type { Fields } from '@/records/base/fields';
-import { netListCacheEpoch } from '@/records/base/networkListCache';
+import { netListCacheEpoch } from '@/records/base/answers/networkListCache';
 import type { Visit } from '@/records/base/types';
 import { readLeadList } from '@/records/leads';
 import { getOfflineCustomers } from '@/records/older/offlineCache';

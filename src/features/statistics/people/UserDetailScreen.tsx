@@ -7,7 +7,7 @@ import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { normalizeOperatorName } from '@/records/base/operatorNames';
-import { FailureBanner } from '@/records/base/Unanswered';
+import { FailureBanner } from '@/records/base/answers/Unanswered';
 import {
   colors,
   EmptyState,

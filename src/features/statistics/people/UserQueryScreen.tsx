@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { NO_FIGURE } from '@/core/lib/figures';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
-import { FailureBanner } from '@/records/base/Unanswered';
+import { FailureBanner } from '@/records/base/answers/Unanswered';
 import { askToClearAll } from '@/records/upkeep/askToClear';
 import {
   Badge,

@@ -2,7 +2,7 @@ import { apiFetch } from '@/core/backend/apiClient';
 import { type ApiEnvelope, readEnvelope } from '@/core/backend/envelope';
 import { toLocalDateKey } from '@/core/lib/dateKeys';
 import { trimmedText } from '@/records/base/fields';
-import type { GroupOption, PickOption } from '@/records/people/choices';
+import type { GroupOption, PickOption } from '@/records/people/button/choices';
 
 import { type RankData, readRankData, rowsOf } from './rankData';
 import type { RankPeriod } from './rankPeriods';

@@ -7,7 +7,7 @@ import { resolveCustomerListRoute } from '@/core/navigation/customerListRoute';
 import { useOnFocus } from '@/core/navigation/focus';
 import { type SafeRouter, useSafeRouter } from '@/core/navigation/safeRouter';
 import { handOverFilter, type StatsFilterHandover } from '@/features/customers';
-import { FloatingFilterButton } from '@/records/people/FloatingFilterButton';
+import { FloatingFilterButton } from '@/records/people/button/FloatingFilterButton';
 import {
   Banner,
   BusyCover,

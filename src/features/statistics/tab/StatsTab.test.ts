@@ -22,7 +22,7 @@ import {
   saveLocalVisits,
 } from '@/records/customers';
 import * as leadStore from '@/records/leads';
-import { getFloatingFilterConfig } from '@/records/people/config';
+import { getFloatingFilterConfig } from '@/records/people/button/config';
 import { type CreatorFilter, normalizeFilter, writeCreatorFilter } from '@/records/people/filter';
 import { addLocalReminder } from '@/records/reminders';
 import { type DialogRequest, registerDialogListener } from '@/ui/dialogs';

@@ -6,7 +6,7 @@ import {
   clearNetCustomersCache,
   clearNetLeadsCache,
   netListCacheEpoch,
-} from '@/records/base/networkListCache';
+} from '@/records/base/answers/networkListCache';
 import { invalidateVisitsCache } from '@/records/customers';
 import type { CreatorFilter } from '@/records/people/filter';
 import { PagePeople } from '@/records/people/PagePeople';

@@ -1,4 +1,4 @@
-import { answeredRecords } from '@/records/base/answeredRecords';
+import { answeredRecords } from '@/records/base/answers/answeredRecords';
 import type { Customer } from '@/records/base/types';
 
 /** What the backend has answered of customers, for when it does not. */

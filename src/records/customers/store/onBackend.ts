@@ -1,4 +1,4 @@
-import { fetchNetCustomersCached, netCustomersCacheKey } from '@/records/base/networkListCache';
+import { fetchNetCustomersCached, netCustomersCacheKey } from '@/records/base/answers/networkListCache';
 import type { Customer } from '@/records/base/types';
 
 import { normNetCustomer } from '../customerMapping';

@@ -1,7 +1,7 @@
 import { SEARCHED } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
-import { answerOrHeld } from '@/records/base/lateAnswers';
-import { netCustomersCacheKey } from '@/records/base/networkListCache';
+import { answerOrHeld } from '@/records/base/answers/lateAnswers';
+import { netCustomersCacheKey } from '@/records/base/answers/networkListCache';
 import type { Customer } from '@/records/base/types';
 import { isNetworkError, isOfRecord, presentId, type Save } from '@/records/queue';
 

@@ -3,7 +3,7 @@ import { UnreadableEntryError } from '@/core/storage/jsonEntry';
 import { parseRows, type Place } from '@/core/storage/jsonRows';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { keyValue } from '@/platform/keyValue';
-import { markListsChanged } from '@/records/base/networkListCache';
+import { markListsChanged } from '@/records/base/answers/networkListCache';
 import {
   decryptList,
   decryptRecord,

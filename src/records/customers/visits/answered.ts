@@ -1,5 +1,5 @@
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
-import { answeredRecords } from '@/records/base/answeredRecords';
+import { answeredRecords } from '@/records/base/answers/answeredRecords';
 import type { NetTimeline } from '@/records/base/types';
 
 /** What the backend has answered of visits, for when it does not. */

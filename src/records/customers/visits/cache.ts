@@ -1,6 +1,6 @@
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
-import { forgetAnswers } from '@/records/base/lateAnswers';
-import { markListsChanged } from '@/records/base/networkListCache';
+import { forgetAnswers } from '@/records/base/answers/lateAnswers';
+import { markListsChanged } from '@/records/base/answers/networkListCache';
 import type { Visit } from '@/records/base/types';
 
 /** All visits in short, held for the lists and statistics that count them on every load. */

@@ -1,4 +1,4 @@
-import { answerOrHeld } from '@/records/base/lateAnswers';
+import { answerOrHeld } from '@/records/base/answers/lateAnswers';
 import type { Visit, VisitFields } from '@/records/base/types';
 
 import { isOffline } from '../store/origin';

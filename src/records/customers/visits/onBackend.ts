@@ -1,5 +1,5 @@
 import { givenFields } from '@/records/base/fields';
-import { answerOrHeld, type Reading } from '@/records/base/lateAnswers';
+import { answerOrHeld, type Reading } from '@/records/base/answers/lateAnswers';
 import { withoutSealed } from '@/records/base/sealedText';
 import { dayOf } from '@/records/base/times';
 import type { NetTimeline, Visit, VisitFields } from '@/records/base/types';

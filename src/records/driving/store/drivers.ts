@@ -3,7 +3,7 @@ import type { ApiEnvelope } from '@/core/backend/envelope';
 import { makeId } from '@/core/lib/ids';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { type Fields, firstFilled } from '@/records/base/fields';
-import { answerOrLast, changeAnswers } from '@/records/base/lastAnswers';
+import { answerOrLast, changeAnswers } from '@/records/base/answers/lastAnswers';
 import { acceptedData, RefusedError, sent } from '@/records/base/requests';
 
 import type { FuelDriver } from '../fuelTypes';

@@ -3,7 +3,7 @@ import { readEnvelope } from '@/core/backend/envelope';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { jsonRecord } from '@/core/storage/jsonEntry';
 import { type Fields, firstPresent } from '@/records/base/fields';
-import { answerOrLast, changeAnswers } from '@/records/base/lastAnswers';
+import { answerOrLast, changeAnswers } from '@/records/base/answers/lastAnswers';
 import { acceptedData, sent } from '@/records/base/requests';
 
 import { DEFAULT_FUEL_SETTINGS, type FuelSettings } from '../fuelTypes';

@@ -1,4 +1,4 @@
-import { answeredRecords } from '@/records/base/answeredRecords';
+import { answeredRecords } from '@/records/base/answers/answeredRecords';
 import type { Lead } from '@/records/base/leadTypes';
 
 import { type LeadFields, withTwins } from './rows';

@@ -1,7 +1,11 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { isSuccess, readEnvelope } from '@/core/backend/envelope';
 import type { Lead, NetLead } from '@/records/base/leadTypes';
-import { clearNetLeadsCache, fetchNetLeadsCached, netLeadsCacheKey } from '@/records/base/networkListCache';
+import {
+  clearNetLeadsCache,
+  fetchNetLeadsCached,
+  netLeadsCacheKey,
+} from '@/records/base/answers/networkListCache';
 import { acceptedData, query, RefusedError, sent, sentPatiently } from '@/records/base/requests';
 
 import { normNetLead } from '../leadMapping';

@@ -1,7 +1,7 @@
 import { delay } from '@/core/lib/async';
-import { answerOrHeld } from '@/records/base/lateAnswers';
+import { answerOrHeld } from '@/records/base/answers/lateAnswers';
 import type { Lead } from '@/records/base/leadTypes';
-import { netLeadsCacheKey } from '@/records/base/networkListCache';
+import { netLeadsCacheKey } from '@/records/base/answers/networkListCache';
 import { isOffline } from '@/records/customers';
 import { isPendingId, presentId } from '@/records/queue';
 

@@ -3,7 +3,7 @@ import { useRef, useState } from 'react';
 import { reasonOf } from '@/core/lib/errors';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { copyText } from '@/platform/clipboard';
-import { netListCacheEpoch } from '@/records/base/networkListCache';
+import { netListCacheEpoch } from '@/records/base/answers/networkListCache';
 import { deleteCustomers } from '@/records/removal';
 import { useAlert } from '@/ui';
 

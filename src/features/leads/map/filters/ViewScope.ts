@@ -16,7 +16,7 @@ import {
   storedScopeSelection,
 } from '@/features/maps';
 import { firstText, lookUp } from '@/records/base/fields';
-import type { PickOption } from '@/records/people/choices';
+import type { PickOption } from '@/records/people/button/choices';
 import { isUnsent } from '@/records/people/peopleShown';
 
 import type { MapLead } from '../mapLead';

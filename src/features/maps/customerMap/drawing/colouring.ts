@@ -1,5 +1,5 @@
 import { lookUp } from '@/records/base/fields';
-import type { PickOption } from '@/records/people/choices';
+import type { PickOption } from '@/records/people/button/choices';
 import type { MapLegendProps } from '@/ui/controls/mapControls';
 
 import { textOf } from '../../fields';

@@ -1,4 +1,4 @@
-import type { PickOption } from '@/records/people/choices';
+import type { PickOption } from '@/records/people/button/choices';
 
 import { allowedMapScopesFor, isWithinCap, type MapScopeChoice } from '../../scope/levels';
 import type { MapData } from '../rows/MapRows';

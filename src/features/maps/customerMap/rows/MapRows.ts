@@ -3,10 +3,10 @@ import { getServerMapPerm } from '@/core/backend/serverSettings';
 import { Watched } from '@/core/lib/Watched';
 import { getAppModeSafely } from '@/core/session/connectionMode';
 import { type Fields, lookUp } from '@/records/base/fields';
-import { clearNetCustomersCache, netListCacheEpoch } from '@/records/base/networkListCache';
+import { clearNetCustomersCache, netListCacheEpoch } from '@/records/base/answers/networkListCache';
 import { sentPatiently } from '@/records/base/requests';
 import { isUnsentId, readSavedFilter } from '@/records/customers';
-import type { PickOption } from '@/records/people/choices';
+import type { PickOption } from '@/records/people/button/choices';
 import { readMemberMaps } from '@/records/people/memberMaps';
 
 import { tellReadFailure } from '../../readFailure';

@@ -4,7 +4,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { DAY_MS, toLocalDateKey } from '@/core/lib/dateKeys';
 import { NO_FIGURE } from '@/core/lib/figures';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
-import { FailureBanner, HeldBanner } from '@/records/base/Unanswered';
+import { FailureBanner, HeldBanner } from '@/records/base/answers/Unanswered';
 import {
   BottomSheetDatePicker,
   Button,

@@ -8,9 +8,9 @@ import { Button } from '@/ui/controls/Button';
 import { ChipRow } from '@/ui/controls/chips';
 import { CardDialog } from '@/ui/overlay/CardDialog';
 
-import type { FilterOperations } from './changes';
+import type { FilterOperations } from '../changes';
 import type { FilterChoices, PickOption } from './choices';
-import { type CreatorFilter, VIEW_SCOPES, type ViewScope } from './filter';
+import { type CreatorFilter, VIEW_SCOPES, type ViewScope } from '../filter';
 import { MultiPickList } from './MultiPickList';
 
 interface CreatorSelectorProps

@@ -5,9 +5,9 @@ import { isAdministrator } from '@/core/session/roles';
 import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
 
 import type { ScopeCap } from './config';
-import { getAllCreators } from './creators';
-import { defaultScopeForRole, VIEW_SCOPES, type ViewScope } from './filter';
-import { askUser, NOBODY_KNOWN, readDisplayName } from './viewer';
+import { getAllCreators } from '../creators';
+import { defaultScopeForRole, VIEW_SCOPES, type ViewScope } from '../filter';
+import { askUser, NOBODY_KNOWN, readDisplayName } from '../viewer';
 
 export interface PickOption {
   id: string;

@@ -7,7 +7,7 @@ import { storedEntries } from '@/platform/keyValue/index.node';
 
 import { creatorItems, creatorsFrom, type FilterChoices, loadFilterChoices, NO_CHOICES } from './choices';
 import { getFloatingFilterConfig, isPageEnabled, type ScopeCap } from './config';
-import { emptyFilter, type ViewScope } from './filter';
+import { emptyFilter, type ViewScope } from '../filter';
 import { selectionLabel } from './selectionLabel';
 
 const company = await companyForTests();

@@ -2,11 +2,11 @@ import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
 
 import { useScreenFocus } from '@/ui/basics/useScreenFocus';
 
-import { filterOperations } from './changes';
+import { filterOperations } from '../changes';
 import { creatorItems, loadFilterChoices, NO_CHOICES, type PickOption } from './choices';
 import type { ScopeCap } from './config';
-import { type CreatorFilter, emptyFilter, isFromNetwork } from './filter';
-import { useFilterState } from './useFilterState';
+import { type CreatorFilter, emptyFilter, isFromNetwork } from '../filter';
+import { useFilterState } from '../useFilterState';
 
 /** What the signed-in user may choose; `complete` asks again for what could not be loaded. */
 function useFilterChoices(cap: ScopeCap) {

@@ -11,7 +11,7 @@ import { colors, hues, iconSize, radius, shadow, space } from '@/ui/basics/theme
 
 import { isPageEnabled, type ScopeCap, useFloatingFilterConfig } from './config';
 import { CreatorSelectorModal } from './CreatorSelectorModal';
-import type { CreatorFilter } from './filter';
+import type { CreatorFilter } from '../filter';
 import { BUTTON_SIZE, type ButtonLook, type ButtonMotion, FloatingButton } from './FloatingButton';
 import { isFiltering, selectionLabel } from './selectionLabel';
 import { useCreatorFilter } from './useCreatorFilter';

@@ -1,5 +1,5 @@
 import type { FilterChoices, PickOption } from './choices';
-import { type CreatorFilter, VIEW_SCOPES, type ViewScope } from './filter';
+import { type CreatorFilter, VIEW_SCOPES, type ViewScope } from '../filter';
 
 const labelOf = (scope: ViewScope): string => VIEW_SCOPES.find(({ value }) => value === scope)?.label ?? '';
 

@@ -1,6 +1,6 @@
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 
-import { hasValue } from './fields';
+import { hasValue } from '../fields';
 import { forgetAnswers } from './lateAnswers';
 
 /**
