@@ -45,10 +45,14 @@ async function search(page: Page, keyword: string) {
   await press(page, '搜索');
 }
 
-async function visit(page: Page, note: string) {
+async function visit(page: Page, note: string, isHere = false) {
   await press(page, '拜访');
   await press(page, '明天');
   await page.getByPlaceholder(/^请输入拜访内容/).fill(note);
+  if (isHere) {
+    await press(page, '获取位置信息');
+    await expect(page.getByText('正在获取位置...')).toHaveCount(0);
+  }
   await press(page, '保存');
 }
 
@@ -215,8 +219,13 @@ test('with the network gone in the middle the backend ends with what was shown a
   await remove(page, refused, '删除失败');
   await expect(card(page, refused)).toHaveCount(1);
 
+  // Where its address lies is not known yet.
+  await page.evaluate(() => {
+    globalThis.__device.permissions.set('location', 'granted');
+    globalThis.__device.location.set({ latitude: 39.46, longitude: 75.98 });
+  });
   await open(page, HOTEL);
-  await visit(page, '看了配电房');
+  await visit(page, '看了配电房', true);
   await expect(visits(page)).toHaveCount(2);
   await page.keyboard.press('Escape');
   await expect(card(page, HOTEL)).toContainText('跟进记录：看了配电房');

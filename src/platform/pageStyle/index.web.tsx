@@ -1,4 +1,8 @@
 import { type ReactNode, useEffect } from 'react';
+import { InteractionManager } from 'react-native';
+
+// A page that stands still may get no idle time, for which lists would wait with the rows out of sight.
+InteractionManager.setDeadline(16);
 
 type Props = { children: ReactNode };
 
