@@ -7,6 +7,7 @@ import { documentDialog } from '@/platform/documentPicker/index.node';
 import { writeSpreadsheet } from '@/core/exchange/spreadsheet';
 import { cacheFolder, writeBytes } from '@/platform/fileSystem';
 import { storedEntries } from '@/platform/keyValue/index.node';
+import { shownAlerts } from '@/platform/systemAlert/index.node';
 
 import { openApp, signInOffline, SLOWER } from './app';
 import { type Figure, printFigures, timed } from './figures';
@@ -146,12 +147,17 @@ it('import and batch edit', async () => {
   const imported = await timed(() => new LeadTransfer(list).handleLeadImport('group'), 1);
   const { leads } = list.current();
   leads.slice(0, 1000).forEach(batch.toggle);
+  const edit = () => {
+    const writing = batch.handleBatchEditLeads('region', '和田');
+    shownAlerts.at(-1)!.buttons!.at(-1)!.onPress!();
+    return writing;
+  };
   printFigures('Leads in Node.js, offline', [
     { what: `import of ${leads.length} rows`, limit: 5000, ms: imported },
     {
       what: 'batch edit of 1000',
       limit: 2000,
-      ms: await timed(() => batch.handleBatchEditLeads('region', '和田'), 1),
+      ms: await timed(edit, 1),
     },
   ]);
 });
