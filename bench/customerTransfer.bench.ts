@@ -76,13 +76,13 @@ async function measureFiles(): Promise<void> {
   figures.push({ what: 'the full export', ms, limit: 10_000, note });
 
   const cell = (title: string, row: number) => (title.endsWith('日期') ? '2026/3/31' : `${title}${row}`);
-  const rows = [
+  const rowsFrom = (first: number) => [
     TEMPLATE_TITLES,
-    ...Array.from({ length: COUNT }, (_, row) => TEMPLATE_TITLES.map((title) => cell(title, row))),
+    ...Array.from({ length: COUNT }, (_, row) => TEMPLATE_TITLES.map((title) => cell(title, first + row))),
   ];
   const files = {
-    'a.xlsx': Buffer.from(await writeSpreadsheet([{ name: '客户', rows }])),
-    'a.csv': Buffer.from(rows.join('\n')),
+    'a.xlsx': Buffer.from(await writeSpreadsheet([{ name: '客户', rows: rowsFrom(0) }])),
+    'a.csv': Buffer.from(rowsFrom(COUNT).join('\n')),
   };
   for (const [name, buffer] of Object.entries(files)) {
     const chooser = page.waitForEvent('filechooser');
