@@ -36,6 +36,8 @@ it('customers in the browser', async () => {
   await page.route(address, (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }));
   const inFreshPage = async <Result>(call: string): Promise<Result> => {
     await page.goto(address);
+    // The app's bundler writes the settings in.
+    await page.evaluate('globalThis.process = { env: {} }');
     await page.evaluate(`import('/bench/browserPage.ts').then((module) => (globalThis.bench = module))`);
     return page.evaluate<Result>(`bench.${call}`);
   };
