@@ -354,6 +354,7 @@ export async function updateExpiredReminders(dayKey: string): Promise<void> {
   );
 }
 
-/** For wipes, in either edition, as is the next. */
+/** For wipes, in either edition, as are the next two. */
 export const readRemindersOnPhone = (): Promise<Reminder[]> => listOnPhone();
+export const deleteRemindersOnPhone = deleteOnPhone;
 export const clearRemindersOnPhone = (): Promise<void> => database.replaceAll('reminders', []);
