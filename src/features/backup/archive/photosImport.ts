@@ -23,6 +23,7 @@ import {
   resolvePhotoOwner,
 } from './manifest';
 import { PHOTOS } from './names';
+import { allPhotoItemsOf, readPhotoOwners } from './photoItems';
 import { customerNames } from './photosExport';
 import { entryNamed, filesUnder, hasSameBytes, jsonOf, restoreFiles } from './unpacking';
 
@@ -113,6 +114,12 @@ async function addSitePhotos(links: readonly Link[]): Promise<void> {
   );
 }
 
+/** The addresses that the offline edition's records have. */
+async function namedPictures(): Promise<ReadonlySet<string>> {
+  if ((await getAppModeSafely()) !== 'offline') return new Set();
+  return new Set(allPhotoItemsOf(await readPhotoOwners('photoRecords')).map(({ path }) => path));
+}
+
 /** Visits may hold their pictures themselves. */
 const picturesInVisits = async () =>
   (await readVisitsOnPhone()).flatMap(({ images }) => readSitePhotos(images)).filter(isDataUri);
@@ -176,8 +183,10 @@ export async function importPhotosOnlyFromZip(archive: string): Promise<PhotoImp
     }
   }
 
-  // A photo that never left this phone needs no new record.
-  const records = links.filter(({ uri, entry }) => entry.photoRecordId || uri !== entry.originalPath);
+  // A photo that never left this phone needs no new record, nor does one that its customer or visit shows again.
+  const named = await namedPictures();
+  const isNew = ({ uri, entry }: Link) => uri !== entry.originalPath && !named.has(uri);
+  const records = links.filter((link) => link.entry.photoRecordId || isNew(link));
   if (records.length > 0) await addPhotoRecords(records);
   const sitePhotos = links.filter(({ entry }) => entry.field === 'site_photos');
   if (sitePhotos.length > 0) await addSitePhotos(sitePhotos);
