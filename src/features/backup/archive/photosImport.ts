@@ -6,7 +6,7 @@ import { numberOrNull, plainText } from '@/records/base/fields';
 import { readSitePhotoEntries, readSitePhotos, sitePhotoAddress } from '@/records/base/sitePhotos';
 import { changeLocalCustomers, getLocalCustomers, readVisitsOnPhone } from '@/records/customers';
 import { isDataUri } from '@/records/files/persistentUri';
-import { type PhotoRecord, readPhotoRecordsOnPhone, savePhotoRecords } from '@/records/photos';
+import { ownMark, type PhotoRecord, readPhotoRecordsOnPhone, savePhotoRecords } from '@/records/photos';
 
 import { relinkPhotos } from '../data/importing';
 import { isPrivateAddress } from '../data/ownStorage';
@@ -79,7 +79,10 @@ function recordOf({ uri, entry, owner, count }: Link): PhotoRecord {
 async function addPhotoRecords(links: readonly Link[]): Promise<void> {
   const present = await withTimeout(readPhotoRecordsOnPhone(), LIST_MS, '拍照记录读取超时');
   const made = new Set(present.map(({ photoUri, boundCustomerId }) => `${photoUri} ${boundCustomerId}`));
-  const added = links.filter(({ uri, owner }) => !made.has(`${uri} ${owner?.id}`)).map(recordOf);
+  const mark = await ownMark();
+  const added = links
+    .filter(({ uri, owner }) => !made.has(`${uri} ${owner?.id}`))
+    .map((link) => ({ ...recordOf(link), ...mark }));
   const records = firstCopies([...present, ...added] as never) as unknown as PhotoRecord[];
   const time = ({ timestamp }: PhotoRecord) => timestamp || '';
   await savePhotoRecords(records.sort((a, b) => Number(time(a) < time(b)) - Number(time(a) > time(b))));
