@@ -1,5 +1,5 @@
 import { secureGet } from '@/core/storage/secureStore';
-import { aesGcmDecrypt, fromHex } from '@/platform/crypto';
+import { aesGcmTextOpener, fromHex } from '@/platform/crypto';
 import { keyValue } from '@/platform/keyValue';
 import { PII_FIELDS } from '@/records/base/piiCrypto';
 import type { Customer } from '@/records/base/types';
@@ -42,8 +42,7 @@ export const many = <Item>(count: number, make: (index: number) => Item) =>
 
 /** What no reader can do without: the stored text read, parsed and decrypted once. */
 export async function floor(): Promise<void> {
-  const key = fromHex((await secureGet('pii_key_v1')) ?? '');
-  const decoder = new TextDecoder();
+  const openText = aesGcmTextOpener(fromHex((await secureGet('pii_key_v1')) ?? ''));
   for (const row of JSON.parse((await keyValue.get('local_customers')) ?? '[]') as Record<
     string,
     unknown
@@ -51,7 +50,7 @@ export async function floor(): Promise<void> {
     for (const field of PII_FIELDS) {
       const value = row[field];
       if (typeof value !== 'string' || !value.startsWith('enc:v1:')) continue;
-      row[field] = decoder.decode(aesGcmDecrypt(key, fromHex(value.slice(7, 31)), fromHex(value.slice(32))));
+      row[field] = openText(value.slice(7, 31), value.slice(32));
     }
   }
 }

@@ -112,6 +112,13 @@ it('does not bother the device without permission, and asks for that once unless
   expect(askedPermissions).toHaveLength(2);
 });
 
+it('finds the user as soon as that is allowed in the settings', async () => {
+  permissionStates.set('location', 'denied');
+  expect(await location.getUserLocation()).toEqual(FALLBACK);
+  permissionStates.set('location', 'granted');
+  expect(await location.getUserLocation()).toMatchObject(SHIFTED);
+});
+
 it.each([
   [1, 10],
   [3, 50],

@@ -50,6 +50,8 @@ let lastFallbackAt = 0;
 let listeners: LocationListener[] = [];
 /** Null until it has been asked in this process. */
 let permitted: boolean | null = null;
+/** What the phone said of it at a refusal. */
+let allowedAtRefusal = false;
 
 /** Near 0° there are no customers, only devices without a fix. */
 const isPosition = (value: unknown): value is UserLocation => {
@@ -92,9 +94,18 @@ export async function refreshLocation(listener?: LocationListener): Promise<User
 
 export const clearLocationCache = (): Promise<void> => cache.remove().catch(() => undefined);
 
-/** Asks once in the life of the process; later callers get that answer unless they force the question. */
-export const ensureLocationPermission = async (force = false): Promise<boolean> =>
-  (force ? null : permitted) ?? askPermission();
+/**
+ * Asks once in the life of the process; later callers get that answer unless they force the question, or the user has
+ * changed it in the phone's settings.
+ */
+export async function ensureLocationPermission(force = false): Promise<boolean> {
+  if (force || permitted === null) return askPermission();
+  const isChanged = !permitted && (await isAllowed()) !== allowedAtRefusal;
+  return isChanged ? askPermission() : permitted;
+}
+
+/** Also for an approximate position, which is not enough here. */
+const isAllowed = () => checkPermission('location').catch(() => false);
 
 export const isLocationPermissionDenied = (): boolean => permitted === false;
 
@@ -105,12 +116,14 @@ const askPermission = sharedRun(async () => {
     console.warn('[Location] Permission request failed:', error);
     permitted = false;
   }
+  if (!permitted) allowedAtRefusal = await isAllowed();
   return permitted;
 });
 
 async function doGetUserLocation(force: boolean): Promise<UserLocation> {
   try {
-    const cached = force ? null : await freshCache();
+    const isNewlyPermitted = permitted === false && (await ensureLocationPermission());
+    const cached = force || isNewlyPermitted ? null : await freshCache();
     if (cached) {
       tell(cached);
       const isGoodEnough = cached.isFallback || (cached.accuracy ?? Infinity) <= ACCURATE_METRES;
@@ -145,7 +158,7 @@ async function fixFromDevice(request: FixRequest): Promise<UserLocation | null> 
 async function tryPrecisePosition(attempts: number): Promise<void> {
   for (let attempt = 1; attempt <= attempts; attempt++) {
     await delay(attempt === 1 ? FIRST_ATTEMPT_AFTER_MS : NEXT_ATTEMPT_AFTER_MS);
-    if (!(permitted ?? (await checkPermission('location').catch(() => false)))) return;
+    if (!(permitted ?? (await isAllowed()))) return;
     try {
       await announce(await getNativeLocation(PRECISE_FIX));
       return;

@@ -31,7 +31,7 @@ import { loadHistory } from './history/items';
 import { formatValue, summaryLine } from './history/wording';
 import { TripList } from './list/TripList';
 import { SettingsEditor } from './settings/SettingsEditor';
-import { messagesForTests, trip } from './testing';
+import { messagesForTests, setToday, trip } from './testing';
 import type { TripForm } from './trip/tripForm';
 
 const company = await companyForTests();
@@ -112,6 +112,18 @@ describe('offline', () => {
     entry.edit({ driver: '艾力', mileage: '8' });
     await entry.handleAddRecord();
     expect(await readFuelRecords()).toHaveLength(3);
+  });
+
+  it('a new trip is of the day on which it is begun, also when the screen has stood open overnight', async () => {
+    setToday('2026-03-04');
+    const entry = new TripEntry(await openList());
+    setToday('2026-03-05');
+    entry.open();
+    expect(entry.current().form.record_date).toBe('2026-03-05');
+    entry.edit({ mileage: '100' });
+    setToday('2026-03-06');
+    entry.open();
+    expect(entry.current().form.record_date).toBe('2026-03-05');
   });
 
   it('a new receipt never overwrites a kept one, and an id leads into no other folder', async () => {
@@ -282,6 +294,34 @@ describe('with the backend', () => {
     expect((await readFuelRecords()).map(({ note }) => note).sort()).toEqual(['', '', '下乡']);
   });
 
+  it('a trip is made once, also when its answer was lost before any could be read, and then that of its change', async () => {
+    company.faults.refuse('GET /api/v1/fuel-cost/records');
+    const entry = new TripEntry(await openList());
+    entry.edit({ driver: '艾力', mileage: '100' });
+    company.faults.dropAnswer('POST /api/v1/fuel-cost/records', 1);
+    await entry.handleAddRecord();
+    company.faults.clear();
+    entry.edit({ note: '下乡' });
+    company.faults.dropAnswer('PUT /api/v1/fuel-cost/records', 1);
+    await entry.handleAddRecord();
+    entry.edit({ note: '送货' });
+    await entry.handleAddRecord();
+    expect(await readFuelRecords()).toMatchObject([{ note: '送货' }]);
+  });
+
+  it("a colleague's equal trip is not taken for one that never arrived", async () => {
+    await signInOnPhone(company, people.kashgarOwner);
+    const entry = new TripEntry(await openList());
+    entry.edit({ driver: '艾力', mileage: '100' });
+    for (const method of ['POST', 'GET']) company.faults.refuse(`${method} /api/v1/fuel-cost/records`, 1);
+    await entry.handleAddRecord();
+    const equal = trip({ driver_id: 'default', record_date: todayKey(), note: '' });
+    await company.as(people.wangLei).post('/api/v1/fuel-cost/records', equal);
+    entry.edit({ note: '我的' });
+    await entry.handleAddRecord();
+    expect((await readFuelRecords()).map(({ note }) => note || '她的').sort()).toEqual(['她的', '我的']);
+  });
+
   it("a refused trip is not looked for: a colleague's equal one stays as it is", async () => {
     const entry = new TripEntry(await openList());
     entry.edit({ driver: '艾力', mileage: '100', note: '我的' });
@@ -290,6 +330,21 @@ describe('with the backend', () => {
     await addFuelRecord(trip({ record_date: todayKey(), note: '她的' }));
     await entry.handleAddRecord();
     expect((await readFuelRecords()).map(({ note }) => note).sort()).toEqual(['她的', '我的']);
+  });
+
+  it("an edit leaves what a colleague has changed since, and an open form shows it", async () => {
+    const { id } = await addFuelRecord(trip());
+    const detail = await openTrip(id);
+    await updateFuelRecord(id, { mileage: 120, destination: '莎车' });
+    detail.edit({ note: '下乡' });
+    await detail.handleSave();
+    expect(await stored()).toMatchObject({ mileage: 120, destination: '莎车', note: '下乡' });
+
+    detail.handleEnterEdit();
+    detail.edit({ note: '送货' });
+    await updateFuelRecord(id, { mileage: 150 });
+    await detail.load();
+    expect(detail.current().form).toMatchObject({ mileage: '150', note: '送货' });
   });
 
   it('the history tells what the backend has noted, by the names of people', async () => {
@@ -312,6 +367,16 @@ describe('with the backend', () => {
     await openList();
     company.db.run('DELETE FROM driving_records');
     expect((await openTrip(id)).current()).toMatchObject({ record: null, isLoading: false });
+  });
+
+  it('a deletion whose answer was lost is done at the second try', async () => {
+    const { id } = await addFuelRecord(trip());
+    const list = await openList();
+    company.faults.dropAnswer('DELETE', 1);
+    list.handleDeleteRecord(id);
+    await list.confirmDelete();
+    await list.confirmDelete();
+    expect(said).toEqual(['错误 / 删除记录失败', '成功 / 记录已删除']);
   });
 
   it('a deletion that waits for approval is said, and the trip stays', async () => {

@@ -52,6 +52,12 @@ export function addressInRegion(address: unknown, region: unknown): string {
   return street && isRegion(around) && !REGION_IN_FRONT.test(street) ? around + street : street;
 }
 
+/** What the map platform is asked: shortened only while it still says which town is meant. */
+export function askedAddress(address: string): string {
+  const short = cleanAddress(address);
+  return REGION_IN_FRONT.test(short) ? short : address;
+}
+
 export interface NearbyPlace {
   name?: unknown;
   /** Metres, as a number or text. */

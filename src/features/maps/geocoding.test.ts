@@ -5,6 +5,7 @@ import { secureEntries } from '@/platform/secureStore/index.node';
 
 import {
   addressInRegion,
+  askedAddress,
   cleanAddress,
   composeAddressWithPoi,
   pickNearbyPoiName,
@@ -43,6 +44,15 @@ it.each([
   [null, '疏勒县', ''],
 ])('%s of a record in %s is looked up as %s', (address, region, text) =>
   expect(addressInRegion(address, region)).toBe(text),
+);
+
+it.each([
+  ['喀什地区', '莎车县解放路12号', '莎车县解放路12号'],
+  ['喀什地区', '阳光小区3栋', '喀什地区阳光小区3栋'],
+  ['克孜勒苏柯尔克孜自治州', '友谊路5号', '克孜勒苏柯尔克孜自治州友谊路5号'],
+  ['克孜勒苏柯尔克孜自治州阿图什市', '友谊路5号', '阿图什市友谊路5号'],
+])('in %s, %s is asked for as %s', (region, address, asked) =>
+  expect(askedAddress(addressInRegion(address, region))).toBe(asked),
 );
 
 it('names the nearest place within reach', () => {

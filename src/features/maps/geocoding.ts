@@ -2,10 +2,11 @@ import { AMAP } from '@/config';
 import { request } from '@/core/backend/apiClient';
 import { getApiKeys } from '@/features/lookup';
 
-import { cleanAddress, composeAddressWithPoi, pickNearbyPoiName, regionOf } from './addresses';
+import { askedAddress, cleanAddress, composeAddressWithPoi, pickNearbyPoiName, regionOf } from './addresses';
 
 export {
   addressInRegion,
+  askedAddress,
   cleanAddress,
   composeAddressWithPoi,
   NEARBY_POI_RADIUS_M,
@@ -92,9 +93,9 @@ export async function geocodeForms(
   address: string | null | undefined,
   city?: string | null,
 ): Promise<GeocodeOutcome[]> {
-  const clean = cleanAddress((address ?? '').trim());
+  const asked = askedAddress((address ?? '').trim());
   const outcomes: GeocodeOutcome[] = [];
-  for (const form of clean ? formsOf(clean, city) : []) {
+  for (const form of asked ? formsOf(asked, city) : []) {
     const outcome = await geocodeOutcome(form, city);
     outcomes.push(outcome);
     if (outcome.position) break;

@@ -2,6 +2,7 @@
 export { calculateDistanceKm, formatDistanceKm, positionOf } from './distances';
 export {
   addressInRegion,
+  askedAddress,
   cleanAddress,
   geocode,
   type GeocodeOutcome,

@@ -3,6 +3,7 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 
 export { randomBytes } from './randomBytes';
+export { aesGcmTextOpener } from './textOpener';
 
 /** Lower case. */
 export const toHex = (bytes: Uint8Array): string => bytesToHex(bytes);
@@ -12,8 +13,5 @@ export const fromHex = (text: string): Uint8Array => hexToBytes(text);
 /** Ciphertext with its 16-byte tag at the end. */
 export const aesGcmEncrypt = (key: Uint8Array, nonce: Uint8Array, plain: Uint8Array): Uint8Array =>
   gcm(key, nonce).encrypt(plain);
-/** Fails when the tag does not match. */
-export const aesGcmDecrypt = (key: Uint8Array, nonce: Uint8Array, sealed: Uint8Array): Uint8Array =>
-  gcm(key, nonce).decrypt(sealed);
 
 export const sha256Hex = (text: string): string => bytesToHex(sha256(utf8ToBytes(text)));

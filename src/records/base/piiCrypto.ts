@@ -1,6 +1,6 @@
 import { delay, sharedRun } from '@/core/lib/async';
 import { messageOf } from '@/core/lib/errors';
-import { aesGcmDecrypt, aesGcmEncrypt, fromHex, randomBytes, toHex } from '@/platform/crypto';
+import { aesGcmEncrypt, aesGcmTextOpener, randomBytes, toHex } from '@/platform/crypto';
 
 import { customerFields, namesOf } from './customerFields';
 import type { Fields } from './fields';
@@ -62,10 +62,8 @@ type EncryptedField = `${typeof ENCRYPTED}${string}`;
 const NONCE_BYTES = 12;
 
 const encoder = new TextEncoder();
-/** Keeps a byte order mark: the text that comes back is exactly the one that went in. */
-const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
 
-let key: Uint8Array | null = null;
+let key: { bytes: Uint8Array; openText: ReturnType<typeof aesGcmTextOpener> } | null = null;
 let failed = false;
 let warned = false;
 
@@ -86,7 +84,8 @@ export const isPiiKeyReady = (): boolean => key !== null;
 
 const loadKey = sharedRun(async () => {
   try {
-    key = await findPiiKey();
+    const bytes = await findPiiKey();
+    key = { bytes, openText: aesGcmTextOpener(bytes) };
   } catch (error) {
     failed = true;
     warnOnce('设备安全存储不可用，PII 暂以明文存储（降级）：', error);
@@ -108,7 +107,7 @@ export function encryptField(value: string): string {
   if (!value || !key || isEncrypted(value)) return value;
   try {
     const nonce = randomBytes(NONCE_BYTES);
-    const sealed = aesGcmEncrypt(key, nonce, encoder.encode(value));
+    const sealed = aesGcmEncrypt(key.bytes, nonce, encoder.encode(value));
     return `${ENCRYPTED}${toHex(nonce)}:${toHex(sealed)}`;
   } catch (error) {
     warnOnce('字段加密失败，保留明文：', error);
@@ -121,8 +120,7 @@ export function decryptField(value: string): string {
   const colon = value.indexOf(':', ENCRYPTED.length);
   if (colon < 0) return value;
   try {
-    const nonce = fromHex(value.slice(ENCRYPTED.length, colon));
-    return decoder.decode(aesGcmDecrypt(key, nonce, fromHex(value.slice(colon + 1))));
+    return key.openText(value.slice(ENCRYPTED.length, colon), value.slice(colon + 1));
   } catch (error) {
     warnOnce('字段解密失败（密钥不符或数据损坏），原样返回：', error);
     return value;

@@ -57,6 +57,12 @@ export { putRecordsOnPhone } from './store/onPhone';
 export const readFuelRecords = async (): Promise<FuelRecord[]> =>
   (await isNetworkMode()) ? readNetRecords({}, { isStrict: true }) : readRecordsOnPhone();
 
+/** The same for one day: a small answer also comes on a weak line. */
+export const readFuelRecordsOf = async (day: string): Promise<FuelRecord[]> =>
+  (await isNetworkMode())
+    ? readNetRecords({ start: day, end: day }, { isStrict: true })
+    : readRecordsOnPhone(day, day);
+
 /** For display, latest day first; never fails. On the phone only both days together narrow the list. */
 export async function getFuelRecords(start?: string, end?: string): Promise<FuelRecord[]> {
   try {

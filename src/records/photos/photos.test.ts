@@ -11,6 +11,7 @@ import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
 
 import {
   bindCustomerToPhoto,
+  countPhotosToUpload,
   deletePhotoRecord,
   deletePhotoRecords,
   generatePhotoId,
@@ -193,6 +194,7 @@ describe('in the network edition', () => {
     company.faults.refuse('POST /api/v1');
     const ours = await saved();
     company.faults.clear();
+    expect(await countPhotosToUpload(SALESMAN)).toBe(1);
     expect(await retryUploadUnuploaded()).toEqual({ ok: 1, fail: 0 });
     expect((await onBackend()).map(({ id }) => id)).toEqual([ours.id]);
     expect((await getPhotoRecords()).map(({ id }) => id)).toEqual([ours.id]);

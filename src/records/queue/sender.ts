@@ -15,7 +15,7 @@ import { isOfRecord, type NewSave, type SaveStore, signedInAccount } from './sto
  * A save that the user looks on at waits no longer than this, with all that stands before it: its form is to say within
  * three seconds that it is saved, and has a little to do before and after.
  */
-export const PATIENCE_MS = 2500;
+export const PATIENCE_MS = 2000;
 /** Enough to use the line, few enough for a phone. */
 const REQUESTS_AT_ONCE = 4;
 

@@ -12,6 +12,10 @@ const stored = jsonRecord<CalendarSyncMap>('calendar_sync_map_v1', { unreadableI
 /** Empty when it cannot be read. */
 export const getCalendarSyncMap = stored.read;
 
+/** Without those of accounts: a backup may have brought the offline edition a customer with the same id. */
+export const getOfflineCalendarSyncMap = async (): Promise<CalendarSyncMap> =>
+  Object.fromEntries(Object.entries(await getCalendarSyncMap()).filter(([, { account }]) => !account));
+
 const entryOf = (map: CalendarSyncMap | null | undefined, customerId: CustomerId) => {
   const id = presentId(String(customerId));
   return map && Object.hasOwn(map, id) ? map[id] : undefined;

@@ -8,7 +8,7 @@ import { sqliteFaults, sqliteFile } from '@/platform/sqlite/index.node';
 import { addLocalCustomer, getLocalCustomers } from '@/records/customers';
 import { addLocalVisit, getAllLocalVisits } from '@/records/customers/visits';
 import { getDB, initDatabase } from '@/records/older/legacyDatabase';
-import { addLocalReminder, markCalendarSynced } from '@/records/reminders';
+import { addLocalReminder, alarmId, markCalendarSynced, readReminders } from '@/records/reminders';
 
 import { clearAllLocalData, wipeLocalData } from './localWipe';
 
@@ -68,10 +68,37 @@ it("leaves of the phone's calendar the user's own appointments", async () => {
     calendar_event_id: ring,
   });
   expect(reminder.calendar_event_id).toBe(ring);
-  await wipeLocalData('customers', 'reminders');
+  await wipeLocalData('customers');
+  expect([...calendarBook.events.keys()]).toEqual([own, followUp, ring]);
+  await wipeLocalData('reminders');
   expect([...calendarBook.events.keys()]).toEqual([own, followUp]);
   await wipeLocalData('calendarEvents');
   expect([...calendarBook.events.keys()]).toEqual([own]);
+});
+
+it('lets nothing ring any more for customers that are gone', async () => {
+  await setAppMode('offline');
+  const { id } = await addLocalCustomer({ shop_sign_name: '昆仑酒店' });
+  const remind = (customer_id?: string) =>
+    addLocalReminder({
+      reminder_time: '2099-01-01 10:00',
+      appointment_date: '2099-01-01',
+      appointment_time: '10:00',
+      content: '回访',
+      customer_id,
+      status: 'pending',
+      effective_status: 'active',
+      calendar_sync_status: 'not_synced',
+    });
+  const [own, other] = [await remind(), await remind(id)];
+  for (const reminder of [own, other]) {
+    const alarm = { id: alarmId(reminder.id), title: '', body: '', data: {}, at: tomorrow() };
+    await notifications.schedule(alarm);
+  }
+  await wipeLocalData('customers');
+  expect(await readReminders()).toMatchObject([{ id: own.id }]);
+  expect((await notifications.scheduled()).map((one) => one.id)).toContain(alarmId(own.id));
+  expect((await notifications.scheduled()).map((one) => one.id)).not.toContain(alarmId(other.id));
 });
 
 it('takes a missing table for an empty one, but reports rows that stay', async () => {

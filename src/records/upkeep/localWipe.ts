@@ -2,6 +2,7 @@ import { getAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { notifications } from '@/platform/notifications';
 import { trimmedText } from '@/records/base/fields';
+import type { Customer } from '@/records/base/types';
 import {
   clearLocalCustomers,
   removeAllVisitLists,
@@ -22,12 +23,14 @@ import { clearCache, removeOlderRecords } from '@/records/older/offlineCache';
 import { removeOfflinePhotoRecords } from '@/records/photos';
 import {
   clearRemindersOnPhone,
+  deleteRemindersOnPhone,
   eventIdOf,
-  getCalendarSyncMap,
+  getOfflineCalendarSyncMap,
   offlineMessages,
   readRemindersOnPhone,
   removeAllEvents,
   removeEvent,
+  silence,
   silenceFollowUp,
 } from '@/records/reminders';
 
@@ -42,13 +45,9 @@ import { clearLocalBills } from './localBills';
 const EMPTY = {
   /** Of the network edition's follow-ups and reminders; the offline edition's go with their records. */
   calendarEvents: removeAllEvents,
-  /** Drafts of the user's own account included. */
+  /** With their reminders, and drafts of the user's own account included. */
   customers: async () => {
-    const events = await getCalendarSyncMap();
-    for (const { id, calendar_event_id } of await clearLocalCustomers()) {
-      const eventId = eventIdOf(events, id) || trimmedText(calendar_event_id);
-      if (eventId) await silenceFollowUp(id, eventId);
-    }
+    await clearLocalCustomers(silenceCustomers);
     await removeCustomerDraft();
     await cancelNotifications('renewal_', 'contract_expiry_');
   },
@@ -128,6 +127,21 @@ async function emptyLegacyTables(tables: readonly string[]): Promise<void> {
   await database.transaction(async (runner) => {
     for (const table of present) await runner.run(`DELETE FROM ${table}`);
   });
+}
+
+/** Nothing rings any more for customers that are about to go. */
+async function silenceCustomers(customers: readonly Customer[]): Promise<void> {
+  const events = await getOfflineCalendarSyncMap();
+  for (const { id, calendar_event_id } of customers) {
+    const eventId = eventIdOf(events, id) || trimmedText(calendar_event_id);
+    if (eventId) await silenceFollowUp(id, eventId);
+  }
+  const ids = new Set(customers.map(({ id }) => String(id)));
+  const reminders = (await readRemindersOnPhone().catch(() => [])).filter(({ customer_id }) =>
+    ids.has(String(customer_id)),
+  );
+  for (const reminder of reminders) await silence(reminder, { isGone: true });
+  await deleteRemindersOnPhone(reminders.map(({ id }) => id));
 }
 
 async function cancelNotifications(...beginnings: string[]): Promise<void> {

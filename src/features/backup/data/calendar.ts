@@ -1,10 +1,11 @@
 import { syncFollowUpEvent } from '@/features/reminders';
+import { storedRemark } from '@/records/base/customerFields';
 import { type Fields, trimmedText } from '@/records/base/fields';
 import { withoutSealed } from '@/records/base/sealedText';
 import { readLocalCustomersRaw } from '@/records/customers';
 import {
   eventIdOf,
-  getCalendarSyncMap,
+  getOfflineCalendarSyncMap,
   isCompleted,
   type Reminder,
   readReminders,
@@ -20,7 +21,8 @@ const momentOf = ({ appointment_date, appointment_time }: Reminder) =>
   `${appointment_date} ${appointment_time}`;
 
 async function moveFollowUp(customer: Fields, eventId: string): Promise<void> {
-  const text = (field: string) => trimmedText(withoutSealed(customer)[field]);
+  const readable = withoutSealed(customer);
+  const text = (field: string) => trimmedText(readable[field]);
   const id = String(customer.id);
   const [followUpDate, followUpTime] = [text('follow_up_date'), text('follow_up_time')];
   const event = {
@@ -31,7 +33,7 @@ async function moveFollowUp(customer: Fields, eventId: string): Promise<void> {
     address: text('address'),
     followUpDate,
     followUpTime,
-    notes: text('notes'),
+    notes: storedRemark(readable),
     status: text('status'),
   };
   const isMoved = followUpDate && followUpTime && (await syncFollowUpEvent(event, eventId)).success;
@@ -40,7 +42,7 @@ async function moveFollowUp(customer: Fields, eventId: string): Promise<void> {
 
 /** Called before the import; the answer is called after it. Neither fails. */
 export async function watchEvents(isNetwork: boolean): Promise<() => Promise<void>> {
-  const events = await getCalendarSyncMap();
+  const events = await getOfflineCalendarSyncMap();
   const customers = (await readLocalCustomersRaw().catch(() => []))
     .map((customer) => ({
       customer,

@@ -3,6 +3,7 @@ import { Watched } from '@/core/lib/Watched';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { userIn, userInfo } from '@/core/session/signedIn';
 import { saveToGallery, shareDocument } from '@/features/photos';
+import { changedFields, refilled } from '@/records/base/changes';
 import { firstFilled } from '@/records/base/fields';
 import { isPlaceholderOperatorName, resolveOperatorName } from '@/records/base/operatorNames';
 import {
@@ -26,14 +27,13 @@ import {
   emptyForm,
   formOf,
   hasMileage,
-  hasOtherCosts,
   INVALID_MILEAGE,
   type TripForm,
   tripOf,
 } from '../trip/tripForm';
 import { keepPhotos, photoFailure, photograph, pickFromLibrary } from '../trip/tripPhotos';
 import { findTrip, noteTrip, readShownLog, recallTrip } from '../tripLog';
-import { photoOf, textOf } from '../values';
+import { photoOf, receiptsOf, textOf } from '../values';
 
 export interface TripDetailState {
   record: FuelRecord | null;
@@ -62,14 +62,26 @@ const editorName = async (): Promise<string> => {
   return user ? signature(firstFilled(user, 'display_name', 'username')) : '';
 };
 
+/** An imported trip has its own costs, an older one those of its day: they change only with what they depend on. */
+const TOGETHER = [
+  ['driver_id', 'driver_name'],
+  ['vehicle_type', 'mileage', 'business_trip', 'highway_mileage', 'fuel_cost', 'per_person_cost'],
+] as const;
+
+const storedPhotos = (trip: FuelRecord) => ({
+  photo_uri: trip.photo_uri ?? '',
+  photo_local_uri: trip.photo_local_uri ?? '',
+  toll_photos: receiptsOf(trip),
+});
+
 const sayNoLibrary = (note: string, error: unknown) =>
   sayFailed(note, error, '无法打开相册，请检查系统权限后重试', '选择失败');
 
 /** One trip, shown from the last read of the log at once and from a fresh one when that comes. */
 export class TripDetail extends Watched<TripDetailState> {
   readonly loads = newestLoad();
-  /** The form as the trip filled it: while it is still this one, nothing is lost by filling it anew. */
-  private filled: TripForm;
+  /** The form as the trip filled it: only what differs from it was changed here. */
+  private untouched: TripForm;
 
   constructor(
     private readonly id: string,
@@ -88,7 +100,7 @@ export class TripDetail extends Watched<TripDetailState> {
       isEditing,
       ...idle,
     });
-    this.filled = form;
+    this.untouched = form;
   }
 
   async load(): Promise<void> {
@@ -102,9 +114,12 @@ export class TripDetail extends Watched<TripDetailState> {
       if (!isNewest()) return;
       this.change({ settings, isWhole });
       const record = findTrip(log, this.id);
-      if (record) this.show(record);
+      if (record) {
+        // What is being saved stays as it was typed: the trip is read again after that.
+        if (!this.current().isSaving) this.show(record);
+      }
       // Only the list's last read knew it: somebody has deleted it since.
-      else if (isWhole && known && this.current().form === this.filled) this.change({ record: null });
+      else if (isWhole && known && !this.isTouched()) this.change({ record: null });
     } catch (error) {
       console.error('加载记录失败:', error);
       if (isNewest()) this.change({ isWhole: false });
@@ -132,10 +147,18 @@ export class TripDetail extends Watched<TripDetailState> {
     }
   }
 
+  private isTouched(): boolean {
+    return JSON.stringify(this.current().form) !== JSON.stringify(this.untouched);
+  }
+
   private show(record: FuelRecord, isEditing = this.current().isEditing): void {
-    if (isEditing && this.current().form !== this.filled) return this.change({ record });
-    this.filled = formOf(record);
-    this.change({ record, form: this.filled, isEditing });
+    const read = formOf(record);
+    const filled = { form: this.current().form, untouched: this.untouched };
+    const { form, untouched } = isEditing
+      ? refilled(filled, read, [['driver', 'driver_user_id']])
+      : { form: read, untouched: read };
+    this.untouched = untouched;
+    this.change({ record, form, isEditing });
   }
 
   readonly edit: ChangeForm = (changes) => this.change({ form: { ...this.current().form, ...changes } });
@@ -151,23 +174,23 @@ export class TripDetail extends Watched<TripDetailState> {
     const { record, form, isSaving } = this.current();
     if (!record || isSaving) return;
     if (!hasMileage(form)) return showToast({ kind: 'warning', title: INVALID_MILEAGE });
-    const hasNewDriver =
-      form.driver !== this.filled.driver || form.driver_user_id !== this.filled.driver_user_id;
+    const { untouched } = this;
     this.change({ isSaving: true });
     try {
       const { photos, hasUnsent } = await keepPhotos(form, record);
       const settings = this.current().settings ?? (await getFuelSettings());
-      const { driver_id, driver_name, fuel_cost, per_person_cost, ...trip } = tripOf(form, settings).trip;
-      const driver = hasNewDriver ? { driver_id, driver_name } : {};
-      // An imported trip has its own costs, an older one those of its day.
-      const costs = hasOtherCosts(form, record) ? { fuel_cost, per_person_cost } : {};
-      const changes = { ...trip, ...driver, ...costs, ...photos, note: form.note.trim() };
+      const written = (typed: TripForm) => ({ ...tripOf(typed, settings).trip, note: typed.note.trim() });
+      const changes = changedFields(
+        { ...written(form), ...photos },
+        { ...written(untouched), ...storedPhotos(record) },
+        TOGETHER,
+      );
       await updateFuelRecord(record.id, { ...changes, updated_by: await editorName() });
 
       const saved = { ...record, ...changes };
       noteTrip(record.id, saved);
-      const hasChangedSince = ![form, this.filled].includes(this.current().form);
-      if (hasChangedSince) this.filled = form;
+      const hasChangedSince = ![form, this.untouched].includes(this.current().form);
+      if (hasChangedSince) this.untouched = form;
       this.show(saved, hasChangedSince);
       if (hasUnsent) sayPhotosStayed();
       if (hasChangedSince) sayChangesWait();

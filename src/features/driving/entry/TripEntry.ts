@@ -1,13 +1,16 @@
+import { todayKey } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
 import { isUnanswered } from '@/records/base/requests';
+import { timeOf } from '@/records/base/times';
 import {
   addFuelRecord,
   type FuelDriver,
   type FuelRecord,
   isSentTrip,
-  readFuelRecords,
+  readFuelRecordsOf,
   updateFuelRecord,
 } from '@/records/driving';
+import { signedInAccount } from '@/records/queue';
 import { showAlert } from '@/ui/dialogs';
 
 import type { TripList } from '../list/TripList';
@@ -34,6 +37,9 @@ interface TripEntryState {
 
 type NewTrip = Omit<FuelRecord, 'id'>;
 
+/** Of the phone and the backend. */
+const CLOCKS_DIFFER_MS = 60_000;
+
 async function amend(stored: FuelRecord, changes: Partial<NewTrip>): Promise<FuelRecord> {
   await updateFuelRecord(stored.id, changes);
   return { ...stored, ...changes };
@@ -42,9 +48,12 @@ async function amend(stored: FuelRecord, changes: Partial<NewTrip>): Promise<Fue
 /** The sheet in which a trip is written down. */
 export class TripEntry extends Watched<TripEntryState> {
   /** A save without an answer: it may have arrived. */
-  private doubted: { sent: NewTrip; form: TripForm } | null = null;
-  /** Every trip that this screen knows of; null until the whole log was read once. */
-  private known: Set<string> | null = null;
+  private doubted: { sent: NewTrip; form: TripForm; account: string | undefined; time: number } | null = null;
+  /** Every trip that this screen knows of. */
+  private known = new Set<string>();
+  private hasReadLog = false;
+  /** That the form was emptied with. */
+  private day = todayKey();
 
   constructor(private readonly list: TripList) {
     super({ isOpen: false, form: emptyForm(), isSaving: false, saved: null });
@@ -68,7 +77,15 @@ export class TripEntry extends Watched<TripEntryState> {
     if (driver && !this.current().form.driver) this.chooseDriver(driver);
   }
 
+  private emptied(): Pick<TripEntryState, 'form' | 'saved'> {
+    this.day = todayKey();
+    return { form: emptyForm(), saved: null };
+  }
+
   readonly open = (): void => {
+    const { form } = this.current();
+    // The screen may have stood open overnight.
+    if (form.record_date === this.day && !form.mileage) this.edit({ record_date: (this.day = todayKey()) });
     const { drivers, currentUserId } = this.list.current();
     const self = drivers.find(({ id }) => id === currentUserId);
     if (currentUserId && self) this.chooseDriver(self);
@@ -77,7 +94,7 @@ export class TripEntry extends Watched<TripEntryState> {
 
   /** The form of a stored trip is not left for the next one, which would take its place. */
   readonly close = (): void =>
-    this.change({ isOpen: false, ...(this.current().saved && { form: emptyForm(), saved: null }) });
+    this.change({ isOpen: false, ...(this.current().saved && this.emptied()) });
 
   readonly handleTakePhoto = async (): Promise<void> => {
     try {
@@ -107,7 +124,7 @@ export class TripEntry extends Watched<TripEntryState> {
   };
 
   readonly handleAddRecord = async (): Promise<void> => {
-    const { form, isSaving, saved } = this.current();
+    const { form, isSaving } = this.current();
     if (isSaving) return;
     if (!form.driver) return showAlert('错误', '请选择驾驶员');
     if (!hasMileage(form)) return showAlert('错误', INVALID_MILEAGE);
@@ -116,16 +133,17 @@ export class TripEntry extends Watched<TripEntryState> {
       const { photos, hasUnsent } = await keepPhotos(form);
       const { trip } = tripOf(form, this.list.current().settings);
       const operator = await this.list.operator;
+      const saved = await this.findSaved();
       const stored = saved
         ? await amend(saved, { ...trip, ...photos, updated_by: operator })
         : await this.store({ ...trip, ...photos, created_by: operator }, form);
-      this.known?.add(stored.id);
+      this.known.add(stored.id);
       noteTrip(stored.id, stored);
       if (hasUnsent) sayPhotosStayed();
       const wasLeft = saved !== null && this.current().saved === null;
       if (wasLeft || JSON.stringify(this.current().form) === JSON.stringify(form)) {
         if (!hasUnsent) showAlert('成功', '记录已保存');
-        if (!wasLeft) this.change({ isOpen: false, form: emptyForm(), saved: null });
+        if (!wasLeft) this.change({ isOpen: false, ...this.emptied() });
       } else {
         sayChangesWait();
         this.change({ isOpen: true, saved: stored });
@@ -137,38 +155,53 @@ export class TripEntry extends Watched<TripEntryState> {
     this.change({ isSaving: false });
   };
 
+  /** The trip that this form changes; null for a new one. */
+  private async findSaved(): Promise<FuelRecord | null> {
+    if (this.doubted) {
+      const arrived = this.arrivedIn(await readFuelRecordsOf(this.doubted.sent.record_date));
+      this.doubted = null;
+      if (arrived) this.change({ saved: arrived });
+    }
+    return this.current().saved;
+  }
+
   private async store(trip: NewTrip, form: TripForm): Promise<FuelRecord> {
-    const arrived = this.doubted && this.arrivedIn(await readFuelRecords());
-    this.doubted = null;
-    if (arrived) return amend(arrived, trip);
+    const time = Date.now();
     try {
       return await addFuelRecord(trip);
     } catch (error) {
-      // Without the whole log an equal trip of before could be taken for this one.
-      if (this.known && isUnanswered(error)) {
-        this.doubted = { sent: trip, form };
+      if (isUnanswered(error)) {
+        this.doubted = { sent: trip, form, account: await signedInAccount(), time };
         void this.list.loadRecords();
       }
       throw error;
     }
   }
 
-  /** The trip that the last save has made unheard; one that was there before is another. */
+  /**
+   * The trip that the last save has made unheard. One that was there before is another, and so is a colleague's. Where the
+   * log was never read, only its time tells: the way back is often as long as the way there.
+   */
   private arrivedIn(log: readonly FuelRecord[]): FuelRecord | undefined {
-    const { sent } = this.doubted!;
-    return log.find((trip) => !this.known?.has(trip.id) && isSentTrip(trip, sent));
+    const { sent, account, time } = this.doubted!;
+    const isNew = ({ id, created_at }: FuelRecord) =>
+      !this.known.has(id) && (this.hasReadLog || timeOf(created_at) >= time - CLOCKS_DIFFER_MS);
+    return log.find((trip) => isNew(trip) && String(trip.created_by) === account && isSentTrip(trip, sent));
   }
 
   /** Once the list shows it, it is saved. What was changed in the form since goes to it with the next save. */
   private recognise(log: readonly FuelRecord[]): void {
     if (this.current().isSaving) return;
     const arrived = this.doubted && this.arrivedIn(log);
-    if (!this.doubted || arrived) this.known = new Set(log.map(({ id }) => id));
+    if (!this.doubted || arrived) {
+      this.known = new Set(log.map(({ id }) => id));
+      this.hasReadLog = true;
+    }
     if (!arrived) return;
     const isSame = JSON.stringify(this.current().form) === JSON.stringify(this.doubted!.form);
     this.doubted = null;
     if (!isSame) return this.change({ saved: arrived });
-    this.change({ isOpen: false, form: emptyForm(), saved: null });
+    this.change({ isOpen: false, ...this.emptied() });
     showAlert('成功', '记录已保存');
   }
 }

@@ -93,11 +93,3 @@ export function tripOf(
   };
   return { trip, estimate };
 }
-
-const PRICED = ['vehicle_type', 'mileage', 'business_trip', 'highway_mileage'] as const;
-
-/** Whether the form has changed what the costs of the trip depend on. */
-export function hasOtherCosts(form: TripForm, stored: FuelRecord): boolean {
-  const [typed, before] = [form, formOf(stored)].map((one) => tripOf(one, {}).trip);
-  return PRICED.some((field) => typed![field] !== before![field]);
-}

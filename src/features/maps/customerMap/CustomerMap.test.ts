@@ -7,7 +7,7 @@ import { getNetUser } from '@/core/session/netToken';
 import { type StoredUser, currentUser } from '@/core/session/signedIn';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { keyValue } from '@/platform/keyValue';
-import { installNativeLocation } from '@/platform/nativeLocation/index.node';
+import { installNativeLocation, locationReceiver } from '@/platform/nativeLocation/index.node';
 import {
   addLocalCustomer,
   clearCustomersCache,
@@ -131,6 +131,12 @@ it.each([
   expect(map.rows.current().isWhole).toBe(false);
 });
 
+it('knows that nothing could be read yet', async () => {
+  company.faults.refuse('GET /api/v1/customers');
+  const map = await open(people.wangLei);
+  expect(map.rows.current()).toMatchObject({ isWhole: false, mapCustomers: [] });
+});
+
 it('has the backend find a missing position, and then shows the customer', async () => {
   await company.as(people.wangLei).post('/api/v1/customers', { shopSignName: '新店', address: '喀什市某路' });
   vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true });
@@ -173,4 +179,16 @@ it('measures nothing from the point that stands in for a missing position', asyn
   installNativeLocation(true);
   await map.locate();
   expect(map.current()).toMatchObject({ location: { lat: expect.any(Number) }, plotted: { length: 1 } });
+});
+
+it('shows the user where the button has found them, however long that took', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true });
+  installNativeLocation(false);
+  const map = await openOffline({});
+  installNativeLocation(true);
+  vi.advanceTimersByTime(12_000);
+  const { answer } = locationReceiver;
+  locationReceiver.answer = (request) => (vi.advanceTimersByTime(9_000), answer(request));
+  await map.locate();
+  expect(map.current().location).not.toBeNull();
 });

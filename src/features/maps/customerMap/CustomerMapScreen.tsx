@@ -5,7 +5,7 @@ import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { lookUp } from '@/records/base/fields';
-import { HeldPill } from '@/records/base/answers/Unanswered';
+import { FailurePill, HeldPill } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import { MapButton, MapLegend, MapPill, Screen, SoftCover, space } from '@/ui';
 
@@ -48,6 +48,7 @@ export function CustomerMapScreen() {
   const initialHtml = webKey === null ? null : generateAmapHtml(webKey);
   const hasSelection = selectedIds.length > 0;
   const scopeText = scopePillText(data);
+  const isUnknown = !data.isWhole && data.mapCustomers.length + data.noAddrRows.length === 0;
 
   return (
     <Screen still>
@@ -58,8 +59,14 @@ export function CustomerMapScreen() {
         onMessage={(message) => map.hear(message, openDetail)}
       />
       <View style={styles.counts} pointerEvents="box-none">
-        {!data.isWhole && <HeldPill onRetry={map.rows.renew} />}
-        <MapPill text={`地图共 ${plotted.length} 个客户`} />
+        {isUnknown ? (
+          <FailurePill onRetry={map.rows.renew} />
+        ) : (
+          <>
+            {!data.isWhole && <HeldPill onRetry={map.rows.renew} />}
+            <MapPill text={`地图共 ${plotted.length} 个客户`} />
+          </>
+        )}
         {data.noAddrRows.length > 0 && (
           <MapPill
             text={`${data.noAddrRows.length} 个客户未填地址 · 查看`}
@@ -86,7 +93,7 @@ export function CustomerMapScreen() {
         {hasSelection && <MapButton icon="xmark" label="清除" onPress={() => map.handleClearSelection()} />}
       </View>
       <View style={styles.bottom} pointerEvents="box-none">
-        {!isSearching && <MapLegend {...legend} />}
+        {!isSearching && !isUnknown && <MapLegend {...legend} />}
         {hasSelection && (
           <MapPill text={`已选择 ${selectedIds.length} 个客户`} tone="primary" icon="circle-check" />
         )}

@@ -1,7 +1,7 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import type { Coordinates } from '@/core/location/gcj02';
-import { getUserLocation } from '@/core/location/location';
+import { refreshLocation } from '@/core/location/location';
 
 import { geocodeOutcome } from '../geocoding';
 import { addressAt, isOnEarth, type PickedLocation, UNKNOWN_PLACE } from './pickedLocation';
@@ -43,8 +43,8 @@ export class FallbackForm extends Watched<Texts> {
   }
 
   async locate(): Promise<void> {
-    const spot = await getUserLocation(true).catch(() => null);
-    if (spot && !spot.isFallback) await this.pick(spot);
+    const spot = await refreshLocation();
+    if (!spot.isFallback) await this.pick(spot);
     else this.change({ result: '定位失败，请手动输入坐标' });
   }
 

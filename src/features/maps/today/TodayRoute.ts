@@ -1,6 +1,6 @@
 import { newestLoad, withTimeout } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
-import { getUserLocation, type UserLocation } from '@/core/location/location';
+import { getUserLocation, refreshLocation, type UserLocation } from '@/core/location/location';
 import { plainText } from '@/records/base/fields';
 import { readCustomerList } from '@/records/customers';
 import { readLeadList } from '@/records/leads';
@@ -93,7 +93,7 @@ export class TodayRoute extends Watched<Plan> {
   }
 
   async locateAgain(): Promise<void> {
-    if (this.moveTo(await getUserLocation(true))) return;
+    if (this.moveTo(await refreshLocation())) return;
     showToast({ kind: 'error', title: '定位失败', text: '请检查网络或稍后重试' });
   }
 

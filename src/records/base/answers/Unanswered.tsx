@@ -51,8 +51,8 @@ export function HeldBanner({ text = HELD, onRetry, busy, inset }: HeldBannerProp
 }
 
 /** The same over a map. */
-export const HeldPill = ({ onRetry }: Props) => (
-  <MapPill icon="rotate" text={HELD} tone="warning" onPress={() => askAnew(onRetry)} />
+export const HeldPill = ({ text = HELD, onRetry }: Props & { text?: string }) => (
+  <MapPill icon="rotate" text={text} tone="warning" onPress={() => askAnew(onRetry)} />
 );
 
 const useFailureText = (): string =>
@@ -60,6 +60,9 @@ const useFailureText = (): string =>
 
 /** Above figures that are not known. */
 export const FailureBanner = (props: HeldBannerProps) => <HeldBanner text={useFailureText()} {...props} />;
+
+/** The same over a map. */
+export const FailurePill = (props: Props) => <HeldPill text={useFailureText()} {...props} />;
 
 /** In place of what the phone does not hold. */
 export const LoadFailure = ({ onRetry }: Props) => (

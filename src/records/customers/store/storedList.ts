@@ -249,16 +249,16 @@ export const idsOfOthersDrafts = async (): Promise<string[]> =>
 export const writeLocalCustomersRaw = (list: readonly Customer[]): Promise<void> =>
   inTurn(KEY, async () => writeList(withOthers(list, await draftsOfOthers())));
 
-/** Only drafts of other accounts stay. Answers those that are gone. */
-export const clearLocalCustomers = (): Promise<Customer[]> =>
+/** Only drafts of other accounts stay. `letGo` hears first of those that are about to go. */
+export const clearLocalCustomers = (letGo?: (customers: readonly Customer[]) => Promise<void>): Promise<void> =>
   inTurn(KEY, async () => {
     const staying = (await draftsOfOthers()).filter(isOfAccount);
     const before = await readList().then(
       ({ customers }) => customers,
       () => [],
     );
+    await letGo?.(before.filter((customer) => !staying.includes(customer)));
     await writeList(staying);
-    return before.filter((customer) => !staying.includes(customer));
   });
 
 /** Encrypts what an older version stored in plain text; answers how many records. Tried once per process. */

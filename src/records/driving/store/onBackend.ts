@@ -2,7 +2,7 @@ import { isRecord } from '@/core/lib/json';
 import { apiFetch } from '@/core/backend/apiClient';
 import { listOf, readEnvelope } from '@/core/backend/envelope';
 import { type Fields, firstFilled, firstPresent, firstText, numberOrNull } from '@/records/base/fields';
-import { acceptedData, query, RefusedError, sent } from '@/records/base/requests';
+import { acceptedData, isRefusal, query, RefusedError, sent } from '@/records/base/requests';
 
 import { type FuelChangeEntry, type FuelRecord, toVehicleType, type TripChange } from '../fuelTypes';
 
@@ -126,7 +126,12 @@ export class DeletionHeldError extends Error {
 
 export async function deleteNetRecord(id: string): Promise<void> {
   const answer = await apiFetch(recordPath(id), sent('DELETE'));
-  const data = await acceptedData<{ pendingApproval?: unknown }>(answer, '删除油费记录失败', 'status');
+  const data = await acceptedData<{ pendingApproval?: unknown }>(answer, '删除油费记录失败', 'status').catch(
+    (error: unknown) => {
+      // It is gone already: the answer to the last try may have been lost.
+      if (!isRefusal(error) || error.status !== 404) throw error;
+    },
+  );
   if (data?.pendingApproval) throw new DeletionHeldError();
 }
 

@@ -1,7 +1,7 @@
 import { mapInPool } from '@/core/lib/async';
 import {
   addressInRegion,
-  cleanAddress,
+  askedAddress,
   type GeocodeOutcome,
   geocodeOutcome,
   type MapPosition,
@@ -88,7 +88,7 @@ async function askInGroups(leads: readonly MapLead[], cache: AddressCache, repor
 async function ask(lead: MapLead, cache: AddressCache): Promise<GeocodeOutcome> {
   const text = textOf(lead);
   try {
-    const outcome = await geocodeOutcome(cleanAddress(text));
+    const outcome = await geocodeOutcome(askedAddress(text));
     if (outcome.kind === 'notFound') cache.setGeoCacheFail(text);
     if (outcome.kind === 'found') {
       await save(lead, outcome.position, cache);

@@ -179,6 +179,7 @@ export class MapRows extends Watched<MapData> {
     await this.load().catch((error: unknown) => {
       console.error('Fetch customers error:', error);
       this.lastLoad = null;
+      this.change({ isWhole: false });
       tellReadFailure();
     });
     this.isRunning = false;
