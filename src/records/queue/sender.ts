@@ -15,7 +15,7 @@ import { isOfRecord, type NewSave, type SaveStore, signedInAccount } from './sto
  * A save that the user looks on at waits no longer than this, with all that stands before it: its form is to say within
  * three seconds that it is saved, and has a little to do before and after.
  */
-export const PATIENCE_MS = 2500;
+export const PATIENCE_MS = 2000;
 /** Enough to use the line, few enough for a phone. */
 const REQUESTS_AT_ONCE = 4;
 
@@ -339,7 +339,7 @@ async function deliver(
   void work.then(tell);
   await (patienceMs === Infinity ? work : Promise.race([work, delay(Math.max(0, patienceMs))]));
   for (const { key } of saves) onlookers.delete(key);
-  const left = new Set((await store.list(() => true, account)).map(({ key }) => key));
+  const left = new Set((await store.list((save) => !store.staysHere(save), account)).map(({ key }) => key));
   return saves.map(({ key }, index) => ({ ...looking[index]!, isWaiting: left.has(key) }));
 }
 
