@@ -339,7 +339,7 @@ async function deliver(
   void work.then(tell);
   await (patienceMs === Infinity ? work : Promise.race([work, delay(Math.max(0, patienceMs))]));
   for (const { key } of saves) onlookers.delete(key);
-  const left = new Set((await store.list(() => true, account)).map(({ key }) => key));
+  const left = new Set((await store.list((save) => !store.staysHere(save), account)).map(({ key }) => key));
   return saves.map(({ key }, index) => ({ ...looking[index]!, isWaiting: left.has(key) }));
 }
 

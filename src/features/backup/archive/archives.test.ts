@@ -188,6 +188,12 @@ it('moved by JSON and photo archive, every picture shows once; on its own phone 
   expect(records.map(({ id }) => id).sort()).toEqual(['p1', 'p2']);
   expect(await contents(records.map(({ photoUri }) => photoUri))).toContain('lonely.jpg');
 
+  // Here its file may have had another name.
+  await savePhotoRecords([{ ...lonely, photoUri: `${RESTORED_FOLDER}gone.jpg` } as never]);
+  await importPhotosOnlyFromZip(await pickedFile(archive));
+  const [again] = (await getPhotoRecords()).filter(({ id }) => id === 'p2');
+  expect(await contents([again!.photoUri])).toEqual(['lonely.jpg']);
+
   // Without the records, a photo that nobody has bound comes back as it was.
   await takeNewPhone();
   await importPhotosOnlyFromZip(await pickedFile(archive));

@@ -147,12 +147,17 @@ async function unpack(entries: readonly ZipEntry[]) {
   return { ...restored, listedOf, hasManifest: manifest !== undefined };
 }
 
-/** The addresses of the old phone that name no file of this one, with those that their files have now. */
+/**
+ * The addresses that name no file of this phone, with those that their files have now. A photo record may have another one
+ * here than on the phone that made the archive.
+ */
 async function movesOf({ addresses, listedOf }: Awaited<ReturnType<typeof unpack>>) {
+  const records = new Map((await readPhotoRecordsOnPhone()).map(({ id, photoUri }) => [id, photoUri]));
   const moves = new Map<string, string>();
   for (const [name, uri] of addresses) {
-    for (const { originalPath } of listedOf(name)) {
-      if (isFile(originalPath) && !(await isThere(originalPath))) moves.set(originalPath, uri);
+    for (const { originalPath, photoRecordId } of listedOf(name)) {
+      for (const path of [originalPath, records.get(plainText(photoRecordId))])
+        if (isFile(path) && !(await isThere(path))) moves.set(path, uri);
     }
   }
   return moves;
