@@ -34,7 +34,9 @@ test('a broadcast is counted on the tab, and deleted from the notification that 
   openApp,
   company,
 }) => {
-  company.db.run('DELETE FROM messages');
+  // The app's own notices are counted, too.
+  for (const table of ['messages', 'customer_timeline', 'customer_files', 'reminders', 'customers'])
+    company.db.run(`DELETE FROM ${table}`);
   await openApp({ signedInAs: people.wangLei });
   await expect(page.getByText('客户列表')).toBeVisible();
   await allowNotifications(page);

@@ -90,3 +90,14 @@ test('an appointment that was moved on another phone moves in the calendar, with
   expect([...phone.calendar.values()]).toEqual([{ ...before, startDate, endDate }]);
   expect(before!.alarms).toHaveLength(2);
 });
+
+test('the tab counts what is due, also when the message centre was never opened', async ({
+  phone,
+  openApp,
+}) => {
+  const due = { status: '有意向', follow_up_date: '2020-01-05' };
+  const customers = [1, 2, 3].map((id) => ({ id: `local_${id}`, shop_sign_name: `${SHOP}分店`, ...due }));
+  await openApp({ edition: 'offline', signedInAs: people.wangLei, customers });
+  await phone.sees('客户列表');
+  await phone.until(() => phone.texts().includes('3'));
+});

@@ -108,7 +108,9 @@ describe('offline', () => {
     // Who leaves the sheet instead begins a new trip.
     entry.edit({ driver: '艾力', mileage: '7' });
     await typingMeanwhile(entry.handleAddRecord(), entry, '不要了');
+    const changing = entry.handleAddRecord();
     entry.close();
+    await changing;
     entry.edit({ driver: '艾力', mileage: '8' });
     await entry.handleAddRecord();
     expect(await readFuelRecords()).toHaveLength(3);
@@ -336,7 +338,7 @@ describe('with the backend', () => {
     const { id } = await addFuelRecord(trip());
     const detail = await openTrip(id);
     await updateFuelRecord(id, { mileage: 120, destination: '莎车' });
-    detail.edit({ note: '下乡' });
+    detail.edit({ note: '下乡', vehicle_type: 'ev' });
     await detail.handleSave();
     expect(await stored()).toMatchObject({ mileage: 120, destination: '莎车', note: '下乡' });
 

@@ -21,6 +21,7 @@ import { ReminderList } from '@/features/reminders/appointments/list/ReminderLis
 import { readCounters } from '@/features/statistics/details/counters/counters';
 import { DetailStats } from '@/features/statistics/details/DetailStats';
 import { loadUserStats } from '@/features/statistics/people/userStats';
+import { StatsTab } from '@/features/statistics/tab/StatsTab';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
 /** The backend accepts every request and answers none, as behind a mast that is overrun. */
@@ -102,6 +103,15 @@ const screens: Record<string, () => Opened> = {
     };
   },
   "a lead's follow-ups": () => waiting(loadLeadFollowups(ids.lead)),
+  'the statistics tab': () => {
+    const tab = new StatsTab();
+    void tab.handleFocus();
+    const state = tab.current;
+    return {
+      isShown: () => state().hasStatuses && state().hasVisits,
+      hasFailed: () => !state().isWhole,
+    };
+  },
   'the reminders': () => {
     const list = new ReminderList();
     void list.loadUserAndFilter();

@@ -7,13 +7,16 @@ import type { Customer, NetCustomerBody } from '@/records/base/types';
 import {
   type Body,
   type FlushResult,
+  isOfRecord,
   isPendingId,
   type OlderSave,
   presentId,
   registerPart,
+  type Save,
   saveStore,
   sendFirst,
   sendWaiting,
+  signedInAccount,
 } from '@/records/queue';
 
 import { findCopy } from './creation';
@@ -98,10 +101,28 @@ registerPart(CREATE_PART, {
   },
 });
 
+/** What still waits for the customer, as its pictures, shows it after a restart: with the changes that have arrived. */
+async function renewViews(changed: string, customer: Customer): Promise<void> {
+  const account = await signedInAccount();
+  const isOld = (save: Save) =>
+    save.view !== undefined &&
+    save.account === account &&
+    isOfRecord(customer.id)(save) &&
+    save.parts.some(({ key }) => key !== changed);
+  await pendingCustomers
+    .change((saves) =>
+      saves.some(isOld) ? saves.map((save) => (isOld(save) ? { ...save, view: customer } : save)) : saves,
+    )
+    .catch(() => undefined);
+}
+
 registerPart(CHANGE_PART, {
   target: () => 'customer',
   async send({ id, part: { key, data } }) {
-    keepAnswer(key, normNetCustomer(await updateNetCustomer(id, withoutOwnPhotos(netCustomerChanges(data)))));
+    const customer = normNetCustomer(
+      await updateNetCustomer(id, withoutOwnPhotos(netCustomerChanges(data))),
+    );
+    if (keepAnswer(key, customer)) await renewViews(key, customer);
   },
 });
 

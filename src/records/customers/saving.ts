@@ -113,7 +113,9 @@ function prepared(order: CustomerOrder): Prepared {
     order.id === null
       ? { ...viewOf(fields), id, createdAt: time, updatedAt: time }
       : (answeredCustomer(id) ?? undefined);
-  const shop = trimmedText(name ?? fields?.shop_sign_name ?? fields?.shopSignName);
+  const shop = trimmedText(
+    name ?? fields?.shop_sign_name ?? fields?.shopSignName ?? (view as Customer | undefined)?.shop_sign_name,
+  );
   return {
     save: { id, name: shop || undefined, time, parts, view, draft: order.draft },
     visitIds: entries.map(([visit]) => visit!.key),

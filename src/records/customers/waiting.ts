@@ -56,14 +56,14 @@ function withPart(customer: Customer, { kind, data }: Part): Customer {
   return { ...customer, site_photos: writeSitePhotos(photos) };
 }
 
+function withSave(customer: Customer, save: Save): Customer {
+  if (save.refused !== undefined) return { ...customer, _refused: save.refused };
+  const saved = save.parts.reduce(withPart, customer);
+  return pendingCustomers.staysHere(save) ? saved : { ...saved, _pendingSync: true };
+}
+
 const withSaves = (customer: Customer, saves: readonly Save[]): Customer =>
-  saves.reduce(
-    (present, { parts, refused }) =>
-      refused === undefined
-        ? { ...parts.reduce(withPart, present), _pendingSync: true }
-        : { ...present, _refused: refused },
-    { ...customer },
-  );
+  saves.reduce(withSave, { ...customer });
 
 export interface WaitingCustomers {
   /** New ones, the oldest first, with what was changed since. */

@@ -133,6 +133,13 @@ it('tells photos that could not be uploaded from uploads that are switched off',
   expect(await fetchCustomerSitePhotos(id)).toEqual(addresses);
 });
 
+it('lists are read also when the access token has run out', async () => {
+  const id = await customer();
+  await saveCustomerBills(id, [await picked('一月')]);
+  company.clock.advance(3 * 3_600_000);
+  expect(await getCustomerBills(id)).toMatchObject([{ file_name: '一月.jpg' }]);
+});
+
 it('tells whether a file is gone from the backend', async () => {
   const id = await customer();
   await saveCustomerBills(id, [await picked('x')]);

@@ -1,4 +1,4 @@
-import { askBackend, getApiBase } from '@/core/backend/apiClient';
+import { apiFetch, askBackend, getApiBase } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { getServerPhotoSaveMode, getServerUploadSwitches } from '@/core/backend/serverSettings';
 import { inTurn } from '@/core/lib/async';
@@ -105,7 +105,9 @@ const question = (customerId: string, kind: Kind) => `${QUESTIONS} ${kind} ${cus
 
 async function fetchFiles(customerId: string, kind: Kind): Promise<NetFile[]> {
   const path = `${FILES}?customerId=${encodeURIComponent(customerId)}&kind=${kind}`;
-  const answer = await askBackend(path, { headers: await bearer() });
+  const first = await askBackend(path, { headers: await bearer() });
+  // The first request after a pause meets a token that has run out.
+  const answer = first.status === 401 ? await apiFetch(path) : first;
   const { data, msg } = await readEnvelope<NetFile[]>(answer);
   if (!answer.ok) throw new Error(msg || `HTTP ${answer.status}`);
   return Array.isArray(data) ? data : [];
@@ -184,8 +186,8 @@ async function saveFiles(customerId: string, kind: ListKind, files: readonly Cus
     return keepFiles(files, (kept) => listOnPhone(customerId, kind).write(kept));
   }
   const present = presentId(customerId);
-  if (isPendingId(present)) return changeCustomerFiles(present, kind, { added: files.filter(isLocal) });
-  return inRecordTurn(present, () => saveOnBackend(present, kind, files));
+  if (isPendingId(present)) await changeCustomerFiles(present, kind, { added: files.filter(isLocal) });
+  else await inRecordTurn(present, () => saveOnBackend(present, kind, files));
 }
 
 const fetchCustomerFilesFromServer = async (customerId: string, kind: Kind): Promise<CustomerFile[]> =>
@@ -346,12 +348,11 @@ export async function changeCustomerFiles(
   customerId: string,
   kind: ListKind,
   change: FileListChange<CustomerFile>,
-): Promise<void> {
+): Promise<{ isWaiting: boolean }> {
   const part = filesPart(kind, change);
-  if (!part) return;
-  if (await isOnPhoneOnly(customerId)) {
-    await inTurn(`${kind}s of ${customerId}`, () => kindOf(part).onPhone!(customerId, part));
-  } else await placeOrder({ id: customerId, parts: [part] });
+  if (part && !(await isOnPhoneOnly(customerId))) return placeOrder({ id: customerId, parts: [part] });
+  if (part) await inTurn(`${kind}s of ${customerId}`, () => kindOf(part).onPhone!(customerId, part));
+  return { isWaiting: false };
 }
 
 async function deleteNetFile(fileId: string): Promise<void> {

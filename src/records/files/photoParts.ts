@@ -2,6 +2,7 @@ import {
   getServerUploadSwitches,
   knownUploadSwitches,
   refreshServerUploadSwitches,
+  type UploadSwitches,
 } from '@/core/backend/serverSettings';
 import { readEnvelope } from '@/core/backend/envelope';
 import { makeId } from '@/core/lib/ids';
@@ -19,7 +20,7 @@ import {
   VISIT_PICTURES_PART,
   withPhotoChange,
 } from '@/records/customers';
-import { keepIds, type Part, presentId, registerPart, StaysHereError } from '@/records/queue';
+import { type Body, keepIds, type Part, presentId, registerPart, StaysHereError } from '@/records/queue';
 
 import { type FileListChange, uploadSitePhoto } from './customerFiles';
 import { postFile } from './filePosts';
@@ -34,8 +35,12 @@ export function sitePhotosPart({ added = [], removed = [] }: FileListChange<stri
   return { kind: SITE_PHOTOS_PART, key: makeId('photos', 9), data: { addresses: added, removed } };
 }
 
+const areUploaded = ({ enabled, sitePhoto }: UploadSwitches) => enabled && sitePhoto;
+const areAllRemote = (data: Body) => (data.addresses as string[]).every(isRemoteAddress);
+
 registerPart(SITE_PHOTOS_PART, {
   isFile: true,
+  staysHere: (data) => !areUploaded(knownUploadSwitches()) && !areAllRemote(data),
   keep: async (data) => ({ ...data, addresses: await keptPictures(data.addresses as string[]) }),
   async onPhone(customerId, { data }) {
     const customer = await getLocalCustomerById(customerId);
@@ -48,9 +53,8 @@ registerPart(SITE_PHOTOS_PART, {
   },
   async send({ id, part, mayBeDone, check }) {
     const { addresses, removed = [] } = part.data as unknown as SitePhotoChange;
-    const { enabled, sitePhoto } = await getServerUploadSwitches();
-    const isAllRemote = addresses.every(isRemoteAddress);
-    if (!isAllRemote && !(enabled && sitePhoto)) throw new StaysHereError('uploads are switched off');
+    if (!areAllRemote(part.data) && !areUploaded(await getServerUploadSwitches()))
+      throw new StaysHereError('uploads are switched off');
     const stored: string[] = [];
     for (const address of addresses) {
       await check();

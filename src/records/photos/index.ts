@@ -59,7 +59,7 @@ export {
   type PhotoRecord,
   resolvePhotoUri,
 } from './record';
-export { isOwnPhoto } from './whose';
+export { isOwnPhoto, ownMark } from './whose';
 export { MOST_PHOTOS } from './onBackend';
 export { uploadImage as uploadPhoto } from '@/records/files/photoParts';
 export {

@@ -11,6 +11,7 @@ import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
 
 import {
   bindCustomerToPhoto,
+  countPhotosToUpload,
   deletePhotoRecord,
   deletePhotoRecords,
   generatePhotoId,
@@ -193,6 +194,7 @@ describe('in the network edition', () => {
     company.faults.refuse('POST /api/v1');
     const ours = await saved();
     company.faults.clear();
+    expect(await countPhotosToUpload(SALESMAN)).toBe(1);
     expect(await retryUploadUnuploaded()).toEqual({ ok: 1, fail: 0 });
     expect((await onBackend()).map(({ id }) => id)).toEqual([ours.id]);
     expect((await getPhotoRecords()).map(({ id }) => id)).toEqual([ours.id]);
@@ -246,6 +248,14 @@ describe('in the network edition', () => {
     expect(bound.get(two.id)).toBe('c2');
     expect(bound.get(one.id)).toMatch(/^[0-9a-f-]{36}$/);
     expect((await getLocalPhotoRecordsOnly()).at(-1)).toMatchObject({ boundCustomerId: bound.get(one.id) });
+  });
+
+  it('a phone too full to keep a binding has it sent all the same', async () => {
+    const photo = await saved();
+    keyValueFaults.fail = (operation) => operation === 'set';
+    const isBound = await bindCustomerToPhoto(photo.id, 'c1', '天山超市');
+    keyValueFaults.fail = null;
+    expect([isBound, await onBackend()]).toMatchObject([true, [{ customerId: 'c1' }]]);
   });
 
   it('a refused binding or deletion changes nothing; a batch says what stayed', async () => {

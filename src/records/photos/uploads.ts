@@ -7,7 +7,7 @@ import { arePhotosUploaded } from './modes';
 import { detailsOf, postPhoto, withPhotosOfBackend } from './onBackend';
 import { findOnPhone, getLocalPhotoRecordsOnly, patchOnPhone } from './onPhone';
 import { isLocalUri, type PhotoRecord } from './record';
-import { isOwnPhoto, whoseTest } from './whose';
+import { isOfAccount, isOwnPhoto, whoseTest } from './whose';
 
 type Outcome = Pick<PhotoRecord, 'remoteUri' | 'uploaded' | 'uploadError'>;
 
@@ -139,8 +139,11 @@ export async function uploadPhotoRecords(ids: readonly string[]): Promise<Upload
 export async function countPhotosToUpload(account: string): Promise<number> {
   if (!(await arePhotosUploaded())) return 0;
   return (await getLocalPhotoRecordsOnly()).filter(
-    ({ uploaded, photoUri, userId }) =>
-      !uploaded && isLocalUri(photoUri) && (!userId || String(userId) === account),
+    (record) =>
+      isOfAccount(record) &&
+      !record.uploaded &&
+      isLocalUri(record.photoUri) &&
+      (!record.userId || String(record.userId) === account),
   ).length;
 }
 

@@ -34,6 +34,12 @@ export async function whoseTest(): Promise<(record: PhotoRecord) => Whose> {
   };
 }
 
+/** What makes a record the user's that others have written, or that names nobody. */
+export async function ownMark(): Promise<Pick<PhotoRecord, 'edition' | 'userId'>> {
+  if ((await getAppMode()) !== 'network') return { edition: 'offline' };
+  return { edition: 'network', userId: String((await getNetUser())?.id ?? '') };
+}
+
 export const isOwnPhoto = async (record: PhotoRecord): Promise<boolean> =>
   (await whoseTest())(record) === 'own';
 

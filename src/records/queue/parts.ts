@@ -22,6 +22,8 @@ export interface PartKind {
   target?(data: Body): string;
   /** Pictures and files go after the texts of all records. */
   isFile?: boolean;
+  /** By what the phone knows it is to stay there for now: then it counts as saved, not as waiting. */
+  staysHere?(data: Body): boolean;
   /** Makes what it names last as long as the queue, before it is stored. */
   keep?(data: Body): Promise<Body>;
   /** Of the offline edition: does it at once. */
@@ -42,6 +44,8 @@ export function kindOf({ kind }: Pick<Part, 'kind'>): PartKind {
   if (!work) throw new Error(`nobody sends parts of the kind ${kind}`);
   return work;
 }
+
+export const isToStay = ({ kind, data }: Part): boolean => kinds.get(kind)?.staysHere?.(data) === true;
 
 /** Of earlier versions: the record has its id since, and the key of such a part is the one that the phone gave. */
 for (const kind of ['draftOf', 'calendarEvent', 'leadFollowups', 'leadAppointments'])

@@ -15,7 +15,7 @@ import { isOfRecord, type NewSave, type SaveStore, signedInAccount } from './sto
  * A save that the user looks on at waits no longer than this, with all that stands before it: its form is to say within
  * three seconds that it is saved, and has a little to do before and after.
  */
-export const PATIENCE_MS = 2500;
+export const PATIENCE_MS = 2000;
 /** Enough to use the line, few enough for a phone. */
 const REQUESTS_AT_ONCE = 4;
 
@@ -52,8 +52,13 @@ export function onSent(listener: (refused: readonly Refused[]) => void): () => v
   return () => void sendListeners.delete(listener);
 }
 
-/** Hears of the next such run alone. */
-export function onNextSent(work: () => unknown): void {
+let runs = 0;
+/** How many such runs have ended. */
+export const sentRuns = (): number => runs;
+
+/** Hears of the next such run alone; at once when one has ended since `since`, while what waits was read. */
+export function onNextSent(work: () => unknown, since: number): void {
+  if (since !== runs) return void work();
   const end = onSent(() => {
     end();
     work();
@@ -63,7 +68,9 @@ export function onNextSent(work: () => unknown): void {
 function tell(): void {
   const refused = news;
   news = null;
-  if (refused) sendListeners.forEach((listener) => listener(refused));
+  if (!refused) return;
+  runs += 1;
+  sendListeners.forEach((listener) => listener(refused));
 }
 
 /** Also after a start: the last run may have ended too soon. */
@@ -339,7 +346,7 @@ async function deliver(
   void work.then(tell);
   await (patienceMs === Infinity ? work : Promise.race([work, delay(Math.max(0, patienceMs))]));
   for (const { key } of saves) onlookers.delete(key);
-  const left = new Set((await store.list(() => true, account)).map(({ key }) => key));
+  const left = new Set((await store.list((save) => !store.staysHere(save), account)).map(({ key }) => key));
   return saves.map(({ key }, index) => ({ ...looking[index]!, isWaiting: left.has(key) }));
 }
 

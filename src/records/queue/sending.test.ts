@@ -110,6 +110,9 @@ it('photos that are to stay on the phone hold up no bill', async () => {
   refreshServerUploadSwitches();
   const parts = [sitePhotosPart({ added: [`${cacheFolder}bill_2.jpg`] })!, await billOf('bill_2')];
   const saved = await saveVisitedCustomer(null, { shop_sign_name: name }, [], { parts });
+  // They count as saved: nobody is told that they follow.
+  expect(saved!.isWaiting).toBe(false);
+  expect(await getLocalCustomer(saved!.customer.id)).not.toHaveProperty('_pendingSync');
   refreshServerUploadSwitches();
   expect(await billsThere(saved!.customer.id)).toHaveLength(1);
   expect(await waiting()).toMatchObject([{ parts: [{ kind: 'sitePhotos' }] }]);

@@ -2,7 +2,7 @@ import { getNetUser } from '@/core/session/netToken';
 import { jsonList, UnreadableEntryError } from '@/core/storage/jsonEntry';
 import { markListsChanged } from '@/records/base/answers/networkListCache';
 
-import { kindOf } from './parts';
+import { isToStay, kindOf } from './parts';
 import { type IdPair, presentId, recordIdsRead, storeWithIds } from './recordIds';
 import { fromOlder, isOlder, type OlderSave, type Part, type RecordKinds, type Save } from './saves';
 
@@ -19,7 +19,7 @@ export interface StoreOptions {
   open?: <Item>(record: Item) => Item;
   /** Adds what a waiting change of earlier versions lacks. */
   mendOlder?: (older: OlderSave) => OlderSave;
-  /** Saves that are to stay on the phone for good. */
+  /** Saves that are to stay on the phone; unless given, those with nothing but parts that are. */
   staysHere?: (save: Save) => boolean;
 }
 
@@ -67,7 +67,8 @@ function withoutReplaced(saves: Save[]): Save[] {
 
 /** The saves of one kind of record that the backend has not taken yet, as they are stored. */
 export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
-  const { prepare = async () => undefined, staysHere = () => false, mendOlder = (older) => older } = options;
+  const { prepare = async () => undefined, mendOlder = (older) => older } = options;
+  const { staysHere = ({ parts, refused }) => refused === undefined && parts.every(isToStay) } = options;
   const { seal = <Item>(record: Item) => record, open = <Item>(record: Item) => record } = options;
   const isCreate = ({ kind, isUndone }: Part) => kind === kinds.create && !isUndone;
   const entry = jsonList<Save | OlderSave>(key, { asideKey: `${key}_unreadable`, keepsParsed: true });

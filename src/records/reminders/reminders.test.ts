@@ -157,6 +157,8 @@ describe('on the backend', () => {
     expect(await find()).toMatchObject({ effective_status: 'completed' });
     await saveReminders([]);
     await deleteLocalReminder(id);
+    // Also when somebody else was quicker.
+    await deleteLocalReminders([id]);
     expect(await getReminders()).toHaveLength(before);
   });
 

@@ -299,9 +299,12 @@ export async function updateLocalReminderStatus(id: string, status: string): Pro
   await changeOnPhone(id, (stored) => ({ ...stored, status, effective_status }));
 }
 
+/** What the backend does not know any more is deleted. */
 export async function deleteLocalReminder(id: string): Promise<void> {
   if (!(await isNetworkMode())) return deleteOnPhone([id]);
-  await write('deleteLocalReminder', '删除预约失败', reminderPath(id), 'DELETE');
+  await write('deleteLocalReminder', '删除预约失败', reminderPath(id), 'DELETE').catch((error: unknown) => {
+    if (!(error instanceof RefusedError && error.status === 404)) throw error;
+  });
   changeAnswers<NetReminder[]>(KIND, (reminders) => reminders.filter((reminder) => reminder.id !== id));
   await forgetOwnEvent(id);
 }

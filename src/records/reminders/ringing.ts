@@ -74,6 +74,7 @@ export async function deleteRemindersOf(customerIds: readonly string[]): Promise
   const own = (await readReminders()).filter(
     (reminder) => gone.has(String(reminder.customer_id)) && isOwn(reminder),
   );
-  await deleteLocalReminders(own.map(({ id }) => id));
+  // First, for the backend may refuse the rest.
   for (const reminder of own) await silence(reminder, { isGone: true });
+  await deleteLocalReminders(own.map(({ id }) => id));
 }

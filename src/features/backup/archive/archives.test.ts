@@ -8,6 +8,7 @@ import {
   listFolder,
   readBytes,
   readText,
+  writeText,
 } from '@/platform/fileSystem/index.node';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import { readSitePhotoEntries, readSitePhotos } from '@/records/base/sitePhotos';
@@ -169,7 +170,9 @@ it('moved by JSON and photo archive, every picture shows once; on its own phone 
   await fillPhone();
   const lonely = { id: 'p2', photoUri: await fileOf('lonely.jpg'), timestamp: TIME, createdAt: TIME };
   await savePhotoRecords([...(await getPhotoRecords()), lonely as never]);
+  await writeText(`${documentFolder}客户照片备份_2026-01-01.zip`, '');
   const [snapshot, archive] = [await getAllLocalData(), await readBytes(await exportPhotosOnly())];
+  expect((await listFolder(documentFolder)).filter((name) => name.endsWith('.zip'))).toHaveLength(1);
   await importPhotosOnlyFromZip(await pickedFile(archive));
   expect({ ...(await getAllLocalData()), timestamp: 0 }).toEqual({ ...snapshot, timestamp: 0 });
   expect(await listFolder(RESTORED_FOLDER)).toEqual([]);
@@ -181,8 +184,15 @@ it('moved by JSON and photo archive, every picture shows once; on its own phone 
   const photos = readSitePhotos(customer.site_photos);
   const shown = [customer.shop_sign_image, ...photos, trip!.photo_uri, ...trip!.toll_photos!];
   expect(await contents(shown)).toEqual('sign.jpg sign.jpg site.jpg odometer.jpg toll.jpg'.split(' '));
-  const record = (await getPhotoRecords()).find(({ id }) => id === 'p2');
-  expect(await contents([record?.photoUri])).toEqual(['lonely.jpg']);
+  const records = await getPhotoRecords();
+  expect(records.map(({ id }) => id).sort()).toEqual(['p1', 'p2']);
+  expect(await contents(records.map(({ photoUri }) => photoUri))).toContain('lonely.jpg');
+
+  // Here its file may have had another name.
+  await savePhotoRecords([{ ...lonely, photoUri: `${RESTORED_FOLDER}gone.jpg` } as never]);
+  await importPhotosOnlyFromZip(await pickedFile(archive));
+  const [again] = (await getPhotoRecords()).filter(({ id }) => id === 'p2');
+  expect(await contents([again!.photoUri])).toEqual(['lonely.jpg']);
 
   // Without the records, a photo that nobody has bound comes back as it was.
   await takeNewPhone();

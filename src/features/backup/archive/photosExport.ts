@@ -2,7 +2,7 @@ import { putJson } from '@/core/exchange/chunked/json';
 import { shareFile } from '@/core/exchange/fileSharing';
 import { writeZip } from '@/core/exchange/zip';
 import { todayKey } from '@/core/lib/dateKeys';
-import { documentFolder } from '@/platform/fileSystem';
+import { documentFolder, listFolder, removeFile } from '@/platform/fileSystem';
 import { type Fields, firstFilled } from '@/records/base/fields';
 
 import { FORMAT_VERSION, listOf } from '../data/backupData';
@@ -30,6 +30,14 @@ const recordsByPicture = (records: readonly Fields[]) =>
       .reverse(),
   );
 
+const NAME = '客户照片备份_';
+
+/** Those of earlier days have been handed on. Here nobody can reach them, and they are as large as all photos together. */
+async function removeEarlier(): Promise<void> {
+  for (const name of await listFolder(documentFolder))
+    if (name.startsWith(NAME)) await removeFile(documentFolder + name).catch(() => undefined);
+}
+
 async function writePhotoArchive(onProgress?: OnProgress): Promise<{ uri: string; gaps: Gaps }> {
   const report = reporting(onProgress);
   report(10, '正在收集照片...');
@@ -44,7 +52,8 @@ async function writePhotoArchive(onProgress?: OnProgress): Promise<{ uri: string
   });
 
   report(20, `找到 ${items.length} 张照片，开始处理...`);
-  const uri = `${documentFolder}客户照片备份_${todayKey()}.zip`;
+  await removeEarlier();
+  const uri = `${documentFolder}${NAME}${todayKey()}.zip`;
   let stored = 0;
   await writeZip(uri, async (zip) => {
     await zip.add(PHOTOS);

@@ -6,7 +6,7 @@ import { numberOrNull, plainText } from '@/records/base/fields';
 import { readSitePhotoEntries, readSitePhotos, sitePhotoAddress } from '@/records/base/sitePhotos';
 import { changeLocalCustomers, getLocalCustomers, readVisitsOnPhone } from '@/records/customers';
 import { isDataUri } from '@/records/files/persistentUri';
-import { type PhotoRecord, readPhotoRecordsOnPhone, savePhotoRecords } from '@/records/photos';
+import { ownMark, type PhotoRecord, readPhotoRecordsOnPhone, savePhotoRecords } from '@/records/photos';
 
 import { relinkPhotos } from '../data/importing';
 import { isPrivateAddress } from '../data/ownStorage';
@@ -23,6 +23,7 @@ import {
   resolvePhotoOwner,
 } from './manifest';
 import { PHOTOS } from './names';
+import { allPhotoItemsOf, readPhotoOwners } from './photoItems';
 import { customerNames } from './photosExport';
 import { entryNamed, filesUnder, hasSameBytes, jsonOf, restoreFiles } from './unpacking';
 
@@ -78,7 +79,10 @@ function recordOf({ uri, entry, owner, count }: Link): PhotoRecord {
 async function addPhotoRecords(links: readonly Link[]): Promise<void> {
   const present = await withTimeout(readPhotoRecordsOnPhone(), LIST_MS, '拍照记录读取超时');
   const made = new Set(present.map(({ photoUri, boundCustomerId }) => `${photoUri} ${boundCustomerId}`));
-  const added = links.filter(({ uri, owner }) => !made.has(`${uri} ${owner?.id}`)).map(recordOf);
+  const mark = await ownMark();
+  const added = links
+    .filter(({ uri, owner }) => !made.has(`${uri} ${owner?.id}`))
+    .map((link) => ({ ...recordOf(link), ...mark }));
   const records = firstCopies([...present, ...added] as never) as unknown as PhotoRecord[];
   const time = ({ timestamp }: PhotoRecord) => timestamp || '';
   await savePhotoRecords(records.sort((a, b) => Number(time(a) < time(b)) - Number(time(a) > time(b))));
@@ -110,6 +114,12 @@ async function addSitePhotos(links: readonly Link[]): Promise<void> {
   );
 }
 
+/** The addresses that the offline edition's records have. */
+async function namedPictures(): Promise<ReadonlySet<string>> {
+  if ((await getAppModeSafely()) !== 'offline') return new Set();
+  return new Set(allPhotoItemsOf(await readPhotoOwners('photoRecords')).map(({ path }) => path));
+}
+
 /** Visits may hold their pictures themselves. */
 const picturesInVisits = async () =>
   (await readVisitsOnPhone()).flatMap(({ images }) => readSitePhotos(images)).filter(isDataUri);
@@ -137,12 +147,17 @@ async function unpack(entries: readonly ZipEntry[]) {
   return { ...restored, listedOf, hasManifest: manifest !== undefined };
 }
 
-/** The addresses of the old phone that name no file of this one, with those that their files have now. */
+/**
+ * The addresses that name no file of this phone, with those that their files have now. A photo record may have another one
+ * here than on the phone that made the archive.
+ */
 async function movesOf({ addresses, listedOf }: Awaited<ReturnType<typeof unpack>>) {
+  const records = new Map((await readPhotoRecordsOnPhone()).map(({ id, photoUri }) => [id, photoUri]));
   const moves = new Map<string, string>();
   for (const [name, uri] of addresses) {
-    for (const { originalPath } of listedOf(name)) {
-      if (isFile(originalPath) && !(await isThere(originalPath))) moves.set(originalPath, uri);
+    for (const { originalPath, photoRecordId } of listedOf(name)) {
+      for (const path of [originalPath, records.get(plainText(photoRecordId))])
+        if (isFile(path) && !(await isThere(path))) moves.set(path, uri);
     }
   }
   return moves;
@@ -173,8 +188,10 @@ export async function importPhotosOnlyFromZip(archive: string): Promise<PhotoImp
     }
   }
 
-  // A photo that never left this phone needs no new record.
-  const records = links.filter(({ uri, entry }) => entry.photoRecordId || uri !== entry.originalPath);
+  // A photo that never left this phone needs no new record, nor does one that its customer or visit shows again.
+  const named = await namedPictures();
+  const isNew = ({ uri, entry }: Link) => uri !== entry.originalPath && !named.has(uri);
+  const records = links.filter((link) => link.entry.photoRecordId || isNew(link));
   if (records.length > 0) await addPhotoRecords(records);
   const sitePhotos = links.filter(({ entry }) => entry.field === 'site_photos');
   if (sitePhotos.length > 0) await addSitePhotos(sitePhotos);

@@ -11,6 +11,7 @@ import type { Customer, CustomerFile } from '@/records/base/types';
 import { deleteLocalVisit, readCustomer, readShownVisits } from '@/records/customers';
 import { changeCustomerFiles, readShownFiles } from '@/records/files/customerFiles';
 import { getOfflineUsers } from '@/records/older/offlineUsers';
+import { savedText, waitingLine } from '@/records/queue';
 import { type CalendarSyncMap, getCalendarSyncMap } from '@/records/reminders';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
@@ -243,14 +244,16 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
       const picked = await pickImages();
       if (picked.length === 0) return;
       const uris = picked.map(({ uri }) => uri);
-      let isWhole = false;
+      let [isWhole, isWaiting] = [false, false];
       await this.changePhotos(async () => {
         const added = await addSitePhotos(customer.id, uris);
         isWhole = added.isWhole;
+        isWaiting = added.customer?._pendingSync === true;
         return added.customer;
       });
       if (!isWhole) throw new Error('some photos were not stored');
-      void this.alert.showSuccess('添加成功', `已添加 ${picked.length} 张照片`);
+      const message = `已添加 ${picked.length} 张照片`;
+      void this.alert.showSuccess('添加成功', savedText(message, { isWaiting }));
     } catch (error) {
       console.error('Failed to add site photo:', error);
       void this.alert.showError('添加失败', '添加照片失败，请重试');
@@ -280,9 +283,9 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
       if (!picked) return false;
       const name = source === 'gallery' ? picked.uri.split('/').at(-1) || `${kind}.jpg` : undefined;
       const file = customerFileFrom(picked, { customerId: customer.id, name });
-      await changeCustomerFiles(customer.id, kind, { added: [file] });
+      const saved = await changeCustomerFiles(customer.id, kind, { added: [file] });
       await this.loadFiles();
-      void this.alert.showSuccess('添加成功');
+      void this.alert.showSuccess('添加成功', waitingLine(saved));
       return true;
     } catch (error) {
       console.error(`添加${FILE_TITLES[kind]}失败:`, error);

@@ -63,6 +63,7 @@ export function VisitHistory({
   const [pressed, setPressed] = useState<CustomerDetailVisit | null>(null);
 
   const isFirstLoad = isLoading && !visits?.length;
+  const counted = visits?.filter(({ isRefused }) => !isRefused);
 
   const copy = (visit: CustomerDetailVisit) =>
     copyText(visit.content ?? '').then(
@@ -82,7 +83,7 @@ export function VisitHistory({
         <Text variant="emphasis" role="heading" style={styles.fill}>
           跟进记录
         </Text>
-        <View>{visits && !isFirstLoad && <Badge label={`${visits.length}条`} />}</View>
+        <View>{counted && !isFirstLoad && <Badge label={`${counted.length}条`} />}</View>
         <Icon name="chevron-right" size={14} color={colors.disabled} />
       </Touchable>
       {isFirstLoad && <Loading size="small" text="" />}

@@ -11,7 +11,13 @@ import { showToast } from '@/ui/feedback/toast';
 import { cardItemFrom, type CustomerCardItem, keepEqualRows } from './cards/cardItem';
 import { backendFilter } from './filters/backendFilter';
 import { type CustomerFilter, NO_FILTER } from './filters/filter';
-import { filterCustomers, needsPersonalData, needsVisits, personalTest } from './filters/filterCustomers';
+import {
+  filterCustomers,
+  type FilterContext,
+  needsPersonalData,
+  needsVisits,
+  personalTest,
+} from './filters/filterCustomers';
 import { readSavedPage, savePage, takeHandedFilter } from './filters/savedFilter';
 import { dropSearchesOfOthers } from './filters/searcher';
 import {
@@ -265,10 +271,7 @@ export class CustomerList extends Watched<CustomerListState> {
   ): Promise<void> {
     const { filter } = this.current();
     const others = { ...filter, keyword: '', route: '' };
-    const customers = filterCustomers(list.customers, others, {
-      people: this.shownPeople,
-      visits: list.visits,
-    });
+    const customers = filterCustomers(list.customers, others, this.contextOf(list));
     let shown = -1;
     const found = await searchOutlines({ ...list, customers }, personalTest(filter), (soFar) => {
       if (!isNewest() || knownCustomers(null)) return false;
@@ -282,13 +285,14 @@ export class CustomerList extends Watched<CustomerListState> {
     if (found && isNewest()) this.showPage(found, list, wanted, turns);
   }
 
+  private contextOf({ visits }: ListedCustomers): FilterContext {
+    return { people: this.shownPeople, visits, isOfFigure: this.current().isOfFigure };
+  }
+
   /** The page, or the last one that has rows. */
   private show(list: ListedCustomers, wanted: number, turns: number): void {
     const { filter } = this.current();
-    const matching = filterCustomers(list.customers, filter, {
-      people: this.shownPeople,
-      visits: list.visits,
-    });
+    const matching = filterCustomers(list.customers, filter, this.contextOf(list));
     this.showPage(matching, list, wanted, turns);
   }
 

@@ -1,5 +1,6 @@
 import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
 import { momentText } from '@/core/lib/dateText';
+import { storedRemark } from '@/records/base/customerFields';
 import { type Fields, firstFilled, firstText } from '@/records/base/fields';
 import { dayOf, timeOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
@@ -75,7 +76,7 @@ const remarkEvent = (customer: Customer): TimelineEvent => ({
   kind: 'note',
   time: timeIn(customer, 'updatedAt', 'updated_at'),
   title: '更新备注',
-  detail: text(customer, 'remark', 'note'),
+  detail: storedRemark(customer) || text(customer, 'note'),
   operator: text(customer, 'updated_by'),
 });
 

@@ -185,7 +185,11 @@ export class VisitSession extends Watched<VisitState> {
       showToast({ kind: 'error', title: '保存失败', text });
       return this.load();
     }
-    const problem = visitProblem(this.fields.current(), 'phone' in this.fields.entered);
+    const { entered } = this.fields;
+    const problem = visitProblem(this.fields.current(), {
+      isPhoneTyped: 'phone' in entered,
+      isPlanned: this.visitId === null || 'status' in entered,
+    });
     if (problem) return this.refuse(problem);
     this.change({ isSaving: true });
     try {

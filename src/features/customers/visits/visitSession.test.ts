@@ -323,7 +323,8 @@ describe('a stored visit', () => {
     const visitId = await addLocalVisit(hotel.id, {
       ...place,
       visitType: '实地拜访',
-      status: '无意向',
+      // Noted without a next date, it asks for none.
+      status: '待跟进',
       content: '旧',
     });
     const { session, fields } = await opened({ id: hotel.id, visitId, mode: 'edit' });

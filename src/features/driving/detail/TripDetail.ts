@@ -62,11 +62,8 @@ const editorName = async (): Promise<string> => {
   return user ? signature(firstFilled(user, 'display_name', 'username')) : '';
 };
 
-/** An imported trip has its own costs, an older one those of its day: they change only with what they depend on. */
-const TOGETHER = [
-  ['driver_id', 'driver_name'],
-  ['vehicle_type', 'mileage', 'business_trip', 'highway_mileage', 'fuel_cost', 'per_person_cost'],
-] as const;
+/** An imported trip has its own costs, an older one those of its day: they change only with these. */
+const PRICED = ['vehicle_type', 'mileage', 'business_trip', 'highway_mileage'];
 
 const storedPhotos = (trip: FuelRecord) => ({
   photo_uri: trip.photo_uri ?? '',
@@ -179,12 +176,17 @@ export class TripDetail extends Watched<TripDetailState> {
     try {
       const { photos, hasUnsent } = await keepPhotos(form, record);
       const settings = this.current().settings ?? (await getFuelSettings());
-      const written = (typed: TripForm) => ({ ...tripOf(typed, settings).trip, note: typed.note.trim() });
-      const changes = changedFields(
-        { ...written(form), ...photos },
-        { ...written(untouched), ...storedPhotos(record) },
-        TOGETHER,
+      const written = (typed: TripForm) => {
+        const { fuel_cost, per_person_cost, ...trip } = tripOf(typed, settings).trip;
+        return { trip: { ...trip, note: typed.note.trim() }, costs: { fuel_cost, per_person_cost } };
+      };
+      const { trip, costs } = written(form);
+      const changed = changedFields(
+        { ...trip, ...photos },
+        { ...written(untouched).trip, ...storedPhotos(record) },
+        [['driver_id', 'driver_name']],
       );
+      const changes = { ...changed, ...(PRICED.some((name) => name in changed) && costs) };
       await updateFuelRecord(record.id, { ...changes, updated_by: await editorName() });
 
       const saved = { ...record, ...changes };

@@ -124,7 +124,7 @@ export class TripEntry extends Watched<TripEntryState> {
   };
 
   readonly handleAddRecord = async (): Promise<void> => {
-    const { form, isSaving } = this.current();
+    const { form, isSaving, saved: open } = this.current();
     if (isSaving) return;
     if (!form.driver) return showAlert('错误', '请选择驾驶员');
     if (!hasMileage(form)) return showAlert('错误', INVALID_MILEAGE);
@@ -133,7 +133,7 @@ export class TripEntry extends Watched<TripEntryState> {
       const { photos, hasUnsent } = await keepPhotos(form);
       const { trip } = tripOf(form, this.list.current().settings);
       const operator = await this.list.operator;
-      const saved = await this.findSaved();
+      const saved = open ?? (await this.findArrived());
       const stored = saved
         ? await amend(saved, { ...trip, ...photos, updated_by: operator })
         : await this.store({ ...trip, ...photos, created_by: operator }, form);
@@ -155,14 +155,13 @@ export class TripEntry extends Watched<TripEntryState> {
     this.change({ isSaving: false });
   };
 
-  /** The trip that this form changes; null for a new one. */
-  private async findSaved(): Promise<FuelRecord | null> {
-    if (this.doubted) {
-      const arrived = this.arrivedIn(await readFuelRecordsOf(this.doubted.sent.record_date));
-      this.doubted = null;
-      if (arrived) this.change({ saved: arrived });
-    }
-    return this.current().saved;
+  /** The form changes it from then on; null when there is none. */
+  private async findArrived(): Promise<FuelRecord | null> {
+    if (!this.doubted) return null;
+    const arrived = this.arrivedIn(await readFuelRecordsOf(this.doubted.sent.record_date)) ?? null;
+    this.doubted = null;
+    this.change({ saved: arrived });
+    return arrived;
   }
 
   private async store(trip: NewTrip, form: TripForm): Promise<FuelRecord> {

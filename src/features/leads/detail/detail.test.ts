@@ -38,9 +38,10 @@ async function save(id: string, changes: LeadForm) {
 
 it('a lead is found by its name too, and copied without what it lacks', async () => {
   await setAppMode('offline');
-  await addLocalOutcallCustomer({ name: '甲', price_mode: '峰平谷', peak_price: '0.45', meter_number: '7' });
+  const usage = { electricity_usage: '1-2万度电' };
+  await addLocalOutcallCustomer({ name: '甲', ...usage, price_mode: '峰平谷', peak_price: '0.45' });
   expect(leadCopyText((await findLead('甲')).lead!)).toBe(
-    '公司：甲\n签约价格：峰 0.45 / 平 - / 谷 -\n入市状态：未入市',
+    '公司：甲\n电量：1-2万度电\n签约价格：峰 0.45 / 平 - / 谷 -\n入市状态：未入市',
   );
 });
 

@@ -33,8 +33,12 @@ export function priceText({ price_mode, fixed_price, peak_price, flat_price, val
   return fixed_price ? `${fixed_price} 元/kWh` : '';
 }
 
-export const usageText = ({ electricity_usage }: Lead): string =>
-  electricity_usage ? `${electricity_usage} kWh` : '';
+/** Ranges like "1-2万度电" name their own unit. */
+export function usageText({ electricity_usage }: Lead): string {
+  if (!electricity_usage) return '';
+  const usage = String(electricity_usage);
+  return /度|kwh/i.test(usage) ? usage : `${usage} kWh`;
+}
 
 export const leadCopyText = (lead: Lead): string =>
   labelled([

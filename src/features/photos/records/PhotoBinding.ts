@@ -44,9 +44,9 @@ const signOf = (customer: Customer | undefined): string =>
 const quoted = (name: string): string => `「${name || '该客户'}」`;
 const boundTo = ({ boundCustomerName }: PhotoRecord): string => `「${boundCustomerName || '已有客户'}」`;
 
-/** Fails when the list cannot be read far enough to tell. */
-async function findCustomer(customerId: string): Promise<Customer | undefined> {
-  const { customers, isWhole } = await readCustomerList(undefined, { waits: true });
+/** Fails when the list cannot be read far enough to tell. Who changes the customer by it `waits` for the answer. */
+async function findCustomer(customerId: string, { waits = false } = {}): Promise<Customer | undefined> {
+  const { customers, isWhole } = await readCustomerList(undefined, { waits });
   const customer = customers.find(({ id }) => id === customerId);
   if (!customer && !isWhole) throw new Error('客户列表读取失败，请检查网络后重试');
   return customer;
@@ -143,6 +143,9 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
       return void alert.showError('已绑定客户', `这张照片已绑定到${boundTo(photo)}，不能重复绑定。`);
     }
     this.change({ isWorking: true });
+    // On a silent line this takes long: the user is asked meanwhile.
+    const reading = findCustomer(customerId, { waits: true });
+    reading.catch(() => undefined);
     const name = await findCustomer(customerId).then(signOf, () => null);
     if (name !== null && !(await this.ask('绑定客户', `确定将这张照片绑定到${quoted(name)}吗？`))) {
       return this.close();
@@ -155,7 +158,7 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
     let presentName = name ?? '';
     let patchNote = '';
     try {
-      const customer = await findCustomer(customerId);
+      const customer = await reading;
       if (customer) {
         presentName = signOf(customer);
         await patchCustomer(customer, photo, this.ask);

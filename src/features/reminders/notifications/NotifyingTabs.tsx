@@ -2,12 +2,13 @@ import { useEffect, useState } from 'react';
 
 import { isSessionReadyForNotificationNavigation } from '@/core/guards/signOut';
 import { useBackgroundJob } from '@/core/jobs/useBackgroundJob';
-import { newestLoad } from '@/core/lib/async';
+import { delay, newestLoad } from '@/core/lib/async';
 import { useOnFocus } from '@/core/navigation/focus';
 import { MainTabs } from '@/core/navigation/MainTabs';
 
 import { bringEventsInLine } from '@/records/reminders';
 
+import { generateAutoMessages } from '../messages/autoMessages';
 import { getLocalUnreadCount } from '../messages/messageSync';
 import { bootstrapReminderNotifications } from './reminderNotifications';
 import { taps } from './taps';
@@ -15,6 +16,10 @@ import { taps } from './taps';
 const COUNTING = { everyMs: 30_000 };
 /** After the first list has been drawn. */
 const SCHEDULING = { firstAfterMs: 2500 };
+/** At each start, and for an app that has stayed open over lunch or the night. */
+const NOTICING = { firstAfterMs: 0, onForeground: { afterBackgroundMs: 3_600_000 } };
+/** The first screen has read by then what the notices are worked out from. */
+const LISTS_STAND_MS = 10_000;
 
 /** A sign-in screen above the tabs may have changed the edition meanwhile, to one where nobody is signed in. */
 async function scheduleReminders(): Promise<void> {
@@ -35,6 +40,12 @@ function useUnreadCount(): number {
   });
   useOnFocus(() => void count());
   useBackgroundJob(COUNTING, count);
+  useBackgroundJob(NOTICING, async (isStopped) => {
+    await delay(LISTS_STAND_MS);
+    if (isStopped() || !(await isSessionReadyForNotificationNavigation())) return;
+    await generateAutoMessages();
+    await count();
+  });
   return unread;
 }
 

@@ -46,7 +46,9 @@ it('what was refused can be read in whole, tried again and dropped', async () =>
 
   await company.offline();
   await saveVisit(order);
-  await dropSave((await readWaitingSaves())[0]!);
+  const [unnamed] = await readWaitingSaves();
+  expect(unnamed!.name).toBe('昆仑酒店');
+  await dropSave(unnamed!);
   await company.online();
   expect(await getLocalVisits(id)).toHaveLength(1);
 });

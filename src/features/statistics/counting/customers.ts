@@ -22,8 +22,8 @@ export interface CountedCustomers {
 }
 
 /** The customers of the edition, each id once. */
-export async function readCountedCustomers(): Promise<CountedCustomers> {
-  const { customers, isWhole } = await readCustomerList(undefined, { counts: true });
+export async function readCountedCustomers({ waits = true } = {}): Promise<CountedCustomers> {
+  const { customers, isWhole } = await readCustomerList(undefined, { counts: true, waits });
   return { customers: countable(customers), isWhole };
 }
 

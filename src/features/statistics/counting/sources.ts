@@ -1,3 +1,4 @@
+import { sharedRun } from '@/core/lib/async';
 import { lastResult } from '@/core/lib/lastResult';
 import { type Fields, firstText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
@@ -45,6 +46,11 @@ export async function readCountedVisits(): Promise<CountedVisits> {
   }
 }
 
+async function readCountedLeads({ waits = true } = {}): Promise<CountedLeads> {
+  const { leads, isWhole } = await readLeadList({}, { counts: true, waits });
+  return { leads: eachOnce(leads), isWhole };
+}
+
 /** What the loads, exports and shares of the tab have in common from one full load to the next. */
 export class RunCache {
   private customerRun: Promise<CountedCustomers> | null = null;
@@ -56,6 +62,17 @@ export class RunCache {
   /** Asked for the same records again, these answer as before: a chip reads and converts nothing anew. */
   readonly viewsOf = lastResult((visits: readonly Visit[]) => visits.map(visitView));
   readonly keptApartFrom = lastResult(readCustomersKeptApart);
+
+  /** What the phone holds while the backend does not answer; where that is nothing, null or the answer. */
+  readonly held = {
+    customers: sharedRun(() => readCountedCustomers({ waits: false })),
+    leads: sharedRun(() => readCountedLeads({ waits: false })),
+    visits: sharedRun(async () => {
+      const visits = await readKnownVisits();
+      return visits && { visits, isWhole: false };
+    }),
+    reminders: async (status?: string) => this.knownReminders.get(status) ?? null,
+  };
 
   empty(): void {
     this.customerRun = this.leadRun = this.visitRun = null;
@@ -84,15 +101,10 @@ export class RunCache {
   /** They serve as long as visits do. */
   leads(isNetwork: boolean): Promise<CountedLeads> {
     if (!consumeOutcallDirty(this) && this.leadRun) return this.leadRun;
-    const run = (this.leadRun = this.readLeads());
+    const run = (this.leadRun = readCountedLeads());
     const drop = () => void (this.leadRun === run && (this.leadRun = null));
     run.then(({ isWhole }) => (isWhole && !isNetwork) || drop(), drop);
     return run;
-  }
-
-  private async readLeads(): Promise<CountedLeads> {
-    const { leads, isWhole } = await readLeadList({}, { counts: true });
-    return { leads: eachOnce(leads), isWhole };
   }
 
   async reminders(status?: string): Promise<readonly Reminder[]> {
@@ -105,10 +117,15 @@ export class RunCache {
   }
 }
 
+export type Records = Pick<
+  RunCache,
+  'customers' | 'visits' | 'leads' | 'reminders' | 'viewsOf' | 'keptApartFrom'
+>;
+
 /** The records of those whom the people button names. */
 export class Sources {
   constructor(
-    private readonly cache: RunCache,
+    private readonly cache: Records,
     private readonly people: PeopleShown,
   ) {}
 

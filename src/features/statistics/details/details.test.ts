@@ -53,7 +53,7 @@ it.each<[string, Fields[], string]>([
   expect(items.flatMap(({ label, count }) => (count ? [label + count] : [])).join(' ')).toBe(counted);
 });
 
-it('opens from a figure of visits the customers that it has counted', async () => {
+it('opens from a figure the customers that it has counted', async () => {
   await setAppMode('offline');
   const visits = {
     called: ['电话回访', '状态'],
@@ -64,6 +64,7 @@ it('opens from a figure of visits the customers that it has counted', async () =
   await saveLocalCustomers([
     ...Object.keys(visits).map((id) => ({ id, visit_type: '实地拜访' })),
     { id: 'imported', visit_type: '电话拜访' },
+    { id: 'signed', status: '我方已签约', contract_date: '2024-01-05', updated_at: new Date().toISOString() },
   ]);
   await saveLocalVisits(
     Object.entries(visits).flatMap(([customer_id, types]) =>
@@ -72,7 +73,7 @@ it('opens from a figure of visits the customers that it has counted', async () =
   );
   const stats = new DetailStats();
   await stats.load('formal', 'all');
-  const list = new CustomerList();
+  const list = new CustomerList(true);
   const opened = async (title: string) => {
     const { filterKey, items } = stats.current().counted!.cards.find((card) => card.title === title)!;
     const counts: [string, number, number][] = [];
@@ -87,7 +88,8 @@ it('opens from a figure of visits the customers that it has counted', async () =
     ['实地拜访', 3, 3],
     ['电话拜访', 3, 3],
   ]);
-  expect((await opened('拜访次数'))[0]).toEqual(['0次', 2, 2]);
+  expect((await opened('拜访次数'))[0]).toEqual(['0次', 3, 3]);
+  expect((await opened('更新时间'))[0]).toEqual(['今天', 1, 1]);
 });
 
 it('gives leads four cards that open nothing, with their own region and the notes of all visits', () => {

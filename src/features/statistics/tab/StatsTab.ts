@@ -11,6 +11,7 @@ import { invalidateVisitsCache } from '@/records/customers';
 import type { CreatorFilter } from '@/records/people/filter';
 import { PagePeople } from '@/records/people/PagePeople';
 
+import { countSoon } from '../counting/countSoon';
 import type { Figures } from '../counting/figures';
 import {
   loadRegions,
@@ -223,9 +224,9 @@ export class StatsTab extends Watched<StatsState> {
   private readonly present = () => `${this.people.current().shown!.key} ${netListCacheEpoch()} ${todayKey()}`;
   private readonly sources = () => new Sources(this.cache, this.people.current().shown!);
 
-  private readonly loadAll = (): Promise<void> => {
+  private readonly loadAll = async (): Promise<void> => {
     const asked = (this.loadedFor = this.present());
-    return this.track(
+    await this.track(
       inTurn('statistics tab', async () => {
         // Others were chosen while this waited for its turn: their load follows.
         if (asked !== this.loadedFor) return;
@@ -234,9 +235,11 @@ export class StatsTab extends Watched<StatsState> {
         const others = [this.loadVisits(), this.load('region data', loadRegions)];
         await statuses;
         this.change({ isFirstLoad: false });
-        await Promise.all([...others, this.loadReminders()]);
+        void this.loadReminders();
+        await Promise.all(others);
       }),
     );
+    await this.settled();
   };
 
   private readonly loadStatuses = () =>
@@ -253,23 +256,34 @@ export class StatsTab extends Watched<StatsState> {
     await Promise.all([this.loadVisitList(), this.load('span', (sources) => loadSpanStats(sources, span))]);
   };
 
-  /** Never fails: what cannot be loaded stays as it was, but for the figures of a period. */
+  /**
+   * Ends when something is shown: while the backend does not answer, it is counted of what the phone holds. Never fails:
+   * what cannot be loaded stays as it was, but for the figures of a period.
+   */
   private load(kind: Load, count: (sources: Sources) => Promise<Partial<StatsState>>): Promise<void> {
     const isNewest = this.loads.get(kind)!.start();
-    const end = (outcome: Outcome, counted?: Partial<StatsState>) => {
-      if (!isNewest()) return;
-      this.outcomes.set(kind, outcome);
-      this.change({ ...counted, isWhole: !this.hasEnded('failed') && !this.hasEnded('partial') });
-    };
-    return this.track(
-      count(this.sources()).then(
-        (counted) => end(counted.isWhole === false ? 'partial' : 'whole', counted),
-        (error: unknown) => {
-          console.error(`Failed to fetch ${kind}:`, error);
-          end('failed', UNKNOWN[kind]);
-        },
-      ),
-    );
+    return new Promise((onShown) => {
+      const showEarly = (counted: Partial<StatsState>) => {
+        if (isNewest()) this.change({ ...counted, isWhole: this.current().isWhole });
+        onShown();
+      };
+      const end = (outcome: Outcome, counted?: Partial<StatsState>) => {
+        if (isNewest()) {
+          this.outcomes.set(kind, outcome);
+          this.change({ ...counted, isWhole: !this.hasEnded('failed') && !this.hasEnded('partial') });
+        }
+        onShown();
+      };
+      void this.track(
+        countSoon(this.cache, this.people.current().shown!, count, showEarly).then(
+          (counted) => end(counted.isWhole === false ? 'partial' : 'whole', counted),
+          (error: unknown) => {
+            console.error(`Failed to fetch ${kind}:`, error);
+            end('failed', UNKNOWN[kind]);
+          },
+        ),
+      );
+    });
   }
 
   private hasEnded(outcome: Outcome): boolean {
@@ -282,6 +296,7 @@ export class StatsTab extends Watched<StatsState> {
       this.busyTimer = setTimeout(() => this.change({ hasBusyBar: true }), BUSY_BAR_DELAY_MS);
     }
     await reload();
+    await this.settled();
     if (--this.busyReloads > 0) return;
     clearTimeout(this.busyTimer);
     if (this.current().hasBusyBar) this.change({ hasBusyBar: false });

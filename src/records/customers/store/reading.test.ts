@@ -3,6 +3,8 @@ import { beforeEach, expect, it, vi } from 'vitest';
 
 import { companyForTests, restartApp, signInOnPhone } from '@/core/testing';
 
+import '@/records/files/photoParts';
+
 import { getLocalCustomers, readCustomer, updateLocalCustomer } from '../index';
 
 const company = await companyForTests();
@@ -29,6 +31,22 @@ it('knows a customer while its change waits, also after a restart', async () => 
   const restarted = await import('../index');
   expect(await restarted.readCustomer(id)).toMatchObject({ customer: held, isReached: false });
   expect(await restarted.getLocalCustomers()).toMatchObject([held]);
+});
+
+it('has what has arrived while a picture still waits, also after a restart', async () => {
+  const id = await add('胡杨旅馆');
+  await readCustomer(id);
+  company.faults.refuse('POST /api/v1/customer-files');
+  await updateLocalCustomer(id, { department: '工程部', site_photos: ['file:///documents/door.jpg'] });
+  await updateLocalCustomer(id, { status: '有意向' });
+  company.faults.refuse(/./);
+
+  await restartApp();
+  const restarted = await import('../index');
+  expect(await restarted.readCustomer(id)).toMatchObject({
+    customer: { department: '工程部', status: '有意向' },
+    isReached: false,
+  });
 });
 
 it('forgets a customer that the backend itself does not know any more', async () => {

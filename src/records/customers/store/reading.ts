@@ -67,11 +67,11 @@ async function listed(answered: readonly Customer[], before: readonly Save[]): P
  * For screens. Offline the filters are not used; in the network edition drafts and what waits to be made are shown
  * whatever the filters say. `isWhole` is false while the backend has not answered: then its customers are all that it has
  * answered before, with what the user has changed since. Fails when there is nothing to show. Who `waits` gets the
- * answer, however long it takes, as does who `counts` customers.
+ * answer, however long it takes, as does who `counts` customers unless told otherwise.
  */
 export async function readCustomerList(
   filters?: NetCustomerFilters,
-  { waits = false, counts = false } = {},
+  { counts = false, waits = counts }: { counts?: boolean; waits?: boolean } = {},
 ): Promise<{ customers: Customer[]; isWhole: boolean }> {
   // A store that cannot even tell the edition has no list to show either.
   if (await isOffline().catch(() => true)) return { customers: await listOnPhone(), isWhole: true };
@@ -80,7 +80,7 @@ export async function readCustomerList(
     `customers list ${netCustomersCacheKey({ ...filters })}`,
     () => listAllNetCustomers(filters),
     () => heldCustomers(filters, counts),
-    { waits: waits || counts },
+    { waits },
   );
   return { customers: await listed(value, before), isWhole: isAnswered };
 }

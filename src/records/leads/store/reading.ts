@@ -41,11 +41,11 @@ async function heldLeads(isOnMap: boolean, counts: boolean): Promise<readonly Le
  * For screens. Offline the filters are not used; in the network edition leads that wait to be made are shown whatever
  * the filters say. `isWhole` is false while the backend has not answered: then they are all that it has answered before,
  * with what the user has changed since. Fails when there is nothing to show. Who `waits` gets the
- * answer, however long it takes, as does who `counts` leads.
+ * answer, however long it takes, as does who `counts` leads unless told otherwise.
  */
 export async function readLeadList(
   filters: LeadFilters = {},
-  { waits = false, counts = false } = {},
+  { counts = false, waits = counts }: { counts?: boolean; waits?: boolean } = {},
 ): Promise<Known> {
   // A store that cannot even tell the edition still has its own table.
   if (await isOffline().catch(() => true)) {
@@ -57,7 +57,7 @@ export async function readLeadList(
     `leads list ${netLeadsCacheKey({ ...filters })}`,
     () => listAllNetLeads(filters),
     () => heldLeads(Boolean(filters.map), counts),
-    { waits: waits || counts },
+    { waits },
   );
   return { leads: await withNewLeads(value), isWhole: isAnswered };
 }

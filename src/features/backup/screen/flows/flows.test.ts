@@ -20,6 +20,7 @@ import { shareSheet } from '@/platform/share/index.node';
 import { sqliteFaults } from '@/platform/sqlite/index.node';
 import { getLocalCustomers, readLocalCustomersRaw } from '@/records/customers';
 import { readLocalOutcallCustomers } from '@/records/leads';
+import { getPhotoRecords } from '@/records/photos';
 import { type DialogRequest, registerDialogListener } from '@/ui/dialogs';
 
 import { clearBackupHistory, getBackupHistory } from '../../logs/history';
@@ -188,6 +189,20 @@ describe('in the network edition', () => {
     ).toHaveLength(1);
     expect(await readLocalOutcallCustomers()).toHaveLength(data.outcallCustomers.length);
     expect(await readLocalCustomersRaw()).toHaveLength(data.customers.length);
+  });
+
+  it('while the backend takes no photos, those of an archive become the account’s on this phone', async () => {
+    await signIn(people.wangLei);
+    company.setSetting('upload_camera', false);
+    onTestFinished(() => company.setSetting('upload_camera', true));
+    const entries = [{ zipName: 'a.jpg', photoRecordId: 'photo_1', address: '喀什' }];
+    await willPick(archiveOf({ 'photos/a.jpg': 'a', 'photos_manifest.json': { entries } }));
+    await handleImportPhotosOnly(screen);
+    expect(said()).toContain('已还原 1 张照片到本机');
+    const restored = async () => (await getPhotoRecords()).filter(({ id }) => id === 'photo_1').length;
+    expect(await restored()).toBe(1);
+    await signIn(people.liNa);
+    expect(await restored()).toBe(0);
   });
 
   it("sends an archive's customers to the backend, where they show at once", async () => {

@@ -13,11 +13,11 @@ import { CUSTOM_REGION, type CustomerForm } from '../customerFormState';
 const ONLY_SEPARATORS = /^[\s\-－—_,，。.、/\\|]*$/;
 
 /** What every visit needs, in the customer form and in the visit form alike; null when nothing is missing. */
-export function missingOfVisit(form: CustomerForm): string | null {
+export function missingOfVisit(form: CustomerForm, isPlanned = true): string | null {
   const visit = validateVisitRequired({
     content: form.content,
     followUpDate: form.followUpDate,
-    showFollowUpSchedule: shouldShowFollowUpSchedule(form.status),
+    showFollowUpSchedule: isPlanned && shouldShowFollowUpSchedule(form.status),
   });
   if (visit) return visit;
   return lacksNumber(form.monthlyVolume) ? '请输入电量（月预估用电量）' : null;

@@ -69,8 +69,14 @@ const SHOPS = [
   '.[店铺馆坊]|[银车洋粮药]行',
 ];
 
+const DAY = '(?:[今昨明后]天|(?:周|星期|礼拜)[一二三四五六日天末]|[上下中]午|[早晚]上)';
+/** Behind digits the run begins with their unit: 3点半去, 30号去. */
+const CLOCK = '[一二两三四五六七八九十]{0,3}[点时日号](?:半|钟|[一三]刻)?';
 /** What a sentence tells before it comes to the name. */
-const BEFORE_NAME = /^.*(?:[去到来见]了|拜访了?|联系了?|路过|一趟)|^(?:今天|昨天|上午|下午|刚才?)[在去到]?/;
+const BEFORE_NAME = new RegExp(
+  '^.*(?:[去到来见]了|拜访了?|联系了?|路过|一趟)|' +
+    `^(?:.*${DAY})?(?:${CLOCK})?约?[在去到]|^(?:今天|昨天|上午|下午|刚才?)`,
+);
 /** Speaks of a business without naming it: 其他公司, 老板不在店里, 一家酒店. */
 const NAMELESS = new RegExp(
   '[的了吗]|不在|没|说|老板|其他|其它|别的|[我你他她咱]们|竞品|[供售用]电|国网|[这那哪]家|那边|有[个家]|' +

@@ -105,6 +105,7 @@ it.each<[string, FormChanges]>([
   ['还没签约', {}],
   ['下周准备签合同', { followUpDate: '2026-12-21', appointmentDate: '2026-12-21' }],
   ['已和竞品签约', { status: '竞品已签约' }],
+  ['跟国网签了', { status: '竞品已签约' }],
   ['已签约', { status: '我方已签约' }],
   ['致电，不需要', { status: '无意向', visitType: '电话拜访' }],
   ['138 0013 8000', { phone: '13800138000' }],
@@ -130,6 +131,15 @@ it.each<[string, FormChanges]>([
   ],
   ['喀什人民医院', { companyName: '喀什人民医院', shopSignName: '喀什人民医院', businessType: '医疗机构' }],
   ['今天去了一趟，合同12月31日到期', { visitType: '实地拜访' }],
+  [
+    '周日下午三点半去天山医院',
+    {
+      companyName: '天山医院',
+      shopSignName: '天山医院',
+      businessType: '医疗机构',
+      followUpTime: '15:30',
+    },
+  ],
 ])('takes from %s what it says and no more', (text, said) => {
   const form: FormChanges = { region: '和田县', status: '到期未续约' };
   expect(recognised(text, form).changes).toEqual(said);

@@ -12,8 +12,11 @@ const NO_CONTRACT = new RegExp(
 );
 
 const COMPETITOR = '(?:竞品|(?:其他|其它|别的|另一?)(?:售电|公司|家)|别家)';
+/** Whoever has signed nowhere gets the electricity from there, too. */
+const GRID = '(?:国网|国家电网|供电公司|供电局)';
 const WITH_COMPETITOR = new RegExp(
-  `${COMPETITOR}${IN_CLAUSE}*(?:签|合作|合同|客户|供电)|(?:签|合作|用的|在用)${IN_CLAUSE}*${COMPETITOR}`,
+  `${COMPETITOR}${IN_CLAUSE}*(?:签|合作|合同|客户|供电)|(?:签|合作|用的|在用)${IN_CLAUSE}*${COMPETITOR}|` +
+    `[跟和与]${GRID}${IN_CLAUSE}{0,4}签`,
 );
 
 export function statusIn(message: string): string | undefined {

@@ -52,11 +52,16 @@ export function latestActivityDay(customer: Fields): string {
   return toLocalDateKey(Math.max(...times.filter((time) => !Number.isNaN(time))));
 }
 
-/** The test of one window, for many customers. */
-export function inVisitTimeWindow(filter: TimeFilter): (customer: Fields) => boolean {
+/** By which the statistics count what was updated. */
+const changeDay = (customer: Fields): string =>
+  dayOf(firstFilled(customer, 'updated_at', 'updatedAt', 'created_at', 'createdAt'));
+
+/** The test of one window, for many customers; that of a figure goes by their last change. */
+export function inVisitTimeWindow(filter: TimeFilter, isOfFigure = false): (customer: Fields) => boolean {
   const window = visitTimeWindow(filter);
+  const judgedDay = isOfFigure ? changeDay : activityDay;
   return (customer) => {
-    const day = activityDay(customer);
+    const day = judgedDay(customer);
     return window ? isInWindow(day, window) : day !== '';
   };
 }

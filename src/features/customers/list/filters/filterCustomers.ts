@@ -93,13 +93,15 @@ export interface FilterContext {
   /** Whose customers to show. */
   people: PeopleShown;
   visits: readonly Visit[];
+  /** The filter is that of a figure, and keeps what was counted. */
+  isOfFigure?: boolean;
 }
 
 /** The customers that every filter in use keeps, in their order. They carry the figures of their visits. */
 export function filterCustomers(
   customers: readonly Customer[],
   filter: CustomerFilter,
-  { people, visits }: FilterContext,
+  { people, visits, isOfFigure }: FilterContext,
 ): readonly Customer[] {
   const { status, businessType, time, renewalStatus, contractProgress } = filter;
   const { contractExpiry, renewalDate, visitNote } = filter;
@@ -112,7 +114,7 @@ export function filterCustomers(
       ((customer) =>
         (firstFilled(customer, 'business_type', 'businessType') ?? UNCLASSIFIED) === businessType),
     visitTypeTest(filter.visitType),
-    time && inVisitTimeWindow(filter),
+    time && inVisitTimeWindow(filter, isOfFigure),
     !people.isEverybody && people.owned,
     visitCountTest(filter.visitCount),
     renewalStatus &&

@@ -90,7 +90,7 @@ export function filterLeads(
     people && !people.isEverybody && people.owned,
     !!keyword.trim() && ((lead) => hasKeyword(lead, keyword)),
     !!region && ((lead) => isInRegion(lead, region)),
-    !!power && ((lead) => lead.power_station === power),
+    !!power && ((lead) => trimmedText(lead.power_station) === power),
     !!filter.industry && ((lead) => isOfIndustry(lead, industry)),
     !!status && ((lead) => lead.customer_status === status),
     !!entry && ((lead) => leadEntryStatus(lead, '') === entry),
@@ -109,7 +109,7 @@ export function optionsIn(leads: readonly Lead[], region: string): Record<'power
   const here = leads.filter((lead) => isInRegion(lead, region));
   const distinct = (values: string[]) => [...new Set(values)].filter(Boolean).sort();
   return {
-    power: distinct(here.map((lead) => text(lead.power_station))),
+    power: distinct(here.map((lead) => trimmedText(lead.power_station))),
     industry: distinct(here.map((lead) => trimmedText(lead.industry_type))),
   };
 }

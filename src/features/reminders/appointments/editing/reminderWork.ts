@@ -1,4 +1,3 @@
-import { RefusedError } from '@/records/base/requests';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { patchCustomerFields } from '@/records/customers';
 import { presentId } from '@/records/queue';
@@ -48,10 +47,7 @@ export async function deleteStored({
   id,
   calendar_event_id,
 }: Pick<Reminder, 'id' | 'calendar_event_id'>): Promise<void> {
-  await deleteLocalReminder(id).catch((error: unknown) => {
-    const isGoneAlready = error instanceof RefusedError && error.status === 404;
-    if (!isGoneAlready) throw error;
-  });
+  await deleteLocalReminder(id);
   await silence({ id, calendar_event_id }, { isGone: true });
 }
 
