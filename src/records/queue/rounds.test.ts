@@ -292,7 +292,11 @@ const contents = (items: Fields[]) =>
     .map(({ content }) => content as string)
     .sort();
 
-it.each(Array.from({ length: (LAST ?? FIRST) - FIRST + 1 }, (_, at) => FIRST + at))(
+const rounds = Array.from({ length: (LAST ?? FIRST) - FIRST + 1 }, (_, at) => FIRST + at);
+// A lead arrives at the moment in which the mark of its customer looks for it in the queue.
+if (!process.env.ROUNDS) rounds.push(5424);
+
+it.each(rounds)(
   'round %i',
   async (round) => {
     [seed, isRough, hasSignal, hasEnded] = [round * 7919, true, true, false];

@@ -1,6 +1,6 @@
 import { RefusedError } from '@/records/base/requests';
 import { getNetCustomer, pendingCustomers } from '@/records/customers';
-import { isPendingId, type Part, presentId, registerPart } from '@/records/queue';
+import { isPendingId, type Occasion, type Part, presentId, registerPart } from '@/records/queue';
 
 import { changePart, makesLead, pendingLeads } from '../pendingQueue';
 import { markOutcallDirty } from './changeMark';
@@ -45,22 +45,27 @@ async function isThere(customerId: string): Promise<boolean> {
 }
 
 registerPart(CONVERSION_PART, {
-  async send({ id, part, check }) {
-    const leadId = presentId(part.key);
-    const mark = markOf(id, part);
-    if ((await isKeptLead())({ id: leadId })) {
-      await updateLeadOnPhone(leadId, mark);
-    } else if (isPendingId(leadId)) {
-      const [made] = await pendingLeads.listStrict((save) => save.id === leadId && makesLead(save));
-      if (made) await pendingLeads.add([{ ...made, parts: [changePart(mark)], view: undefined }]);
-    } else {
-      const lead = await getNetLead(leadId);
-      // The one who was first keeps it; a lead that is gone needs none.
-      const isMarked = lead?.converted_to && lead.converted_to !== id && (await isThere(lead.converted_to));
-      await check();
-      if (lead && !isMarked) await updateNetLead(leadId, mark);
-    }
-    markOutcallDirty();
-  },
+  send: mark,
   onPhone: (customerId, part) => updateLeadOnPhone(part.key, markOf(customerId, part)),
 });
+
+async function mark(occasion: Occasion): Promise<void> {
+  const { id, part, check } = occasion;
+  const leadId = presentId(part.key);
+  const fields = markOf(id, part);
+  if ((await isKeptLead())({ id: leadId })) {
+    await updateLeadOnPhone(leadId, fields);
+  } else if (isPendingId(leadId)) {
+    const [made] = await pendingLeads.listStrict((save) => save.id === leadId && makesLead(save));
+    if (made) await pendingLeads.add([{ ...made, parts: [changePart(fields)], view: undefined }]);
+    // It may have been sent meanwhile.
+    else if (presentId(leadId) !== leadId) return mark(occasion);
+  } else {
+    const lead = await getNetLead(leadId);
+    // The one who was first keeps it; a lead that is gone needs none.
+    const isMarked = lead?.converted_to && lead.converted_to !== id && (await isThere(lead.converted_to));
+    await check();
+    if (lead && !isMarked) await updateNetLead(leadId, fields);
+  }
+  markOutcallDirty();
+}
