@@ -210,6 +210,22 @@ describe('without the network', () => {
     expect(contents).toContain('联网时');
   });
 
+  it('visits go with their customer, from all lists at once', async () => {
+    const sent = await addLocalCustomer({ shop_sign_name: newName() });
+    await addLocalVisit(sent.id, { content: '联网时的店' });
+    const left = async () =>
+      (await getAllLocalVisitsCached()).filter(({ content }) => content?.endsWith('时的店')).length;
+    expect(await left()).toBe(1);
+    await deleteLocalCustomer(sent.id);
+    expect(await left()).toBe(0);
+    await company.offline();
+    const { id } = await addLocalCustomer({ shop_sign_name: newName() });
+    await addLocalVisit(id, { content: '断网时的店' });
+    expect(await left()).toBe(1);
+    await deleteLocalCustomer(id);
+    expect(await left()).toBe(0);
+  });
+
   it('a change made while its customer is on its way follows it', async () => {
     const name = newName();
     await company.offline();

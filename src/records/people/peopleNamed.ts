@@ -1,5 +1,6 @@
 import { getNetUser } from '@/core/session/netToken';
 import { answerOrLast } from '@/records/base/answers/lastAnswers';
+import { lookUp } from '@/records/base/fields';
 
 import { askList, optionFrom } from './button/choices';
 import { pickedCreators, VIEW_SCOPES } from './filter';
@@ -20,7 +21,8 @@ async function namesOf(kind: keyof typeof LISTS, ids: readonly string[]): Promis
 }
 
 /** Whose records are shown, as a text for others says it; the empty text for the user's own alone. */
-export async function peopleNamed({ people: { choice, me }, isEverybody }: PeopleShown): Promise<string> {
+export async function peopleNamed({ people, isEverybody }: PeopleShown): Promise<string> {
+  const { choice, me, members } = people;
   if (isEverybody) return me.isNetwork ? '全部人员' : '';
   const { scope, selectedGroupIds, selectedTeamIds } = choice;
   const named = (names: readonly (string | null | undefined)[]) =>
@@ -39,7 +41,7 @@ export async function peopleNamed({ people: { choice, me }, isEverybody }: Peopl
       const picked = pickedCreators(choice);
       if (picked.every((one) => one === me.id || one === me.name)) return '';
       const names = me.isNetwork ? await namesOf('people', picked) : picked;
-      return picked.map((one, index) => names[index] || one).join('、');
+      return picked.map((one, index) => names[index] || lookUp(members.names, one) || one).join('、');
     }
   }
 }

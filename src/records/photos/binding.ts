@@ -21,12 +21,15 @@ export const BINDING_PART = 'photoBinding';
 /** Entries of earlier versions are named by their photo. */
 const photoOf = ({ key, data }: Part): string => String(data.photoId ?? key);
 
-const waitingBindings = async () =>
-  (await pendingCustomers.list()).flatMap(({ id, parts, refused }) =>
+/** Also what a full phone could not store, and sends all the same. */
+async function waitingBindings() {
+  const saves = [...(await pendingCustomers.list()), ...pendingCustomers.unstored.values()];
+  return saves.flatMap(({ id, parts, refused }) =>
     parts
       .filter(({ kind, isUndone }) => kind === BINDING_PART && !isUndone && refused === undefined)
       .map((part) => ({ customerId: presentId(id), part })),
   );
+}
 
 /** A binding that waits gives way to a newer one, or to the end of the photo. */
 export async function dropWaitingBinding(photoId: string): Promise<void> {
@@ -87,7 +90,9 @@ registerPart(BINDING_PART, {
       // The photo may have been bound elsewhere or deleted while this waited for its turn.
       if (!(await waitingBindings()).some(({ part: { key } }) => key === part.key)) return;
       await bindOnBackend(await findOnPhone(photoId), photoId, id, name);
-      await bindOnPhone(photoId, id, name);
+      await bindOnPhone(photoId, id, name).catch((error: unknown) =>
+        console.warn('[photoStorage] 本机记录未能更新:', error),
+      );
     });
   },
   undo: async () => undefined,

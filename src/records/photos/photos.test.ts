@@ -250,6 +250,14 @@ describe('in the network edition', () => {
     expect((await getLocalPhotoRecordsOnly()).at(-1)).toMatchObject({ boundCustomerId: bound.get(one.id) });
   });
 
+  it('a phone too full to keep a binding has it sent all the same', async () => {
+    const photo = await saved();
+    keyValueFaults.fail = (operation) => operation === 'set';
+    const isBound = await bindCustomerToPhoto(photo.id, 'c1', '天山超市');
+    keyValueFaults.fail = null;
+    expect([isBound, await onBackend()]).toMatchObject([true, [{ customerId: 'c1' }]]);
+  });
+
   it('a refused binding or deletion changes nothing; a batch says what stayed', async () => {
     const photos = [await saved(), await saved(), await saved()];
     const ids = photos.map(({ id }) => id);

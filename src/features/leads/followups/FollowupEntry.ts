@@ -4,6 +4,7 @@ import { Watched } from '@/core/lib/Watched';
 import { changedFields, refilled } from '@/records/base/changes';
 import { trimmedText } from '@/records/base/fields';
 import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
+import { resolveOperatorName } from '@/records/base/operatorNames';
 import { isRefusal } from '@/records/base/requests';
 import {
   changeCachedCustomers,
@@ -141,7 +142,7 @@ export class FollowupEntry extends Watched<EntryState> {
       await Promise.race([this.leadRead, delay(LEAD_MS)]);
       const content = note.trim();
       const record: LeadFollowup = {
-        ...(this.record ?? { id: generateFollowupId(), created_at: new Date().toISOString() }),
+        ...(this.record ?? (await newRecord())),
         customer_id: this.leadId,
         content,
         type: channel,
@@ -189,6 +190,12 @@ export class FollowupEntry extends Watched<EntryState> {
     };
   }
 }
+
+const newRecord = async () => ({
+  id: generateFollowupId(),
+  created_at: new Date().toISOString(),
+  created_by: await resolveOperatorName(),
+});
 
 function stampCachedLead(leadId: string, note: string): Promise<unknown> {
   const isIt = ({ id }: Lead) => presentId(String(id)) === presentId(leadId);

@@ -2,6 +2,7 @@ import { people } from '~server/company/seed/people';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
+import { userName } from '@/core/session/signedIn';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import {
   addLocalOutcallCustomer,
@@ -12,6 +13,7 @@ import {
 } from '@/records/leads';
 import { shownPeople } from '@/records/people/testing';
 
+import { FollowupEntry } from '../followups/FollowupEntry';
 import {
   buildCopyText,
   filterRecords,
@@ -108,6 +110,17 @@ describe('on a Sunday', () => {
     expect(regionOptions(sources.leads, {})).toEqual(['阿克苏市', '喀什市']);
     expect(regionOptions(sources.leads, { 喀什地区: 1 })).toEqual(['喀什市', '阿克苏市']);
   });
+});
+
+it("a call to a colleague's lead is the caller's", async () => {
+  await signInOnPhone(company, people.wangLei);
+  await userName.write('王磊');
+  const { leads } = await loadRecordSources();
+  const entry = new FollowupEntry(leads.find(({ owner_user_id }) => owner_user_id === people.liNa)!.id, '');
+  entry.edit({ note: '打过电话' });
+  await entry.handleSubmit();
+  const mine = shownPeople({ scope: 'self' }, { isNetwork: true, id: people.wangLei, name: '王磊' });
+  expect(found(await loadRecordSources(), {}, mine)).toMatchObject([{ content: '打过电话' }]);
 });
 
 it("without the backend the leads known before stay, and what waits is the user's", async () => {

@@ -185,8 +185,8 @@ it('shows the user where the button has found them, however long that took', asy
   vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true });
   installNativeLocation(false);
   const map = await openOffline({});
+  await vi.advanceTimersByTimeAsync(12_000);
   installNativeLocation(true);
-  vi.advanceTimersByTime(12_000);
   const { answer } = locationReceiver;
   locationReceiver.answer = (request) => (vi.advanceTimersByTime(9_000), answer(request));
   await map.locate();

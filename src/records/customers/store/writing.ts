@@ -5,6 +5,7 @@ import { netCustomerChanges } from '../customerMapping';
 import { batchDeleteNetCustomers, deleteNetCustomer, updateNetCustomer } from '../networkCustomers';
 import { CREATE_PART, flushPendingCustomerOps, pendingCustomers } from '../pendingQueue';
 import { type CustomerOrder, placeOrder, placeOrders, saveRefused, type SentOrder } from '../saving';
+import { noteVisitsGoneWith } from '../visits/answered';
 import { removeVisitListsOf } from '../visits/stores';
 import { addOnPhone, patchLocalCustomers, removeOnPhone, removeRows } from './onPhone';
 import { isLocalOnlyId, isOffline, isPendingId, isUnsentId } from './origin';
@@ -96,6 +97,7 @@ export async function dropDraft(id: string, customer: Customer): Promise<void> {
 export async function deleteLocalCustomer(id: string): Promise<boolean> {
   if (isLocalOnlyId(id) || (await isOffline())) return (await removeOnPhone([id])) > 0;
   if (await pendingCustomers.dropCreate(id)) {
+    noteVisitsGoneWith([id]);
     // What may have arrived of it goes as soon as it can.
     void flushPendingCustomerOps();
     return true;
@@ -103,12 +105,13 @@ export async function deleteLocalCustomer(id: string): Promise<boolean> {
   const present = presentId(id);
   if (isPendingId(present)) return false;
   await deleteNetCustomer(present);
-  await dropWaiting([present]);
+  await forgetDeleted([present]);
   return true;
 }
 
-/** What waits for deleted customers would be refused for ever. */
-async function dropWaiting(ids: readonly string[]): Promise<void> {
+/** Their visits are gone, too, and what waits for them would be refused for ever. */
+async function forgetDeleted(ids: readonly string[]): Promise<void> {
+  noteVisitsGoneWith(ids);
   const gone = new Set(ids);
   await pendingCustomers.drop((save) => gone.has(presentId(save.id))).catch(() => undefined);
 }
@@ -135,6 +138,7 @@ export async function batchDeleteLocalCustomers(
   const onBackend: string[] = [];
   for (const id of ids.filter((other) => !isLocalOnlyId(other))) {
     if (await pendingCustomers.dropCreate(id)) {
+      noteVisitsGoneWith([id]);
       onGone?.([id]);
       count++;
     } else if (!isPendingId(presentId(id))) onBackend.push(presentId(id));
@@ -143,7 +147,7 @@ export async function batchDeleteLocalCustomers(
 
   const { deleted, failed } = await batchDeleteNetCustomers(onBackend);
   onGone?.(deleted);
-  await dropWaiting(deleted);
+  await forgetDeleted(deleted);
   count += deleted.length;
   if (failed.length === 0) return count;
   const refused = `${failed.length} 条无权限或不存在`;

@@ -2,6 +2,8 @@ import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { answeredRecords } from '@/records/base/answers/answeredRecords';
 import type { NetTimeline } from '@/records/base/types';
 
+import { invalidateVisitsCache } from './cache';
+
 /** What the backend has answered of visits, for when it does not. */
 export const answeredVisits = answeredRecords<NetTimeline>();
 
@@ -33,3 +35,11 @@ export function answeredVisitsOf(customerId: string): NetTimeline[] | null {
 /** Null until those of everybody were answered. */
 export const allAnsweredVisits = (): NetTimeline[] | null =>
   told.has(EVERYBODY) ? (answeredVisits.all() ?? []) : null;
+
+/** They went with their customers. */
+export function noteVisitsGoneWith(customerIds: readonly string[]): void {
+  answeredVisits.noteGone(
+    customerIds.flatMap((customerId) => (answeredVisitsOf(customerId) ?? []).map(({ id }) => id)),
+  );
+  invalidateVisitsCache();
+}
