@@ -1,6 +1,6 @@
 import { trimmedText } from '@/records/base/fields';
 import { isEncrypted } from '@/records/base/piiCrypto';
-import { onNextSent } from '@/records/queue';
+import { onNextSent, sentRuns } from '@/records/queue';
 
 import { addressInRegion, geocode, type MapPosition } from './geocoding';
 
@@ -30,10 +30,11 @@ export async function followAddress(
   if (!address || isEncrypted(address) || isPlaced(place)) return;
   try {
     const found: MapPosition | null = await geocode(addressInRegion(address, place.region));
+    const run = sentRuns();
     const present = found && (await read());
     // Somebody may have placed it since it was last answered.
     if (!present || trimmedText(present.address) !== address || isPlaced(present)) return;
-    if (present._pendingSync) return onNextSent(() => followAddress(place, read, write));
+    if (present._pendingSync) return onNextSent(() => followAddress(place, read, write), run);
     await write({ latitude: found.lat, longitude: found.lng });
   } catch (error) {
     console.warn('[followAddress]', error);

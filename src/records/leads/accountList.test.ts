@@ -1,17 +1,20 @@
 import { expect, it } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
-import { companyForTests, signInOnPhone } from '@/core/testing';
+import { clearNetSession } from '@/core/session/netToken';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import type { LeadFollowup } from '@/records/base/leadTypes';
 
 import {
   addLocalAppointment,
   clearLeadsOnPhone,
   clearLocalAppointments,
+  flushPendingLeadOps,
   type NewAppointment,
   readCachedFollowups,
   readLocalAppointments,
   saveCachedFollowup,
+  saveLeadFollowup,
 } from '.';
 
 const company = await companyForTests();
@@ -53,4 +56,24 @@ it('keeps the appointments and follow-ups of an account and of the offline editi
 
   await signIn('13900000005');
   await expectSeen('wang');
+});
+
+it('a follow-up that is answered after its user has left is not kept for whoever came next', async () => {
+  const wang = '13900000005';
+  await signIn(wang);
+  const { data: lead } = await company.as(wang).post('/api/v1/leads', { name: '甲' });
+  const path = `/api/v1/leads/${lead.id}/followups`;
+  const release = company.faults.hold(`POST ${path}`);
+  const saving = saveLeadFollowup({ id: 'late', customer_id: lead.id, content: '谈了' } as LeadFollowup, {});
+  await eventually(() => expect(company.requests.at(-1)).toMatchObject({ method: 'POST', path }));
+  await clearNetSession();
+  await setAppMode('offline');
+  release();
+  await saving;
+  expect(await readCachedFollowups()).toEqual([]);
+
+  await signIn(wang);
+  await flushPendingLeadOps();
+  expect(await readCachedFollowups()).toMatchObject([{ id: 'late', customer_id: lead.id }]);
+  expect((await company.as(wang).get(path)).data).toHaveLength(1);
 });

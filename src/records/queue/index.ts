@@ -30,6 +30,7 @@ export {
   sendFirst,
   type Sent,
   sendWaiting,
+  sentRuns,
   storeAndSend,
 } from './sender';
 export { isOfRecord, type NewSave, saveStore, type SaveStore, signedInAccount } from './store';

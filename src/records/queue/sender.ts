@@ -52,8 +52,13 @@ export function onSent(listener: (refused: readonly Refused[]) => void): () => v
   return () => void sendListeners.delete(listener);
 }
 
-/** Hears of the next such run alone. */
-export function onNextSent(work: () => unknown): void {
+let runs = 0;
+/** How many such runs have ended. */
+export const sentRuns = (): number => runs;
+
+/** Hears of the next such run alone; at once when one has ended since `since`, while what waits was read. */
+export function onNextSent(work: () => unknown, since: number): void {
+  if (since !== runs) return void work();
   const end = onSent(() => {
     end();
     work();
@@ -63,7 +68,9 @@ export function onNextSent(work: () => unknown): void {
 function tell(): void {
   const refused = news;
   news = null;
-  if (refused) sendListeners.forEach((listener) => listener(refused));
+  if (!refused) return;
+  runs += 1;
+  sendListeners.forEach((listener) => listener(refused));
 }
 
 /** Also after a start: the last run may have ended too soon. */

@@ -35,20 +35,28 @@ import {
 
 /** A lead's follow-up is kept on the phone in both editions; the network edition gives the backend a copy of it. */
 
-/** Once the backend has it, it goes into the phone's own list. That is of use only here, and nothing waits for it. */
+/**
+ * Once the backend has it, it goes into the phone's own list, after a `check`: that list is the one of whoever is signed
+ * in. It is of use only here, and nothing waits for it.
+ */
 const keepOnPhone = (leadId: string, followup: LeadFollowup, server_id?: string): Promise<void> =>
   saveCachedFollowup({ ...followup, customer_id: leadId, server_id }, { keepsTime: true }).catch(
     () => undefined,
   );
 
 /** Where the backend keeps it, the phone's mark hides it all the same. */
-async function remove(leadId: string, followup: LeadFollowup, there: string | undefined): Promise<void> {
+async function remove(
+  { id: leadId, check }: Occasion,
+  followup: LeadFollowup,
+  there: string | undefined,
+): Promise<void> {
   try {
     if (there) await deleteNetFollowup(leadId, there);
   } catch (error) {
     if (!isRefusal(error)) throw error;
     console.warn('[outcall-followup-list]', error);
   }
+  await check();
   await keepOnPhone(leadId, { ...followup, _deleted: true }, there);
 }
 
@@ -66,6 +74,7 @@ registerPart(FOLLOWUP_PART, {
     await check();
     if (copy && part.sent) await updateNetFollowup(id, copy, bodyOf(followup));
     const made = copy ?? (await addNetFollowup(id, bodyOf(followup)));
+    await check();
     await keepOnPhone(id, followup, made);
     return made;
   },
@@ -73,17 +82,19 @@ registerPart(FOLLOWUP_PART, {
     const made = presentId(occasion.part.key);
     const there = made === occasion.part.key ? await findCopy(occasion) : made;
     await occasion.check();
-    await remove(occasion.id, followupIn(occasion.part), there);
+    await remove(occasion, followupIn(occasion.part), there);
   },
 });
 
 registerPart(FOLLOWUP_CHANGE_PART, {
   target: ({ id }) => String(id),
-  async send({ id, part }) {
+  async send(occasion) {
+    const { id, part, check } = occasion;
     const followup = followupIn(part);
     const there = serverIdOf(followup);
-    if (followup._deleted) return remove(id, followup, there);
+    if (followup._deleted) return remove(occasion, followup, there);
     if (there) await updateNetFollowup(id, there, bodyOf(followup));
+    await check();
     await keepOnPhone(id, followup, there);
   },
 });

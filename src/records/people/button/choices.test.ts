@@ -144,6 +144,7 @@ it('names the present choice', async () => {
   };
   for (const [choices, filter, expected] of [
     [network, {}, '仅看本组'],
+    [{ ...NO_CHOICES, edition: 'network' }, { scope: 'group' }, '仅看本组'],
     [{ ...network, accountScope: null }, {}, '全部人员'],
     [{ ...network, accountScope: null, scopeOptions: ['self'] }, {}, '按权限显示'],
     [network, { scope: 'group_view', selectedGroupIds: ['g'] }, '按小组 · 城区组'],

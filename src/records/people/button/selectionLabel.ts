@@ -36,7 +36,9 @@ export function selectionLabel(
   creators: readonly PickOption[],
 ): string {
   const { scope, selectedCreators, selectedGroupIds, selectedTeamIds } = filter;
-  if (!scope || choices.scopeOptions.length === 0) return labelWithoutScope(filter, choices, creators);
+  // In the network edition the choice counts before the backend has told what may be chosen.
+  const isChosen = scope && (choices.edition === 'network' || choices.scopeOptions.length > 0);
+  if (!isChosen) return labelWithoutScope(filter, choices, creators);
   const groups = () => picked('按小组', '个组', selectedGroupIds, choices.groupOptions);
   const teams = () => picked('按团队', '个团队', selectedTeamIds, choices.teamOptions);
   if (scope === 'group_view') return groups() ?? labelOf(scope);
