@@ -334,7 +334,7 @@ describe('with the backend', () => {
     expect((await readFuelRecords()).map(({ note }) => note).sort()).toEqual(['她的', '我的']);
   });
 
-  it("an edit leaves what a colleague has changed since, and an open form shows it", async () => {
+  it('an edit leaves what a colleague has changed since, and an open form shows it', async () => {
     const { id } = await addFuelRecord(trip());
     const detail = await openTrip(id);
     await updateFuelRecord(id, { mileage: 120, destination: '莎车' });

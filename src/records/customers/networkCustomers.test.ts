@@ -59,11 +59,13 @@ it('judges the timeline by the code in the body alone', async () => {
 });
 
 it('makes lists old when a customer is taken from the pool or goes back to it', async () => {
-  const epoch = netListCacheEpoch();
   const [{ id }] = (await listNetPublicSea()).customers as [{ id: string }];
+  const epochs = [netListCacheEpoch()];
   await claimNetCustomer(id);
+  epochs.push(netListCacheEpoch());
   await releaseNetCustomer(id);
-  expect(netListCacheEpoch()).toBe(epoch + 2);
+  epochs.push(netListCacheEpoch());
+  expect(new Set(epochs).size).toBe(3);
 });
 
 it('makes lists old only when something was deleted', async () => {

@@ -7,6 +7,7 @@ import type { Customer, NetCustomer, NetCustomerBody, NetTimeline } from '@/reco
 import { normNetCustomer } from './customerMapping';
 import { answeredCustomers, answeredOnMap, noteGone } from './store/answered';
 import { answeredVisits } from './visits/answered';
+import { invalidateVisitsCache } from './visits/cache';
 
 /** The backend's calls for customers, the pool of customers without an owner, and customer timelines. */
 
@@ -180,6 +181,7 @@ export async function importNetCustomers(
 async function moveInPool(id: string, step: 'claim' | 'release' | 'recycle', failure: string): Promise<void> {
   await refuseFailure(await apiFetch(customerPath(id, `/${step}`), sent('POST')), failure);
   clearNetCustomersCache();
+  invalidateVisitsCache();
 }
 
 export const claimNetCustomer = (id: string): Promise<void> =>

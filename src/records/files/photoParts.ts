@@ -13,6 +13,7 @@ import {
   getNetCustomer,
   type OfVisit,
   patchCustomerFields,
+  pendingCustomers,
   SITE_PHOTOS_PART,
   type SitePhotoChange,
   updateNetCustomer,
@@ -20,7 +21,16 @@ import {
   VISIT_PICTURES_PART,
   withPhotoChange,
 } from '@/records/customers';
-import { type Body, keepIds, type Part, presentId, registerPart, StaysHereError } from '@/records/queue';
+import {
+  type Body,
+  isOfRecord,
+  keepIds,
+  type Part,
+  presentId,
+  registerPart,
+  type Save,
+  StaysHereError,
+} from '@/records/queue';
 
 import { type FileListChange, uploadSitePhoto } from './customerFiles';
 import { postFile } from './filePosts';
@@ -67,8 +77,30 @@ registerPart(SITE_PHOTOS_PART, {
     await check();
     if (JSON.stringify(photos) !== JSON.stringify(present))
       await updateNetCustomer(id, { sitePhotos: writeSitePhotos(photos) });
+    if (removed.length > 0) await dropKept(id, removed);
   },
 });
+
+/** What is to stay on the phone is known to its queue alone, and would show the photo again. */
+async function dropKept(customerId: string, removed: readonly string[]): Promise<void> {
+  const isGone = (address: unknown) => removed.includes(address as string);
+  const isKept = ({ kind, data }: Part) =>
+    kind === SITE_PHOTOS_PART && (data.addresses as string[]).some(isGone);
+  const without = (part: Part): Part[] => {
+    if (!isKept(part)) return [part];
+    const { addresses, removed: others = [] } = part.data as unknown as SitePhotoChange;
+    const left = addresses.filter((address) => !isGone(address));
+    return left.length + others.length > 0 ? [{ ...part, data: { ...part.data, addresses: left } }] : [];
+  };
+  const isIt = isOfRecord(customerId);
+  const isOld = (save: Save) => isIt(save) && save.parts.some(isKept);
+  await pendingCustomers.change((saves) => {
+    if (!saves.some(isOld)) return saves;
+    return saves
+      .map((save) => (isOld(save) ? { ...save, parts: save.parts.flatMap(without) } : save))
+      .filter(({ parts }) => parts.length > 0);
+  });
+}
 
 /** What was never uploaded keeps its own address. */
 const withoutKey = (id: string) => (address: string) =>

@@ -7,6 +7,7 @@ import { currentUser, userName } from '@/core/session/signedIn';
 import { type Fields, firstFilled, firstText, trimmedText } from '@/records/base/fields';
 import { askToReadAgain } from '@/records/base/answers/lateAnswers';
 import { clearNetCustomersCache, clearNetLeadsCache } from '@/records/base/answers/networkListCache';
+import { invalidateVisitsCache } from '@/records/customers';
 
 import { type Membership, membershipOf } from './membership';
 
@@ -62,6 +63,7 @@ export async function askUser(): Promise<Fields | null | undefined> {
     // The account now sees others' records.
     clearNetCustomersCache();
     clearNetLeadsCache();
+    invalidateVisitsCache();
     askToReadAgain();
   }
   return answer.data;

@@ -22,8 +22,10 @@ import {
   updateLocalCustomer,
   updateLocalVisit,
 } from '@/records/customers';
+import { readSitePhotos } from '@/records/base/sitePhotos';
 import { filesPart } from '@/records/files/customerFiles';
 import { sitePhotosPart } from '@/records/files/photoParts';
+import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
 import {
   addLocalOutcallCustomer,
   deleteLeadFollowup,
@@ -31,6 +33,7 @@ import {
   saveLeadFollowup,
   updateLocalOutcallCustomer,
 } from '@/records/leads';
+import { runAutoCustomerSync } from '@/records/upkeep/autoCustomerSync';
 
 import { onSent, sendWaiting } from './index';
 
@@ -116,7 +119,23 @@ it('photos that are to stay on the phone hold up no bill', async () => {
   refreshServerUploadSwitches();
   expect(await billsThere(saved!.customer.id)).toHaveLength(1);
   expect(await waiting()).toMatchObject([{ parts: [{ kind: 'sitePhotos' }] }]);
-  await deleteLocalCustomer(saved!.customer.id);
+
+  const { id } = saved!.customer;
+  const photos = readSitePhotos((await getLocalCustomer(id))!.site_photos);
+  expect(photos).toHaveLength(1);
+  expect(readSitePhotos((await changeSitePhotos(id, { removed: photos })).site_photos)).toEqual([]);
+  expect(await waiting()).toEqual([]);
+});
+
+it('photos that were to stay on the phone follow once the backend takes them', async () => {
+  company.faults.answer('GET /settings', 200, { code: 200, data: { upload: { sitePhoto: false } } });
+  refreshServerUploadSwitches();
+  const { id } = await addLocalCustomer({ shop_sign_name: name });
+  await writeBytes(`${cacheFolder}door.jpg`, Uint8Array.from([0xff, 0xd8, 0xff, 0xe0]));
+  await changeSitePhotos(id, { added: [`${cacheFolder}door.jpg`] });
+  company.faults.clear();
+  refreshServerUploadSwitches();
+  expect(await runAutoCustomerSync(true)).toEqual({ done: 1, failed: 0 });
 });
 
 it('a look for the copy that is not answered makes no second follow-up', async () => {

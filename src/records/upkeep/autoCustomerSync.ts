@@ -1,3 +1,4 @@
+import { getServerUploadSwitches } from '@/core/backend/serverSettings';
 import { messageOf } from '@/core/lib/errors';
 import { getAppMode } from '@/core/session/connectionMode';
 import { isNetLoggedIn } from '@/core/session/netToken';
@@ -51,6 +52,8 @@ export async function runAutoCustomerSync(force = false): Promise<SyncResult | n
   lastStart = now;
   try {
     if (!(await isNetLoggedIn()) || (await getAppMode()) !== 'network') return null;
+    // Photos that were to stay on the phone may be wanted by now.
+    await getServerUploadSwitches();
     const { done, failed } = await sendWaiting([pendingCustomers, pendingLeads]);
     if (done > 0) {
       const later = failed > 0 ? `，${failed} 条稍后重试` : '';

@@ -93,8 +93,7 @@ export class TripEntry extends Watched<TripEntryState> {
   };
 
   /** The form of a stored trip is not left for the next one, which would take its place. */
-  readonly close = (): void =>
-    this.change({ isOpen: false, ...(this.current().saved && this.emptied()) });
+  readonly close = (): void => this.change({ isOpen: false, ...(this.current().saved && this.emptied()) });
 
   readonly handleTakePhoto = async (): Promise<void> => {
     try {

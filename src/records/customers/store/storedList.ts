@@ -250,7 +250,9 @@ export const writeLocalCustomersRaw = (list: readonly Customer[]): Promise<void>
   inTurn(KEY, async () => writeList(withOthers(list, await draftsOfOthers())));
 
 /** Only drafts of other accounts stay. `letGo` hears first of those that are about to go. */
-export const clearLocalCustomers = (letGo?: (customers: readonly Customer[]) => Promise<void>): Promise<void> =>
+export const clearLocalCustomers = (
+  letGo?: (customers: readonly Customer[]) => Promise<void>,
+): Promise<void> =>
   inTurn(KEY, async () => {
     const staying = (await draftsOfOthers()).filter(isOfAccount);
     const before = await readList().then(

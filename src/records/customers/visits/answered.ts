@@ -38,8 +38,8 @@ export const allAnsweredVisits = (): NetTimeline[] | null =>
 
 /** They went with their customers. */
 export function noteVisitsGoneWith(customerIds: readonly string[]): void {
-  answeredVisits.noteGone(
-    customerIds.flatMap((customerId) => (answeredVisitsOf(customerId) ?? []).map(({ id }) => id)),
-  );
+  const gone = new Set<unknown>(customerIds);
+  const visits = answeredVisits.all() ?? [];
+  answeredVisits.noteGone(visits.filter(({ customerId }) => gone.has(customerId)).map(({ id }) => id));
   invalidateVisitsCache();
 }

@@ -4,13 +4,14 @@ import { startOutside } from '~server/testing';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { imageDialogs } from '@/platform/imagePicker/index.node';
 import { installNativeLocation, locationReceiver } from '@/platform/nativeLocation/index.node';
-import { permissionStates } from '@/platform/permissions/index.node';
+import { permissionAnswers, permissionStates } from '@/platform/permissions/index.node';
 
 const outside = await startOutside();
 // The app reads the address of the services when its modules load.
 process.env.EXPO_PUBLIC_OUTSIDE_BASE = outside.url;
 const { locate, photograph, pickPhotos } = await import('./placeAndPhotos');
 const { openFormForTests, quiet } = await import('../testing');
+const { getUserLocation } = await import('@/core/location/location');
 
 beforeEach(() => {
   resetMemoryCaches();
@@ -19,6 +20,15 @@ beforeEach(() => {
 afterAll(() => outside.stop());
 
 const image = (name: string) => ({ uri: `file:///cache/${name}.jpg`, width: 10, height: 10 });
+
+it('the button for the present place asks once more for a permission that was refused', async () => {
+  permissionStates.set('location', 'denied');
+  await getUserLocation();
+  permissionAnswers.set('location', 'granted');
+  const { fields, alert, told } = openFormForTests();
+  await locate(fields, alert);
+  expect([told, fields.current().latitude]).toEqual([[], expect.any(Number)]);
+});
 
 it('the button for the present place fills in position, address and region', async () => {
   const { fields, alert } = openFormForTests();

@@ -1,4 +1,4 @@
-import { getUserLocation } from '@/core/location/location';
+import { getUserLocation, isLocationPermissionDenied, refreshLocation } from '@/core/location/location';
 import { cleanAddress, type PickedLocation, reverseGeocode } from '@/features/maps';
 import {
   addWatermarkToPhoto,
@@ -28,8 +28,10 @@ async function addressAt(latitude: number, longitude: number): Promise<string> {
 
 /** For the button that fills in where the phone is. */
 export async function locate(fields: FormFields, alert: AlertOperations): Promise<void> {
-  const spot = await getUserLocation(false).catch(() => null);
-  if (!spot || spot.isFallback) {
+  const known = await getUserLocation();
+  // Whoever has refused the permission is asked once more: this press needs it.
+  const spot = known.isFallback && isLocationPermissionDenied() ? await refreshLocation() : known;
+  if (spot.isFallback) {
     void alert.showError('定位失败', '请检查网络或稍后重试');
     return;
   }
