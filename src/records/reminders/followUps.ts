@@ -47,8 +47,9 @@ export function followUpStates(
   const isSettled = (customerId: string, day: string): boolean => {
     // Reading a date takes long, and most are years old. A time stamp may name the day before.
     const eve = toLocalDateKey(addDaysLocal(day, -1));
-    const all = (visitsOf.get(customerId) ?? []).filter((visit) => visitDateOf(visit) >= eve);
-    const planning = all.filter((visit) => visitView(visit).day === day && hasPlanned(visit, day));
+    const own = visitsOf.get(customerId) ?? [];
+    const all = own.filter((visit) => visitDateOf(visit) >= eve);
+    const planning = own.filter((visit) => hasPlanned(visit, day));
     const plannedAt = Math.max(0, ...planning.map(visitMoment));
     return (
       all.some((visit) => settles(visit, day) && visitMoment(visit) >= plannedAt) ||
