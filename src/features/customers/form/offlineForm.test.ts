@@ -16,7 +16,7 @@ import {
 } from '@/records/customers';
 import { addLocalVisit, getLocalVisits } from '@/records/customers/visits';
 import { getCustomerBills, getCustomerContracts, saveCustomerBills } from '@/records/files/customerFiles';
-import { addLocalOutcallCustomer, getLocalOutcallCustomers } from '@/records/leads';
+import { addLocalOutcallCustomer, consumeOutcallDirty, getLocalOutcallCustomers } from '@/records/leads';
 
 import { COMPLETE, openFormForTests, quiet } from './testing';
 
@@ -199,8 +199,11 @@ describe('a new customer', () => {
       fixedPrice: '0.33',
     });
     fields.change({ ...COMPLETE, shopSignName: '昆仑饭店' });
+    const leadList = {};
+    consumeOutcallDirty(leadList);
     await session.save();
     expect(await getLocalOutcallCustomers()).toMatchObject([{ converted_to: (await only()).id }]);
+    expect(consumeOutcallDirty(leadList), 'the lead list loads again').toBe(true);
   });
 });
 

@@ -12,11 +12,11 @@ import type { LeadFields } from './rows';
 /** A lead made into a customer names that customer. The mark goes with the customer's save, whose id it needs. */
 const CONVERSION_PART = 'leadConversion';
 
-export const conversionPart = (leadId: string, time: string): Part => ({
-  kind: CONVERSION_PART,
-  key: leadId,
-  data: { converted_at: time },
-});
+export function conversionPart(leadId: string, time: string): Part {
+  // The lead's list shows the mark from the save on, also while it waits.
+  markOutcallDirty();
+  return { kind: CONVERSION_PART, key: leadId, data: { converted_at: time } };
+}
 
 const markOf = (customerId: string, { data }: Part): LeadFields => ({
   converted_to: customerId,
@@ -46,7 +46,10 @@ async function isThere(customerId: string): Promise<boolean> {
 
 registerPart(CONVERSION_PART, {
   send: mark,
-  onPhone: (customerId, part) => updateLeadOnPhone(part.key, markOf(customerId, part)),
+  onPhone: async (customerId, part) => {
+    await updateLeadOnPhone(part.key, markOf(customerId, part));
+    markOutcallDirty();
+  },
 });
 
 async function mark(occasion: Occasion): Promise<void> {
