@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
-import { addLocalCustomer, getLocalVisits } from '@/records/customers';
+import { addLocalCustomer, flushPendingCustomerOps, getLocalVisits } from '@/records/customers';
 import { registerToastListener } from '@/ui/feedback/toast';
 
 import { VisitSession } from './VisitSession';
@@ -101,4 +101,19 @@ it('where uploads are switched off they go inside the request, and too many keep
   await session.handleSave();
   expect(screen.back).toHaveBeenCalledOnce();
   await eventually(async () => expect((await picturesOf(id)).flat()).toHaveLength(15));
+});
+
+it('a picture that is taken out while it waits for the line stays out', async () => {
+  const id = await newCustomer('没有信号');
+  await getLocalVisits(id);
+  await company.offline();
+  const { session, fields } = await opened(id);
+  fields.change({ content: '甲', sitePhotos: [picture(1)] });
+  await session.handleSave();
+  const edit = await opened(id, (await getLocalVisits(id))[0]!.id);
+  edit.fields.change({ sitePhotos: [] });
+  await edit.session.handleSave();
+  await company.online();
+  await flushPendingCustomerOps();
+  expect(await picturesOf(id)).toEqual([[]]);
 });

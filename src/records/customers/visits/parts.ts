@@ -55,16 +55,13 @@ export function visitParts(customerId: string, visit: VisitFields): Part[] {
   return all.every(isRemoteAddress) ? [own] : [own, picturesPart(id, all)];
 }
 
-/** Only what the changes name. */
+/** Only what the changes name. Its list of pictures always goes the way of the pictures: an earlier one may still wait there. */
 export function visitChangeParts(visit: string, changes: VisitFields): Part[] {
   const { images, ...fields } = givenFields(changes);
-  const all = images === undefined ? null : readSitePhotos(images);
-  const areRemote = all?.every(isRemoteAddress) ?? true;
-  const data = { ...fields, ...(all && areRemote && { images: all }), visit };
   const parts: Part[] = [];
-  if (Object.keys(data).length > 1) {
+  if (Object.keys(fields).length > 0) {
     const after = isUnsentVisit(visit) && { after: visit };
-    parts.push({ kind: VISIT_CHANGE_PART, key: makeId('change', 9), data, ...after });
+    parts.push({ kind: VISIT_CHANGE_PART, key: makeId('change', 9), data: { ...fields, visit }, ...after });
   }
-  return all && !areRemote ? [...parts, picturesPart(visit, all)] : parts;
+  return images === undefined ? parts : [...parts, picturesPart(visit, readSitePhotos(images))];
 }
