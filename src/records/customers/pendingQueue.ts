@@ -11,12 +11,14 @@ import {
   isPendingId,
   type OlderSave,
   presentId,
+  registerIdFollower,
   registerPart,
   type Save,
   saveStore,
   sendFirst,
   sendWaiting,
   signedInAccount,
+  withPresentIds,
 } from '@/records/queue';
 
 import { findCopy } from './creation';
@@ -52,6 +54,9 @@ export const pendingCustomers = saveStore({
   open: decryptWaiting,
   mendOlder: withPhotoStep,
 });
+
+/** What is to stay on the phone outlives the pairs of ids. */
+registerIdFollower(() => pendingCustomers.change((saves) => withPresentIds(saves, 'id')));
 
 /** No address of the phone's own files reaches the backend. */
 export function withoutOwnPhotos(body: NetCustomerBody): NetCustomerBody {
@@ -119,9 +124,7 @@ async function renewViews(changed: string, customer: Customer): Promise<void> {
 registerPart(CHANGE_PART, {
   target: () => 'customer',
   async send({ id, part: { key, data } }) {
-    const customer = normNetCustomer(
-      await updateNetCustomer(id, withoutOwnPhotos(netCustomerChanges(data))),
-    );
+    const customer = normNetCustomer(await updateNetCustomer(id, withoutOwnPhotos(netCustomerChanges(data))));
     if (keepAnswer(key, customer)) await renewViews(key, customer);
   },
 });

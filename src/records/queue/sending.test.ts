@@ -118,9 +118,10 @@ it('photos that are to stay on the phone hold up no bill', async () => {
   expect(await getLocalCustomer(saved!.customer.id)).not.toHaveProperty('_pendingSync');
   refreshServerUploadSwitches();
   expect(await billsThere(saved!.customer.id)).toHaveLength(1);
-  expect(await waiting()).toMatchObject([{ parts: [{ kind: 'sitePhotos' }] }]);
-
   const { id } = saved!.customer;
+  // Not the phone's id: the pair of both is forgotten some day.
+  expect(await waiting()).toMatchObject([{ id, parts: [{ kind: 'sitePhotos' }] }]);
+
   const photos = readSitePhotos((await getLocalCustomer(id))!.site_photos);
   expect(photos).toHaveLength(1);
   expect(readSitePhotos((await changeSitePhotos(id, { removed: photos })).site_photos)).toEqual([]);
