@@ -125,18 +125,26 @@ async function readWaiting(isStrict: boolean, given?: readonly Save[]): Promise<
     save.parts.map((part) => ({ save, part: { ...part, data: withoutSealed(part.data) } })),
   );
   const made = parts.filter(({ part }) => part.kind === VISIT_PART);
-  const changesOf = (id: string) =>
-    parts.filter(({ save, part }) => {
-      const { visit } = part.data as Partial<OfVisit>;
-      return visit !== undefined && save.refused === undefined && presentId(visit) === presentId(id);
-    });
+  // There may be thousands of visits: each finds its changes at once.
+  const changes = new Map<string, Part[]>();
+  for (const { save, part } of parts) {
+    const { visit } = part.data as Partial<OfVisit>;
+    if (visit === undefined || save.refused !== undefined) continue;
+    changes.set(presentId(visit), [...(changes.get(presentId(visit)) ?? []), part]);
+  }
   const asSaved = (visit: Visit): Visit =>
-    changesOf(visit.id).reduce((before, { part: { kind, data } }) => {
-      const { visit: _, images, ...changes } = data as VisitFields & OfVisit;
+    (changes.get(presentId(visit.id)) ?? []).reduce((before, { kind, data }) => {
+      const { visit: _, images, ...others } = data as VisitFields & OfVisit;
       if (kind === VISIT_PICTURES_PART) return { ...before, images, _pendingSync: true };
-      const own = { ...(images && { images }), ...changes };
+      const own = { ...(images && { images }), ...others };
       return normVisit(before, own);
     }, visit);
+  const ids = new Set(made.map(({ part }) => presentId(part.key)));
+  const dates = made.map(({ part }) => ((part.sent ?? part.data) as VisitFields).visitDate ?? '');
+  const seconds = new Set(dates);
+  const areOlder = !dates.every((date) => HAS_SECOND.test(date));
+  const mayBeMade = ({ id, createdAt }: NetTimeline) =>
+    areOlder || ids.has(id) || seconds.has(createdAt?.slice(0, 19) ?? '');
   return {
     visits: made
       .filter(({ part }) => !part.isUndone)
@@ -149,6 +157,7 @@ async function readWaiting(isStrict: boolean, given?: readonly Save[]): Promise<
       .reverse(),
     asSaved,
     isMade: (entry) =>
+      mayBeMade(entry) &&
       made.some(
         ({ save, part }) =>
           presentId(part.key) === entry.id ||
