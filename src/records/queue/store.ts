@@ -23,6 +23,9 @@ export interface StoreOptions {
   staysHere?: (save: Save) => boolean;
 }
 
+/** A queue of so many saves is not written at each answer, but once for as many. */
+const LONG = 50;
+
 type Account = string | undefined;
 type Test = (save: Save) => boolean;
 export type NewSave = Omit<Save, 'tries' | 'account' | 'key'>;
@@ -72,30 +75,47 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
   const { seal = <Item>(record: Item) => record, open = <Item>(record: Item) => record } = options;
   const isCreate = ({ kind, isUndone }: Part) => kind === kinds.create && !isUndone;
   const entry = jsonList<Save | OlderSave>(key, { asideKey: `${key}_unreadable`, keepsParsed: true });
+  /** Parts that were sent since a long queue was last written: by this list, which is short, they count as gone. */
+  const sentEntry = jsonList<string>(`${key}_sent`, { unreadableIsEmpty: true });
+  let sent: Set<string> | null = null;
+  const isSent = ({ key: name }: Part) => sent?.has(name) === true;
+  let reading: Promise<void> | null = null;
+  const sentRead = () =>
+    (reading ??= sentEntry.readStrict().then(
+      (keys) => void (sent = new Set(keys)),
+      (error: unknown) => {
+        reading = null;
+        throw error;
+      },
+    ));
 
   /** Parts that this run of the app has stored and never sent. */
   const fresh = new Set<string>();
   /** For the time of one attempt: what a full phone could not store. */
   const unstored = new Map<string, Save>();
 
-  const asSaves = (list: (Save | OlderSave)[]): Save[] =>
-    list.some(isOlder)
+  const asSaves = (list: (Save | OlderSave)[]): Save[] => {
+    const saves = list.some(isOlder)
       ? list.map((save) => (isOlder(save) ? fromOlder(mendOlder(save), kinds) : save))
       : (list as Save[]);
+    return saves.some(({ parts }) => parts.some(isSent))
+      ? saves.flatMap((save) => withoutParts(save, isSent))
+      : saves;
+  };
 
   const isOf = (account: Account) => (save: Save) => !save.account || save.account === account;
 
   const listBy =
-    (read: () => Promise<(Save | OlderSave)[]>) =>
+    (read: () => Promise<(Save | OlderSave)[]>, readSent = sentRead) =>
     async (passes: Test = () => true, given?: Account): Promise<Save[]> => {
-      await prepare();
+      await Promise.all([prepare(), readSent()]);
       const isMine = isOf(given ?? (await signedInAccount()));
       const saves = asSaves(await read()).filter((save) => isMine(save) && passes(save));
       return saves.map(open);
     };
 
   /** An account's saves that pass the test, in the order of the queue. Never fails. */
-  const list = listBy(entry.read);
+  const list = listBy(entry.read, () => sentRead().catch(() => undefined));
   /** Text that is no queue holds up nothing: the next write puts it aside. */
   const readStrict = () =>
     entry.readStrict().catch((error: unknown) => {
@@ -110,7 +130,10 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
   const listToSend = listBy(() => entry.change((saves) => saves));
 
   /** Strictly, and as they are stored: also those of others. */
-  const listOfAll = async (passes: Test): Promise<Save[]> => asSaves(await readStrict()).filter(passes);
+  const listOfAll = async (passes: Test): Promise<Save[]> => {
+    await sentRead();
+    return asSaves(await readStrict()).filter(passes);
+  };
 
   /**
    * One write. The work gets everybody's saves as they are stored, and may answer the very list it was given. What it
@@ -122,7 +145,7 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
   ): Promise<void> {
     let isChanged = false;
     try {
-      await prepare();
+      await Promise.all([prepare(), sentRead()]);
       await entry.change(
         async (stored) => {
           const before = asSaves(stored);
@@ -131,7 +154,11 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
           const sealed = new Set<unknown>(stored);
           return isChanged ? after.map((save) => (sealed.has(save) ? save : seal(save))) : stored;
         },
-        (name, text) => storeWithIds([[name, text]], made),
+        async (name, text) => {
+          const isNoted = sent!.size > 0;
+          await storeWithIds([...(isNoted ? [[sentEntry.key, '[]'] as const] : []), [name, text]], made);
+          if (isNoted) sent = new Set();
+        },
       );
       if (!isChanged && made.length > 0) await storeWithIds([], made);
     } catch (error) {
@@ -211,13 +238,34 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
       });
     });
 
+  /** Of a long queue, the end of a part is only noted. False when the queue has to be written. */
+  async function note(part: Part, made: readonly IdPair[]): Promise<boolean> {
+    let isNoted = false;
+    await sentRead();
+    await entry.change(async (stored) => {
+      if (stored.length < LONG || sent!.size >= LONG) return stored;
+      const left = asSaves(stored).flatMap(({ parts }) => parts);
+      const present = left.filter(({ key: name }) => name === part.key);
+      // The last one takes the texts along, and the names of files in them.
+      if (left.length < 2 || present.length !== 1 || present[0]!.isUndone) return stored;
+      const next = new Set([...sent!, part.key]);
+      await storeWithIds([[sentEntry.key, JSON.stringify([...next])]], made);
+      sent = next;
+      isNoted = true;
+      return stored;
+    });
+    if (isNoted) markListsChanged();
+    return isNoted;
+  }
+
   /** A part leaves its save only when the backend has taken it, with the id of what was made. */
-  function finish(save: Save, part: Part, madeId: string | void): Promise<void> {
+  async function finish(save: Save, part: Part, madeId: string | void): Promise<void> {
     // The last one names the record's turn.
     const names = isCreate(part) && save.draft ? [save.draft, part.key] : [part.key];
     const made: IdPair[] = madeId ? names.map((name) => [name, madeId]) : [];
     // What was deleted while it was on its way is taken back next.
     const isLeft = (other: Part) => other.key !== part.key || (other.isUndone === true && !part.isUndone);
+    if (!unstored.has(save.key) && (await note(part, made).catch(() => false))) return;
     return rewrite(save.key, (present) => ({ ...present, parts: present.parts.filter(isLeft) }), made);
   }
 
