@@ -12,7 +12,7 @@ import {
 } from '@/platform/fileSystem';
 import { keyValue } from '@/platform/keyValue';
 import { readCustomersText, readPendingCustomersText, readVisitImagesIn } from '@/records/customers';
-import { RECORD_IDS } from '@/records/queue';
+import { ID_ENTRIES } from '@/records/queue';
 
 import { type CompressedImage, compressImageResult } from './imageCompression';
 
@@ -64,7 +64,7 @@ type Reader = () => Promise<readonly (string | null)[]>;
 /** For everything on the phone that may name a kept file, piece by piece: it is many megabytes. */
 async function readersOfAll(): Promise<Reader[]> {
   // What stands among the ids was sent.
-  const keys = (await keyValue.keys()).filter((key) => key !== RECORD_IDS);
+  const keys = (await keyValue.keys()).filter((key) => !ID_ENTRIES.includes(key));
   const readers: Reader[] = [];
   for (let at = 0; at < keys.length; at += READ_AT_ONCE)
     readers.push(() => keyValue.getMany(keys.slice(at, at + READ_AT_ONCE)));
