@@ -1,9 +1,9 @@
-import { calendar } from '@/platform/calendar';
 import { notifications } from '@/platform/notifications';
 import { isCustomerGone } from '@/records/customers';
 import { signedInAccount } from '@/records/queue';
 
 import { clearCalendarSync, eventIdOf, getCalendarSyncMap } from './calendarSyncMap';
+import { deleteEvent } from './eventMoments';
 import { readOwnEvents } from './reminderEvents';
 import { deleteLocalReminders, type Reminder, readReminders, updateLocalReminder } from './reminders';
 import { isNetworkMode } from '@/core/session/connectionMode';
@@ -34,7 +34,7 @@ const note = (error: unknown) => console.warn('[reminders] 提醒未能移除:',
 /** Never fails: an event that cannot be removed stays recorded, and stops nothing else. Answers whether it is gone. */
 export async function removeEvent(eventId: string | null | undefined): Promise<boolean> {
   if (!eventId) return true;
-  return calendar.deleteEvent(eventId).then(
+  return deleteEvent(eventId).then(
     () => true,
     (error: unknown) => {
       note(error);
