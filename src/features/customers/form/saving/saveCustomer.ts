@@ -7,7 +7,7 @@ import { clearCustomerDraft, saveVisitedCustomer, SITE_PHOTOS_PART, STATUS_ENTRY
 import { FILES_PART, filesPart, filesProblem } from '@/records/files/customerFiles';
 import { keptAddresses } from '@/records/files/keptFiles';
 import { sitePhotosPart } from '@/records/files/photoParts';
-import { conversionPart } from '@/records/leads';
+import { conversionPart, markOutcallDirty } from '@/records/leads';
 import { BINDING_PART, bindingPart } from '@/records/photos';
 import { type Doubt, type Part, type PartFailure, PATIENCE_MS, savedText } from '@/records/queue';
 import { getCalendarSyncMap, isSynced, noteAgreed, readFollowUpState, settles } from '@/records/reminders';
@@ -63,6 +63,8 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
   if (isChanged && !saved && edited) throw new Error('未找到该客户数据');
   if (!saved && !edited) return null;
 
+  // The lead has its mark from now on, also while that waits.
+  if (save.origin.leadId) markOutcallDirty();
   void clearCustomerDraft();
   const id = saved?.customer.id ?? edited!.id;
   void placeCustomer(id, { ...form, region: regionOf(form) });
