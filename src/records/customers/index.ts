@@ -9,6 +9,7 @@ import { dropCustomersCopy, writeLocalCustomersRaw } from './store/storedList';
  */
 export { accountList } from './store/accountList';
 export { draftAccount } from './store/draftAccount';
+export { type DraftRest, draftRest } from './store/draftChanges';
 export { saveDraftCustomer } from './store/drafts';
 export {
   clearCustomerDraft,
@@ -55,7 +56,7 @@ export {
   readPendingCustomersText,
   SITE_PHOTOS_PART,
 } from './pendingQueue';
-export { type CustomerOrder, newCustomerId, placeOrder, type SentOrder } from './saving';
+export { type CustomerOrder, newCustomerId, placeOrder, placeOrders, type SentOrder } from './saving';
 export { getPendingCreateViews, type SitePhotoChange, withPhotoChange } from './waiting';
 export { type OfVisit, VISIT_PICTURES_PART } from './visits/parts';
 export { isLocalOnlyId, isOffline, isPendingId } from './store/origin';

@@ -32,7 +32,7 @@ function noteFile(hasPassed: boolean): void {
 /** Sends one file of the phone to a path of the backend. */
 export async function postFile(
   path: string,
-  part: UploadPart & Pick<UploadOptions, 'fields'>,
+  part: UploadPart & Pick<UploadOptions, 'fields' | 'signal'>,
 ): Promise<ReadableAnswer> {
   const headers = await bearer();
   const { status, body } = await uploadFile(`${getApiBase()}${path}`, { ...part, headers }).catch(

@@ -7,7 +7,12 @@ import {
 import { readEnvelope } from '@/core/backend/envelope';
 import { makeId } from '@/core/lib/ids';
 import { isRefusal, RefusedError } from '@/records/base/requests';
-import { isRemoteAddress, readSitePhotoEntries, writeSitePhotos } from '@/records/base/sitePhotos';
+import {
+  isRemoteAddress,
+  readSitePhotoEntries,
+  sitePhotoAddress,
+  writeSitePhotos,
+} from '@/records/base/sitePhotos';
 import {
   getLocalCustomerById,
   getNetCustomer,
@@ -91,7 +96,12 @@ registerPart(SITE_PHOTOS_PART, {
     await check();
     const present = readSitePhotoEntries((await getNetCustomer(id)).sitePhotos);
     const gone = removed.map((address) => presentId(`${id} ${address}`)).map(withoutKey(id));
-    const photos = withPhotoChange(present, { addresses: stored, removed: gone });
+    // The version before has put addresses of its phone there.
+    const uploaded = present.map((entry) => {
+      const uri = stored[addresses.indexOf(sitePhotoAddress(entry))];
+      return uri === undefined ? entry : typeof entry === 'string' ? uri : { ...entry, uri };
+    });
+    const photos = withPhotoChange(uploaded, { addresses: stored, removed: gone });
     await check();
     if (JSON.stringify(photos) !== JSON.stringify(present))
       await updateNetCustomer(id, { sitePhotos: writeSitePhotos(photos) });
@@ -125,9 +135,9 @@ const withoutKey = (id: string) => (address: string) =>
   address.startsWith(`${id} `) ? address.slice(id.length + 1) : address;
 
 /** Sends one picture; answers its path on the backend. */
-export const uploadImage = (address: string): Promise<string> =>
+export const uploadImage = (address: string, signal?: AbortSignal): Promise<string> =>
   withSmallFile(address, async ({ uri, mime }) => {
-    const part = { uri, field: 'file', fileName: 'photo.jpg', type: mime };
+    const part = { uri, field: 'file', fileName: 'photo.jpg', type: mime, signal };
     const answer = await postFile('/api/v1/upload/image', part);
     const envelope = await readEnvelope<{ url?: string }>(answer);
     const { code, data, msg } = envelope;

@@ -1,9 +1,10 @@
-import { calendar } from '@/platform/calendar';
 import { notifications } from '@/platform/notifications';
 import { isCustomerGone } from '@/records/customers';
 import { signedInAccount } from '@/records/queue';
 
+import { forgetAllAgreed } from './agreedTimes';
 import { clearCalendarSync, eventIdOf, getCalendarSyncMap } from './calendarSyncMap';
+import { deleteEvent } from './eventMoments';
 import { readOwnEvents } from './reminderEvents';
 import { deleteLocalReminders, type Reminder, readReminders, updateLocalReminder } from './reminders';
 import { isNetworkMode } from '@/core/session/connectionMode';
@@ -34,7 +35,7 @@ const note = (error: unknown) => console.warn('[reminders] 提醒未能移除:',
 /** Never fails: an event that cannot be removed stays recorded, and stops nothing else. Answers whether it is gone. */
 export async function removeEvent(eventId: string | null | undefined): Promise<boolean> {
   if (!eventId) return true;
-  return calendar.deleteEvent(eventId).then(
+  return deleteEvent(eventId).then(
     () => true,
     (error: unknown) => {
       note(error);
@@ -60,11 +61,12 @@ export async function silenceFollowUp(customerId: string, olderEventId?: string 
   return isRemoved;
 }
 
-/** Before a phone forgets everybody: the events of the backend's follow-ups and reminders go too. */
+/** Before a phone forgets everybody: all that it keeps of the backend's follow-ups and reminders goes too. */
 export async function removeAllEvents(): Promise<void> {
   for (const customerId of Object.keys(await getCalendarSyncMap())) await silenceFollowUp(customerId);
   for (const { calendar_event_id } of Object.values(await readOwnEvents()))
     await removeEvent(calendar_event_id);
+  await forgetAllAgreed();
 }
 
 /** The user's own reminders go with a deleted customer; others' stay, and do not ring here. */

@@ -2,6 +2,7 @@ import type { JobOccasion, JobSchedule } from '@/core/jobs/backgroundJob';
 import { useBackgroundJob } from '@/core/jobs/useBackgroundJob';
 
 import { runAutoCustomerSync } from './autoCustomerSync';
+import { uploadOlderSitePhotos } from './olderSitePhotos';
 
 const SCHEDULE: JobSchedule = {
   firstAfterMs: 8000,
@@ -14,5 +15,8 @@ const UNFORCED: readonly JobOccasion[] = ['interval', 'foreground'];
 
 /** Mounted once, by the root layout: sends what waits, at once when its user or the network has come back. */
 export function useAutoCustomerSync(): void {
-  useBackgroundJob(SCHEDULE, (_, occasion) => runAutoCustomerSync(!UNFORCED.includes(occasion)));
+  useBackgroundJob(SCHEDULE, async (_, occasion) => {
+    await runAutoCustomerSync(!UNFORCED.includes(occasion));
+    await uploadOlderSitePhotos();
+  });
 }

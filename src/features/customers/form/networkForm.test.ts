@@ -4,14 +4,27 @@ import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { writeBytes } from '@/platform/fileSystem/index.node';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import { shownAlerts } from '@/platform/systemAlert/index.node';
+import { readSitePhotos } from '@/records/base/sitePhotos';
 import type { CustomerFile } from '@/records/base/types';
-import { addLocalCustomer, readLocalCustomersRaw, saveDraftCustomer } from '@/records/customers';
+import {
+  addLocalCustomer,
+  getLocalCustomerById,
+  readLocalCustomersRaw,
+  saveDraftCustomer,
+  updateLocalCustomer,
+} from '@/records/customers';
 import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
 import { getLocalVisits } from '@/records/customers/visits';
 import { getCustomerBills, saveCustomerBills, saveCustomerContracts } from '@/records/files/customerFiles';
-import { addLocalOutcallCustomer, getLocalOutcallCustomers } from '@/records/leads';
+import {
+  addLocalOutcallCustomer,
+  consumeOutcallDirty,
+  getLocalOutcallCustomer,
+  getLocalOutcallCustomers,
+} from '@/records/leads';
 import { getPhotoRecords, savePhotoRecord } from '@/records/photos';
 
+import type { CustomerForm, FormChanges } from './customerFormState';
 import { COMPLETE, openFormForTests, quiet } from './testing';
 
 const company = await companyForTests({ seed: true });
@@ -48,22 +61,30 @@ const file = async (name: string): Promise<CustomerFile> => {
 };
 const fileNames = async (id: string) => (await getCustomerBills(id)).map(({ file_name }) => file_name);
 
+async function leadNamed(name: string): Promise<string> {
+  await addLocalOutcallCustomer({ name, phone: '13700137000' });
+  return (await getLocalOutcallCustomers()).find((lead) => lead.name === name)!.id;
+}
+
 it('a customer made without network is complete once the network is back', async () => {
   const name = newName();
-  await addLocalOutcallCustomer({ name, phone: '13700137000' });
-  const lead = (await getLocalOutcallCustomers()).find((one) => one.name === name)!;
+  const leadId = await leadNamed(name);
   const time = '2026-03-01T00:00:00.000Z';
   const place = { latitude: null, longitude: null, address: '' };
   const photo = { id: `photo_${name}`, photoUri: '', timestamp: time, createdAt: time, ...place };
   await savePhotoRecord(photo);
 
-  const { session, fields, told } = openFormForTests({ convertFrom: lead.id, photoRecordId: photo.id });
+  const { session, fields, told } = openFormForTests({ convertFrom: leadId, photoRecordId: photo.id });
   await session.load();
   fields.change({ ...COMPLETE, shopSignName: name, status: '无意向', bills: [await file('三月.jpg')] });
+  const leadList = {};
+  consumeOutcallDirty(leadList);
   await company.offline();
   await session.save();
-  await company.online();
   expect(told).toEqual(['成功：创建成功\n已保存在手机上，稍后自动上传']);
+  expect(consumeOutcallDirty(leadList), 'the lead list loads again').toBe(true);
+  expect((await getLocalOutcallCustomer(leadId))?.converted_to).toMatch(/^pending_/);
+  await company.online();
 
   await flushPendingCustomerOps();
   const { id } = await onBackend(name);
@@ -73,6 +94,23 @@ it('a customer made without network is complete once the network is back', async
     converted_to: id,
   });
   expect((await getPhotoRecords()).find((one) => one.id === photo.id)).toMatchObject({ boundCustomerId: id });
+});
+
+it('the mark of a lead goes when its customer is refused later', async () => {
+  const name = newName();
+  const leadId = await leadNamed(name);
+  const { session, fields } = openFormForTests({ convertFrom: leadId });
+  await session.load();
+  fields.change({ ...COMPLETE, shopSignName: name, status: '无意向' });
+  await company.offline();
+  await session.save();
+  await company.online();
+  const leadList = {};
+  consumeOutcallDirty(leadList);
+  company.faults.answer(/^POST .*customers$/, 400, { code: 400, msg: '客户名称不可用' });
+  await flushPendingCustomerOps();
+  expect(consumeOutcallDirty(leadList), 'the lead list loads again').toBe(true);
+  expect((await getLocalOutcallCustomer(leadId))?.converted_to).toBe('');
 });
 
 it('an edit changes what the user changed, also among the files', async () => {
@@ -168,6 +206,57 @@ it.each(['saved', 'kept as a draft and saved later'])(
     expect(await getLocalVisits(id)).toEqual([]);
   },
 );
+
+it.each(['network', 'offline'])('a second draft of a customer adds to the first: %s', async (edition) => {
+  storedEntries.set('app_mode', edition);
+  const { id } = await addLocalCustomer({
+    ...{ shop_sign_name: newName(), status: '待跟进', route: '疏勒县', address: '人民路', wechat: 'wx' },
+    ...{ business_type: '酒店', visit_type: '实地拜访', monthly_volume: 12, remark: '旧备注' },
+    legal_person_name: '买买提',
+    ...{ follow_up_date: '2027-01-05', follow_up_time: '09:30', latitude: 39, longitude: 76 },
+    site_photos: ['/uploads/a.jpg', '/uploads/b.jpg'],
+  });
+  const draft = async (change: (form: CustomerForm) => FormChanges) => {
+    const { session, fields } = openFormForTests({ editId: id });
+    await session.load();
+    fields.change(change);
+    await session.saveDraft();
+  };
+  const bills = [await file('一月.jpg'), await file('二月.jpg')] as const;
+  await draft(({ sitePhotos }) => ({
+    ...{ wechat: '', department: '工程部', content: '见到经理', bills: [bills[0]] },
+    ...{ region: '__custom__', customRegion: '兵团五师', status: '有意向' },
+    sitePhotos: [...sitePhotos.slice(1), '/uploads/c.jpg'],
+  }));
+  // A colleague's, in the meantime.
+  await updateLocalCustomer(id, {
+    contact_name: '刘洋',
+    contact_person: '刘洋',
+    follow_up_date: '2027-02-02',
+  });
+  await draft(({ sitePhotos }) => ({
+    ...{ department: '市场部', legalPersonName: '', followUpTime: '11:00', bills: [bills[1]] },
+    sitePhotos: [...sitePhotos, '/uploads/d.jpg'],
+  }));
+
+  const drafts = (await readLocalCustomersRaw()).filter(({ draft_of }) => draft_of === id);
+  expect(drafts).toHaveLength(1);
+  const { session, fields, told } = openFormForTests({ editId: drafts[0]!.id });
+  await session.load();
+  const photos = ['b', 'd', 'c'].map((name) => `/uploads/${name}.jpg`);
+  expect(fields.current()).toMatchObject({ contactName: '刘洋', status: '有意向', sitePhotos: photos });
+  await session.save();
+  expect(told).toEqual([expect.stringMatching(/^成功：/)]);
+  const customer = (await getLocalCustomerById(id))!;
+  expect(customer).toMatchObject({
+    ...{ route: '兵团五师', status: '有意向', remark: '见到经理', contact_name: '刘洋' },
+    ...{ follow_up_date: '2027-02-02', follow_up_time: '11:00' },
+  });
+  expect([customer.wechat, customer.legal_person_name, customer.department]).toEqual([null, null, '市场部']);
+  expect(readSitePhotos(customer.site_photos).sort()).toEqual([...photos].sort());
+  expect((await fileNames(id)).sort()).toEqual(['一月.jpg', '二月.jpg']);
+  expect(await getLocalVisits(id)).toContainEqual(expect.objectContaining({ content: '见到经理' }));
+});
 
 it('a form that nobody has touched sends nothing', async () => {
   const { session, told } = await openedByTwo();

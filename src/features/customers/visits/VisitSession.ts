@@ -60,6 +60,9 @@ export interface VisitState {
 
 const PLACE = ['address', 'latitude', 'longitude'];
 
+/** Stands for the address of a position until that is known. */
+const LOCATED = '定位成功';
+
 export const CUSTOMER_CLOSED = '该客户已删除或不在你的权限范围内，无法保存拜访';
 
 /** One opened visit form, from the loading to the save. */
@@ -166,15 +169,22 @@ export class VisitSession extends Watched<VisitState> {
       const { latitude, longitude, isFallback } = await refreshLocation();
       if (isFallback) throw new Error('no position');
       this.hasOwnPlace = true;
-      this.fields.change({ latitude, longitude });
-      const address = await reverseGeocode(latitude, longitude);
-      const isAddress = address && address !== `${latitude},${longitude}`;
-      this.fields.change({ address: isAddress ? address : '定位成功' });
+      this.fields.change({ latitude, longitude, address: LOCATED });
+      void this.nameVisitLocation(latitude, longitude);
     } catch (error) {
       console.warn('[CustomerFollowup] 定位失败:', error);
       this.fields.change({ address: '定位失败，请点击刷新' });
     }
   };
+
+  /** The position counts without its address, which may take long to come. */
+  private async nameVisitLocation(latitude: number, longitude: number): Promise<void> {
+    const address = await reverseGeocode(latitude, longitude);
+    const isAddress = address && address !== `${latitude},${longitude}`;
+    const present = this.fields.current();
+    const isThere = present.latitude === latitude && present.longitude === longitude;
+    if (isAddress && isThere && present.address === LOCATED) this.fields.change({ address });
+  }
 
   readonly handleSave = async (): Promise<void> => {
     if (this.current().isSaving) return;

@@ -4,7 +4,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
-import { companyForTests, signInOnPhone } from '@/core/testing';
+import { companyForTests, eventually, outsideForTests, signInOnPhone } from '@/core/testing';
 import { calendarBook } from '@/platform/calendar/index.node';
 import { writeText } from '@/platform/fileSystem/index.node';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
@@ -26,6 +26,7 @@ import { visitProblem } from './visitProblem';
 import { VisitSession } from './VisitSession';
 
 const company = await companyForTests();
+const outside = await outsideForTests();
 
 const said: string[] = [];
 registerToastListener(({ title }) => said.push(title ?? ''));
@@ -206,6 +207,16 @@ describe('a new visit', () => {
     };
     await session.refreshVisitLocation();
     expect(fields.current()).toMatchObject({ latitude: 39.47, address: '定位失败，请点击刷新' });
+  });
+
+  it('has its position before the address of that is known', async () => {
+    const hotel = await addLocalCustomer({ ...HOTEL, latitude: null, longitude: null });
+    const { session, fields } = await opened({ id: hotel.id });
+    const release = outside.faults.hold(/regeo/);
+    await session.refreshVisitLocation();
+    expect(fields.current()).toMatchObject({ latitude: expect.any(Number), address: '定位成功' });
+    release();
+    await eventually(() => expect(fields.current().address).toMatch(/^喀什市/));
   });
 
   it('belongs to the day and the place of its photo', async () => {

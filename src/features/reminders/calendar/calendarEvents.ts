@@ -3,7 +3,7 @@ import { reasonOf } from '@/core/lib/errors';
 import { calendar } from '@/platform/calendar';
 import type { CalendarEvent, DeviceCalendar } from '@/platform/calendar/types';
 import { openSystemSettings } from '@/platform/linking';
-import { eventStart } from '@/records/reminders';
+import { deleteEvent, eventStart, noteEventMoment } from '@/records/reminders';
 import { showAlert } from '@/ui/dialogs';
 
 /**
@@ -122,7 +122,10 @@ export const addCalendarEvent = (input: CalendarEventInput): Promise<CalendarOpR
     const calendarId = await getDefaultCalendarId();
     if (!calendarId) return '无法找到可用日历';
     const event = eventFrom(input);
-    return event ? { eventId: await calendar.createEvent(calendarId, event) } : NO_START;
+    if (!event) return NO_START;
+    const eventId = await calendar.createEvent(calendarId, event);
+    await noteEventMoment(eventId, event.startAt);
+    return { eventId };
   });
 
 export const updateCalendarEvent = (eventId: string, input: CalendarEventInput): Promise<CalendarOpResult> =>
@@ -131,13 +134,14 @@ export const updateCalendarEvent = (eventId: string, input: CalendarEventInput):
     const event = eventFrom(input);
     if (!event) return NO_START;
     await calendar.updateEvent(eventId, event);
+    await noteEventMoment(eventId, event.startAt);
     return { eventId };
   });
 
 /** An event that is gone already counts as deleted. */
 export const deleteCalendarEvent = (eventId: string): Promise<CalendarOpResult> =>
   resultOf('删除日历事件失败', async () => {
-    await calendar.deleteEvent(eventId);
+    await deleteEvent(eventId);
     return {};
   });
 

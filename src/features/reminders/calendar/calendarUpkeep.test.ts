@@ -2,11 +2,19 @@ import { people } from '~server/company/seed/people';
 import { beforeEach, expect, it, vi } from 'vitest';
 
 import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
+import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, signInOnPhone } from '@/core/testing';
-import { calendarBook } from '@/platform/calendar/index.node';
-import { addLocalCustomer } from '@/records/customers';
-import { addLocalReminder, bringEventsInLine, getCalendarSyncMap, readReminders } from '@/records/reminders';
+import { calendar, calendarBook } from '@/platform/calendar/index.node';
+import { storedEntries } from '@/platform/keyValue/index.node';
+import { addLocalCustomer, updateLocalCustomer } from '@/records/customers';
+import {
+  addLocalReminder,
+  bringEventsInLine,
+  getCalendarSyncMap,
+  readReminders,
+  updateLocalReminder,
+} from '@/records/reminders';
 
 import { eventOf, syncStored } from '../appointments/editing/reminderWork';
 import { reminderIn } from '../testing';
@@ -74,4 +82,51 @@ it('events follow what was moved, completed, settled and deleted elsewhere, and 
   expect(Object.keys(await getCalendarSyncMap())).toEqual([made['C moved'], made['C open']]);
   const marked = (await readReminders()).filter(({ calendar_event_id }) => calendar_event_id);
   expect(marked.map(({ id }) => id).sort()).toEqual([made['R moved'], made['R open']].sort());
+});
+
+const momentIn = (days: number, time = '10:00') => ({
+  reminder_time: `${todayKeyPlus(days)} ${time}`,
+  appointment_date: todayKeyPlus(days),
+  appointment_time: time,
+});
+
+it.each(['offline', 'network'])('%s: an event stays where its user has dragged it', async (edition) => {
+  if (edition === 'network') await signInOnPhone(company, people.wangLei);
+  else await setAppMode('offline');
+  const reminder = await addLocalReminder(reminderIn(3, { customer_name: 'R' }));
+  await syncStored(reminder);
+  const follow_up_date = todayKeyPlus(3);
+  const { id } = await addLocalCustomer({ shop_sign_name: 'C', status: '有意向', follow_up_date });
+  await syncFollowUpEvent(eventOf({ ...reminder, customer_id: id, customer_name: 'C' }));
+  // As the version before has left them.
+  storedEntries.delete('calendar_event_moments_v1');
+  const drag = async (days: number) => {
+    for (const event of calendarBook.events.keys())
+      await calendar.moveEvent(event, new Date(`${todayKeyPlus(days)}T11:00:00`));
+    await bringEventsInLine();
+  };
+  await drag(4);
+  await drag(5);
+  expect(events()).toEqual([`C ${dayOf(5)} 11h`, `R ${dayOf(5)} 11h`]);
+
+  await updateLocalReminder(reminder.id, momentIn(6));
+  await updateLocalCustomer(id, { follow_up_date: todayKeyPlus(6) });
+  await bringEventsInLine();
+  expect(events()).toEqual([`C ${dayOf(6)} 10h`, `R ${dayOf(6)} 10h`]);
+});
+
+it('an answer from before an appointment was moved leaves its event where it is now', async () => {
+  await signInOnPhone(company, people.wangLei);
+  const reminder = await addLocalReminder(reminderIn(3, { customer_name: 'R' }));
+  await syncStored(reminder);
+  const { body } = await company.as(people.wangLei).get('/api/v1/reminders');
+  const release = company.faults.hold('GET /api/v1/reminders');
+  company.faults.answer('GET /api/v1/reminders', 200, body);
+  const upkeep = bringEventsInLine();
+  await updateLocalReminder(reminder.id, momentIn(5));
+  const [event] = calendarBook.events.keys();
+  await syncStored({ ...reminder, ...momentIn(5), calendar_event_id: event });
+  release();
+  await upkeep;
+  expect(events()).toEqual([`R ${dayOf(5)} 10h`]);
 });
