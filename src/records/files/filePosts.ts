@@ -13,7 +13,7 @@ export async function bearer(): Promise<Record<string, string>> {
 /** Sends one file of the phone to a path of the backend. */
 export async function postFile(
   path: string,
-  part: UploadPart & Pick<UploadOptions, 'fields'>,
+  part: UploadPart & Pick<UploadOptions, 'fields' | 'signal'>,
 ): Promise<ReadableAnswer> {
   const { status, body } = await uploadFile(`${getApiBase()}${path}`, { ...part, headers: await bearer() });
   return { ok: status >= 200 && status < 300, status, json: async () => JSON.parse(body) as unknown };

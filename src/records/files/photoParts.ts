@@ -117,9 +117,9 @@ const withoutKey = (id: string) => (address: string) =>
   address.startsWith(`${id} `) ? address.slice(id.length + 1) : address;
 
 /** Sends one picture; answers its path on the backend. */
-export const uploadImage = (address: string): Promise<string> =>
+export const uploadImage = (address: string, signal?: AbortSignal): Promise<string> =>
   withSmallFile(address, async ({ uri, mime }) => {
-    const part = { uri, field: 'file', fileName: 'photo.jpg', type: mime };
+    const part = { uri, field: 'file', fileName: 'photo.jpg', type: mime, signal };
     const answer = await postFile('/api/v1/upload/image', part);
     const envelope = await readEnvelope<{ url?: string }>(answer);
     const { code, data, msg } = envelope;
