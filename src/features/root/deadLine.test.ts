@@ -22,6 +22,10 @@ import { readCounters } from '@/features/statistics/details/counters/counters';
 import { DetailStats } from '@/features/statistics/details/DetailStats';
 import { loadUserStats } from '@/features/statistics/people/userStats';
 import { StatsTab } from '@/features/statistics/tab/StatsTab';
+import { type Loaded, WholeList } from '@/features/team/backend/lists';
+import { TEAMS } from '@/features/team/backend/records';
+import { Contacts } from '@/features/team/members/Contacts';
+import { PublicSea } from '@/features/team/sea/PublicSea';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
 /** The backend accepts every request and answers none, as behind a mast that is overrun. */
@@ -54,6 +58,15 @@ function waiting(reading: Promise<unknown>): Opened {
     () => (outcome = 'failed'),
   );
   return { isShown: () => outcome === 'shown', hasFailed: () => outcome === 'failed' };
+}
+
+function administration(source: Loaded<object>): Opened {
+  void source.load();
+  const state = source.current;
+  return {
+    isShown: () => !state().isLoading && state().isKnown,
+    hasFailed: () => !state().isLoading && !state().isKnown,
+  };
 }
 
 const screens: Record<string, () => Opened> = {
@@ -142,6 +155,9 @@ const screens: Record<string, () => Opened> = {
     const { current } = binding;
     return { isShown: () => Boolean(current().customers?.length), hasFailed: () => !current().isWhole };
   },
+  "the team's directory": () => administration(new Contacts()),
+  'the teams': () => administration(new WholeList(TEAMS)),
+  'the customers whom nobody owns': () => administration(new PublicSea({ showAlert: async () => true })),
   'the photos': () => {
     const list = new PhotoList();
     void list.refresh();
