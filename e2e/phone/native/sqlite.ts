@@ -6,6 +6,16 @@ const FOLDER = '/data/user/0/com.kelvane.crm/files/SQLite';
 
 type Values = Record<string, unknown>;
 
+/** All rows of an answer, and all values of a statement, are in the phone's memory at once. It has room for one long text. */
+const MOST_LETTERS = 6_000_000;
+
+function checkSize(values: readonly unknown[]): void {
+  const letters = values.map((value) => (typeof value === 'string' ? value.length : 0));
+  const sum = letters.reduce((one, other) => one + other, 0);
+  if (sum > MOST_LETTERS && Math.max(...letters) < sum / 2)
+    throw new Error(`OutOfMemoryError: ${sum} letters in one statement`);
+}
+
 class NativeStatement {
   prepared!: Database.Statement;
   private rows: unknown[] = [];
@@ -17,8 +27,10 @@ class NativeStatement {
     const values = Object.values(byPlace).map((value) =>
       Number.isSafeInteger(value) ? BigInt(value as number) : value,
     );
+    checkSize(values);
     if (this.prepared.reader) {
       this.rows = this.prepared.raw().all(values);
+      checkSize(this.rows.flat());
       return { lastInsertRowId: 0, changes: 0, firstRowValues: this.rows.shift() ?? [] };
     }
     const { lastInsertRowid, changes } = this.prepared.run(values);

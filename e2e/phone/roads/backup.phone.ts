@@ -69,6 +69,68 @@ test('a backup is written, and restored on a phone with another key', async ({ p
   expect(phone.disk.read(shown!)).toEqual(site.buffer);
 });
 
+test('the pictures of many visits are more than the memory holds, and come back from either backup', async ({
+  phone,
+  openApp,
+}) => {
+  const count = Number(process.env.PICTURES ?? 30);
+  const visits = Array.from({ length: count }, (_, index) => ({
+    id: `v${index}`,
+    customerId: `local_${index % 10}`,
+    visitType: '实地拜访',
+    content: `第 ${index} 次谈电价`,
+    images: [`data:image/jpeg;base64,${btoa(`${index}`.padStart(6))}${'A'.repeat(400_000)}`],
+    createdAt: new Date(1_767_225_600_000 + index * 60_000).toISOString(),
+  }));
+  const customers = Array.from({ length: 10 }, (_, index) => ({
+    id: `local_${index}`,
+    shop_sign_name: `客户${index}`,
+  }));
+  const table = phone.database('customers.db');
+  table.exec(
+    'CREATE TABLE visits (id TEXT PRIMARY KEY, customer_id TEXT, visit_type TEXT, content TEXT, images TEXT, created_at TEXT)',
+  );
+  const put = table.prepare('INSERT INTO visits VALUES (?, ?, ?, ?, ?, ?)');
+  for (const { id, customerId, visitType, content, images, createdAt } of visits)
+    put.run(id, customerId, visitType, content, JSON.stringify(images), createdAt);
+  const lists = customers.map(({ id }) => [
+    `local_visits_${id}`,
+    JSON.stringify(visits.filter(({ customerId }) => customerId === id)),
+  ]);
+  phone.disk.makeFolder(`${DOCUMENTS}customer_files`);
+  phone.disk.write(`${DOCUMENTS}customer_files/unused.jpg`, Buffer.from('x'));
+  await openApp({ ...offline, customers, entries: Object.fromEntries(lists) });
+  await phone.wait(60_000);
+  expect(phone.disk.list(`${DOCUMENTS}customer_files`)).toEqual([]);
+  await phone.open('/wifi-sync');
+  await phone.press('导出数据');
+  await phone.confirms('数据已导出');
+  await phone.press('导出ZIP（含照片）');
+  await phone.press('打开 / 分享');
+  await phone.until(() => phone.shared.files.length === 2);
+
+  const pictures = () =>
+    table.prepare('SELECT images FROM visits ORDER BY created_at').pluck().all() as string[];
+  const before = pictures();
+  for (const [button, backup] of [
+    ['导入数据', 0],
+    ['导入ZIP（含照片）', 1],
+  ] as const) {
+    table.exec('DELETE FROM visits');
+    phone.database('ExpoSQLiteStorage').exec("DELETE FROM storage WHERE key LIKE 'local_visits_%'");
+    phone.pickers.willPick(phone.shared.files[backup]!);
+    await phone.press(button);
+    await phone.press('智能模式（推荐）');
+    await phone.confirms(`新增：${count} 条`);
+    if (backup === 0) expect(pictures()).toEqual(before);
+    else expect(pictures()).toHaveLength(count);
+    const list = JSON.parse(phone.entries.get('local_visits_local_3')!) as typeof visits;
+    expect(list.map(({ id }) => id)).toEqual(
+      visits.filter(({ customerId }) => customerId === 'local_3').map(({ id }) => id),
+    );
+  }
+});
+
 test("network: the backend's photo archive goes down and up again", async ({ phone, openApp }) => {
   await openApp({ edition: 'network', signedInAs: people.wangLei, at: '/wifi-sync' });
   await phone.sees('当前可导出');

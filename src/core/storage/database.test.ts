@@ -58,7 +58,7 @@ it('reads thousands of rows in pieces as they were at one moment', async () => {
     ids.map((id) => ({ id, name: 'same', note: null, rank: 1 })),
   );
   const database = await store.open();
-  const query = 'SELECT id FROM things ORDER BY name';
+  const query = { columns: ['id'], rest: 'FROM things ORDER BY name' };
   const reading = readInPieces(database, query, [], ({ id }: { id: string }) => id);
   await database.run("DELETE FROM things WHERE id = '0'");
   expect(await reading).toEqual(ids);

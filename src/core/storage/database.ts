@@ -1,5 +1,6 @@
 import { withTimeout } from '@/core/lib/async';
 import { openSqlite } from '@/platform/sqlite';
+import { inPieces } from '@/platform/sqlite/pieces';
 import type { SqliteDatabase, SqlRunner, SqlValue } from '@/platform/sqlite/types';
 
 export interface TableDefinition {
@@ -108,22 +109,30 @@ function addable(declaration: string): string {
 /** So many rows arrive and are taken over before a finger feels it. */
 const ROWS_A_PIECE = 1000;
 
-/** The rows of a query with a firm order, as they are at one moment. They come in pieces, and between two the screen has its turn. */
+/**
+ * The rows of a query with a firm order, as they are at one moment. They come in pieces that the phone's memory holds, and
+ * between two the screen has its turn. `rest` begins with FROM.
+ */
 export function readInPieces<Row, Item>(
   database: SqliteDatabase,
-  query: string,
+  { columns, rest }: { columns: readonly string[]; rest: string },
   values: readonly SqlValue[],
   fromRow: (row: Row) => Item,
 ): Promise<Item[]> {
+  const size = columns.map((column) => `ifnull(octet_length(${column}), 0)`).join(' + ');
   return database.transaction(async (runner) => {
+    const sizes = await runner.all<{ bytes: number }>(`SELECT ${size} AS bytes ${rest}`, values);
     const items: Item[] = [];
-    for (;;) {
-      const rows = await runner.all<Row>(`${query} LIMIT ${ROWS_A_PIECE} OFFSET ${items.length}`, values);
-      items.push(...rows.map(fromRow));
-      if (rows.length < ROWS_A_PIECE) return items;
+    for (const piece of inPieces(sizes, ({ bytes }) => bytes, ROWS_A_PIECE)) {
+      const query = `SELECT ${columns.join(', ')} ${rest} LIMIT ${piece.length} OFFSET ${items.length}`;
+      items.push(...(await runner.all<Row>(query, values)).map(fromRow));
     }
+    return items;
   });
 }
+
+const lettersOf = (row: Record<string, SqlValue>): number =>
+  Object.values(row).reduce<number>((sum, value) => sum + (typeof value === 'string' ? value.length : 0), 0);
 
 /** Inserts rows that all have the columns of the first one, many to a statement. */
 export async function insertRows(
@@ -136,8 +145,7 @@ export async function insertRows(
   if (columns.length === 0) return;
   const one = `(${columns.map(() => '?').join(',')})`;
   const most = Math.max(1, Math.floor(MOST_VALUES / columns.length));
-  for (let start = 0; start < rows.length; start += most) {
-    const part = rows.slice(start, start + most);
+  for (const part of inPieces(rows, lettersOf, most)) {
     await runner.run(
       `${verb} INTO ${table} (${columns.join(',')}) VALUES ${part.map(() => one).join(',')}`,
       part.flatMap((row) => columns.map((column) => row[column] ?? null)),

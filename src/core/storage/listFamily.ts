@@ -33,6 +33,16 @@ export function listFamily<Item>(beginning: string) {
       const texts = await keyValue.getMany(wanted.map(keyOf));
       return new Map(wanted.map((id, index) => [id, parse(id, texts[index], isStrict)]));
     },
+    /** The same for those that are stored, of which not all are held at once. */
+    each: (
+      wanted: readonly string[],
+      { isStrict }: { isStrict: boolean },
+      take: (id: string, list: Item[]) => void,
+    ): Promise<void> =>
+      keyValue.each(wanted.map(keyOf), (text, key) => {
+        const id = key.slice(beginning.length);
+        take(id, parse(id, text, isStrict));
+      }),
     write: (lists: ReadonlyMap<string, readonly Item[]>): Promise<void> =>
       keyValue.setMany([...lists].map(([id, list]) => [keyOf(id), JSON.stringify(list)])),
     remove,

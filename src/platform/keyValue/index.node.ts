@@ -24,6 +24,19 @@ export const keyValue: KeyValueStore = {
     for (const key of keys) check(keyValueFaults, 'get', key);
     return keys.map((key) => storedEntries.get(key) ?? null);
   },
+  async each(keys, take) {
+    for (const key of keys) {
+      await turn();
+      check(keyValueFaults, 'get', key);
+      const value = storedEntries.get(key);
+      if (value !== undefined) take(value, key);
+    }
+  },
+  async keysWith(text) {
+    await turn();
+    for (const key of storedEntries.keys()) check(keyValueFaults, 'get', key);
+    return [...storedEntries].filter(([, value]) => value.includes(text)).map(([key]) => key);
+  },
   async setMany(entries) {
     await turn();
     for (const [key] of entries) check(keyValueFaults, 'set', key);

@@ -28,6 +28,18 @@ function storedForm(text: string): string | File {
   return text.length < LONG ? text : new File([text], toHex(randomBytes(16)));
 }
 
+const READ_AT_ONCE = 20;
+
+async function each(keys: readonly string[], take: (value: string, key: string) => void): Promise<void> {
+  for (let start = 0; start < keys.length; start += READ_AT_ONCE) {
+    const part = keys.slice(start, start + READ_AT_ONCE);
+    for (const [index, stored] of (await entries.getMany<string | File>(part)).entries()) {
+      const text = stored instanceof File ? await stored.text() : stored;
+      if (text !== undefined) take(text, part[index]!);
+    }
+  }
+}
+
 export const keyValue: KeyValueStore = {
   get: async (key) => textOf(await entries.get<string | File>(key)),
   async set(key, value) {
@@ -37,6 +49,12 @@ export const keyValue: KeyValueStore = {
     if (stored instanceof File) last = { name: stored.name, text };
   },
   getMany: async (keys) => Promise.all((await entries.getMany<string | File>(keys)).map(textOf)),
+  each,
+  async keysWith(text) {
+    const found: string[] = [];
+    await each(await entries.keys(), (value, key) => void (value.includes(text) && found.push(key)));
+    return found;
+  },
   setMany: (given) => entries.putMany(given.map(([key, text]) => [key, storedForm(text)])),
   remove: (key) => entries.remove([key]),
   removeMany: (keys) => entries.remove(keys),

@@ -26,6 +26,22 @@ it('keeps, replaces and removes entries, also those that an earlier build has st
   expect(await store.keys()).toEqual(['old']);
 });
 
+it('keeps entries of many megabytes whole, alone and together, and finds what they name', async () => {
+  const store = sqliteKeyValue('long');
+  // A character of two halves on every border.
+  const long = `a${'😀'.repeat(9_000_000)}`;
+  await store.set('long', long);
+  await store.setMany([
+    ['short', '店'],
+    ['middle', `${'b'.repeat(5_000_000)}files/x.jpg`],
+    ['again', long],
+  ]);
+  const [middle, again, none, short] = await store.getMany(['middle', 'again', 'none', 'short']);
+  expect([middle?.length, none, short]).toEqual([5_000_011, null, '店']);
+  expect([again === long, (await store.get('long')) === long]).toEqual([true, true]);
+  expect(await store.keysWith('files/')).toEqual(['middle']);
+});
+
 it('opens again after an opening that failed', async () => {
   const store = sqliteKeyValue('late');
   sqliteFaults.fail = () => true;

@@ -1,12 +1,41 @@
 import { openSqlite } from '../sqlite';
-import type { SqliteDatabase } from '../sqlite/types';
+import { inPieces, LETTERS_AT_ONCE } from '../sqlite/pieces';
+import type { SqliteDatabase, SqlRunner } from '../sqlite/types';
 import type { KeyValueStore } from './types';
 
 const TABLE = 'CREATE TABLE IF NOT EXISTS storage (key TEXT PRIMARY KEY NOT NULL, value TEXT)';
 
 const AMONG = 'IN (SELECT value FROM json_each(?))';
+const PUT = 'INSERT OR REPLACE INTO storage (key, value) VALUES';
 /** Two values each: well below what one statement takes. */
 const ENTRIES_AT_ONCE = 500;
+
+/** Each further stretch writes again what stands there: a list of thousands of customers still goes at once. */
+const LETTERS_PUT_AT_ONCE = 4 * LETTERS_AT_ONCE;
+
+/** An entry of many megabytes, stretch by stretch. */
+async function readLong(runner: SqlRunner, key: string): Promise<string> {
+  const stretches: string[] = [];
+  for (;;) {
+    const [row] = await runner.all<{ text: string }>(
+      `SELECT substr(value, ?, ${LETTERS_AT_ONCE}) AS text FROM storage WHERE key = ?`,
+      [stretches.length * LETTERS_AT_ONCE + 1, key],
+    );
+    stretches.push(row?.text ?? '');
+    if (stretches.at(-1)!.length < LETTERS_AT_ONCE) return stretches.join('');
+  }
+}
+
+async function putLong(runner: SqlRunner, key: string, value: string): Promise<void> {
+  await runner.run(`${PUT} (?, '')`, [key]);
+  for (let start = 0; start < value.length;) {
+    let end = start + LETTERS_PUT_AT_ONCE;
+    // Not between the halves of a character.
+    if (/[\uD800-\uDBFF]/.test(value.charAt(end - 1))) end--;
+    await runner.run('UPDATE storage SET value = value || ? WHERE key = ?', [value.slice(start, end), key]);
+    start = end;
+  }
+}
 
 /** Entries in an SQLite file, all on one connection: with a second one either finds the file locked at times. */
 export function sqliteKeyValue(fileName: string): KeyValueStore {
@@ -27,32 +56,78 @@ export function sqliteKeyValue(fileName: string): KeyValueStore {
     return opening;
   }
 
-  return {
-    async get(key) {
-      const database = await opened();
-      const rows = await database.all<{ value: string }>('SELECT value FROM storage WHERE key = ?', [key]);
-      return rows[0]?.value ?? null;
-    },
-    async set(key, value) {
-      const database = await opened();
-      await database.run('INSERT OR REPLACE INTO storage (key, value) VALUES (?, ?)', [key, value]);
-    },
-    async getMany(keys) {
-      const database = await opened();
+  async function get(key: string): Promise<string | null> {
+    const database = await opened();
+    const [row] = await database.all<{ value: string | null; isLong: number }>(
+      `SELECT octet_length(value) > ${LETTERS_AT_ONCE} AS isLong,
+         iif(octet_length(value) > ${LETTERS_AT_ONCE}, NULL, value) AS value FROM storage WHERE key = ?`,
+      [key],
+    );
+    if (row?.isLong) return database.transaction((runner) => readLong(runner, key));
+    return row?.value ?? null;
+  }
+
+  /** The keys that are stored, in groups whose values can be asked for at once. */
+  async function keysInPieces(condition = '', values: string[] = []): Promise<string[][]> {
+    const sizes = await (
+      await opened()
+    ).all<{ key: string; bytes: number }>(
+      `SELECT key, octet_length(value) AS bytes FROM storage ${condition}`,
+      values,
+    );
+    return inPieces(sizes, ({ bytes }) => bytes).map((piece) => piece.map(({ key }) => key));
+  }
+
+  async function each(keys: readonly string[], take: (value: string, key: string) => void): Promise<void> {
+    const database = await opened();
+    for (const piece of await keysInPieces(`WHERE key ${AMONG}`, [JSON.stringify(keys)])) {
+      if (piece.length === 1) {
+        const value = await get(piece[0]!);
+        if (value !== null) take(value, piece[0]!);
+        continue;
+      }
       const rows = await database.all<{ key: string; value: string }>(
         `SELECT key, value FROM storage WHERE key ${AMONG}`,
-        [JSON.stringify(keys)],
+        [JSON.stringify(piece)],
       );
-      const values = new Map(rows.map(({ key, value }) => [key, value]));
+      for (const { key, value } of rows) take(value, key);
+    }
+  }
+
+  return {
+    get,
+    async set(key, value) {
+      const database = await opened();
+      if (value.length > LETTERS_PUT_AT_ONCE)
+        await database.transaction((runner) => putLong(runner, key, value));
+      else await database.run(`${PUT} (?, ?)`, [key, value]);
+    },
+    async getMany(keys) {
+      const values = new Map<string, string>();
+      await each(keys, (value, key) => void values.set(key, value));
       return keys.map((key) => values.get(key) ?? null);
+    },
+    each,
+    async keysWith(text) {
+      const database = await opened();
+      const found: string[] = [];
+      // Piece by piece here too: whoever waits for an entry meanwhile has his turn.
+      for (const piece of await keysInPieces()) {
+        const rows = await database.all<{ key: string }>(
+          `SELECT key FROM storage WHERE key ${AMONG} AND instr(value, ?)`,
+          [JSON.stringify(piece), text],
+        );
+        found.push(...rows.map(({ key }) => key));
+      }
+      return found;
     },
     async setMany(entries) {
       const database = await opened();
       await database.transaction(async (runner) => {
-        for (let start = 0; start < entries.length; start += ENTRIES_AT_ONCE) {
-          const part = entries.slice(start, start + ENTRIES_AT_ONCE);
-          const places = part.map(() => '(?, ?)').join(',');
-          await runner.run(`INSERT OR REPLACE INTO storage (key, value) VALUES ${places}`, part.flat());
+        for (const part of inPieces(entries, ([, value]) => value.length, ENTRIES_AT_ONCE)) {
+          const [key, value] = part[0]!;
+          if (value.length > LETTERS_PUT_AT_ONCE) await putLong(runner, key, value);
+          else await runner.run(`${PUT} ${part.map(() => '(?, ?)').join(',')}`, part.flat());
         }
       });
     },

@@ -4,6 +4,10 @@ export interface KeyValueStore {
   set(key: string, value: string): Promise<void>;
   /** In the order of the keys. */
   getMany(keys: readonly string[]): Promise<(string | null)[]>;
+  /** Those that are stored, a few at a time and in no order: for what is more than the memory holds. */
+  each(keys: readonly string[], take: (value: string, key: string) => void): Promise<void>;
+  /** The keys of all values that contain the text. */
+  keysWith(text: string): Promise<string[]>;
   /** All of them are stored, or none. */
   setMany(entries: readonly (readonly [key: string, value: string])[]): Promise<void>;
   remove(key: string): Promise<void>;

@@ -9,6 +9,7 @@ import { dropCustomersCopy, writeLocalCustomersRaw } from './store/storedList';
  */
 export { accountList } from './store/accountList';
 export { draftAccount } from './store/draftAccount';
+export { type DraftRest, draftRest } from './store/draftChanges';
 export { saveDraftCustomer } from './store/drafts';
 export {
   clearCustomerDraft,

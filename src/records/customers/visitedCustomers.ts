@@ -7,7 +7,7 @@ import { newOnPhone, patched } from './store/onPhone';
 import { isOffline } from './store/origin';
 import { patchCustomerFields } from './store/patchCustomerFields';
 import { changeLocalCustomers, readLocalCustomersRaw } from './store/storedList';
-import { dropDraft, saveInNetwork } from './store/writing';
+import { dropDraft, partsFollowing, saveInNetwork } from './store/writing';
 import { partsOfChangedVisit } from './visits/onBackend';
 import {
   addVisitOnPhone,
@@ -55,8 +55,9 @@ export async function saveVisitedCustomer(
     const original = id === null ? null : await originalOf(id);
     const saved = asked && (await saveOnPhone(original ?? id, { ...fields, ...asked }, visits));
     if (!saved) return null;
+    const following = original ? await partsFollowing(id!, saved.customer) : [];
     if (original) await dropDraft(id!, saved.customer);
-    return { ...saved, ...(await doOnPhone(saved.customer.id, options.parts)) };
+    return { ...saved, ...(await doOnPhone(saved.customer.id, [...(options.parts ?? []), ...following])) };
   }
   const sent = await saveInNetwork({ id, fields, visits, ...options });
   if (sent.isTakenBack) return null;

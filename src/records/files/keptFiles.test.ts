@@ -94,18 +94,15 @@ it('a start removes the files that nothing names, and none of those that somebod
 });
 
 it('a file that is handed on to another record while all is read stays', async () => {
-  const text = JSON.stringify({ photo: await kept('moved') });
-  for (let at = 0; at < 150; at++) storedEntries.set(`entry_${at}`, '');
-  storedEntries.set('entry_149', text);
-  const { getMany } = keyValue;
-  vi.spyOn(keyValue, 'getMany').mockImplementationOnce(async (keys) => {
-    const texts = await getMany(keys);
-    storedEntries.set('entry_0', text).delete('entry_149');
-    return texts;
+  storedEntries.set('entry', JSON.stringify({ photo: await kept('moved') }));
+  const { each } = keyValue;
+  vi.spyOn(keyValue, 'each').mockImplementationOnce(async (keys, take) => {
+    storedEntries.set('another', storedEntries.get('entry')!).delete('entry');
+    await each(keys, take);
   });
   await removeUnusedFiles();
   expect(await listFolder(KEPT_FILES_FOLDER)).toHaveLength(1);
-  storedEntries.delete('entry_0');
+  storedEntries.delete('another');
   await removeUnusedFiles();
   expect(await listFolder(KEPT_FILES_FOLDER)).toEqual([]);
 });

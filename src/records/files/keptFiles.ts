@@ -1,4 +1,6 @@
+import { readPieces, withReader } from '@/core/exchange/chunked/files';
 import { delay } from '@/core/lib/async';
+import { joinBytes } from '@/core/lib/bytes';
 import { makeId } from '@/core/lib/ids';
 import { decodeBase64 } from '@/platform/base64';
 import {
@@ -6,7 +8,6 @@ import {
   copyFile,
   documentFolder,
   listFolder,
-  readText,
   removeFile,
   writeBytes,
 } from '@/platform/fileSystem';
@@ -56,25 +57,7 @@ export const keptPictures = (addresses: readonly string[]): Promise<string[]> =>
 export const recordsWithFiles = (): Promise<(string | null)[]> =>
   Promise.all([readCustomersText(), readPendingCustomersText()]);
 
-const READ_AT_ONCE = 100;
 const LONGEST_NAME = 100;
-
-type Reader = () => Promise<readonly (string | null)[]>;
-
-/** For everything on the phone that may name a kept file, piece by piece: it is many megabytes. */
-async function readersOfAll(): Promise<Reader[]> {
-  // What stands among the ids was sent.
-  const keys = (await keyValue.keys()).filter((key) => key !== RECORD_IDS);
-  const readers: Reader[] = [];
-  for (let at = 0; at < keys.length; at += READ_AT_ONCE)
-    readers.push(() => keyValue.getMany(keys.slice(at, at + READ_AT_ONCE)));
-  readers.push(() => readVisitImagesIn(KEPT_FILES_FOLDER));
-  for (const folder of [documentFolder, `${documentFolder}backups/`]) {
-    const backups = (await listFolder(folder)).filter((name) => name.endsWith('.json'));
-    readers.push(...backups.map((name) => async () => [await readText(folder + name)]));
-  }
-  return readers;
-}
 
 function keptFilesIn(text: string): string[] {
   const names: string[] = [];
@@ -83,6 +66,41 @@ function keptFilesIn(text: string): string[] {
     names.push(text.slice(begin, begin + LONGEST_NAME).split(/["\\?#]/, 1)[0]!);
   }
   return names;
+}
+
+const LONGEST = FOLDER.length + LONGEST_NAME;
+const UNDERSCORE = FOLDER.indexOf('_');
+
+/** A backup may hold the pictures of years: no text for the memory. In Base64 there is no underscore. */
+async function keptFilesInFile(uri: string): Promise<string[]> {
+  const names: string[] = [];
+  let last = new Uint8Array();
+  const look = (piece: Uint8Array) => {
+    const bytes = joinBytes([last, piece]);
+    const next = (from: number) => bytes.indexOf(FOLDER.charCodeAt(UNDERSCORE), from);
+    for (let at = next(UNDERSCORE); at >= 0; at = next(at + 1)) {
+      const begin = at - UNDERSCORE;
+      if (bytes[begin] !== FOLDER.charCodeAt(0)) continue;
+      names.push(...keptFilesIn(String.fromCharCode(...bytes.subarray(begin, begin + LONGEST))));
+    }
+    last = bytes.slice(-LONGEST);
+  };
+  await withReader(uri, (file) => readPieces(file, look));
+  return names;
+}
+
+/** Takes every kept file that anything on the phone names out of those. */
+async function withoutNamed(files: Set<string>): Promise<void> {
+  const take = (text: string) => keptFilesIn(text).forEach((name) => files.delete(name));
+  // What stands among the ids was sent.
+  const keys = (await keyValue.keysWith(FOLDER)).filter((key) => key !== RECORD_IDS);
+  await keyValue.each(keys, take);
+  if (files.size > 0) (await readVisitImagesIn(KEPT_FILES_FOLDER)).forEach(take);
+  for (const folder of [documentFolder, `${documentFolder}backups/`]) {
+    for (const name of files.size > 0 ? await listFolder(folder) : [])
+      if (name.endsWith('.json'))
+        for (const named of await keptFilesInFile(folder + name)) files.delete(named);
+  }
 }
 
 /**
@@ -95,13 +113,7 @@ export async function removeUnusedFiles(readsAfterMs = 0): Promise<void> {
     const unused = new Set(await listFolder(KEPT_FILES_FOLDER));
     await delay(readsAfterMs);
     // While all is read a record may hand a file on to another that was read before: a second look finds it there.
-    for (const _ of ['first', 'second']) {
-      if (unused.size === 0) return;
-      for (const read of await readersOfAll()) {
-        for (const text of await read()) for (const name of keptFilesIn(text ?? '')) unused.delete(name);
-        if (unused.size === 0) return;
-      }
-    }
+    for (const _ of ['first', 'second']) if (unused.size > 0) await withoutNamed(unused);
     for (const name of unused) await removeFile(KEPT_FILES_FOLDER + name);
   } catch (error) {
     console.warn('[keptFiles] 未使用的文件未能清理:', error);

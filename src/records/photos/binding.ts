@@ -1,15 +1,11 @@
 import { makeId } from '@/core/lib/ids';
-import {
-  isLocalOnlyId,
-  isOffline,
-  pendingCustomers,
-  placeOrder,
-  readLocalCustomersRaw,
-} from '@/records/customers';
+import { lastAnswer } from '@/records/base/answers/lastAnswers';
+import type { CustomerFields } from '@/records/base/types';
+import { isOffline, pendingCustomers, placeOrder, readLocalCustomersRaw } from '@/records/customers';
 import { type Part, presentId, registerPart } from '@/records/queue';
 
-import { listNetPhotos, postPhoto } from './onBackend';
-import { findOnPhone, patchOnPhone } from './onPhone';
+import { listNetPhotos, type NetPhoto, PHOTO_QUESTION, postPhoto } from './onBackend';
+import { findOnPhone, patchOnPhone, readOfEdition } from './onPhone';
 import { boundNameOf, type PhotoRecord } from './record';
 import { inPhotoTurn } from './uploads';
 import { isOwnPhoto } from './whose';
@@ -31,10 +27,12 @@ async function waitingBindings() {
   );
 }
 
+const waitingOf = async (photoId: string) =>
+  (await waitingBindings()).filter(({ part }) => photoOf(part) === photoId);
+
 /** A binding that waits gives way to a newer one, or to the end of the photo. */
 export async function dropWaitingBinding(photoId: string): Promise<void> {
-  for (const { part } of await waitingBindings())
-    if (photoOf(part) === photoId) await pendingCustomers.undo(part.key);
+  for (const { part } of await waitingOf(photoId)) await pendingCustomers.undo(part.key);
 }
 
 /** As the user made them: bindings that wait count. */
@@ -46,6 +44,18 @@ export async function withWaitingBindings(records: readonly PhotoRecord[]): Prom
     ]),
   );
   return records.map((record) => ({ ...record, ...waiting.get(record.id) }));
+}
+
+/** Of a draft that is being completed, for the save that does it: as far as the phone knows its photos. */
+export async function bindingsOfDraft(draftId: string, customer: CustomerFields): Promise<Part[]> {
+  const answered = (await isOffline()) ? [] : (lastAnswer<NetPhoto[]>(PHOTO_QUESTION) ?? []);
+  const customers = new Map<string, unknown>([
+    ...(await readOfEdition()).map(({ id, boundCustomerId }) => [id, boundCustomerId] as const),
+    ...answered.map(({ id, customerId }) => [id, customerId] as const),
+    ...(await waitingBindings()).map(({ customerId, part }) => [photoOf(part), customerId] as const),
+  ]);
+  const own = [...customers].filter(([, customerId]) => customerId === draftId);
+  return own.map(([photoId]) => bindingPart(photoId, boundNameOf(customer)));
 }
 
 async function nameOf(customerId: CustomerId): Promise<string> {
@@ -87,12 +97,14 @@ registerPart(BINDING_PART, {
   async send({ id, part }) {
     const [photoId, name] = [photoOf(part), String(part.data.name ?? '')];
     await inPhotoTurn(photoId, async () => {
+      const waiting = await waitingOf(photoId);
       // The photo may have been bound elsewhere or deleted while this waited for its turn.
-      if (!(await waitingBindings()).some(({ part: { key } }) => key === part.key)) return;
+      if (waiting.at(-1)?.part.key !== part.key) return;
       await bindOnBackend(await findOnPhone(photoId), photoId, id, name);
       await bindOnPhone(photoId, id, name).catch((error: unknown) =>
         console.warn('[photoStorage] 本机记录未能更新:', error),
       );
+      for (const { part: older } of waiting.slice(0, -1)) await pendingCustomers.undo(older.key);
     });
   },
   undo: async () => undefined,
@@ -104,37 +116,38 @@ registerPart(BINDING_PART, {
 });
 
 /**
- * Binds a photo to a customer, or with the empty id to none; tells whether it is done. A binding that the backend has
- * not answered waits and counts as done. Never fails.
+ * Binds a photo to a customer, or with the empty id to none; fails when that can't be done. What the backend has not
+ * answered waits and counts as done.
  */
-export async function bindCustomerToPhoto(
+export async function bindPhoto(
   photoId: string,
   customerId: CustomerId,
   customerName?: string,
-): Promise<boolean> {
+): Promise<{ isWaiting: boolean }> {
   const name = customerName || (await nameOf(customerId));
   const id = presentId(String(customerId));
-  try {
-    if (await isOffline()) {
-      return await inPhotoTurn(photoId, async () => {
-        const photo = await findOnPhone(photoId);
-        if (photo) await bindOnPhone(photoId, customerId, name);
-        return photo !== undefined;
-      });
-    }
-    await dropWaitingBinding(photoId);
-    // A draft has no place on the backend: its photos follow it once it is completed.
-    if (id && !isLocalOnlyId(id)) {
-      await placeOrder({ id, name, parts: [bindingPart(photoId, name)] });
-      return true;
-    }
-    return await inPhotoTurn(photoId, async () => {
-      await bindOnBackend(await findOnPhone(photoId), photoId, id, name);
-      await bindOnPhone(photoId, id, name);
-      return true;
+  if (await isOffline()) {
+    await inPhotoTurn(photoId, async () => {
+      if (!(await findOnPhone(photoId))) throw new Error('未找到拍照记录');
+      await bindOnPhone(photoId, customerId, name);
     });
-  } catch (error) {
-    console.warn('[photoStorage] 绑定客户失败:', error);
-    return false;
+    return { isWaiting: false };
   }
+  await dropWaitingBinding(photoId);
+  if (id) return placeOrder({ id, name, parts: [bindingPart(photoId, name)] });
+  await inPhotoTurn(photoId, async () => {
+    await bindOnBackend(await findOnPhone(photoId), photoId, id, name);
+    await bindOnPhone(photoId, id, name);
+  });
+  return { isWaiting: false };
 }
+
+/** The same for whoever only asks whether it is done. Never fails. */
+export const bindCustomerToPhoto = (...asked: Parameters<typeof bindPhoto>): Promise<boolean> =>
+  bindPhoto(...asked).then(
+    () => true,
+    (error: unknown) => {
+      console.warn('[photoStorage] 绑定客户失败:', error);
+      return false;
+    },
+  );

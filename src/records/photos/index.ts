@@ -1,11 +1,12 @@
 import { currentUser } from '@/core/session/signedIn';
 import { firstFilled } from '@/records/base/fields';
-import { answerOrLast } from '@/records/base/answers/lastAnswers';
+import { answerOrLast, lastAnswer } from '@/records/base/answers/lastAnswers';
 import type { Customer } from '@/records/base/types';
+import { isUnanswered } from '@/records/base/requests';
 import { isOffline, onDraftCompleted } from '@/records/customers';
 import { presentId } from '@/records/queue';
 
-import { bindCustomerToPhoto, dropWaitingBinding, withWaitingBindings } from './binding';
+import { bindCustomerToPhoto, bindingsOfDraft, dropWaitingBinding, withWaitingBindings } from './binding';
 import { deletePicturesOf } from './files';
 import { isCameraUploadOn } from './modes';
 import {
@@ -25,7 +26,7 @@ import { whoseTest } from './whose';
  * Site photos taken with the camera: the picture and its record on the phone and, in the network edition, on the
  * backend as far as that takes pictures.
  */
-export { BINDING_PART, bindCustomerToPhoto, bindingPart } from './binding';
+export { BINDING_PART, bindCustomerToPhoto, bindingPart, bindPhoto } from './binding';
 export {
   deletePhotoFile,
   PICTURE_FOLDERS,
@@ -150,7 +151,13 @@ export async function movePhotoRecords(fromId: string, to: Customer): Promise<vo
   }
 }
 
-onDraftCompleted(movePhotoRecords);
+onDraftCompleted({
+  partsFor: bindingsOfDraft,
+  async follow(draftId, customer) {
+    if (!(await isOffline()) && lastAnswer(PHOTO_QUESTION) === undefined)
+      await movePhotoRecords(draftId, customer);
+  },
+});
 
 async function withPhotographer(record: PhotoRecord): Promise<PhotoRecord> {
   if (record.userId && record.uploaderName) return record;
@@ -175,6 +182,11 @@ export async function savePhotoRecord(given: PhotoRecord): Promise<PhotoRecord> 
   return record;
 }
 
+async function deleteOnBackend(id: string): Promise<void> {
+  await deleteNetPhoto(id);
+  await dropWaitingBinding(id);
+}
+
 const WAITS_FOR_OTHER = '由其他账号拍摄且尚未上传，只能由该账号删除';
 
 /** Fails with the text to show, and then nothing is deleted. */
@@ -182,10 +194,7 @@ export const deletePhotoRecord = (id: string): Promise<void> =>
   inPhotoTurn(id, async () => {
     if ((await readWaitingOfOthers()).some((record) => record.id === id))
       throw new Error(`这张照片${WAITS_FOR_OTHER}`);
-    if (!(await isOffline())) {
-      await deleteNetPhoto(id);
-      await dropWaitingBinding(id);
-    }
+    if (!(await isOffline())) await deleteOnBackend(id);
     await deletePicturesOf(await removeOnPhone([id]));
   });
 
@@ -193,19 +202,21 @@ export const deletePhotoRecord = (id: string): Promise<void> =>
 export async function deletePhotoRecords(wanted: readonly string[]): Promise<void> {
   const staying = new Set((await readWaitingOfOthers()).map(({ id }) => id));
   const ids = wanted.filter((id) => !staying.has(id));
-  const refusals: string[] = [];
-  if (!(await isOffline())) {
-    for (const id of ids) {
-      await inPhotoTurn(id, () => deleteNetPhoto(id)).then(
-        () => dropWaitingBinding(id),
-        (error: Error) => refusals.push(error.message),
-      );
-    }
-  }
+  // First of all: whoever is sending one of them looks whether it is still there.
   await removeOnPhone(ids)
     .then(deletePicturesOf)
     .catch((error: unknown) => console.warn('[photoStorage] 本机照片清理失败:', error));
-  if (refusals.length > 0) throw new Error(`有 ${refusals.length} 条在服务器上删除失败：${refusals[0]}`);
+  const refusals: Error[] = [];
+  if (!(await isOffline())) {
+    for (const id of ids) {
+      const last = refusals.at(-1);
+      // On a silent line the next request would take as long again.
+      const work = isUnanswered(last) ? Promise.reject(last) : inPhotoTurn(id, () => deleteOnBackend(id));
+      await work.catch((error: Error) => refusals.push(error));
+    }
+  }
+  if (refusals.length > 0)
+    throw new Error(`有 ${refusals.length} 条在服务器上删除失败：${refusals[0]!.message}`);
   if (ids.length < wanted.length) throw new Error(`有 ${wanted.length - ids.length} 条${WAITS_FOR_OTHER}`);
 }
 

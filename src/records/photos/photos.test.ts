@@ -6,8 +6,14 @@ import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { fileInfo, writeBytes } from '@/platform/fileSystem/index.node';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
-import { addLocalCustomer, saveDraftCustomer, updateLocalCustomer } from '@/records/customers';
+import {
+  addLocalCustomer,
+  readLocalCustomersRaw,
+  saveDraftCustomer,
+  updateLocalCustomer,
+} from '@/records/customers';
 import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
+import { presentId } from '@/records/queue';
 
 import {
   bindCustomerToPhoto,
@@ -172,17 +178,28 @@ describe('in the network edition', () => {
     expect(await retryUploadUnuploaded()).toEqual({ ok: 1, fail: 0 });
   });
 
-  it.each([true, false])('a draft is completed, and its photos follow it when they can (%s)', async (can) => {
-    const draft = `draft_${can}`;
-    const photo = await saved();
-    await saveDraftCustomer({ id: draft, shop_sign_name: '草稿' });
-    await bindCustomerToPhoto(photo.id, draft);
-    if (!can) company.faults.refuse(`GET ${PHOTOS}`);
-    const customer = await updateLocalCustomer(draft, { shop_sign_name: `成稿${can}` });
+  it('photos follow their draft to its customer, also when all of it was saved without signal', async () => {
+    const existing = await addLocalCustomer({ shop_sign_name: '老客户' });
+    const photos = [await saved(), await saved()];
+    company.faults.refuse(/./);
+    await saveDraftCustomer({ id: 'draft_1', shop_sign_name: '草稿' });
+    await saveDraftCustomer({ ...existing, remark: '暂存' });
+    const drafts = (await readLocalCustomersRaw()).map(({ id }) => id);
+    for (const [index, { id }] of photos.entries()) await bindCustomerToPhoto(id, drafts[index]!);
+    for (const id of drafts) await updateLocalCustomer(id, { shop_sign_name: `${id}成稿` });
     company.faults.clear();
-    expect(await onBackend()).toMatchObject([
-      can ? { customerId: customer!.id, customerName: '成稿true' } : { customerId: draft },
-    ]);
+    expect(await flushPendingCustomerOps()).toMatchObject({ failed: 0 });
+    const bound = new Map((await onBackend()).map(({ id, customerId }) => [id, customerId]));
+    expect(photos.map(({ id }) => bound.get(id))).toEqual([presentId('draft_1'), existing.id]);
+    expect(presentId('draft_1')).toMatch(/^[0-9a-f-]{36}$/);
+  });
+
+  it('a photo that only the backend knows follows its draft behind the save', async () => {
+    await saveDraftCustomer({ id: 'draft_2', shop_sign_name: '草稿' });
+    await company.as(SALESMAN).post(PHOTOS, { id: 'elsewhere', customerId: 'draft_2' });
+    const customer = await updateLocalCustomer('draft_2', { shop_sign_name: '成稿' });
+    const bound = { customerId: customer!.id, customerName: '成稿' };
+    await eventually(async () => expect(await onBackend()).toMatchObject([bound]));
   });
 
   it('photos of the offline edition are neither sent, shown nor deleted here, and the other way round', async () => {
@@ -218,15 +235,24 @@ describe('in the network edition', () => {
     expect(company.requests.slice(before).filter(({ method }) => method === 'POST')).toEqual([]);
   });
 
-  it('a photo deleted during its upload stays deleted', async () => {
+  it.each([
+    ['alone', deletePhotoRecord],
+    ['with others', (id: string) => deletePhotoRecords([id, 'photo_gone'])],
+  ])('a photo deleted %s during its upload stays deleted', async (_, remove) => {
     const photo = await taken();
     const release = company.faults.hold(UPLOAD);
     const before = uploads();
     const saving = sendPhoto(await savePhotoRecord(photo));
     await eventually(() => expect(uploads()).toBe(before + 1));
-    await deletePhotoRecord(photo.id);
+    const asked = company.faults.hold(`DELETE ${PHOTOS}/${photo.id}`);
+    const removing = remove(photo.id);
+    await eventually(() => expect(company.requests.at(-1)?.method).toBe('DELETE'));
     release();
-    await saving;
+    await eventually(async () =>
+      expect((await getLocalPhotoRecordsOnly()).every(({ uploaded }) => uploaded)).toBe(true),
+    );
+    asked();
+    await Promise.all([saving, removing]);
     expect(await getPhotoRecords()).toEqual([]);
   });
 

@@ -10,8 +10,11 @@ type Field = keyof CustomerForm;
 /** A save does not wait longer than this for something that was picked. */
 const ARRIVAL_MS = 10_000;
 
-/** A position belongs to its address. */
-const TOGETHER = [['address', 'latitude', 'longitude']] as const;
+/** A position belongs to its address, a typed region to the choice of one. */
+const TOGETHER = [
+  ['address', 'latitude', 'longitude'],
+  ['region', 'customRegion'],
+] as const;
 
 /** Their entries are added and removed one by one. */
 const LISTS = ['sitePhotos', 'bills', 'contracts'] as const;
@@ -59,6 +62,16 @@ export class FormFields extends Watched<CustomerForm> {
   suggest(changes: FormChanges): void {
     this.suggested = { ...this.suggested, ...changes };
     this.change(changes);
+  }
+
+  /** For what takes a while to be found: the answer fills in what the user leaves alone from now on. */
+  awaiting(): (found: FormChanges) => void {
+    let untouched = this.current();
+    return (found) => {
+      const next = refilled({ form: this.current(), untouched }, found, TOGETHER);
+      untouched = next.untouched;
+      this.change(changedFields(next.form, this.current()));
+    };
   }
 
   /** The stored values in the place of those suggestions that the user has left alone. */

@@ -1,5 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 
+import { dateKeyToLocal } from '@/core/lib/dateKeys';
+
 import { newCustomerForm } from './customerFormState';
 import {
   chosenExpiryDate,
@@ -56,14 +58,17 @@ it.each([
   expect(chosenExpiryDate({ ...form, renewalDate: '2026-05-05' }, expiry).renewalDate).toBe('2026-05-05');
 });
 
-it('the default renewal is a weekday, also where the year ends on a weekend', () => {
-  const drawn = (offset: number, year: number) => {
-    vi.spyOn(Math, 'random').mockReturnValue(offset / 61);
-    return getDefaultRenewalDate(new Date(year, 5, 1));
-  };
-  expect(drawn(0, 2027)).toBe('2027-11-01');
-  expect(drawn(60, 2022)).toBe('2023-01-02');
-  expect(drawn(59, 2023)).toBe('2024-01-01');
+it.each([
+  [0, '2027-06-01', '2027-11-01'],
+  [60, '2022-06-01', '2023-01-02'],
+  [59, '2023-06-01', '2024-01-01'],
+  // The very day, and one that is a Friday this year and a Saturday in the next.
+  [53, '2026-12-24', '2027-12-24'],
+  [54, '2026-12-27', '2027-12-27'],
+  [58, '2026-12-27', '2026-12-29'],
+])('a renewal drawn %i days after 1 November is on a weekday to come: on %s it is %s', (offset, now, day) => {
+  vi.spyOn(Math, 'random').mockReturnValue((offset + 0.5) / 61);
+  expect(getDefaultRenewalDate(dateKeyToLocal(now)!)).toBe(day);
 });
 
 it('a signature brings its contract, and the status that the customer has brings back its own', () => {

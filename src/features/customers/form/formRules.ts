@@ -57,10 +57,12 @@ export function typedAddress(form: CustomerForm, address: string): FormChanges {
   return { address, latitude: null, longitude: null, ...region };
 }
 
-/** Any weekday of the year's last two months, so that renewals don't all fall on one day. */
+/** Any weekday of the year's last two months, so that renewals don't all fall on one day; next year's once it is past. */
 export function getDefaultRenewalDate(now = new Date()): string {
-  const day = new Date(now.getFullYear(), 10, 1 + Math.floor(Math.random() * 61));
-  return workdayKey(day);
+  const offset = Math.floor(Math.random() * 61);
+  const dayIn = (year: number) => workdayKey(new Date(year, 10, 1 + offset));
+  const day = dayIn(now.getFullYear());
+  return day > toLocalDateKey(now) ? day : dayIn(now.getFullYear() + 1);
 }
 
 /** What comes with a signature. */

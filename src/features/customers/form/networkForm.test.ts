@@ -4,14 +4,22 @@ import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { writeBytes } from '@/platform/fileSystem/index.node';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import { shownAlerts } from '@/platform/systemAlert/index.node';
+import { readSitePhotos } from '@/records/base/sitePhotos';
 import type { CustomerFile } from '@/records/base/types';
-import { addLocalCustomer, readLocalCustomersRaw, saveDraftCustomer } from '@/records/customers';
+import {
+  addLocalCustomer,
+  getLocalCustomerById,
+  readLocalCustomersRaw,
+  saveDraftCustomer,
+  updateLocalCustomer,
+} from '@/records/customers';
 import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
 import { getLocalVisits } from '@/records/customers/visits';
 import { getCustomerBills, saveCustomerBills, saveCustomerContracts } from '@/records/files/customerFiles';
 import { addLocalOutcallCustomer, getLocalOutcallCustomers } from '@/records/leads';
 import { getPhotoRecords, savePhotoRecord } from '@/records/photos';
 
+import type { CustomerForm, FormChanges } from './customerFormState';
 import { COMPLETE, openFormForTests, quiet } from './testing';
 
 const company = await companyForTests({ seed: true });
@@ -168,6 +176,57 @@ it.each(['saved', 'kept as a draft and saved later'])(
     expect(await getLocalVisits(id)).toEqual([]);
   },
 );
+
+it.each(['network', 'offline'])('a second draft of a customer adds to the first: %s', async (edition) => {
+  storedEntries.set('app_mode', edition);
+  const { id } = await addLocalCustomer({
+    ...{ shop_sign_name: newName(), status: '待跟进', route: '疏勒县', address: '人民路', wechat: 'wx' },
+    ...{ business_type: '酒店', visit_type: '实地拜访', monthly_volume: 12, remark: '旧备注' },
+    legal_person_name: '买买提',
+    ...{ follow_up_date: '2027-01-05', follow_up_time: '09:30', latitude: 39, longitude: 76 },
+    site_photos: ['/uploads/a.jpg', '/uploads/b.jpg'],
+  });
+  const draft = async (change: (form: CustomerForm) => FormChanges) => {
+    const { session, fields } = openFormForTests({ editId: id });
+    await session.load();
+    fields.change(change);
+    await session.saveDraft();
+  };
+  const bills = [await file('一月.jpg'), await file('二月.jpg')] as const;
+  await draft(({ sitePhotos }) => ({
+    ...{ wechat: '', department: '工程部', content: '见到经理', bills: [bills[0]] },
+    ...{ region: '__custom__', customRegion: '兵团五师', status: '有意向' },
+    sitePhotos: [...sitePhotos.slice(1), '/uploads/c.jpg'],
+  }));
+  // A colleague's, in the meantime.
+  await updateLocalCustomer(id, {
+    contact_name: '刘洋',
+    contact_person: '刘洋',
+    follow_up_date: '2027-02-02',
+  });
+  await draft(({ sitePhotos }) => ({
+    ...{ department: '市场部', legalPersonName: '', followUpTime: '11:00', bills: [bills[1]] },
+    sitePhotos: [...sitePhotos, '/uploads/d.jpg'],
+  }));
+
+  const drafts = (await readLocalCustomersRaw()).filter(({ draft_of }) => draft_of === id);
+  expect(drafts).toHaveLength(1);
+  const { session, fields, told } = openFormForTests({ editId: drafts[0]!.id });
+  await session.load();
+  const photos = ['b', 'd', 'c'].map((name) => `/uploads/${name}.jpg`);
+  expect(fields.current()).toMatchObject({ contactName: '刘洋', status: '有意向', sitePhotos: photos });
+  await session.save();
+  expect(told).toEqual([expect.stringMatching(/^成功：/)]);
+  const customer = (await getLocalCustomerById(id))!;
+  expect(customer).toMatchObject({
+    ...{ route: '兵团五师', status: '有意向', remark: '见到经理', contact_name: '刘洋' },
+    ...{ follow_up_date: '2027-02-02', follow_up_time: '11:00' },
+  });
+  expect([customer.wechat, customer.legal_person_name, customer.department]).toEqual([null, null, '市场部']);
+  expect(readSitePhotos(customer.site_photos).sort()).toEqual([...photos].sort());
+  expect((await fileNames(id)).sort()).toEqual(['一月.jpg', '二月.jpg']);
+  expect(await getLocalVisits(id)).toContainEqual(expect.objectContaining({ content: '见到经理' }));
+});
 
 it('a form that nobody has touched sends nothing', async () => {
   const { session, told } = await openedByTwo();

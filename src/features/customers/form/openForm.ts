@@ -1,9 +1,9 @@
 import { NoAnswerError } from '@/core/backend/apiClient';
-import { type ListChange, withListChange } from '@/records/base/changes';
+import { withListChange } from '@/records/base/changes';
 import { storedRemark } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import type { Customer, CustomerFile } from '@/records/base/types';
-import { getLocalVisits, storedCustomers } from '@/records/customers';
+import { type DraftRest, draftRest, getLocalVisits, storedCustomers } from '@/records/customers';
 import { getCustomerBills, getCustomerContracts } from '@/records/files/customerFiles';
 import { readLead } from '@/records/leads';
 
@@ -37,26 +37,7 @@ export interface EditedCustomer {
 }
 
 /** What a new customer is made from, told of the customer once that is saved. */
-export interface FormOrigin {
-  /** The telephone lead that becomes the customer. */
-  leadId?: string;
-  photoRecordId?: string;
-}
-
-/** What a draft keeps beside the customer's own fields, in `draft_rest`. */
-export interface DraftRest extends FormOrigin {
-  visitDate: string;
-  /** Names of the fields that the user has changed of a customer that exists. */
-  changed?: readonly string[];
-  sitePhotos?: ListChange<string>;
-  /** Those that the customer does not have yet. */
-  bills: readonly CustomerFile[];
-  contracts: readonly CustomerFile[];
-  /** Bills and contracts that it is to lose, by id. */
-  removed?: readonly string[];
-  hasNewNote: boolean;
-  hasPlanned?: boolean;
-}
+export type FormOrigin = Pick<DraftRest, 'leadId' | 'photoRecordId'>;
 
 export interface OpenedCustomer {
   /** False while the backend has not answered: then it is the customer as it was read before. */
@@ -106,7 +87,7 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
   ]);
   const [bills, contracts] = files;
   const history = visitHistory(visits);
-  const rest = (customer.draft_rest ?? {}) as Partial<DraftRest>;
+  const rest = draftRest(customer);
   const form = { ...newCustomerForm(rest.visitDate), ...formFromCustomer(customer) };
   const { sitePhotos = { added: [], removed: [] } } = rest;
   const inDraft = (files: readonly CustomerFile[], added: readonly CustomerFile[] = []) => [

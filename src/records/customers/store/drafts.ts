@@ -6,6 +6,7 @@ import type { Customer, CustomerFields } from '@/records/base/types';
 import { presentId, registerIdFollower } from '@/records/queue';
 
 import { draftAccount } from './draftAccount';
+import { addedTo } from './draftChanges';
 import { DRAFT_STATUS, isLocalOnlyId, isDraftStatus } from './origin';
 import { changeLocalCustomers } from './storedList';
 
@@ -84,10 +85,11 @@ export async function saveDraftCustomer(customer: CustomerFields): Promise<void>
       const original = isOnBackend || isFinished ? id : null;
       const row = rowFor(list, draft, original);
       if (row) {
-        refuseSealedChanges(row, draft);
+        const whole = original ? addedTo(row, draft) : draft;
+        refuseSealedChanges(row, whole);
         const { createdAt = draft.createdAt, created_at = draft.created_at, draft_account } = row;
         return list.map((other) =>
-          other === row ? { ...row, ...draft, id: row.id, createdAt, created_at, draft_account } : other,
+          other === row ? { ...row, ...whole, id: row.id, createdAt, created_at, draft_account } : other,
         );
       }
       if (original) return [...list, { ...draft, id: makeId('draft', 9), draft_of: original }];

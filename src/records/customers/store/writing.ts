@@ -1,5 +1,5 @@
 import type { Customer, CustomerFields } from '@/records/base/types';
-import { presentId } from '@/records/queue';
+import { type Part, presentId } from '@/records/queue';
 
 import { netCustomerChanges } from '../customerMapping';
 import { batchDeleteNetCustomers, deleteNetCustomer, updateNetCustomer } from '../networkCustomers';
@@ -65,20 +65,39 @@ export async function saveInNetwork(order: CustomerOrder): Promise<SentOrder> {
   return placeOrder({ ...order, id });
 }
 
-type DraftFollower = (draftId: string, customer: Customer) => Promise<void>;
+/** A store whose records name a draft, which has another id once it is completed. */
+interface DraftFollower {
+  /** What the save that completes it takes along. */
+  partsFor(draftId: string, customer: CustomerFields): Promise<Part[]>;
+  /** What only the backend can tell of: nobody waits for it, and a failure undoes nothing. */
+  follow(draftId: string, customer: Customer): Promise<void>;
+}
 
 const draftFollowers: DraftFollower[] = [];
 
-/** For stores whose records name a draft, which has another id once it is completed. A failure undoes nothing. */
-export const onDraftCompleted = (follow: DraftFollower): void => void draftFollowers.push(follow);
+export const onDraftCompleted = (follower: DraftFollower): void => void draftFollowers.push(follower);
+
+export async function partsFollowing(draftId: string, customer: CustomerFields): Promise<Part[]> {
+  const parts: Part[] = [];
+  for (const { partsFor } of draftFollowers) {
+    parts.push(
+      ...(await partsFor(draftId, customer).catch((error: unknown) => {
+        console.warn('[Draft] Not followed:', error);
+        return [];
+      })),
+    );
+  }
+  return parts;
+}
 
 /** A draft of an existing customer changes that customer; any other becomes a new one. */
 async function completeDraft(order: CustomerOrder & { id: string }): Promise<SentOrder> {
   const { id, fields } = order;
   const draft = (await readLocalCustomersRaw()).find((row) => row.id === id);
+  const parts = [...(order.parts ?? []), ...(await partsFollowing(id, { ...draft, ...fields }))];
   const sent = draft?.draft_of
-    ? await saveInNetwork({ ...order, id: draft.draft_of })
-    : await placeOrder({ ...order, id: null, fields: { ...fields, isDraft: false }, draft: id });
+    ? await saveInNetwork({ ...order, parts, id: draft.draft_of })
+    : await placeOrder({ ...order, parts, id: null, fields: { ...fields, isDraft: false }, draft: id });
   await dropDraft(id, sent.customer);
   return sent;
 }
@@ -88,9 +107,8 @@ export async function dropDraft(id: string, customer: Customer): Promise<void> {
   await removeRows([id]).catch((error: unknown) =>
     console.error('[Draft] Failed to remove draft customer:', error),
   );
-  for (const follow of draftFollowers) {
-    await follow(id, customer).catch((error: unknown) => console.warn('[Draft] Not followed:', error));
-  }
+  for (const { follow } of draftFollowers)
+    follow(id, customer).catch((error: unknown) => console.warn('[Draft] Not followed:', error));
 }
 
 /** The record and its visits alone: screens delete through `records/removal`. Tells whether it was there. A refusal of the backend is an error with its text. */

@@ -1,4 +1,5 @@
 import { isRecord } from '@/core/lib/json';
+import { inPieces } from '@/platform/sqlite/pieces';
 import { hasValue } from '@/records/base/fields';
 import { decryptList, encryptList } from '@/records/base/piiCrypto';
 import { readStoredList } from '@/records/base/sitePhotos';
@@ -39,8 +40,12 @@ const byId = (places: readonly Place[]) => new Map(places.map((place) => [String
 
 export async function withPlaces(rows: readonly Visit[]): Promise<Visit[]> {
   const owners = new Set(rows.flatMap(({ customer_id }) => customer_id || []));
-  const lists = await visitLists.read([...owners], { isStrict: false });
-  const places = byId(await decryptList(placesOf([...lists.values()].flat().filter(isRecord))));
+  const found: Place[] = [];
+  // Their pictures are more than the memory holds.
+  await visitLists.each([...owners], { isStrict: false }, (_, list) =>
+    found.push(...placesOf(list.filter(isRecord))),
+  );
+  const places = byId(await decryptList(found));
   return rows.map((row) => ({ ...places.get(String(row.id)), ...row }));
 }
 
@@ -69,47 +74,61 @@ function entryFrom(row: VisitRow, known: Partial<Visit> = {}): Visit {
   };
 }
 
-/** The lists that these rows belong or stood in, as they are to be. */
-async function listsWith(
-  rows: ReadonlyMap<string, VisitRow>,
-  places: ReadonlyMap<string, Place>,
-  before?: readonly Visit[],
-) {
-  const earlier = before?.filter(({ id }) => rows.has(id)) ?? [];
-  const owners = [...rows.values(), ...earlier].flatMap(({ customer_id }) => customer_id || []).map(String);
-  const stored = await visitLists.read([...new Set(owners)], { isStrict: before !== undefined });
-
-  const known = new Map([...stored.values()].flat().map((entry) => [String(entry?.id), entry]));
-  const stays = (entry: Visit) => before !== undefined && isRecord(entry) && !rows.has(String(entry.id));
-  const lists = new Map([...stored].map(([id, list]) => [id, list.filter(stays)]));
-  // The table is read newest first, a list grows at its end.
-  for (const [id, row] of [...rows].reverse()) {
-    lists.get(String(row.customer_id))?.push(entryFrom(row, { ...known.get(id), ...places.get(id) }));
-  }
-  return lists;
+/** By id, what the lists of these customers know of their visits; without what is long, and stands in the rows. */
+async function readKnown(owners: readonly string[], isStrict: boolean): Promise<Map<string, Partial<Visit>>> {
+  const known = new Map<string, Partial<Visit>>();
+  await visitLists.each(owners, { isStrict }, (_, list) => {
+    for (const { images, content, ...entry } of list.filter(isRecord)) known.set(String(entry.id), entry);
+  });
+  return known;
 }
+
+const CUSTOMERS_AT_ONCE = 100;
 
 /**
  * Answers the work that puts these visits into the table and their customers' lists; fails when a list that is added
- * to cannot be read. `before` are the visits of the table, since one may have had another customer; without them the
- * given ones are all there is to be.
+ * to cannot be read. `before` tells whose the visits of the table are, since one may have had another customer; without
+ * it the given ones are all there is to be.
  */
 export async function prepareRestoredVisits(
   visits: readonly Visit[],
-  before?: readonly Visit[],
+  before?: readonly Pick<Visit, 'id' | 'customer_id'>[],
 ): Promise<() => Promise<void>> {
   const rows = new Map(visits.map((visit) => [String(visit.id), storedRowOf(visit)]));
   const places = byId(await encryptList(placesOf(visits)));
-  if (before) await listsWith(rows, places, before);
+  const isAdding = before !== undefined;
+
+  const earlier = before?.filter(({ id }) => rows.has(id)) ?? [];
+  const owned = new Map(
+    [...rows.values(), ...earlier].flatMap(({ customer_id }) =>
+      customer_id ? [[String(customer_id), [] as VisitRow[]]] : [],
+    ),
+  );
+  // The table is read newest first, a list grows at its end.
+  for (const row of [...rows.values()].reverse()) owned.get(String(row.customer_id))?.push(row);
+  const owners = [...owned.keys()];
+  const lettersOf = (owner: string) =>
+    owned.get(owner)!.reduce((sum, { images }) => sum + (images?.length ?? 0), 0);
+  if (isAdding) await readKnown(owners, true);
 
   return async () => {
     // Read anew: a visit may have been written down since.
-    const lists = await listsWith(rows, places, before);
-    await visitLists.write(lists);
-    if (!before) await visitLists.removeAll({ but: lists });
+    const known = await readKnown(owners, isAdding);
+    const stays = (entry: Visit) => isAdding && isRecord(entry) && !rows.has(String(entry.id));
+    for (const piece of inPieces(owners, lettersOf, CUSTOMERS_AT_ONCE)) {
+      const lists = await visitLists.read(piece, { isStrict: isAdding });
+      for (const [owner, list] of lists) {
+        const restored = owned
+          .get(owner)!
+          .map((row) => entryFrom(row, { ...known.get(row.id), ...places.get(row.id) }));
+        lists.set(owner, [...list.filter(stays), ...restored]);
+      }
+      await visitLists.write(lists);
+    }
+    if (!isAdding) await visitLists.removeAll({ but: owned });
     invalidateVisitsCache();
     // The table last: by it an import that is run again tells what is still to do.
-    await (before ? putVisitRows : replaceVisitRows)([...rows.values()]);
+    await (isAdding ? putVisitRows : replaceVisitRows)([...rows.values()]);
   };
 }
 
@@ -145,15 +164,15 @@ export async function finishVisits(): Promise<void> {
   await removeVisitListsOf(gone);
   await removeVisitRowsOf(gone);
 
-  const before = await readVisitsOnPhone();
-  const rows = new Map(before.map((row) => [row.id, row]));
+  const before = await readVisitRows({ withImages: false });
   const found = new Map(
-    before.filter(({ customer_id }) => ids.includes(customer_id!)).map((row) => [row.id, row]),
+    (await withPlaces(await readVisitRows({ withImages: true, of: ids }))).map((row) => [row.id, row]),
   );
+  const rows = new Map(before.map((row) => [row.id, row]));
   const listed: Visit[] = [];
   for (const customer_id of ids.filter((id) => customers.has(id)))
     for (const entry of await readVisitList(customer_id))
-      listed.push({ ...rows.get(entry.id), ...entry, customer_id });
+      listed.push({ ...rows.get(entry.id), ...found.get(entry.id), ...entry, customer_id });
   for (const entry of listed) found.set(entry.id, entry);
   await (
     await prepareRestoredVisits([...found.values()], [...before, ...listed])

@@ -1,6 +1,7 @@
 import { insertRows, readInPieces, storeDatabase } from '@/core/storage/database';
 import { listFamily } from '@/core/storage/listFamily';
 import { textEntry } from '@/core/storage/textEntry';
+import { inPieces } from '@/platform/sqlite/pieces';
 import type { SqliteDatabase, SqlValue } from '@/platform/sqlite/types';
 import { decryptList, encryptList, fieldMemory } from '@/records/base/piiCrypto';
 import type { Visit } from '@/records/base/types';
@@ -52,15 +53,29 @@ async function openVisits(): Promise<SqliteDatabase> {
   }
 }
 
-/** All of them, newest first. Pictures may be many times as large as all the rest: who only counts leaves them out. */
-export async function readVisitRows({ withImages }: { withImages: boolean }): Promise<Visit[]> {
+/**
+ * Newest first, all of them or those of some customers. Pictures may be many times as large as all the rest: who only
+ * counts leaves them out.
+ */
+export async function readVisitRows({
+  withImages,
+  of,
+}: {
+  withImages: boolean;
+  of?: readonly string[];
+}): Promise<Visit[]> {
   const columns = Object.keys(COLUMNS).filter((column) => withImages || column !== 'images');
-  const query = `SELECT ${columns.join(', ')} FROM visits ORDER BY created_at DESC`;
-  return readInPieces(await openVisits(), query, [], (row: VisitRow) => {
-    row.created_by ||= '';
-    row.updated_by ||= row.created_by;
-    return row as Visit;
-  });
+  const among = of ? 'WHERE customer_id IN (SELECT value FROM json_each(?))' : '';
+  return readInPieces(
+    await openVisits(),
+    { columns, rest: `FROM visits ${among} ORDER BY created_at DESC` },
+    of ? [JSON.stringify(of)] : [],
+    (row: VisitRow) => {
+      row.created_by ||= '';
+      row.updated_by ||= row.created_by;
+      return row as Visit;
+    },
+  );
 }
 
 /** How many pictures each of these has; the pictures themselves stay in the table. */
@@ -75,13 +90,26 @@ export async function countRowImages(ids: readonly string[]): Promise<Map<string
   return new Map(rows.map(({ id, count }) => [id, count]));
 }
 
-/** The stored texts of those lists of pictures that name a file in the folder. */
+/** What is no list counts as one address. */
+const EACH_IMAGE = 'json_each(CASE WHEN json_valid(images) THEN images ELSE json_array(images) END)';
+
+/** The addresses in the folder that visits have among their pictures. */
 export async function readVisitImagesIn(folder: string): Promise<string[]> {
   const visits = await openVisits();
-  const rows = await visits.all<{ images: string }>('SELECT images FROM visits WHERE instr(images, ?)', [
-    folder,
-  ]);
-  return rows.map(({ images }) => images);
+  const sizes = await visits.all<{ row: number; bytes: number }>(
+    'SELECT rowid AS row, octet_length(images) AS bytes FROM visits',
+  );
+  const found: string[] = [];
+  // To look through them all takes a while, in which others have their turn.
+  for (const piece of inPieces(sizes, ({ bytes }) => bytes)) {
+    const rows = await visits.all<{ address: string }>(
+      `SELECT value AS address FROM visits, ${EACH_IMAGE}
+       WHERE visits.rowid IN (SELECT value FROM json_each(?)) AND instr(images, ?) AND instr(value, ?)`,
+      [JSON.stringify(piece.map(({ row }) => row)), folder, folder],
+    );
+    found.push(...rows.map(({ address }) => address));
+  }
+  return found;
 }
 
 export async function findVisitRow(id: string): Promise<VisitRow | null> {

@@ -6,7 +6,7 @@ import { resolveOperatorName } from '@/records/base/operatorNames';
 
 import { type FuelChangeEntry, type FuelRecord, toVehicleType } from '../fuelTypes';
 import { changeEntry, editEntry, parseList } from './history';
-import { fuelDatabase, openFuel, type RecordColumn } from './tables';
+import { fuelDatabase, openFuel, RECORD_COLUMNS, type RecordColumn } from './tables';
 
 /** Trips of the offline edition. Each carries the history of its changes; a deleted one leaves a copy. */
 type Row = Record<RecordColumn, SqlValue> & { id: string };
@@ -51,8 +51,11 @@ export async function readRecordsOnPhone(start?: string, end?: string): Promise<
   const days = start && end ? [start, end] : [];
   return readInPieces(
     await openFuel(),
-    `SELECT * FROM fuel_records ${days.length > 0 ? 'WHERE record_date BETWEEN ? AND ?' : ''}
-     ORDER BY record_date DESC, created_at DESC`,
+    {
+      columns: Object.keys(RECORD_COLUMNS),
+      rest: `FROM fuel_records ${days.length > 0 ? 'WHERE record_date BETWEEN ? AND ?' : ''}
+        ORDER BY record_date DESC, created_at DESC`,
+    },
     days,
     fromRow,
   );

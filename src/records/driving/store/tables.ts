@@ -6,7 +6,7 @@ import { DEFAULT_FUEL_SETTINGS } from '../fuelTypes';
 /** Trips, drivers and cost settings of the offline edition. */
 const NOW = "TEXT DEFAULT (datetime('now'))";
 
-const RECORD_COLUMNS = {
+export const RECORD_COLUMNS = {
   id: 'TEXT PRIMARY KEY',
   record_date: 'TEXT NOT NULL',
   driver_id: 'TEXT NOT NULL REFERENCES fuel_drivers (id)',

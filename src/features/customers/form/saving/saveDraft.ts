@@ -1,9 +1,9 @@
 import type { CustomerFile } from '@/records/base/types';
-import { saveDraftCustomer } from '@/records/customers';
+import { type DraftRest, saveDraftCustomer } from '@/records/customers';
 import { keptAddresses } from '@/records/files/keptFiles';
 
 import { draftFrom } from '../customerFormState';
-import { type DraftRest, type FormOrigin, ownNote } from '../openForm';
+import { type FormOrigin, ownNote } from '../openForm';
 import { fileChanges, type FormChange, isNewNote, recordChanges } from './changes';
 
 async function kept(files: readonly CustomerFile[]): Promise<CustomerFile[]> {

@@ -11,10 +11,12 @@ const outside = await startOutside();
 process.env.EXPO_PUBLIC_OUTSIDE_BASE = outside.url;
 const { locate, photograph, pickPhotos } = await import('./placeAndPhotos');
 const { openFormForTests, quiet } = await import('../testing');
+const { typedAddress } = await import('../formRules');
 const { getUserLocation } = await import('@/core/location/location');
 
 beforeEach(() => {
   resetMemoryCaches();
+  outside.faults.clear();
   quiet();
 });
 afterAll(() => outside.stop());
@@ -41,7 +43,39 @@ it('the button for the present place fills in position, address and region', asy
   outside.faults.refuse(/regeo/);
   await locate(fields, alert);
   expect(fields.current()).toMatchObject({ address: '人民路', latitude: expect.any(Number) });
-  outside.faults.clear();
+});
+
+function holdPosition(): () => void {
+  const { answer } = locationReceiver;
+  let release = () => {};
+  const released = new Promise<void>((resolve) => (release = resolve));
+  locationReceiver.answer = (request) => released.then(() => answer(request));
+  return release;
+}
+
+it.each([
+  ['position', holdPosition],
+  ['address', () => outside.faults.hold(/regeo/)],
+])('an address typed while the %s is looked for stays, and keeps the position out', async (what, hold) => {
+  const { fields, alert } = openFormForTests();
+  fields.change({ address: '旧址', latitude: 38, longitude: 75 });
+  const release = hold();
+  const locating = locate(fields, alert);
+  await expect.poll(() => fields.current().latitude).toBeCloseTo(what === 'address' ? 39.47 : 38, 1);
+  fields.change((form) => typedAddress(form, '胜利路 2 号'));
+  release();
+  await locating;
+  expect(fields.current()).toMatchObject({ address: '胜利路 2 号', latitude: null, longitude: null });
+});
+
+it('a region chosen while the place is looked for stays beside the address that is found', async () => {
+  const { fields, alert } = openFormForTests();
+  const release = outside.faults.hold(/regeo/);
+  const locating = locate(fields, alert);
+  fields.change({ region: '疏勒县' });
+  release();
+  await locating;
+  expect(fields.current()).toMatchObject({ address: expect.stringMatching(/^喀什市/), region: '疏勒县' });
 });
 
 it('without a position nothing changes but the user hears of it', async () => {

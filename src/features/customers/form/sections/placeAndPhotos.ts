@@ -28,6 +28,7 @@ async function addressAt(latitude: number, longitude: number): Promise<string> {
 
 /** For the button that fills in where the phone is. */
 export async function locate(fields: FormFields, alert: AlertOperations): Promise<void> {
+  const fill = fields.awaiting();
   const known = await getUserLocation();
   // Whoever has refused the permission is asked once more: this press needs it.
   const spot = known.isFallback && isLocationPermissionDenied() ? await refreshLocation() : known;
@@ -36,9 +37,9 @@ export async function locate(fields: FormFields, alert: AlertOperations): Promis
     return;
   }
   const { latitude, longitude } = spot;
-  fields.change({ latitude, longitude });
+  fill({ latitude, longitude });
   const address = await addressAt(latitude, longitude);
-  if (address) fields.change({ address, latitude, longitude, ...detectRegionFromAddress(address) });
+  if (address) fill({ address, ...detectRegionFromAddress(address) });
 }
 
 /** From the map picker. A place without an address leaves the one that is typed. */

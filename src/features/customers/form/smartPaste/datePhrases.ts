@@ -1,5 +1,8 @@
-import { addDaysLocal, toLocalDateKey, twoDigits } from '@/core/lib/dateKeys';
+import { addDaysLocal, toLocalDateKey } from '@/core/lib/dateKeys';
 import { lookUp } from '@/records/base/fields';
+
+import { plansIn } from './plans';
+import { timeIn } from './timeOfDay';
 
 /** A follow-up day and time as people write them: 下周三下午3点再联系. */
 
@@ -27,16 +30,16 @@ function dateRules(now: Date): DateRule[] {
   const inDays = (days: number) => addDaysLocal(now, days);
   const weekday = (weeks: number, day: number) => addDaysLocal(getMonday(now), 7 * weeks + day - 1);
   /** More than half a year back means next year. */
-  const withoutYear = (m: string, d: string) => {
-    const isLongPast = dateOf(year, Number(m), Number(d)) < dateOf(year, month - 6, now.getDate());
-    return dateOf(isLongPast ? year + 1 : year, Number(m), Number(d));
+  const withoutYear = (m: number, d: number) => {
+    const isLongPast = dateOf(year, m, d) < dateOf(year, month - 6, now.getDate());
+    return dateOf(isLongPast ? year + 1 : year, m, d);
   };
   return [
     [/(\d{4})[-/年.](\d{1,2})[-/月.](\d{1,2})/g, (y, m, d) => dateOf(Number(y), Number(m), Number(d))],
-    [new RegExp(MONTH_AND_DAY, 'g'), withoutYear],
-    [/今天|今日|当天/g, () => now],
+    [new RegExp(MONTH_AND_DAY, 'g'), (m, d) => withoutYear(Number(m), Number(d))],
+    [/今[天日早晚]|当天/g, () => now],
     [/大后天/g, () => inDays(3)],
-    [/明天|明日/g, () => inDays(1)],
+    [/明[天日早晚]/g, () => inDays(1)],
     [/后天/g, () => inDays(2)],
     [/(?<!\d)(\d+)\s*个?\s*[天日]\s*以?后/g, (days) => inDays(Number(days))],
     [/(?<!\d)(\d+)\s*个?\s*(?:周|星期|礼拜)\s*以?后/g, (weeks) => inDays(7 * Number(weeks))],
@@ -49,67 +52,29 @@ function dateRules(now: Date): DateRule[] {
     ],
     [/下(?:周|星期|礼拜)/g, () => weekday(1, WEEKDAYS.一)],
     [/周末/g, () => weekday(0, WEEKDAYS.末)],
-    [/月[底末]/g, () => dateOf(year, month + 1, 0)],
+    [/下个?月[底末]/g, () => dateOf(year, month + 2, 0)],
+    [/(?<!\d)(1[0-2]|0?[1-9])?月[底末]/g, (m) => withoutYear(1 + Number(m || month), 0)],
     [/下个?月初/g, () => dateOf(year, month + 1, 1)],
   ];
 }
 
-/** 今天去了一趟, 合同12月31日到期 */
-const OTHER_DAYS =
-  /(?:今天|今日|昨天|前天)[^，,。；;\n]*?(?:拜访|(?:[去到来见打]|联系|沟通|上门)[^，,。；;\n]{0,4}?[了过](?!解))|[\d年月日号./-]+到期/g;
-
-/** The text without the days that are no next meeting. */
-export const plansIn = (text: string): string => text.replace(OTHER_DAYS, ' ');
-
-/** The day key by the first rule that gives one. What is past or beyond the year 9999 is no next meeting. */
+/**
+ * The day key of what the text plans next, by the first rule that gives one; today only where it names no later day.
+ * What is past or beyond the year 9999 is no next meeting.
+ */
 export function parseSmartDate(text: string, now = new Date()): string | null {
   const today = toLocalDateKey(now);
+  const plans = plansIn(text, now);
+  let isToday = false;
   for (const [pattern, date] of dateRules(now)) {
-    for (const [, first = '', second = '', third = ''] of text.matchAll(pattern)) {
+    for (const [, first = '', second = '', third = ''] of plans.matchAll(pattern)) {
       const key = toLocalDateKey(date(first, second, third));
-      if (/^\d{4}-/.test(key) && key >= today) return key;
+      if (/^\d{4}-/.test(key) && key > today) return key;
+      isToday ||= key === today;
     }
   }
-  return null;
+  return isToday ? today : null;
 }
 
-const DIGITS = '一二三四五六七八九';
-const NUMERAL = '[一二两三四五六七八九十]{1,3}';
-
-/** "23", "两" or "二十三" */
-function numberOf(word: string): number {
-  if (/^\d+$/.test(word)) return Number(word);
-  const unit = (digit = '') => (digit === '两' ? 2 : DIGITS.indexOf(digit) + 1);
-  const [tens, units] = word.split('十');
-  return units === undefined ? unit(tens) : 10 * (tens ? unit(tens) : 1) + (units ? unit(units) : 0);
-}
-
-const PERIOD = '凌晨|早上|早晨|上午|中午|下午|傍晚|晚上|[今明当][早晚]';
-const TIME = new RegExp(
-  `(?:(${PERIOD})\\s*)?` +
-    `(?:(?<!\\d)(\\d{1,2})[:：](\\d{2})(?!\\d)|` +
-    `(?<![\\d.])(\\d{1,2}|${NUMERAL})\\s*[点时時]钟?(?:(半)|([一三])刻|(\\d{1,2}|${NUMERAL})(?!\\d))?)`,
-  'g',
-);
-/** 便宜一点, 晚一点 */
-const A_LITTLE =
-  /(?<!(?:[天日号午晨上]|[今明当][早晚]|[周期拜][一二三四五六日天末])\s*)一[点时](?![钟半一二三四五十\d])/g;
-
-function hourOf(period: string, word: string): number {
-  const hour = numberOf(word);
-  if (hour >= 12 || /[晨早]|上午/.test(period)) return hour;
-  if (period === '中午') return hour < 6 ? hour + 12 : hour;
-  const isSmall = word.length === 1 && hour >= 1 && hour <= 6;
-  return period || isSmall ? hour + 12 : hour;
-}
-
-/** "15:00". Without a word for it, one to six o'clock is in the afternoon. */
-export function parseSmartTime(text: string): string | null {
-  for (const match of text.replace(A_LITTLE, ' ').matchAll(TIME)) {
-    const [, period = '', clockHour, clockMinute, hourWord, half, quarters, minuteWord = '0'] = match;
-    const hour = hourOf(period, clockHour ?? hourWord!);
-    const minute = half ? 30 : quarters ? 15 * numberOf(quarters) : numberOf(clockMinute ?? minuteWord);
-    if (hour <= 23 && minute <= 59) return `${twoDigits(hour)}:${twoDigits(minute)}`;
-  }
-  return null;
-}
+/** "15:00" */
+export const parseSmartTime = (text: string, now = new Date()): string | null => timeIn(plansIn(text, now));

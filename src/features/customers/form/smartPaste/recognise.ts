@@ -4,7 +4,7 @@ import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 
 import type { CustomerForm, FormChanges } from '../customerFormState';
 import { regionNamedIn, typedAddress, withTemplate } from '../formRules';
-import { parseSmartDate, parseSmartTime, plansIn } from './datePhrases';
+import { parseSmartDate, parseSmartTime } from './datePhrases';
 import { contactIn, legalPersonIn, organisationIn, shopIn } from './names';
 import { statusIn } from './statusWords';
 
@@ -96,8 +96,7 @@ export function recogniseCustomer(message: string, form: CustomerForm, now = new
   const elsewhere = address ? text.replace(address, ' ') : text;
   const organisation = organisationIn(elsewhere);
   const name = organisation ?? shopIn(elsewhere);
-  const plans = plansIn(elsewhere);
-  const day = parseSmartDate(plans, now) ?? undefined;
+  const day = parseSmartDate(elsewhere, now) ?? undefined;
   const account = find(ACCOUNT);
   const accounts = form.accountNumbers.filter((number) => number.trim());
   return givenFields({
@@ -110,7 +109,7 @@ export function recogniseCustomer(message: string, form: CustomerForm, now = new
     wechat: find(WECHAT) ?? (!form.wechat && HAS_WECHAT.test(text) ? '已加微信' : undefined),
     followUpDate: day,
     appointmentDate: day,
-    followUpTime: parseSmartTime(plans) ?? undefined,
+    followUpTime: parseSmartTime(elsewhere, now) ?? undefined,
     businessType: tell(BUSINESS_TYPES, name) ?? tell(BUSINESS_TYPES, elsewhere),
     monthlyVolume: usageIn(text),
     accountNumbers: account && !accounts.includes(account) ? [...accounts, account] : undefined,

@@ -17,7 +17,7 @@ it.each([
   ['每月3-5万度', null],
   ['3-5天后', '2026-12-22'],
   ['10:30-11:00', null],
-  ['明天还是今天', '2026-12-17'],
+  ['明天还是今天', '2026-12-18'],
   ['3天后或明天', '2026-12-18'],
   ['大后天', '2026-12-20'],
   ['3 天以后', '2026-12-20'],
@@ -33,6 +33,8 @@ it.each([
   ['周末', '2026-12-19'],
   ['月底', '2026-12-31'],
   ['下月初', '2027-01-01'],
+  ['下个月底', '2027-01-31'],
+  ['3月底', '2027-03-31'],
   ['13800138000 日后再联系', null],
   ['9999999天后', null],
 ])('reads the day in %s', (text, day) => expect(parseSmartDate(text, THURSDAY)).toBe(day));
@@ -63,6 +65,25 @@ it.each([
   ['便宜一点，晚一点再说', null],
   ['下午一点', '13:00'],
 ])('reads the time in %s', (text, time) => expect(parseSmartTime(text)).toBe(time));
+
+it.each([
+  ['今天去喀什市人民路，老板不在，下周三下午4点再去', '2026-12-23', '16:00'],
+  ['今天下午2点去天山酒店老板不在明天再去', '2026-12-18', null],
+  ['12月17日上午10点拜访，老板出差', null, null],
+  ['今天到天山酒店，老板不在', null, null],
+  ['今天跟刘总聊了聊，改天再去', null, null],
+  ['今天电话联系刘总，约后天上午10点见面', '2026-12-19', '10:00'],
+  ['昨天下午3点去过，今天下午再联系', '2026-12-17', null],
+  ['约了今天下午5点见面', '2026-12-17', '17:00'],
+  ['今晚联系刘总', '2026-12-17', null],
+  ['合同到期日2027年3月31日', null, null],
+  ['合同期限：2026年1月1日至2026年12月31日，明早10点送过去', '2026-12-18', '10:00'],
+  ['和国网签到2027年12月31日', null, null],
+  ['老板说合同月底到期让我下周三再去', '2026-12-23', null],
+  ['下周三过来签合同', '2026-12-23', null],
+])('tells in %s what is planned from what was done and from the contract', (text, day, time) => {
+  expect([parseSmartDate(text, THURSDAY), parseSmartTime(text, THURSDAY)]).toEqual([day, time]);
+});
 
 const recognised = (text: string, form: FormChanges = {}) => {
   const { content, ...changes } = recogniseCustomer(text, { ...newCustomerForm(), ...form }, THURSDAY);

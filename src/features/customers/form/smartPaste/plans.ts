@@ -1,0 +1,54 @@
+import { toLocalDateKey } from '@/core/lib/dateKeys';
+import { timeText } from '@/core/lib/dateText';
+
+import { timeIn } from './timeOfDay';
+
+/** Messages tell what was done today, what is planned, and until when a contract runs. Only plans name a follow-up. */
+
+const SAME_CLAUSE = '[^，,。；;！!？?\\n]';
+
+const DAY =
+  '(?:[\\d年月日号./-]|[明后今]年|大?[明后]天|[下本这]个?(?:周|星期|礼拜)[一二三四五六日天末]?|下个?月|[年月][底末初]|个?[天周月]后)+';
+const FROM = '[\\s:：是为在自从到至]*';
+/** 合同到期日2027年3月31日, 签到年底, 月底合同就到期 */
+const OF_CONTRACTS = new RegExp(
+  '(?:(?:到期|截止|终止|生效|签约|签订|续约)(?:日期?|时间)|有效期限?|期限|合同期|' +
+    `(?:到期|截止|终止|生效)(?=[:：是为在自从到至\\d])|(?:合同|签)(?=[自从到至]))${FROM}${DAY}(?:\\s*[到至~～—]\\s*${DAY})?` +
+    `|${DAY}(?:[合同就将会才要都]|左右|前后)*(?:到期|截止|期满)`,
+  'g',
+);
+
+/** Ends what is said of the day before it; 改天 names none. */
+const OTHER_DAY =
+  '大?[明后][天日早晚]|[下本这]\\s*个?\\s*(?:周|星期|礼拜|月)|周末|月[底末初]|\\d{1,2}月|[\\d一两二三半]+\\s*个?\\s*[天周月]以?后|改天|过几天';
+
+const PARTS = '上午|中午|下午|傍晚|晚上|早上';
+/** 今天下午再去, 今天我要去, 今天晚点联系 */
+const PLANNED = new RegExp(
+  `^(?:${PARTS}|我们?|还|也|就|\\s)*(?:再(?!次)|[要得](?![了到的过])|准备|打算|计划|必须|记得|晚[点些]|稍后|待会|等[下会])`,
+);
+/** When these parts of the day begin. */
+const BEGINNINGS = [
+  [/^傍?晚/, '18:00'],
+  [/^下午/, '12:00'],
+  [/^中午/, '11:00'],
+] as const;
+
+/** Whether something of what is said of today is still to come. */
+function isAhead(named: string, said: string, now: Date): boolean {
+  const time = timeIn(named + said) ?? BEGINNINGS.find(([part]) => part.test(said))?.[1] ?? '';
+  return PLANNED.test(said) || time > timeText(now);
+}
+
+/** The text without the other days. What is said of today is a plan only where something of it is still to come. */
+export function plansIn(text: string, now: Date): string {
+  const [year, month, day] = toLocalDateKey(now).split('-').map(Number);
+  const date = `(?:${year}[-/年.]0?${month}[-/月.]|0?${month}[/月])0?${day}`;
+  const today = `今[天日]|今(?=[早晚])|当天|(?<![\\d.])${date}(?!\\d)[日号]?`;
+  const told = new RegExp(`(昨天|前天|${today})((?:(?!${OTHER_DAY})${SAME_CLAUSE})*)`, 'g');
+  return text
+    .replace(OF_CONTRACTS, ' ')
+    .replace(told, (whole, named: string, said: string) =>
+      !/[昨前]天/.test(named) && isAhead(named, said, now) ? whole : ' ',
+    );
+}

@@ -1,0 +1,70 @@
+import type { ListChange } from '@/records/base/changes';
+import { withListChange } from '@/records/base/changes';
+import { readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
+import type { CustomerFields, CustomerFile } from '@/records/base/types';
+
+/** What a draft keeps beside the customer's own fields, in `draft_rest`. */
+export interface DraftRest {
+  /** The telephone lead that becomes the customer. */
+  leadId?: string;
+  photoRecordId?: string;
+  visitDate: string;
+  /** Names of the fields that the user has changed of a customer that exists. */
+  changed?: readonly string[];
+  sitePhotos?: ListChange<string>;
+  /** Those that the customer does not have yet. */
+  bills: readonly CustomerFile[];
+  contracts: readonly CustomerFile[];
+  /** Bills and contracts that it is to lose, by id. */
+  removed?: readonly string[];
+  hasNewNote: boolean;
+  hasPlanned?: boolean;
+}
+
+export const draftRest = ({ draft_rest }: CustomerFields): Partial<DraftRest> => draft_rest ?? {};
+
+/** What stands in a draft for a customer's field of another name. */
+const STANDS_FOR: Readonly<Record<string, string>> = {
+  draft_intended_status: 'status',
+  custom_region: 'route',
+};
+
+const joined = <Item>(one: readonly Item[] = [], other: readonly Item[] = []): Item[] => [...one, ...other];
+
+/**
+ * A later draft of a customer that has one already: it adds its changes to those, and shows the rest of the customer as it
+ * is by now.
+ */
+export function addedTo(earlier: CustomerFields, later: CustomerFields): CustomerFields {
+  const [before, rest] = [draftRest(earlier), draftRest(later)];
+  const { changed, sitePhotos = { added: [], removed: [] } } = rest;
+  if (!changed) return later;
+  // Without names all of the earlier one is still to be written.
+  const isHeld = (name: string) => !changed.includes(name) && (before.changed?.includes(name) ?? true);
+  const held = Object.entries(earlier).filter(([name]) => isHeld(STANDS_FOR[name] ?? name));
+  const photos = before.sitePhotos
+    ? withListChange(readSitePhotos(later.site_photos), before.sitePhotos, String)
+    : withListChange(readSitePhotos(earlier.site_photos), sitePhotos, String);
+  const draft_rest: Partial<DraftRest> = {
+    ...before,
+    ...rest,
+    changed: before.changed && [...new Set([...before.changed, ...changed])],
+    sitePhotos: before.sitePhotos && {
+      added: joined(before.sitePhotos.added, sitePhotos.added),
+      removed: joined(before.sitePhotos.removed, sitePhotos.removed),
+    },
+    bills: joined(before.bills, rest.bills),
+    contracts: joined(before.contracts, rest.contracts),
+    removed: joined(before.removed, rest.removed),
+    hasNewNote: before.hasNewNote === true || rest.hasNewNote === true,
+    hasPlanned: before.hasPlanned === true || rest.hasPlanned === true,
+  };
+  const { lastSavedAt } = later;
+  return {
+    ...later,
+    ...Object.fromEntries(held),
+    site_photos: writeSitePhotos(photos),
+    draft_rest,
+    lastSavedAt,
+  };
+}
