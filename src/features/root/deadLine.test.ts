@@ -18,6 +18,7 @@ import { MapRows } from '@/features/maps/customerMap/rows/MapRows';
 import { type BindingScreen, PhotoBinding } from '@/features/photos/records/PhotoBinding';
 import { PhotoList } from '@/features/photos/records/PhotoList';
 import { ReminderList } from '@/features/reminders/appointments/list/ReminderList';
+import { MessageCenter } from '@/features/reminders/messages/MessageCenter';
 import { readCounters } from '@/features/statistics/details/counters/counters';
 import { DetailStats } from '@/features/statistics/details/DetailStats';
 import { loadUserStats } from '@/features/statistics/people/userStats';
@@ -192,6 +193,22 @@ it.each(Object.entries(screens))('%s shows within a second, or fails within twen
     resetMemoryCaches();
     const nothingKnown = open();
     expect(await timeUntil(nothingKnown.hasFailed)).toBeLessThanOrEqual(20_000);
+  } finally {
+    vi.useRealTimers();
+    release();
+  }
+});
+
+it('the messages that the phone holds show within a second, with their count', async () => {
+  await new MessageCenter().loadMessages();
+  const release = company.faults.hold(/./);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  try {
+    const center = new MessageCenter();
+    void center.loadMessages();
+    const isShown = ({ loading, messages, unread }: ReturnType<typeof center.current>) =>
+      !loading && messages.length > 0 && unread > 0;
+    expect(await timeUntil(() => isShown(center.current()))).toBeLessThanOrEqual(1_000);
   } finally {
     vi.useRealTimers();
     release();
