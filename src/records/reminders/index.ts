@@ -1,4 +1,5 @@
 /** Reminders in both editions, and which follow-ups stand in the phone's calendar. */
+export { handAgreedOver, noteAgreed } from './agreedTimes';
 export * from './calendarSyncMap';
 export * from './calendarUpkeep';
 export { deleteEvent, eventStart, noteEventMoment } from './eventMoments';

@@ -16,7 +16,12 @@ import {
 import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
 import { getLocalVisits } from '@/records/customers/visits';
 import { getCustomerBills, saveCustomerBills, saveCustomerContracts } from '@/records/files/customerFiles';
-import { addLocalOutcallCustomer, getLocalOutcallCustomers } from '@/records/leads';
+import {
+  addLocalOutcallCustomer,
+  consumeOutcallDirty,
+  getLocalOutcallCustomer,
+  getLocalOutcallCustomers,
+} from '@/records/leads';
 import { getPhotoRecords, savePhotoRecord } from '@/records/photos';
 
 import type { CustomerForm, FormChanges } from './customerFormState';
@@ -56,22 +61,30 @@ const file = async (name: string): Promise<CustomerFile> => {
 };
 const fileNames = async (id: string) => (await getCustomerBills(id)).map(({ file_name }) => file_name);
 
+async function leadNamed(name: string): Promise<string> {
+  await addLocalOutcallCustomer({ name, phone: '13700137000' });
+  return (await getLocalOutcallCustomers()).find((lead) => lead.name === name)!.id;
+}
+
 it('a customer made without network is complete once the network is back', async () => {
   const name = newName();
-  await addLocalOutcallCustomer({ name, phone: '13700137000' });
-  const lead = (await getLocalOutcallCustomers()).find((one) => one.name === name)!;
+  const leadId = await leadNamed(name);
   const time = '2026-03-01T00:00:00.000Z';
   const place = { latitude: null, longitude: null, address: '' };
   const photo = { id: `photo_${name}`, photoUri: '', timestamp: time, createdAt: time, ...place };
   await savePhotoRecord(photo);
 
-  const { session, fields, told } = openFormForTests({ convertFrom: lead.id, photoRecordId: photo.id });
+  const { session, fields, told } = openFormForTests({ convertFrom: leadId, photoRecordId: photo.id });
   await session.load();
   fields.change({ ...COMPLETE, shopSignName: name, status: '无意向', bills: [await file('三月.jpg')] });
+  const leadList = {};
+  consumeOutcallDirty(leadList);
   await company.offline();
   await session.save();
-  await company.online();
   expect(told).toEqual(['成功：创建成功\n已保存在手机上，稍后自动上传']);
+  expect(consumeOutcallDirty(leadList), 'the lead list loads again').toBe(true);
+  expect((await getLocalOutcallCustomer(leadId))?.converted_to).toMatch(/^pending_/);
+  await company.online();
 
   await flushPendingCustomerOps();
   const { id } = await onBackend(name);
@@ -81,6 +94,23 @@ it('a customer made without network is complete once the network is back', async
     converted_to: id,
   });
   expect((await getPhotoRecords()).find((one) => one.id === photo.id)).toMatchObject({ boundCustomerId: id });
+});
+
+it('the mark of a lead goes when its customer is refused later', async () => {
+  const name = newName();
+  const leadId = await leadNamed(name);
+  const { session, fields } = openFormForTests({ convertFrom: leadId });
+  await session.load();
+  fields.change({ ...COMPLETE, shopSignName: name, status: '无意向' });
+  await company.offline();
+  await session.save();
+  await company.online();
+  const leadList = {};
+  consumeOutcallDirty(leadList);
+  company.faults.answer(/^POST .*customers$/, 400, { code: 400, msg: '客户名称不可用' });
+  await flushPendingCustomerOps();
+  expect(consumeOutcallDirty(leadList), 'the lead list loads again').toBe(true);
+  expect((await getLocalOutcallCustomer(leadId))?.converted_to).toBe('');
 });
 
 it('an edit changes what the user changed, also among the files', async () => {

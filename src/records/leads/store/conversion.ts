@@ -1,6 +1,6 @@
 import { RefusedError } from '@/records/base/requests';
 import { getNetCustomer, pendingCustomers } from '@/records/customers';
-import { isPendingId, type Occasion, type Part, presentId, registerPart } from '@/records/queue';
+import { isPendingId, type Occasion, onSent, type Part, presentId, registerPart } from '@/records/queue';
 
 import { changePart, makesLead, pendingLeads } from '../pendingQueue';
 import { markOutcallDirty } from './changeMark';
@@ -12,11 +12,11 @@ import type { LeadFields } from './rows';
 /** A lead made into a customer names that customer. The mark goes with the customer's save, whose id it needs. */
 const CONVERSION_PART = 'leadConversion';
 
-export function conversionPart(leadId: string, time: string): Part {
-  // The lead's list shows the mark from the save on, also while it waits.
-  markOutcallDirty();
-  return { kind: CONVERSION_PART, key: leadId, data: { converted_at: time } };
-}
+export const conversionPart = (leadId: string, time: string): Part => ({
+  kind: CONVERSION_PART,
+  key: leadId,
+  data: { converted_at: time },
+});
 
 const markOf = (customerId: string, { data }: Part): LeadFields => ({
   converted_to: customerId,
@@ -44,12 +44,12 @@ async function isThere(customerId: string): Promise<boolean> {
   }
 }
 
+// The lead of a customer that is refused has no mark any more.
+onSent((refused) => void (refused.length > 0 && markOutcallDirty()));
+
 registerPart(CONVERSION_PART, {
   send: mark,
-  onPhone: async (customerId, part) => {
-    await updateLeadOnPhone(part.key, markOf(customerId, part));
-    markOutcallDirty();
-  },
+  onPhone: (customerId, part) => updateLeadOnPhone(part.key, markOf(customerId, part)),
 });
 
 async function mark(occasion: Occasion): Promise<void> {

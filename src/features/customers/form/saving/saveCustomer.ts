@@ -1,4 +1,5 @@
 import { trackNoteUsage } from '@/core/fields/quickNotes';
+import { withTimeout } from '@/core/lib/async';
 import { removeFollowUpEvent, requestPermissionWithFallback, syncFollowUpEvent } from '@/features/reminders';
 import { refuseSealedText, withoutSealed } from '@/records/base/sealedText';
 import type { CustomerFields, VisitFields } from '@/records/base/types';
@@ -6,10 +7,10 @@ import { clearCustomerDraft, saveVisitedCustomer, SITE_PHOTOS_PART, STATUS_ENTRY
 import { FILES_PART, filesPart, filesProblem } from '@/records/files/customerFiles';
 import { keptAddresses } from '@/records/files/keptFiles';
 import { sitePhotosPart } from '@/records/files/photoParts';
-import { conversionPart } from '@/records/leads';
+import { conversionPart, markOutcallDirty } from '@/records/leads';
 import { BINDING_PART, bindingPart } from '@/records/photos';
-import { type Doubt, type Part, type PartFailure, savedText } from '@/records/queue';
-import { getCalendarSyncMap, isSynced, settles } from '@/records/reminders';
+import { type Doubt, type Part, type PartFailure, PATIENCE_MS, savedText } from '@/records/queue';
+import { getCalendarSyncMap, isSynced, noteAgreed, readFollowUpState, settles } from '@/records/reminders';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { type CustomerForm, regionOf } from '../customerFormState';
@@ -57,10 +58,13 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
 
   const isChanged = edited?.isDraft || Object.keys(fields).length + visits.length + parts.length > 0;
   const options = { name: nameOf(form), newId, doubts, parts };
+  if (edited && fields.follow_up_date) await noteAgreed(edited.draftOf ?? edited.id, fields.follow_up_date);
   const saved = isChanged ? await saveVisitedCustomer(edited?.id ?? null, fields, visits, options) : null;
   if (isChanged && !saved && edited) throw new Error('未找到该客户数据');
   if (!saved && !edited) return null;
 
+  // The lead has its mark from now on, also while that waits.
+  if (save.origin.leadId) markOutcallDirty();
   void clearCustomerDraft();
   const id = saved?.customer.id ?? edited!.id;
   void placeCustomer(id, { ...form, region: regionOf(form) });
@@ -71,7 +75,7 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
     ...(unstored.some(({ visitType }) => visitType !== STATUS_ENTRY) ? [VISIT_FAILED] : []),
     ...(saved?.failures ?? []).flatMap((failure) => noticeOf(failure) ?? []),
   ];
-  const message = await planFollowUp(id, save, visits);
+  const message = await planFollowUp(id, save, visits, saved?.isWaiting);
   return { id, failures, message: saved ? savedText(message, saved) : message };
 }
 
@@ -161,15 +165,17 @@ function noticeOf(failure: PartFailure): Notice | null {
 /** Brings the phone's calendar in line with the agreed follow-up and answers what to tell at the end. */
 async function planFollowUp(
   id: string,
-  { form, untouched, edited }: Save,
+  save: Save,
   visits: readonly VisitFields[],
+  isWaiting = false,
 ): Promise<string> {
+  const { form, edited } = save;
   const isSettled = visits.some((visit) => settles({ id, ...visit }, form.followUpDate));
   const hasSchedule = shouldShowFollowUpSchedule(form.status) && !isSettled;
-  const isMoved =
-    form.followUpDate !== untouched.followUpDate || form.followUpTime !== untouched.followUpTime;
-  // Where the follow-up stands as it was, so does its event.
-  const stands = hasSchedule && !isMoved && isSynced(await getCalendarSyncMap(), id);
+  const isMoved = 'follow_up_date' in recordChanges(save);
+  // Where the follow-up stands as it was, so does its event; one that is settled has none.
+  const hasEvent = isSynced(await getCalendarSyncMap(), id);
+  const stands = hasSchedule && !isMoved && (hasEvent || isWaiting || !(await isOpen(id)));
   if (stands || !hasSchedule || !form.syncsCalendar || !form.followUpDate || !form.followUpTime) {
     if (!hasSchedule || isMoved) await removeFollowUpEvent(id, edited?.calendarEventId);
     return edited ? '编辑成功' : '创建成功';
@@ -180,6 +186,13 @@ async function planFollowUp(
   });
   return isWritten ? '客户已保存，并同步到系统日历' : '客户已保存';
 }
+
+/** False when that cannot be told in time. */
+const isOpen = (id: string): Promise<boolean> =>
+  withTimeout(readFollowUpState(id), PATIENCE_MS, 'no answer yet').then(
+    (state) => state === 'open',
+    () => false,
+  );
 
 async function writeEvent(id: string, given: CustomerForm, edited: EditedCustomer | null): Promise<boolean> {
   if (!(await requestPermissionWithFallback())) return false;
