@@ -7,6 +7,7 @@ import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { FailureBanner, HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import type { Lead } from '@/records/base/leadTypes';
 import { getLocalAppointments } from '@/records/leads';
 import { presentId } from '@/records/queue';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
@@ -55,6 +56,8 @@ const STATUSES = [
   { value: 'done', label: '已完成' },
 ] as const;
 
+const sayFailed = (error: unknown) => console.error('[appointment] load failed:', error);
+
 /** The form's state. For a lead that the route names it opens by itself, once, as soon as that lead is found. */
 function useForm() {
   const leadId = String(useSafeSearchParams<{ customerId: string }>().customerId ?? '');
@@ -64,12 +67,13 @@ function useForm() {
   useEffect(() => {
     if (!leadId || hasOpened || !isFocused) return;
     let isPast = false;
-    void loadPickerLeads().then((leads) => {
+    const open = (leads: readonly Lead[]) => {
       const lead = leads.find(({ id }) => String(id) === presentId(leadId));
       if (!lead || isPast) return;
-      setForm((open) => open ?? { lead, day: todayKey() });
+      setForm((present) => present ?? { lead, day: todayKey() });
       setOpened(true);
-    });
+    };
+    loadPickerLeads().then(open, sayFailed);
     return () => void (isPast = true);
   }, [leadId, hasOpened, isFocused]);
   return [form, setForm] as const;
@@ -79,7 +83,6 @@ function useForm() {
 export function OutcallAppointmentScreen() {
   const router = useSafeRouter();
   const back = useBackOrCustomerList();
-  const sayFailed = (error: unknown) => console.error('[appointment] load failed:', error);
   const own = useFocusLoad(getLocalAppointments, sayFailed);
   const reminders = useFocusLoad(loadReminderItems, sayFailed);
   const reload = () => {

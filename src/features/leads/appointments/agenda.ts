@@ -70,9 +70,13 @@ export const filterAgenda = (
       (scope === 'all' || !item.isOthers),
   );
 
-/** The store's leads, then the cached copies of those it lacks. */
+/** The store's leads, then the cached copies of those it lacks. Fails when there is neither. */
 export async function loadPickerLeads(): Promise<Lead[]> {
-  const [{ leads }, copies] = await Promise.all([readLeadList(), getCachedCustomers()]);
+  const copies = await getCachedCustomers();
+  const { leads } = await readLeadList().catch((error: unknown) => {
+    if (copies.length === 0) throw error;
+    return { leads: [] };
+  });
   const known = new Set(leads.map(({ id }) => String(id)));
   return [...leads, ...copies.filter(({ id }) => !known.has(String(id)))];
 }

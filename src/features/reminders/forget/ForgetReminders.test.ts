@@ -28,6 +28,7 @@ it('makes and completes one, and says what failed', async () => {
   expect(await reminders.create(draft)).toBe('遗忘提醒需要登录网络版');
   expect(company.requests).toEqual([]);
   await setAppMode('network');
+  await reminders.load();
 
   company.faults.refuse(/forget/);
   expect(await reminders.create(draft)).toContain('网络请求失败');
