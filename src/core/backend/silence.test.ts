@@ -1,0 +1,26 @@
+import { afterEach, expect, it, vi } from 'vitest';
+
+import { companyForTests } from '@/core/testing';
+
+import { unlessSilent } from './silence';
+
+const company = await companyForTests();
+afterEach(() => void vi.useRealTimers());
+
+const QUESTION = 'GET /settings';
+
+it.each([
+  ['is silent', () => company.faults.hold(QUESTION), true],
+  ['breaks off', () => company.faults.refuse(QUESTION), false],
+  ['answers', () => undefined, false],
+])('long work on a line that %s is ended in time: %s', async (_, spoil, isSilent) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const release = spoil() as (() => void) | undefined;
+  const isEnded = await unlessSilent(async (silence) => {
+    while (!isSilent && vi.getTimerCount() > 0) await new Promise((resolve) => setImmediate(resolve));
+    await vi.advanceTimersByTimeAsync(19_000);
+    return silence.aborted;
+  });
+  expect(isEnded).toBe(isSilent);
+  release?.();
+});
