@@ -89,6 +89,13 @@ test('an appointment that was moved on another phone moves in the calendar, with
   const endDate = new Date(2099, 0, 6, 10, 15).toISOString();
   expect([...phone.calendar.values()]).toEqual([{ ...before, startDate, endDate }]);
   expect(before!.alarms).toHaveLength(2);
+
+  // Its user drags it in the phone's own calendar.
+  const dragged = { ...before!, startDate: endDate };
+  phone.calendar.set(before!.id!, dragged);
+  await phone.start();
+  await phone.wait(10_000);
+  expect([...phone.calendar.values()]).toEqual([dragged]);
 });
 
 test('after a merge the appointment in the calendar names the customer that was kept, and keeps its alarms', async ({

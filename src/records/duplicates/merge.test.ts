@@ -276,6 +276,19 @@ describe('in the network edition', () => {
     }
   });
 
+  it('a photo that cannot be uploaded deletes nobody', async () => {
+    const kept = await addLocalCustomer({ shop_sign_name: '合并甲' });
+    const { file_uri } = await file('site');
+    company.faults.refuse('POST /api/v1/customer-files');
+    const dropped = await addLocalCustomer({
+      shop_sign_name: '合并乙',
+      site_photos: JSON.stringify([file_uri]),
+    });
+    expect(await mergeCustomers(kept.id, dropped.id)).toBe(false);
+    company.faults.clear();
+    expect(await getLocalCustomer(dropped.id)).not.toBeNull();
+  });
+
   it('a draft gives what it has, but does not take the place of a customer', async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: '网上丙' });
     await saveDraftCustomer({ shop_sign_name: '网上丙草稿', phone: '13800138001' });
