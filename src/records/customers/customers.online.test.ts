@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { clearNetSession } from '@/core/session/netToken';
-import { companyForTests, signInOnPhone } from '@/core/testing';
+import { companyForTests, restartApp, signInOnPhone } from '@/core/testing';
 import { writeBytes } from '@/platform/fileSystem/index.node';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import type { CustomerFile } from '@/records/base/types';
@@ -348,6 +348,45 @@ describe('without the network', () => {
     expect(await getPendingCount()).toBe(0);
     expect(await onBackend(name)).toEqual([]);
     await expect(updateLocalCustomer(first.id, { phone: '1' })).rejects.toThrow('未找到该客户数据');
+  });
+
+  it('deleting a customer that may not have arrived leaves a namesake of somebody else', async () => {
+    const name = newName();
+    await company.offline();
+    await addLocalCustomer({ shop_sign_name: name });
+    await restartApp();
+    const app = await import('./index');
+    await company.online();
+    await company.as(SALESMAN).post('/api/v1/customers', { shopSignName: name, contactPhone: '138' });
+    const [waiting] = (await app.getLocalCustomers()).filter(({ _pendingSync }) => _pendingSync);
+    await app.deleteLocalCustomer(waiting!.id);
+    await app.flushPendingCustomerOps();
+    expect(await onBackend(name)).toHaveLength(1);
+  });
+
+  it('a refused visit counts in no figure, and a visit whose change was refused reads as before', async () => {
+    const refusing = async (method: string) => {
+      await company.online();
+      company.faults.answer(
+        `${method} /api/v1/customer-timeline`,
+        403,
+        { code: 403, message: '没有权限' },
+        1,
+      );
+      await flushPendingCustomerOps();
+      company.faults.clear();
+    };
+    const { id } = await addLocalCustomer({ shop_sign_name: newName() });
+    const visitId = await addLocalVisit(id, { visitType: '实地拜访', content: '原文' });
+    await company.offline();
+    await updateLocalVisit(visitId, { content: '改文' });
+    await refusing('PUT');
+    expect(await getLocalVisits(id)).toMatchObject([{ content: '原文' }]);
+    await company.offline();
+    await addLocalVisit(id, { visitType: '实地拜访', content: '被拒' });
+    await refusing('POST');
+    expect(await getLocalVisits(id)).toMatchObject([{ content: '被拒', _refused: '没有权限' }, {}]);
+    expect((await getAllLocalVisitsCached()).filter(({ content }) => content === '被拒')).toEqual([]);
   });
 
   it('a queue that cannot be read is not taken for an empty one', async () => {
