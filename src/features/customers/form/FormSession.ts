@@ -88,7 +88,7 @@ export class FormSession extends Watched<FormState> {
   /** The screen was taken away while something was in work. */
   private isTaken = false;
   private isAway = false;
-  private readonly interruption: Interruption;
+  private readonly interruption: Interruption<Partial<FormParams>>;
 
   constructor(
     private readonly params: Partial<FormParams>,
@@ -98,7 +98,13 @@ export class FormSession extends Watched<FormState> {
     this.fields = new FormFields(startOf(params));
     this.origin = { photoRecordId: params.photoRecordId };
     const { editId, convertFrom, photoRecordId } = params;
-    this.interruption = new Interruption(['customer', editId, convertFrom, photoRecordId], this.fields, {
+    this.interruption = new Interruption(this.fields, {
+      ids: ['customer', editId, convertFrom, photoRecordId],
+      params,
+      reopen: (before) => {
+        this.fields.fill(startOf(before));
+        this.origin = { photoRecordId: before.photoRecordId };
+      },
       isNew: !editId,
       restored: backInCache,
       add: (picked) => addPhotos(this.fields, Promise.resolve(picked)),

@@ -15,7 +15,9 @@ import type { FormChanges } from './customerFormState';
 import { entryKey, type FormFields, type ListEntry, LISTS, type PickedList, TOGETHER } from './FormFields';
 
 /** What the user has entered, as it is kept. */
-interface Kept {
+interface Kept<Params> {
+  /** With which the form was opened. */
+  params: Params;
   fields: FormChanges;
   /** What stood there before. */
   over: FormChanges;
@@ -52,7 +54,12 @@ export async function backInCache(file: string): Promise<string> {
   return copy;
 }
 
-interface KeepingForm {
+interface KeepingForm<Params> {
+  /** The last of them is that of a photo. */
+  ids: readonly (string | undefined)[];
+  params: Params;
+  /** It was opened without the photo that the kept one had. */
+  reopen(params: Params): void;
   /** What it makes is of the day on which it was entered. */
   isNew: boolean;
   /** Answers the address that it wants for a site photo that was kept. */
@@ -65,23 +72,24 @@ interface KeepingForm {
  * Android may end the app while its user is in the camera or takes a call. What was entered is kept while the user is
  * away; the form that is opened next with the same ids has it again.
  */
-export class Interruption {
-  private readonly ids: readonly string[];
+export class Interruption<Params> {
+  private ids: readonly string[];
+  private params: Params;
   private readonly copies = new Map<string, Promise<string>>();
   /** Until it has looked, what is kept is another form's, that the app's end has interrupted. */
   private hasLooked = false;
 
   constructor(
-    ids: readonly (string | undefined)[],
     private readonly fields: FormFields,
-    private readonly form: KeepingForm,
+    private readonly form: KeepingForm<Params>,
   ) {
-    this.ids = ids.map((id) => id ?? '');
+    this.ids = form.ids.map((id) => id ?? '');
+    this.params = form.params;
   }
 
   /** One after the other; never fails. */
   private inTurn(work: () => Promise<void>): Promise<void> {
-    return inTurn(`interrupted ${this.ids.join(' ')}`, work).catch((error: unknown) =>
+    return inTurn('interrupted forms', work).catch((error: unknown) =>
       console.warn('[Interruption] not stored or read:', error),
     );
   }
@@ -97,7 +105,7 @@ export class Interruption {
       const { untouched, entered, awaited } = this.fields;
       if (!this.hasLooked || (Object.keys(entered).length === 0 && !awaited)) return;
       const form = this.fields.current();
-      const lists = {} as Kept['lists'];
+      const lists = {} as Kept<Params>['lists'];
       for (const list of LISTS) {
         const { added, removed } = listChange<ListEntry>(form[list], untouched[list], markOf);
         lists[list] = { added: await moved(added, this.copyOf), removed: removed.map(markOf) };
@@ -106,7 +114,8 @@ export class Interruption {
       const texts = names.filter((name) => !(name in lists) && name !== 'visitDate');
       const only = (from: FormChanges) => Object.fromEntries(texts.map((name) => [name, from[name]]));
       const day = this.form.isNew || 'visitDate' in entered ? { visitDate: form.visitDate } : {};
-      const kept: Kept = { fields: { ...only(form), ...day }, over: only(untouched), lists, awaited };
+      const fields = { ...only(form), ...day };
+      const kept: Kept<Params> = { params: this.params, fields, over: only(untouched), lists, awaited };
       const files = Object.values(lists).flatMap(({ added }) => added);
       const addresses = files.map((file) => (typeof file === 'string' ? file : file.file_uri));
       await keepInterrupted(this.ids, kept, addresses);
@@ -122,9 +131,15 @@ export class Interruption {
   readonly restore = (): Promise<void> =>
     this.inTurn(async () => {
       if (this.hasLooked) return;
-      const kept = await readInterrupted<Kept>(this.ids);
+      const found = await readInterrupted<Kept<Params>>(this.ids);
       this.hasLooked = true;
-      if (!kept) return;
+      if (!found) return;
+      const kept = found.content;
+      if (found.ids.at(-1) !== this.ids.at(-1)) {
+        this.ids = found.ids;
+        this.params = kept.params;
+        this.form.reopen(kept.params);
+      }
       const { fields } = this;
       const newer = { ...changedFields(kept.over, fields.untouched, TOGETHER), ...fields.entered };
       fields.change(Object.fromEntries(Object.entries(kept.fields).filter(([name]) => !(name in newer))));

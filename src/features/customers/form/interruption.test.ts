@@ -4,6 +4,7 @@ import { restartApp } from '@/core/testing';
 import type { CustomerFile } from '@/records/base/types';
 
 import type { FormChanges } from './customerFormState';
+import type { FormParams } from './FormSession';
 import { COMPLETE, quiet } from './testing';
 
 /** The app as it is since its last start. */
@@ -12,8 +13,8 @@ async function app() {
   const { openFormForTests } = await import('./testing');
   const customers = await import('@/records/customers');
   const { fileInfo, writeBytes } = await import('@/platform/fileSystem/index.node');
-  const open = async (editId?: string) => {
-    const form = openFormForTests({ editId });
+  const open = async (params: Partial<FormParams> = {}) => {
+    const form = openFormForTests(params);
     await form.session.load();
     return form;
   };
@@ -72,6 +73,28 @@ it('what was typed outlives the app’s end, with its files and the picture just
   expect((await after.open()).fields.entered).toEqual({});
 });
 
+it('a form begun with a photo comes back with it where no other photo begins one, until local data is wiped', async () => {
+  const photo = { fromPhoto: 'true', photoUri: 'file:///documents/photos/a.jpg', photoRecordId: 'a' };
+  const begun = await first.open({ ...photo, address: '喀什市人民路', latitude: '39.4', longitude: '76' });
+  begun.fields.change({ shopSignName: '天山酒店' });
+  await begun.session.interrupt();
+  await restartApp();
+  const { open } = await app();
+  expect((await open({ ...photo, photoRecordId: 'b' })).fields.entered).toEqual({});
+  await (await open()).session.interrupt();
+  const { session, fields } = await open();
+  const place = { address: '喀什市人民路', region: '喀什市', latitude: 39.4 };
+  expect(fields.current()).toMatchObject({
+    ...place,
+    shopSignName: '天山酒店',
+    sitePhotos: [photo.photoUri],
+  });
+  await session.interrupt();
+  const { wipeLocalData } = await import('@/records/upkeep/localWipe');
+  await wipeLocalData('customers');
+  expect((await open()).fields.entered).toEqual({});
+});
+
 it.each<[string, (form: Form) => Promise<unknown>]>([
   ['is back', ({ session }) => session.resume()],
   ['has stored it as a draft at the end of the session', ({ session }) => session.keep()],
@@ -106,7 +129,7 @@ it('what was typed in a customer’s form does not come back over what is newer 
     ...{ shop_sign_name: '天山酒店', status: '待跟进', address: '人民路', latitude: 39, longitude: 76 },
     site_photos: ['/uploads/a.jpg', '/uploads/b.jpg'],
   });
-  const { session, fields } = await open(id);
+  const { session, fields } = await open({ editId: id });
   const typed: FormChanges = {
     department: '工程部',
     wechat: 'wx',
@@ -121,7 +144,7 @@ it('what was typed in a customer’s form does not come back over what is newer 
     site_photos: ['/uploads/a.jpg', '/uploads/b.jpg', '/uploads/c.jpg'],
   });
   await restartApp();
-  const again = await (await app()).open(id);
+  const again = await (await app()).open({ editId: id });
   expect(again.fields.current()).toMatchObject({
     ...{ department: '市场部', wechat: 'wx', address: '解放路', latitude: 38, longitude: 76 },
     sitePhotos: ['/uploads/b.jpg', '/uploads/c.jpg', '/uploads/d.jpg'],

@@ -71,19 +71,18 @@ export const CUSTOMER_CLOSED = '该客户已删除或不在你的权限范围内
 export class VisitSession extends Watched<VisitState> {
   readonly mode;
   readonly fields: FormFields;
-  readonly isDateLocked: boolean;
   private readonly loads = newestLoad();
   /** The stored visit behind the form. */
   private visitId: string | null = null;
   private readonly newId = makeId('local_visit', 9);
   private hasOwnPlace: boolean;
-  private readonly interruption: Interruption;
+  private readonly interruption: Interruption<Partial<VisitParams>>;
   /** The user has left the form without an answer: the app, or for the sign-in. */
   private isLeft = false;
   private isSaved = false;
 
   constructor(
-    private readonly params: Partial<VisitParams>,
+    private params: Partial<VisitParams>,
     private readonly screen: VisitScreen,
   ) {
     const mode = visitMode(params);
@@ -98,14 +97,25 @@ export class VisitSession extends Watched<VisitState> {
     });
     this.mode = mode;
     this.fields = new FormFields(startVisitForm(params));
-    this.isDateLocked = params.lockVisitDate === 'true';
     this.hasOwnPlace = hasPhotoPlace(params);
     const { id, visitId, photoRecordId } = params;
-    this.interruption = new Interruption(['visit', id, visitId, mode, photoRecordId], this.fields, {
+    this.interruption = new Interruption(this.fields, {
+      ids: ['visit', id, visitId, mode, photoRecordId],
+      params,
+      reopen: (before) => {
+        this.params = before;
+        this.hasOwnPlace = hasPhotoPlace(before);
+        const { visitDate, address, latitude, longitude } = startVisitForm(before);
+        this.fields.fill({ visitDate, ...(this.hasOwnPlace && { address, latitude, longitude }) });
+      },
       isNew: mode === 'new',
       restored: ensurePersistentUri,
       add: (picked) => this.fields.arrival('sitePhotos', asContents(picked)),
     });
+  }
+
+  get isDateLocked(): boolean {
+    return this.params.lockVisitDate === 'true';
   }
 
   /** Leaves the form, after a question when something was entered. Where the phone is can be found again. */

@@ -11,7 +11,7 @@ import { presentId } from '@/records/queue';
  */
 interface InterruptedForm {
   writer: string;
-  /** The ids that the form was opened with. */
+  /** The ids that the form was opened with, last that of a photo or none. */
   ids: readonly string[];
   keptAt: number;
   sealed: string;
@@ -28,8 +28,10 @@ const present = async (): Promise<string> => `${await getAppMode()} ${await user
 
 async function finder(ids: readonly string[]) {
   const writer = await present();
-  const nameOf = (form: readonly string[]) => JSON.stringify(form.map(presentId));
-  return (form: InterruptedForm) => form.writer === writer && nameOf(form.ids) === nameOf(ids);
+  return (form: InterruptedForm, count = ids.length) => {
+    const nameOf = (of: readonly string[]) => JSON.stringify(of.slice(0, count).map(presentId));
+    return form.writer === writer && nameOf(form.ids) === nameOf(ids);
+  };
 }
 
 /** Keeps nothing where it could not be sealed. */
@@ -48,14 +50,21 @@ export async function keepInterrupted(
   ]);
 }
 
-/** Null when nothing of the form is kept, or it cannot be opened. */
+/**
+ * Null when nothing of the form is kept, or it cannot be opened. A form that was opened without a photo also has what was
+ * entered for one: its user need not know the way by which it was opened before.
+ */
 export async function readInterrupted<Content extends object>(
   ids: readonly string[],
-): Promise<Content | null> {
-  const form = (await entry.read()).find(await finder(ids));
-  if (!form || Date.now() - form.keptAt > LIFE_MS || !(await preparePiiKey())) return null;
+): Promise<{ ids: readonly string[]; content: Content } | null> {
+  const isIt = await finder(ids);
+  const forms = (await entry.read()).filter(({ keptAt }) => Date.now() - keptAt < LIFE_MS);
+  const form =
+    forms.find((one) => isIt(one)) ??
+    (ids.at(-1) ? undefined : forms.findLast((one) => isIt(one, ids.length - 1)));
+  if (!form || !(await preparePiiKey())) return null;
   try {
-    return JSON.parse(decryptField(form.sealed)) as Content;
+    return { ids: form.ids, content: JSON.parse(decryptField(form.sealed)) as Content };
   } catch {
     return null;
   }
@@ -63,7 +72,9 @@ export async function readInterrupted<Content extends object>(
 
 export async function dropInterrupted(ids: readonly string[]): Promise<void> {
   const isIt = await finder(ids);
-  await entry.change((forms) => (forms.some(isIt) ? forms.filter((form) => !isIt(form)) : forms));
+  await entry.change((forms) =>
+    forms.some((form) => isIt(form)) ? forms.filter((form) => !isIt(form)) : forms,
+  );
 }
 
 /** For wipes: those of other accounts stay. */
