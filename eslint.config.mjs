@@ -29,7 +29,8 @@ export default tseslint.config(
     languageOptions: { sourceType: 'script' },
     rules: { '@typescript-eslint/no-unused-vars': ['error', { vars: 'local', ignoreRestSiblings: true }] },
   },
-  ...roomRules,
   ...engineRules,
   ...pageRules,
+  // Last: a folder without a place is told of whatever else holds there.
+  ...roomRules,
 );

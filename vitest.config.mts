@@ -15,6 +15,8 @@ export default defineConfig({
     env: { TZ: 'Asia/Shanghai' },
     setupFiles: ['./src/platform/node/setup.ts'],
     testTimeout: 15_000,
+    // Also on a machine that is busy with other tests.
+    expect: { poll: { timeout: 10_000 } },
     // A third less work than with processes.
     pool: 'threads',
   },

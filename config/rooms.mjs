@@ -64,6 +64,25 @@ const devicePackages = [
   '@noble/*',
 ];
 
+/** Whatever stands in no room could import anything. */
+const unplaced = {
+  files: ['src/*/**'],
+  ignores: [
+    'src/{app,platform}/**',
+    `src/{${floors.join()}}/*`,
+    ...Object.keys(rooms).flatMap((floor) => roomsOf(floor).map((room) => `${room}/**`)),
+  ],
+  rules: {
+    'no-restricted-syntax': [
+      'error',
+      {
+        selector: 'Program',
+        message: 'config/rooms.mjs does not name this folder: give it its place there.',
+      },
+    ],
+  },
+};
+
 export const roomRules = [
   {
     files: ['src/**/*.{ts,tsx}'],
@@ -88,4 +107,5 @@ export const roomRules = [
       ],
     },
   },
+  unplaced,
 ];

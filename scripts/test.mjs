@@ -1,4 +1,4 @@
-/** `npm test`: types, lint, logic tests, both bundles, the Android manifest and the roads through the real app. */
+/** `npm test`: types, lint, format, logic tests, both bundles, the Android manifest and the roads through the real app. */
 import fs from 'node:fs';
 
 import { findChromium } from './lib/chromium.mjs';
@@ -103,6 +103,7 @@ const logic = step('logic tests', logicTests);
 await Promise.all([
   step('types', () => run('npm', ['run', '--silent', 'types'], { quiet: true }))
     .then(() => step('lint', () => run('npm', ['run', '--silent', 'lint'], { quiet: true })))
+    .then(() => step('format', () => quietly('prettier', ['--check', '.'])))
     .then(() => step('Android manifest', () => quietly('tsx', ['scripts/checkManifest.ts']))),
   webBuild
     .then(() =>

@@ -73,7 +73,7 @@ test('the pictures of many visits are more than the memory holds, and come back 
   phone,
   openApp,
 }) => {
-  const count = Number(process.env.PICTURES ?? 30);
+  const count = 30;
   const visits = Array.from({ length: count }, (_, index) => ({
     id: `v${index}`,
     customerId: `local_${index % 10}`,
@@ -99,7 +99,13 @@ test('the pictures of many visits are more than the memory holds, and come back 
   ]);
   phone.disk.makeFolder(`${DOCUMENTS}customer_files`);
   phone.disk.write(`${DOCUMENTS}customer_files/unused.jpg`, Buffer.from('x'));
-  await openApp({ ...offline, customers, entries: Object.fromEntries(lists) });
+  // Not the first start of this version.
+  const kept = JSON.stringify({ addresses: [], since: 0, readBy: [] });
+  await openApp({
+    ...offline,
+    customers,
+    entries: { ...Object.fromEntries(lists), kept_files_of_older_version: kept },
+  });
   await phone.wait(60_000);
   expect(phone.disk.list(`${DOCUMENTS}customer_files`)).toEqual([]);
   await phone.open('/wifi-sync');

@@ -51,6 +51,9 @@ function show(request: Kept): void {
   received.forEach((listener) => listener(eventOf(request)));
 }
 
+/** Android's. */
+const MOST_ALARMS = 500;
+
 /** Lets a scheduled notification appear as if its time had come. */
 export function deliverNotification(id: string): void {
   const request = notificationTray.scheduled.get(id);
@@ -75,6 +78,7 @@ export const notifications: Notifications = {
   async schedule(request) {
     await ready();
     const kept = { ...request, id: request.id ?? `notification-${++made}` };
+    if (request.at && notificationTray.scheduled.size >= MOST_ALARMS) throw new Error('Too many alarms');
     if (request.at) notificationTray.scheduled.set(kept.id, kept);
     else show(kept);
     return kept.id;

@@ -38,6 +38,16 @@ export function timesAfterChange(record: Fields, changed: readonly string[]): Fi
   };
 }
 
+/** When a field got its value; 0 when that is not known. */
+export const valueTime = (record: Fields, field: string): number =>
+  Math.min(...(timesOf(record)[field] ?? [0]));
+
+/** Of a record that has just taken the value over from another one, which had it since then. */
+export function withValueTime<Given extends Fields>(record: Given, field: string, time: number): Given {
+  const times = timesOf(record);
+  return { ...record, field_times: { ...times, [field]: [time, Math.max(time, ...(times[field] ?? []))] } };
+}
+
 /**
  * The newer of both with what has been changed later in the other. The lists of an incoming record have what the present
  * ones have too.

@@ -84,7 +84,14 @@ describe('timeline entries', () => {
       createdAt: '2026-03-01T10:00:00+08:00',
       createdBy: '139',
     });
-    expect(visit).toMatchObject({ visit_date: visit.visitDate, images: [], status: '', created_by: '139' });
+    const visitDate = '2026-03-01T10:00:00+08:00';
+    expect(visit).toMatchObject({
+      visitDate,
+      visit_date: visitDate,
+      images: [],
+      status: '',
+      created_by: '139',
+    });
   });
 
   it('are written from what the visit has', () => {

@@ -62,7 +62,7 @@ export {
   readPendingCustomersText,
   SITE_PHOTOS_PART,
 } from './pendingQueue';
-export { type CustomerOrder, newCustomerId, placeOrder, type SentOrder } from './saving';
+export { type CustomerOrder, newCustomerId, placeOrder, placeOrders, type SentOrder } from './saving';
 export { getPendingCreateViews, type SitePhotoChange, withPhotoChange } from './waiting';
 export { type OfVisit, VISIT_PICTURES_PART } from './visits/parts';
 export { isLocalOnlyId, isOffline, isPendingId } from './store/origin';

@@ -6,7 +6,6 @@ import {
   type Doubt,
   type NewSave,
   type Part,
-  PATIENCE_MS,
   presentId,
   recordIdsRead,
   refuseSealedText,
@@ -50,6 +49,8 @@ export interface CustomerOrder {
   draft?: string;
   /** What may speak against a new customer. */
   doubts?: readonly Doubt[];
+  /** How long to wait for the backend, where it is not as with other saves. */
+  patienceMs?: number;
 }
 
 export interface SentOrder extends Sent {
@@ -126,16 +127,13 @@ function prepared(order: CustomerOrder): Prepared {
  * Stores the orders in one write and sends them; waits three seconds for all of them at most. What the backend refuses of
  * the customer itself is in `refusal`, and is stored no more.
  */
-export async function placeOrders(
-  orders: readonly CustomerOrder[],
-  patienceMs = PATIENCE_MS,
-): Promise<SentOrder[]> {
+export async function placeOrders(orders: readonly CustomerOrder[]): Promise<SentOrder[]> {
   await recordIdsRead();
   const all = orders.map(prepared);
   const sent = await storeAndSend(
     pendingCustomers,
     all.filter(({ save }) => save.parts.length > 0).map(({ save }) => save),
-    patienceMs,
+    orders[0]?.patienceMs,
     orders.flatMap(({ doubts = [] }) => doubts),
   );
   return all.map(({ save, visitIds }, index) => {
@@ -171,8 +169,8 @@ export async function saveRefused(made: Save, order: CustomerOrder): Promise<Sen
 }
 
 /** One order; a refusal of what it is about is an error with the backend's text. */
-export async function placeOrder(order: CustomerOrder, patienceMs?: number): Promise<SentOrder> {
-  const [sent] = await placeOrders([order], patienceMs);
+export async function placeOrder(order: CustomerOrder): Promise<SentOrder> {
+  const [sent] = await placeOrders([order]);
   if (sent!.refusal) throw sent!.refusal;
   return sent!;
 }

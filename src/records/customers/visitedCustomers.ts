@@ -37,7 +37,7 @@ export interface VisitedCustomer extends SavedWith {
   visits: PromiseSettledResult<string>[];
 }
 
-export type SaveOptions = Pick<CustomerOrder, 'name' | 'newId' | 'parts' | 'doubts'>;
+export type SaveOptions = Pick<CustomerOrder, 'name' | 'newId' | 'parts' | 'doubts' | 'patienceMs'>;
 
 /**
  * Adds a customer, or changes the one with the id, and then adds the visits. Fails when the customer could not be

@@ -29,7 +29,9 @@ const WANG_LEI = '13900000005';
 const LI_NA = '13900000006';
 const TIMELINE = 'POST /api/v1/customer-timeline';
 
-beforeEach(() => {
+beforeEach(async () => {
+  // Not the first start of this version.
+  await removeUnusedFiles();
   for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
 });
 

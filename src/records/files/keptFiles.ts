@@ -2,6 +2,8 @@ import { readPieces, withReader } from '@/core/exchange/chunked/files';
 import { delay } from '@/core/lib/async';
 import { joinBytes } from '@/core/lib/bytes';
 import { makeId } from '@/core/lib/ids';
+import { isRecord } from '@/core/lib/json';
+import { jsonEntry } from '@/core/storage/jsonEntry';
 import { decodeBase64 } from '@/platform/base64';
 import {
   cacheFolder,
@@ -13,7 +15,7 @@ import {
 } from '@/platform/fileSystem';
 import { keyValue } from '@/platform/keyValue';
 import { readCustomersText, readPendingCustomersText, readVisitImagesIn } from '@/records/customers';
-import { RECORD_IDS } from '@/records/queue';
+import { ID_ENTRIES } from '@/records/queue';
 
 import { type CompressedImage, compressImageResult } from './imageCompression';
 
@@ -93,7 +95,7 @@ async function keptFilesInFile(uri: string): Promise<string[]> {
 async function withoutNamed(files: Set<string>): Promise<void> {
   const take = (text: string) => keptFilesIn(text).forEach((name) => files.delete(name));
   // What stands among the ids was sent.
-  const keys = (await keyValue.keysWith(FOLDER)).filter((key) => key !== RECORD_IDS);
+  const keys = (await keyValue.keysWith(FOLDER)).filter((key) => !ID_ENTRIES.includes(key));
   await keyValue.each(keys, take);
   if (files.size > 0) (await readVisitImagesIn(KEPT_FILES_FOLDER)).forEach(take);
   for (const folder of [documentFolder, `${documentFolder}backups/`]) {
@@ -101,6 +103,38 @@ async function withoutNamed(files: Set<string>): Promise<void> {
       if (name.endsWith('.json'))
         for (const named of await keptFilesInFile(folder + name)) files.delete(named);
   }
+}
+
+const DAY_MS = 86_400_000;
+/** Within it everybody who shares the phone has signed in. */
+const LONGEST_STAY_MS = 90 * DAY_MS;
+
+/**
+ * Files of the version before that nothing on the phone named at the first start of this one: customers' records at the
+ * backend may. Null before that start.
+ */
+export const olderFiles = jsonEntry<{
+  addresses: string[];
+  since: number;
+  /** Accounts that have read all their customers since. */
+  readBy: string[];
+} | null>('kept_files_of_older_version', { empty: () => null, accepts: isRecord });
+
+/** Tells whether the files are to stay for that. */
+async function areOlder(unused: ReadonlySet<string>): Promise<boolean> {
+  const older = await olderFiles.readStrict();
+  if (older) return false;
+  const addresses = [...unused].map((name) => KEPT_FILES_FOLDER + name);
+  await olderFiles.write({ addresses, since: Date.now(), readBy: [] });
+  return true;
+}
+
+/** As long as the entry names them, they are in use like all others. */
+async function dropOlder(): Promise<void> {
+  await olderFiles.change((older) => {
+    const isOver = older && older.readBy.length > 0 && Date.now() - older.since > LONGEST_STAY_MS;
+    return isOver && older.addresses.length > 0 ? { ...older, addresses: [] } : older;
+  });
 }
 
 /**
@@ -112,8 +146,10 @@ export async function removeUnusedFiles(readsAfterMs = 0): Promise<void> {
   try {
     const unused = new Set(await listFolder(KEPT_FILES_FOLDER));
     await delay(readsAfterMs);
+    await dropOlder();
     // While all is read a record may hand a file on to another that was read before: a second look finds it there.
     for (const _ of ['first', 'second']) if (unused.size > 0) await withoutNamed(unused);
+    if (await areOlder(unused)) return;
     for (const name of unused) await removeFile(KEPT_FILES_FOLDER + name);
   } catch (error) {
     console.warn('[keptFiles] 未使用的文件未能清理:', error);

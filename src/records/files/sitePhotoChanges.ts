@@ -4,6 +4,7 @@ import {
   getLocalCustomerById,
   isLocalOnlyId,
   patchCustomerFields,
+  type SaveOptions,
   saveVisitedCustomer,
 } from '@/records/customers';
 import { kindOf, presentId } from '@/records/queue';
@@ -16,12 +17,15 @@ export const changeSitePhotos = (
   customerId: string,
   change: FileListChange<string>,
   fields: CustomerFields = {},
-): Promise<Customer> => inTurn(`site photos ${customerId}`, () => changePhotos(customerId, change, fields));
+  options: Pick<SaveOptions, 'patienceMs'> = {},
+): Promise<Customer> =>
+  inTurn(`site photos ${customerId}`, () => changePhotos(customerId, change, fields, options));
 
 async function changePhotos(
   customerId: string,
   change: FileListChange<string>,
   fields: CustomerFields,
+  options: Pick<SaveOptions, 'patienceMs'>,
 ): Promise<Customer> {
   const part = sitePhotosPart(change);
   if (isLocalOnlyId(customerId)) {
@@ -29,7 +33,10 @@ async function changePhotos(
     if (Object.keys(fields).length > 0) await patchCustomerFields(customerId, fields);
     if (part) await kindOf(part).onPhone!(customerId, part);
   } else {
-    const saved = await saveVisitedCustomer(customerId, fields, [], { parts: part ? [part] : [] });
+    const saved = await saveVisitedCustomer(customerId, fields, [], {
+      ...options,
+      parts: part ? [part] : [],
+    });
     const failure = saved?.failures[0];
     if (failure) throw new Error(failure.reason);
   }

@@ -55,7 +55,7 @@ async function checkFollowUps(
   const events = Object.entries(await getCalendarSyncMap()).filter(([, { eventId }]) => eventId);
   if (events.length === 0) return;
   const [customers, visits] = await Promise.all([readAllCustomers(), readAllVisitsCached()]);
-  const stateOf = followUpStates(visits, reminders);
+  const stateOf = await followUpStates(visits, reminders);
   const present = new Map(customers.map((customer) => [customer.id, customer]));
   for (const [id, event] of events) {
     // The user may have planned it anew meanwhile.

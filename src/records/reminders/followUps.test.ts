@@ -34,6 +34,6 @@ it.each<[string, VisitFields[], Reminder[], string]>([
     [completed(`${DAY}T09:00:00+08:00`)],
     'open',
   ],
-])('after %s', (_, visits, reminders, state) => {
-  expect(followUpStates(visits as never, reminders)(customer)).toBe(state);
+])('after %s', async (_, visits, reminders, state) => {
+  expect((await followUpStates(visits as never, reminders))(customer)).toBe(state);
 });

@@ -2,10 +2,17 @@ import { addDaysLocal, toLocalDateKey } from '@/core/lib/dateKeys';
 import { firstFilled, trimmedText } from '@/records/base/fields';
 import { stampOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
-import { visitDateOf, visitMoment, visitView } from '@/records/customers';
+import {
+  getLocalCustomer,
+  readCustomerVisits,
+  visitDateOf,
+  visitMoment,
+  visitView,
+} from '@/records/customers';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
-import { isCompleted, type Reminder } from './reminderTypes';
+import { readAgreedTimes } from './agreedTimes';
+import { isCompleted, type Reminder, readReminders } from './reminders';
 
 const dayIn = (text: unknown): string => String(text || '').slice(0, 10);
 
@@ -32,28 +39,34 @@ export function settles(visit: Visit, day: string): boolean {
 const hasPlanned = (visit: Visit, day: string): boolean =>
   dayIn(visit.nextVisitDate || visit.next_visit_date) === day;
 
+/** What is noted in one save is not older than the follow-up that the form has suggested in it. */
+const SAVING_MS = 15_000;
+
+type FollowUpState = 'open' | 'settled' | null;
+
 /**
  * Tells how the next follow-up of a customer stands; null when none is planned. It is settled by an entry of the
  * customer's history on its day or later, or by hand, which leaves a completed reminder of its day. The visit that planned
- * it for its own day does not settle it, nor does what came before that visit.
+ * it for its own day does not settle it, nor does what came before it was agreed on.
  */
-export function followUpStates(
+export async function followUpStates(
   visits: readonly Visit[],
   reminders: readonly Reminder[],
-): (customer: Customer) => 'open' | 'settled' | null {
+): Promise<(customer: Customer) => FollowUpState> {
+  const agreedAt = await readAgreedTimes();
   const visitsOf = grouped(visits, ({ customer_id, customerId }) => customer_id || customerId);
   const completedOf = grouped(reminders.filter(isCompleted), ({ customer_id }) => customer_id);
 
-  const isSettled = (customerId: string, day: string): boolean => {
+  const isSettled = (customer: Customer, day: string): boolean => {
     // Reading a date takes long, and most are years old. A time stamp may name the day before.
     const eve = toLocalDateKey(addDaysLocal(day, -1));
-    const own = visitsOf.get(customerId) ?? [];
+    const own = visitsOf.get(customer.id) ?? [];
     const all = own.filter((visit) => visitDateOf(visit) >= eve);
     const planning = own.filter((visit) => hasPlanned(visit, day));
-    const plannedAt = Math.max(0, ...planning.map(visitMoment));
+    const plannedAt = Math.max(agreedAt(customer) - SAVING_MS, ...planning.map(visitMoment));
     return (
       all.some((visit) => settles(visit, day) && visitMoment(visit) >= plannedAt) ||
-      (completedOf.get(customerId) ?? []).some(
+      (completedOf.get(customer.id) ?? []).some(
         ({ appointment_date, updated_at, created_at }) =>
           dayIn(appointment_date) === day && !(stampOf(updated_at || created_at) < plannedAt),
       )
@@ -64,6 +77,16 @@ export function followUpStates(
     const day = dayIn(customer.follow_up_date);
     const status = trimmedText(firstFilled(customer, 'customer_status', 'formStatus', 'status'));
     if (!day || !shouldShowFollowUpSchedule(status)) return null;
-    return isSettled(customer.id, day) ? 'settled' : 'open';
+    return isSettled(customer, day) ? 'settled' : 'open';
   };
+}
+
+/** The same of one customer as it is stored. Fails where its history cannot be read. */
+export async function readFollowUpState(customerId: string): Promise<FollowUpState> {
+  const [customer, visits, reminders] = await Promise.all([
+    getLocalCustomer(customerId),
+    readCustomerVisits(customerId),
+    readReminders(),
+  ]);
+  return customer && (await followUpStates(visits, reminders))(customer);
 }

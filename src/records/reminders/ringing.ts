@@ -2,6 +2,7 @@ import { notifications } from '@/platform/notifications';
 import { isCustomerGone } from '@/records/customers';
 import { signedInAccount } from '@/records/queue';
 
+import { forgetAllAgreed } from './agreedTimes';
 import { clearCalendarSync, eventIdOf, getCalendarSyncMap } from './calendarSyncMap';
 import { deleteEvent } from './eventMoments';
 import { readOwnEvents } from './reminderEvents';
@@ -60,11 +61,12 @@ export async function silenceFollowUp(customerId: string, olderEventId?: string 
   return isRemoved;
 }
 
-/** Before a phone forgets everybody: the events of the backend's follow-ups and reminders go too. */
+/** Before a phone forgets everybody: all that it keeps of the backend's follow-ups and reminders goes too. */
 export async function removeAllEvents(): Promise<void> {
   for (const customerId of Object.keys(await getCalendarSyncMap())) await silenceFollowUp(customerId);
   for (const { calendar_event_id } of Object.values(await readOwnEvents()))
     await removeEvent(calendar_event_id);
+  await forgetAllAgreed();
 }
 
 /** The user's own reminders go with a deleted customer; others' stay, and do not ring here. */

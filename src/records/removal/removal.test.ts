@@ -33,6 +33,8 @@ async function onPhone(name: string): Promise<string> {
 }
 
 it('takes event and bills along, but no file that a merge has handed on', async () => {
+  // Not the first start of this version.
+  await removeUnusedFiles();
   const [a, b, c] = [await onPhone('a'), await onPhone('b'), await onPhone('c')];
   await deleteCustomers([a]);
   await mergeCustomers(b, c);

@@ -13,7 +13,7 @@ it("quotes every cell of a customer, and leaves out the other mode's prices", ()
   expect(text.split('\n')[1]).toMatch(/^"a","""金""店","",/);
   const [header = [], ...rows] = parseCsv(text);
   const column = (name: string) => rows.map((row) => row[header.indexOf(name)]).join();
-  expect(header).toHaveLength(42);
+  expect(rows.map((row) => row.length)).toEqual([header.length, header.length]);
   expect(['计价方式', '合同价格', '峰价', '平价', '现场拜访次数'].map(column)).toEqual([
     '峰平谷分时电价,一口价',
     ',0.4',

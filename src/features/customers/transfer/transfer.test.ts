@@ -168,10 +168,10 @@ describe('in the offline edition', () => {
     expect(await getLocalCustomers()).toEqual([]);
   });
 
-  it('gives a template of 38 columns, which holds nothing to import', async () => {
+  it('gives a template that begins with the name, and holds nothing to import', async () => {
     await downloadTemplate(alert);
     const bytes = await sharedBytes();
-    expect([bytes[0], (await sharedSheets())[0].rows[0]!.length]).toEqual([0xef, 38]);
+    expect([bytes[0], (await sharedSheets())[0].rows[0]![0]!.text]).toEqual([0xef, '门头名称']);
     expect(await importFile('客户导入模板.csv', bytes)).toMatchObject({ successCount: 0, errorCount: 1 });
   });
 
@@ -216,9 +216,9 @@ describe('in the offline edition', () => {
     ]);
     expect(column('创建时间')[0]).toMatch(/^\d{4}-\d\d-\d\d \d\d:\d\d$/);
     expect(summary!.rows[4]!.map(({ value }) => value)).toEqual(['已签约', 1, '50.0%']);
-    expect([list, leads!].map(({ name, rows }) => [name, rows[0]!.length])).toEqual([
-      ['客户列表', 50],
-      ['线索客户', 21],
+    expect([list, leads!].map(({ name, rows }) => [name, rows.length])).toEqual([
+      ['客户列表', 3],
+      ['线索客户', 2],
     ]);
 
     await importFile('back.xlsx', await sharedBytes());

@@ -7,6 +7,7 @@ import { FILES_PART, filesPart, filesProblem } from '@/records/files/customerFil
 import { checkVisitPictures } from '@/records/files/photoParts';
 import { BINDING_PART, bindingPart } from '@/records/photos';
 import { type Part, waitingLine } from '@/records/queue';
+import { noteAgreed } from '@/records/reminders';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
@@ -132,6 +133,8 @@ async function store(order: VisitOrder): Promise<SavedWith> {
   const { customer, visitId } = order;
   const of = { customerId: customer.id, changes: customerChanges(order) };
   const options = { name: customer.shop_sign_name || customer.contact_name, parts: partsOf(order) };
+  const { follow_up_date } = of.changes;
+  if (follow_up_date) await noteAgreed(customer.id, follow_up_date);
   if (visitId) {
     const visit = visitChanges(order);
     if (visit.images) checkVisitPictures(order.form.sitePhotos);

@@ -7,6 +7,7 @@ import { dayOf } from '@/records/base/times';
 import {
   addLocalCustomer,
   addLocalVisit,
+  flushPendingCustomerOps,
   getLocalCustomerById,
   getLocalVisits,
   saveDraftCustomer,
@@ -96,6 +97,21 @@ describe('with the backend', () => {
     await saveDraftCustomer({ id: 'draft_1', shop_sign_name: '草稿' });
     await screen().bind('draft_1');
     expect(await getLocalCustomerById('draft_1')).toMatchObject({ isDraft: true, address: '人民东路' });
+  });
+
+  it('without signal all of it waits, and arrives once', async () => {
+    const { id } = await addLocalCustomer({ shop_sign_name: '天池丁' });
+    const { bind, said } = screen((title) => {
+      if (title === '绑定客户') company.faults.refuse(/./);
+      return true;
+    });
+    await bind(id);
+    expect(said.at(-1)).toBe('绑定成功: 照片已关联到「天池丁」，已按拍摄日补一条拜访记录');
+    company.faults.clear();
+    expect(await flushPendingCustomerOps()).toMatchObject({ failed: 0 });
+    const { data } = await company.as('13900000005').get(`/api/v1/customers/${id}`);
+    expect(data).toMatchObject({ address: '人民东路', sitePhotos: [expect.any(String)] });
+    expect(await getLocalVisits(id)).toHaveLength(1);
   });
 
   it.each([

@@ -2,9 +2,9 @@ import { todayKey } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
 import { dayOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
-import { getLocalCustomers, readCustomerList } from '@/records/customers';
+import { getLocalCustomers, readCustomer, readCustomerList } from '@/records/customers';
 import {
-  bindCustomerToPhoto,
+  bindPhoto,
   boundNameOf,
   captureTime,
   isLocalUri,
@@ -16,7 +16,7 @@ import { bringEventsInLine } from '@/records/reminders';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 import type { PickItem } from '@/ui/lists/PickList';
 
-import { makeUpVisit, patchCustomer, type Question } from './bindingEffects';
+import { makeUpVisit, patchCustomer, type Question, visitsKnown } from './bindingEffects';
 
 export interface PhotoBindingState {
   /** The photo that the picker is open for. */
@@ -41,14 +41,16 @@ export interface BindingScreen {
 const signOf = (customer: Customer | undefined): string =>
   customer?.shop_sign_name || customer?.company_name || '';
 
+const VISIT_ADDED = '，已按拍摄日补一条拜访记录';
+const VISIT_THERE = '（该客户当天已有拜访记录，本次不重复计）';
+
 const quoted = (name: string): string => `「${name || '该客户'}」`;
 const boundTo = ({ boundCustomerName }: PhotoRecord): string => `「${boundCustomerName || '已有客户'}」`;
 
-/** Fails when the list cannot be read far enough to tell. Who changes the customer by it `waits` for the answer. */
-async function findCustomer(customerId: string, { waits = false } = {}): Promise<Customer | undefined> {
-  const { customers, isWhole } = await readCustomerList(undefined, { waits });
-  const customer = customers.find(({ id }) => id === customerId);
-  if (!customer && !isWhole) throw new Error('客户列表读取失败，请检查网络后重试');
+/** Fails when nothing is known of it. Who changes the customer by it `waits` for the answer. */
+async function findCustomer(customerId: string, { waits = false } = {}): Promise<Customer | null> {
+  const { customer, isReached } = await readCustomer(customerId, { waits });
+  if (!customer && !isReached) throw new Error('客户资料读取失败，请检查网络后重试');
   return customer;
 }
 
@@ -142,33 +144,37 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
       this.close();
       return void alert.showError('已绑定客户', `这张照片已绑定到${boundTo(photo)}，不能重复绑定。`);
     }
-    this.change({ isWorking: true });
-    // On a silent line this takes long: the user is asked meanwhile.
+    const name = this.current().customers?.find(({ value }) => value === customerId)?.label ?? '';
+    if (!(await this.ask('绑定客户', `确定将这张照片绑定到${quoted(name)}吗？`))) return this.close();
     const reading = findCustomer(customerId, { waits: true });
     reading.catch(() => undefined);
-    const name = await findCustomer(customerId).then(signOf, () => null);
-    if (name !== null && !(await this.ask('绑定客户', `确定将这张照片绑定到${quoted(name)}吗？`))) {
-      return this.close();
-    }
-    if (!(await bindCustomerToPhoto(photo.id, customerId, name || undefined))) {
+    const visits = visitsKnown(customerId);
+    const bound = await bindPhoto(photo.id, customerId, name || undefined).catch((error: unknown) => {
+      console.warn('[photo-records] 绑定客户失败:', error);
+      return null;
+    });
+    if (!bound) {
       const reason = '绑定未完成：记录可能已被删除，或同步服务器失败。请检查网络后返回列表重试。';
       return void alert.showError('绑定失败', reason);
     }
+    // Once the line has stayed silent, what goes with the binding waits behind it.
+    const patience = bound.isWaiting ? { patienceMs: 0 } : {};
 
-    let presentName = name ?? '';
+    let presentName = name;
     let patchNote = '';
     try {
-      const customer = await reading;
+      const known = bound.isWaiting ? [findCustomer(customerId)] : [];
+      const customer = await Promise.race([reading, ...known]);
       if (customer) {
-        presentName = signOf(customer);
-        await patchCustomer(customer, photo, this.ask);
+        presentName = signOf(customer) || name;
+        await patchCustomer(customer, photo, this.ask, patience);
       }
     } catch (error) {
       console.warn('[photo-records] Failed to save photo to customer:', error);
       patchNote = '，但客户资料未能更新';
     }
-    const visitNote = await makeUpVisit(customerId, photo).then(
-      (isAdded) => (isAdded ? '，已按拍摄日补一条拜访记录' : '（该客户当天已有拜访记录，本次不重复计）'),
+    const visitNote = await makeUpVisit(customerId, photo, visits, patience).then(
+      (isAdded) => (isAdded === null ? '' : isAdded ? VISIT_ADDED : VISIT_THERE),
       (error: unknown) => {
         console.warn('[photo-records] 绑定补拜访记录失败（不影响绑定）:', error);
         return '';

@@ -3,12 +3,22 @@ import { formatOperatorForDisplay } from '@/records/base/operatorNames';
 import { readSitePhotos } from '@/records/base/sitePhotos';
 import { dayOf } from '@/records/base/times';
 import type { Customer, CustomerFields, Visit } from '@/records/base/types';
-import { addLocalVisit, BOUND_PHOTO_NOTE, getLocalVisits, visitKind } from '@/records/customers';
+import {
+  addLocalVisit,
+  BOUND_PHOTO_NOTE,
+  getLocalVisits,
+  isLocalOnlyId,
+  isOffline,
+  type SaveOptions,
+  visitKind,
+} from '@/records/customers';
 import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
 import { captureTime, photoDisplayUri, type PhotoRecord, resolvePhotoUri } from '@/records/photos';
 
 /** What a customer gains from a photo that is bound to it: the picture, the place, and a visit on that day. */
 
+/** How long the backend is waited for. */
+type Patience = Pick<SaveOptions, 'patienceMs'>;
 export type Question = (title: string, message: string) => Promise<boolean>;
 
 /** What the customer lacks is taken; before anything is overwritten the user is asked. */
@@ -35,10 +45,16 @@ function lacksPicture(customer: Customer, photo: PhotoRecord): boolean {
 }
 
 /** Stores only what it changes. Fails when that could not be done. */
-export async function patchCustomer(customer: Customer, photo: PhotoRecord, ask: Question): Promise<void> {
+export async function patchCustomer(
+  customer: Customer,
+  photo: PhotoRecord,
+  ask: Question,
+  patience?: Patience,
+): Promise<void> {
   const added = lacksPicture(customer, photo) ? [photoDisplayUri(photo)] : [];
   const place = await placeFields(customer, photo, ask);
-  if (added.length + Object.keys(place).length > 0) await changeSitePhotos(customer.id, { added }, place);
+  if (added.length + Object.keys(place).length > 0)
+    await changeSitePhotos(customer.id, { added }, place, patience);
 }
 
 /** A colleague's visit on the same day is another one. Where nobody is named, there is only one user. */
@@ -47,21 +63,31 @@ function isOfTaker(visit: Visit, { uploaderName }: PhotoRecord): boolean {
   return visitKind(visit) !== null && (!visitor || !uploaderName || visitor === uploaderName);
 }
 
-/** So that the day counts as visited, once; tells whether this photo has made it so. */
-export async function makeUpVisit(customerId: string, photo: PhotoRecord): Promise<boolean> {
+/** The customer's visits, as far as they are known. */
+export const visitsKnown = (customerId: string): Promise<Visit[]> =>
+  getLocalVisits(customerId).catch(() => []);
+
+/** So that the day counts as visited, once; tells whether this photo has made it so, and null for a draft that can have none. */
+export async function makeUpVisit(
+  customerId: string,
+  photo: PhotoRecord,
+  visits = visitsKnown(customerId),
+  patience?: Patience,
+): Promise<boolean | null> {
+  if (isLocalOnlyId(customerId) && !(await isOffline())) return null;
   const visitDate = captureTime(photo) || new Date().toISOString();
-  const visits = await getLocalVisits(customerId).catch(() => []);
-  const isThere = visits.some(
+  const isThere = (await visits).some(
     (visit) =>
       isOfTaker(visit, photo) &&
       dayOf(visit.visitDate || visit.visit_date || visit.createdAt) === dayOf(visitDate),
   );
   if (isThere) return false;
-  await addLocalVisit(customerId, {
+  const visit = {
     visitDate,
     visitType: '实地拜访',
     content: BOUND_PHOTO_NOTE,
     ...(photo.uploaderName && { created_by: photo.uploaderName }),
-  });
+  };
+  await addLocalVisit(customerId, visit, patience);
   return true;
 }

@@ -70,14 +70,14 @@ function expiryNotices(customers: readonly Customer[], today: string, now: numbe
 }
 
 /** Without their visits nothing is said of follow-ups: they may be settled. */
-export function noticesFor(
+export async function noticesFor(
   customers: readonly Customer[],
   reminders: readonly Reminder[],
   visits: readonly Visit[] | null,
   now = Date.now(),
-): GeneratedMessage[] {
+): Promise<GeneratedMessage[]> {
   const today = toLocalDateKey(now);
-  const stateOf = followUpStates(visits ?? [], reminders);
+  const stateOf = await followUpStates(visits ?? [], reminders);
   const followedUp = visits ? customers.filter((customer) => stateOf(customer) === 'open') : [];
   return [
     ...followedUp.flatMap((customer) => followUpNotice(customer, today)),
@@ -100,7 +100,7 @@ export async function generateAutoMessages(): Promise<void> {
     const isWhole = ofCustomers.isWhole && ofReminders.isWhole && ofVisits.isWhole;
     // What a draft is about to change is not agreed yet.
     const finished = customers.filter(({ draft_of }) => !draft_of);
-    const notices = noticesFor(finished, reminders, areVisitsKnown ? visits : null);
+    const notices = await noticesFor(finished, reminders, areVisitsKnown ? visits : null);
     if (!hasEnded()) await upsertGeneratedMessages(notices);
     if (isWhole && !hasEnded()) await dropEndedNotices(notices);
   } catch (error) {

@@ -11,7 +11,7 @@ import { storedEntries } from '@/platform/keyValue/index.node';
 import { deliverNotification, notificationTray, tapNotification } from '@/platform/notifications/index.node';
 import { askedPermissions, permissionStates } from '@/platform/permissions/index.node';
 import { saveLocalCustomers } from '@/records/customers';
-import { addLocalReminder } from '@/records/reminders';
+import { addLocalReminder, saveReminders } from '@/records/reminders';
 
 import { getLocalMessages } from '../messages/messageStore';
 import { reminderIn, scheduledIds, watchToasts } from '../testing';
@@ -63,6 +63,27 @@ describe('the alarms of reminders', () => {
     await setNotificationEnabled(false);
     expect(await rescheduleAllNotifications()).toBe(0);
     expect(scheduledIds()).toEqual([clockIn]);
+  });
+
+  it('are never more than the phone takes: the next ones ring, the others are scheduled at a later start', async () => {
+    setClock('2026-03-05T08:00:00');
+    await setAppMode('offline');
+    const made = (days: number) => ({ ...reminderIn(days), id: String(days), created_at: '' });
+    // Each is later than all of the next ones.
+    await saveReminders(Array.from({ length: 600 }, (_, index) => made(600 - index)));
+    const days = () =>
+      scheduledIds()
+        .map((id) => Number(id.slice('reminder_'.length)))
+        .sort((a, b) => a - b);
+    const window = (first: number) => Array.from({ length: 400 }, (_, index) => first + index);
+    expect(await bootstrapReminderNotifications()).toBe(400);
+    expect(days()).toEqual(window(1));
+    expect(await scheduleReminderNotification(made(0))).toBe('reminder_0');
+    expect(await scheduleReminderNotification(made(601))).toBe('reminder_601');
+    expect(days()).toEqual(window(0));
+    vi.setSystemTime(new Date('2026-03-15T12:00:00'));
+    await bootstrapReminderNotifications();
+    expect(days()).toEqual(window(11));
   });
 
   it('that the phone has not let ring are shown at the next start, once, while the appointment is ahead', async () => {

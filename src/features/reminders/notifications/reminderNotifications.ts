@@ -34,6 +34,8 @@ export type ReminderNotificationData = {
 };
 
 const ID_PREFIX = alarmId('');
+/** Android refuses an app more than 500 alarms, and other notifications have theirs. Later ones follow at later starts. */
+const MOST = 400;
 /** Calls to the phone's schedule that are under way at once. */
 const AT_ONCE = 25;
 
@@ -65,12 +67,17 @@ function alarmOf(reminder: Reminder, advanceMinutes: number): (NotificationReque
 const scheduledAlarms = async () =>
   (await notifications.scheduled()).filter(({ id }) => id.startsWith(ID_PREFIX));
 
+const cancelAlarms = (going: readonly { id: string }[]) =>
+  mapInPool(going, AT_ONCE, ({ id }) => notifications.cancel(id));
+
 async function cancelAlarmsExcept(staying: ReadonlySet<string> = new Set()): Promise<void> {
-  const going = (await scheduledAlarms()).filter(({ id }) => !staying.has(id));
-  await mapInPool(going, AT_ONCE, ({ id }) => notifications.cancel(id));
+  await cancelAlarms((await scheduledAlarms()).filter(({ id }) => !staying.has(id)));
 }
 
-/** Answers the notification's id; null when nothing was scheduled. */
+const inOrder = <Alarm extends { at: Date | null }>(alarms: readonly Alarm[]): Alarm[] =>
+  [...alarms].sort((one, other) => Number(one.at) - Number(other.at));
+
+/** Answers the notification's id; null when there is nothing to schedule. */
 export function scheduleReminderNotification(
   reminder: Reminder,
   advanceMinutes = DEFAULT_ADVANCE_MINUTES,
@@ -79,7 +86,10 @@ export function scheduleReminderNotification(
   const schedule = async () => {
     const mayRing = (await mayNotify()) && (await ownReminderTest())(reminder);
     const alarm = mayRing ? alarmOf(reminder, advanceMinutes) : null;
-    return alarm && !hasSignedOut() ? notifications.schedule(alarm) : null;
+    if (!alarm || hasSignedOut()) return null;
+    const scheduled = await notifications.schedule(alarm);
+    await cancelAlarms(inOrder(await scheduledAlarms()).slice(MOST));
+    return scheduled;
   };
   return attempt(`${LOG_TAG} scheduling failed:`, () => inScheduleTurn(schedule), null);
 }
@@ -129,7 +139,7 @@ export function rescheduleOrFail(): Promise<number> {
   return inScheduleTurn(async () => {
     const alarms = hasSignedOut() ? [] : await comingAlarms();
     if (hasSignedOut()) return 0;
-    const coming = alarms.filter(({ at }) => at !== null);
+    const coming = inOrder(alarms.filter(({ at }) => at !== null)).slice(0, MOST);
     const schedule = (some: typeof alarms) =>
       mapInPool(some, AT_ONCE, async (alarm) =>
         hasSignedOut()

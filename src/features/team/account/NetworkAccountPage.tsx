@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { ScrollView, StyleSheet } from 'react-native';
 
+import { NO_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
@@ -27,7 +28,7 @@ import { usePull } from '../parts/usePull';
 import { Account } from './Account';
 import { AccountCard } from './AccountCard';
 
-const fromHere = (screen: string) => `/network/${screen}?from=/network/account`;
+const fromHere = (screen: string) => `${screen}?from=/network/account`;
 
 /** The network edition's account: who is signed in, and the way to everything about people and teams. */
 export function NetworkAccountPage() {
@@ -51,17 +52,22 @@ export function NetworkAccountPage() {
           <AccountCard user={user} />
           <Section>
             <Line>
-              <StatTile label="我的客户" icon="users" value={counts.customers} color={hues.primary.strong} />
+              <StatTile
+                label="我的客户"
+                icon="users"
+                value={counts.customers ?? NO_FIGURE}
+                color={hues.primary.strong}
+              />
               <StatTile
                 label="拜访记录"
                 icon="person-walking"
-                value={counts.visits}
+                value={counts.visits ?? NO_FIGURE}
                 color={hues.success.strong}
               />
               <StatTile
                 label="登录日志"
                 icon="clock-rotate-left"
-                value={counts.logs}
+                value={counts.logs ?? NO_FIGURE}
                 color={hues.purple.strong}
               />
             </Line>
@@ -79,7 +85,7 @@ export function NetworkAccountPage() {
                   icon="id-card"
                   label="修改实名"
                   hint="实名即登录用户名，修改后同步生效"
-                  to={fromHere('realname')}
+                  to={fromHere('/network/realname')}
                 />
               </>
             )}
@@ -93,27 +99,27 @@ export function NetworkAccountPage() {
               icon="clock-rotate-left"
               label="登录日志"
               hint="查看账号登录记录与异常"
-              count={counts.logs}
-              to={fromHere('login-logs')}
+              count={counts.logs ?? 0}
+              to={fromHere('/network/login-logs')}
             />
             <Entry
               icon="right-left"
               label="小组变更记录"
               hint="查看自己哪天加入/离开哪个小组、当时小组几人"
-              to={fromHere('group-history')}
+              to={fromHere('/network/group-history')}
             />
             <Entry
               icon="user-plus"
               label="申请加入团队 / 小组"
               hint="向团队 / 小组提交加入申请，管理员审核后生效"
-              to={fromHere('join-request')}
+              to={fromHere('/network/join-request')}
             />
             {!!user?.team_id && (
               <Entry
                 icon="address-card"
                 label="团队通讯录"
                 hint="查看本团队、本小组成员（其他小组仅可查看）"
-                to={fromHere('team-contacts')}
+                to={fromHere('/network/team-contacts')}
               />
             )}
           </Section>
@@ -123,13 +129,13 @@ export function NetworkAccountPage() {
                 icon="user-gear"
                 label="用户管理"
                 hint="账户、角色、权限、启用 / 禁用"
-                to={fromHere('users')}
+                to={fromHere('/network/users')}
               />
               <Entry
                 icon="sitemap"
                 label="团队管理"
                 hint="创建团队、分配成员、归属管理"
-                to={fromHere('teams')}
+                to={fromHere('/network/teams')}
               />
             </Section>
           )}

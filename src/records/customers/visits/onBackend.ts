@@ -251,8 +251,12 @@ export async function readKnownVisits(): Promise<Visit[] | null> {
   return answered && countable(joined(await readWaiting(false), answered));
 }
 
-export async function addVisitOnBackend(customerId: string, visit: VisitFields): Promise<string> {
-  const { visitIds } = await placeOrder({ id: customerId, visits: [visit] });
+export async function addVisitOnBackend(
+  customerId: string,
+  visit: VisitFields,
+  patienceMs?: number,
+): Promise<string> {
+  const { visitIds } = await placeOrder({ id: customerId, visits: [visit], patienceMs });
   invalidateVisitsCache();
   return visitIds[0]!;
 }

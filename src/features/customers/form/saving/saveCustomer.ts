@@ -1,4 +1,5 @@
 import { trackNoteUsage } from '@/core/fields/quickNotes';
+import { withTimeout } from '@/core/lib/async';
 import { removeFollowUpEvent, requestPermissionWithFallback, syncFollowUpEvent } from '@/features/reminders';
 import { refuseSealedText, withoutSealed } from '@/records/base/sealedText';
 import type { CustomerFields, VisitFields } from '@/records/base/types';
@@ -8,8 +9,8 @@ import { keptAddresses } from '@/records/files/keptFiles';
 import { sitePhotosPart } from '@/records/files/photoParts';
 import { conversionPart, markOutcallDirty } from '@/records/leads';
 import { BINDING_PART, bindingPart } from '@/records/photos';
-import { type Doubt, type Part, type PartFailure, savedText } from '@/records/queue';
-import { getCalendarSyncMap, isSynced, settles } from '@/records/reminders';
+import { type Doubt, type Part, type PartFailure, PATIENCE_MS, savedText } from '@/records/queue';
+import { getCalendarSyncMap, isSynced, noteAgreed, readFollowUpState, settles } from '@/records/reminders';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { type CustomerForm, regionOf } from '../customerFormState';
@@ -57,6 +58,9 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
 
   const isChanged = edited?.isDraft || Object.keys(fields).length + visits.length + parts.length > 0;
   const options = { name: nameOf(form), newId, doubts, parts };
+  if (edited && fields.follow_up_date) await noteAgreed(edited.draftOf ?? edited.id, fields.follow_up_date);
+  // Asked beside the save: nobody waits for one after the other.
+  const isDue = needsEvent(edited, fields);
   const saved = isChanged ? await saveVisitedCustomer(edited?.id ?? null, fields, visits, options) : null;
   if (isChanged && !saved && edited) throw new Error('未找到该客户数据');
   if (!saved && !edited) return null;
@@ -73,7 +77,7 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
     ...(unstored.some(({ visitType }) => visitType !== STATUS_ENTRY) ? [VISIT_FAILED] : []),
     ...(saved?.failures ?? []).flatMap((failure) => noticeOf(failure) ?? []),
   ];
-  const message = await planFollowUp(id, save, visits);
+  const message = await planFollowUp(id, save, visits, await isDue);
   return { id, failures, message: saved ? savedText(message, saved) : message };
 }
 
@@ -160,20 +164,31 @@ function noticeOf(failure: PartFailure): Notice | null {
   }
 }
 
+/**
+ * Whether the follow-up is to get an event: where it was agreed anew, or is open and has none. Else it stands as it was; so
+ * it does when that cannot be told in time.
+ */
+async function needsEvent(edited: EditedCustomer | null, changes: CustomerFields): Promise<boolean> {
+  if (!edited || 'follow_up_date' in changes) return true;
+  const id = edited.draftOf ?? edited.id;
+  if (isSynced(await getCalendarSyncMap(), id)) return false;
+  return withTimeout(readFollowUpState(id), PATIENCE_MS, 'no answer yet').then(
+    (state) => state === 'open',
+    () => false,
+  );
+}
+
 /** Brings the phone's calendar in line with the agreed follow-up and answers what to tell at the end. */
 async function planFollowUp(
   id: string,
-  { form, untouched, edited }: Save,
+  { form, edited }: Save,
   visits: readonly VisitFields[],
+  isDue: boolean,
 ): Promise<string> {
   const isSettled = visits.some((visit) => settles({ id, ...visit }, form.followUpDate));
   const hasSchedule = shouldShowFollowUpSchedule(form.status) && !isSettled;
-  const isMoved =
-    form.followUpDate !== untouched.followUpDate || form.followUpTime !== untouched.followUpTime;
-  // Where the follow-up stands as it was, so does its event.
-  const stands = hasSchedule && !isMoved && isSynced(await getCalendarSyncMap(), id);
-  if (stands || !hasSchedule || !form.syncsCalendar || !form.followUpDate || !form.followUpTime) {
-    if (!hasSchedule || isMoved) await removeFollowUpEvent(id, edited?.calendarEventId);
+  if (!isDue || !hasSchedule || !form.syncsCalendar || !form.followUpDate || !form.followUpTime) {
+    if (!hasSchedule || isDue) await removeFollowUpEvent(id, edited?.calendarEventId);
     return edited ? '编辑成功' : '创建成功';
   }
   const isWritten = await writeEvent(id, form, edited).catch((error: unknown) => {

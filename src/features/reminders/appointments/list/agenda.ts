@@ -119,7 +119,7 @@ export async function readAgenda(): Promise<Agenda> {
       readVisitsInShort(),
       getCalendarSyncMap(),
     ]);
-  const stateOf = followUpStates(visits, reminders);
+  const stateOf = await followUpStates(visits, reminders);
   const byId = new Map(customers.map((customer) => [String(customer.id), customer]));
   const placeOf = ({ moment }: Appointment) => (Number.isNaN(moment) ? Number.MAX_VALUE : moment);
   const appointments = [

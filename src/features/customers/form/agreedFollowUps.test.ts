@@ -1,0 +1,101 @@
+import { people } from '~server/company/seed/people';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+
+import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
+import { setAppMode } from '@/core/session/connectionMode';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { reminderDesk } from '@/features/reminders/appointments/reminderDesk';
+import { calendarBook } from '@/platform/calendar/index.node';
+import { addLocalCustomer, addLocalVisit } from '@/records/customers';
+import { bringEventsInLine, readFollowUpState } from '@/records/reminders';
+
+import type { FormChanges } from './customerFormState';
+import type { FormFields } from './FormFields';
+import { chooseStatus } from './formRules';
+import { openFormForTests, quiet } from './testing';
+
+const company = await companyForTests();
+const at = (hour: number) => vi.setSystemTime(new Date().setHours(hour, 0, 0, 0));
+beforeEach(() => {
+  quiet();
+  vi.useFakeTimers({ toFake: ['Date'] });
+  at(9);
+});
+afterEach(() => void vi.useRealTimers());
+
+async function customerIn(edition: string, follow_up_date: string, status = '有意向') {
+  if (edition === 'network') await signInOnPhone(company, people.wangLei);
+  else await setAppMode('offline');
+  const fields = {
+    status,
+    follow_up_date,
+    follow_up_time: '10:00',
+    contact_name: '张经理',
+    phone: '13800138000',
+  };
+  const place = { route: '疏勒县', address: '人民路 1 号', latitude: 39.4, longitude: 76.1 };
+  const more = { business_type: '酒店', visit_type: '实地拜访', remark: '见到经理', monthly_volume: 12 };
+  return (await addLocalCustomer({ shop_sign_name: '昆仑酒店', ...fields, ...place, ...more })).id;
+}
+async function edit(editId: string, changes: FormChanges | ((fields: FormFields) => FormChanges)) {
+  const { session, fields, told } = openFormForTests({ editId });
+  await session.load();
+  fields.change(typeof changes === 'function' ? changes(fields) : changes);
+  await session.save();
+  expect(told).toEqual([expect.stringMatching(/^成功：/)]);
+}
+/** The next follow-up, and the hours at which its event stands in the calendar after the next start. */
+async function stateOf(id: string) {
+  resetMemoryCaches();
+  await bringEventsInLine();
+  return [
+    await readFollowUpState(id),
+    ...[...calendarBook.events.values()].map(({ startAt }) => startAt.getHours()),
+  ];
+}
+
+const editions = ['offline', 'network'];
+
+it.each(editions)(
+  '%s: a follow-up moved to the afternoon outlives the visit of the morning',
+  async (edition) => {
+    const id = await customerIn(edition, todayKeyPlus(1));
+    const visit = { visitType: '实地拜访', visitDate: todayKey(), content: '老板不在' };
+    await addLocalVisit(id, visit);
+    at(11);
+    await edit(id, { followUpDate: todayKey(), followUpTime: '15:00' });
+    expect(await stateOf(id)).toEqual(['open', 15]);
+    at(12);
+    await edit(id, { phone: '13800138001' });
+    expect(await stateOf(id)).toEqual(['open', 15]);
+    at(15);
+    await addLocalVisit(id, visit);
+    expect(await stateOf(id)).toEqual(['settled']);
+    at(16);
+    await edit(id, { followUpTime: '18:00' });
+    expect(await stateOf(id)).toEqual(['open', 18]);
+  },
+);
+
+it.each(editions)('%s: the day that a new status suggests is settled by the same save', async (edition) => {
+  const id = await customerIn(edition, '', '无意向');
+  await edit(id, (fields) => chooseStatus(fields, '有意向'));
+  expect(await stateOf(id)).toEqual(['settled']);
+});
+
+it.each(editions)(
+  '%s: a follow-up completed ahead of its day gets no event by another correction',
+  async (edition) => {
+    const id = await customerIn(edition, todayKeyPlus(3));
+    await edit(id, { followUpTime: '14:00' });
+    expect(await stateOf(id)).toEqual(['open', 14]);
+    at(10);
+    const desk = reminderDesk();
+    await desk.handleFocus();
+    await desk.actions.handleMarkComplete(`offline_${id}`);
+    expect(await stateOf(id)).toEqual(['settled']);
+    await edit(id, { phone: '13800138001' });
+    expect(await stateOf(id)).toEqual(['settled']);
+  },
+);

@@ -1,0 +1,56 @@
+import { people } from '~server/company/seed/people';
+import { beforeEach, expect, it, vi } from 'vitest';
+
+import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
+import { setAppMode } from '@/core/session/connectionMode';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { addLocalCustomer, getLocalCustomer, updateLocalCustomer } from '@/records/customers';
+import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
+
+import { handAgreedOver, noteAgreed, readAgreedTimes } from './agreedTimes';
+
+const company = await companyForTests();
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
+
+const agreedAt = async (id: string) => {
+  resetMemoryCaches();
+  return (await readAgreedTimes())((await getLocalCustomer(id))!);
+};
+const planned = (days = 0) => ({ status: '有意向', follow_up_date: todayKeyPlus(days) });
+
+it('is known of a customer that gets its id later, until a colleague names another day, and for its account alone', async () => {
+  await signInOnPhone(company, people.wangLei);
+  company.faults.refuse('POST /api/v1/customers');
+  const { id } = await addLocalCustomer({ shop_sign_name: '排队客户', ...planned() });
+  await noteAgreed(id, todayKey(), 1000);
+  expect(await agreedAt(id)).toBe(1000);
+  company.faults.clear();
+  expect(await flushPendingCustomerOps()).toMatchObject({ failed: 0 });
+  expect(await agreedAt(id)).toBe(1000);
+
+  await signInOnPhone(company, people.admin);
+  expect(await agreedAt(id)).toBe(0);
+  await updateLocalCustomer(id, planned(1));
+  await signInOnPhone(company, people.wangLei);
+  expect(await agreedAt(id)).toBe(0);
+});
+
+it.each(['offline', 'network'])(
+  '%s: is handed over with the follow-up, also where it is not known',
+  async (edition) => {
+    if (edition === 'network') await signInOnPhone(company, people.wangLei);
+    else await setAppMode('offline');
+    for (const isKnown of [true, false]) {
+      const { id: kept } = await addLocalCustomer({ shop_sign_name: '昆仑酒店' });
+      const { id } = await addLocalCustomer({ shop_sign_name: '昆仑宾馆', ...planned(isKnown ? 1 : 0) });
+      if (isKnown) await updateLocalCustomer(id, planned());
+      if (isKnown) await noteAgreed(id, todayKey());
+      const before = await agreedAt(id);
+      expect(before > 0).toBe(isKnown);
+      await updateLocalCustomer(kept, planned());
+      await handAgreedOver((await getLocalCustomer(id))!, kept);
+      expect(await agreedAt(kept)).toBe(before);
+    }
+  },
+);

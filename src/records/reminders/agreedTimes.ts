@@ -1,0 +1,73 @@
+import { todayKeyPlus } from '@/core/lib/dateKeys';
+import { isNetworkMode } from '@/core/session/connectionMode';
+import { jsonList } from '@/core/storage/jsonEntry';
+import { valueTime, withValueTime } from '@/records/base/fieldTimes';
+import type { Customer } from '@/records/base/types';
+import { changeLocalCustomers, isLocalOnlyId } from '@/records/customers';
+import { presentId, registerIdFollower, signedInAccount, withPresentIds } from '@/records/queue';
+
+/**
+ * When a customer's next follow-up was agreed on: only what came after that settles it. On the phone the record tells when
+ * its day or time was changed last. The backend doesn't, so the phone keeps it of what its own user has changed.
+ */
+interface Agreed {
+  customerId: string;
+  /** Of the follow-up: a colleague may have given it another one since. */
+  day: string;
+  at: number;
+  account?: string;
+}
+
+const stored = jsonList<Agreed>('follow_up_times_v1', { unreadableIsEmpty: true });
+
+const MOST = 500;
+/** So long a missed follow-up is still told from a settled one. */
+const DAYS_BACK = 60;
+
+const dayIn = (text: unknown): string => String(text || '').slice(0, 10);
+
+/** A customer that was new on this phone gets another id later. */
+registerIdFollower(() => stored.change((all) => withPresentIds(all, 'customerId')));
+
+/** Answers 0 for one of whom nothing is known. */
+export async function readAgreedTimes(): Promise<(customer: Customer) => number> {
+  const all = (await isNetworkMode()) ? await stored.read() : [];
+  const account = all.length > 0 ? await signedInAccount() : undefined;
+  const own = withPresentIds(all, 'customerId').filter((agreed) => agreed.account === account);
+  const byCustomer = new Map(own.map((agreed) => [agreed.customerId, agreed]));
+  return (customer) => {
+    const agreed = byCustomer.get(presentId(String(customer.id)));
+    return agreed?.day === dayIn(customer.follow_up_date) ? agreed.at : valueTime(customer, 'follow_up_date');
+  };
+}
+
+/**
+ * To be called before a save that gives a customer of the backend another follow-up; when that fails, the customer has
+ * another day, and this counts for nothing. Never fails.
+ */
+export async function noteAgreed(customerId: string, day: unknown, at = Date.now()): Promise<void> {
+  if (!(await isNetworkMode())) return;
+  const id = presentId(customerId);
+  const account = await signedInAccount();
+  const isOld = (agreed: Agreed) =>
+    agreed.day < todayKeyPlus(-DAYS_BACK) ||
+    (presentId(agreed.customerId) === id && agreed.account === account);
+  await stored
+    .change((all) =>
+      [{ customerId: id, day: dayIn(day), at, account }, ...all.filter((one) => !isOld(one))].slice(0, MOST),
+    )
+    .catch((error: unknown) => console.warn('[reminders] 约定时间未能记录:', error));
+}
+
+export const forgetAllAgreed = stored.remove;
+
+/** For merges, after the kept customer has got the other's follow-up: it was agreed on when that one's was. */
+export async function handAgreedOver(from: Customer, keptId: string): Promise<void> {
+  const at = (await readAgreedTimes())(from);
+  if ((await isNetworkMode()) && !isLocalOnlyId(keptId)) return noteAgreed(keptId, from.follow_up_date, at);
+  await changeLocalCustomers((list) =>
+    list.map((customer) =>
+      customer.id === keptId ? withValueTime(customer, 'follow_up_date', at) : customer,
+    ),
+  );
+}
