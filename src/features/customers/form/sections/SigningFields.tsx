@@ -117,20 +117,26 @@ function PriceFields() {
       {mode === 'fixed' ? (
         <FormText name="fixedPrice" label="一口价（元/度）" keypad="decimal" placeholder="请输入一口价" />
       ) : (
-        <View style={styles.row}>
-          <FormText name="peakPrice" label="峰段价格" placeholder="可手动修改" {...price} />
-          <FormText
-            name="flatPrice"
-            enter={typedFlatPrice}
-            label="平段价格"
-            placeholder="输入后自动计算"
-            {...price}
-            wrapperStyle={styles.wide}
-          />
-          <FormText name="valleyPrice" label="谷段价格" placeholder="可手动修改" {...price} />
-        </View>
+        <TimePriceFields
+          peak={{ label: '峰段价格', placeholder: '可手动修改' }}
+          flat={{ label: '平段价格', placeholder: '输入后自动计算' }}
+          valley={{ label: '谷段价格', placeholder: '可手动修改' }}
+        />
       )}
     </>
+  );
+}
+
+type Words = { label: string; placeholder: string };
+
+/** The flat price works out the other two. */
+export function TimePriceFields({ peak, flat, valley }: Record<'peak' | 'flat' | 'valley', Words>) {
+  return (
+    <View style={styles.row}>
+      <FormText name="peakPrice" {...peak} {...price} />
+      <FormText name="flatPrice" enter={typedFlatPrice} {...flat} {...price} wrapperStyle={styles.wide} />
+      <FormText name="valleyPrice" {...valley} {...price} />
+    </View>
   );
 }
 
@@ -198,7 +204,7 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', gap: space.s },
   third: { flex: 1 },
   /** Its placeholder is the longest. */
-  wide: { flex: 1.3 },
+  wide: { flex: 1.5 },
   group: { gap: space.s },
   add: { alignSelf: 'flex-start' },
 });
