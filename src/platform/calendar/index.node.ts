@@ -47,6 +47,13 @@ export const calendar: CalendarAccess = {
     const event = calendarBook.events.get(id);
     if (event) calendarBook.events.set(id, movedTo(event, startAt));
   },
+  async rewordEvent(id, reword) {
+    check();
+    const event = calendarBook.events.get(id);
+    if (event) {
+      calendarBook.events.set(id, { ...event, title: reword(event.title), notes: reword(event.notes) });
+    }
+  },
   async deleteEvent(id) {
     check();
     calendarBook.events.delete(id);

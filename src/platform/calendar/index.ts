@@ -48,6 +48,12 @@ export const calendar: CalendarAccess = {
     const endDate = new Date(startAt.getTime() + end! - start!);
     await Calendar.updateEventAsync(id, { startDate: startAt, endDate, alarms: event.alarms });
   },
+  async rewordEvent(id, reword) {
+    const event = await find(id);
+    if (!event) return;
+    const [title, notes] = [event.title, event.notes].map((text) => reword(text ?? ''));
+    await Calendar.updateEventAsync(id, { title, notes, alarms: event.alarms });
+  },
   async deleteEvent(id) {
     try {
       await Calendar.deleteEventAsync(id);

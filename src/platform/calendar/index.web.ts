@@ -51,6 +51,12 @@ export const calendar: CalendarAccess = {
     const event = (await events()).find((kept) => kept.id === id);
     if (event) await deviceStore.put(EVENTS, [...(await othersThan(id)), movedTo(event, startAt)]);
   },
+  async rewordEvent(id, reword) {
+    await ready();
+    const event = (await events()).find((kept) => kept.id === id);
+    const reworded = event && { ...event, title: reword(event.title), notes: reword(event.notes) };
+    if (reworded) await deviceStore.put(EVENTS, [...(await othersThan(id)), reworded]);
+  },
   async deleteEvent(id) {
     await ready();
     await deviceStore.put(EVENTS, await othersThan(id));

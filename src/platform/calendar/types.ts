@@ -26,7 +26,9 @@ export interface CalendarAccess {
   /** Answers the id of the new event. */
   createEvent(calendarId: string, event: CalendarEvent): Promise<string>;
   updateEvent(id: string, event: CalendarEvent): Promise<void>;
-  /** With its length and alarms. What isn't there any more is no failure, as in the next. */
+  /** With its length and alarms. What isn't there any more is no failure, as in the next two. */
   moveEvent(id: string, startAt: Date): Promise<void>;
+  /** Changes its title and notes. */
+  rewordEvent(id: string, reword: (text: string) => string): Promise<void>;
   deleteEvent(id: string): Promise<void>;
 }
