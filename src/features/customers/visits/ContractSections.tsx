@@ -91,6 +91,7 @@ export function PriceSection() {
           peak={{ label: '峰 (元/度)', placeholder: '峰' }}
           flat={{ label: '平 (元/度)', placeholder: '输入后自动计算峰谷' }}
           valley={{ label: '谷 (元/度)', placeholder: '谷' }}
+          flatWidth={2}
         />
       )}
       <GreenPowerFields />
