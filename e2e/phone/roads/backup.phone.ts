@@ -82,7 +82,7 @@ test('the pictures of many visits are more than the memory holds, and come back 
   phone,
   openApp,
 }) => {
-  const count = Number(process.env.PICTURES ?? 30);
+  const count = 30;
   const visits = Array.from({ length: count }, (_, index) => ({
     id: `v${index}`,
     customerId: `local_${index % 10}`,

@@ -5,6 +5,7 @@ import { getAppMode } from '@/core/session/connectionMode';
 import { pickDocuments } from '@/platform/documentPicker';
 import { dropPicked } from '@/platform/documentPicker/pickedCopy';
 import { documentFolder } from '@/platform/fileSystem';
+import { withMarkedPictures } from '@/records/customers';
 import { showAlert } from '@/ui/dialogs';
 
 import { type BackupData, countOf, type Member } from '../../data/backupData';
@@ -42,11 +43,11 @@ async function exportSnapshot(screen: DataScreen): Promise<void> {
   if (!withheld) return;
   screen.report(0, '正在收集数据...');
   screen.report(20, '正在收集数据...');
-  const snapshot = await getAllLocalData(withheld.members);
+  const snapshot = await getAllLocalData(withheld.members, { isMarked: true });
   const gaps = gapsOf(snapshot, 0, withheld.members);
   const uri = `${documentFolder}backups/数据备份_${minuteStamp()}.json`;
   screen.report(50, '正在生成文件...');
-  await writeJsonChunked(uri, snapshot);
+  await writeJsonChunked(uri, snapshot, { fill: withMarkedPictures });
   screen.report(95, '正在打开分享...');
   await shareFile(uri, { mimeType: JSON_TYPE, dialogTitle: '导出数据' });
   await noteBackup(screen, uri, 'json', snapshot, gaps);
