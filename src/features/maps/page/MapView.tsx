@@ -79,7 +79,8 @@ export function MapView({
   };
   const arrive = () => {
     setLoaded(html);
-    setTrouble(null);
+    // A page that has failed is loaded, too.
+    setTrouble((present) => (present === 'late' ? null : present));
   };
   const retry = () => {
     setAttempt(attempt + 1);
