@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { useNetwork } from '@/core/backend/useNetwork';
+import { startBackgroundJob } from '@/core/jobs/backgroundJob';
 import { useWatched } from '@/core/lib/Watched';
 import { resolveCustomerListRoute } from '@/core/navigation/customerListRoute';
 import { useOnFocus } from '@/core/navigation/focus';
@@ -41,6 +42,7 @@ import { cardParts, ContactLines, GroupHead, VisitLine } from './visits/VisitLin
 import { VisitSheet } from './visits/VisitSheet';
 
 const LOADING = '正在加载…';
+const DAY_CHECK = { everyMs: 60_000, onForeground: true };
 
 async function openCustomers(router: SafeRouter, filter: StatsFilterHandover): Promise<void> {
   try {
@@ -71,6 +73,7 @@ export function StatsPage() {
     void tab.handleFocus();
     return tab.handleBlur;
   });
+  useOnFocus(() => startBackgroundJob(DAY_CHECK, tab.followDay));
   useEffect(() => {
     if (isFocused && justCameOnline && !tab.current().isWhole) void tab.catchUp();
   }, [tab, isFocused, justCameOnline]);
