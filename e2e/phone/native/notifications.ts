@@ -12,6 +12,9 @@ const UNUSED = [
   'ExpoNotificationChannelGroupManager',
 ];
 
+/** Android refuses an app further ones. */
+const MOST_ALARMS = 500;
+
 interface Content {
   title: string;
   body: string;
@@ -82,6 +85,7 @@ export function notifications(engine: Engine, permissions: Permissions) {
         show(notification);
         return id;
       }
+      if (state.scheduled.size >= MOST_ALARMS) throw new Error('Maximum limit of concurrent alarms reached');
       state.scheduled.set(id, notification);
       clock.alarm(notification.at, () => {
         if (state.scheduled.get(id) !== notification) return;

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 
 import { apiFetch } from '@/core/backend/apiClient';
+import { tellNetworkEntered } from '@/core/session/netToken';
 import { companyForTests, eventually } from '@/core/testing';
 import { setReachability } from '@/platform/network/index.node';
 
@@ -48,4 +49,18 @@ it('runs at the first answer after a silence, though the phone was connected all
   } finally {
     vi.useRealTimers();
   }
+});
+
+it('runs after a sign-in, also when a run for whoever was there before is under way', async () => {
+  let end = () => {};
+  const stop = startBackgroundJob({ firstAfterMs: 0, onSignIn: true }, (_, occasion) => {
+    occasions.push(occasion);
+    return new Promise<void>((resolve) => (end = resolve));
+  });
+  tellNetworkEntered();
+  expect(occasions).toEqual(['start']);
+  end();
+  await eventually(() => expect(occasions).toEqual(['start', 'signIn']));
+  stop();
+  end();
 });

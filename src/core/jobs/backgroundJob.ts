@@ -1,4 +1,5 @@
 import { onNetworkBack } from '@/core/backend/reachability';
+import { onNetworkEntered } from '@/core/session/netToken';
 import { onAppState } from '@/platform/appState';
 
 export interface JobSchedule {
@@ -8,15 +9,21 @@ export interface JobSchedule {
   /** At a return to the foreground, with a number only after more than so long in the background. */
   onForeground?: boolean | { afterBackgroundMs: number };
   onNetworkBack?: boolean;
+  /** Right after a sign-in to the network edition. */
+  onSignIn?: boolean;
   /** Runs that begin sooner after the last one are skipped. */
   minimumGapMs?: number;
 }
 
-export type JobOccasion = 'start' | 'interval' | 'foreground' | 'network';
+export type JobOccasion = 'start' | 'interval' | 'foreground' | 'network' | 'signIn';
+
+/** A run that is under way may have begun too early for them. */
+const MADE_UP: readonly JobOccasion[] = ['network', 'signIn'];
 
 /**
  * Runs a job on its schedule until the returned function is called. One run at a time: what comes due meanwhile is
- * skipped, not queued. Failures are swallowed. The job asks `isStopped` before it shows or stores a late result.
+ * skipped, but a sign-in or the return of the network has a run after it. Failures are swallowed. The job asks
+ * `isStopped` before it shows or stores a late result.
  */
 export function startBackgroundJob(
   schedule: JobSchedule,
@@ -26,8 +33,10 @@ export function startBackgroundJob(
   let running = false;
   let lastBegan = -Infinity;
   let leftAt: number | null = null;
+  let missed: JobOccasion | null = null;
 
   const run = async (occasion: JobOccasion) => {
+    if (running && MADE_UP.includes(occasion)) missed = occasion;
     if (stopped || running || Date.now() - lastBegan < (schedule.minimumGapMs ?? 0)) return;
     running = true;
     lastBegan = Date.now();
@@ -38,6 +47,9 @@ export function startBackgroundJob(
     } finally {
       running = false;
     }
+    const next = missed;
+    missed = null;
+    if (next) await run(next);
   };
 
   const endings: (() => void)[] = [];
@@ -63,6 +75,7 @@ export function startBackgroundJob(
     );
   }
   if (schedule.onNetworkBack) endings.push(onNetworkBack(() => void run('network')));
+  if (schedule.onSignIn) endings.push(onNetworkEntered(() => void run('signIn')));
   return () => {
     stopped = true;
     for (const end of endings) end();

@@ -6,6 +6,17 @@ import { keyValue } from '@/platform/keyValue';
 
 import { getAppMode } from './connectionMode';
 
+const listeners = new Set<() => void>();
+
+/** Hears each time that somebody has signed in to the network edition, or has come back to it. */
+export function onNetworkEntered(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+/** To be told once the session and the edition are stored. */
+export const tellNetworkEntered = (): void => [...listeners].forEach((listener) => listener());
+
 /** The keys of a session's entries. All but the expiry are secrets. */
 const NetSession = {
   accessToken: 'net_access_token',

@@ -9,6 +9,7 @@ import {
   customerColumns,
   type CustomerFieldName,
   customerFields,
+  LEFT_OUT,
   namesOf,
 } from '@/records/base/customerFields';
 import { PII_FIELDS } from '@/records/base/piiCrypto';
@@ -22,9 +23,11 @@ import {
 import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
 import { mergeCustomers } from '@/records/duplicates/merge';
 
+import { customerDetailView } from './detail/detailView';
 import { customerFrom, newCustomerForm } from './form/customerFormState';
 import { formFromCustomer } from './form/loadedForm';
 import { quiet } from './form/testing';
+import { matchesCustomerKeyword } from './list/filters/filterCustomers';
 import { fullSheet } from './transfer/exportSheets';
 import { rowMaker } from './transfer/importRows';
 
@@ -130,4 +133,18 @@ it.each([
   expect(await mergeCustomers(id, saved!.id)).toBe(true);
   const merged = FIELDS.filter(([, { isOfRecord }]) => !isOfRecord).map(([name]) => name);
   expect.soft(lost(await getLocalCustomer(id), merged), 'in a merge').toEqual([]);
+});
+
+it("the customer's page and the list's search know every field that is not left out of them", () => {
+  const values = Object.fromEntries(customerFields.map(([name, { kind }], at) => [name, valueOf(kind, at)]));
+  const names = customerFields.map(([name]) => name);
+  const holding = (name: string) => ({ id: 'a', [name]: values[name] });
+  const page = (customer: Customer) => JSON.stringify(customerDetailView(customer));
+  const isShown = (name: string) => page(holding(name)) !== page({ id: 'a' });
+  const isFound = (name: string) =>
+    matchesCustomerKeyword(holding(name), values[name] === true ? '绿电' : String(values[name]));
+  const forgotten = (isThere: (name: string) => boolean, leftOut: readonly string[]) =>
+    names.filter((name) => !isThere(name) && !isIn(leftOut, name));
+  expect.soft(forgotten(isShown, LEFT_OUT.detail), 'on the page').toEqual([]);
+  expect.soft(forgotten(isFound, LEFT_OUT.search), 'in the search').toEqual([]);
 });

@@ -23,3 +23,11 @@ it('a record whose save arrives while it is read is placed all the same', async 
   await followAddress({ address }, read, write);
   await eventually(() => expect(write).toHaveBeenCalledOnce());
 });
+
+it('of an address that was changed meanwhile no place is stored', async () => {
+  await signInOnPhone(company, people.wangLei);
+  const write = vi.fn();
+  const read = async () => ({ address: '喀什地区喀什市解放北路1号' });
+  await followAddress({ address: '喀什地区喀什市人民东路12号' }, read, write);
+  expect(write).not.toHaveBeenCalled();
+});

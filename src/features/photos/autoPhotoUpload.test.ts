@@ -1,9 +1,11 @@
 import { expect, it, vi } from 'vitest';
 
-import { companyForTests, signInOnPhone } from '@/core/testing';
+import { apiFetch } from '@/core/backend/apiClient';
+import { startBackgroundJob } from '@/core/jobs/backgroundJob';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { registerToastListener } from '@/ui/feedback/toast';
 
-import { runAutoPhotoUpload } from './autoPhotoUpload';
+import { runAutoPhotoUpload, uploadOn } from './autoPhotoUpload';
 import { storedPhoto } from './testing';
 
 const company = await companyForTests();
@@ -30,4 +32,37 @@ it('sends what waits for a network user, at most once a minute, and tells only o
   ]);
   await runAutoPhotoUpload(true);
   expect(toasts).toEqual(['成功上传 2 张，1 张稍后重试', '成功上传 1 张']);
+});
+
+it('the next answered request sends a photo that found no answer, but a line that lets none through carries it no third time', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
+  const stop = startBackgroundJob({ onNetworkBack: true }, (_, occasion) => uploadOn(occasion));
+  try {
+    await signInOnPhone(company, '13900000005');
+    await runAutoPhotoUpload(true);
+    const uploads = () => company.requests.filter(({ path }) => path.endsWith('/upload/image')).length;
+    const before = uploads();
+    const others = async () => {
+      for (let minute = 0; minute < 5; minute++) {
+        vi.setSystemTime(Date.now() + 60_000);
+        await apiFetch('/settings');
+        await new Promise((resolve) => setTimeout(resolve, 50));
+      }
+    };
+    company.faults.dropAnswer(UPLOAD);
+    await storedPhoto();
+    await eventually(() => expect(uploads() - before).toBe(2));
+    await others();
+    expect(uploads() - before).toBe(2);
+
+    company.faults.clear();
+    expect(await runAutoPhotoUpload(true)).toEqual({ ok: 1, fail: 0 });
+    company.faults.dropAnswer(UPLOAD, 1);
+    await storedPhoto();
+    await eventually(() => expect(uploads() - before).toBe(5));
+  } finally {
+    stop();
+    vi.useRealTimers();
+  }
 });

@@ -1,6 +1,7 @@
-import type { JobSchedule } from '@/core/jobs/backgroundJob';
+import type { JobOccasion, JobSchedule } from '@/core/jobs/backgroundJob';
 import { useBackgroundJob } from '@/core/jobs/useBackgroundJob';
 import { isNetLoggedIn } from '@/core/session/netToken';
+import { fileSilences } from '@/records/files/filePosts';
 import { arePhotosUploaded, retryUploadUnuploaded, type UploadRetryResult } from '@/records/photos';
 import { showToast } from '@/ui/feedback/toast';
 
@@ -9,6 +10,7 @@ const SCHEDULE: JobSchedule = {
   everyMs: 600_000,
   onForeground: true,
   onNetworkBack: true,
+  onSignIn: true,
 };
 /** Occasions that come closer together lead to one run. */
 const MINIMUM_GAP_MS = 60_000;
@@ -16,6 +18,8 @@ const TOAST_MS = 2_500;
 
 let isRunning = false;
 let lastBegan = 0;
+/** How often files had stopped passing when the last run began. */
+let knownSilences = 0;
 
 function announce({ ok, fail }: UploadRetryResult): void {
   const text = `成功上传 ${ok} 张${fail > 0 ? `，${fail} 张稍后重试` : ''}`;
@@ -27,6 +31,7 @@ export async function runAutoPhotoUpload(force = false): Promise<UploadRetryResu
   if (isRunning || (!force && Date.now() - lastBegan < MINIMUM_GAP_MS)) return null;
   isRunning = true;
   lastBegan = Date.now();
+  knownSilences = fileSilences();
   try {
     if (!(await isNetLoggedIn()) || !(await arePhotosUploaded())) return null;
     const result = await retryUploadUnuploaded();
@@ -40,6 +45,10 @@ export async function runAutoPhotoUpload(force = false): Promise<UploadRetryResu
   }
 }
 
+/** A photo that has just found no answer needs no minute between two runs. */
+export const uploadOn = (occasion: JobOccasion): Promise<UploadRetryResult | null> =>
+  runAutoPhotoUpload(occasion === 'signIn' || (occasion === 'network' && fileSilences() > knownSilences));
+
 export function useAutoPhotoUpload(): void {
-  useBackgroundJob(SCHEDULE, () => runAutoPhotoUpload());
+  useBackgroundJob(SCHEDULE, (_, occasion) => uploadOn(occasion));
 }

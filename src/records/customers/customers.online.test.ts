@@ -350,6 +350,41 @@ describe('without the network', () => {
     await expect(updateLocalCustomer(first.id, { phone: '1' })).rejects.toThrow('未找到该客户数据');
   });
 
+  it('deleting a customer that may have arrived leaves a namesake made elsewhere', async () => {
+    const name = newName();
+    company.faults.refuse('POST /api/v1/customers', 1);
+    const { id } = await addLocalCustomer({ shop_sign_name: name });
+    await company.as(SALESMAN).post('/api/v1/customers', { shopSignName: name, contactPhone: '13800138000' });
+    await deleteLocalCustomer(id);
+    await flushPendingCustomerOps();
+    expect(await onBackend(name)).toHaveLength(1);
+  });
+
+  it('a refused visit counts in no figure, and a visit whose change was refused reads as before', async () => {
+    const refusing = async (method: string) => {
+      await company.online();
+      company.faults.answer(
+        `${method} /api/v1/customer-timeline`,
+        403,
+        { code: 403, message: '没有权限' },
+        1,
+      );
+      await flushPendingCustomerOps();
+      company.faults.clear();
+    };
+    const { id } = await addLocalCustomer({ shop_sign_name: newName() });
+    const visitId = await addLocalVisit(id, { visitType: '实地拜访', content: '原文' });
+    await company.offline();
+    await updateLocalVisit(visitId, { content: '改文' });
+    await refusing('PUT');
+    expect(await getLocalVisits(id)).toMatchObject([{ content: '原文' }]);
+    await company.offline();
+    await addLocalVisit(id, { visitType: '实地拜访', content: '被拒' });
+    await refusing('POST');
+    expect(await getLocalVisits(id)).toMatchObject([{ content: '被拒', _refused: '没有权限' }, {}]);
+    expect((await getAllLocalVisitsCached()).filter(({ content }) => content === '被拒')).toEqual([]);
+  });
+
   it('a queue that cannot be read is not taken for an empty one', async () => {
     await company.offline();
     const { id } = await addLocalCustomer({ shop_sign_name: newName() });

@@ -15,7 +15,7 @@ import {
 } from '@/platform/fileSystem';
 import { keyValue } from '@/platform/keyValue';
 import { readCustomersText, readPendingCustomersText, readVisitImagesIn } from '@/records/customers';
-import { RECORD_IDS } from '@/records/queue';
+import { ID_ENTRIES } from '@/records/queue';
 
 import { type CompressedImage, compressImageResult } from './imageCompression';
 
@@ -95,7 +95,7 @@ async function keptFilesInFile(uri: string): Promise<string[]> {
 async function withoutNamed(files: Set<string>): Promise<void> {
   const take = (text: string) => keptFilesIn(text).forEach((name) => files.delete(name));
   // What stands among the ids was sent.
-  const keys = (await keyValue.keysWith(FOLDER)).filter((key) => key !== RECORD_IDS);
+  const keys = (await keyValue.keysWith(FOLDER)).filter((key) => !ID_ENTRIES.includes(key));
   await keyValue.each(keys, take);
   if (files.size > 0) (await readVisitImagesIn(KEPT_FILES_FOLDER)).forEach(take);
   for (const folder of [documentFolder, `${documentFolder}backups/`]) {

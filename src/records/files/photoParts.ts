@@ -51,6 +51,23 @@ export function sitePhotosPart({ added = [], removed = [] }: FileListChange<stri
 }
 
 const areUploaded = ({ enabled, sitePhoto }: UploadSwitches) => enabled && sitePhoto;
+
+/** Null where the backend takes no such picture: its switch may have been turned since it was asked. */
+async function uploadedWhere(
+  isOn: (switches: UploadSwitches) => boolean,
+  upload: () => Promise<string>,
+): Promise<string | null> {
+  const isTaken = async () => isOn(await getServerUploadSwitches());
+  if (!(await isTaken())) return null;
+  try {
+    return await upload();
+  } catch (error) {
+    refreshServerUploadSwitches();
+    if (!isRefusal(error) || (await isTaken())) throw error;
+    return null;
+  }
+}
+
 const areAllRemote = (data: Body) => (data.addresses as string[]).every(isRemoteAddress);
 
 registerPart(SITE_PHOTOS_PART, {
@@ -68,12 +85,13 @@ registerPart(SITE_PHOTOS_PART, {
   },
   async send({ id, part, mayBeDone, check }) {
     const { addresses, removed = [] } = part.data as unknown as SitePhotoChange;
-    if (!areAllRemote(part.data) && !areUploaded(await getServerUploadSwitches()))
-      throw new StaysHereError('uploads are switched off');
     const stored: string[] = [];
     for (const address of addresses) {
       await check();
-      stored.push(isRemoteAddress(address) ? address : await uploadSitePhoto(id, address, mayBeDone));
+      const upload = () => uploadSitePhoto(id, address, mayBeDone);
+      const there = isRemoteAddress(address) ? address : await uploadedWhere(areUploaded, upload);
+      if (there === null) throw new StaysHereError('uploads are switched off');
+      stored.push(there);
     }
     await check();
     const present = readSitePhotoEntries((await getNetCustomer(id)).sitePhotos);
@@ -117,9 +135,9 @@ const withoutKey = (id: string) => (address: string) =>
   address.startsWith(`${id} `) ? address.slice(id.length + 1) : address;
 
 /** Sends one picture; answers its path on the backend. */
-export const uploadImage = (address: string): Promise<string> =>
+export const uploadImage = (address: string, signal?: AbortSignal): Promise<string> =>
   withSmallFile(address, async ({ uri, mime }) => {
-    const part = { uri, field: 'file', fileName: 'photo.jpg', type: mime };
+    const part = { uri, field: 'file', fileName: 'photo.jpg', type: mime, signal };
     const answer = await postFile('/api/v1/upload/image', part);
     const envelope = await readEnvelope<{ url?: string }>(answer);
     const { code, data, msg } = envelope;
@@ -159,17 +177,8 @@ registerPart(VISIT_PICTURES_PART, {
 
 async function storedPicture(address: string): Promise<string> {
   if (isRemoteAddress(address)) return address;
-  const isUploadOn = async () => (await getServerUploadSwitches()).enabled;
-  if (await isUploadOn()) {
-    try {
-      return await uploadedImage(address);
-    } catch (error) {
-      // Uploads may have been switched off since the backend was asked.
-      refreshServerUploadSwitches();
-      if (!isRefusal(error) || (await isUploadOn())) throw error;
-    }
-  }
-  return ensurePersistentUri(address);
+  const upload = () => uploadedImage(address);
+  return (await uploadedWhere(({ enabled }) => enabled, upload)) ?? ensurePersistentUri(address);
 }
 
 async function uploadedImage(address: string): Promise<string> {

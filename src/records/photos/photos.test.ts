@@ -276,6 +276,17 @@ describe('in the network edition', () => {
     expect((await getLocalPhotoRecordsOnly()).at(-1)).toMatchObject({ boundCustomerId: bound.get(one.id) });
   });
 
+  it('a deleted photo does not come back with a binding that waited', async () => {
+    const { id: customer } = await addLocalCustomer({ shop_sign_name: '照片店' });
+    const photo = await saved();
+    company.faults.refuse(`POST ${PHOTOS}`);
+    await bindCustomerToPhoto(photo.id, customer, '照片店');
+    company.faults.clear();
+    await deletePhotoRecord(photo.id);
+    await flushPendingCustomerOps();
+    expect(await onBackend()).toEqual([]);
+  });
+
   it('a phone too full to keep a binding has it sent all the same', async () => {
     const photo = await saved();
     keyValueFaults.fail = (operation) => operation === 'set';

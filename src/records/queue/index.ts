@@ -6,14 +6,13 @@ export { savedText, waitingLine } from './messages';
 export { isNetworkError } from './networkError';
 export { kindOf, type Occasion, type PartKind, registerPart, StaysHereError } from './parts';
 export {
+  ID_ENTRIES,
   inRecordTurn,
   keepIds,
   isPendingId,
   presentId,
-  RECORD_IDS,
   recordIdsRead,
   registerIdFollower,
-  rememberId,
   standsForSave,
   withPresentIds,
 } from './recordIds';

@@ -1,3 +1,5 @@
+import { RefusedError } from '@/records/base/requests';
+
 import type { Body, Part } from './saves';
 
 /** What whoever sends a part is told. */
@@ -39,11 +41,15 @@ export function registerPart(kind: string, work: PartKind): void {
   kinds.set(kind, work);
 }
 
-export function kindOf({ kind }: Pick<Part, 'kind'>): PartKind {
-  const work = kinds.get(kind);
-  if (!work) throw new Error(`nobody sends parts of the kind ${kind}`);
-  return work;
-}
+/** Of another version of the app. It waits for its user beside what was refused, and holds up nothing. */
+const UNKNOWN: PartKind = {
+  send: () =>
+    Promise.reject(new RefusedError('当前版本的应用无法上传这项内容，请更新后重试', 422, { code: 422 })),
+};
+
+export const isKnown = ({ kind }: Pick<Part, 'kind'>): boolean => kinds.has(kind);
+
+export const kindOf = ({ kind }: Pick<Part, 'kind'>): PartKind => kinds.get(kind) ?? UNKNOWN;
 
 export const isToStay = ({ kind, data }: Part): boolean => kinds.get(kind)?.staysHere?.(data) === true;
 

@@ -5,13 +5,21 @@ import { keyValue } from '@/platform/keyValue';
  * What is made on the phone has an id of the phone until the backend gives it its own. Screens and stored records may
  * hold on to the first one: it stands for the second, also after a restart.
  */
-export const RECORD_IDS = 'record_ids';
+const RECORD_IDS = 'record_ids';
 const MOST_KEPT = 2000;
+/** The newest pairs lie beside the others, which are written once for as many. */
+const NEW_IDS = 'record_ids_new';
+const MOST_NEW = 50;
+
+/** What these entries name was sent. */
+export const ID_ENTRIES: readonly string[] = [RECORD_IDS, NEW_IDS];
 
 export type IdPair = readonly [onPhone: string, onBackend: string];
 
 /** The oldest first. */
 const given = new Map<string, string>();
+/** Those that are not in the long entry. */
+let newest: readonly IdPair[] = [];
 const formerly = new Map<string, string>();
 
 /** A create of the network edition that the backend has not answered yet. */
@@ -38,8 +46,9 @@ export function recordIdsRead(): Promise<void> {
 }
 
 async function read(): Promise<void> {
-  const newer = [...given];
-  for (const pair of [...parsed(await keyValue.get(RECORD_IDS)), ...newer]) {
+  const [older, stored] = (await keyValue.getMany(ID_ENTRIES)).map(parsed);
+  newest = [...stored!, ...newest];
+  for (const pair of [...older!, ...stored!, ...given]) {
     given.delete(pair[0]);
     rememberId(...pair);
   }
@@ -64,7 +73,15 @@ export const storeWithIds = (
     // What the backend has made stays known in this run, whatever becomes of the write.
     for (const pair of made) rememberId(...pair);
     await recordIdsRead();
-    await keyValue.setMany([...entries, [RECORD_IDS, JSON.stringify([...given].slice(-MOST_KEPT))]]);
+    newest = [...newest, ...made];
+    const areFew = newest.length <= MOST_NEW;
+    const all = [...given].slice(-MOST_KEPT);
+    await keyValue.setMany([
+      ...entries,
+      ...(areFew ? [] : [[RECORD_IDS, JSON.stringify(all)] as const]),
+      [NEW_IDS, JSON.stringify(areFew ? newest : [])],
+    ]);
+    if (!areFew) newest = [];
   });
 
 /** For what is sent piece by piece: the pieces that have arrived are not sent again. */

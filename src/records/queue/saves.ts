@@ -15,6 +15,13 @@ export interface Part {
   after?: string;
 }
 
+type PartName = Pick<Part, 'kind' | 'key'>;
+
+/** Earlier versions gave one key to parts of several kinds: only both together name a part. */
+export const partName = ({ kind, key }: PartName): string => `${kind} ${key}`;
+
+export const isSamePart = (one: PartName, other: PartName): boolean => partName(one) === partName(other);
+
 export interface Save {
   /** That of its first part: the form's own record or visit. */
   key: string;
@@ -57,7 +64,10 @@ export interface RecordKinds {
 
 export function fromOlder(older: OlderSave, { create, change }: RecordKinds): Save {
   const { op, id, payload = {}, unanswered, view, createdAt, tries = 0, account, steps = [] } = older;
-  const parts: Part[] = steps.map(({ kind, key, data }) => ({ kind, key, data }));
+  const parts = steps.map(({ kind, key, data: { isDeleted, ...data } }): Part => {
+    // Deleted after it may have been sent.
+    return { kind, key, data, ...(isDeleted === true && { isUndone: true }) };
+  });
   if (op === 'create') {
     parts.unshift({ kind: create, key: id, data: payload, ...(unanswered && { sent: unanswered }) });
   } else if (Object.keys(payload).length > 0) {

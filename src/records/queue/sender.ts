@@ -4,9 +4,9 @@ import { getAppMode } from '@/core/session/connectionMode';
 import { isRefusal, isUnanswered } from '@/records/base/requests';
 import { refuseSealedText, SealedTextError, withoutSealed } from '@/records/base/sealedText';
 
-import { kindOf, StaysHereError } from './parts';
+import { isKnown, kindOf, StaysHereError } from './parts';
 import { followIds, inRecordTurn, presentId, recordIdsRead } from './recordIds';
-import type { Part, Save } from './saves';
+import { isSamePart, type Part, partName, type Save } from './saves';
 import { isOfRecord, type NewSave, type SaveStore, signedInAccount } from './store';
 
 /** Sends what the queues hold, and says what became of it. */
@@ -89,13 +89,13 @@ function nextStep(
   { kinds }: SaveStore,
   saves: readonly Save[],
   areFiles: boolean,
-  passed: ReadonlySet<string>,
+  passed: readonly Part[],
 ): { save: Save; part: Part } | null {
-  const stuck = new Set(passed);
+  const stuck = new Set(passed.flatMap((part) => [partName(part), part.key]));
   for (const save of saves) {
     const isStuck = save.refused !== undefined || held.has(save.key);
     for (const part of save.parts) {
-      if (isStuck || stuck.has(part.key) || stuck.has(part.after ?? '')) {
+      if (isStuck || stuck.has(partName(part)) || stuck.has(part.after ?? '')) {
         if (part.kind === kinds.create) return null;
         stuck.add(part.key);
       } else if ((kindOf(part).isFile ?? false) === areFiles) return { save, part };
@@ -115,7 +115,7 @@ async function sendPart(
     if ((await signedInAccount()) !== account) throw new SomebodyElseError();
   };
   const { send, undo } = kindOf(part);
-  const mayBeDone = !store.fresh.delete(part.key);
+  const mayBeDone = !store.takeFresh(part);
   try {
     await check();
     refuseSealedText(part.data);
@@ -148,16 +148,18 @@ async function sendPart(
 /** What was refused is kept for its user, unless the form that it comes from is still open. */
 async function refuse(store: SaveStore, save: Save, part: Part, error: Error, onlooker?: Onlooker) {
   const reason = messageOf(error);
-  const isWhole = part.key === save.key;
-  const rest = (present: Save): Save => ({
-    ...present,
-    parts: present.parts.filter(({ key }) => key !== part.key),
-  });
+  // Nothing is known to hang on a part that nobody knows.
+  const isWhole = part.key === save.key && isKnown(part);
+  const rest = (present: Save): Save => {
+    const parts = present.parts.filter((other) => !isSamePart(other, part));
+    // What is set aside keeps the key.
+    return { ...present, key: present.key === part.key ? (parts[0]?.key ?? '') : present.key, parts };
+  };
   /** Nobody needs to hear of what its user has deleted meanwhile. */
   let isWanted = part.isUndone;
   const rewrite = (work: (present: Save) => Save | Save[] | null) =>
     store.rewrite(save.key, (present) => {
-      isWanted = present.parts.some(({ key, isUndone }) => key === part.key && !isUndone);
+      isWanted = present.parts.some((other) => isSamePart(other, part) && !other.isUndone);
       return isWanted ? work(present) : rest(present);
     });
   if (part.isUndone) {
@@ -184,7 +186,7 @@ async function refuse(store: SaveStore, save: Save, part: Part, error: Error, on
 /** Sends what waits for one record, its texts or its files, one request at a time. */
 const sendRecord = (store: SaveStore, id: string, account: Account, areFiles: boolean): Promise<End> =>
   inRecordTurn(id, async () => {
-    const passed = new Set<string>();
+    const passed: Part[] = [];
     for (;;) {
       const isIt = isOfRecord(id);
       const waiting = await store.listToSend((save) => isIt(save) && !store.staysHere(save), account);
@@ -192,7 +194,7 @@ const sendRecord = (store: SaveStore, id: string, account: Account, areFiles: bo
       const step = nextStep(store, [...waiting, ...unstored], areFiles, passed);
       if (!step) return 'done';
       const end = await sendPart(store, step.save, step.part, account);
-      if (end === 'staysHere') passed.add(step.part.key);
+      if (end === 'staysHere') passed.push(step.part);
       else if (end !== 'done') return end;
     }
   });
@@ -368,7 +370,7 @@ export async function storeAndSend(
   const news = added.map((save) => {
     const before = unheard.get(save.parts[0]!.key) ?? [];
     const parts = save.parts.map((part) => {
-      const sent = before.find(({ key }) => key === part.key)?.data;
+      const sent = before.find((other) => isSamePart(other, part))?.data;
       return sent ? { ...part, sent } : part;
     });
     return { ...save, parts };

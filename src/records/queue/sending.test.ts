@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 
-import { refreshServerUploadSwitches } from '@/core/backend/serverSettings';
+import { getServerUploadSwitches, refreshServerUploadSwitches } from '@/core/backend/serverSettings';
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { clearNetSession } from '@/core/session/netToken';
 import { companyForTests, signInOnPhone } from '@/core/testing';
@@ -128,13 +128,15 @@ it('photos that are to stay on the phone hold up no bill', async () => {
   expect(await waiting()).toEqual([]);
 });
 
-it('photos that were to stay on the phone follow once the backend takes them', async () => {
-  company.faults.answer('GET /settings', 200, { code: 200, data: { upload: { sitePhoto: false } } });
-  refreshServerUploadSwitches();
+it('a photo stays on the phone when the backend stops taking them while the app is open, and follows later', async () => {
   const { id } = await addLocalCustomer({ shop_sign_name: name });
   await writeBytes(`${cacheFolder}door.jpg`, Uint8Array.from([0xff, 0xd8, 0xff, 0xe0]));
-  await changeSitePhotos(id, { added: [`${cacheFolder}door.jpg`] });
-  company.faults.clear();
+  await getServerUploadSwitches();
+  company.setSetting('upload_site_photo', false);
+  const { site_photos } = await changeSitePhotos(id, { added: [`${cacheFolder}door.jpg`] });
+  expect(readSitePhotos(site_photos)).toEqual([expect.stringContaining('customer_files')]);
+  expect((await waiting()).map(({ refused }) => refused)).toEqual([undefined]);
+  company.setSetting('upload_site_photo', true);
   refreshServerUploadSwitches();
   expect(await runAutoCustomerSync(true)).toEqual({ done: 1, failed: 0 });
 });
@@ -150,15 +152,16 @@ it('a look for the copy that is not answered makes no second follow-up', async (
   expect(await get(path)).toHaveLength(1);
 });
 
-it('what the version before has left waiting arrives whole', async () => {
+it('what the version before has left waiting arrives whole, and what was deleted there goes', async () => {
   const existing = await post(CUSTOMERS, { shopSignName: name, sitePhotos: ['/uploads/old.jpg'] });
-  const photos = ['a', 'b'].map((file) => `file:///documents/customer_files/${file}.jpg`);
+  await post(TIMELINE, { customer_id: existing, type: '电话拜访', content: '误记' });
+  const photos = ['a', 'b', 'c'].map((file) => `file:///documents/customer_files/${file}.jpg`);
   for (const photo of photos) await writeBytes(photo, Uint8Array.from([0xff, 0xd8, 0xff, 0xe0, names]));
   const createdAt = new Date().toISOString();
-  const visit = (key: string) => ({
+  const visit = (key: string, fields = {}) => ({
     kind: 'visit',
     key,
-    data: { visitType: '电话拜访', content: '未接', visitDate: createdAt },
+    data: { visitType: '电话拜访', content: '未接', visitDate: createdAt, ...fields },
   });
   const ops = [
     {
@@ -172,6 +175,12 @@ it('what the version before has left waiting arrives whole', async () => {
       op: 'update',
       id: existing,
       payload: { contactPhone: '138', sitePhotos: JSON.stringify(['/uploads/old.jpg', photos[1]]) },
+      // One key for both.
+      steps: [
+        { kind: 'draftOf', key: 'pending_past', data: {} },
+        { kind: 'sitePhotos', key: 'pending_past', data: { addresses: [photos[2]] } },
+        visit('local_visit_c', { content: '误记', isDeleted: true }),
+      ],
     },
   ].map((op) => ({ ...op, createdAt, tries: 1, account: ME }));
   storedEntries.set('pending_customer_ops', JSON.stringify(ops));
@@ -180,13 +189,26 @@ it('what the version before has left waiting arrives whole', async () => {
   const there = new Map((await customersThere()).map((customer) => [customer.id, customer]));
   expect(there.get(existing)).toMatchObject({
     contactPhone: '138',
-    sitePhotos: ['/uploads/old.jpg', expect.stringContaining('/uploads/')],
+    sitePhotos: ['/uploads/old.jpg', ...photos.slice(1).map(() => expect.stringContaining('/uploads/'))],
   });
+  expect(await visitsThere(existing)).toEqual([]);
   there.delete(existing);
   const [made, ...others] = there.values();
   expect(others).toEqual([]);
   expect(made!.sitePhotos).toEqual([expect.stringContaining('/uploads/')]);
   expect(await visitsThere(made!.id)).toHaveLength(2);
+});
+
+it('a part of a kind that this version does not know is told, kept, and holds up nothing', async () => {
+  const id = await post(CUSTOMERS, { shopSignName: name });
+  const unknown = { kind: 'ofTomorrow', key: 'a', data: { text: '甲' } };
+  const visit = { kind: 'visit', key: 'local_visit_d', data: { content: '初访' } };
+  await pendingCustomers.add([{ id, name, time: new Date().toISOString(), parts: [unknown, visit] }]);
+  await sendAll();
+  expect(told).toEqual([`${name}：当前版本的应用无法上传这项内容，请更新后重试`]);
+  expect(await visitsThere(id)).toMatchObject([{ content: '初访' }]);
+  expect(await waiting()).toMatchObject([{ parts: [unknown] }]);
+  await pendingCustomers.drop(({ refused }) => refused !== undefined);
 });
 
 it.each<[string, (id: string, visit: string) => Promise<unknown>, string[]]>([

@@ -1,30 +1,21 @@
 import { getNetUser } from '@/core/session/netToken';
-import { jsonList, UnreadableEntryError } from '@/core/storage/jsonEntry';
 import { markListsChanged } from '@/records/base/answers/networkListCache';
 
 import { isToStay, kindOf } from './parts';
 import { type IdPair, presentId, recordIdsRead, storeWithIds } from './recordIds';
-import { fromOlder, isOlder, type OlderSave, type Part, type RecordKinds, type Save } from './saves';
+import { isSamePart, type Part, partName, type Save } from './saves';
+import { type StoredOptions, storedSaves } from './storedSaves';
 
-export interface StoreOptions {
-  /** The key-value entry. */
-  key: string;
+export interface StoreOptions extends StoredOptions {
   /** Names the queue on the console. */
   tag: string;
-  kinds: RecordKinds;
   /** Called before anything is sealed or opened. */
   prepare?: () => Promise<unknown>;
-  /** How personal data is written and read. */
-  seal?: <Item>(record: Item) => Item;
+  /** How personal data is read. */
   open?: <Item>(record: Item) => Item;
-  /** Adds what a waiting change of earlier versions lacks. */
-  mendOlder?: (older: OlderSave) => OlderSave;
   /** Saves that are to stay on the phone; unless given, those with nothing but parts that are. */
   staysHere?: (save: Save) => boolean;
 }
-
-/** A queue of so many saves is not written at each answer, but once for as many. */
-const LONG = 50;
 
 type Account = string | undefined;
 type Test = (save: Save) => boolean;
@@ -47,120 +38,45 @@ const withoutParts = (save: Save, isGoing: (part: Part) => boolean): Save[] => {
   return parts.length > 0 ? [{ ...save, parts }] : [];
 };
 
-const isReplaced = (save: Save, later: readonly Save[]): boolean => {
-  const targetOf = (part: Part) => kindOf(part).target?.(part.data);
-  const isIn = (parts: readonly Part[]) => (old: Part) =>
-    targetOf(old) !== undefined &&
-    parts.some(
-      (part) =>
-        part.kind === old.kind &&
-        targetOf(part) === targetOf(old) &&
-        Object.keys(old.data).every((field) => field in part.data),
-    );
-  const isSame = ({ id, account }: Save) => presentId(id) === presentId(save.id) && account === save.account;
-  return later.some((one) => isSame(one) && save.parts.every(isIn(one.parts)));
-};
-
-/** A change that was refused gives way to a later one of the same fields: tried again, it would undo that. */
-function withoutReplaced(saves: Save[]): Save[] {
-  const isOld = (save: Save, at: number) =>
-    save.refused !== undefined && isReplaced(save, saves.slice(at + 1));
-  return saves.some(isOld) ? saves.filter((save, at) => !isOld(save, at)) : saves;
-}
-
 /** The saves of one kind of record that the backend has not taken yet, as they are stored. */
-export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
-  const { prepare = async () => undefined, mendOlder = (older) => older } = options;
+export function saveStore({ tag, ...options }: StoreOptions) {
+  const { key, kinds, prepare = async () => undefined, open = <Item>(record: Item) => record } = options;
   const { staysHere = ({ parts, refused }) => refused === undefined && parts.every(isToStay) } = options;
-  const { seal = <Item>(record: Item) => record, open = <Item>(record: Item) => record } = options;
   const isCreate = ({ kind, isUndone }: Part) => kind === kinds.create && !isUndone;
-  const entry = jsonList<Save | OlderSave>(key, { asideKey: `${key}_unreadable`, keepsParsed: true });
-  /** Parts that were sent since a long queue was last written: by this list, which is short, they count as gone. */
-  const sentEntry = jsonList<string>(`${key}_sent`, { unreadableIsEmpty: true });
-  let sent: Set<string> | null = null;
-  const isSent = ({ key: name }: Part) => sent?.has(name) === true;
-  let reading: Promise<void> | null = null;
-  const sentRead = () =>
-    (reading ??= sentEntry.readStrict().then(
-      (keys) => void (sent = new Set(keys)),
-      (error: unknown) => {
-        reading = null;
-        throw error;
-      },
-    ));
+  const stored = storedSaves(options);
 
-  /** Parts that this run of the app has stored and never sent. */
+  /** Parts that this run of the app has stored and never sent, by name. */
   const fresh = new Set<string>();
   /** For the time of one attempt: what a full phone could not store. */
   const unstored = new Map<string, Save>();
 
-  const asSaves = (list: (Save | OlderSave)[]): Save[] => {
-    const saves = list.some(isOlder)
-      ? list.map((save) => (isOlder(save) ? fromOlder(mendOlder(save), kinds) : save))
-      : (list as Save[]);
-    return saves.some(({ parts }) => parts.some(isSent))
-      ? saves.flatMap((save) => withoutParts(save, isSent))
-      : saves;
-  };
-
   const isOf = (account: Account) => (save: Save) => !save.account || save.account === account;
 
   const listBy =
-    (read: () => Promise<(Save | OlderSave)[]>, readSent = sentRead) =>
+    (read: () => Promise<Save[]>) =>
     async (passes: Test = () => true, given?: Account): Promise<Save[]> => {
-      await Promise.all([prepare(), readSent()]);
+      await prepare();
       const isMine = isOf(given ?? (await signedInAccount()));
-      const saves = asSaves(await read()).filter((save) => isMine(save) && passes(save));
+      const saves = (await read()).filter((save) => isMine(save) && passes(save));
       return saves.map(open);
     };
 
   /** An account's saves that pass the test, in the order of the queue. Never fails. */
-  const list = listBy(entry.read, () => sentRead().catch(() => undefined));
-  /** Text that is no queue holds up nothing: the next write puts it aside. */
-  const readStrict = () =>
-    entry.readStrict().catch((error: unknown) => {
-      if (error instanceof UnreadableEntryError) return [];
-      throw error;
-    });
+  const list = listBy(stored.read);
 
   /** For whoever acts on what waits: a storage that cannot be read must not be taken for an empty queue. */
-  const listStrict = listBy(readStrict);
+  const listStrict = listBy(stored.readStrict);
 
   /** In its turn among the changes: what is sent has not just been deleted. */
-  const listToSend = listBy(() => entry.change((saves) => saves));
+  const listToSend = listBy(stored.readInTurn);
 
   /** Strictly, and as they are stored: also those of others. */
-  const listOfAll = async (passes: Test): Promise<Save[]> => {
-    await sentRead();
-    return asSaves(await readStrict()).filter(passes);
-  };
+  const listOfAll = async (passes: Test): Promise<Save[]> => (await stored.readStrict()).filter(passes);
 
-  /**
-   * One write. The work gets everybody's saves as they are stored, and may answer the very list it was given. What it
-   * has changed is sealed; ids made by the backend are stored with it.
-   */
-  async function change(
-    work: (saves: Save[]) => Save[] | Promise<Save[]>,
-    made: readonly IdPair[] = [],
-  ): Promise<void> {
-    let isChanged = false;
+  async function writing(write: () => Promise<void>): Promise<void> {
     try {
-      await Promise.all([prepare(), sentRead()]);
-      await entry.change(
-        async (stored) => {
-          const before = asSaves(stored);
-          const after = withoutReplaced(await work(before));
-          isChanged = after !== before;
-          const sealed = new Set<unknown>(stored);
-          return isChanged ? after.map((save) => (sealed.has(save) ? save : seal(save))) : stored;
-        },
-        async (name, text) => {
-          const isNoted = sent!.size > 0;
-          await storeWithIds([...(isNoted ? [[sentEntry.key, '[]'] as const] : []), [name, text]], made);
-          if (isNoted) sent = new Set();
-        },
-      );
-      if (!isChanged && made.length > 0) await storeWithIds([], made);
+      await prepare();
+      await write();
     } catch (error) {
       console.error(`[${tag}] 写入队列失败:`, error);
       throw error;
@@ -169,8 +85,22 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
     }
   }
 
+  /**
+   * One write. The work gets everybody's saves as they are stored, and may answer the very list it was given. What it
+   * has changed is sealed; ids made by the backend are stored with it.
+   */
+  const change = (
+    work: (saves: Save[]) => Save[] | Promise<Save[]>,
+    made: readonly IdPair[] = [],
+  ): Promise<void> => writing(() => stored.change(work, made));
+
+  const isFresh = (part: Pick<Part, 'kind' | 'key'>): boolean => fresh.has(partName(part));
+
+  /** To be asked before a part is sent: false when an earlier attempt may have arrived. */
+  const takeFresh = (part: Part): boolean => fresh.delete(partName(part));
+
   const noteFresh = (saves: readonly Save[]) => {
-    for (const { parts } of saves) for (const part of parts) if (!part.sent) fresh.add(part.key);
+    for (const { parts } of saves) for (const part of parts) if (!part.sent) fresh.add(partName(part));
   };
 
   /** Stores saves as they are, many at once in one write, with lasting copies of the files that they name. */
@@ -200,7 +130,11 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
   }
 
   /** Lays a change over the save with this key, as it is stored by now; null takes it out. */
-  const rewrite = (saveKey: string, work: (save: Save) => Save | Save[] | null, made?: readonly IdPair[]) => {
+  const rewrite = (
+    saveKey: string,
+    work: (save: Save) => Save | Save[] | null,
+    made: readonly IdPair[] = [],
+  ) => {
     const known = unstored.get(saveKey);
     if (known) {
       // What is split off it was refused, and cannot be kept.
@@ -209,13 +143,8 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
       else unstored.delete(saveKey);
       return storeWithIds([], made).catch(() => undefined);
     }
-    const isIt = (save: Save) => save.key === saveKey;
-    return change((saves) => {
-      if (!saves.some(isIt)) return saves;
-      return saves.flatMap((save) =>
-        isIt(save) ? [work(open(save)) ?? []].flat().filter(({ parts }) => parts.length > 0) : [save],
-      );
-    }, made);
+    const left = (save: Save) => [work(open(save)) ?? []].flat().filter(({ parts }) => parts.length > 0);
+    return writing(() => stored.changeOne(saveKey, left, made));
   };
 
   /**
@@ -238,34 +167,13 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
       });
     });
 
-  /** Of a long queue, the end of a part is only noted. False when the queue has to be written. */
-  async function note(part: Part, made: readonly IdPair[]): Promise<boolean> {
-    let isNoted = false;
-    await sentRead();
-    await entry.change(async (stored) => {
-      if (stored.length < LONG || sent!.size >= LONG) return stored;
-      const left = asSaves(stored).flatMap(({ parts }) => parts);
-      const present = left.filter(({ key: name }) => name === part.key);
-      // The last one takes the texts along, and the names of files in them.
-      if (left.length < 2 || present.length !== 1 || present[0]!.isUndone) return stored;
-      const next = new Set([...sent!, part.key]);
-      await storeWithIds([[sentEntry.key, JSON.stringify([...next])]], made);
-      sent = next;
-      isNoted = true;
-      return stored;
-    });
-    if (isNoted) markListsChanged();
-    return isNoted;
-  }
-
   /** A part leaves its save only when the backend has taken it, with the id of what was made. */
-  async function finish(save: Save, part: Part, madeId: string | void): Promise<void> {
+  function finish(save: Save, part: Part, madeId: string | void): Promise<void> {
     // The last one names the record's turn.
     const names = isCreate(part) && save.draft ? [save.draft, part.key] : [part.key];
     const made: IdPair[] = madeId ? names.map((name) => [name, madeId]) : [];
     // What was deleted while it was on its way is taken back next.
-    const isLeft = (other: Part) => other.key !== part.key || (other.isUndone === true && !part.isUndone);
-    if (!unstored.has(save.key) && (await note(part, made).catch(() => false))) return;
+    const isLeft = (other: Part) => !isSamePart(other, part) || (other.isUndone === true && !part.isUndone);
     return rewrite(save.key, (present) => ({ ...present, parts: present.parts.filter(isLeft) }), made);
   }
 
@@ -306,11 +214,10 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
       return saves.flatMap((save) => {
         if (!save.parts.some((part) => part.key === partKey || part.after === partKey)) return [save];
         if (save.refused !== undefined && save.key === partKey) return [];
-        const isUnsent = save.refused !== undefined || fresh.has(partKey);
         const parts = save.parts.flatMap((part) => {
           if (part.after === partKey) return [];
           if (part.key !== partKey) return [part];
-          return isUnsent ? [] : [{ ...part, isUndone: true }];
+          return save.refused !== undefined || isFresh(part) ? [] : [{ ...part, isUndone: true }];
         });
         return parts.length > 0 ? [{ ...save, parts }] : [];
       });
@@ -330,7 +237,7 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
       made = saves.find((save) => isMine(save) && isIt(save) && save.parts.some(isCreate));
       const create = made?.parts.find(isCreate);
       if (!create) return saves;
-      const isUnsent = fresh.has(create.key) || made?.refused !== undefined;
+      const isUnsent = isFresh(create) || made?.refused !== undefined;
       return saves.flatMap((save) => {
         if (!isIt(save)) return [save];
         if (isUnsent || save !== made) return [];
@@ -362,7 +269,8 @@ export function saveStore({ key, tag, kinds, ...options }: StoreOptions) {
     key,
     tag,
     kinds,
-    fresh,
+    isFresh,
+    takeFresh,
     unstored,
     waitingIn,
     staysHere,

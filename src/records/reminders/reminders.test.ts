@@ -69,6 +69,14 @@ describe('on the phone', () => {
     expect(await found(undefined, 'completed')).toBe('01-31');
   });
 
+  it('a missed one that is moved to today is open again', async () => {
+    const { id } = await addLocalReminder(reminder(todayKeyPlus(-1), { appointment_time: '23:59' }));
+    await updateExpiredReminders(todayKey());
+    expect(await readReminders()).toMatchObject([{ effective_status: 'expired' }]);
+    await updateLocalReminder(id, { appointment_date: todayKey() });
+    expect(await readReminders()).toMatchObject([{ effective_status: 'active' }]);
+  });
+
   it('an expired one that is moved to a day to come is announced again, a completed one is not', async () => {
     const yesterday = todayKeyPlus(-1);
     const [open, done] = [

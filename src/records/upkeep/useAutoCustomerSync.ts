@@ -1,14 +1,22 @@
+import type { JobOccasion, JobSchedule } from '@/core/jobs/backgroundJob';
 import { useBackgroundJob } from '@/core/jobs/useBackgroundJob';
 
 import { runAutoCustomerSync } from './autoCustomerSync';
 import { uploadOlderSitePhotos } from './olderSitePhotos';
 
-const SCHEDULE = { firstAfterMs: 8000, everyMs: 600_000, onForeground: true, onNetworkBack: true };
+const SCHEDULE: JobSchedule = {
+  firstAfterMs: 8000,
+  everyMs: 600_000,
+  onForeground: true,
+  onNetworkBack: true,
+  onSignIn: true,
+};
+const UNFORCED: readonly JobOccasion[] = ['interval', 'foreground'];
 
-/** Mounted once, by the root layout: sends what waits for the network, at once when it has come back. */
+/** Mounted once, by the root layout: sends what waits, at once when its user or the network has come back. */
 export function useAutoCustomerSync(): void {
   useBackgroundJob(SCHEDULE, async (_, occasion) => {
-    await runAutoCustomerSync(occasion === 'start' || occasion === 'network');
+    await runAutoCustomerSync(!UNFORCED.includes(occasion));
     await uploadOlderSitePhotos();
   });
 }

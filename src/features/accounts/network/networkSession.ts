@@ -11,6 +11,7 @@ import {
   type NetUser,
   saveNetSession,
   saveNetSessionExpiry,
+  tellNetworkEntered,
 } from '@/core/session/netToken';
 import { currentUser, userName, userPhone, userRole } from '@/core/session/signedIn';
 
@@ -56,6 +57,7 @@ export async function enterNetworkEdition(user: NetUser): Promise<void> {
   await userPhone.write(phone);
   await olderOfflineFlag.write('false');
   await setAppMode('network');
+  tellNetworkEntered();
 }
 
 function netUserFrom(user: AnsweredUser): NetUser {

@@ -211,6 +211,28 @@ it('visits tell what each of them changed, oldest first', () => {
   ]);
 });
 
+it('a visit that waits for the line shows after a restart, though the others cannot be read', async () => {
+  await setAppMode('network');
+  await signInOnPhone(company, SALESMAN);
+  const { id } = (await company.as(SALESMAN).get('/api/v1/customers')).data.customers[0];
+  await getLocalCustomer(id);
+  company.faults.refuse(/./);
+  await addLocalVisit(id, { content: '看了配电房' });
+  resetMemoryCaches();
+  const detail = new CustomerDetail({ id }, alert);
+  await detail.load();
+  expect(detail.current()).toMatchObject({
+    customer: { id },
+    visits: [{ content: '看了配电房', isWaiting: true, previous_status: undefined }],
+    areVisitsRead: false,
+  });
+  company.faults.clear();
+  await flushPendingCustomerOps();
+  await detail.load();
+  expect(detail.current()).toMatchObject({ areVisitsRead: true });
+  expect(detail.current().visits!.filter(({ content }) => content === '看了配电房')).toHaveLength(1);
+});
+
 it('0 is a value for a price and the share of green power, and nothing elsewhere', () => {
   const zeros = {
     latitude: 0,

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { delay } from '@/core/lib/async';
+import { todayKeyPlus } from '@/core/lib/dateKeys';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { calendarBook } from '@/platform/calendar/index.node';
 import { writeBytes } from '@/platform/fileSystem/index.node';
@@ -87,7 +88,7 @@ describe('a new customer', () => {
     });
     // Still being copied when the user saves.
     const picking = delay(20).then(async () => [await bill('三月.jpg')]);
-    void fields.arrival(picking, (bills) => fields.change({ bills }));
+    void fields.arrival('bills', picking);
     await session.save();
     const customer = await only();
     expect(customer).toMatchObject({
@@ -268,6 +269,19 @@ describe('an edited customer', () => {
       ]);
     },
   );
+
+  it('moved without the calendar does not ring on its old day', async () => {
+    const { id } = await addLocalCustomer({ shop_sign_name: '昆仑酒店', status: '有意向' });
+    const save = async (changes: object) => {
+      const { session, fields } = await edit(id);
+      fields.change({ ...COMPLETE, ...changes });
+      await session.save();
+    };
+    await save({ followUpDate: todayKeyPlus(5), followUpTime: '10:00', syncsCalendar: true });
+    expect(calendarBook.events.size).toBe(1);
+    await save({ followUpDate: todayKeyPlus(9), syncsCalendar: false });
+    expect(calendarBook.events.size).toBe(0);
+  });
 
   it('keeps its calendar event while that cannot be deleted', async () => {
     const first = openFormForTests();

@@ -1,3 +1,5 @@
+import { NoAnswerError } from '@/core/backend/apiClient';
+import { unlessSilent } from '@/core/backend/silence';
 import { pickImages, takePhoto } from '@/platform/imagePicker';
 import { requestPermission } from '@/platform/permissions';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
@@ -52,7 +54,8 @@ export const photoFailure = (error: unknown, otherwise: string): string =>
 class Keeper {
   private readonly copies: string[] = [];
 
-  constructor(private readonly isUploaded: boolean) {}
+  /** Nothing is uploaded without a signal, which tells that the line is silent. */
+  constructor(private readonly silence?: AbortSignal) {}
 
   /**
    * Fails when a new picture is neither copied nor sent: the phone empties the folder that it lies in. One that the
@@ -71,10 +74,12 @@ class Keeper {
       }
     }
     let isUnsent = false;
-    if (this.isUploaded) {
+    if (this.silence) {
       try {
-        return { local, shown: await uploadPhoto(local || uri), isUnsent };
+        return { local, shown: await uploadPhoto(local || uri, this.silence), isUnsent };
       } catch (error) {
+        // The trip would get no answer either.
+        if (this.silence.aborted) throw new NoAnswerError();
         console.warn('行车照片上传失败:', error);
         isUnsent = !isStored;
       }
@@ -95,10 +100,18 @@ export interface KeptPhotos {
   hasUnsent: boolean;
 }
 
-/** One picture after the other. `stored` is the trip that is being edited. */
+/** `stored` is the trip that is being edited. */
 export async function keepPhotos(form: TripForm, stored?: FuelRecord): Promise<KeptPhotos> {
+  const isOnPhone = (uri: string) => uri !== '' && !isRemoteAddress(uri);
+  const isUploaded =
+    (await getPhotoStorageMode()) === 'server' && [form.photoUri, ...form.tollPhotoUris].some(isOnPhone);
+  const keepAll = (silence?: AbortSignal) => keepEach(form, stored, new Keeper(silence));
+  return isUploaded ? unlessSilent(keepAll) : keepAll();
+}
+
+/** One picture after the other. */
+async function keepEach(form: TripForm, stored: FuelRecord | undefined, keeper: Keeper): Promise<KeptPhotos> {
   const name = stored?.id ?? Date.now();
-  const keeper = new Keeper((await getPhotoStorageMode()) === 'server');
   try {
     const isUnchanged = stored !== undefined && form.photoUri === photoOf(stored);
     const photoId = (attempt: number) => (attempt === 0 ? `fuel_${name}` : `fuel_${name}_${attempt}`);

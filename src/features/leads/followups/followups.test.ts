@@ -111,6 +111,17 @@ describe('on the phone', () => {
     expect(mended!.call_status).toBeUndefined();
   });
 
+  it('mending an older follow-up leaves the last contact as it is', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    await submit({ note: '一' });
+    const [first] = await getCachedFollowups(id);
+    vi.setSystemTime(Date.now() + 60_000);
+    await submit({ note: '二' });
+    const { last_contact_time } = (await lead())!;
+    await submit({ note: '一，改' }, first!.id);
+    expect((await lead())!.last_contact_time).toBe(last_contact_time);
+  });
+
   it('a follow-up that is not found cannot be saved', async () => {
     expect(await submit({ note: '新' }, 'gone')).toBeNull();
     expect(shownAlerts.at(-1)).toMatchObject({ title: '错误', message: '加载跟进记录失败' });

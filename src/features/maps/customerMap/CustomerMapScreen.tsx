@@ -48,7 +48,8 @@ export function CustomerMapScreen() {
   const initialHtml = webKey === null ? null : generateAmapHtml(webKey);
   const hasSelection = selectedIds.length > 0;
   const scopeText = scopePillText(data);
-  const isUnknown = !data.isWhole && data.mapCustomers.length + data.noAddrRows.length === 0;
+  const hasNone = data.mapCustomers.length + data.noAddrRows.length === 0;
+  const isUnknown = hasNone && (data.isLoading || !data.isWhole);
 
   return (
     <Screen still>
@@ -60,7 +61,7 @@ export function CustomerMapScreen() {
       />
       <View style={styles.counts} pointerEvents="box-none">
         {isUnknown ? (
-          <FailurePill onRetry={map.rows.renew} />
+          !data.isLoading && <FailurePill onRetry={map.rows.renew} />
         ) : (
           <>
             {!data.isWhole && <HeldPill onRetry={map.rows.renew} />}

@@ -53,6 +53,18 @@ it('what was refused can be read in whole, tried again and dropped', async () =>
   expect(await getLocalVisits(id)).toHaveLength(1);
 });
 
+it('a new customer that is thrown away is gone, though it had arrived', async () => {
+  company.faults.dropAnswer('POST /api/v1/customers', 1);
+  await addLocalCustomer({ shop_sign_name: '扔掉的店' });
+  const [save] = await readWaitingSaves();
+  await dropSave(save!);
+  await flushPendingCustomerOps();
+  const { data } = await company
+    .as('13900000005')
+    .get(`/api/v1/customers?keyword=${encodeURIComponent('扔掉的店')}`);
+  expect([save!.name, data.customers]).toEqual(['扔掉的店', []]);
+});
+
 it('what no key opens any more is left out of the words', async () => {
   await company.offline();
   const { id } = await addLocalCustomer({ shop_sign_name: '昆仑酒店', phone: '13800138000' });

@@ -1,10 +1,15 @@
 import { afterEach, expect, it, vi } from 'vitest';
 
-import { visitView } from '@/records/customers';
+import { todayKey } from '@/core/lib/dateKeys';
+import { setAppMode } from '@/core/session/connectionMode';
+import { addLocalCustomer, addLocalVisit, visitView } from '@/records/customers';
+import { PagePeople } from '@/records/people/PagePeople';
 
 import { at, onThursday, visit } from '../tab/testing';
+import { loadSpanStats } from './loads';
 import { describeVisitPeriod, statusDays, type VisitPeriod } from './periods';
 import { countRegions, leadingRegions } from './regions';
+import { RunCache, Sources } from './sources';
 import { countStatuses } from './statusStats';
 import { visitList, visitRows } from './visitRows';
 
@@ -46,6 +51,17 @@ it('counts a status where an entry lies in the period, and a contract by its own
     statusStats: { pending: 1, interested: 2, signed: 1 },
     signedThisPeriod: 2,
   });
+});
+
+it('what is sent to others counts the contracts of these days as signed, not the visits to who has one', async () => {
+  await setAppMode('offline');
+  for (const contract_date of [todayKey(), '2020-01-01', '2020-01-01']) {
+    const { id } = await addLocalCustomer({ status: '我方已签约', contract_date });
+    await addLocalVisit(id, { visitType: '实地拜访', visitDate: todayKey() });
+  }
+  const sources = new Sources(new RunCache(), await new PagePeople('stats').load());
+  const { spanStats } = await loadSpanStats(sources, { period: 'today', customStart: '', customEnd: '' });
+  expect(spanStats.signed).toBe(1);
 });
 
 it('groups the visits of a period, numbered customers first, and filters them as it counts them', () => {

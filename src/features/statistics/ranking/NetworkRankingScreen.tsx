@@ -4,10 +4,10 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useOnNetworkBack } from '@/core/navigation/focus';
 import { useNetBack } from '@/core/navigation/safeRouter';
+import { LoadFailure } from '@/records/base/answers/Unanswered';
 import {
   BottomSheetDatePicker,
   ChipRow,
-  EmptyState,
   Loading,
   RefreshControl,
   Screen,
@@ -81,7 +81,7 @@ export function NetworkRankingScreen() {
             onPeriod={(period) => void ranking.pickPeriod(period)}
           />
         ) : (
-          <EmptyState icon="trophy" title="暂无数据，下拉可重试" />
+          <LoadFailure onRetry={() => ranking.loadRanking()} />
         )}
         <RulesNote isShown={running !== 'load' && data !== null} />
       </ScrollView>

@@ -23,12 +23,14 @@ import {
   replaceVisitsOnPhone,
   updateVisitOnPhone,
 } from './onPhone';
+import { withMarks } from './markedPictures';
 import { withPlaces } from './restoring';
 import { countRowImages, readVisitList, readVisitRows } from './stores';
 
 /** Contacts with customers (visits on site, calls, recorded changes), in both editions. */
 
 export { invalidateVisitsCache } from './cache';
+export { withMarkedPictures } from './markedPictures';
 export { readKnownVisits } from './onBackend';
 export { countVisitsAgain, finishVisits, prepareRestoredVisits, readVisitsOnPhone } from './restoring';
 export { removeAllVisitLists } from './stores';
@@ -75,6 +77,12 @@ export const readLocalVisits = async (): Promise<Visit[]> =>
 /** The same for a backup: those of the phone with where they took place. */
 export const readVisitsWithPlaces = async (): Promise<Visit[]> =>
   (await isOffline()) ? withPlaces(await readLocalVisits()) : readLocalVisits();
+
+/** The same for whoever writes them down one by one, through `withMarkedPictures`: only then are their pictures read. */
+export const readVisitsWithMarks = async (): Promise<Visit[]> =>
+  (await isOffline())
+    ? withPlaces(await readVisitRows({ withImages: true, as: withMarks }))
+    : readLocalVisits();
 
 const emptyWithNote = (error: unknown): Visit[] => {
   console.error('[getAllLocalVisits] Error:', error);

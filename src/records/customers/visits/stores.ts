@@ -60,9 +60,12 @@ async function openVisits(): Promise<SqliteDatabase> {
 export async function readVisitRows({
   withImages,
   of,
+  as = (visit) => visit,
 }: {
   withImages: boolean;
   of?: readonly string[];
+  /** Each as soon as it is read, before there are many. */
+  as?: (visit: Visit) => Visit;
 }): Promise<Visit[]> {
   const columns = Object.keys(COLUMNS).filter((column) => withImages || column !== 'images');
   const among = of ? 'WHERE customer_id IN (SELECT value FROM json_each(?))' : '';
@@ -73,7 +76,7 @@ export async function readVisitRows({
     (row: VisitRow) => {
       row.created_by ||= '';
       row.updated_by ||= row.created_by;
-      return row as Visit;
+      return as(row as Visit);
     },
   );
 }
@@ -88,6 +91,17 @@ export async function countRowImages(ids: readonly string[]): Promise<Map<string
     [JSON.stringify(ids)],
   );
   return new Map(rows.map(({ id, count }) => [id, count]));
+}
+
+/** Empty when the visit has none there. */
+export async function readImageAt(id: string, place: number): Promise<string> {
+  const [row] = await (
+    await openVisits()
+  ).all<{ image: string | null }>('SELECT json_extract(images, ?) AS image FROM visits WHERE id = ?', [
+    `$[${place}]`,
+    id,
+  ]);
+  return row?.image ?? '';
 }
 
 /** What is no list counts as one address. */

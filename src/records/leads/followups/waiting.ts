@@ -89,7 +89,7 @@ export async function withoutWaiting(
   const saves = await pendingLeads.list(({ id }) => presentId(id) === presentId(leadId));
   const made = saves.flatMap(({ parts, time }) =>
     parts
-      .filter(({ kind, key }) => kind === FOLLOWUP_PART && !pendingLeads.fresh.has(key))
+      .filter((part) => part.kind === FOLLOWUP_PART && !pendingLeads.isFresh(part))
       .map((part) => ({ part, time })),
   );
   return list.filter(

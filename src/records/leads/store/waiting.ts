@@ -43,12 +43,12 @@ export async function withNewLeads(leads: readonly Lead[]): Promise<Lead[]> {
   const creates = saves.flatMap(({ id, parts, time }) =>
     parts
       .filter(({ kind }) => kind === LEAD_PART)
-      .map(({ key, data }) => ({ id: presentId(id), key, time, data: data as LeadFields })),
+      .map((part) => ({ id: presentId(id), part, time, data: part.data as LeadFields })),
   );
   const ids = new Set(creates.flatMap(({ id, data }) => [id, data.id]));
   const names = new Set(creates.map(({ data }) => data.name ?? data.customer_name));
   const mayBe = (lead: Lead) =>
-    creates.some(({ key, data, time }) => !pendingLeads.fresh.has(key) && isCopy(lead, data, time, account));
+    creates.some(({ part, data, time }) => !pendingLeads.isFresh(part) && isCopy(lead, data, time, account));
   const isMade = (lead: Lead) => ids.has(lead.id) || (names.has(lead.name) && mayBe(lead));
   const made = saves.filter(makesLead).map(({ id, view }) => ({ ...view, id: presentId(id) }) as Lead);
   return [...made, ...leads.filter((lead) => !isMade(lead))].map(withSaves);

@@ -1,0 +1,28 @@
+import { afterEach, expect, it, vi } from 'vitest';
+
+import { companyForTests } from '@/core/testing';
+
+import { unlessSilent } from './silence';
+
+const company = await companyForTests();
+afterEach(() => void vi.useRealTimers());
+
+const QUESTION = 'GET /settings';
+
+it.each([
+  ['is silent', () => company.faults.hold(QUESTION), true],
+  ['breaks off', () => company.faults.refuse(QUESTION), false],
+  ['answers', () => undefined, false],
+])('long work on a line that %s is ended in time, or not at all', async (_, spoil, isSilent) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const [begun, ended] = [vi.spyOn(globalThis, 'setTimeout'), vi.spyOn(globalThis, 'clearTimeout')];
+  const release = spoil() as (() => void) | undefined;
+  const isEnded = await unlessSilent(async (silence) => {
+    const isHeard = () => ended.mock.calls.some(([timer]) => timer === begun.mock.results[0]!.value);
+    while (!isSilent && !isHeard()) await new Promise((resolve) => setImmediate(resolve));
+    await vi.advanceTimersByTimeAsync(19_000);
+    return silence.aborted;
+  });
+  expect(isEnded).toBe(isSilent);
+  release?.();
+});

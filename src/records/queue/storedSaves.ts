@@ -1,0 +1,132 @@
+import { jsonList, UnreadableEntryError } from '@/core/storage/jsonEntry';
+
+import { type IdPair, storeWithIds } from './recordIds';
+import { withoutReplaced } from './replaced';
+import { fromOlder, isOlder, type OlderSave, type RecordKinds, type Save } from './saves';
+
+export interface StoredOptions {
+  /** The key-value entry. */
+  key: string;
+  kinds: RecordKinds;
+  /** How personal data is written. */
+  seal?: <Item>(record: Item) => Item;
+  /** Adds what a waiting change of earlier versions lacks. */
+  mendOlder?: (older: OlderSave) => OlderSave;
+}
+
+/** A list of so many saves is long, and written once for so many answers as are this share of it. */
+const LONG = 50;
+const SHARE = 0.1;
+
+/** What an answer has left of a save: nothing, less, or what was refused beside the rest. */
+type Answered = [saveKey: string, left: Save[]];
+type Outcome = { all: Save[] } | { answered: Answered[] } | null;
+
+/**
+ * The saves of one queue as they lie on the phone, sealed, those of all accounts. What the answers change of a long list is
+ * noted in a short one beside it, which is laid over it. Whatever else changes the list writes it whole and empties the
+ * short one. Should that ever be lost, no save is: what it named is sent again.
+ */
+export function storedSaves({ key, kinds, ...options }: StoredOptions) {
+  const { seal = <Item>(record: Item) => record, mendOlder = (older) => older } = options;
+  type Stored = (Save | OlderSave)[];
+  const entry = jsonList<Save | OlderSave>(key, { asideKey: `${key}_unreadable`, keepsParsed: true });
+  const answers = jsonList<Answered>(`${key}_answered`, { unreadableIsEmpty: true, keepsParsed: true });
+
+  const asSaves = (stored: Stored): Save[] =>
+    stored.some(isOlder)
+      ? stored.map((save) => (isOlder(save) ? fromOlder(mendOlder(save), kinds) : save))
+      : (stored as Save[]);
+
+  const laidOver = (saves: Save[], answered: readonly Answered[]): Save[] => {
+    if (answered.length === 0) return saves;
+    const left = new Map(answered);
+    return saves.flatMap((save) => left.get(save.key) ?? [save]);
+  };
+
+  /** The short list first: a long one that is written meanwhile holds what it said. */
+  const readBy = (readAnswers: () => Promise<Answered[]>, read: () => Promise<Stored>) => async () => {
+    const answered = await readAnswers();
+    return laidOver(asSaves(await read()), answered);
+  };
+
+  /** One write, or none. Ids made by the backend are stored with it. */
+  async function changeBy(
+    work: (stored: Save[], answered: readonly Answered[]) => Outcome | Promise<Outcome>,
+    made: readonly IdPair[],
+  ): Promise<void> {
+    let emptied: (readonly [string, string])[] = [];
+    let isStored = false;
+    const store = async (...entries: (readonly [string, string])[]) => {
+      await storeWithIds(entries, made);
+      isStored = true;
+    };
+    await entry.change(
+      async (stored) => {
+        const answered = await answers.readStrict();
+        const outcome = await work(asSaves(stored), answered);
+        if (outcome === null) return stored;
+        if ('answered' in outcome) {
+          await store([answers.key, JSON.stringify(outcome.answered)]);
+          return stored;
+        }
+        if (answered.length > 0) emptied = [[answers.key, '[]']];
+        const sealed = new Set<unknown>([...stored, ...answered.flatMap(([, left]) => left)]);
+        return outcome.all.map((save) => (sealed.has(save) ? save : seal(save)));
+      },
+      (name, text) => store(...emptied, [name, text]),
+    );
+    if (!isStored && made.length > 0) await store();
+  }
+
+  return {
+    /** Never fails. */
+    read: readBy(answers.read, entry.read),
+
+    /** Text that is no queue holds up nothing: the next write puts it aside. */
+    readStrict: readBy(answers.readStrict, () =>
+      entry.readStrict().catch((error: unknown) => {
+        if (error instanceof UnreadableEntryError) return [];
+        throw error;
+      }),
+    ),
+
+    /** In its turn among the changes. */
+    async readInTurn(): Promise<Save[]> {
+      let saves: Save[] = [];
+      await changeBy((stored, answered) => {
+        saves = laidOver(stored, answered);
+        return null;
+      }, []);
+      return saves;
+    },
+
+    /** The work may answer the very list it was given. */
+    change: (work: (saves: Save[]) => Save[] | Promise<Save[]>, made: readonly IdPair[]): Promise<void> =>
+      changeBy(async (stored, answered) => {
+        const before = laidOver(stored, answered);
+        const after = withoutReplaced(await work(before));
+        return after === before ? null : { all: after };
+      }, made),
+
+    /** For what an answer changes: the one save, of which the work answers what is left. */
+    changeOne: (saveKey: string, work: (save: Save) => Save[], made: readonly IdPair[]): Promise<void> =>
+      changeBy((stored, answered) => {
+        const known = new Map(answered);
+        const leftOf = (save: Save) => known.get(save.key) ?? [save];
+        const isIt = (save: Save) => save.key === saveKey;
+        const own = stored.find((save) => leftOf(save).some(isIt));
+        if (!own) return null;
+        const left = leftOf(own).flatMap((save) => (isIt(save) ? work(save).map(seal) : [save]));
+        const all = stored.flatMap((save) => (save === own ? left : leftOf(save)));
+        const after = withoutReplaced(all);
+        known.set(own.key, left);
+        const isOnly = stored.filter((save) => save.key === own.key).length === 1;
+        const isLong = stored.length >= LONG && known.size <= stored.length * SHARE;
+        // Of a queue that has come to its end no text stays.
+        return isLong && isOnly && after === all && all.length > 0
+          ? { answered: [...known] }
+          : { all: after };
+      }, made),
+  };
+}
