@@ -14,7 +14,7 @@ const HEIGHT = 560;
 /** Asks which customer a photo belongs to. */
 export function CustomerPicker({ binding }: { binding: PhotoBinding }) {
   const { target, mode, customers, isWhole, search, isWorking } = useWatched(binding);
-  useOnReplayed(async () => binding.current().target && binding.loadCustomers());
+  useOnReplayed(() => binding.current().target && binding.loadCustomers());
   const wanted = useDeferredValue(search);
   const items = customers?.filter(({ label, detail }) => label.includes(wanted) || detail?.includes(wanted));
   if (!target) return null;
