@@ -238,7 +238,12 @@ describe('with the backend', () => {
     await editor.handleSaveSettings();
     editor.type('split_count', '3');
     await editor.handleSaveSettings();
-    expect(said).toEqual(['错误 / 保存设置失败', '加载失败', '错误 / 保存设置失败', '成功 / 设置已保存']);
+    expect(said).toEqual([
+      '错误 / 只有管理员可以修改油费设置',
+      '加载失败',
+      '错误 / 保存设置失败',
+      '成功 / 设置已保存',
+    ]);
     expect(await getFuelSettings()).toMatchObject({ fuel_price: 9, split_count: 3 });
   });
 

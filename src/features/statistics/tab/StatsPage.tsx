@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
+import { startBackgroundJob } from '@/core/jobs/backgroundJob';
 import { useWatched } from '@/core/lib/Watched';
 import { resolveCustomerListRoute } from '@/core/navigation/customerListRoute';
 import { useOnFocus, useOnNetworkBack } from '@/core/navigation/focus';
@@ -39,6 +40,7 @@ import { cardParts, ContactLines, GroupHead, VisitLine } from './visits/VisitLin
 import { VisitSheet } from './visits/VisitSheet';
 
 const LOADING = '正在加载…';
+const DAY_CHECK = { everyMs: 60_000, onForeground: true };
 
 async function openCustomers(router: SafeRouter, filter: StatsFilterHandover): Promise<void> {
   try {
@@ -67,6 +69,7 @@ export function StatsPage() {
     void tab.handleFocus();
     return tab.handleBlur;
   });
+  useOnFocus(() => startBackgroundJob(DAY_CHECK, tab.followDay));
   useOnNetworkBack(() => tab.current().isWhole || tab.catchUp());
 
   const handleStatusCardClick = (key: StatusKey) =>
