@@ -206,3 +206,27 @@ test('an ad-hoc list is typed, imported, located and measured', async ({ page, o
   await expect(page.getByText('名单列表（5）')).toBeVisible();
   await expect(page.getByText('→ 下一段：')).toHaveCount(0);
 });
+
+test('a map that takes long says why, and still takes its place when it comes', async ({
+  page,
+  openApp,
+  outside,
+  shot,
+}) => {
+  await page.clock.install();
+  const release = outside.faults.hold(/GET \/maps$/);
+  await openApp({ ...OFFLINE, customers: [customer(1, '昆仑饭店', 0)], at: '/customer-map' });
+  await expect(page.getByText('地图加载中...')).toBeVisible();
+  const asked = () => outside.requests.filter(({ path }) => path === '/maps').length;
+  await page.clock.runFor(21_000);
+  await expect(page.getByRole('alert')).toContainText('地图加载失败');
+  await shot('maps-late');
+  const before = asked();
+  await tap(page, '重试');
+  await expect.poll(asked).toBe(before + 1);
+  await page.clock.runFor(21_000);
+  await expect(page.getByRole('alert')).toContainText('地图加载失败');
+  release();
+  await expect(mapOf(page).locator('.tag')).toHaveText(['昆仑饭店']);
+  await expect(page.getByRole('alert')).toHaveCount(0);
+});

@@ -20,11 +20,18 @@ const uriOf = (file: string) => `file://${file.split('/').map(encodeURIComponent
 export const nameOf = (uri: string): string => path.basename(pathOf(uri));
 export const inFolder = (folder: string, name: string): string => uriOf(path.join(pathOf(folder), name));
 
+interface StoredFile {
+  bytes: Buffer;
+  changedAt: number;
+  /** Where `bytes` lie, with space for more: large files are written piece by piece. */
+  room?: Buffer;
+}
+
 /** The phone's files, in memory, by their `file:` addresses. */
 export class Disk {
   /** While it is set, nothing can be written. */
   isFull = false;
-  private readonly files = new Map<string, { bytes: Buffer; changedAt: number }>();
+  private readonly files = new Map<string, StoredFile>();
   private readonly folders = new Set<string>();
 
   constructor(private readonly now: () => number) {
@@ -55,6 +62,20 @@ export class Disk {
     if (!this.folders.has(path.dirname(pathOf(uri))))
       throw new Error(`${uri}: open failed: ENOENT (No such directory)`);
     this.files.set(pathOf(uri), { bytes: Buffer.from(content), changedAt: this.now() });
+  }
+
+  /** Into a file that is there. */
+  writeAt(uri: string, offset: number, piece: Uint8Array): void {
+    if (this.isFull) throw new Error(`${uri}: write failed: ENOSPC (No space left on device)`);
+    const file = this.files.get(pathOf(uri))!;
+    const length = Math.max(file.bytes.length, offset + piece.length);
+    if ((file.room?.length ?? 0) < length) {
+      file.room = Buffer.alloc(2 * length);
+      file.room.set(file.bytes);
+    }
+    file.room!.set(piece, offset);
+    file.bytes = file.room!.subarray(0, length);
+    file.changedAt = this.now();
   }
 
   /** A new file in a folder of the cache, as pickers and the camera leave them. */

@@ -12,8 +12,11 @@ function fileHandle(disk: Disk, uri: string, mode = 'rw') {
   if (mode === 'wt') disk.write(uri, '');
   const { length } = disk.read(uri);
   let isOpen = true;
-  const content = () => {
+  const check = () => {
     if (!isOpen) throw new Error('The file handle is closed');
+  };
+  const content = () => {
+    check();
     return disk.read(uri);
   };
   return {
@@ -28,9 +31,8 @@ function fileHandle(disk: Disk, uri: string, mode = 'rw') {
     },
     writeBytes(bytes: Uint8Array) {
       if (mode === 'r') throw new Error('The file handle is read-only');
-      const whole = Buffer.concat([content()], Math.max(content().length, this.offset + bytes.length));
-      whole.set(bytes, this.offset);
-      disk.write(uri, whole);
+      check();
+      disk.writeAt(uri, this.offset, bytes);
       this.offset += bytes.length;
     },
     close: () => void (isOpen = false),

@@ -98,6 +98,31 @@ test('an appointment that was moved on another phone moves in the calendar, with
   expect([...phone.calendar.values()]).toEqual([dragged]);
 });
 
+test('after a merge the appointment in the calendar names the customer that was kept, and keeps its alarms', async ({
+  phone,
+  openApp,
+}) => {
+  const customers = ['昆仑酒店', '昆仑宾馆'].map((shop_sign_name, index) => ({
+    id: `local_${index}`,
+    shop_sign_name,
+    phone: '13800138000',
+    status: '有意向',
+    ...(index === 1 && { follow_up_date: '2099-01-05', follow_up_time: '15:00' }),
+  }));
+  await openApp({ edition: 'offline', signedInAs: people.wangLei, customers, at: '/reminders' });
+  await phone.pressLong(/^跟进 昆仑宾馆/);
+  await phone.press('同步到日历');
+  await phone.confirms('已同步到系统日历');
+  const [before] = phone.calendar.values();
+  await phone.open('/customer-merge');
+  await phone.press('合并这组客户');
+  await phone.press('确认合并');
+  await phone.confirms('已将客户合并到「昆仑酒店」');
+  const notes = before!.notes!.replaceAll('昆仑宾馆', '昆仑酒店').replace('跟进 昆仑酒店', '跟进 昆仑宾馆');
+  expect([...phone.calendar.values()]).toEqual([{ ...before, title: '【Kelvane】拜访 - 昆仑酒店', notes }]);
+  expect(before!.alarms).toHaveLength(2);
+});
+
 test('the tab counts what is due, also when the message centre was never opened', async ({
   phone,
   openApp,

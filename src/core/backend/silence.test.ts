@@ -13,11 +13,13 @@ it.each([
   ['is silent', () => company.faults.hold(QUESTION), true],
   ['breaks off', () => company.faults.refuse(QUESTION), false],
   ['answers', () => undefined, false],
-])('long work on a line that %s is ended in time: %s', async (_, spoil, isSilent) => {
+])('long work on a line that %s is ended in time, or not at all', async (_, spoil, isSilent) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const [begun, ended] = [vi.spyOn(globalThis, 'setTimeout'), vi.spyOn(globalThis, 'clearTimeout')];
   const release = spoil() as (() => void) | undefined;
   const isEnded = await unlessSilent(async (silence) => {
-    while (!isSilent && vi.getTimerCount() > 0) await new Promise((resolve) => setImmediate(resolve));
+    const isHeard = () => ended.mock.calls.some(([timer]) => timer === begun.mock.results[0]!.value);
+    while (!isSilent && !isHeard()) await new Promise((resolve) => setImmediate(resolve));
     await vi.advanceTimersByTimeAsync(19_000);
     return silence.aborted;
   });

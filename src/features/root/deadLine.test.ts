@@ -5,6 +5,7 @@ import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { loadCustomerData } from '@/features/customers/form/openForm';
 import { CustomerDetail } from '@/features/customers/detail/CustomerDetail';
+import { loadExpiring } from '@/features/customers/expiring/expiry';
 import { CustomerList } from '@/features/customers/list/CustomerList';
 import { loadHistory } from '@/features/customers/timeline/events';
 import { TripDetail } from '@/features/driving/detail/TripDetail';
@@ -18,10 +19,15 @@ import { MapRows } from '@/features/maps/customerMap/rows/MapRows';
 import { type BindingScreen, PhotoBinding } from '@/features/photos/records/PhotoBinding';
 import { PhotoList } from '@/features/photos/records/PhotoList';
 import { ReminderList } from '@/features/reminders/appointments/list/ReminderList';
+import { MessageCenter } from '@/features/reminders/messages/MessageCenter';
 import { readCounters } from '@/features/statistics/details/counters/counters';
 import { DetailStats } from '@/features/statistics/details/DetailStats';
 import { loadUserStats } from '@/features/statistics/people/userStats';
 import { StatsTab } from '@/features/statistics/tab/StatsTab';
+import { type Loaded, WholeList } from '@/features/team/backend/lists';
+import { TEAMS } from '@/features/team/backend/records';
+import { Contacts } from '@/features/team/members/Contacts';
+import { PublicSea } from '@/features/team/sea/PublicSea';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
 /** The backend accepts every request and answers none, as behind a mast that is overrun. */
@@ -56,6 +62,15 @@ function waiting(reading: Promise<unknown>): Opened {
   return { isShown: () => outcome === 'shown', hasFailed: () => outcome === 'failed' };
 }
 
+function administration(source: Loaded<object>): Opened {
+  void source.load();
+  const state = source.current;
+  return {
+    isShown: () => !state().isLoading && state().isKnown,
+    hasFailed: () => !state().isLoading && !state().isKnown,
+  };
+}
+
 const screens: Record<string, () => Opened> = {
   'the customer list': () => {
     const list = new CustomerList();
@@ -73,6 +88,7 @@ const screens: Record<string, () => Opened> = {
   },
   "a customer's history": () => waiting(loadHistory(ids.customer)),
   "a customer's form": () => waiting(loadCustomerData(ids.customer)),
+  'the customers whose contracts end': () => waiting(loadExpiring()),
   'the customer map': () => {
     const rows = new MapRows();
     rows.setFocus(true);
@@ -142,6 +158,9 @@ const screens: Record<string, () => Opened> = {
     const { current } = binding;
     return { isShown: () => Boolean(current().customers?.length), hasFailed: () => !current().isWhole };
   },
+  "the team's directory": () => administration(new Contacts()),
+  'the teams': () => administration(new WholeList(TEAMS)),
+  'the customers whom nobody owns': () => administration(new PublicSea({ showAlert: async () => true })),
   'the photos': () => {
     const list = new PhotoList();
     void list.refresh();
@@ -170,12 +189,29 @@ it.each(Object.entries(screens))('%s shows within a second, or fails within twen
   const known = open();
   await eventually(() => expect(known.isShown()).toBe(true));
   const release = company.faults.hold(/./);
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  // A minute later: a list of the last moments serves also who reads strictly.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], now: Date.now() + 60_000 });
   try {
     expect(await timeUntil(open().isShown)).toBeLessThanOrEqual(1_000);
     resetMemoryCaches();
     const nothingKnown = open();
     expect(await timeUntil(nothingKnown.hasFailed)).toBeLessThanOrEqual(20_000);
+  } finally {
+    vi.useRealTimers();
+    release();
+  }
+});
+
+it('the messages that the phone holds show within a second, with their count', async () => {
+  await new MessageCenter().loadMessages();
+  const release = company.faults.hold(/./);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  try {
+    const center = new MessageCenter();
+    void center.loadMessages();
+    const isShown = ({ loading, messages, unread }: ReturnType<typeof center.current>) =>
+      !loading && messages.length > 0 && unread > 0;
+    expect(await timeUntil(() => isShown(center.current()))).toBeLessThanOrEqual(1_000);
   } finally {
     vi.useRealTimers();
     release();

@@ -13,7 +13,7 @@ import { PagedList, WholeList } from './backend/lists';
 import { type AdminUserItem, groupPath, idIn, TEAMS, USERS } from './backend/records';
 import { JoinDesk } from './join/JoinDesk';
 import { actionFor, type JoinRequest } from './join/joinRules';
-import { contactRows } from './members/Contacts';
+import { contactRows, Contacts } from './members/Contacts';
 import { matching, MemberPicker, Members } from './members/Members';
 import { groupPlace, teamPlace } from './members/places';
 import { PublicSea } from './sea/PublicSea';
@@ -30,15 +30,26 @@ beforeEach(async () => {
 });
 
 it.each([
-  [403, { code: 403, msg: '没有权限' }, '没有权限'],
-  [200, { code: '200', data: [] }, '加载失败'],
-  [502, 'Bad Gateway', '网络错误'],
-])('keeps a list and says why after the answer %i %j', async (status, body, text) => {
+  [403, { code: 403, msg: '没有权限' }, ['没有权限'], false],
+  [200, { code: '200', data: [] }, ['加载失败'], false],
+  [502, 'Bad Gateway', [], true],
+])('keeps a list and says why after the answer %i %j', async (status, body, said, isHeld) => {
   const list = new WholeList(TEAMS);
   await list.load();
   company.faults.answer(`GET ${TEAMS}`, status, body);
   await list.load();
-  expect([list.current().items.length, list.current().isLoading, toasts]).toEqual([2, false, [text]]);
+  expect(list.current()).toMatchObject({ items: { length: 2 }, isLoading: false, isHeld });
+  expect(toasts).toEqual(said);
+});
+
+it('says that somebody has no team only when the backend has said so', async () => {
+  await signInOnPhone(company, people.newcomer);
+  company.faults.refuse(/./, 1);
+  const contacts = new Contacts();
+  await contacts.load();
+  expect(contacts.current().isKnown).toBe(false);
+  await contacts.load();
+  expect(contacts.current()).toMatchObject({ isKnown: true, own: { team_id: null } });
 });
 
 it('fills a paged list from the load started last, and leaves a page that is gone', async () => {
@@ -101,7 +112,8 @@ it('shows the stored user without a status while the backend is away', async () 
   const account = new Account();
   await account.load();
   expect(accountFacts(account.current().user!)).toContainEqual(['状态', '-']);
-  expect([account.current().isLoading, toasts]).toEqual([false, []]);
+  expect(account.current()).toMatchObject({ isLoading: false, counts: { customers: null, visits: null } });
+  expect(toasts).toEqual([]);
 });
 
 it('keeps the picks after a refused addition, and is read-only for a team administrator', async () => {
@@ -174,6 +186,24 @@ it('drops a customer whom somebody else has claimed first', async () => {
   await sea.claim(first!);
   await sea.claim(second!);
   expect([toasts, sea.current().customers]).toEqual([['领取失败', '领取成功'], rest]);
+});
+
+it('asks whose a customer is before it tells of a claim without an answer that it has failed', async () => {
+  await signInOnPhone(company, people.wangLei);
+  const sea = new PublicSea({ showAlert: async () => true });
+  await sea.load();
+  const [mine, free, taken] = sea.current().customers;
+  const claim = 'POST /api/v1/customers/';
+  company.faults.dropAnswer(claim, 1);
+  await sea.claim(mine!);
+  company.faults.refuse(claim, 1);
+  await sea.claim(free!);
+  expect(sea.current().customers).toContainEqual(free);
+  await company.as(people.sunTao).post(`/api/v1/customers/${taken!.id}/claim`);
+  company.faults.refuse(claim, 1);
+  await sea.claim(taken!);
+  expect(toasts).toEqual(['领取成功', '领取失败', '领取失败']);
+  expect(sea.current().customers.map(({ id }) => id)).not.toContain(taken!.id);
 });
 
 it('keeps a claimed customer out of a list that was asked for before the claim', async () => {

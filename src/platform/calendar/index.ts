@@ -39,6 +39,11 @@ export const calendar: CalendarAccess = {
   },
   createEvent: (calendarId, event) => Calendar.createEventAsync(calendarId, details(event)),
   updateEvent: async (id, event) => void (await Calendar.updateEventAsync(id, details(event))),
+  async eventsWithin(from, until) {
+    const ids = (await Calendar.getCalendarsAsync(Calendar.EntityTypes.EVENT)).map(({ id }) => id);
+    const events = ids.length > 0 ? await Calendar.getEventsAsync(ids, from, until) : [];
+    return events.map(({ id, title }) => ({ id, title }));
+  },
   async moveEvent(id, startAt) {
     const event = await find(id);
     if (!event) return;
@@ -47,6 +52,12 @@ export const calendar: CalendarAccess = {
     // An update without alarms takes them away.
     const endDate = new Date(startAt.getTime() + end! - start!);
     await Calendar.updateEventAsync(id, { startDate: startAt, endDate, alarms: event.alarms });
+  },
+  async rewordEvent(id, reword) {
+    const event = await find(id);
+    if (!event) return;
+    const [title, notes] = [event.title, event.notes].map((text) => reword(text ?? ''));
+    await Calendar.updateEventAsync(id, { title, notes, alarms: event.alarms });
   },
   async deleteEvent(id) {
     try {

@@ -46,10 +46,20 @@ export const calendar: CalendarAccess = {
     if (!present) throw new Error(`No event ${id}`);
     await deviceStore.put(EVENTS, [...(await othersThan(id)), { ...present, ...event }]);
   },
+  async eventsWithin(from, until) {
+    await ready();
+    return (await events()).filter(({ startAt, endAt }) => startAt >= from && endAt <= until);
+  },
   async moveEvent(id, startAt) {
     await ready();
     const event = (await events()).find((kept) => kept.id === id);
     if (event) await deviceStore.put(EVENTS, [...(await othersThan(id)), movedTo(event, startAt)]);
+  },
+  async rewordEvent(id, reword) {
+    await ready();
+    const event = (await events()).find((kept) => kept.id === id);
+    const reworded = event && { ...event, title: reword(event.title), notes: reword(event.notes) };
+    if (reworded) await deviceStore.put(EVENTS, [...(await othersThan(id)), reworded]);
   },
   async deleteEvent(id) {
     await ready();

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { clearNetSession } from '@/core/session/netToken';
-import { companyForTests, restartApp, signInOnPhone } from '@/core/testing';
+import { companyForTests, signInOnPhone } from '@/core/testing';
 import { writeBytes } from '@/platform/fileSystem/index.node';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import type { CustomerFile } from '@/records/base/types';
@@ -350,17 +350,13 @@ describe('without the network', () => {
     await expect(updateLocalCustomer(first.id, { phone: '1' })).rejects.toThrow('未找到该客户数据');
   });
 
-  it('deleting a customer that may not have arrived leaves a namesake of somebody else', async () => {
+  it('deleting a customer that may have arrived leaves a namesake made elsewhere', async () => {
     const name = newName();
-    await company.offline();
-    await addLocalCustomer({ shop_sign_name: name });
-    await restartApp();
-    const app = await import('./index');
-    await company.online();
-    await company.as(SALESMAN).post('/api/v1/customers', { shopSignName: name, contactPhone: '138' });
-    const [waiting] = (await app.getLocalCustomers()).filter(({ _pendingSync }) => _pendingSync);
-    await app.deleteLocalCustomer(waiting!.id);
-    await app.flushPendingCustomerOps();
+    company.faults.refuse('POST /api/v1/customers', 1);
+    const { id } = await addLocalCustomer({ shop_sign_name: name });
+    await company.as(SALESMAN).post('/api/v1/customers', { shopSignName: name, contactPhone: '13800138000' });
+    await deleteLocalCustomer(id);
+    await flushPendingCustomerOps();
     expect(await onBackend(name)).toHaveLength(1);
   });
 

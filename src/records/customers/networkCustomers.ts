@@ -1,7 +1,8 @@
 import { type ApiAnswer, apiFetch } from '@/core/backend/apiClient';
 import { type ApiEnvelope, isSuccess, readEnvelope } from '@/core/backend/envelope';
+import { getNetUser } from '@/core/session/netToken';
 import { clearNetCustomersCache } from '@/records/base/answers/networkListCache';
-import { isRefusal, query, RefusedError, sent, sentPatiently } from '@/records/base/requests';
+import { isRefusal, isUnanswered, query, RefusedError, sent, sentPatiently } from '@/records/base/requests';
 import type { Customer, NetCustomer, NetCustomerBody, NetTimeline } from '@/records/base/types';
 
 import { normNetCustomer } from './customerMapping';
@@ -178,14 +179,34 @@ export async function importNetCustomers(
   return (await readEnvelope<ImportResult>(answer)).data ?? { imported: 0, skipped: 0, failed: [] };
 }
 
-async function moveInPool(id: string, step: 'claim' | 'release' | 'recycle', failure: string): Promise<void> {
-  await refuseFailure(await apiFetch(customerPath(id, `/${step}`), sent('POST')), failure);
+function forgetLists(): void {
   clearNetCustomersCache();
   invalidateVisitsCache();
 }
 
-export const claimNetCustomer = (id: string): Promise<void> =>
-  moveInPool(id, 'claim', '领取失败，可能已被他人领取');
+async function moveInPool(id: string, step: 'claim' | 'release' | 'recycle', failure: string): Promise<void> {
+  await refuseFailure(await apiFetch(customerPath(id, `/${step}`), sent('POST')), failure);
+  forgetLists();
+}
+
+const TAKEN = '领取失败，可能已被他人领取';
+
+/** Without an answer it may have been done all the same: then the customer tells whose it is. */
+export async function claimNetCustomer(id: string): Promise<void> {
+  try {
+    await moveInPool(id, 'claim', TAKEN);
+  } catch (error) {
+    if (!isUnanswered(error)) throw error;
+    const customer = await getNetCustomer(id).catch((unread: unknown) => {
+      if (isRefusal(unread)) return null;
+      throw error;
+    });
+    if (customer && !customer.ownerUserId) throw error;
+    const me = await getNetUser();
+    if (String(customer?.ownerUserId) !== String(me?.id ?? '')) throw new Error(TAKEN);
+    forgetLists();
+  }
+}
 export const releaseNetCustomer = (id: string): Promise<void> => moveInPool(id, 'release', '退回公海失败');
 export const recycleNetCustomer = (id: string): Promise<void> => moveInPool(id, 'recycle', '回收失败');
 

@@ -1,5 +1,7 @@
+import { people } from '~server/company/seed/people';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 
+import { todayKey } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, signInOnPhone } from '@/core/testing';
@@ -21,6 +23,7 @@ import {
   saveCustomerContracts,
 } from '@/records/files/customerFiles';
 import { getPhotoRecords, savePhotoRecord } from '@/records/photos';
+import { addLocalReminder, readReminders, updateLocalReminderStatus } from '@/records/reminders';
 
 import { groupDuplicates, mergeCustomers } from './merge';
 import { mergedFields } from './mergedFields';
@@ -61,6 +64,25 @@ const photoNamesOf = async (customerId: string) =>
   (await getPhotoRecords())
     .filter(({ boundCustomerId }) => boundCustomerId === customerId)
     .map(({ boundCustomerName }) => boundCustomerName);
+
+const agree = ({ id }: Customer, content: string, note?: string) =>
+  addLocalReminder({
+    reminder_time: '2099-01-05 15:00',
+    appointment_date: '2099-01-05',
+    appointment_time: '15:00',
+    customer_id: id,
+    content,
+    note,
+    status: 'pending',
+    effective_status: 'active',
+    calendar_sync_status: 'not_synced',
+  });
+
+const agreedWith = async (customerId: string) =>
+  (await readReminders())
+    .filter(({ customer_id }) => customer_id === customerId)
+    .map(({ content }) => content)
+    .sort();
 
 const namesOf = (files: readonly CustomerFile[]) => files.map(({ file_name }) => file_name).sort();
 
@@ -175,6 +197,7 @@ describe('in the network edition', () => {
     await addLocalVisit(dropped.id, { visitType: '实地拜访', content: '见到老板', visitDate: '2026-03-01' });
     await saveCustomerContracts(dropped.id, [await file('合同')]);
     await bindPhoto(dropped);
+    await agree(dropped, '去签合同');
     return { kept: kept.id, dropped: dropped.id };
   }
 
@@ -198,6 +221,8 @@ describe('in the network edition', () => {
     'PUT /api/v1/customers',
     'GET /api/v1/photo-records',
     'POST /api/v1/photo-records',
+    'POST /api/v1/reminders',
+    'DELETE /api/v1/reminders',
   ])('when %s is refused, nothing is deleted, and a second try ends it', async (request) => {
     const { kept, dropped } = await pair();
     // A binding that only finds no answer is made up for later.
@@ -210,6 +235,45 @@ describe('in the network edition', () => {
     expect(await getLocalVisits(kept)).toHaveLength(1);
     expect(await getCustomerContracts(kept)).toHaveLength(1);
     expect(await photoNamesOf(kept)).toEqual(['网上甲']);
+    expect(await agreedWith(kept)).toEqual(['去签合同']);
+  });
+
+  it('appointments are made anew once, however often the answer is lost; done ones and those of others stay', async () => {
+    const { kept, dropped } = await pair();
+    const customer = (await getLocalCustomer(dropped))!;
+    for (const content of ['去签合同', '', '带样品']) await agree(customer, content, '要盖公章');
+    await updateLocalReminderStatus((await agree(customer, '已谈过')).id, 'completed');
+    await company.as(people.kashgarAdmin).post('/api/v1/reminders', {
+      customer_id: dropped,
+      reminder_time: '2099-01-05 15:00',
+      content: '同事的',
+    });
+
+    for (let attempt = 0; attempt < 3; attempt++) {
+      company.faults.dropAnswer(attempt < 2 ? 'POST /api/v1/reminders' : 'DELETE /api/v1/reminders');
+      expect(await mergeCustomers(kept, dropped)).toBe(false);
+      company.faults.clear();
+      resetMemoryCaches();
+    }
+    expect(await mergeCustomers(kept, dropped)).toBe(true);
+    expect(await agreedWith(kept)).toEqual(['去签合同', '去签合同', '带样品', '要盖公章']);
+    expect(await agreedWith(dropped)).toEqual(['同事的', '已谈过']);
+  });
+
+  it('a follow-up that was completed by hand is not agreed anew', async () => {
+    const plan = { follow_up_date: '2099-01-05', follow_up_time: '15:00', status: '有意向' };
+    for (const isDone of [true, false]) {
+      const kept = await addLocalCustomer({ shop_sign_name: '网上甲', status: '有意向' });
+      const dropped = await addLocalCustomer({ shop_sign_name: '网上乙', ...plan });
+      await updateLocalReminderStatus((await agree(dropped, '跟进 网上乙')).id, 'completed');
+      // Who plans the same day again in a visit wants to go there once more.
+      const visit = { visitType: '实地拜访', visitDate: todayKey(), nextVisitDate: plan.follow_up_date };
+      if (!isDone) await addLocalVisit(dropped.id, visit);
+      expect(await mergeCustomers(kept.id, dropped.id)).toBe(true);
+      expect((await getLocalCustomer(kept.id))?.follow_up_date || null).toBe(
+        isDone ? null : plan.follow_up_date,
+      );
+    }
   });
 
   it('a photo that cannot be uploaded deletes nobody', async () => {
@@ -279,4 +343,14 @@ it.each([
 ])('a customer with %o that gains %o has the pricing mode %s', (own, other, mode) => {
   const kept = { id: 'a', pricing_mode: 'tou', ...own };
   expect({ ...kept, ...mergedFields(kept, { id: 'b', ...other }) }.pricing_mode).toBe(mode);
+});
+
+it.each([
+  [{ follow_up_date: '2026-03-01', follow_up_time: '09:00' }, '2099-01-05'],
+  [{ follow_up_date: '2099-01-09', follow_up_time: '09:00' }, '2099-01-09'],
+])('a customer with the follow-up %o has that of %s after the merge', (own, day) => {
+  const other = { follow_up_date: '2099-01-05', follow_up_time: '15:00' };
+  const kept = { id: 'a', ...own };
+  const merged = { ...kept, ...mergedFields(kept, { id: 'b', ...other }) };
+  expect(merged).toMatchObject(day === other.follow_up_date ? other : own);
 });

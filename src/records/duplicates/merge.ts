@@ -16,6 +16,7 @@ import { uploadSitePhotosToServer } from '@/records/files/customerFiles';
 import { movePhotoRecords } from '@/records/photos';
 import { deleteCustomer } from '@/records/removal';
 
+import { moveAppointments, withoutCompleted } from './appointments';
 import { joinedPhotos, mergedFields } from './mergedFields';
 import { moveCustomerFiles } from './moveFiles';
 
@@ -87,7 +88,8 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   await moveCustomerFiles(dropped.id, kept.id);
   // Drafts of the network edition have no visits.
   if (offline || !isOnPhone(dropped)) await moveLocalVisits(dropped.id, kept.id);
-  const changes = { ...fields, ...(await mergePhotos(kept, dropped)) };
+  const gained = await withoutCompleted(fields, kept, dropped);
+  const changes = { ...gained, ...(await mergePhotos(kept, dropped)) };
   if (isOnPhone(kept)) {
     await patchLocalCustomers(new Map([[kept.id, changes]]));
   } else if (Object.keys(changes).length > 0) {
@@ -95,12 +97,14 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
     if (isPendingId(kept.id)) await updateLocalCustomer(kept.id, changes);
     else await updateNetCustomer(kept.id, netCustomerChanges(changes));
   }
-  await movePhotoRecords(dropped.id, { ...kept, ...changes, id: kept.id });
+  const merged = { ...kept, ...changes, id: kept.id };
+  await movePhotoRecords(dropped.id, merged);
+  await moveAppointments(dropped, merged, changes);
   await deleteCustomer(dropped.id, { isMerged: true });
 }
 
 /**
- * The kept customer gains what it lacks of the other, with its visits, files and photos; then the other is deleted.
+ * The kept customer gains what it lacks of the other, with its visits, files, photos and appointments; then the other is deleted.
  * False when a step failed: nothing is deleted then, and the merge can be tried again. `onFailure` hears why.
  */
 export async function mergeCustomers(

@@ -1,3 +1,5 @@
+import { todayKey } from '@/core/lib/dateKeys';
+import { positionOf } from '@/core/location/positionOf';
 import { customerFields } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import { refuseSealedText } from '@/records/base/sealedText';
@@ -40,8 +42,7 @@ function secondContact(kept: Customer, dropped: Customer): string | null {
   return contact.filter(Boolean).join(' ');
 }
 
-const hasPosition = ({ latitude, longitude }: Customer): boolean =>
-  Boolean(Number(latitude) && Number(longitude));
+const hasPosition = ({ latitude, longitude }: Customer) => positionOf(latitude, longitude) !== null;
 
 /**
  * The changes of the kept customer; a value in `overrides` wins over both. Fails rather than join a sealed text. Site
@@ -59,6 +60,12 @@ export function mergedFields(
       const value = overrides[name] || (!isThere && dropped[name]);
       if (value) changes[name] = value;
     }
+  }
+  const [own, other] = [kept, dropped].map((customer) => trimmedText(customer.follow_up_date).slice(0, 10));
+  // What is still to come is not forgotten for a day that has passed.
+  if (!overrides.follow_up_date && own && own! < todayKey() && other! >= todayKey()) {
+    changes.follow_up_date = dropped.follow_up_date;
+    changes.follow_up_time = dropped.follow_up_time ?? null;
   }
   // Its own mode, preset where it has no price, would hide those that it gains.
   if (!overrides.pricing_mode && !PRICES.some((name) => kept[name]) && PRICES.some((name) => dropped[name])) {

@@ -60,3 +60,12 @@ export async function clearCalendarSync(customerId: CustomerId): Promise<Calenda
     return {};
   }
 }
+
+/** In one write, so that no event ever belongs to two customers. Fails when it could not be stored. */
+export async function moveCalendarSync(fromId: CustomerId, toId: CustomerId): Promise<void> {
+  const [from, to] = [fromId, toId].map((id) => presentId(String(id))) as [string, string];
+  await stored.change((all) => {
+    const { [from]: event, ...others } = all;
+    return event ? { ...others, [to]: event } : all;
+  });
+}

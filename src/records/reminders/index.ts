@@ -4,6 +4,7 @@ export * from './calendarSyncMap';
 export * from './calendarUpkeep';
 export { deleteEvent, eventStart, noteEventMoment } from './eventMoments';
 export * from './followUps';
+export { moveFollowUpEvent, moveReminders } from './moving';
 export * from './offlineMessages';
 export * from './periods';
 export * from './reminders';

@@ -278,6 +278,26 @@ const changeOnPhone = async (id: string, change: (stored: Reminder) => Reminder)
     );
   });
 
+/**
+ * Answers the reminders of one customer, which are another's from now on. The time of their last change stays: it tells
+ * which follow-up a completed one has settled.
+ */
+export const moveRemindersOnPhone = async (
+  fromId: string,
+  to: { id: string; name: string },
+): Promise<Reminder[]> =>
+  (await database.open()).transaction(async (runner) => {
+    const moving = await runner.all<Reminder>('SELECT * FROM reminders WHERE customer_id = ?', [fromId]);
+    for (const reminder of moving) {
+      const times = timesAfterChange({ ...reminder }, ['customer_id', 'customer_name']);
+      await runner.run(
+        'UPDATE reminders SET customer_id = ?, customer_name = ?, field_times = ? WHERE id = ?',
+        [to.id, to.name, JSON.stringify(times), reminder.id],
+      );
+    }
+    return moving;
+  });
+
 function afterChange(stored: Reminder, changes: Partial<Reminder>): Reminder {
   const given = Object.entries(changes).filter(([, value]) => value != null);
   const next: Reminder = { ...stored, ...Object.fromEntries(given) };

@@ -29,12 +29,18 @@ function* piecesOf(object: object, isIndented: boolean): Generator<string> {
   yield `${members.length > 0 ? newLine(0) : ''}}`;
 }
 
-export async function putJson(put: Sink, object: object, { isIndented = false } = {}): Promise<void> {
-  for (const piece of piecesOf(object, isIndented)) await put(utf8Encode(piece));
+interface Writing {
+  isIndented?: boolean;
+  /** Completes the text of a member or element, for what is too much to stand in the object. */
+  fill?: (text: string) => Promise<string>;
 }
 
-export const writeJsonChunked = (uri: string, object?: object | null): Promise<void> =>
-  writeWhole(uri, (put) => putJson(put, object ?? {}));
+export async function putJson(put: Sink, object: object, { isIndented = false, fill }: Writing = {}) {
+  for (const piece of piecesOf(object, isIndented)) await put(utf8Encode(fill ? await fill(piece) : piece));
+}
+
+export const writeJsonChunked = (uri: string, object?: object | null, writing?: Writing): Promise<void> =>
+  writeWhole(uri, (put) => putJson(put, object ?? {}, writing));
 
 /** The value whose UTF-8 text the source hands on. A `SyntaxError` tells that it is no JSON. */
 export async function takeJson(source: (put: Sink) => Promise<void>): Promise<unknown> {

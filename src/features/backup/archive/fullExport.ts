@@ -3,6 +3,8 @@ import { shareFile } from '@/core/exchange/fileSharing';
 import { writeZip } from '@/core/exchange/zip';
 import { documentFolder, fileInfo } from '@/platform/fileSystem';
 
+import { withMarkedPictures } from '@/records/customers';
+
 import { type BackupData, countOf, EXPORT_MEMBERS, LEAD_MEMBERS, type Member } from '../data/backupData';
 import { asExportData, readLists } from '../data/collecting';
 import { type Gaps, gapsOf } from '../data/gaps';
@@ -35,6 +37,7 @@ export async function writeFullBackup(
   report(10, '正在收集数据...');
   const data = await readLists([...ARCHIVE_MEMBERS, ...LEAD_MEMBERS, 'customerFiles'], {
     withheld,
+    isMarked: true,
     onUnread: (member, error) => console.warn('[exportToZIP]', member, error),
   });
   const lacks = (member: Member) => data.unread.includes(member);
@@ -55,7 +58,7 @@ export async function writeFullBackup(
   await writeZip(uri, async (zip) => {
     await zip.add(PHOTOS);
     await zip.add(DATA_ENTRY, (put) =>
-      putJson(put, asExportData(linked, ARCHIVE_MEMBERS), { isIndented: true }),
+      putJson(put, asExportData(linked, ARCHIVE_MEMBERS), { isIndented: true, fill: withMarkedPictures }),
     );
     const packer = new FilePacker(zip);
     let processed = 0;

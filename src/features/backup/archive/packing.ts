@@ -2,6 +2,7 @@ import { readFileBytes } from '@/core/exchange/chunked/files';
 import type { ZipWriter } from '@/core/exchange/zip';
 import { decodeBase64 } from '@/platform/base64';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
+import { withMarkedPictures } from '@/records/customers';
 import { isDataUri } from '@/records/files/persistentUri';
 
 export interface ExportProgress {
@@ -19,7 +20,8 @@ export const reporting =
     onProgress?.({ current, total: 100, stage });
 
 /** Nothing is downloaded. */
-async function contentOf(address: string): Promise<Uint8Array> {
+async function contentOf(given: string): Promise<Uint8Array> {
+  const address = await withMarkedPictures(given);
   if (isRemoteAddress(address)) throw new Error('not on this phone');
   if (!isDataUri(address)) return readFileBytes(address);
   const text = address.split(',', 2)[1];

@@ -65,8 +65,12 @@ export function allPhotoItemsOf(data: Lists): PhotoPathItem[] {
 }
 
 /** The records that have such photos, and further ones. */
-export const readPhotoOwners = (...further: Member[]): Promise<BackupData> =>
+export const readPhotoOwners = (
+  further: readonly Member[] = [],
+  { isMarked = false } = {},
+): Promise<BackupData> =>
   readLists(['customers', 'visits', 'fuelRecords', ...further], {
+    isMarked,
     onUnread: (member, error) => console.warn('[exportPhotosOnly]', member, error),
   });
 

@@ -4,6 +4,7 @@ import { writeZip } from '@/core/exchange/zip';
 import { todayKey } from '@/core/lib/dateKeys';
 import { documentFolder, listFolder, removeFile } from '@/platform/fileSystem';
 import { type Fields, firstFilled } from '@/records/base/fields';
+import { withMarkedPictures } from '@/records/customers';
 
 import { FORMAT_VERSION, listOf } from '../data/backupData';
 import { type Gaps, gapsOf } from '../data/gaps';
@@ -41,7 +42,7 @@ async function removeEarlier(): Promise<void> {
 async function writePhotoArchive(onProgress?: OnProgress): Promise<{ uri: string; gaps: Gaps }> {
   const report = reporting(onProgress);
   report(10, '正在收集照片...');
-  const data = await readPhotoOwners('photoRecords');
+  const data = await readPhotoOwners(['photoRecords'], { isMarked: true });
   const items = allPhotoItemsOf(data);
   const names = buildPhotoPathMapping(items);
   const records = recordsByPicture(listOf(data, 'photoRecords'));
@@ -69,7 +70,9 @@ async function writePhotoArchive(onProgress?: OnProgress): Promise<{ uri: string
       exportedAt: new Date().toISOString(),
       entries,
     };
-    await zip.add(PHOTO_MANIFEST_NAME, (put) => putJson(put, manifest, { isIndented: true }));
+    await zip.add(PHOTO_MANIFEST_NAME, (put) =>
+      putJson(put, manifest, { isIndented: true, fill: withMarkedPictures }),
+    );
     report(85, '正在生成 ZIP 文件...');
     report(95, '正在保存文件...');
   });

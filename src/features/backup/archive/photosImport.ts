@@ -117,7 +117,7 @@ async function addSitePhotos(links: readonly Link[]): Promise<void> {
 /** The addresses that the offline edition's records have. */
 async function namedPictures(): Promise<ReadonlySet<string>> {
   if ((await getAppModeSafely()) !== 'offline') return new Set();
-  return new Set(allPhotoItemsOf(await readPhotoOwners('photoRecords')).map(({ path }) => path));
+  return new Set(allPhotoItemsOf(await readPhotoOwners(['photoRecords'])).map(({ path }) => path));
 }
 
 /** Visits may hold their pictures themselves. */

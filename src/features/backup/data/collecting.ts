@@ -12,6 +12,7 @@ import {
   type Member,
   SNAPSHOT_MEMBERS,
 } from './backupData';
+import { followUpsInCalendar } from './restoredEvents';
 import { recordsIn, STORES } from './stores';
 
 /** Without these there is no backup. */
@@ -22,16 +23,21 @@ interface Reading {
   withheld?: readonly Member[];
   /** Whether a slow store is given up. */
   isLimited?: boolean;
+  /** For a file that is written with `withMarkedPictures`: all pictures of visits are more than the memory. */
+  isMarked?: boolean;
   onUnread(member: Member, error: unknown): void;
 }
 
 /** One store after the other. Each that fails, but for the essential ones, is empty and named in `unread`. */
-export async function readLists(members: readonly Member[], { withheld, isLimited, onUnread }: Reading) {
+export async function readLists(
+  members: readonly Member[],
+  { withheld, isLimited, isMarked, onUnread }: Reading,
+) {
   const lists: Lists = {};
   const unread: Member[] = [];
   const cut: Member[] = [];
   for (const member of members) {
-    const { read, limitMs } = STORES[member];
+    const { read, readMarked, limitMs } = STORES[member];
     lists[member] = [];
     if (withheld?.includes(member)) {
       unread.push(member);
@@ -40,7 +46,7 @@ export async function readLists(members: readonly Member[], { withheld, isLimite
     try {
       // Its file has just failed, and would keep the backup waiting.
       if (member === 'deletedDrivingRecords' && unread.includes('drivingRecords')) throw new Error('Skipped');
-      const reading = read(lists, () => cut.push(member));
+      const reading = isMarked && readMarked ? readMarked() : read(lists, () => cut.push(member));
       lists[member] = recordsIn(
         await (isLimited && limitMs ? withTimeout(reading, limitMs, 'Timeout') : reading),
       );
@@ -50,13 +56,14 @@ export async function readLists(members: readonly Member[], { withheld, isLimite
       onUnread(member, error);
     }
   }
-  return { ...lists, unread, cut };
+  return { ...lists, inCalendar: await followUpsInCalendar(lists.customers ?? []), unread, cut };
 }
 
 /** The members that stand last in a file, each only when it holds something. */
 export function lastMembers(data: BackupData) {
-  const { leadFollowups, appointments, customerFiles, fileEntries, unread, cut } = data;
-  const members = Object.entries({ leadFollowups, appointments, customerFiles, fileEntries, unread, cut });
+  const { leadFollowups, appointments, customerFiles, fileEntries, inCalendar, unread, cut } = data;
+  const last = { leadFollowups, appointments, customerFiles, fileEntries, inCalendar, unread, cut };
+  const members = Object.entries(last);
   return Object.fromEntries(members.filter(([, value]) => Object.keys(value ?? {}).length > 0)) as BackupData;
 }
 
@@ -64,10 +71,14 @@ export const listsOf = (data: Lists, members: readonly Member[]): Record<string,
   Object.fromEntries(members.map((member) => [member, data[member] ?? []]));
 
 /** Everything that the stores of the edition hold. Fails only for the customers and the visits. */
-export async function getAllLocalData(withheld?: readonly Member[]): Promise<LocalDataSnapshot> {
+export async function getAllLocalData(
+  withheld?: readonly Member[],
+  { isMarked = false } = {},
+): Promise<LocalDataSnapshot> {
   const data = await readLists([...SNAPSHOT_MEMBERS, ...LEAD_MEMBERS], {
     withheld,
     isLimited: true,
+    isMarked,
     onUnread: (member, error) => console.error('[getAllLocalData]', member, error),
   });
   return { ...listsOf(data, SNAPSHOT_MEMBERS), timestamp: Date.now(), ...lastMembers(data) };

@@ -6,6 +6,7 @@ import {
   prepareRestoredVisits,
   readLocalCustomersRaw,
   readVisitsOnPhone,
+  readVisitsWithMarks,
   readVisitsWithPlaces,
   saveLocalCustomers,
 } from '@/records/customers';
@@ -75,6 +76,8 @@ export interface Store {
    * `onCut` hears when only the newest could be had.
    */
   read(earlier: Lists, onCut?: () => void): Promise<readonly unknown[]>;
+  /** The same for a file, which is written with `withMarkedPictures`. */
+  readMarked?(): Promise<readonly unknown[]>;
   /** What an import adds to, where that is something else. */
   readOwn?(incoming: readonly Fields[]): Promise<readonly unknown[]>;
   /** How long a snapshot waits for it. */
@@ -112,6 +115,7 @@ export const STORES: Readonly<Record<Member, Store>> = {
   visits: {
     label: '拜访记录',
     read: readVisitsWithPlaces,
+    readMarked: readVisitsWithMarks,
     readOwn: readVisitsOnPhone,
     merge: newerByCreation,
     columns: `customer_id customerId customer_name customerName visit_date visitDate visit_type visitType content status

@@ -1,4 +1,5 @@
-import { newestLoad } from '@/core/lib/async';
+import { SCREEN_WAITS_MS } from '@/core/backend/apiClient';
+import { newestLoad, withTimeout } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { shareDocument } from '@/features/photos';
 import { removeFollowUpEvent, requestPermissionWithFallback, syncFollowUpEvent } from '@/features/reminders';
@@ -8,7 +9,7 @@ import { requestPermission } from '@/platform/permissions';
 import { buildUserIdNameMap, type UserIdNames } from '@/records/base/operatorNames';
 import { isRefusal } from '@/records/base/requests';
 import type { Customer, CustomerFile } from '@/records/base/types';
-import { deleteLocalVisit, readCustomer, readShownVisits } from '@/records/customers';
+import { deleteLocalVisit, getLocalVisits, readCustomer, readShownVisits } from '@/records/customers';
 import { changeCustomerFiles, readShownFiles } from '@/records/files/customerFiles';
 import { getOfflineUsers } from '@/records/older/offlineUsers';
 import { savedText, waitingLine } from '@/records/queue';
@@ -34,8 +35,10 @@ export interface CustomerDetailState {
   isLoading: boolean;
   /** False while the backend has not answered: then the customer is as it was read before, or not known. */
   isReached: boolean;
-  /** Null until they could be read. */
+  /** Null while nothing is known of them. */
   visits: readonly CustomerDetailVisit[] | null;
+  /** False until they could be read: then they are those that wait for the backend. */
+  areVisitsRead: boolean;
   areVisitsLoading: boolean;
   /** Null until the customer was loaded. */
   photos: readonly SitePhoto[] | null;
@@ -74,6 +77,7 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
       isLoading: true,
       isReached: true,
       visits: null,
+      areVisitsRead: false,
       areVisitsLoading: true,
       photos: null,
       bills: null,
@@ -125,12 +129,19 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
     const isNewest = this.visitLoads.start();
     this.change({ areVisitsLoading: true });
     try {
-      const { visits } = await readShownVisits(id);
-      if (isNewest()) this.change({ visits: visitRows(visits) });
+      const reading = readShownVisits(id);
+      const isLate = await withTimeout(reading, SCREEN_WAITS_MS, 'no answer yet').then(
+        () => false,
+        () => !this.current().areVisitsRead,
+      );
+      const waiting = isLate ? await getLocalVisits(id).catch(() => []) : [];
+      if (isNewest() && waiting.length > 0) this.change({ visits: visitRows(waiting, { areAll: false }) });
+      const { visits } = await reading;
+      if (isNewest()) this.change({ visits: visitRows(visits), areVisitsRead: true });
     } catch (error) {
       console.error('Failed to fetch visits:', error);
       // The map shows customers whose visits are not for everybody.
-      if (isNewest() && isRefusal(error)) this.change({ visits: [] });
+      if (isNewest() && isRefusal(error)) this.change({ visits: [], areVisitsRead: true });
     } finally {
       if (isNewest()) this.change({ areVisitsLoading: false });
     }
@@ -164,10 +175,10 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
   };
 
   readonly deleteVisit = async ({ id: visitId }: CustomerDetailVisit): Promise<void> => {
-    const { customer } = this.current();
-    if (!customer) return;
+    const customerId = this.current().customer?.id ?? this.params.id;
+    if (!customerId) return;
     try {
-      await deleteLocalVisit(customer.id, visitId);
+      await deleteLocalVisit(customerId, visitId);
     } catch (error) {
       console.error('删除跟进记录失败:', error);
       void this.alert.showError('删除失败', isRefusal(error) ? error.message : '删除跟进记录失败，请重试');
@@ -289,7 +300,8 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
       return true;
     } catch (error) {
       console.error(`添加${FILE_TITLES[kind]}失败:`, error);
-      void this.alert.showError('添加失败', `添加${FILE_TITLES[kind]}失败，请重试`);
+      const failure = `添加${FILE_TITLES[kind]}失败，请重试`;
+      void this.alert.showError('添加失败', isRefusal(error) ? error.message : failure);
       return false;
     }
   };

@@ -44,7 +44,7 @@ function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
   const [detail] = useState(() => new CustomerDetail(params, alert));
   const state = useWatched(detail);
   const { customer, visits, operators } = state;
-  const actions = useDetailActions(customer);
+  const actions = useDetailActions(customer, customer?.id ?? params.id);
   const [previewed, setPreviewed] = useState<PreviewedFile | null>(null);
 
   useOnFocus(() => void detail.load());
@@ -52,6 +52,21 @@ function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
 
   const isRestricted = String(params.restricted) === '1';
   const hasContract = isSigned(customer?.status ?? '');
+
+  const history = (
+    <VisitHistory
+      visits={visits}
+      areRead={state.areVisitsRead}
+      isLoading={state.areVisitsLoading}
+      hasNotes={customer?.notes != null}
+      onRetry={customer ? detail.loadVisits : detail.load}
+      operators={operators}
+      onAdd={() => actions.handleVisit()}
+      onOpen={({ id: visitId }) => actions.handleVisit({ visitId })}
+      onEdit={({ id: visitId }) => actions.handleVisit({ visitId, mode: 'edit' })}
+      onDelete={detail.deleteVisit}
+    />
+  );
 
   return (
     <Screen>
@@ -102,18 +117,12 @@ function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
                 onAdd={detail.addFile}
                 onOpen={setPreviewed}
               />
-              <VisitHistory
-                visits={visits}
-                isLoading={state.areVisitsLoading}
-                hasNotes={customer.notes !== null}
-                onRetry={detail.loadVisits}
+              {history}
+              <RecordCard
+                customer={customer}
+                visits={(state.areVisitsRead && visits) || []}
                 operators={operators}
-                onAdd={() => actions.handleVisit()}
-                onOpen={({ id: visitId }) => actions.handleVisit({ visitId })}
-                onEdit={({ id: visitId }) => actions.handleVisit({ visitId, mode: 'edit' })}
-                onDelete={detail.deleteVisit}
               />
-              <RecordCard customer={customer} visits={visits ?? []} operators={operators} />
             </>
           )}
           {!customer &&
@@ -124,6 +133,8 @@ function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
                 title="客户不存在"
                 action={{ label: '重新加载', onPress: detail.load }}
               />
+            ) : visits?.length ? (
+              history
             ) : (
               <LoadFailure onRetry={detail.load} />
             ))}

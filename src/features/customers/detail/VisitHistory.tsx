@@ -28,8 +28,10 @@ import { getStatusColor } from './detailView';
 import type { CustomerDetailVisit } from './visitRows';
 
 export type VisitHistoryProps = {
-  /** Null while they could not be read. */
+  /** Null while nothing is known of them. */
   visits: readonly CustomerDetailVisit[] | null;
+  /** False while they could not be read: then those that wait for the backend are all that is known. */
+  areRead: boolean;
   isLoading: boolean;
   /** Then the customer has something to show without any visit. */
   hasNotes: boolean;
@@ -50,6 +52,7 @@ const ACTIONS = [
 /** Every visit with what it changed, oldest first. */
 export function VisitHistory({
   visits,
+  areRead,
   isLoading,
   hasNotes,
   operators,
@@ -62,7 +65,7 @@ export function VisitHistory({
   const alert = useAlert();
   const [pressed, setPressed] = useState<CustomerDetailVisit | null>(null);
 
-  const isFirstLoad = isLoading && !visits?.length;
+  const isFirstLoad = isLoading && !(areRead && visits?.length);
   const counted = visits?.filter(({ isRefused }) => !isRefused);
 
   const copy = (visit: CustomerDetailVisit) =>
@@ -83,22 +86,22 @@ export function VisitHistory({
         <Text variant="emphasis" role="heading" style={styles.fill}>
           跟进记录
         </Text>
-        <View>{counted && !isFirstLoad && <Badge label={`${counted.length}条`} />}</View>
+        <View>{areRead && counted && !isFirstLoad && <Badge label={`${counted.length}条`} />}</View>
         <Icon name="chevron-right" size={14} color={colors.disabled} />
       </Touchable>
-      {isFirstLoad && <Loading size="small" text="" />}
-      {!isLoading && !visits && <LoadFailure onRetry={onRetry} />}
       {visits?.map((visit, index) => (
         <VisitRow
           key={visit.id}
           visit={visit}
-          isFirst={index === 0}
+          isFirst={areRead && index === 0}
           operator={formatOperatorForDisplay(visit.created_by, operators)}
           onPress={() => onOpen(visit)}
           onLongPress={() => setPressed(visit)}
         />
       ))}
-      {!isLoading && visits?.length === 0 && !hasNotes && (
+      {isFirstLoad && <Loading size="small" text="" />}
+      {!isLoading && !areRead && <LoadFailure onRetry={onRetry} />}
+      {!isLoading && areRead && visits?.length === 0 && !hasNotes && (
         <View style={styles.empty}>
           <Text strong color={colors.textSecondary}>
             暂无跟进记录

@@ -149,7 +149,7 @@ it('a contract that was added is listed once, also after the next one', async ()
   company.faults.answer('POST /api/v1/customer-files', 403, { code: 403, msg: '管理员已关闭上传' });
   await pick('three.pdf');
   expect(await detail.addFile('contract', 'files')).toBe(false);
-  expect(said.at(-1)).toBe('添加失败 添加合同文件失败，请重试');
+  expect(said.at(-1)).toBe('添加失败 管理员已关闭上传');
   const { data } = await company.as(SALESMAN).get(`/api/v1/customer-files?customerId=${id}&kind=contract`);
   expect(data).toHaveLength(2);
 });
@@ -209,6 +209,28 @@ it('visits tell what each of them changed, oldest first', () => {
     ['b', '电话拜访', '有意向', undefined],
     ['c', '电话拜访', undefined, '我方已签约'],
   ]);
+});
+
+it('a visit that waits for the line shows after a restart, though the others cannot be read', async () => {
+  await setAppMode('network');
+  await signInOnPhone(company, SALESMAN);
+  const { id } = (await company.as(SALESMAN).get('/api/v1/customers')).data.customers[0];
+  await getLocalCustomer(id);
+  company.faults.refuse(/./);
+  await addLocalVisit(id, { content: '看了配电房' });
+  resetMemoryCaches();
+  const detail = new CustomerDetail({ id }, alert);
+  await detail.load();
+  expect(detail.current()).toMatchObject({
+    customer: { id },
+    visits: [{ content: '看了配电房', isWaiting: true, previous_status: undefined }],
+    areVisitsRead: false,
+  });
+  company.faults.clear();
+  await flushPendingCustomerOps();
+  await detail.load();
+  expect(detail.current()).toMatchObject({ areVisitsRead: true });
+  expect(detail.current().visits!.filter(({ content }) => content === '看了配电房')).toHaveLength(1);
 });
 
 it('0 is a value for a price and the share of green power, and nothing elsewhere', () => {

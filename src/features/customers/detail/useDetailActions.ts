@@ -9,7 +9,7 @@ import type { CustomerDetailView } from './detailView';
 export type DetailActions = ReturnType<typeof useDetailActions>;
 
 /** What can be done with the customer's data: take them along, call, go there, write a visit, change them. */
-export function useDetailActions(customer: CustomerDetailView | null) {
+export function useDetailActions(customer: CustomerDetailView | null, id = customer?.id) {
   const { showInfo, showWarning } = useAlert();
   const router = useSafeRouter();
   const address = customer?.address?.trim() ?? '';
@@ -45,7 +45,7 @@ export function useDetailActions(customer: CustomerDetailView | null) {
     },
     /** A new visit unless one is named: that one is shown, or changed. */
     handleVisit: (visit?: { visitId: string; mode?: 'edit' }) =>
-      router.push('/customer-followup', { id: customer?.id, ...visit }),
+      router.push('/customer-followup', { id, ...visit }),
     handleEdit: () => router.push('/customer-create', { editId: customer?.id }),
   };
 }

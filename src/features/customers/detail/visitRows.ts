@@ -38,11 +38,11 @@ function rowFrom(visit: Visit): CustomerDetailVisit {
   };
 }
 
-/** Oldest first; visits without a date before all others. */
-export function visitRows(visits: readonly Visit[]): CustomerDetailVisit[] {
+/** Oldest first; visits without a date before all others. Only where they are all is the first one known. */
+export function visitRows(visits: readonly Visit[], { areAll = true } = {}): CustomerDetailVisit[] {
   const rows = [...visits].sort((one, other) => visitMoment(one) - visitMoment(other)).map(rowFrom);
   return rows.map((row, index) => ({
     ...row,
-    previous_status: index === 0 ? FIRST_CONTACT : rows[index - 1]?.customer_status,
+    previous_status: index > 0 ? rows[index - 1]?.customer_status : areAll ? FIRST_CONTACT : undefined,
   }));
 }

@@ -1,3 +1,4 @@
+import { rescheduleAllNotifications } from '@/features/reminders';
 import { firstFilled, lookUp } from '@/records/base/fields';
 import { SealedTextError } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
@@ -25,6 +26,8 @@ export async function mergePair({ primary, secondary }: MergePair): Promise<stri
     // Trying again would not help before the next start.
     if (error instanceof SealedTextError) problem = error.message;
   });
+  // Also what a merge that broke off has handed over is to ring.
+  void rescheduleAllNotifications();
   return isMerged ? null : problem;
 }
 

@@ -1,7 +1,8 @@
 import { useDeferredValue, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { useFirstRead } from '@/core/lib/useFirstRead';
+import { useFocusLoad } from '@/core/navigation/useFocusLoad';
+import { LoadFailure } from '@/records/base/answers/Unanswered';
 import type { Lead } from '@/records/base/leadTypes';
 import {
   CardDialog,
@@ -25,7 +26,9 @@ type AppointmentFormProps = { start: FormStart; onSaved: () => void; onClose: ()
 
 /** A new appointment. While its lead is being chosen, the list takes the place of the other fields and the buttons. */
 export function AppointmentForm({ start, onSaved, onClose }: AppointmentFormProps) {
-  const leads = useFirstRead(loadPickerLeads, null);
+  const leads = useFocusLoad(loadPickerLeads, (error) =>
+    console.error('[appointment] leads not read:', error),
+  );
   const [lead, setLead] = useState(start.lead);
   const [day, setDay] = useState(start.day);
   const [time, setTime] = useState('10:00');
@@ -75,14 +78,18 @@ export function AppointmentForm({ start, onSaved, onClose }: AppointmentFormProp
         {isPicking ? (
           <>
             <View style={styles.above}>{leadField}</View>
-            <LeadPicker
-              leads={leads}
-              chosen={lead}
-              onChoose={(chosen) => {
-                setLead(chosen);
-                setChoosing(null);
-              }}
-            />
+            {!leads.data && leads.hasFailed && !leads.running ? (
+              <LoadFailure onRetry={leads.reload} />
+            ) : (
+              <LeadPicker
+                leads={leads.data}
+                chosen={lead}
+                onChoose={(chosen) => {
+                  setLead(chosen);
+                  setChoosing(null);
+                }}
+              />
+            )}
           </>
         ) : (
           <>

@@ -2,10 +2,15 @@ import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { todayKey } from '@/core/lib/dateKeys';
+import { NO_FIGURE } from '@/core/lib/figures';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
+import { FailureBanner, HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import type { Lead } from '@/records/base/leadTypes';
+import { getLocalAppointments } from '@/records/leads';
 import { presentId } from '@/records/queue';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   Button,
   ChipRow,
@@ -33,8 +38,8 @@ import {
   type AgendaItem,
   filterAgenda,
   isReminderItem,
-  loadAgenda,
   loadPickerLeads,
+  loadReminderItems,
 } from './agenda';
 import { AppointmentCard } from './AppointmentCard';
 import { AppointmentForm, type FormStart } from './AppointmentForm';
@@ -51,6 +56,8 @@ const STATUSES = [
   { value: 'done', label: '已完成' },
 ] as const;
 
+const sayFailed = (error: unknown) => console.error('[appointment] load failed:', error);
+
 /** The form's state. For a lead that the route names it opens by itself, once, as soon as that lead is found. */
 function useForm() {
   const leadId = String(useSafeSearchParams<{ customerId: string }>().customerId ?? '');
@@ -60,12 +67,13 @@ function useForm() {
   useEffect(() => {
     if (!leadId || hasOpened || !isFocused) return;
     let isPast = false;
-    void loadPickerLeads().then((leads) => {
+    const open = (leads: readonly Lead[]) => {
       const lead = leads.find(({ id }) => String(id) === presentId(leadId));
       if (!lead || isPast) return;
-      setForm((open) => open ?? { lead, day: todayKey() });
+      setForm((present) => present ?? { lead, day: todayKey() });
       setOpened(true);
-    });
+    };
+    loadPickerLeads().then(open, sayFailed);
     return () => void (isPast = true);
   }, [leadId, hasOpened, isFocused]);
   return [form, setForm] as const;
@@ -75,13 +83,19 @@ function useForm() {
 export function OutcallAppointmentScreen() {
   const router = useSafeRouter();
   const back = useBackOrCustomerList();
-  const { data, running, reload } = useFocusLoad(loadAgenda, (error) =>
-    console.error('[appointment] load failed:', error),
-  );
+  const own = useFocusLoad(getLocalAppointments, sayFailed);
+  const reminders = useFocusLoad(loadReminderItems, sayFailed);
+  const reload = () => {
+    own.reload();
+    reminders.reload();
+  };
+  useOnReplayed(reminders.reload);
   const [filter, setFilter] = useState<AgendaFilter>({ day: '', status: 'all', scope: 'all' });
   const [opened, setOpened] = useState<'menu' | 'day' | null>(null);
   const [form, setForm] = useForm();
-  const items = filterAgenda(data ?? [], filter);
+  const items = filterAgenda([...(own.data ?? []), ...(reminders.data?.items ?? [])], filter);
+  const isReading = !own.data || (!reminders.data && reminders.running !== null);
+  const trouble = { inset: true, onRetry: reload, busy: reminders.running !== null };
   const { day } = filter;
 
   const narrow = (changes: Partial<AgendaFilter>) => {
@@ -133,10 +147,12 @@ export function OutcallAppointmentScreen() {
       <Text color={colors.textSecondary}>
         {`${day === todayKey() ? '今日' : day}共 `}
         <Text strong color={hues.primary.strong}>
-          {items.length}
+          {reminders.data ? items.length : NO_FIGURE}
         </Text>
         {' 个预约'}
       </Text>
+      {reminders.data && (!reminders.data.isWhole || reminders.hasFailed) && <HeldBanner {...trouble} />}
+      {!reminders.data && reminders.hasFailed && items.length > 0 && <FailureBanner {...trouble} />}
     </View>
   );
 
@@ -151,8 +167,13 @@ export function OutcallAppointmentScreen() {
         ListHeaderComponent={header}
         renderItem={({ item }) => <AppointmentCard item={item} onOpen={open} onChanged={reload} />}
         ListEmptyComponent={
-          !data && running ? <Loading /> : <EmptyState icon="calendar-xmark" title="暂无预约记录" />
+          isReading ? null : reminders.data ? (
+            <EmptyState icon="calendar-xmark" title="暂无预约记录" />
+          ) : (
+            <LoadFailure onRetry={reload} />
+          )
         }
+        ListFooterComponent={isReading ? <Loading /> : null}
       />
       <Fab icon="plus" label="新建预约" onPress={() => setForm({ lead: null, day: day || todayKey() })} />
       {form && <AppointmentForm start={form} onSaved={reload} onClose={() => setForm(null)} />}

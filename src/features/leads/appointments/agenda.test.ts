@@ -2,15 +2,15 @@ import { expect, it } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
 import { userPhone } from '@/core/session/signedIn';
-import { addLocalOutcallCustomer, saveCachedCustomers } from '@/records/leads';
+import { addLocalOutcallCustomer, getLocalAppointments, saveCachedCustomers } from '@/records/leads';
 import { type Reminder, saveReminders } from '@/records/reminders';
 
 import {
   type AgendaFilter,
   bookAppointment,
   filterAgenda,
-  loadAgenda,
   loadPickerLeads,
+  loadReminderItems,
   offeredLeads,
 } from './agenda';
 
@@ -30,7 +30,7 @@ it('reminders stand among the appointments, and "本人" leaves out those of oth
     reminder('无日', { appointment_date: '' }),
   ]);
   await bookAppointment(lead('a', '线索'), '2099-03-05', '10:00', '');
-  const items = await loadAgenda();
+  const items = [...(await getLocalAppointments()), ...(await loadReminderItems()).items];
   const names = (filter: Partial<AgendaFilter>) =>
     filterAgenda(items, { day: '', status: 'all', scope: 'all', ...filter }).map((item) => item.customerName);
   expect(names({})).toEqual(['完成', '线索', '别人']);

@@ -4,12 +4,11 @@ import type { Lead } from '@/records/base/leadTypes';
 import {
   addLocalAppointment,
   getCachedCustomers,
-  getLocalAppointments,
   inAppointmentOrder,
   type LocalAppointment,
   readLeadList,
 } from '@/records/leads';
-import { getLocalReminders, isCompleted, type Reminder } from '@/records/reminders';
+import { isCompleted, readReminderList, type Reminder } from '@/records/reminders';
 
 import { leadName } from '../rules/leadFields';
 
@@ -45,14 +44,11 @@ async function readOwnNames(): Promise<string[]> {
   return [user?.id, user?.phone, user?.display_name, phone, name].map(trimmedText);
 }
 
-export async function loadAgenda(): Promise<AgendaItem[]> {
-  const [own, reminders, me] = await Promise.all([
-    getLocalAppointments(),
-    getLocalReminders(),
-    readOwnNames(),
-  ]);
+/** Those with a day. The appointments themselves lie on the phone, and wait for nobody. */
+export async function loadReminderItems(): Promise<{ items: AgendaItem[]; isWhole: boolean }> {
+  const [{ reminders, isWhole }, me] = await Promise.all([readReminderList(), readOwnNames()]);
   const dated = reminders.filter(({ appointment_date }) => appointment_date);
-  return inAppointmentOrder([...own, ...dated.map((reminder) => itemOf(reminder, me))]);
+  return { items: dated.map((reminder) => itemOf(reminder, me)), isWhole };
 }
 
 export interface AgendaFilter {
@@ -62,20 +58,25 @@ export interface AgendaFilter {
   scope: 'all' | 'self';
 }
 
+/** In their order. */
 export const filterAgenda = (
   items: readonly AgendaItem[],
   { day, status, scope }: AgendaFilter,
 ): AgendaItem[] =>
-  items.filter(
+  inAppointmentOrder(items).filter(
     (item) =>
       (!day || item.appointmentDate === day) &&
       (status === 'all' ? item.status !== 'cancelled' : item.status === status) &&
       (scope === 'all' || !item.isOthers),
   );
 
-/** The store's leads, then the cached copies of those it lacks. */
+/** The store's leads, then the cached copies of those it lacks. Fails when there is neither. */
 export async function loadPickerLeads(): Promise<Lead[]> {
-  const [{ leads }, copies] = await Promise.all([readLeadList(), getCachedCustomers()]);
+  const copies = await getCachedCustomers();
+  const { leads } = await readLeadList().catch((error: unknown) => {
+    if (copies.length === 0) throw error;
+    return { leads: [] };
+  });
   const known = new Set(leads.map(({ id }) => String(id)));
   return [...leads, ...copies.filter(({ id }) => !known.has(String(id)))];
 }

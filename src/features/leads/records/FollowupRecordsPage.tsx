@@ -3,6 +3,7 @@ import { type FlatList, StyleSheet, View } from 'react-native';
 
 import { getRegionUsageCounts, recordRegionUsage } from '@/core/fields/regionUsage';
 import { useFirstRead } from '@/core/lib/useFirstRead';
+import { NO_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useOnFocus } from '@/core/navigation/focus';
@@ -121,7 +122,7 @@ export function FollowupRecordsPage() {
     <Screen>
       <ScreenHeader
         title="跟进记录"
-        subtitle={`${groups.length} 家 · ${records.length} 条`}
+        subtitle={data ? `${groups.length} 家 · ${records.length} 条` : `${NO_FIGURE} 家 · ${NO_FIGURE} 条`}
         onBack={back}
         actions={[
           {

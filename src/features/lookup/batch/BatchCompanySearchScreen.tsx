@@ -5,6 +5,8 @@ import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { dismissKeyboard } from '@/platform/keyboard';
+import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   CheckMark,
   colors,
@@ -33,10 +35,11 @@ const placeOf = (_: unknown, index: number) => String(index);
 export function BatchCompanySearchScreen() {
   const back = useNetBack('/');
   const [batch] = useState(() => new BatchSearch());
-  const { leads, filter, shown, selected, rows, progress } = useWatched(batch);
+  const { leads, isWhole, isLoading, filter, shown, selected, rows, progress } = useWatched(batch);
   const listed = useDeferredValue(leads && shown);
 
   useOnFocus(() => void batch.load());
+  useOnReplayed(batch.load);
 
   const count = selected.length;
   const isAll = count > 0 && count === shown.length;
@@ -54,6 +57,7 @@ export function BatchCompanySearchScreen() {
   return (
     <Screen backgroundColor={colors.surface}>
       <ScreenHeader title="批量企业查询" onBack={back} actions={[run]} />
+      {!isWhole && !!leads?.length && <HeldBanner onRetry={batch.load} busy={isLoading} />}
       <View style={styles.top}>
         <SearchBox value={filter} onChange={batch.setFilter} placeholder="搜索客户名称..." />
         <View style={styles.selection}>
@@ -86,7 +90,15 @@ export function BatchCompanySearchScreen() {
           getItemLayout={rowLayout}
           keyboardShouldPersistTaps="handled"
           keyboardDismissMode="on-drag"
-          ListEmptyComponent={listed ? <EmptyState icon="users" title="暂无客户数据" /> : <Loading />}
+          ListEmptyComponent={
+            !listed || (isLoading && !isWhole) ? (
+              <Loading />
+            ) : leads?.length || isWhole ? (
+              <EmptyState icon="users" title="暂无客户数据" />
+            ) : (
+              <LoadFailure onRetry={batch.load} />
+            )
+          }
         />
       </View>
       {rows && (

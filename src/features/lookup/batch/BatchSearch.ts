@@ -29,6 +29,9 @@ export interface Progress {
 interface BatchState {
   /** Null until they were read. */
   leads: LeadChoice[] | null;
+  /** False while the backend has not answered: then they are those that the phone knows. */
+  isWhole: boolean;
+  isLoading: boolean;
   filter: string;
   /** The leads that the filter lets through. */
   shown: LeadChoice[];
@@ -44,24 +47,39 @@ export class BatchSearch extends Watched<BatchState> {
   private readonly loads = newestLoad();
 
   constructor() {
-    super({ leads: null, filter: '', shown: [], selected: [], rows: null, progress: null });
+    super({
+      leads: null,
+      isWhole: true,
+      isLoading: true,
+      filter: '',
+      shown: [],
+      selected: [],
+      rows: null,
+      progress: null,
+    });
   }
 
-  async load(): Promise<void> {
+  readonly load = async (): Promise<void> => {
     const isNewest = this.loads.start();
-    const leads = await loadLeadChoices().catch((error: unknown) => {
+    this.change({ isLoading: true });
+    const found = await loadLeadChoices().catch((error: unknown) => {
       console.error('[BatchCompanySearch] loadCustomers error:', error);
-      return this.current().leads ?? [];
+      return { choices: [], isWhole: false };
     });
     if (!isNewest()) return;
-    const { filter, selected } = this.current();
+    const { leads: before, filter, selected } = this.current();
+    const { isWhole } = found;
+    // What was shown is more than nothing.
+    const leads = !isWhole && found.choices.length === 0 ? (before ?? []) : found.choices;
     this.change({
       leads,
+      isWhole,
+      isLoading: false,
       shown: choicesNamed(leads, filter),
       // A lead that is gone could not be unticked any more.
       selected: selected.filter((id) => leads.some(({ value }) => value === id)),
     });
-  }
+  };
 
   readonly setFilter = (filter: string): void =>
     this.change({ filter, shown: choicesNamed(this.current().leads ?? [], filter) });

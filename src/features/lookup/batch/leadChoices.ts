@@ -1,5 +1,5 @@
 import type { Lead } from '@/records/base/leadTypes';
-import { getCachedCustomers, getLocalOutcallCustomers } from '@/records/leads';
+import { getCachedCustomers, readLeadList } from '@/records/leads';
 
 /** A lead as it is offered for a lookup. */
 export interface LeadChoice {
@@ -11,10 +11,13 @@ export interface LeadChoice {
   tag?: string;
 }
 
-/** The cached copies first, each under its lead where there is one, then the other leads. */
-export async function loadLeadChoices(): Promise<LeadChoice[]> {
-  const [leads, copies] = await Promise.all([
-    getLocalOutcallCustomers().catch(() => []),
+/**
+ * The cached copies first, each under its lead where there is one, then the other leads. `isWhole` is false while the
+ * backend has not answered.
+ */
+export async function loadLeadChoices(): Promise<{ choices: LeadChoice[]; isWhole: boolean }> {
+  const [{ leads, isWhole }, copies] = await Promise.all([
+    readLeadList().catch(() => ({ leads: [], isWhole: false })),
     getCachedCustomers(),
   ]);
   const merged = new Map<string, LeadChoice>();
@@ -31,7 +34,7 @@ export async function loadLeadChoices(): Promise<LeadChoice[]> {
   };
   for (const copy of copies) put(copy, copy.name);
   for (const lead of leads) put(lead, lead.name || lead.customer_name);
-  return [...merged.values()];
+  return { choices: [...merged.values()], isWhole };
 }
 
 /** Those with a name that contains the text, in any letter case. */

@@ -7,7 +7,7 @@ import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { lookUp } from '@/records/base/fields';
 import { FailurePill, HeldPill } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
-import { MapButton, MapLegend, MapPill, Screen, SoftCover, space } from '@/ui';
+import { MAP_BUTTON_COLUMN, MapButton, MapLegend, MapPill, Screen, SoftCover, space } from '@/ui';
 
 import { BELOW_SEARCH_BAR, MapSearchBar } from '../page/MapSearchBar';
 import { MapView } from '../page/MapView';
@@ -48,7 +48,8 @@ export function CustomerMapScreen() {
   const initialHtml = webKey === null ? null : generateAmapHtml(webKey);
   const hasSelection = selectedIds.length > 0;
   const scopeText = scopePillText(data);
-  const isUnknown = !data.isWhole && data.mapCustomers.length + data.noAddrRows.length === 0;
+  const hasNone = data.mapCustomers.length + data.noAddrRows.length === 0;
+  const isUnknown = hasNone && (data.isLoading || !data.isWhole);
 
   return (
     <Screen still>
@@ -60,7 +61,7 @@ export function CustomerMapScreen() {
       />
       <View style={styles.counts} pointerEvents="box-none">
         {isUnknown ? (
-          <FailurePill onRetry={map.rows.renew} />
+          !data.isLoading && <FailurePill onRetry={map.rows.renew} />
         ) : (
           <>
             {!data.isWhole && <HeldPill onRetry={map.rows.renew} />}
@@ -131,15 +132,12 @@ export function CustomerMapScreen() {
   );
 }
 
-/** The column of buttons and the room beside it. */
-const BUTTON_COLUMN = 72;
-
 const styles = StyleSheet.create({
   counts: {
     position: 'absolute',
     top: BELOW_SEARCH_BAR,
     left: space.m,
-    right: BUTTON_COLUMN,
+    right: MAP_BUTTON_COLUMN,
     flexDirection: 'row',
     flexWrap: 'wrap',
     gap: space.s,
@@ -157,7 +155,7 @@ const styles = StyleSheet.create({
     position: 'absolute',
     bottom: space.xxl,
     left: space.m,
-    right: BUTTON_COLUMN,
+    right: MAP_BUTTON_COLUMN,
     alignItems: 'flex-start',
     gap: space.s,
   },

@@ -1,4 +1,4 @@
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { AMAP } from '@/config';
@@ -39,6 +39,8 @@ export interface MapViewProps {
 }
 
 const FAILURE: MapFailureTexts = { title: '地图加载失败', hint: '请检查网络连接后重试' };
+/** After that the failure shows. The page goes on loading behind it, and takes its place when it comes. */
+const PATIENCE_MS = 20_000;
 const INTERCEPTED = [ACTION_ADDRESS, PICK_ADDRESS];
 
 /** A page from a secure address may not load the library from one that isn't. */
@@ -60,26 +62,44 @@ export function MapView({
 }: MapViewProps) {
   const page = useRef<WebViewHandle>(null);
   const [loaded, setLoaded] = useState<string | null>(null);
-  const [hasFailed, setFailed] = useState(false);
+  const [attempt, setAttempt] = useState(0);
+  const [trouble, setTrouble] = useState<'late' | 'failed' | null>(null);
+  const isAwaited = html === null || loaded !== html;
+
+  useEffect(() => {
+    if (!isAwaited || trouble) return;
+    const timer = setTimeout(() => setTrouble('late'), PATIENCE_MS);
+    return () => clearTimeout(timer);
+  }, [isAwaited, trouble]);
 
   const fail = (reason: unknown) => {
     console.warn('WebView error:', reason);
     setLoaded(null);
-    setFailed(true);
+    setTrouble('failed');
+  };
+  const arrive = () => {
+    setLoaded(html);
+    // A page that has failed is loaded, too.
+    setTrouble((present) => (present === 'late' ? null : present));
+  };
+  const retry = () => {
+    setAttempt(attempt + 1);
+    setTrouble(null);
   };
   const hear = (message: PageMessage | null) => {
     if (message?.type === 'mapFailed') fail(message.reason);
     else if (message?.type === 'mapReady') {
-      setLoaded(html);
+      arrive();
       onReady?.((sent) => page.current?.post(JSON.stringify(sent)));
     } else if (message) onMessage?.(message);
   };
 
-  if (hasFailed) return <Failure {...failure} onRetry={() => setFailed(false)} />;
+  if (trouble === 'failed') return <Failure {...failure} onRetry={retry} />;
   return (
     <View style={styles.fill}>
       {html !== null && (
         <WebView
+          key={attempt}
           ref={page}
           html={html}
           baseUrl={PAGE_ADDRESS}
@@ -88,19 +108,19 @@ export function MapView({
           takesFocus={takesFocus}
           onMessage={(text) => hear(postedMessage(text))}
           onIntercept={(rest) => hear(addressedMessage(rest))}
-          onLoad={() => setLoaded(html)}
+          onLoad={arrive}
           onError={fail}
           onHttpError={(address, status) => {
             console.warn('WebView HTTP error:', status);
-            if (isOfMapPlatform(address)) setFailed(true);
+            if (isOfMapPlatform(address)) setTrouble('failed');
           }}
           onProcessGone={onProcessGone ?? (() => fail('process gone'))}
         />
       )}
       {over}
-      {(html === null || loaded !== html) && (
+      {isAwaited && (
         <View style={styles.cover}>
-          <Loading text={loadingText} size="small" />
+          {trouble ? <Failure {...failure} onRetry={retry} /> : <Loading text={loadingText} size="small" />}
         </View>
       )}
     </View>

@@ -1,3 +1,4 @@
+import { positionOf } from '@/core/location/positionOf';
 import { newestLoad, withTimeout } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { getUserLocation, refreshLocation, type UserLocation } from '@/core/location/location';
@@ -7,7 +8,6 @@ import { readLeadList } from '@/records/leads';
 import { showAlert } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
-import { positionOf } from '../distances';
 import type { MapPosition } from '../geocoding';
 import { openAmapMultiNavigation, openAmapNavigation } from '../mapLinks';
 import { type PageMessage, type SendToPage } from '../page/bridge';
@@ -18,6 +18,8 @@ import { isLocated, type RouteStop, sortByNearestNeighbor, stopsOf } from './sto
 interface Plan {
   stops: readonly RouteStop[];
   isLoading: boolean;
+  /** Not all of the stops could be read. */
+  hasFailed: boolean;
   position: MapPosition | null;
   /** What can be added, while the dialog is open. */
   candidates: readonly RouteStop[] | null;
@@ -45,7 +47,7 @@ export class TodayRoute extends Watched<Plan> {
   private send: SendToPage = () => undefined;
 
   constructor() {
-    super({ stops: [], isLoading: true, position: null, candidates: null });
+    super({ stops: [], isLoading: true, hasFailed: false, position: null, candidates: null });
   }
 
   /** `customerIds`: joined by commas. */
@@ -56,35 +58,36 @@ export class TodayRoute extends Watched<Plan> {
     if (ids.size === 0) return;
     const patience = setTimeout(() => {
       console.warn('加载客户数据超时');
-      if (isNewest()) this.change({ isLoading: false });
+      if (isNewest()) this.change({ isLoading: false, hasFailed: true });
     }, PATIENCE_MS);
     const show = (stops: RouteStop[]) => {
       const { position } = this.current();
       if (isNewest()) this.change({ stops: position ? sortByNearestNeighbor(stops, position) : stops });
     };
-    await this.read((id) => ids.has(id), '加载路线数据失败:', show, ids.size);
+    const isRead = await this.read((id) => ids.has(id), '加载路线数据失败:', show, ids.size);
     clearTimeout(patience);
-    if (isNewest()) this.change({ isLoading: false });
+    if (isNewest()) this.change({ isLoading: false, hasFailed: !isRead });
   }
 
-  /** Shows what is known, and waits for the backend only while some of `wantedCount` stops are missing. */
+  /** Shows what is known, and waits for the backend only while some of `wantedCount` stops are missing. Never fails. */
   private async read(
     isWanted: (id: string) => boolean,
     failure: string,
     show: (stops: RouteStop[]) => void,
     wantedCount = Infinity,
-  ): Promise<void> {
+  ): Promise<boolean> {
     try {
       const known = await readStops(isWanted);
       if (known.stops.length > 0) show(known.stops);
-      if (known.isWhole || known.stops.length >= wantedCount) return;
+      if (known.isWhole || known.stops.length >= wantedCount) return true;
       const { stops, isWhole } = await readStops(isWanted, { waits: true });
       show(stops);
-      if (!isWhole) tellReadFailure();
+      if (isWhole) return true;
     } catch (error) {
       console.error(failure, error);
-      tellReadFailure();
     }
+    tellReadFailure();
+    return false;
   }
 
   /** At the opening, which does not wait long. */

@@ -1,8 +1,9 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
+import { LoadFailure } from '@/records/base/answers/Unanswered';
 import {
   Button,
   colors,
@@ -31,10 +32,12 @@ export function TodayRouteScreen() {
   const goBack = useNetBack('/');
   const webKey = useWebKey();
   const [route] = useState(() => new TodayRoute());
-  const { stops, isLoading, position, candidates } = useWatched(route);
+  const { stops, isLoading, hasFailed, position, candidates } = useWatched(route);
 
   useEffect(() => void route.locateOnce(), [route]);
-  useEffect(() => void route.load(String(customerIds ?? '')), [route, customerIds]);
+  const load = () => route.load(String(customerIds ?? ''));
+  const loadNow = useEffectEvent(load);
+  useEffect(() => void loadNow(), [customerIds]);
 
   return (
     <Screen still>
@@ -52,7 +55,11 @@ export function TodayRouteScreen() {
         <Loading text="加载中..." />
       ) : (
         <View style={styles.empty}>
-          <EmptyState icon="route" title="今日路线" hint="点击右上角「添加」按钮，选择客户规划路线" />
+          {hasFailed ? (
+            <LoadFailure onRetry={load} />
+          ) : (
+            <EmptyState icon="route" title="今日路线" hint="点击右上角「添加」按钮，选择客户规划路线" />
+          )}
           <Button label="添加客户" icon="plus" onPress={() => route.offerCandidates()} />
           <Button label="返回" kind="outline" onPress={goBack} />
         </View>

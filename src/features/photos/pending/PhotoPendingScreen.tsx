@@ -2,6 +2,7 @@ import { memo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { momentText } from '@/core/lib/dateText';
+import { NO_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useOnFocus } from '@/core/navigation/focus';
@@ -51,12 +52,13 @@ export function PhotoPendingScreen() {
   useOnFocus(() => void photos.load());
   useOnReplayed(photos.load);
 
+  const count = records.length === 0 && (isLoading || hasFailed) ? NO_FIGURE : records.length;
   const head = (
     <View style={styles.head}>
       {!isWhole && <HeldBanner inset onRetry={photos.load} busy={isLoading} />}
       <ListCard>
         <View style={styles.row}>
-          <StatTile label="待上传" value={records.length} color={hues.warning.strong} />
+          <StatTile label="待上传" value={count} color={hues.warning.strong} />
           <StatTile label="已勾选" value={selected.size} color={hues.primary.strong} />
           <StatTile label="占用" value="—" />
         </View>
@@ -83,7 +85,7 @@ export function PhotoPendingScreen() {
   const batch = { label: '批量补传', icon: 'cloud-arrow-up', busy: isBusy } as const;
   return (
     <Screen>
-      <ScreenHeader title={`未上传照片 (${records.length})`} onBack={goBack} />
+      <ScreenHeader title={`未上传照片 (${count})`} onBack={goBack} />
       {selected.size > 0 && (
         <SelectionBar
           marks={[]}

@@ -1,6 +1,7 @@
 import { useDeferredValue, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { NO_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useOnFocus } from '@/core/navigation/focus';
@@ -134,7 +135,7 @@ export function PhotoRecordsScreen() {
   return (
     <Screen>
       <ScreenHeader
-        title={`拍照记录 (${filtered.length})`}
+        title={`拍照记录 (${records.length === 0 && (isLoading || hasNothing) ? NO_FIGURE : filtered.length})`}
         onBack={goBack}
         actions={[{ label: selected ? '取消' : '选择', onPress: () => list.select(selected ? null : []) }]}
       />

@@ -2,6 +2,7 @@ import { people } from '~server/company/seed/people';
 import { expect, it } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 
 import { watchToasts } from '../testing';
@@ -16,7 +17,7 @@ it('makes and completes one, and says what failed', async () => {
   const reminders = new ForgetReminders();
   expect(await reminders.create(draft)).toBeNull();
   await reminders.load();
-  const [made] = reminders.current().records;
+  const [made] = reminders.current().records!;
   expect(made).toMatchObject({ title: '送合同', remind_at: '2099-03-05T14:30:00' });
   await reminders.doAction(made!.id, 'complete');
   await reminders.doAction('../messages', 'delete');
@@ -27,10 +28,14 @@ it('makes and completes one, and says what failed', async () => {
   expect(await reminders.create(draft)).toBe('遗忘提醒需要登录网络版');
   expect(company.requests).toEqual([]);
   await setAppMode('network');
+  await reminders.load();
 
   company.faults.refuse(/forget/);
   expect(await reminders.create(draft)).toContain('网络请求失败');
   await reminders.load();
+  expect(reminders.current()).toMatchObject({ records: [{ status: 'completed' }], isHeld: true });
+  resetMemoryCaches();
+  await reminders.load();
   expect(toasts.at(-1)).toMatchObject({ title: '加载失败', text: '网络异常，遗忘提醒依赖后端服务' });
-  expect(reminders.current()).toMatchObject({ records: [], stats: { completed: 1 } });
+  expect(reminders.current()).toMatchObject({ records: null, stats: { completed: 1 } });
 });

@@ -4,6 +4,7 @@ import { newestLoad } from '@/core/lib/async';
 import { reasonOf } from '@/core/lib/errors';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { Watched } from '@/core/lib/Watched';
+import { changeAnswers, answerOrLast } from '@/records/base/answers/lastAnswers';
 import { query, sent } from '@/records/base/requests';
 import { showToast } from '@/ui/feedback/toast';
 
@@ -30,9 +31,17 @@ type Stats = Partial<Record<'pending' | 'triggered' | 'completed', number>>;
 interface State {
   /** "all" or a status. */
   tab: string;
-  records: ForgetReminder[];
-  stats: Stats;
+  /** Null until they could be read, as are the counts. */
+  records: ForgetReminder[] | null;
+  stats: Stats | null;
+  /** The backend has not answered: they were read before. */
+  isHeld: boolean;
   loading: 'spinner' | 'pull' | null;
+}
+
+interface Found {
+  records?: ForgetReminder[];
+  stats?: Stats;
 }
 
 const PATH = '/api/v1/forget-reminders';
@@ -49,12 +58,15 @@ async function ask<Data>(path: string, ...request: Parameters<typeof sent>): Pro
   return (await apiFetch(path, sent(...request))).json<ApiEnvelope<Data>>();
 }
 
-/** Notes to oneself, which the backend keeps and sends back as a message at their time. Nothing stays on the phone. */
+/** What is under way may be from before a change. */
+const askAnew = () => changeAnswers(PATH, (last) => last);
+
+/** Notes to oneself, which the backend keeps and sends back as a message at their time. Nothing of it is stored on the phone. */
 export class ForgetReminders extends Watched<State> {
   private readonly loads = newestLoad();
 
   constructor() {
-    super({ tab: 'all', records: [], stats: {}, loading: 'spinner' });
+    super({ tab: 'all', records: null, stats: null, isHeld: false, loading: 'spinner' });
   }
 
   /** Only a load with the spinner says that it failed. */
@@ -62,14 +74,17 @@ export class ForgetReminders extends Watched<State> {
     const isNewest = this.loads.start();
     if (loading) this.change({ loading });
     const path = `${PATH}?${query({ status: this.current().tab, period: 'all' })}`;
-    const { code, msg, data } = await ask<{ records?: ForgetReminder[]; stats?: Stats }>(path, 'GET').catch(
-      (): ApiEnvelope<never> => ({ msg: '网络异常，遗忘提醒依赖后端服务' }),
-    );
+    const { value, isAnswered } = await answerOrLast(path, () => ask<Found>(path, 'GET')).catch(() => ({
+      value: { msg: '网络异常，遗忘提醒依赖后端服务' } as ApiEnvelope<Found>,
+      isAnswered: false,
+    }));
     if (!isNewest()) return;
+    const { code, msg, data } = value;
     if (code === 200 && data) {
-      return this.change({ records: data.records ?? [], stats: data.stats ?? {}, loading: null });
+      const { records = [], stats = {} } = data;
+      return this.change({ records, stats, isHeld: !isAnswered, loading: null });
     }
-    this.change({ records: [], loading: null });
+    this.change({ records: null, isHeld: false, loading: null });
     if (loading === 'spinner') showToast({ kind: 'error', title: '加载失败', text: msg || '请稍后重试' });
   }
 
@@ -89,6 +104,7 @@ export class ForgetReminders extends Watched<State> {
       return reasonOf(error, '网络异常');
     }
     showToast({ kind: 'success', title: '已创建', text: '到点会自动提醒你' });
+    askAnew();
     void this.load();
     return null;
   }
@@ -100,6 +116,7 @@ export class ForgetReminders extends Watched<State> {
     );
     if (code !== 200) return showToast({ kind: 'error', title: '操作失败', text: msg ?? '' });
     showToast({ kind: 'success', title: done });
+    askAnew();
     await this.load(null);
   };
 }

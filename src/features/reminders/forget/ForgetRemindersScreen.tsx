@@ -1,8 +1,11 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { NO_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack } from '@/core/navigation/safeRouter';
+import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   ChipRow,
   EmptyState,
@@ -25,10 +28,12 @@ const TABS = [{ value: 'all', label: '全部' }, ...STATUSES.map(({ value, label
 export function ForgetRemindersScreen() {
   const back = useNetBack();
   const [reminders] = useState(() => new ForgetReminders());
-  const { tab, records, stats, loading } = useWatched(reminders);
+  const { tab, records, stats, isHeld, loading } = useWatched(reminders);
   const [isFormOpen, setFormOpen] = useState(false);
   useEffect(() => void reminders.load(), [reminders]);
+  useOnReplayed(() => reminders.current().isHeld && reminders.load(null));
 
+  const countOf = (status: keyof NonNullable<typeof stats>) => (stats ? (stats[status] ?? 0) : NO_FIGURE);
   const openForm = () => setFormOpen(true);
   return (
     <Screen>
@@ -48,17 +53,20 @@ export function ForgetRemindersScreen() {
           <View style={styles.top}>
             <Section>
               <View style={styles.tiles}>
-                <StatTile label="待触发" value={stats.pending ?? 0} color={hues.warning.strong} />
-                <StatTile label="已触发" value={stats.triggered ?? 0} color={hues.danger.strong} />
-                <StatTile label="已完成" value={stats.completed ?? 0} color={hues.success.strong} />
+                <StatTile label="待触发" value={countOf('pending')} color={hues.warning.strong} />
+                <StatTile label="已触发" value={countOf('triggered')} color={hues.danger.strong} />
+                <StatTile label="已完成" value={countOf('completed')} color={hues.success.strong} />
               </View>
             </Section>
             <ChipRow options={TABS} value={tab} onChange={reminders.chooseTab} fill />
+            {isHeld && <HeldBanner inset onRetry={() => reminders.load()} />}
           </View>
         }
         ListEmptyComponent={
           loading === 'spinner' ? (
             <Loading />
+          ) : !records ? (
+            <LoadFailure onRetry={() => reminders.load()} />
           ) : (
             <EmptyState
               icon="stopwatch"

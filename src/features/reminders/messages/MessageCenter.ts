@@ -1,4 +1,5 @@
-import { newestLoad } from '@/core/lib/async';
+import { SCREEN_WAITS_MS } from '@/core/backend/apiClient';
+import { newestLoad, withTimeout } from '@/core/lib/async';
 import { toggled } from '@/core/lib/selection';
 import { Watched } from '@/core/lib/Watched';
 import { isNetworkMode } from '@/core/session/connectionMode';
@@ -21,6 +22,8 @@ interface State {
   loading: 'spinner' | 'pull' | null;
   /** The last load found no connection in the network edition. */
   isCutOff: boolean;
+  /** False while the backend has not answered: then the messages are those that the phone holds. */
+  isAnswered: boolean;
   /** Null outside of batch mode. */
   selection: ReadonlySet<string> | null;
 }
@@ -33,6 +36,8 @@ async function isCutOffNow(): Promise<boolean> {
 /** What the message centre shows and does. */
 export class MessageCenter extends Watched<State> {
   private readonly loads = newestLoad();
+  /** Until the count is known, that of the phone stands in for it. */
+  private isCounted = false;
 
   constructor() {
     super({
@@ -42,6 +47,7 @@ export class MessageCenter extends Watched<State> {
       unreadRows: [],
       loading: 'spinner',
       isCutOff: false,
+      isAnswered: true,
       selection: null,
     });
   }
@@ -52,17 +58,31 @@ export class MessageCenter extends Watched<State> {
     const hasEnded = sessionMark();
     const show = (changes: Partial<State>) => isNewest() && this.change(changes);
     const showStored = async () => show({ messages: await getLocalMessages(this.current().tab) });
-    show({ loading });
+    show({ loading: loading ?? this.current().loading });
     await showStored();
+    if (!this.isCounted) {
+      const unreadRows = await getUnreadMessages();
+      show({ unread: unreadRows.length, unreadRows });
+    }
     const isCutOff = await isCutOffNow();
     show({ isCutOff });
     if (hasEnded() || !isNewest()) return;
-    await Promise.all([
-      pullServerMessages().then(showStored),
+    let isAnswered = false;
+    const joining = Promise.all([
+      pullServerMessages().then((hasAnswered) => {
+        isAnswered = hasAnswered;
+        return showStored();
+      }),
       !isCutOff && generateAutoMessages().then(showStored),
     ]);
+    await withTimeout(joining, SCREEN_WAITS_MS, 'no answer yet').catch(() => {
+      if (this.current().messages.length > 0) show({ loading: null, isAnswered });
+    });
+    await joining;
+    show({ loading: null, isAnswered });
     const unread = await getLocalUnreadCount();
-    show({ unread, unreadRows: await getUnreadMessages(), loading: null });
+    this.isCounted ||= isNewest();
+    show({ unread, unreadRows: await getUnreadMessages() });
   };
 
   readonly chooseTab = (tab: MessageTab): void => {

@@ -4,6 +4,8 @@ import { StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
+import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   Banner,
   colors,
@@ -23,7 +25,6 @@ import {
   Text,
 } from '@/ui';
 
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import { MessageCenter, type MessageTab } from './MessageCenter';
 import { MessageRow } from './MessageRow';
 import type { LocalMessage } from './messageStore';
@@ -42,11 +43,12 @@ export function MessageCenterScreen() {
   const router = useSafeRouter();
   const back = useNetBack('/');
   const [center] = useState(() => new MessageCenter());
-  const { tab, messages, unread, unreadRows, loading, isCutOff, selection } = useWatched(center);
+  const { tab, messages, unread, unreadRows, loading, isCutOff, isAnswered, selection } = useWatched(center);
   useOnFocus(() => void center.loadMessages());
   // Notices tell of customers, reminders and visits, which may come late.
   useOnReplayed(() => center.loadMessages(null));
 
+  const reload = () => center.loadMessages();
   const openCustomer = (id: string) => router.push('/customer-detail', { id });
   const press = async (message: LocalMessage) => {
     if (await center.handleMessagePress(message)) router.push('/message-detail', { id: message.id });
@@ -94,10 +96,20 @@ export function MessageCenterScreen() {
             </View>
             <PermissionCard />
             <Segmented options={TABS} value={tab} onChange={center.chooseTab} />
-            {isCutOff && <Banner tone="warning" text="当前离线，仅显示已缓存消息（联网后自动拉取最新）" />}
+            {isCutOff ? (
+              <Banner tone="warning" text="当前离线，仅显示已缓存消息（联网后自动拉取最新）" />
+            ) : (
+              !isAnswered && messages.length > 0 && <HeldBanner inset onRetry={reload} />
+            )}
           </View>
         }
-        ListEmptyComponent={loading === 'spinner' ? null : <EmptyState icon="bell-slash" title="暂无消息" />}
+        ListEmptyComponent={
+          loading === 'spinner' ? null : isAnswered ? (
+            <EmptyState icon="bell-slash" title="暂无消息" />
+          ) : (
+            <LoadFailure onRetry={reload} />
+          )
+        }
         ListFooterComponent={loading === 'spinner' ? <Loading /> : null}
       />
       {selection && (

@@ -25,15 +25,16 @@ import {
 const pulls = newestLoad();
 let marksSent: Promise<unknown> = Promise.resolve();
 
-/** Copies the backend's newest messages to the phone. Never fails. */
-export async function pullServerMessages(): Promise<void> {
+/** Copies the backend's newest messages to the phone. Never fails; false when the backend has not answered. */
+export async function pullServerMessages(): Promise<boolean> {
   const hasEnded = sessionMark();
   const isCurrent = pulls.start();
   // A token may outlive a change of edition; an account's messages must not reach the offline edition's list.
-  if (!(await isNetworkMode())) return;
+  if (!(await isNetworkMode())) return true;
   await marksSent;
-  const messages = await listNetMessages(MESSAGE_PAGE_SIZE).catch(() => []);
-  if (hasEnded() || !isCurrent()) return;
+  const messages = await listNetMessages(MESSAGE_PAGE_SIZE).catch(() => null);
+  if (!messages) return false;
+  if (hasEnded() || !isCurrent()) return true;
   await syncRemoteMessagesToLocal(
     messages.map(({ id, title, isBroadcast, ...rest }) => ({
       ...rest,
@@ -41,6 +42,7 @@ export async function pullServerMessages(): Promise<void> {
       title: isBroadcast ? `📢 ${title}` : title,
     })),
   );
+  return true;
 }
 
 /** Fails when the phone cannot store it; the backend is told without waiting for it. */

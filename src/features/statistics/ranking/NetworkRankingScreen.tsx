@@ -2,11 +2,12 @@ import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
+import { useOnNetworkBack } from '@/core/navigation/focus';
 import { useNetBack } from '@/core/navigation/safeRouter';
+import { LoadFailure } from '@/records/base/answers/Unanswered';
 import {
   BottomSheetDatePicker,
   ChipRow,
-  EmptyState,
   Loading,
   RefreshControl,
   Screen,
@@ -34,6 +35,7 @@ export function NetworkRankingScreen() {
     void ranking.loadRanking();
     return ranking.close;
   }, [ranking]);
+  useOnNetworkBack(() => data ?? ranking.loadRanking('refresh'));
 
   const pressPeriod = (period: RankPeriod) => {
     if (period !== 'custom') return void ranking.pickPeriod(period);
@@ -79,7 +81,7 @@ export function NetworkRankingScreen() {
             onPeriod={(period) => void ranking.pickPeriod(period)}
           />
         ) : (
-          <EmptyState icon="trophy" title="暂无数据，下拉可重试" />
+          <LoadFailure onRetry={() => ranking.loadRanking()} />
         )}
         <RulesNote isShown={running !== 'load' && data !== null} />
       </ScrollView>

@@ -7,6 +7,7 @@ import { saveLocalCustomers, saveLocalVisits } from '@/records/customers';
 import { addLocalReminder, type NewReminder } from '@/records/reminders';
 
 import { reportOf } from '../report/report';
+import { ShareForm } from '../settings/share/ShareForm';
 import { at, onThursday, openedTab, visit } from '../tab/testing';
 
 const store = (key: string, value: object) => keyValue.set(key, JSON.stringify(value));
@@ -105,6 +106,37 @@ it("fills the user's template", async () => {
   expect(await (await openedTab()).copied()).toBe(
     '王磊 2026-12-17 09:30 1次 1个 1个\n1 昆仑$&饭店 酒店 喀什市 2026-12-17 08:30 2张\n明天的店、昆仑$&饭店',
   );
+});
+
+it('a template that is begun by changing one word tells of the real figures and customers', async () => {
+  const form = new ShareForm();
+  await form.loadTemplate();
+  form.beginTemplate();
+  form.editTemplate(form.current().template!.replace('客户拜访详情', '今天见到'));
+  await form.saveSettings();
+  expect(await (await openedTab()).copied()).toBe(`工作统计
+今日 2026年12月17日 星期四
+
+拜访客户：1个
+实地：1次
+电话：1次
+
+待跟进：0个
+已签约：1个
+有意向：1个
+无意向：0个
+竞品签约：0个
+到期未续约：0个
+
+今天见到
+
+1. 昆仑$&饭店
+   联系人：张经理
+   电话：13800138000
+   状态：竞品已签约
+   拜访类型：实地拜访
+   拜访内容：谈了价格
+`);
 });
 
 it('writes the compact summary in place of a template', async () => {

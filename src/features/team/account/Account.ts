@@ -18,7 +18,8 @@ export type UserMe = Partial<AdminUserItem> & { realName?: string | null };
 
 interface AccountState {
   user: UserMe | null;
-  counts: { customers: number; visits: number; logs: number };
+  /** Null until they are known; that of the sign-ins only administrators are told. */
+  counts: Record<'customers' | 'visits' | 'logs', number | null>;
   isLoading: boolean;
 }
 
@@ -28,20 +29,22 @@ async function dataOf<Data>(path: string): Promise<Data | undefined> {
   return answer?.ok ? (await readEnvelope<Data>(answer)).data : undefined;
 }
 
-const totalOf = async (path: string) =>
-  (await dataOf<{ total?: number }>(`${path}?page=1&size=1`))?.total || 0;
+async function totalOf(path: string): Promise<number | null> {
+  const data = await dataOf<{ total?: number }>(`${path}?page=1&size=1`);
+  return data ? data.total || 0 : null;
+}
 
 export class Account extends Watched<AccountState> {
   private readonly loads = newestLoad();
 
   constructor() {
-    super({ user: null, counts: { customers: 0, visits: 0, logs: 0 }, isLoading: true });
+    super({ user: null, counts: { customers: null, visits: null, logs: null }, isLoading: true });
   }
 
   readonly load = async (): Promise<void> => {
     const isNewest = this.loads.start();
     const stored = await getNetUser();
-    if (stored && !this.current().user) this.change({ user: stored });
+    if (stored && !this.current().user) this.change({ user: stored, isLoading: false });
     const answered = await dataOf<UserMe>(ME);
     if (!isNewest()) return;
     const user = answered ?? stored ?? this.current().user;
@@ -49,9 +52,18 @@ export class Account extends Watched<AccountState> {
     const [customers, visits, logs] = await Promise.all([
       totalOf('/api/v1/customers'),
       totalOf('/api/v1/customer-timeline'),
-      isAdministrator(user?.role) ? totalOf('/api/v1/logs/offline-login') : 0,
+      isAdministrator(user?.role) ? totalOf('/api/v1/logs/offline-login') : null,
     ]);
-    if (isNewest()) this.change({ counts: { customers, visits, logs }, isLoading: false });
+    if (!isNewest()) return;
+    const before = this.current().counts;
+    this.change({
+      counts: {
+        customers: customers ?? before.customers,
+        visits: visits ?? before.visits,
+        logs: logs ?? before.logs,
+      },
+      isLoading: false,
+    });
   };
 }
 

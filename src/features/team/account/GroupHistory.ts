@@ -1,9 +1,8 @@
-import { apiFetch } from '@/core/backend/apiClient';
-import { readEnvelope } from '@/core/backend/envelope';
-import { Watched } from '@/core/lib/Watched';
-import { showToast } from '@/ui/feedback/toast';
-
+import { Loaded } from '../backend/lists';
 import type { Id } from '../backend/records';
+import { ask, granted } from '../backend/request';
+
+const HISTORY = '/user/group-history';
 
 /** One period of the user's membership. */
 export interface GroupHistoryItem {
@@ -18,25 +17,14 @@ export interface GroupHistoryItem {
   memberCount?: number | null;
 }
 
-export class GroupHistory extends Watched<{
-  items: GroupHistoryItem[];
-  ruleText: string;
-  isLoading: boolean;
-}> {
+export class GroupHistory extends Loaded<{ items: GroupHistoryItem[]; ruleText: string }> {
   constructor() {
-    super({ items: [], ruleText: '', isLoading: true });
+    super({ items: [], ruleText: '' });
   }
 
-  async load({ isQuiet = false } = {}): Promise<void> {
-    const answer = await apiFetch('/user/group-history').catch(() => null);
-    if (answer?.ok) {
-      const { data } = await readEnvelope<{ list?: unknown; ruleText?: unknown } | null>(answer);
-      this.change({
-        items: Array.isArray(data?.list) ? data.list : [],
-        ruleText: String(data?.ruleText ?? ''),
-      });
-    } else if (!isQuiet)
-      showToast({ kind: 'error', title: '加载失败', text: answer ? '请稍后重试' : '网络异常' });
-    this.change({ isLoading: false });
-  }
+  readonly load = (): Promise<void> =>
+    this.loading(async (show, read) => {
+      const data = granted(await read(HISTORY, () => ask<{ list?: unknown; ruleText?: unknown }>(HISTORY)));
+      show({ items: Array.isArray(data?.list) ? data.list : [], ruleText: String(data?.ruleText ?? '') });
+    });
 }

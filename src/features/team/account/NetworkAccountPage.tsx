@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { ScrollView, StyleSheet } from 'react-native';
 
+import { NO_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
@@ -51,17 +52,22 @@ export function NetworkAccountPage() {
           <AccountCard user={user} />
           <Section>
             <Line>
-              <StatTile label="我的客户" icon="users" value={counts.customers} color={hues.primary.strong} />
+              <StatTile
+                label="我的客户"
+                icon="users"
+                value={counts.customers ?? NO_FIGURE}
+                color={hues.primary.strong}
+              />
               <StatTile
                 label="拜访记录"
                 icon="person-walking"
-                value={counts.visits}
+                value={counts.visits ?? NO_FIGURE}
                 color={hues.success.strong}
               />
               <StatTile
                 label="登录日志"
                 icon="clock-rotate-left"
-                value={counts.logs}
+                value={counts.logs ?? NO_FIGURE}
                 color={hues.purple.strong}
               />
             </Line>
@@ -93,7 +99,7 @@ export function NetworkAccountPage() {
               icon="clock-rotate-left"
               label="登录日志"
               hint="查看账号登录记录与异常"
-              count={counts.logs}
+              count={counts.logs ?? 0}
               to={fromHere('/network/login-logs')}
             />
             <Entry

@@ -20,8 +20,8 @@ const PAST = { bg: '#F1F5F9', text: '#475569' };
 export function NetworkGroupHistoryScreen() {
   const back = useNetBack('/network/account');
   const [history] = useState(() => new GroupHistory());
-  const { items, ruleText, isLoading } = useWatched(history);
-  const pull = usePull(() => history.load({ isQuiet: true }));
+  const { items, ruleText } = useWatched(history);
+  const pull = usePull(history.load);
   useEffect(() => void history.load(), [history]);
 
   return (
@@ -30,7 +30,7 @@ export function NetworkGroupHistoryScreen() {
       top={!!ruleText && <Banner tone="primary" text={ruleText} />}
       items={items}
       card={(period) => <PeriodCard period={period} />}
-      isLoading={isLoading}
+      source={history}
       empty={<EmptyState icon="users" title="暂无小组变更记录" />}
       refresh={items.length > 0 ? pull : undefined}
     />

@@ -15,7 +15,7 @@ const RESULTS = ['', 'success', 'fail'].map((value) => ({ value, label: resultLa
 export function NetworkLoginLogsScreen() {
   const back = useNetBack('/network/account');
   const [logs] = useState(() => new PagedList<LoginLog>('/api/v1/logs/offline-login', PAGE_SIZE));
-  const { items, page, pages, isLoading } = useWatched(logs);
+  const { items, page, pages } = useWatched(logs);
   const [result, setResult] = useState('');
   useEffect(() => void logs.filter({ result }), [logs, result]);
 
@@ -32,7 +32,7 @@ export function NetworkLoginLogsScreen() {
       }
       items={items}
       card={(log) => <LogCard log={log} />}
-      isLoading={isLoading}
+      source={logs}
       empty={<EmptyState icon="clock-rotate-left" title="暂无日志" />}
       paging={{ page, pages, onGo: logs.load }}
     />

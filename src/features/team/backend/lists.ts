@@ -1,20 +1,56 @@
 import { listOf } from '@/core/backend/envelope';
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
-import { query } from '@/records/base/requests';
+import { answerOrLast } from '@/records/base/answers/lastAnswers';
+import { query, RefusedError } from '@/records/base/requests';
 
-import { ask, checked, isGranted, reporting } from './request';
+import { ask, granted, QUESTIONS, sayFailed } from './request';
+
+export interface LoadState {
+  isLoading: boolean;
+  /** Until a load has succeeded, nothing can be said of what there is. */
+  isKnown: boolean;
+  /** The backend has not answered: what is shown was read before. */
+  isHeld: boolean;
+  /** Why the backend shows nothing, in its own words. */
+  refusal?: string;
+}
+
+/** The answer to a question, or the last one while the backend is silent. */
+type Read = <Answer>(question: string, asking: () => Promise<Answer>) => Promise<Answer>;
 
 /** What a screen has loaded. Only the load started last counts, and a failed one leaves what was shown. */
-export class Loaded<Shown extends object> extends Watched<Shown & { isLoading: boolean }> {
+export abstract class Loaded<Shown extends object> extends Watched<Shown & LoadState> {
   private readonly loads = newestLoad();
 
-  /** The work hands what it has learned to `show`; what it throws is said. */
-  protected async loading(work: (show: (shown: Partial<Shown>) => void) => Promise<unknown>): Promise<void> {
+  constructor(shown: Shown, isLoading = true) {
+    super({ ...shown, isLoading, isKnown: false, isHeld: false });
+  }
+
+  abstract readonly load: () => Promise<unknown>;
+
+  /** The work hands what it has learned to `show`. */
+  protected async loading(
+    work: (show: (shown: Partial<Shown>) => void, read: Read) => Promise<unknown>,
+  ): Promise<void> {
     const isNewest = this.loads.start();
-    const show = (changes: object) => isNewest() && this.change(changes);
+    const show = (changes: object) => isNewest() && this.change(changes as Partial<Shown & LoadState>);
+    let isHeld = false;
+    const read: Read = async (question, asking) => {
+      const { value, isAnswered } = await answerOrLast(QUESTIONS + question, asking);
+      isHeld ||= !isAnswered;
+      return value;
+    };
     show({ isLoading: true });
-    await reporting(() => work(show));
+    try {
+      await work(show, read);
+      show({ isKnown: true, isHeld, refusal: undefined });
+    } catch (error) {
+      const refusal = error instanceof RefusedError ? error.message : undefined;
+      // An empty screen says it itself.
+      if (refusal && isNewest() && this.current().isKnown) sayFailed(refusal);
+      show({ isHeld: !refusal, refusal });
+    }
     show({ isLoading: false });
   }
 }
@@ -23,15 +59,15 @@ export class Loaded<Shown extends object> extends Watched<Shown & { isLoading: b
 export class WholeList<Item> extends Loaded<{ items: Item[] }> {
   /** Without a path it stays empty. */
   constructor(private readonly path: string | null) {
-    super({ items: [], isLoading: path !== null });
+    super({ items: [] }, path !== null);
+    if (path === null) this.change({ isKnown: true });
   }
 
   readonly load = async (): Promise<void> => {
     const { path } = this;
     if (path === null) return;
-    await this.loading(async (show) => {
-      const answer = await ask(path);
-      if (checked(answer)) show({ items: listOf(answer.data) });
+    await this.loading(async (show, read) => {
+      show({ items: listOf(granted(await read(path, () => ask(path)))) });
     });
   };
 }
@@ -43,10 +79,11 @@ export async function askAllPages<Item>(path: string, failure: string): Promise<
   const items: Item[] = [];
   for (let page = 1; ; page++) {
     const answer = await ask<{ total?: number } | null>(`${path}?${query({ page, pageSize: LARGEST_PAGE })}`);
-    if (!isGranted(answer) || !answer.data) throw new Error(answer.msg || failure);
-    const more = listOf<Item>(answer.data);
+    const data = granted(answer, failure);
+    if (!data) throw new Error(failure);
+    const more = listOf<Item>(data);
     items.push(...more);
-    if (more.length === 0 || items.length >= (answer.data.total ?? 0)) return items;
+    if (more.length === 0 || items.length >= (data.total ?? 0)) return items;
   }
 }
 
@@ -58,7 +95,7 @@ export class PagedList<Item> extends Loaded<{ items: Item[]; page: number; pages
     private readonly path: string,
     private readonly pageSize: number,
   ) {
-    super({ items: [], page: 1, pages: 0, isLoading: true });
+    super({ items: [], page: 1, pages: 0 });
   }
 
   /** Loads the first page, and with the same filters the present one again. Empty filters are not sent. */
@@ -69,13 +106,13 @@ export class PagedList<Item> extends Loaded<{ items: Item[]; page: number; pages
   }
 
   readonly load = (page = this.current().page): Promise<void> =>
-    this.loading(async (show) => {
+    this.loading(async (show, read) => {
       const { path, pageSize, filters } = this;
-      const answer = await ask<{ total?: number } | null>(`${path}?${query({ page, pageSize, ...filters })}`);
-      if (!checked(answer)) return;
-      const pages = Math.ceil((answer.data?.total ?? 0) / pageSize);
+      const question = `${path}?${query({ page, pageSize, ...filters })}`;
+      const data = granted(await read(question, () => ask<{ total?: number } | null>(question)));
+      const pages = Math.ceil((data?.total ?? 0) / pageSize);
       // A change may have taken away the only row of the last page, and the pager with it.
       if (page > 1 && page > pages) await this.load(Math.max(1, pages));
-      else show({ items: listOf(answer.data), page, pages });
+      else show({ items: listOf(data), page, pages });
     });
 }

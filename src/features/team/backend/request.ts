@@ -1,15 +1,19 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { type ApiEnvelope, readEnvelope } from '@/core/backend/envelope';
 import { reasonOf } from '@/core/lib/errors';
-import { sent } from '@/records/base/requests';
+import { changeAnswers } from '@/records/base/answers/lastAnswers';
+import { RefusedError, sent } from '@/records/base/requests';
 import { showConfirm } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
-/** How the administration's screens ask the backend: `code` 200 is success, and every failure is a toast. */
+/** How the administration's screens ask the backend: `code` 200 is success. */
 
 const NO_NETWORK = '网络错误';
 
-const sayFailed = (title: string) => showToast({ kind: 'error', title });
+/** With these the names of all questions begin that the screens may show the last answer to. */
+export const QUESTIONS = 'administration ';
+
+export const sayFailed = (title: string) => showToast({ kind: 'error', title });
 
 /** For input that is not sent. */
 export const sayMissing = (title: string): void => showToast({ kind: 'info', title });
@@ -21,21 +25,13 @@ export async function ask<Data>(path: string, method = 'GET', body?: object): Pr
   return envelope;
 }
 
-/** Where an answer that cannot be read counts as an empty one. */
-export const askLoosely = async <Data>(path: string): Promise<ApiEnvelope<Data>> =>
-  readEnvelope(await apiFetch(path));
-
 export const isGranted = ({ code }: ApiEnvelope): boolean => code === 200;
 
-/** As `isGranted`; a refusal is shown with its reason, else with `failure`. */
-export function checked(envelope: ApiEnvelope, failure = '加载失败'): boolean {
-  if (!isGranted(envelope)) sayFailed(envelope.msg || failure);
-  return isGranted(envelope);
+/** What a granted answer holds. A refusal fails with its reason, else with `failure`. */
+export function granted<Data>(envelope: ApiEnvelope<Data>, failure = '加载失败'): Data | undefined {
+  if (!isGranted(envelope)) throw new RefusedError(envelope.msg || failure, Number(envelope.code), envelope);
+  return envelope.data;
 }
-
-/** Never fails: what the work throws is shown, and nothing is answered. */
-export const reporting = <Result>(work: () => Promise<Result>): Promise<Result | undefined> =>
-  work().catch((error: unknown) => void sayFailed(reasonOf(error, NO_NETWORK)));
 
 export interface Change {
   method: 'POST' | 'PATCH' | 'DELETE';
@@ -49,9 +45,17 @@ export interface Change {
 
 /** Sends a change and says how it went. */
 export async function send({ method, path, body, done, next, failure }: Change): Promise<boolean> {
-  const isDone = await reporting(async () => checked(await ask(path, method, body), failure));
-  if (isDone) showToast({ kind: 'success', title: done, text: next });
-  return isDone === true;
+  try {
+    granted(await ask(path, method, body), failure);
+  } catch (error) {
+    sayFailed(reasonOf(error, NO_NETWORK));
+    return false;
+  } finally {
+    // Also what is under way may be from before it.
+    changeAnswers(QUESTIONS, (last) => last);
+  }
+  showToast({ kind: 'success', title: done, text: next });
+  return true;
 }
 
 interface Question {

@@ -5,21 +5,32 @@ import { type Fields, firstFilled } from '@/records/base/fields';
 
 import { Loaded, WholeList } from '../backend/lists';
 import { address, type Group, groupsPath, type Id, type Team, TEAMS } from '../backend/records';
-import { ask, isGranted, send } from '../backend/request';
+import { ask, granted, send } from '../backend/request';
 import type { JoinRequest, Standing, Target } from './joinRules';
 
 const REQUESTS = '/api/v1/join-requests';
 
 export type JoinTab = 'apply' | 'mine' | 'review';
 
-/** The groups of the user's team; none after any failure, and nothing is said of it. */
+/** The groups of the user's team. */
 class OwnGroups extends Loaded<{ items: Group[] }> {
-  load(teamId?: Id): Promise<void> {
-    return this.loading(async (show) => {
-      const envelope = await (teamId ? ask(groupsPath(teamId)).catch(() => null) : null);
-      show({ items: envelope && isGranted(envelope) ? listOf(envelope.data) : [] });
-    });
+  private teamId?: Id;
+
+  constructor() {
+    super({ items: [] }, false);
   }
+
+  of(teamId?: Id): Promise<void> {
+    if (teamId !== this.teamId) this.change({ items: [], isKnown: false });
+    this.teamId = teamId;
+    return this.load();
+  }
+
+  readonly load = (): Promise<void> =>
+    this.loading(async (show, read) => {
+      const path = this.teamId && groupsPath(this.teamId);
+      show({ items: path ? listOf(granted(await read(path, () => ask(path)))) : [] });
+    });
 }
 
 const standingOf = (user: Fields) =>
@@ -31,17 +42,23 @@ const standingOf = (user: Fields) =>
     role: user.role ?? '',
   }) as Standing;
 
+interface JoinState {
+  tab: JoinTab;
+  standing: Standing;
+  /** The backend has said where the user belongs: the stored user, who may be older, no longer counts. */
+  hasHeard: boolean;
+  isReviewing: boolean;
+}
+
 /** Applying for a team or group, following the own requests, and deciding those of others. */
-export class JoinDesk extends Watched<{ tab: JoinTab; standing: Standing; isReviewing: boolean }> {
+export class JoinDesk extends Watched<JoinState> {
   readonly teams = new WholeList<Team>(TEAMS);
-  readonly groups = new OwnGroups({ items: [], isLoading: false });
+  readonly groups = new OwnGroups();
   readonly mine = new WholeList<JoinRequest>(`${REQUESTS}/my`);
   readonly pending = new WholeList<JoinRequest>(`${REQUESTS}/pending`);
-  /** The backend has said where the user belongs: the stored user, who may be older, no longer counts. */
-  private hasHeard = false;
 
   constructor() {
-    super({ tab: 'apply', standing: { role: '' }, isReviewing: false });
+    super({ tab: 'apply', standing: { role: '' }, hasHeard: false, isReviewing: false });
   }
 
   private stand(user: Fields): void {
@@ -52,15 +69,15 @@ export class JoinDesk extends Watched<{ tab: JoinTab; standing: Standing; isRevi
 
   private async loadStanding(): Promise<void> {
     const stored = await getNetUser();
-    if (stored && !this.hasHeard) this.stand({ ...stored });
+    if (stored && !this.current().hasHeard) this.stand({ ...stored });
     const answer = await ask<Fields | null>('/api/v1/auth/me').catch(() => null);
     const user: Fields = answer?.data ?? { ...answer };
     if (!user.id && !('team_id' in user)) return;
-    this.hasHeard = true;
+    this.change({ hasHeard: true });
     this.stand(user);
   }
 
-  readonly loadGroups = (): Promise<void> => this.groups.load(this.current().standing.teamId);
+  readonly loadGroups = (): Promise<void> => this.groups.of(this.current().standing.teamId);
 
   readonly load = (): Promise<unknown> =>
     Promise.all([this.loadStanding(), this.teams.load(), this.mine.load()]);

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { mayReviewRequests } from '@/core/session/roles';
+import { FailureBanner } from '@/records/base/answers/Unanswered';
 import { Button, EmptyState, ListCard, Loading, Segmented, type SegmentedOption, Text } from '@/ui';
 
 import type { Group, Team } from '../backend/records';
@@ -31,7 +32,7 @@ const TABS: SegmentedOption<JoinTab>[] = [
 export function JoinRequestScreen() {
   const back = useNetBack('/network/account');
   const [desk] = useState(() => new JoinDesk());
-  const { tab: chosen, standing, isReviewing } = useWatched(desk);
+  const { tab: chosen, standing, hasHeard, isReviewing } = useWatched(desk);
   const teams = useWatched(desk.teams);
   const mine = useWatched(desk.mine);
   const pending = useWatched(desk.pending);
@@ -57,12 +58,15 @@ export function JoinRequestScreen() {
       {tab === 'apply' && (
         <ListScreen<Team>
           {...frame}
-          {...teams}
+          items={teams.items}
+          source={desk.teams}
           before={
             <Stack>
-              <ListCard tone="primary">
-                <Detail>{standingHint(standing)}</Detail>
-              </ListCard>
+              {(hasHeard || standing.teamId) && (
+                <ListCard tone="primary">
+                  <Detail>{standingHint(standing)}</Detail>
+                </ListCard>
+              )}
               <TitleLine title="团队" />
             </Stack>
           }
@@ -78,7 +82,8 @@ export function JoinRequestScreen() {
       {tab === 'mine' && (
         <ListScreen<JoinRequest>
           {...frame}
-          {...mine}
+          items={mine.items}
+          source={desk.mine}
           card={(request) => <OwnRequestCard request={request} onApply={setTarget} />}
           empty={
             <EmptyState
@@ -92,7 +97,8 @@ export function JoinRequestScreen() {
       {tab === 'review' && (
         <ListScreen<JoinRequest>
           {...frame}
-          {...pending}
+          items={pending.items}
+          source={desk.pending}
           before={<ReloadHeading title="待我审核的加入申请" onReload={desk.pending.load} />}
           card={(request) => (
             <ReviewCard
@@ -151,10 +157,11 @@ interface OwnTeamGroupsProps {
 }
 
 function OwnTeamGroups({ desk, offer }: OwnTeamGroupsProps) {
-  const { teamId, teamName } = useWatched(desk).standing;
-  const { items, isLoading } = useWatched(desk.groups);
+  const { standing, hasHeard } = useWatched(desk);
+  const { teamId, teamName } = standing;
+  const { items, isLoading, isKnown } = useWatched(desk.groups);
   if (!teamId) {
-    return (
+    return !hasHeard ? null : (
       <ListCard>
         <EmptyState
           icon="users"
@@ -174,7 +181,8 @@ function OwnTeamGroups({ desk, offer }: OwnTeamGroupsProps) {
           <GroupSummary group={group} />
         </TargetCard>
       ))}
-      {items.length === 0 && !isLoading && (
+      {!isKnown && !isLoading && <FailureBanner inset onRetry={desk.loadGroups} />}
+      {isKnown && items.length === 0 && !isLoading && (
         <Notice title="该团队暂无小组" text="如需划分小组，请联系团队负责人 / 管理员创建后再申请。" />
       )}
     </Stack>

@@ -10,7 +10,7 @@ import {
   type TeamMember,
   teamPath,
 } from '../backend/records';
-import { askLoosely, checked, isGranted } from '../backend/request';
+import { ask, granted, isGranted } from '../backend/request';
 
 export interface Directory {
   own: Membership;
@@ -18,25 +18,28 @@ export interface Directory {
   groups: Group[];
 }
 
+async function askDirectory(): Promise<Directory> {
+  const own = granted(await ask<Membership | null>(ME)) ?? {};
+  if (!own.team_id) return { own, members: [], groups: [] };
+  const [members, groups] = await Promise.all([
+    ask(`${teamPath(own.team_id)}/members`),
+    ask(groupsPath(own.team_id)),
+  ]);
+  return {
+    own,
+    members: listOf(granted(members, '加载团队成员失败')),
+    groups: isGranted(groups) ? listOf(groups.data) : [],
+  };
+}
+
 /** The caller's own team. */
 export class Contacts extends Loaded<Directory> {
   constructor() {
-    super({ own: {}, members: [], groups: [], isLoading: true });
+    super({ own: {}, members: [], groups: [] });
   }
 
-  load(): Promise<void> {
-    return this.loading(async (show) => {
-      const own = (await askLoosely<Membership | null>(ME)).data ?? {};
-      show({ own });
-      if (!own.team_id) return;
-      const [members, groups] = await Promise.all([
-        askLoosely(`${teamPath(own.team_id)}/members`),
-        askLoosely(groupsPath(own.team_id)),
-      ]);
-      if (checked(members, '加载团队成员失败')) show({ members: listOf(members.data) });
-      if (isGranted(groups)) show({ groups: listOf(groups.data) });
-    });
-  }
+  readonly load = (): Promise<void> =>
+    this.loading(async (show, read) => show(await read('contacts', askDirectory)));
 }
 
 const groupName = (groups: Group[], id: Id) => groups.find((group) => group.id === id)?.name;

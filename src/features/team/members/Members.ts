@@ -3,32 +3,31 @@ import { mayEditMembers } from '@/core/session/roles';
 
 import { askAllPages, Loaded } from '../backend/lists';
 import { address, type Group, type Id, ME, type TeamMember, withNumber } from '../backend/records';
-import { ask, askLoosely, checked, isGranted, sayMissing, send, sendIfConfirmed } from '../backend/request';
+import { ask, granted, isGranted, sayMissing, send, sendIfConfirmed } from '../backend/request';
 import type { Candidate, Place } from './places';
-
-const askMayEdit = async () => mayEditMembers((await askLoosely<{ role?: string } | null>(ME)).data?.role);
 
 /** The members of a team or group, and whether the caller may change them. */
 export class Members extends Loaded<{ members: TeamMember[]; name: string; mayEdit: boolean }> {
   constructor(readonly place: Place) {
-    super({ members: [], name: '', mayEdit: false, isLoading: true });
+    super({ members: [], name: '', mayEdit: false }, place.membersPath !== null);
   }
 
   readonly load = async (): Promise<void> => {
     const { id, membersPath, siblingsPath, asksRoleLast } = this.place;
     if (!membersPath) return;
-    await this.loading(async (show) => {
+    await this.loading(async (show, read) => {
+      const askMayEdit = async () =>
+        mayEditMembers((await read(ME, () => ask<{ role?: string } | null>(ME))).data?.role);
       const [members, siblings, known] = await Promise.all([
-        ask(membersPath),
-        ask(siblingsPath),
+        read(membersPath, () => ask(membersPath)),
+        read(siblingsPath, () => ask(siblingsPath)),
         asksRoleLast ? null : askMayEdit(),
       ]);
-      if (checked(members)) show({ members: listOf(members.data) });
       if (isGranted(siblings)) {
         show({ name: listOf<Group>(siblings.data).find((one) => String(one.id) === id)?.name ?? '' });
       }
-      const mayEdit = known ?? (await askMayEdit());
-      show({ mayEdit });
+      show({ members: listOf(granted(members)) });
+      show({ mayEdit: known ?? (await askMayEdit()) });
     });
   };
 
@@ -54,18 +53,21 @@ interface PickerState {
 /** Chooses who is added. Candidates and search outlast a closing, the picks don't. */
 export class MemberPicker extends Loaded<PickerState> {
   constructor(private readonly members: Members) {
-    super({ isOpen: false, candidates: [], picked: [], search: '', isLoading: false });
+    super({ isOpen: false, candidates: [], picked: [], search: '' }, false);
   }
 
   readonly openPicker = (): Promise<void> => {
-    const { candidatesPath, hasPagedCandidates, texts } = this.members.place;
     this.change({ isOpen: true });
+    return this.load();
+  };
+
+  readonly load = (): Promise<void> => {
+    const { candidatesPath, hasPagedCandidates, texts } = this.members.place;
     return this.loading(async (show) => {
-      if (hasPagedCandidates) {
-        return show({ candidates: await askAllPages(candidatesPath, texts.noCandidates) });
-      }
-      const answer = await ask(candidatesPath);
-      if (checked(answer, texts.noCandidates)) show({ candidates: listOf(answer.data) });
+      const candidates = hasPagedCandidates
+        ? await askAllPages<Candidate>(candidatesPath, texts.noCandidates)
+        : listOf<Candidate>(granted(await ask(candidatesPath), texts.noCandidates));
+      show({ candidates });
     });
   };
 

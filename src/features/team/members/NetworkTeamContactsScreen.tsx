@@ -16,7 +16,7 @@ export function NetworkTeamContactsScreen() {
   const [contacts] = useState(() => new Contacts());
   const directory = useWatched(contacts);
   useEffect(() => void contacts.load(), [contacts]);
-  const isShown = !directory.isLoading && !!directory.own.team_id;
+  const isShown = !!directory.own.team_id;
 
   return (
     <ListScreen
@@ -32,7 +32,7 @@ export function NetworkTeamContactsScreen() {
           </Text>
         ) : undefined
       }
-      isLoading={directory.isLoading}
+      source={contacts}
       empty={
         <EmptyState
           icon="users"

@@ -1,6 +1,7 @@
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
+import { LoadFailure } from '@/records/base/answers/Unanswered';
 import {
   ButtonRow,
   CardFrame,
@@ -38,7 +39,7 @@ export function PickerDialog({ picker, place, onBack }: PickerDialogProps) {
 }
 
 function PickerCard({ picker, place }: Omit<PickerDialogProps, 'onBack'>) {
-  const { candidates, picked, search, isLoading } = useWatched(picker);
+  const { candidates, picked, search, isLoading, isKnown, refusal } = useWatched(picker);
   const { height } = useWindowDimensions();
   return (
     <CardFrame label={place.texts.picker} maxWidth={400}>
@@ -58,7 +59,13 @@ function PickerCard({ picker, place }: Omit<PickerDialogProps, 'onBack'>) {
             <CandidateRow person={item} place={place} isPicked={picked.includes(item.id)} picker={picker} />
           )}
           ListEmptyComponent={
-            isLoading ? <Loading size="small" /> : <EmptyState icon="magnifying-glass" title="无匹配用户" />
+            isLoading ? (
+              <Loading size="small" />
+            ) : isKnown ? (
+              <EmptyState icon="magnifying-glass" title="无匹配用户" />
+            ) : (
+              <LoadFailure reason={refusal} onRetry={picker.load} />
+            )
           }
           keyboardShouldPersistTaps="handled"
           windowSize={2}

@@ -27,7 +27,7 @@ function MemberScreen({ place: given }: { place: Place }) {
   const back = useNetBack();
   const [list] = useState(() => new Members(given));
   const [picker] = useState(() => new MemberPicker(list));
-  const { members, name, mayEdit, isLoading } = useWatched(list);
+  const { members, name, mayEdit } = useWatched(list);
   const { place } = list;
   useEffect(() => void list.load(), [list]);
 
@@ -56,7 +56,7 @@ function MemberScreen({ place: given }: { place: Place }) {
           onRemove={mayEdit ? list.removeMember : undefined}
         />
       )}
-      isLoading={isLoading}
+      source={list}
       empty={<EmptyState icon="users" title={mayEdit ? '暂无成员，点右上角添加' : '暂无成员'} />}
     >
       <PickerDialog picker={picker} place={place} onBack={back} />

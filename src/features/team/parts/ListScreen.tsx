@@ -1,6 +1,9 @@
 import { type ReactElement, type ReactNode, useEffect, useRef } from 'react';
 import { ActivityIndicator, type FlatList, StyleSheet, View } from 'react-native';
 
+import { useWatched } from '@/core/lib/Watched';
+import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   colors,
   hues,
@@ -15,14 +18,19 @@ import {
   space,
 } from '@/ui';
 
+import type { Loaded } from '../backend/lists';
+
 interface ListScreenProps<Item> {
   header: ScreenHeaderProps;
   /** Stays put between the header and the list. */
   top?: ReactNode;
   items: readonly Item[];
   card: (item: Item) => ReactElement;
-  isLoading: boolean;
-  /** Shown for no items, unless they are being loaded. */
+  /** Where the items come from. */
+  source: Loaded<object>;
+  /** While the first items are awaited; else a small spinner shows. */
+  waiting?: ReactElement;
+  /** Once it is known that there are no items. */
   empty?: ReactElement;
   /** Scroll with the items. */
   before?: ReactElement;
@@ -37,8 +45,10 @@ interface ListScreenProps<Item> {
 
 /** The frame of the administration's lists. Rows stay while the next are loaded. */
 export function ListScreen<Item extends { id: string | number }>(props: ListScreenProps<Item>) {
-  const { header, top, items, card, isLoading, empty, before, after, paging, refresh, joined, children } =
-    props;
+  const { header, top, items, card, source, waiting, empty, before, after, paging, refresh, joined } = props;
+  const { isLoading, isKnown, isHeld, refusal } = useWatched(source);
+  const reload = () => source.load();
+  useOnReplayed(() => source.current().isHeld && !source.current().isLoading && reload());
   const list = useRef<FlatList<Item>>(null);
   const page = paging?.page;
   useEffect(() => {
@@ -51,6 +61,7 @@ export function ListScreen<Item extends { id: string | number }>(props: ListScre
   return (
     <Screen>
       <ScreenHeader {...header} />
+      {isKnown && isHeld && <HeldBanner onRetry={reload} busy={isLoading} />}
       {top}
       <View style={styles.fill}>
         <List
@@ -59,7 +70,9 @@ export function ListScreen<Item extends { id: string | number }>(props: ListScre
           keyExtractor={({ id }) => String(id)}
           renderItem={({ item }) => card(item)}
           ListHeaderComponent={before}
-          ListEmptyComponent={isLoading ? null : empty}
+          ListEmptyComponent={
+            isLoading ? waiting : isKnown ? empty : <LoadFailure reason={refusal} onRetry={reload} />
+          }
           ListFooterComponent={pager || after}
           refreshControl={refresh && <RefreshControl {...refresh} />}
           contentContainerStyle={[styles.content, !joined && styles.apart]}
@@ -68,13 +81,13 @@ export function ListScreen<Item extends { id: string | number }>(props: ListScre
           initialNumToRender={6}
         />
         {/* Over the rows, so that they don't jump with every load. */}
-        {isLoading && !refresh?.refreshing && (
+        {isLoading && !refresh?.refreshing && !(waiting && items.length === 0) && (
           <View role="status" aria-label="加载中" pointerEvents="none" style={styles.spinner}>
             <ActivityIndicator color={hues.primary.bright} />
           </View>
         )}
       </View>
-      {children}
+      {props.children}
     </Screen>
   );
 }

@@ -1,10 +1,14 @@
-import { newestLoad } from '@/core/lib/async';
-import { Watched } from '@/core/lib/Watched';
+import { reasonOf } from '@/core/lib/errors';
+import { changeAnswers } from '@/records/base/answers/lastAnswers';
+import { forgetAnswers } from '@/records/base/answers/lateAnswers';
 import { dayOf, timeOf } from '@/records/base/times';
 import type { NetCustomer } from '@/records/base/types';
-import { claimNetCustomer, listNetPublicSea } from '@/records/customers';
+import { claimNetCustomer, listNetPublicSea, type NetCustomerPage } from '@/records/customers';
 import type { AlertOperations } from '@/ui';
 import { showToast } from '@/ui/feedback/toast';
+
+import { Loaded } from '../backend/lists';
+import { QUESTIONS } from '../backend/request';
 
 /** Only this one page is shown; the search finds the rest. */
 const PAGE_SIZE = 200;
@@ -14,45 +18,40 @@ export const titleOf = (customer: NetCustomer): string => customer.shopSignName 
 export const returnDay = ({ returnDate }: NetCustomer): string =>
   timeOf(returnDate) ? dayOf(returnDate) : String(returnDate || '—');
 
-const sayFailed = (title: string, error: unknown) =>
-  showToast({ kind: 'error', title, text: (error as Error | null)?.message });
+const POOL = 'public sea ';
 
 interface SeaState {
   customers: NetCustomer[];
   search: string;
-  isLoading: boolean;
   claimingId: string | null;
 }
 
 /** The customers that nobody owns, of whom anybody may claim one. */
-export class PublicSea extends Watched<SeaState> {
-  private readonly loads = newestLoad();
+export class PublicSea extends Loaded<SeaState> {
   /** Claimed since the last load began, whose answer may still list them. */
   private readonly claimed = new Set<string>();
 
   constructor(private readonly alert: Pick<AlertOperations, 'showAlert'>) {
-    super({ customers: [], search: '', isLoading: true, claimingId: null });
+    super({ customers: [], search: '', claimingId: null });
   }
 
   readonly type = (search: string): void => this.change({ search });
 
   /** With what stands in the search box. */
-  readonly load = async (): Promise<void> => {
-    const isNewest = this.loads.start();
-    this.claimed.clear();
-    try {
-      const page = await listNetPublicSea({ keyword: this.current().search, pageSize: PAGE_SIZE });
-      if (!page) throw new Error('客户列表加载失败');
-      if (isNewest()) this.show(page.customers ?? []);
-    } catch (error) {
-      if (isNewest()) sayFailed('加载失败', error);
-    }
-    if (isNewest()) this.change({ isLoading: false });
-  };
+  readonly load = (): Promise<void> =>
+    this.loading(async (show, read) => {
+      this.claimed.clear();
+      const keyword = this.current().search;
+      const page = await read(POOL + keyword, async () => {
+        const answer = await listNetPublicSea({ keyword, pageSize: PAGE_SIZE });
+        if (!answer) throw new Error('客户列表加载失败');
+        return answer;
+      });
+      show({ customers: this.unclaimed(page.customers) });
+    });
 
-  private show(customers: NetCustomer[]): void {
-    this.change({ customers: customers.filter(({ id }) => !this.claimed.has(id)) });
-  }
+  private readonly unclaimed = (customers: readonly NetCustomer[] = []): NetCustomer[] =>
+    customers.filter(({ id }) => !this.claimed.has(id));
 
   readonly claim = async (customer: NetCustomer): Promise<void> => {
     const { id } = customer;
@@ -70,9 +69,14 @@ export class PublicSea extends Watched<SeaState> {
       await claimNetCustomer(id);
       showToast({ kind: 'success', title: '领取成功', text: '客户已归属到你的名下' });
       this.claimed.add(id);
-      this.show(this.current().customers);
+      this.change({ customers: this.unclaimed(this.current().customers) });
+      changeAnswers<NetCustomerPage>(QUESTIONS + POOL, (page) => ({
+        ...page,
+        customers: this.unclaimed(page.customers),
+      }));
     } catch (error) {
-      sayFailed('领取失败', error);
+      showToast({ kind: 'error', title: '领取失败', text: reasonOf(error, '') });
+      forgetAnswers(QUESTIONS + POOL);
       await this.load();
     }
     if (this.current().claimingId === id) this.change({ claimingId: null });

@@ -29,7 +29,7 @@ export function PublicSeaScreen() {
   const alert = useAlert();
   const back = useNetBack(useFirstRead(getAppMode, 'network') === 'network' ? '/network/stats' : '/stats');
   const [sea] = useState(() => new PublicSea(alert));
-  const { customers, search, isLoading, claimingId } = useWatched(sea);
+  const { customers, search, claimingId } = useWatched(sea);
   const pull = usePull(sea.load);
   useEffect(() => void sea.load(), [sea]);
   const hasAny = customers.length > 0;
@@ -59,14 +59,9 @@ export function PublicSeaScreen() {
       card={(customer) => (
         <SeaCard customer={customer} isClaiming={claimingId === customer.id} onClaim={sea.claim} />
       )}
-      isLoading={false}
-      empty={
-        isLoading ? (
-          <Loading text="加载公海客户…" />
-        ) : (
-          <EmptyState icon="water" title="公海暂无可领取客户" hint="客户退回 / 超期回收后会出现在这里" />
-        )
-      }
+      source={sea}
+      waiting={<Loading text="加载公海客户…" />}
+      empty={<EmptyState icon="water" title="公海暂无可领取客户" hint="客户退回 / 超期回收后会出现在这里" />}
       refresh={hasAny ? pull : undefined}
     />
   );

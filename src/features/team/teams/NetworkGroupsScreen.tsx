@@ -23,7 +23,7 @@ function GroupsOfTeam({ teamId, teamName }: { teamId: string; teamName: string }
   const router = useSafeRouter();
   const back = useNetBack();
   const [groups] = useState(() => new WholeList<Group>(teamId ? groupsPath(teamId) : null));
-  const { items, isLoading } = useWatched(groups);
+  const { items } = useWatched(groups);
   const [dialog, setDialog] = useState<{ group?: Group } | null>(null);
   useOnFocus(() => void groups.load());
 
@@ -88,7 +88,7 @@ function GroupsOfTeam({ teamId, teamName }: { teamId: string; teamName: string }
           </Line>
         </ListCard>
       )}
-      isLoading={isLoading}
+      source={groups}
       empty={
         <EmptyState
           icon="users"

@@ -15,7 +15,7 @@ import { useSending } from '../parts/useSending';
 export function NetworkTeamsScreen() {
   const back = useNetBack();
   const [teams] = useState(() => new WholeList<Team>(TEAMS));
-  const { items, isLoading } = useWatched(teams);
+  const { items } = useWatched(teams);
   useOnFocus(() => void teams.load());
 
   return (
@@ -24,7 +24,7 @@ export function NetworkTeamsScreen() {
       before={<NewTeamForm onCreated={teams.load} />}
       items={items}
       card={(team) => <TeamCard team={team} onRemoved={teams.load} />}
-      isLoading={isLoading}
+      source={teams}
       empty={<EmptyState icon="sitemap" title="暂无团队，先创建一个吧" />}
     />
   );

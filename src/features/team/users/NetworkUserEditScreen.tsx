@@ -5,6 +5,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { isSuperAdministrator, scopeLabel, STATUS_LABELS } from '@/core/session/roles';
+import { LoadFailure } from '@/records/base/answers/Unanswered';
 import {
   ChipRow,
   EmptyState,
@@ -43,7 +44,7 @@ function EditOfUser({ id }: { id: string }) {
   const viewer = useViewer();
   const back = useNetBack(id && viewer && !isOwnAccount(viewer, id) ? '/network/users' : '/network/profile');
   const [edit] = useState(() => new UserEdit(id));
-  const { detail, teams, isLoading } = useWatched(edit);
+  const { detail, teams, isLoading, isKnown, refusal } = useWatched(edit);
   const [changes, setChanges] = useState<Partial<AdminUserDetail>>({});
   useEffect(() => void edit.load(), [edit]);
 
@@ -64,7 +65,8 @@ function EditOfUser({ id }: { id: string }) {
     <Screen>
       <ScreenHeader title="编辑用户" onBack={back} />
       {isLoading && <Loading />}
-      {!isLoading && !user && <EmptyState icon="user" title="用户不存在" />}
+      {!isLoading && !isKnown && <LoadFailure reason={refusal} onRetry={edit.load} />}
+      {!isLoading && isKnown && !user && <EmptyState icon="user" title="用户不存在" />}
       {!isLoading && user && (
         <ScrollView contentContainerStyle={styles.content}>
           <ListCard>

@@ -25,7 +25,7 @@ export function NetworkUsersScreen() {
   const back = useNetBack();
   const viewer = useViewer();
   const [users] = useState(() => new PagedList<AdminUserItem>(USERS, PAGE_SIZE));
-  const { items, page, pages, isLoading } = useWatched(users);
+  const { items, page, pages } = useWatched(users);
   const [keyword, setKeyword] = useState('');
   const [role, setRole] = useState('');
   const [status, setStatus] = useState('');
@@ -70,7 +70,7 @@ export function NetworkUsersScreen() {
           onToggle={isManager && !isOwnAccount(viewer, user.id) ? toggle : undefined}
         />
       )}
-      isLoading={isLoading}
+      source={users}
       empty={<EmptyState icon="users" title="暂无用户" />}
       paging={{ page, pages, onGo: users.load }}
     >

@@ -2,7 +2,7 @@ import { listOf } from '@/core/backend/envelope';
 
 import { Loaded } from '../backend/lists';
 import { type Id, type Team, TEAMS, userPath } from '../backend/records';
-import { ask, checked, isGranted, send } from '../backend/request';
+import { ask, granted, isGranted, send } from '../backend/request';
 
 export interface AdminUserDetail {
   id: Id;
@@ -20,17 +20,19 @@ export interface AdminUserDetail {
 /** An account as it was loaded, and the teams that it may be given. */
 export class UserEdit extends Loaded<{ detail: AdminUserDetail | null; teams: Team[] }> {
   constructor(private readonly id: string) {
-    super({ detail: null, teams: [], isLoading: id !== '' });
+    super({ detail: null, teams: [] }, id !== '');
+    if (!id) this.change({ isKnown: true });
   }
 
-  async load(): Promise<void> {
+  /** Never from memory: a save sends all of it back. */
+  readonly load = async (): Promise<void> => {
     if (!this.id) return;
     await this.loading(async (show) => {
       const [detail, teams] = await Promise.all([ask<AdminUserDetail>(userPath(this.id)), ask(TEAMS)]);
-      if (checked(detail)) show({ detail: detail.data ?? null });
       if (isGranted(teams)) show({ teams: listOf(teams.data) });
+      show({ detail: (detail.code !== 404 && granted(detail)) || null });
     });
-  }
+  };
 
   /** All rights go, the nickname only when it was changed. */
   save(edited: AdminUserDetail): Promise<boolean> {

@@ -64,13 +64,16 @@ export const FailureBanner = (props: HeldBannerProps) => <HeldBanner text={useFa
 /** The same over a map. */
 export const FailurePill = (props: Props) => <HeldPill text={useFailureText()} {...props} />;
 
-/** In place of what the phone does not hold. */
-export const LoadFailure = ({ onRetry }: Props) => (
-  <EmptyState
-    icon="triangle-exclamation"
-    title={useFailureText()}
-    action={{ label: '重新加载', onPress: () => askAnew(onRetry) }}
-  />
-);
+/** In place of what the phone does not hold; `reason` where the backend has given one. */
+export function LoadFailure({ reason, onRetry }: Props & { reason?: string }) {
+  const failure = useFailureText();
+  return (
+    <EmptyState
+      icon="triangle-exclamation"
+      title={reason || failure}
+      action={{ label: '重新加载', onPress: () => askAnew(onRetry) }}
+    />
+  );
+}
 
 const styles = StyleSheet.create({ inset: { borderRadius: radius.card, overflow: 'hidden' } });

@@ -44,9 +44,21 @@ const database = storeDatabase(
   { timeoutText: 'Database open timeout' },
 );
 
+/** All but the pictures, which lie between them in the table: who only counts reads nothing of those. */
+const SHORT = ['created_at', ...Object.keys(COLUMNS).filter((one) => !/^(images|created_at)$/.test(one))];
+let indexed: SqliteDatabase | null = null;
+
 async function openVisits(): Promise<SqliteDatabase> {
   try {
-    return await database.open();
+    const visits = await database.open();
+    if (indexed !== visits) {
+      indexed = visits;
+      // Once, with many pictures, it takes longer than an opening may. It is only quicker with it.
+      visits
+        .exec(`CREATE INDEX IF NOT EXISTS idx_visits_short ON visits (${SHORT.join(', ')})`)
+        .catch((error: unknown) => console.info('[localCustomer]', error));
+    }
+    return visits;
   } catch (error) {
     console.error('[localCustomer] Failed to open database:', error);
     throw error;
@@ -60,9 +72,12 @@ async function openVisits(): Promise<SqliteDatabase> {
 export async function readVisitRows({
   withImages,
   of,
+  as = (visit) => visit,
 }: {
   withImages: boolean;
   of?: readonly string[];
+  /** Each as soon as it is read, before there are many. */
+  as?: (visit: Visit) => Visit;
 }): Promise<Visit[]> {
   const columns = Object.keys(COLUMNS).filter((column) => withImages || column !== 'images');
   const among = of ? 'WHERE customer_id IN (SELECT value FROM json_each(?))' : '';
@@ -73,7 +88,7 @@ export async function readVisitRows({
     (row: VisitRow) => {
       row.created_by ||= '';
       row.updated_by ||= row.created_by;
-      return row as Visit;
+      return as(row as Visit);
     },
   );
 }
@@ -88,6 +103,17 @@ export async function countRowImages(ids: readonly string[]): Promise<Map<string
     [JSON.stringify(ids)],
   );
   return new Map(rows.map(({ id, count }) => [id, count]));
+}
+
+/** Empty when the visit has none there. */
+export async function readImageAt(id: string, place: number): Promise<string> {
+  const [row] = await (
+    await openVisits()
+  ).all<{ image: string | null }>('SELECT json_extract(images, ?) AS image FROM visits WHERE id = ?', [
+    `$[${place}]`,
+    id,
+  ]);
+  return row?.image ?? '';
 }
 
 /** What is no list counts as one address. */

@@ -5,12 +5,14 @@ import { getAppMode } from '@/core/session/connectionMode';
 import { pickDocuments } from '@/platform/documentPicker';
 import { dropPicked } from '@/platform/documentPicker/pickedCopy';
 import { documentFolder } from '@/platform/fileSystem';
+import { withMarkedPictures } from '@/records/customers';
 import { showAlert } from '@/ui/dialogs';
 
 import { type BackupData, countOf, type Member } from '../../data/backupData';
+import { prepareEvents } from '../../data/restoredEvents';
 import { isBackup } from '../../data/check';
 import { getAllLocalData } from '../../data/collecting';
-import { gapsOf, gapsText } from '../../data/gaps';
+import { gapsOf, gapsText, notInCalendarText } from '../../data/gaps';
 import { appendLocalData, importAllLocalData, isWrittenHere, mergeLocalData } from '../../data/importing';
 import { JSON_TYPE, minuteStamp } from '../../fileNames';
 import type { DataScreen } from '../DataScreen';
@@ -41,11 +43,11 @@ async function exportSnapshot(screen: DataScreen): Promise<void> {
   if (!withheld) return;
   screen.report(0, '正在收集数据...');
   screen.report(20, '正在收集数据...');
-  const snapshot = await getAllLocalData(withheld.members);
+  const snapshot = await getAllLocalData(withheld.members, { isMarked: true });
   const gaps = gapsOf(snapshot, 0, withheld.members);
   const uri = `${documentFolder}backups/数据备份_${minuteStamp()}.json`;
   screen.report(50, '正在生成文件...');
-  await writeJsonChunked(uri, snapshot);
+  await writeJsonChunked(uri, snapshot, { fill: withMarkedPictures });
   screen.report(95, '正在打开分享...');
   await shareFile(uri, { mimeType: JSON_TYPE, dialogTitle: '导出数据' });
   await noteBackup(screen, uri, 'json', snapshot, gaps);
@@ -139,7 +141,9 @@ async function offerModes(screen: DataScreen): Promise<void> {
 
   const importIn = async (mode: Mode) => {
     const isNetwork = (await getAppMode()) === 'network';
+    const restoreEvents = await prepareEvents();
     const { result, name, message } = await mode(data, isNetwork);
+    const gaps = notInCalendarText(await restoreEvents(data));
     await screen.addToHistory({
       type: 'import',
       fileType: 'json',
@@ -150,7 +154,10 @@ async function offerModes(screen: DataScreen): Promise<void> {
     const staysHere = isNetwork && recordCount.customers > 0;
     showAlert(
       '导入成功',
-      result + (staysHere ? '\n\n客户和拜访记录只存入本机（离线版），未上传服务器' : '') + withheld.note,
+      result +
+        gaps +
+        (staysHere ? '\n\n客户和拜访记录只存入本机（离线版），未上传服务器' : '') +
+        withheld.note,
     );
     await leaveMessage(`数据导入成功（${name}）`, message);
   };

@@ -59,6 +59,8 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
   const isChanged = edited?.isDraft || Object.keys(fields).length + visits.length + parts.length > 0;
   const options = { name: nameOf(form), newId, doubts, parts };
   if (edited && fields.follow_up_date) await noteAgreed(edited.draftOf ?? edited.id, fields.follow_up_date);
+  // Asked beside the save: nobody waits for one after the other.
+  const isDue = needsEvent(edited, fields);
   const saved = isChanged ? await saveVisitedCustomer(edited?.id ?? null, fields, visits, options) : null;
   if (isChanged && !saved && edited) throw new Error('未找到该客户数据');
   if (!saved && !edited) return null;
@@ -75,7 +77,7 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
     ...(unstored.some(({ visitType }) => visitType !== STATUS_ENTRY) ? [VISIT_FAILED] : []),
     ...(saved?.failures ?? []).flatMap((failure) => noticeOf(failure) ?? []),
   ];
-  const message = await planFollowUp(id, save, visits, saved?.isWaiting);
+  const message = await planFollowUp(id, save, visits, await isDue);
   return { id, failures, message: saved ? savedText(message, saved) : message };
 }
 
@@ -162,22 +164,31 @@ function noticeOf(failure: PartFailure): Notice | null {
   }
 }
 
+/**
+ * Whether the follow-up is to get an event: where it was agreed anew, or is open and has none. Else it stands as it was; so
+ * it does when that cannot be told in time.
+ */
+async function needsEvent(edited: EditedCustomer | null, changes: CustomerFields): Promise<boolean> {
+  if (!edited || 'follow_up_date' in changes) return true;
+  const id = edited.draftOf ?? edited.id;
+  if (isSynced(await getCalendarSyncMap(), id)) return false;
+  return withTimeout(readFollowUpState(id), PATIENCE_MS, 'no answer yet').then(
+    (state) => state === 'open',
+    () => false,
+  );
+}
+
 /** Brings the phone's calendar in line with the agreed follow-up and answers what to tell at the end. */
 async function planFollowUp(
   id: string,
-  save: Save,
+  { form, edited }: Save,
   visits: readonly VisitFields[],
-  isWaiting = false,
+  isDue: boolean,
 ): Promise<string> {
-  const { form, edited } = save;
   const isSettled = visits.some((visit) => settles({ id, ...visit }, form.followUpDate));
   const hasSchedule = shouldShowFollowUpSchedule(form.status) && !isSettled;
-  const isMoved = 'follow_up_date' in recordChanges(save);
-  // Where the follow-up stands as it was, so does its event; one that is settled has none.
-  const hasEvent = isSynced(await getCalendarSyncMap(), id);
-  const stands = hasSchedule && !isMoved && (hasEvent || isWaiting || !(await isOpen(id)));
-  if (stands || !hasSchedule || !form.syncsCalendar || !form.followUpDate || !form.followUpTime) {
-    if (!hasSchedule || isMoved) await removeFollowUpEvent(id, edited?.calendarEventId);
+  if (!isDue || !hasSchedule || !form.syncsCalendar || !form.followUpDate || !form.followUpTime) {
+    if (!hasSchedule || isDue) await removeFollowUpEvent(id, edited?.calendarEventId);
     return edited ? '编辑成功' : '创建成功';
   }
   const isWritten = await writeEvent(id, form, edited).catch((error: unknown) => {
@@ -186,13 +197,6 @@ async function planFollowUp(
   });
   return isWritten ? '客户已保存，并同步到系统日历' : '客户已保存';
 }
-
-/** False when that cannot be told in time. */
-const isOpen = (id: string): Promise<boolean> =>
-  withTimeout(readFollowUpState(id), PATIENCE_MS, 'no answer yet').then(
-    (state) => state === 'open',
-    () => false,
-  );
 
 async function writeEvent(id: string, given: CustomerForm, edited: EditedCustomer | null): Promise<boolean> {
   if (!(await requestPermissionWithFallback())) return false;

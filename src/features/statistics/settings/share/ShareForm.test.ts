@@ -49,13 +49,12 @@ it('removes no template that it could not read', async () => {
   expect(await customShareText.read()).toBe('甲');
 });
 
-it('stores a field at once, and the defaults only when they are saved', async () => {
+it('stores a field and the defaults at once', async () => {
   const form = new ShareForm();
   form.updateSetting('title', '日报');
-  form.reset();
   await vi.waitFor(async () => expect((await readShareSettings()).title).toBe('日报'));
-  await form.saveSettings();
-  expect((await readShareSettings()).title).toBe('工作统计');
+  form.reset();
+  await vi.waitFor(async () => expect((await readShareSettings()).title).toBe('工作统计'));
 });
 
 it('keeps sizes within their limits', () => {

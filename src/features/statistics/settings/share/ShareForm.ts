@@ -8,7 +8,7 @@ import {
   writeShareSettings,
 } from '../shareSettings';
 import { customShareText, storeShareTemplate } from '../shareTemplate';
-import { generatePreviewText } from './sampleText';
+import { startingTemplate } from './sampleText';
 
 const LIMITS = { maxWidth: [200, 800], fontSize: [10, 24] } as const;
 
@@ -31,7 +31,7 @@ const unheard = () => undefined;
 
 /** The share settings screen. A field is stored at once, the template by saving or by the header's way back. */
 export class ShareForm extends Watched<ShareFormState> {
-  /** What the user has made of the template, and alone is stored: the box may hold the sample, or lack what could not be read. */
+  /** What the user has made of the template, and alone is stored: the box may hold what nobody has changed, or lack what could not be read. */
   private edited: string | null = null;
 
   constructor() {
@@ -64,10 +64,10 @@ export class ShareForm extends Watched<ShareFormState> {
     writeShareSettings(settings).catch(unheard);
   };
 
-  /** A tap into the box makes the sample the text to work on. */
+  /** A tap into the box puts the text to work on there, with variables in place of the sample's values. */
   readonly beginTemplate = (): void => {
     const { template, settings } = this.current();
-    if (template === null) this.change({ template: generatePreviewText(settings) });
+    if (template === null) this.change({ template: startingTemplate(settings) });
   };
 
   readonly editTemplate = (template: string): void => {
@@ -86,6 +86,7 @@ export class ShareForm extends Watched<ShareFormState> {
 
   readonly reset = (): void => {
     this.change({ settings: DEFAULT_SHARE_SETTINGS });
+    writeShareSettings(DEFAULT_SHARE_SETTINGS).catch(unheard);
     this.removeTemplate();
   };
 

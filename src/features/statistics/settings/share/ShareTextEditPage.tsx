@@ -19,9 +19,11 @@ import {
   Text,
 } from '@/ui';
 
+import { DEFAULT_SHARE_SETTINGS, readShareSettings } from '../shareSettings';
 import { customShareText, storeShareTemplate } from '../shareTemplate';
 import { EDITOR_VARIABLE_GROUPS } from '../shareVariables';
-import { DEFAULT_SHARE_TEMPLATE, markedRuns, withVariable } from './editorText';
+import { markedRuns, withVariable } from './editorText';
+import { startingTemplate } from './sampleText';
 import { useLateFocus } from './useLateFocus';
 import { VariableRow } from './VariableRow';
 
@@ -62,6 +64,9 @@ export function ShareTextEditPage() {
       () => showAlert('错误', '保存失败'),
     );
 
+  const restoreTemplate = async () =>
+    setEdited(startingTemplate(await readShareSettings().catch(() => DEFAULT_SHARE_SETTINGS)));
+
   const insertVariable = (variable: string) => {
     setEdited(withVariable(text, variable));
     focusSoon();
@@ -98,13 +103,7 @@ export function ShareTextEditPage() {
             <Text variant="emphasis" style={styles.title}>
               插入变量模板
             </Text>
-            <Button
-              label="恢复模板"
-              kind="text"
-              tone="danger"
-              small
-              onPress={() => setEdited(DEFAULT_SHARE_TEMPLATE)}
-            />
+            <Button label="恢复模板" kind="text" tone="danger" small onPress={restoreTemplate} />
             <Button label="清除全部" kind="text" tone="danger" small onPress={() => setEdited('')} />
           </View>
           <View>

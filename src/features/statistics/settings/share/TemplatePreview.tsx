@@ -17,7 +17,7 @@ import {
 } from '@/ui';
 
 import { SHARE_VARIABLE_GROUPS } from '../shareVariables';
-import { generatePreviewText } from './sampleText';
+import { generatePreviewText, SAMPLE_CUSTOMER } from './sampleText';
 import { type ShareForm, type ShareFormState, sizeIn } from './ShareForm';
 import { useLateFocus } from './useLateFocus';
 import { VariableRow } from './VariableRow';
@@ -26,6 +26,9 @@ const SAMPLE_PHOTOS = [
   { caption: '照片1', icon: 'store', hue: hues.primary },
   { caption: '照片2', icon: 'industry', hue: hues.success },
 ] as const;
+
+/** Earlier versions made the sample itself the template. */
+const SAMPLE_NOTE = `这里的数字和“${SAMPLE_CUSTOMER}”都是示例，分享时不会换成实际数据。点“恢复模板”后再修改，即可自动填入实际数据。`;
 
 const LINE_HEIGHT = 1.5;
 const LEAST_LINES = 6;
@@ -76,6 +79,11 @@ export function TemplatePreview({
           onChangeText={form.editTemplate}
           style={{ fontSize, lineHeight: fontSize * LINE_HEIGHT }}
         />
+        {template?.includes(SAMPLE_CUSTOMER) && (
+          <Text variant="small" color={hues.warning.strong}>
+            {SAMPLE_NOTE}
+          </Text>
+        )}
         <Button label="插入变量" icon="at" kind="soft" small onPress={() => setMenuOpen(true)} />
         {settings.showPhotos && <SamplePhotos />}
       </View>

@@ -1,0 +1,56 @@
+import { people } from '~server/company/seed/people';
+import { beforeEach, expect, it, vi } from 'vitest';
+
+import { todayKeyPlus } from '@/core/lib/dateKeys';
+import { setAppMode } from '@/core/session/connectionMode';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
+import { syncFollowUpEvent } from '@/features/reminders';
+import { syncStored } from '@/features/reminders/appointments/editing/reminderWork';
+import { reminderIn } from '@/features/reminders/testing';
+import { calendarBook } from '@/platform/calendar/index.node';
+import { notifications } from '@/platform/notifications/index.node';
+import { addLocalCustomer, getLocalCustomer } from '@/records/customers';
+import { addLocalReminder, bringEventsInLine, readReminders } from '@/records/reminders';
+
+import { mergePair } from './mergeView';
+
+const company = await companyForTests();
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
+
+it.each(['offline', 'network'])(
+  '%s: what was agreed with the customer that goes rings, stands in the calendar and names the one that is kept',
+  async (edition) => {
+    if (edition === 'network') await signInOnPhone(company, people.wangLei);
+    else await setAppMode('offline');
+    const plan = { follow_up_date: todayKeyPlus(2), follow_up_time: '15:00', status: '有意向' };
+    const primary = await addLocalCustomer({ shop_sign_name: '昆仑酒店', status: '有意向' });
+    const secondary = await addLocalCustomer({ shop_sign_name: '昆仑宾馆', ...plan });
+    const about = { customer_id: secondary.id, customer_name: '昆仑宾馆' };
+    await syncStored(await addLocalReminder(reminderIn(3, { ...about, content: '去签合同' })));
+    await syncFollowUpEvent({
+      customerId: secondary.id,
+      shopSignName: '昆仑宾馆',
+      contactName: '',
+      followUpDate: plan.follow_up_date,
+      followUpTime: plan.follow_up_time,
+    });
+    const before = [...calendarBook.events].map(([id, { startAt }]) => [id, startAt]);
+
+    expect(await mergePair({ primary, secondary })).toBeNull();
+    await eventually(async () => {
+      const alarms = (await notifications.scheduled()).map(({ title, body }) => `${title} ${body}`);
+      expect(alarms.filter((text) => text.includes('去签合同'))).toEqual([
+        expect.stringContaining('昆仑酒店'),
+      ]);
+    });
+    await bringEventsInLine(); // as at the next start
+    expect([...calendarBook.events].map(([id, { startAt }]) => [id, startAt])).toEqual(before);
+    for (const { title, notes } of calendarBook.events.values()) {
+      expect(title).toBe('【Kelvane】拜访 - 昆仑酒店');
+      expect(notes).not.toContain('昆仑宾馆');
+    }
+    expect(await getLocalCustomer(primary.id)).toMatchObject(plan);
+    const agreed = (await readReminders()).filter(({ content }) => content === '去签合同');
+    expect(agreed).toMatchObject([{ customer_id: primary.id, customer_name: '昆仑酒店' }]);
+  },
+);

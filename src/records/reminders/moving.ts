@@ -1,0 +1,101 @@
+import { isNetworkMode } from '@/core/session/connectionMode';
+import { calendar } from '@/platform/calendar';
+
+import { eventIdOf, getCalendarSyncMap, moveCalendarSync } from './calendarSyncMap';
+import {
+  addLocalReminder,
+  deleteLocalReminder,
+  isCompleted,
+  moveRemindersOnPhone,
+  type Reminder,
+  readReminders,
+  updateLocalReminder,
+} from './reminders';
+import { ownReminderTest, silence, silenceFollowUp } from './ringing';
+
+/** For merges: what was agreed with the customer that goes is agreed with the one that is kept. */
+
+interface NamedCustomer {
+  id: string;
+  name: string;
+}
+
+/** An event's text names a customer at the end of a line. */
+const renamed = (from: string, to: string) => (text: string) =>
+  text
+    .split('\n')
+    .map((line) =>
+      ['：', ' - '].some((mark) => line.endsWith(mark + from))
+        ? line.slice(0, line.length - from.length) + to
+        : line,
+    )
+    .join('\n');
+
+/** Never fails: under its old name an event reminds as well. */
+async function renameEvent(eventId: string | null | undefined, from: string | null | undefined, to: string) {
+  if (!eventId || !from || !to || from === to) return;
+  await calendar
+    .rewordEvent(eventId, renamed(from, to))
+    .catch((error: unknown) => console.warn('[reminders] 日历事件未能改名:', error));
+}
+
+const textOf = ({ content, note }: Reminder) => content || note || '';
+const isAlike = (one: Reminder, other: Reminder) =>
+  one.appointment_date === other.appointment_date &&
+  one.appointment_time === other.appointment_time &&
+  textOf(one) === textOf(other);
+
+/** Its event of this phone's calendar goes from one reminder to the other, unless that has its own. */
+async function handEventOver(from: Reminder, to: Reminder): Promise<void> {
+  const { calendar_event_id } = from;
+  if (!calendar_event_id) return;
+  if (to.calendar_event_id && to.calendar_event_id !== calendar_event_id) return silence(from);
+  await updateLocalReminder(to.id, { calendar_event_id, calendar_sync_status: 'synced' });
+  await updateLocalReminder(from.id, { calendar_event_id: '', calendar_sync_status: 'not_synced' });
+}
+
+/**
+ * The backend gives a reminder no other customer: the user's own open ones are made anew, and then the old ones go. What
+ * the kept customer has already, by an attempt that broke off or because it was entered twice as well, is not made again.
+ */
+async function remakeReminders(fromId: string, kept: NamedCustomer): Promise<void> {
+  const isOwn = await ownReminderTest();
+  const open = (await readReminders()).filter((reminder) => !isCompleted(reminder) && isOwn(reminder));
+  const of = (id: string) => open.filter(({ customer_id }) => String(customer_id) === id);
+  const [moving, present] = [of(fromId), of(kept.id)];
+  for (const reminder of moving) {
+    const { note, calendar_event_id: _, ...fields } = reminder;
+    const place = present.findIndex((one) => isAlike(one, reminder));
+    const made =
+      place >= 0
+        ? present.splice(place, 1)[0]!
+        : await addLocalReminder({
+            ...fields,
+            content: textOf(reminder),
+            customer_id: kept.id,
+            customer_name: kept.name,
+          });
+    if (note && !made.note) await updateLocalReminder(made.id, { note });
+    await renameEvent(reminder.calendar_event_id, reminder.customer_name, kept.name);
+    await handEventOver(reminder, made);
+  }
+  for (const { id } of moving) {
+    await deleteLocalReminder(id);
+    await silence({ id, calendar_event_id: null }, { isGone: true });
+  }
+}
+
+/** Fails when some could not be moved; a second try goes on. Others' reminders of the backend stay as they are. */
+export async function moveReminders(fromId: string, kept: NamedCustomer): Promise<void> {
+  if (await isNetworkMode()) return remakeReminders(fromId, kept);
+  for (const { calendar_event_id, customer_name } of await moveRemindersOnPhone(fromId, kept))
+    await renameEvent(calendar_event_id, customer_name, kept.name);
+}
+
+/** The kept customer has taken the other's follow-up over: its event takes the place of the one that it had itself. */
+export async function moveFollowUpEvent(from: NamedCustomer, kept: NamedCustomer): Promise<void> {
+  const eventId = eventIdOf(await getCalendarSyncMap(), from.id);
+  if (!eventId || !(await silenceFollowUp(kept.id))) return;
+  await renameEvent(eventId, from.name, kept.name);
+  await moveCalendarSync(from.id, kept.id);
+}
