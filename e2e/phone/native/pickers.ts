@@ -10,6 +10,8 @@ export function pickers(engine: Engine, disk: Disk) {
   const choices = { files: [] as NamedFile[][], moments: [] as Date[] };
   /** How long the user looks for pictures and documents. */
   const state = { lastingMs: 0 };
+  /** Picked while the app had ended. */
+  let pending: object | null = null;
 
   const picking = (folder: string, describe: (file: NamedFile) => object) => async () => {
     const assets = choices.files.shift()?.map((file) => ({
@@ -17,7 +19,10 @@ export function pickers(engine: Engine, disk: Disk) {
       mimeType: file.mimeType,
       ...describe(file),
     }));
-    return away(engine, { canceled: !assets, assets: assets ?? null }, state.lastingMs);
+    pending = assets ? { canceled: false, assets } : null;
+    await away(engine, null, state.lastingMs);
+    pending = null;
+    return { canceled: !assets, assets: assets ?? null };
   };
   const pickImages = picking('ImagePicker', ({ name, buffer }) => ({
     type: 'image',
@@ -27,6 +32,11 @@ export function pickers(engine: Engine, disk: Disk) {
   engine.expoModule('ExponentImagePicker', {
     launchImageLibraryAsync: pickImages,
     launchCameraAsync: pickImages,
+    async getPendingResultAsync() {
+      const result = pending;
+      pending = null;
+      return result;
+    },
   });
   engine.expoModule('ExpoDocumentPicker', {
     getDocumentAsync: picking('DocumentPicker', ({ name, buffer }) => ({ name, size: buffer.length })),

@@ -39,7 +39,4 @@ export const addPickedFiles = (
   fields: FormFields,
   list: 'bills' | 'contracts',
   source: 'gallery' | 'files',
-): Promise<void> =>
-  fields.arrival(pickCustomerFiles(source), (added) =>
-    fields.change((form) => ({ [list]: [...form[list], ...added] })),
-  );
+): Promise<void> => fields.arrival(list, pickCustomerFiles(source));

@@ -1,11 +1,17 @@
 import { onNewPhone } from '../node/newPhone';
 import type { PickedImage } from './types';
 
-/** What the user picks or takes next. */
-export const imageDialogs: { picks: PickedImage[]; photo: PickedImage | null } = { picks: [], photo: null };
-onNewPhone(() => void Object.assign(imageDialogs, { picks: [], photo: null }));
+/** What the user picks or takes next, and what has waited for a new start. */
+export const imageDialogs: { picks: PickedImage[]; photo: PickedImage | null; pending: PickedImage[] } = {
+  picks: [],
+  photo: null,
+  pending: [],
+};
+onNewPhone(() => void Object.assign(imageDialogs, { picks: [], photo: null, pending: [] }));
 
 export const pickImages = async ({ limit = 0 }: { limit?: number } = {}): Promise<PickedImage[]> =>
   imageDialogs.picks.slice(0, limit || undefined);
 
 export const takePhoto = async (): Promise<PickedImage | null> => imageDialogs.photo;
+
+export const pendingImages = async (): Promise<PickedImage[]> => imageDialogs.pending.splice(0);

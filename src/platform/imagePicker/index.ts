@@ -1,5 +1,10 @@
 import { File } from 'expo-file-system';
-import { type ImagePickerResult, launchCameraAsync, launchImageLibraryAsync } from 'expo-image-picker';
+import {
+  getPendingResultAsync,
+  type ImagePickerResult,
+  launchCameraAsync,
+  launchImageLibraryAsync,
+} from 'expo-image-picker';
 
 import { onErrand } from '../appState/errand';
 import type { PickedImage } from './types';
@@ -33,4 +38,10 @@ export async function pickImages({ limit = 0 }: { limit?: number } = {}): Promis
 export async function takePhoto(): Promise<PickedImage | null> {
   const taking = () => launchCameraAsync({ mediaTypes: ['images'], quality: QUALITY });
   return pictures(await onErrand(taking))[0] ?? null;
+}
+
+/** What was picked or taken while Android had ended the app; answered once. */
+export async function pendingImages(): Promise<PickedImage[]> {
+  const result = await getPendingResultAsync();
+  return result && 'assets' in result ? pictures(result) : [];
 }

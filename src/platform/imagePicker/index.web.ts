@@ -16,3 +16,6 @@ export async function takePhoto(): Promise<PickedImage | null> {
   const [file] = await pickFiles({ accept: 'image/*', camera: true });
   return file ? picture(file) : null;
 }
+
+/** A page that was closed gets none. */
+export const pendingImages = async (): Promise<PickedImage[]> => [];

@@ -17,6 +17,12 @@ export {
   removeCustomerDraft,
   saveCustomerDraft,
 } from './store/formDraft';
+export {
+  dropInterrupted,
+  keepInterrupted,
+  readInterrupted,
+  removeInterruptedForms,
+} from './store/interruptedForms';
 export { exportLocalCustomers, importLocalCustomers } from './store/listText';
 export { patchLocalCustomers } from './store/onPhone';
 export { isDraftLike, isDraftStatus, isUnsentId } from './store/origin';

@@ -7,6 +7,7 @@ import {
   clearLocalCustomers,
   removeAllVisitLists,
   removeCustomerDraft,
+  removeInterruptedForms,
   saveLocalVisits,
 } from '@/records/customers';
 import {
@@ -45,10 +46,11 @@ import { clearLocalBills } from './localBills';
 const EMPTY = {
   /** Of the network edition's follow-ups and reminders; the offline edition's go with their records. */
   calendarEvents: removeAllEvents,
-  /** With their reminders, and drafts of the user's own account included. */
+  /** With their reminders, and what the user's own account has begun: drafts, interrupted forms. */
   customers: async () => {
     await clearLocalCustomers(silenceCustomers);
     await removeCustomerDraft();
+    await removeInterruptedForms();
     await cancelNotifications('renewal_', 'contract_expiry_');
   },
   /** Bills and contracts. */

@@ -19,6 +19,7 @@ import { BusyCover, EmptyState, Loading, SaveBar, Screen, ScreenHeader, space, u
 import { FormContext } from './FormContext';
 import { type FormParams, FormSession } from './FormSession';
 import { FormView } from './FormView';
+import { useInterruption } from './Interruption';
 import { BasicSection } from './sections/BasicSection';
 import { ContactSection } from './sections/ContactSection';
 import { FilesSection } from './sections/FilesSection';
@@ -117,6 +118,7 @@ function useSession(params: Partial<FormParams>, view: FormView): FormSession {
   useEffect(() => void session.load(), [session]);
   useOnReplayed(session.refresh);
   useSignInTakeover(() => void session.keep());
+  useInterruption(session);
   return session;
 }
 

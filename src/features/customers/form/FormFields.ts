@@ -11,23 +11,24 @@ type Field = keyof CustomerForm;
 const ARRIVAL_MS = 10_000;
 
 /** A position belongs to its address, a typed region to the choice of one. */
-const TOGETHER = [
+export const TOGETHER = [
   ['address', 'latitude', 'longitude'],
   ['region', 'customRegion'],
 ] as const;
 
 /** Their entries are added and removed one by one. */
-const LISTS = ['sitePhotos', 'bills', 'contracts'] as const;
+export const LISTS = ['sitePhotos', 'bills', 'contracts'] as const;
+export type PickedList = (typeof LISTS)[number];
 
-export const entryKey = (entry: string | CustomerFile): string =>
-  typeof entry === 'string' ? entry : entry.id;
+export type ListEntry = string | CustomerFile;
+export const entryKey = (entry: ListEntry): string => (typeof entry === 'string' ? entry : entry.id);
 
 /**
  * What stands in the form. Whoever draws a field looks at that field alone, so that a key stroke draws one field anew
  * and not the whole form.
  */
 export class FormFields extends Watched<CustomerForm> {
-  private arriving = new Set<Promise<unknown>>();
+  private arriving = new Map<Promise<unknown>, PickedList>();
   private problem: { field: Field; message: string } | null = null;
   /** What the form has filled in by itself. */
   private suggested: FormChanges = {};
@@ -50,7 +51,7 @@ export class FormFields extends Watched<CustomerForm> {
     const form = { ...this.current(), ...this.withdrawn() };
     const next = refilled({ form, untouched }, stored, TOGETHER);
     const lists = LISTS.filter((list) => stored[list]).map((list) => {
-      const change = listChange<string | CustomerFile>(form[list], untouched[list], entryKey);
+      const change = listChange<ListEntry>(form[list], untouched[list], entryKey);
       return [list, withListChange(stored[list]!, change, entryKey)];
     });
     this.untouched = next.untouched;
@@ -89,19 +90,21 @@ export class FormFields extends Watched<CustomerForm> {
   }
 
   /** Picked photos and files may have to be copied first, which takes a while after the picker has closed. */
-  async arrival<Value>(
-    picking: Promise<readonly Value[]>,
-    add: (picked: readonly Value[]) => void,
-  ): Promise<void> {
-    const work = picking.then(add);
-    this.arriving.add(work);
+  async arrival<List extends PickedList>(list: List, picking: Promise<CustomerForm[List]>): Promise<void> {
+    const work = picking.then((picked) => this.change((form) => ({ [list]: [...form[list], ...picked] })));
+    this.arriving.set(work, list);
     await work.finally(() => this.arriving.delete(work));
+  }
+
+  /** For which list the user is picking something. */
+  get awaited(): PickedList | undefined {
+    return [...this.arriving.values()][0];
   }
 
   /** Before the form is stored: nothing that was picked is left out. */
   async complete(): Promise<void> {
     if (this.arriving.size === 0) return;
-    const all = Promise.allSettled(this.arriving);
+    const all = Promise.allSettled(this.arriving.keys());
     await withTimeout(all, ARRIVAL_MS, 'still copying').catch(() => undefined);
   }
 

@@ -13,6 +13,7 @@ import { askToLeave } from './askToLeave';
 import { type CustomerForm, newCustomerForm } from './customerFormState';
 import { FormFields } from './FormFields';
 import { detectRegionFromAddress, suggestedFields } from './formRules';
+import { backInCache, Interruption } from './Interruption';
 import {
   type EditedCustomer,
   type FormOrigin,
@@ -26,6 +27,7 @@ import { getOperator } from './saving/operator';
 import { saveCustomerForm, type SaveResult } from './saving/saveCustomer';
 import { saveCustomerFormDraft } from './saving/saveDraft';
 import { fieldOf, validateCustomerForm } from './saving/validation';
+import { addPhotos } from './sections/placeAndPhotos';
 
 /** What the form can be opened with: texts, but for the capture time. */
 export interface FormParams {
@@ -85,6 +87,8 @@ export class FormSession extends Watched<FormState> {
   private readonly newId = newCustomerId();
   /** The screen was taken away while something was in work. */
   private isTaken = false;
+  private isAway = false;
+  private readonly interruption: Interruption<Partial<FormParams>>;
 
   constructor(
     private readonly params: Partial<FormParams>,
@@ -93,6 +97,18 @@ export class FormSession extends Watched<FormState> {
     super({ phase: params.editId || params.convertFrom ? 'loading' : 'ready', isReached: true });
     this.fields = new FormFields(startOf(params));
     this.origin = { photoRecordId: params.photoRecordId };
+    const { editId, convertFrom, photoRecordId } = params;
+    this.interruption = new Interruption(this.fields, {
+      ids: ['customer', editId, convertFrom, photoRecordId],
+      params,
+      reopen: (before) => {
+        this.fields.fill(startOf(before));
+        this.origin = { photoRecordId: before.photoRecordId };
+      },
+      isNew: !editId,
+      restored: backInCache,
+      add: (picked) => addPhotos(this.fields, Promise.resolve(picked)),
+    });
   }
 
   private get phase(): FormPhase {
@@ -101,10 +117,11 @@ export class FormSession extends Watched<FormState> {
 
   readonly load = async (): Promise<void> => {
     const { editId, convertFrom } = this.params;
-    if (!editId && !convertFrom) return;
+    if (!editId && !convertFrom) return this.restore();
     this.change({ phase: 'loading' });
     try {
       const failure = editId ? await this.loadCustomer(editId) : await this.loadLead(convertFrom!);
+      if (!failure) await this.restore();
       this.change({ phase: failure && editId ? 'missing' : 'ready' });
       if (failure && this.screen.isShown()) void this.screen.alert.showError('错误', failure);
     } catch {
@@ -156,7 +173,17 @@ export class FormSession extends Watched<FormState> {
     this.edited = { ...edited, history: history ?? edited.history };
     this.origin = origin;
     fields.fill(form);
-    if (!edited.isDraft) fields.suggest(suggestedFields(fields.current(), fields.untouched.status));
+    this.suggest();
+  }
+
+  private suggest(): void {
+    const { fields, edited } = this;
+    if (!edited?.isDraft) fields.suggest(suggestedFields(fields.current(), fields.untouched.status));
+  }
+
+  private async restore(): Promise<void> {
+    await this.interruption.restore();
+    this.suggest();
   }
 
   /** Whether the form holds something of the user's that is stored nowhere. */
@@ -189,7 +216,20 @@ export class FormSession extends Watched<FormState> {
     this.isTaken = true;
     if (this.phase !== 'ready' || !this.isUnsaved) return;
     this.change({ phase: 'saved' });
-    await this.storeDraft().catch((error: unknown) => console.error('Failed to save draft:', error));
+    await this.storeDraft().then(this.interruption.forget, (error: unknown) =>
+      console.error('Failed to save draft:', error),
+    );
+  };
+
+  /** The user has left the app, which may not live until the way back. */
+  readonly interrupt = async (): Promise<void> => {
+    this.isAway = true;
+    if (this.phase === 'ready') await this.interruption.keep();
+  };
+
+  readonly resume = (): Promise<void> => {
+    this.isAway = false;
+    return this.interruption.forget();
   };
 
   private storeDraft(): Promise<void> {
@@ -209,6 +249,7 @@ export class FormSession extends Watched<FormState> {
     } finally {
       if (this.phase === phase) this.change({ phase: 'ready' });
       if (this.isTaken) void this.keep();
+      else if (this.isAway) void this.interrupt();
     }
   }
 

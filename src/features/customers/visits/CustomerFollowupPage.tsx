@@ -26,6 +26,7 @@ import {
 import { isSigned } from '../form/customerFormState';
 import { FormContext, useField, useFormFields } from '../form/FormContext';
 import { FormView } from '../form/FormView';
+import { useInterruption } from '../form/Interruption';
 import { FormText } from '../form/sections/formParts';
 import { NoteField } from '../form/sections/NoteField';
 import {
@@ -197,7 +198,8 @@ function useSession(params: Partial<VisitParams>, view: FormView): VisitSession 
   );
   useOnFocus(() => void session.load());
   useOnReplayed(session.load);
-  useSignInTakeover(() => void session.keep());
+  useSignInTakeover(() => void session.interrupt());
+  useInterruption(session);
   return session;
 }
 

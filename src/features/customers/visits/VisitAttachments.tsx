@@ -67,9 +67,8 @@ export function VisitPhotosSection({ isReadOnly }: AttachmentProps) {
 
   const add = async (source: 'camera' | 'gallery') => {
     setArriving(true);
-    await fields.arrival(source === 'camera' ? handleTakePhoto() : handlePickPhotoFromGallery(), (added) =>
-      fields.change(({ sitePhotos }) => ({ sitePhotos: [...sitePhotos, ...added] })),
-    );
+    const picking = source === 'camera' ? handleTakePhoto() : handlePickPhotoFromGallery();
+    await fields.arrival('sitePhotos', picking);
     setArriving(false);
   };
   const handleRemovePhoto = (index: number) =>

@@ -7,14 +7,15 @@ import { resolveOperatorName } from '@/records/base/operatorNames';
 import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer, Visit } from '@/records/base/types';
 import { isCustomerGone, readShownVisits, storedCustomers } from '@/records/customers';
+import { ensurePersistentUri } from '@/records/files/persistentUri';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 import { showToast } from '@/ui/feedback/toast';
 
 import { askToLeave } from '../form/askToLeave';
 import { type CustomerForm, type FormChanges, isSigned } from '../form/customerFormState';
 import { FormFields } from '../form/FormFields';
+import { Interruption } from '../form/Interruption';
 import { fieldOf } from '../form/saving/validation';
-import { forgetInterrupted, keepInterrupted, takeInterrupted } from './interruptedVisit';
 import { saveVisitForm } from './saveVisit';
 import {
   chosenVisitStatus,
@@ -29,6 +30,7 @@ import {
   visitMode,
   type VisitParams,
 } from './visitForm';
+import { asContents } from './visitPhotos';
 import { visitProblem } from './visitProblem';
 
 /** What the session needs of the screen that it belongs to. */
@@ -69,15 +71,18 @@ export const CUSTOMER_CLOSED = '该客户已删除或不在你的权限范围内
 export class VisitSession extends Watched<VisitState> {
   readonly mode;
   readonly fields: FormFields;
-  readonly isDateLocked: boolean;
   private readonly loads = newestLoad();
   /** The stored visit behind the form. */
   private visitId: string | null = null;
   private readonly newId = makeId('local_visit', 9);
   private hasOwnPlace: boolean;
+  private readonly interruption: Interruption<Partial<VisitParams>>;
+  /** The user has left the form without an answer: the app, or for the sign-in. */
+  private isLeft = false;
+  private isSaved = false;
 
   constructor(
-    private readonly params: Partial<VisitParams>,
+    private params: Partial<VisitParams>,
     private readonly screen: VisitScreen,
   ) {
     const mode = visitMode(params);
@@ -92,8 +97,25 @@ export class VisitSession extends Watched<VisitState> {
     });
     this.mode = mode;
     this.fields = new FormFields(startVisitForm(params));
-    this.isDateLocked = params.lockVisitDate === 'true';
     this.hasOwnPlace = hasPhotoPlace(params);
+    const { id, visitId, photoRecordId } = params;
+    this.interruption = new Interruption(this.fields, {
+      ids: ['visit', id, visitId, mode, photoRecordId],
+      params,
+      reopen: (before) => {
+        this.params = before;
+        this.hasOwnPlace = hasPhotoPlace(before);
+        const { visitDate, address, latitude, longitude } = startVisitForm(before);
+        this.fields.fill({ visitDate, ...(this.hasOwnPlace && { address, latitude, longitude }) });
+      },
+      isNew: mode === 'new',
+      restored: ensurePersistentUri,
+      add: (picked) => this.fields.arrival('sitePhotos', asContents(picked)),
+    });
+  }
+
+  get isDateLocked(): boolean {
+    return this.params.lockVisitDate === 'true';
   }
 
   /** Leaves the form, after a question when something was entered. Where the phone is can be found again. */
@@ -103,10 +125,22 @@ export class VisitSession extends Watched<VisitState> {
     if (!isEntered || (await askToLeave(alert))) back();
   };
 
-  /** Something else takes the screen's place, as at the end of a session. */
-  readonly keep = async (): Promise<void> => {
-    if (this.mode !== 'view') await keepInterrupted(this.params, this.fields.entered);
+  /** The user has left the app, which may not live until the way back, or the sign-in takes the form's place. */
+  readonly interrupt = async (): Promise<void> => {
+    this.isLeft = true;
+    const { isSaving, isLoading } = this.current();
+    if (this.mode !== 'view' && !isLoading && !isSaving && !this.isSaved) await this.interruption.keep();
   };
+
+  readonly resume = (): Promise<void> => {
+    this.isLeft = false;
+    return this.interruption.forget();
+  };
+
+  private async restore(): Promise<void> {
+    await this.interruption.restore();
+    this.hasOwnPlace ||= 'latitude' in this.fields.entered;
+  }
 
   /** The place of the visit is where the customer is, unless somebody knows better. */
   private fillPlace(record: Customer | Visit, isBetter: boolean): void {
@@ -125,7 +159,6 @@ export class VisitSession extends Watched<VisitState> {
     const { id, visitId } = this.params;
     if (!id) return;
     const isNewest = this.loads.start();
-    this.fields.change(await takeInterrupted(this.params));
     const isStored = this.mode !== 'new';
     const visitsRead = isStored ? readOr(readShownVisits(id), { visits: [], isWhole: false }) : null;
     const nobody = { customer: null, isReached: false };
@@ -137,6 +170,7 @@ export class VisitSession extends Watched<VisitState> {
       if (!this.visitId) this.fields.fill({ status: statusOf(customer) });
       this.fillPlace(shown, false);
       this.change({ customer: summaryOf(shown), isCustomerClosed: false });
+      if (!isStored) await this.restore();
     }
     this.change({ isReached, isLoading: false });
     if (!customer && isReached && (await isCustomerGone(id).catch(() => false)) && isNewest()) {
@@ -153,6 +187,7 @@ export class VisitSession extends Watched<VisitState> {
       this.fields.fill(this.isDateLocked ? fields : { ...fields, visitDate });
       this.fillPlace(visit, true);
       this.visitId = String(visit.id);
+      if (this.mode === 'edit') await this.restore();
     }
     this.change({ isVisitLoading: false, isVisitMissing: !this.visitId });
   };
@@ -204,13 +239,14 @@ export class VisitSession extends Watched<VisitState> {
     this.change({ isSaving: true });
     try {
       await this.store(customer);
-      forgetInterrupted();
+      this.isSaved = true;
       if (this.screen.isShown()) this.screen.back();
     } catch (error) {
       console.error('[CustomerFollowup] 保存失败:', error);
       showToast({ kind: 'error', title: '保存失败', text: (error as Error | null)?.message });
     } finally {
       this.change({ isSaving: false });
+      if (this.isLeft) void this.interrupt();
     }
   };
 

@@ -1,4 +1,5 @@
 import { pickImages, takePhoto } from '@/platform/imagePicker';
+import type { PickedImage } from '@/platform/imagePicker/types';
 import { requestPermission } from '@/platform/permissions';
 import { ensurePersistentUri } from '@/records/files/persistentUri';
 import { showToast } from '@/ui/feedback/toast';
@@ -11,6 +12,12 @@ const failed = (title: string) => (error: unknown) => {
   return [];
 };
 
+export async function asContents(picked: readonly PickedImage[]): Promise<string[]> {
+  const photos: string[] = [];
+  for (const { uri } of picked) photos.push(await ensurePersistentUri(uri));
+  return photos;
+}
+
 /** Answers the photos to add; why there are none has been said. */
 export async function handleTakePhoto(): Promise<string[]> {
   const take = async () => {
@@ -19,16 +26,10 @@ export async function handleTakePhoto(): Promise<string[]> {
       return [];
     }
     const photo = await takePhoto();
-    return photo ? [await ensurePersistentUri(photo.uri)] : [];
+    return asContents(photo ? [photo] : []);
   };
   return take().catch(failed('拍照失败，请重试'));
 }
 
-export async function handlePickPhotoFromGallery(): Promise<string[]> {
-  const pick = async () => {
-    const photos: string[] = [];
-    for (const { uri } of await pickImages()) photos.push(await ensurePersistentUri(uri));
-    return photos;
-  };
-  return pick().catch(failed('选择照片失败，请重试'));
-}
+export const handlePickPhotoFromGallery = (): Promise<string[]> =>
+  pickImages().then(asContents).catch(failed('选择照片失败，请重试'));

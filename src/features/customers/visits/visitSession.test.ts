@@ -81,7 +81,7 @@ describe('a new visit', () => {
     storedEntries.set('userPhone', '13800000001');
     const { session, fields } = await opened({ id });
     fields.change({ content: '看了配电房' });
-    await session.keep();
+    await session.interrupt();
     const contentFor = async (phone: string) => {
       storedEntries.set('userPhone', phone);
       return (await opened({ id })).fields.current().content;
@@ -192,7 +192,7 @@ describe('a new visit', () => {
     fields.change({ content: '拍了电表', followUpDate: tomorrow });
     let arrive = (_: string[]) => {};
     const picking = new Promise<string[]>((resolve) => (arrive = resolve));
-    void fields.arrival(picking, (sitePhotos) => fields.change({ sitePhotos }));
+    void fields.arrival('sitePhotos', picking);
     const saving = session.handleSave();
     arrive(['data:image/png;base64,AA']);
     await saving;

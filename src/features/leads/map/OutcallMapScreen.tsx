@@ -7,7 +7,19 @@ import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { BELOW_SEARCH_BAR, MapSearchBar, MapView, useWebKey } from '@/features/maps/views';
 import { FailureBanner, HeldPill } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
-import { colors, MapButton, MapLegend, radius, Screen, shadow, SoftCover, space, StatTile, Text } from '@/ui';
+import {
+  colors,
+  MAP_BUTTON_COLUMN,
+  MapButton,
+  MapLegend,
+  radius,
+  Screen,
+  shadow,
+  SoftCover,
+  space,
+  StatTile,
+  Text,
+} from '@/ui';
 
 import { LeadFilterSheet } from './filters/LeadFilterSheet';
 import { LeadMap } from './LeadMap';
@@ -116,7 +128,14 @@ const styles = StyleSheet.create({
     borderTopWidth: 1,
     borderTopColor: colors.border,
   },
-  legend: { position: 'absolute', top: BELOW_SEARCH_BAR, left: space.m, gap: space.s },
+  legend: {
+    position: 'absolute',
+    top: BELOW_SEARCH_BAR,
+    left: space.m,
+    right: MAP_BUTTON_COLUMN,
+    alignItems: 'flex-start',
+    gap: space.s,
+  },
   buttons: { position: 'absolute', top: BELOW_SEARCH_BAR, right: space.m, gap: space.s },
   middle: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center', padding: space.l },
   note: {

@@ -112,6 +112,16 @@ describe('offline', () => {
     expect(await copied()).toContain('今日 2026年12月18日 星期五\n\n总拜访客户：0个');
   });
 
+  it('shows the new day when it stays open over midnight, and reads nothing anew before', async () => {
+    const { tab } = await openedTab();
+    const before = tab.current();
+    await tab.followDay();
+    expect(tab.current()).toBe(before);
+    vi.setSystemTime(at(18));
+    await tab.followDay();
+    expect(visited(tab)).toEqual([]);
+  });
+
   it('tells of a reminder that was made meanwhile', async () => {
     const { tab } = await openedTab();
     const appointment = { appointment_date: todayKey(), appointment_time: '15:00', content: '回访' };

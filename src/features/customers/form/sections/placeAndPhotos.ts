@@ -69,17 +69,14 @@ export async function collectWatermarkInfo(fields: FormFields) {
 }
 
 /** Photos show as soon as they are there; the watermark, which has to wait for the position, follows. */
-async function add(
+export async function addPhotos(
   fields: FormFields,
   picking: Promise<readonly PickedImage[]>,
-  failure: string,
+  failure = '水印添加失败，使用原图:',
 ): Promise<void> {
-  const photos: string[] = [];
-  await fields.arrival(picking, (picked) => {
-    photos.push(...picked.map(({ uri }) => uri));
-    fields.change(({ sitePhotos }) => ({ sitePhotos: [...sitePhotos, ...photos] }));
-  });
-  void mark(fields, photos, failure);
+  const photos = picking.then((picked) => picked.map(({ uri }) => uri));
+  await fields.arrival('sitePhotos', photos);
+  void mark(fields, await photos, failure);
 }
 
 async function mark(fields: FormFields, photos: readonly string[], failure: string): Promise<void> {
@@ -106,7 +103,7 @@ export async function photograph(fields: FormFields, alert: AlertOperations): Pr
       return;
     }
     const taking = takePhoto().then((photo) => (photo ? [photo] : []));
-    await add(fields, taking, '水印添加失败，使用原图:');
+    await addPhotos(fields, taking);
   } catch {
     void alert.showError('拍照失败', '请重试');
   }
@@ -115,7 +112,7 @@ export async function photograph(fields: FormFields, alert: AlertOperations): Pr
 export async function pickPhotos(fields: FormFields, alert: AlertOperations): Promise<void> {
   try {
     await requestPermission('photos').catch(() => false);
-    await add(fields, pickImages(), '相册照片水印添加失败，使用原图:');
+    await addPhotos(fields, pickImages(), '相册照片水印添加失败，使用原图:');
   } catch (error) {
     console.warn('从相册选择失败:', error);
     void alert.showWarning('错误', '从相册选择失败');

@@ -1,0 +1,168 @@
+import { useEffect } from 'react';
+
+import { inTurn } from '@/core/lib/async';
+import { makeId } from '@/core/lib/ids';
+import { onAppState } from '@/platform/appState';
+import { cacheFolder, copyFile } from '@/platform/fileSystem';
+import { pendingImages } from '@/platform/imagePicker';
+import type { PickedImage } from '@/platform/imagePicker/types';
+import { changedFields, listChange } from '@/records/base/changes';
+import { dropInterrupted, keepInterrupted, readInterrupted } from '@/records/customers';
+import { keptPictures } from '@/records/files/keptFiles';
+
+import { customerFileFrom } from '../pickedFiles';
+import type { FormChanges } from './customerFormState';
+import { entryKey, type FormFields, type ListEntry, LISTS, type PickedList, TOGETHER } from './FormFields';
+
+/** What the user has entered, as it is kept. */
+interface Kept<Params> {
+  /** With which the form was opened. */
+  params: Params;
+  fields: FormChanges;
+  /** What stood there before. */
+  over: FormChanges;
+  lists: Record<PickedList, { added: ListEntry[]; removed: string[] }>;
+  /** The camera or the gallery was open for this list. */
+  awaited?: PickedList;
+}
+
+/** Photos of visits hold the whole picture in their address. */
+const MARK_LENGTH = 64;
+const markOf = (entry: ListEntry): string => {
+  const key = entryKey(entry);
+  return `${key.length} ${key.slice(-MARK_LENGTH)}`;
+};
+
+/** Those whose file is gone, or finds no room, are left out. */
+async function moved(
+  entries: readonly ListEntry[],
+  move: (address: string) => Promise<string>,
+): Promise<ListEntry[]> {
+  const all = await Promise.allSettled(
+    entries.map(async (entry) =>
+      typeof entry === 'string' ? move(entry) : { ...entry, file_uri: await move(entry.file_uri) },
+    ),
+  );
+  return all.flatMap((one) => (one.status === 'fulfilled' ? one.value : []));
+}
+
+/** As if it had just been picked: among the kept files it could be taken for one that nobody needs. */
+export async function backInCache(file: string): Promise<string> {
+  if (!file.startsWith('file:')) return file;
+  const copy = `${cacheFolder}${makeId('file')}${/\.\w+$/.exec(file)?.[0] ?? ''}`;
+  await copyFile(file, copy);
+  return copy;
+}
+
+interface KeepingForm<Params> {
+  /** The last of them is that of a photo. */
+  ids: readonly (string | undefined)[];
+  params: Params;
+  /** It was opened without the photo that the kept one had. */
+  reopen(params: Params): void;
+  /** What it makes is of the day on which it was entered. */
+  isNew: boolean;
+  /** Answers the address that it wants for a site photo that was kept. */
+  restored(file: string): Promise<string>;
+  /** Adds site photos as if they had just been taken. */
+  add(picked: readonly PickedImage[]): Promise<void>;
+}
+
+/**
+ * Android may end the app while its user is in the camera or takes a call. What was entered is kept while the user is
+ * away; the form that is opened next with the same ids has it again.
+ */
+export class Interruption<Params> {
+  private ids: readonly string[];
+  private params: Params;
+  private readonly copies = new Map<string, Promise<string>>();
+  /** Until it has looked, what is kept is another form's, that the app's end has interrupted. */
+  private hasLooked = false;
+
+  constructor(
+    private readonly fields: FormFields,
+    private readonly form: KeepingForm<Params>,
+  ) {
+    this.ids = form.ids.map((id) => id ?? '');
+    this.params = form.params;
+  }
+
+  /** One after the other; never fails. */
+  private inTurn(work: () => Promise<void>): Promise<void> {
+    return inTurn('interrupted forms', work).catch((error: unknown) =>
+      console.warn('[Interruption] not stored or read:', error),
+    );
+  }
+
+  private readonly copyOf = (address: string): Promise<string> => {
+    const copy = this.copies.get(address) ?? keptPictures([address]).then(([file]) => file!);
+    this.copies.set(address, copy);
+    return copy;
+  };
+
+  readonly keep = (): Promise<void> =>
+    this.inTurn(async () => {
+      const { untouched, entered, awaited } = this.fields;
+      if (!this.hasLooked || (Object.keys(entered).length === 0 && !awaited)) return;
+      const form = this.fields.current();
+      const lists = {} as Kept<Params>['lists'];
+      for (const list of LISTS) {
+        const { added, removed } = listChange<ListEntry>(form[list], untouched[list], markOf);
+        lists[list] = { added: await moved(added, this.copyOf), removed: removed.map(markOf) };
+      }
+      const names = Object.keys(entered) as (keyof FormChanges)[];
+      const texts = names.filter((name) => !(name in lists) && name !== 'visitDate');
+      const only = (from: FormChanges) => Object.fromEntries(texts.map((name) => [name, from[name]]));
+      const day = this.form.isNew || 'visitDate' in entered ? { visitDate: form.visitDate } : {};
+      const fields = { ...only(form), ...day };
+      const kept: Kept<Params> = { params: this.params, fields, over: only(untouched), lists, awaited };
+      const files = Object.values(lists).flatMap(({ added }) => added);
+      const addresses = files.map((file) => (typeof file === 'string' ? file : file.file_uri));
+      await keepInterrupted(this.ids, kept, addresses);
+    });
+
+  /** The user is back in the living form, or has saved it. */
+  readonly forget = (): Promise<void> =>
+    this.inTurn(async () => {
+      if (this.hasLooked) await dropInterrupted(this.ids);
+    });
+
+  /** For a form that is filled with what is stored. What was changed there since, or entered here, stays. */
+  readonly restore = (): Promise<void> =>
+    this.inTurn(async () => {
+      if (this.hasLooked) return;
+      const found = await readInterrupted<Kept<Params>>(this.ids);
+      this.hasLooked = true;
+      if (!found) return;
+      const kept = found.content;
+      if (found.ids.at(-1) !== this.ids.at(-1)) {
+        this.ids = found.ids;
+        this.params = kept.params;
+        this.form.reopen(kept.params);
+      }
+      const { fields } = this;
+      const newer = { ...changedFields(kept.over, fields.untouched, TOGETHER), ...fields.entered };
+      fields.change(Object.fromEntries(Object.entries(kept.fields).filter(([name]) => !(name in newer))));
+      for (const list of LISTS) {
+        const { added, removed } = kept.lists[list];
+        const move = list === 'sitePhotos' ? this.form.restored : backInCache;
+        const back = await moved(added, move);
+        const isStanding = (entry: ListEntry) => !removed.includes(markOf(entry));
+        fields.change((form) => ({ [list]: [...(form[list] as ListEntry[]).filter(isStanding), ...back] }));
+      }
+      if (kept.awaited) await this.addPending(kept.awaited);
+      await dropInterrupted(this.ids);
+    });
+
+  /** What was taken or picked while the app was gone. */
+  private async addPending(list: PickedList): Promise<void> {
+    const picked = await pendingImages();
+    if (list === 'sitePhotos') await this.form.add(picked);
+    else await this.fields.arrival(list, Promise.resolve(picked.map((file) => customerFileFrom(file))));
+  }
+}
+
+/** Tells a form when its user leaves the app, and when that user is back. */
+export function useInterruption({ interrupt, resume }: { interrupt: () => void; resume: () => void }): void {
+  useEffect(() => onAppState((state) => (state === 'active' ? resume() : interrupt())), [interrupt, resume]);
+}

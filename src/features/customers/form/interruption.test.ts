@@ -1,0 +1,152 @@
+import { beforeEach, expect, it } from 'vitest';
+
+import { restartApp } from '@/core/testing';
+import type { CustomerFile } from '@/records/base/types';
+
+import type { FormChanges } from './customerFormState';
+import type { FormParams } from './FormSession';
+import { COMPLETE, quiet } from './testing';
+
+/** The app as it is since its last start. */
+async function app() {
+  const { keyValueFaults, storedEntries } = await import('@/platform/keyValue/index.node');
+  const { openFormForTests } = await import('./testing');
+  const customers = await import('@/records/customers');
+  const { fileInfo, writeBytes } = await import('@/platform/fileSystem/index.node');
+  const open = async (params: Partial<FormParams> = {}) => {
+    const form = openFormForTests(params);
+    await form.session.load();
+    return form;
+  };
+  const picture = async (name: string) => {
+    const uri = `file:///cache/${name}`;
+    await writeBytes(uri, new TextEncoder().encode(name));
+    return uri;
+  };
+  return { keyValueFaults, storedEntries, ...customers, open, picture, fileInfo };
+}
+
+type App = Awaited<ReturnType<typeof app>>;
+type Form = Awaited<ReturnType<App['open']>>;
+
+let first: App;
+beforeEach(async () => {
+  quiet();
+  await restartApp();
+  first = await app();
+  first.storedEntries.set('app_mode', 'offline').set('userPhone', '13900000005');
+});
+
+const bill = (file_uri: string): CustomerFile => ({
+  ...{ id: 'b1', customer_id: '', file_name: '三月.jpg', file_uri, file_type: 'image', file_size: 4 },
+  created_at: '2026-03-01T00:00:00.000Z',
+});
+
+it('what was typed outlives the app’s end, with its files and the picture just taken, and comes back once', async () => {
+  const { session, fields } = await first.open();
+  fields.change({
+    ...COMPLETE,
+    phone: '13800138000',
+    visitDate: '2026-03-04',
+    sitePhotos: [await first.picture('door.jpg')],
+    bills: [bill(await first.picture('bill.jpg'))],
+  });
+  void fields.arrival('sitePhotos', new Promise(() => {}));
+  await session.interrupt();
+  expect(first.storedEntries.get('interrupted_forms')).not.toMatch(/13800138000|天山酒店|人民路|见到经理/);
+
+  await restartApp();
+  const after = await app();
+  const { imageDialogs } = await import('@/platform/imagePicker/index.node');
+  imageDialogs.pending = [{ uri: await after.picture('meter.jpg'), width: 1, height: 1 }];
+  const { removeFile } = await import('@/platform/fileSystem/index.node');
+  for (const name of ['door', 'bill']) await removeFile(`file:///cache/${name}.jpg`);
+  const { removeUnusedFiles } = await import('@/records/files/keptFiles');
+  await removeUnusedFiles();
+  const again = await after.open();
+  await removeUnusedFiles();
+  const { sitePhotos, bills, ...rest } = again.fields.current();
+  expect(rest).toMatchObject({ ...COMPLETE, phone: '13800138000', visitDate: '2026-03-04' });
+  expect([sitePhotos.length, bills.length]).toEqual([2, 1]);
+  for (const file of [...sitePhotos, bills[0]!.file_uri])
+    expect(await after.fileInfo(file)).toMatchObject({ exists: true });
+  expect((await after.open()).fields.entered).toEqual({});
+});
+
+it('a form begun with a photo comes back with it where no other photo begins one, until local data is wiped', async () => {
+  const photo = { fromPhoto: 'true', photoUri: 'file:///documents/photos/a.jpg', photoRecordId: 'a' };
+  const begun = await first.open({ ...photo, address: '喀什市人民路', latitude: '39.4', longitude: '76' });
+  begun.fields.change({ shopSignName: '天山酒店' });
+  await begun.session.interrupt();
+  await restartApp();
+  const { open } = await app();
+  expect((await open({ ...photo, photoRecordId: 'b' })).fields.entered).toEqual({});
+  await (await open()).session.interrupt();
+  const { session, fields } = await open();
+  const place = { address: '喀什市人民路', region: '喀什市', latitude: 39.4 };
+  expect(fields.current()).toMatchObject({
+    ...place,
+    shopSignName: '天山酒店',
+    sitePhotos: [photo.photoUri],
+  });
+  await session.interrupt();
+  const { wipeLocalData } = await import('@/records/upkeep/localWipe');
+  await wipeLocalData('customers');
+  expect((await open()).fields.entered).toEqual({});
+});
+
+it.each<[string, (form: Form) => Promise<unknown>]>([
+  ['is back', ({ session }) => session.resume()],
+  ['has stored it as a draft at the end of the session', ({ session }) => session.keep()],
+])('nothing comes back after a user who %s', async (_, act) => {
+  const form = await first.open();
+  form.fields.change(COMPLETE);
+  await form.session.interrupt();
+  await act(form);
+  await restartApp();
+  expect((await (await app()).open()).fields.entered).toEqual({});
+});
+
+it('a save that goes on while its user is away leaves nothing behind, one that fails does', async () => {
+  const { open, keyValueFaults, storedEntries } = first;
+  for (const isFailing of [true, false]) {
+    const { session, fields } = await open();
+    fields.change({ ...COMPLETE, status: '无意向' });
+    keyValueFaults.fail = (action, key) => isFailing && action === 'set' && key === 'local_customers';
+    const saving = session.save();
+    await session.interrupt();
+    await saving;
+    keyValueFaults.fail = null;
+    const kept = () => (storedEntries.get('interrupted_forms') ?? '[]') !== '[]';
+    await expect.poll(kept).toBe(isFailing);
+    await session.resume();
+  }
+});
+
+it('what was typed in a customer’s form does not come back over what is newer there', async () => {
+  const { open, addLocalCustomer, updateLocalCustomer } = first;
+  const { id } = await addLocalCustomer({
+    ...{ shop_sign_name: '天山酒店', status: '待跟进', address: '人民路', latitude: 39, longitude: 76 },
+    site_photos: ['/uploads/a.jpg', '/uploads/b.jpg'],
+  });
+  const { session, fields } = await open({ editId: id });
+  const typed: FormChanges = {
+    department: '工程部',
+    wechat: 'wx',
+    address: '胜利路',
+    latitude: null,
+    longitude: null,
+  };
+  fields.change(({ sitePhotos }) => ({ ...typed, sitePhotos: [sitePhotos[1]!, '/uploads/d.jpg'] }));
+  await session.interrupt();
+  await updateLocalCustomer(id, {
+    ...{ address: '解放路', latitude: 38, department: '市场部' },
+    site_photos: ['/uploads/a.jpg', '/uploads/b.jpg', '/uploads/c.jpg'],
+  });
+  await restartApp();
+  const again = await (await app()).open({ editId: id });
+  expect(again.fields.current()).toMatchObject({
+    ...{ department: '市场部', wechat: 'wx', address: '解放路', latitude: 38, longitude: 76 },
+    sitePhotos: ['/uploads/b.jpg', '/uploads/c.jpg', '/uploads/d.jpg'],
+  });
+});
