@@ -1,6 +1,8 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { type AddressInfo } from 'node:net';
 import { finished } from 'node:stream/promises';
+import { promisify } from 'node:util';
+import { gzip } from 'node:zlib';
 
 /** An import sends thousands of records in one request. */
 const BODY_LIMIT = 10 * 1024 * 1024;
@@ -65,6 +67,11 @@ export async function readBody(request: IncomingMessage): Promise<unknown> {
   }
 }
 
+const compressed = promisify(gzip);
+/** Shorter answers fit into one packet as they are. */
+const WORTH_COMPRESSING = 1024;
+const TAKES_GZIP = /(^|,)\s*(gzip|\*)\s*(;\s*q=(?!0(\.0*)?\s*(,|$))|,|$)/i;
+
 /**
  * Answers once the request has come to its end, read or not: a caller that is still sending breaks the connection off
  * and never hears an answer that comes before.
@@ -80,10 +87,15 @@ export async function writeJson(
   seen.answer = body;
   await finished(response.req.resume());
   const text = JSON.stringify(body);
-  const bytes = Buffer.from(isCut ? text.slice(0, text.length / 2) : text);
+  const plain = Buffer.from(isCut ? text.slice(0, text.length / 2) : text);
+  const isSmaller =
+    plain.length > WORTH_COMPRESSING && TAKES_GZIP.test(String(seen.headers['accept-encoding'] ?? ''));
+  const bytes = isSmaller ? await compressed(plain) : plain;
+  response.appendHeader('Vary', 'Accept-Encoding');
   response.writeHead(status, {
     'Content-Type': 'application/json; charset=utf-8',
     'Content-Length': bytes.length,
+    ...(isSmaller && { 'Content-Encoding': 'gzip' }),
   });
   response.end(bytes);
 }

@@ -38,6 +38,11 @@ export function calendar(engine: Engine, permissions: Permissions): Map<string, 
       demand();
       return [CALENDAR];
     },
+    async getEventsAsync(from: string, until: string, calendars: string[]) {
+      demand();
+      const isWithin = ({ startDate, endDate }: CalendarEvent) => startDate >= from && endDate <= until;
+      return calendars.includes(CALENDAR.id) ? [...events.values()].filter(isWithin) : [];
+    },
     getEventByIdAsync: async (id: string) => found(id),
     async saveEventAsync(event: CalendarEvent) {
       demand();

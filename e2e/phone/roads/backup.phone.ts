@@ -28,11 +28,17 @@ test('a backup is written, and restored on a phone with another key', async ({ p
         id: 'local_1',
         shop_sign_name: '天山超市',
         phone: '13800138000',
+        status: '有意向',
+        follow_up_date: '2099-01-05',
+        follow_up_time: '15:00',
         site_photos: [putOnPhone(phone, site)],
       },
       { id: 'local_2', shop_sign_name: '昆仑饭店', competitor_info: remark },
     ],
-    entries: { customer_contracts_local_1: JSON.stringify([contract]) },
+    entries: {
+      customer_contracts_local_1: JSON.stringify([contract]),
+      calendar_sync_map_v1: JSON.stringify({ local_1: { eventId: '9' } }),
+    },
   });
   await phone.sees('天山超市');
   await phone.open('/wifi-sync');
@@ -53,10 +59,13 @@ test('a backup is written, and restored on a phone with another key', async ({ p
   await phone.press('导入ZIP（含照片）');
   await phone.press('智能模式（推荐）');
   await phone.confirms('新增：2 条');
+  const appointment = { startDate: new Date(2099, 0, 5, 15).toISOString() };
+  expect([...phone.calendar.values()]).toMatchObject([appointment]);
   phone.pickers.willPick({ ...json!, buffer: Buffer.concat([Buffer.from('\uFEFF'), json!.buffer]) });
   await phone.press('导入数据');
   await phone.press('跳过模式');
   await phone.confirms('跳过：2 条');
+  expect(phone.calendar.size).toBe(1);
   phone.pickers.willPick(archive!);
   await phone.press('导入数据');
   await phone.confirms('JSON 解析失败');

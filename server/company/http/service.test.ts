@@ -45,6 +45,24 @@ it.each([
   expect(refusal.headers.get('access-control-allow-origin')).toBe(allowed);
 });
 
+it.each([
+  ['gzip, deflate, br', true],
+  ['br;q=1.0, gzip;q=0.8', true],
+  ['gzip;q=0, deflate', false],
+  ['identity', false],
+])('compresses a long answer for who takes %s: %s', async (taken, isCompressed) => {
+  const ask = (route: string) =>
+    send(route, { headers: { ...bearer(PHONE), Origin: 'http://localhost', 'Accept-Encoding': taken } });
+  company.faults.answer('GET /api/v1/settings', 200, { text: '喀什'.repeat(1000) });
+  const long = await ask('/api/v1/settings');
+  const text = await long.text();
+  expect(JSON.parse(text)).toEqual({ text: '喀什'.repeat(1000) });
+  expect(long.headers.get('content-encoding')).toBe(isCompressed ? 'gzip' : null);
+  expect(Number(long.headers.get('content-length')) < text.length).toBe(isCompressed);
+  expect(long.headers.get('vary')).toBe('Origin, Accept-Encoding');
+  expect((await ask(ME)).headers.get('content-encoding')).toBeNull();
+});
+
 it('refuses a body that is no JSON object, and one that is too large, without breaking the connection', async () => {
   const patch = (body: string) =>
     send(ME, { method: 'PATCH', headers: { ...bearer(PHONE), 'Content-Type': 'application/json' }, body });

@@ -14,7 +14,7 @@ import { phone } from '@/platform/deviceInfo/index.node';
 import { storedEntries } from '@/platform/keyValue/index.node';
 import { secureEntries } from '@/platform/secureStore/index.node';
 
-import { apiFetch, NoAnswerError, onSessionInvalid, type SessionInvalidReason } from './apiClient';
+import { apiFetch, NoAnswerError, onSessionInvalid, request, type SessionInvalidReason } from './apiClient';
 
 const company = await companyForTests();
 const PHONE = '13900000005';
@@ -161,6 +161,32 @@ it('gives up on a line that stays silent for twenty seconds', async () => {
     release();
   }
   expect(await isNetLoggedIn()).toBe(true);
+});
+
+it('lets an answer take its time while something arrives, and a minute without it', async () => {
+  await signInOnPhone(company, PHONE);
+  let line: ReadableStreamDefaultController<Uint8Array>;
+  const body = new ReadableStream<Uint8Array>({ start: (controller) => void (line = controller) });
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (_, options) => {
+    options!.signal!.addEventListener('abort', () => line.error(new Error('aborted')));
+    return new Response(body);
+  });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    const outcome = vi.fn();
+    void request('http://service/', {}).then((answer) => answer.text().then(outcome, outcome));
+    for (const piece of ['喀什', '一', '二']) {
+      await vi.advanceTimersByTimeAsync(50_000);
+      line!.enqueue(new TextEncoder().encode(piece));
+    }
+    await vi.advanceTimersByTimeAsync(59_000);
+    expect(outcome).not.toHaveBeenCalled();
+    await vi.advanceTimersByTimeAsync(1_000);
+    expect(outcome).toHaveBeenCalledWith(expect.any(NoAnswerError));
+  } finally {
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+  }
 });
 
 it('hands a file on as it is', async () => {

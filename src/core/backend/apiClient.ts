@@ -15,6 +15,7 @@ import {
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { deviceInfo } from '@/platform/deviceInfo';
 import { unstored } from '@/platform/httpCache';
+import { textOf } from '@/platform/utf8';
 
 import { readEnvelope } from './envelope';
 import { noteAnswer } from './reachability';
@@ -26,7 +27,7 @@ export const getApiBase = (): string => BASE;
 export const SCREEN_WAITS_MS = 1_000;
 /** A dead line must not leave anybody waiting for long. */
 const FIRST_WORD_MS = 20_000;
-/** For what takes its time: what the backend has to work on, what is sent while nobody waits, and long answers. */
+/** For what takes its time: what the backend has to work on, and what is sent while nobody waits. */
 export const PATIENT_MS = 60_000;
 
 /** No answer arrived at all: no connection, host unreachable, line dead, or cancelled by the caller. */
@@ -48,7 +49,10 @@ export interface ApiOptions {
   isFile?: boolean;
 }
 
-/** Text may be read as often as wanted; a line that breaks while the body is read counts as no answer. */
+/**
+ * Text may be read as often as wanted; a line that breaks while the body is read counts as no answer. A body may take
+ * long, as long as something arrives.
+ */
 export interface ApiAnswer {
   status: number;
   ok: boolean;
@@ -56,7 +60,7 @@ export interface ApiAnswer {
   text(): Promise<string>;
   /** The same value each time. */
   json<Body = unknown>(): Promise<Body>;
-  /** A file, once and in place of text. It may take long, as long as something arrives. */
+  /** A file, once and in place of text. */
   bytes(): Promise<Uint8Array>;
 }
 
@@ -155,22 +159,23 @@ export async function request(
     () => fetch(address, { ...init, headers, signal: line.signal }),
     timeLimitMs,
   );
+  const bytes = async () => {
+    const pieces: Uint8Array[] = [];
+    const reader = response.body?.getReader();
+    const next = async () => (await reader?.read())?.value;
+    for (let piece = await whileWaiting(next); piece; piece = await whileWaiting(next)) pieces.push(piece);
+    return joinBytes(pieces);
+  };
   let body: Promise<string> | null = null;
   let parsed: Promise<unknown> | null = null;
-  const text = () => (body ??= whileWaiting(() => response.text()));
+  const text = () => (body ??= bytes().then(textOf));
   return {
     status: response.status,
     ok: response.ok,
     headers: response.headers,
     text,
     json: <Body>() => (parsed ??= text().then(JSON.parse)) as Promise<Body>,
-    async bytes() {
-      const pieces: Uint8Array[] = [];
-      const reader = response.body?.getReader();
-      const next = async () => (await reader?.read())?.value;
-      for (let piece = await whileWaiting(next); piece; piece = await whileWaiting(next)) pieces.push(piece);
-      return joinBytes(pieces);
-    },
+    bytes,
   };
 }
 

@@ -37,7 +37,8 @@ export function watchReachability(take: (state: Reachability) => void): () => vo
 /** Where single requests die and others are answered, each end of a silence must not start everything anew. */
 const SHORTEST_PAUSE_MS = 10_000;
 
-const listeners = new Set<() => void>();
+type BackListener = (hadNoSignal: boolean) => void;
+const listeners = new Set<BackListener>();
 let isSilent = false;
 let lastTold = -Infinity;
 
@@ -47,14 +48,14 @@ export function noteAnswer(wasAnswered: boolean): void {
   else if (isSilent && Date.now() - lastTold >= SHORTEST_PAUSE_MS) {
     isSilent = false;
     lastTold = Date.now();
-    for (const listener of [...listeners]) listener();
+    for (const listener of [...listeners]) listener(false);
   }
 }
 
 /** The signal has come back, or the backend's first answer after a silence has come. */
-export function onNetworkBack(listener: () => void): () => void {
+export function onNetworkBack(listener: BackListener): () => void {
   const cameBack = cameBackTest();
-  const end = watchReachability((state) => void (cameBack(state) && listener()));
+  const end = watchReachability((state) => void (cameBack(state) && listener(true)));
   listeners.add(listener);
   return () => {
     listeners.delete(listener);

@@ -1,5 +1,6 @@
 import { type EffectCallback, useEffect, useEffectEvent } from 'react';
 
+import { onNetworkBack } from '@/core/backend/reachability';
 import { onBackButton } from '@/platform/backButton';
 import { useScreenFocus } from '@/ui/basics/useScreenFocus';
 
@@ -8,6 +9,13 @@ export function useOnFocus(effect: EffectCallback): void {
   const isFocused = useScreenFocus();
   const run = useEffectEvent(effect);
   useEffect(() => (isFocused ? run() : undefined), [isFocused]);
+}
+
+/** Runs while the screen is in view, when the signal has come back or the backend answers again after a silence. */
+export function useOnNetworkBack(work: () => unknown): void {
+  const isFocused = useScreenFocus();
+  const run = useEffectEvent(work);
+  useEffect(() => (isFocused ? onNetworkBack(() => void run()) : undefined), [isFocused]);
 }
 
 /** While the screen is in view, the back button does this instead of leaving it. Sheets and dialogs hear it first. */

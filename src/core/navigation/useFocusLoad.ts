@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { newestLoad } from '@/core/lib/async';
 import { useWatched, Watched } from '@/core/lib/Watched';
 
-import { useOnFocus } from './focus';
+import { useOnFocus, useOnNetworkBack } from './focus';
 
 interface LoadState<Data> {
   /** What was loaded last; it stays when a later load fails. */
@@ -25,7 +25,10 @@ class Loader<Data> extends Watched<LoadState<Data>> {
     super({ data: null, running: 'load', hasFailed: false });
   }
 
-  async run(running: 'load' | 'refresh'): Promise<void> {
+  /** Its user has heard of the first failure. */
+  readonly tryAgain = (): void => void (this.current().hasFailed && this.run('load', () => undefined));
+
+  async run(running: 'load' | 'refresh', onFailure = this.onFailure): Promise<void> {
     const isNewest = this.loads.start();
     if (this.current().running !== running) this.change({ running });
     try {
@@ -34,14 +37,14 @@ class Loader<Data> extends Watched<LoadState<Data>> {
     } catch (error) {
       if (!isNewest()) return;
       this.change({ running: null, hasFailed: true });
-      this.onFailure(error);
+      onFailure(error);
     }
   }
 }
 
 /**
- * What a screen shows, loaded each time it gains focus; only the load started last counts. The functions given first
- * serve for as long as the screen lives.
+ * What a screen shows, loaded each time it gains focus, and after a failure when the line is back. Only the load started
+ * last counts. The functions given first serve for as long as the screen lives.
  */
 export function useFocusLoad<Data>(load: Load<Data>, onFailure: (error: unknown) => void) {
   const [loader] = useState(() => new Loader(load, onFailure));
@@ -50,5 +53,6 @@ export function useFocusLoad<Data>(load: Load<Data>, onFailure: (error: unknown)
     void loader.run('load');
     return () => loader.loads.stop();
   });
-  return { ...state, reload: () => void loader.run('load'), refresh: () => void loader.run('refresh') };
+  useOnNetworkBack(loader.tryAgain);
+  return { ...state, reload: () => loader.run('load'), refresh: () => loader.run('refresh') };
 }

@@ -238,7 +238,12 @@ describe('with the backend', () => {
     await editor.handleSaveSettings();
     editor.type('split_count', '3');
     await editor.handleSaveSettings();
-    expect(said).toEqual(['错误 / 保存设置失败', '加载失败', '错误 / 保存设置失败', '成功 / 设置已保存']);
+    expect(said).toEqual([
+      '错误 / 只有管理员可以修改油费设置',
+      '加载失败',
+      '错误 / 保存设置失败',
+      '成功 / 设置已保存',
+    ]);
     expect(await getFuelSettings()).toMatchObject({ fuel_price: 9, split_count: 3 });
   });
 
@@ -275,7 +280,8 @@ describe('with the backend', () => {
   });
 
   it('a trip whose answer was lost is the one that the list shows; the way back is another', async () => {
-    const entry = new TripEntry(await openList());
+    const list = await openList();
+    const entry = new TripEntry(list);
     const way = { driver: '艾力', mileage: '100' };
     entry.edit(way);
     company.faults.dropAnswer('POST /api/v1/fuel-cost/records', 1);
@@ -287,10 +293,13 @@ describe('with the backend', () => {
     expect(await readFuelRecords()).toHaveLength(2);
 
     // Changed before anybody could look: the change goes to that trip.
+    await list.loadRecords();
     entry.edit(way);
     company.faults.dropAnswer('POST /api/v1/fuel-cost/records', 1);
-    company.faults.refuse('GET /api/v1/fuel-cost/records', 1);
+    company.faults.refuse('GET /api/v1/fuel-cost/records');
     await entry.handleAddRecord();
+    await eventually(() => expect(company.requests.at(-1)?.method).toBe('GET'));
+    company.faults.clear();
     entry.edit({ note: '下乡' });
     await entry.handleAddRecord();
     expect((await readFuelRecords()).map(({ note }) => note).sort()).toEqual(['', '', '下乡']);

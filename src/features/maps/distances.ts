@@ -22,14 +22,3 @@ export const formatDistance = (metres: number): string =>
 /** "850m", "1.3km": on today's route and the lead map. */
 export const formatDistanceKm = (kilometres: number): string =>
   kilometres < 1 ? `${Math.round(kilometres * 1000)}m` : `${kilometres.toFixed(1)}km`;
-
-function degrees(value: unknown): number {
-  const number = typeof value === 'string' || typeof value === 'number' ? Number(value) : 0;
-  return Number.isFinite(number) ? number : 0;
-}
-
-/** Of coordinates as records and messages hold them, numbers or texts. With a 0, or what is no number, there is none. */
-export function positionOf(latitude: unknown, longitude: unknown): MapPosition | null {
-  const [lat, lng] = [degrees(latitude), degrees(longitude)];
-  return lat && lng ? { lat, lng } : null;
-}

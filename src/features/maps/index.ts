@@ -1,5 +1,5 @@
 /** Geocoding, map pages and routes: what other features may use. */
-export { calculateDistanceKm, formatDistanceKm, positionOf } from './distances';
+export { calculateDistanceKm, formatDistanceKm } from './distances';
 export {
   addressInRegion,
   askedAddress,

@@ -1,3 +1,4 @@
+import { positionOf } from '@/core/location/positionOf';
 import { trimmedText } from '@/records/base/fields';
 import { isEncrypted } from '@/records/base/piiCrypto';
 import { onNextSent, sentRuns } from '@/records/queue';
@@ -14,7 +15,7 @@ interface Place {
   _pendingSync?: unknown;
 }
 
-const isPlaced = ({ latitude, longitude }: Place) => Boolean(Number(latitude) && Number(longitude));
+const isPlaced = ({ latitude, longitude }: Place) => positionOf(latitude, longitude) !== null;
 
 /**
  * No save waits for a position: where the address of a saved record lies follows by itself, unless the record has a

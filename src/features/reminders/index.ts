@@ -1,5 +1,11 @@
 /** Reminders, the calendar and messages: what other features may use. */
-export { isNativePlatform, requestPermissionWithFallback } from './calendar/calendarEvents';
+export { eventOf } from './appointments/editing/reminderWork';
+export {
+  type CalendarEventInput,
+  isNativePlatform,
+  requestPermissionWithFallback,
+  restoreCalendarEvent,
+} from './calendar/calendarEvents';
 export { removeFollowUpEvent, syncFollowUpEvent } from './calendar/followUpEvents';
 export {
   addLocalMessage,

@@ -5,6 +5,7 @@ import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { loadCustomerData } from '@/features/customers/form/openForm';
 import { CustomerDetail } from '@/features/customers/detail/CustomerDetail';
+import { loadExpiring } from '@/features/customers/expiring/expiry';
 import { CustomerList } from '@/features/customers/list/CustomerList';
 import { loadHistory } from '@/features/customers/timeline/events';
 import { TripDetail } from '@/features/driving/detail/TripDetail';
@@ -87,6 +88,7 @@ const screens: Record<string, () => Opened> = {
   },
   "a customer's history": () => waiting(loadHistory(ids.customer)),
   "a customer's form": () => waiting(loadCustomerData(ids.customer)),
+  'the customers whose contracts end': () => waiting(loadExpiring()),
   'the customer map': () => {
     const rows = new MapRows();
     rows.setFocus(true);
@@ -187,7 +189,8 @@ it.each(Object.entries(screens))('%s shows within a second, or fails within twen
   const known = open();
   await eventually(() => expect(known.isShown()).toBe(true));
   const release = company.faults.hold(/./);
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  // A minute later: a list of the last moments serves also who reads strictly.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], now: Date.now() + 60_000 });
   try {
     expect(await timeUntil(open().isShown)).toBeLessThanOrEqual(1_000);
     resetMemoryCaches();

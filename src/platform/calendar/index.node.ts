@@ -42,6 +42,12 @@ export const calendar: CalendarAccess = {
     check(id);
     calendarBook.events.set(id, { ...event, calendarId: calendarBook.events.get(id)?.calendarId ?? '' });
   },
+  async eventsWithin(from, until) {
+    check();
+    return [...calendarBook.events]
+      .filter(([, { startAt, endAt }]) => startAt >= from && endAt <= until)
+      .map(([id, { title }]) => ({ id, title }));
+  },
   async moveEvent(id, startAt) {
     check();
     const event = calendarBook.events.get(id);

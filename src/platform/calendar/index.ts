@@ -39,6 +39,11 @@ export const calendar: CalendarAccess = {
   },
   createEvent: (calendarId, event) => Calendar.createEventAsync(calendarId, details(event)),
   updateEvent: async (id, event) => void (await Calendar.updateEventAsync(id, details(event))),
+  async eventsWithin(from, until) {
+    const ids = (await Calendar.getCalendarsAsync(Calendar.EntityTypes.EVENT)).map(({ id }) => id);
+    const events = ids.length > 0 ? await Calendar.getEventsAsync(ids, from, until) : [];
+    return events.map(({ id, title }) => ({ id, title }));
+  },
   async moveEvent(id, startAt) {
     const event = await find(id);
     if (!event) return;

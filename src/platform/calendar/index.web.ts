@@ -46,6 +46,10 @@ export const calendar: CalendarAccess = {
     if (!present) throw new Error(`No event ${id}`);
     await deviceStore.put(EVENTS, [...(await othersThan(id)), { ...present, ...event }]);
   },
+  async eventsWithin(from, until) {
+    await ready();
+    return (await events()).filter(({ startAt, endAt }) => startAt >= from && endAt <= until);
+  },
   async moveEvent(id, startAt) {
     await ready();
     const event = (await events()).find((kept) => kept.id === id);

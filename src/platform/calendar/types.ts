@@ -26,6 +26,8 @@ export interface CalendarAccess {
   /** Answers the id of the new event. */
   createEvent(calendarId: string, event: CalendarEvent): Promise<string>;
   updateEvent(id: string, event: CalendarEvent): Promise<void>;
+  /** All that begin and end within the time. */
+  eventsWithin(from: Date, until: Date): Promise<{ id: string; title: string }[]>;
   /** With its length and alarms. What isn't there any more is no failure, as in the next two. */
   moveEvent(id: string, startAt: Date): Promise<void>;
   /** Changes its title and notes. */

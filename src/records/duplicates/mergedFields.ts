@@ -1,4 +1,5 @@
 import { todayKey } from '@/core/lib/dateKeys';
+import { positionOf } from '@/core/location/positionOf';
 import { customerFields } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import { refuseSealedText } from '@/records/base/sealedText';
@@ -41,8 +42,7 @@ function secondContact(kept: Customer, dropped: Customer): string | null {
   return contact.filter(Boolean).join(' ');
 }
 
-const hasPosition = ({ latitude, longitude }: Customer): boolean =>
-  Boolean(Number(latitude) && Number(longitude));
+const hasPosition = ({ latitude, longitude }: Customer) => positionOf(latitude, longitude) !== null;
 
 /**
  * The changes of the kept customer; a value in `overrides` wins over both. Fails rather than join a sealed text. Site

@@ -1,6 +1,5 @@
-import { getAppModeSafely } from '@/core/session/connectionMode';
 import { isAdministrator } from '@/core/session/roles';
-import { currentUserText, userInfo, userName, userRole } from '@/core/session/signedIn';
+import { currentUserText, userInfo, userRole } from '@/core/session/signedIn';
 import { jsonEntry } from '@/core/storage/jsonEntry';
 import { type Fields, firstFilled } from '@/records/base/fields';
 import type { IconName } from '@/ui/basics/Icon';
@@ -60,10 +59,6 @@ export function pickedCreators({ scope, selectedCreator, selectedCreators }: Cre
   if (scope && scope !== 'team') return [];
   return selectedCreators.length > 0 ? selectedCreators : selectedCreator ? [selectedCreator] : [];
 }
-
-/** The offline edition signs neither photos nor reminders: they count as the work of whoever uses the phone. */
-export const readNameOfUnsigned = async (): Promise<string> =>
-  (await getAppModeSafely()) === 'offline' ? userName.read() : '';
 
 /** A choice of the network edition, where people are phone numbers: offline it would show nobody. */
 export const isFromNetwork = ({ selectedCreator }: CreatorFilter, displayId: string): boolean =>

@@ -15,8 +15,8 @@ import { deleteRemindersOf, silenceFollowUp } from '@/records/reminders';
  */
 
 /**
- * Tells whether it was there. A refusal of the backend is an error with its text. After a merge its reminders are still
- * about the one that was kept.
+ * Tells whether it was there. A refusal of the backend is an error with its text. A merge has handed the reminders over
+ * before; what it has left there stays.
  */
 export async function deleteCustomer(id: string, { isMerged = false } = {}): Promise<boolean> {
   const older = await olderEvents();

@@ -30,8 +30,8 @@ export interface SyncResult {
  * Hears when what is shown may be old: a run has brought something to the backend, or that has answered what a screen
  * has shown without it. Answers what ends that.
  */
-export function onReplayed(listener: () => void): () => void {
-  const endings = [onSent(listener), onLateAnswer(listener)];
+export function onReplayed(read: () => unknown): () => void {
+  const endings = [onSent(() => void read()), onLateAnswer(read)];
   return () => endings.forEach((end) => end());
 }
 

@@ -9,13 +9,8 @@ import { readLocalCustomersRaw } from '@/records/customers';
  * `forGood` values of the offline edition's customers, which were encrypted with a lost one.
  */
 export async function unreadableData(): Promise<'forNow' | 'forGood' | null> {
-  if (!(await preparePiiKey())) return (await isAnythingEncrypted()) ? 'forNow' : null;
+  if (!(await preparePiiKey())) return (await keyValue.keysWith(ENCRYPTED)).length > 0 ? 'forNow' : null;
   if (!(await isOfflineMode()) || (await quietAboutLoss.read())) return null;
   const customers = await readLocalCustomersRaw();
   return customers.some((customer) => Object.values(customer).some(isEncrypted)) ? 'forGood' : null;
-}
-
-async function isAnythingEncrypted(): Promise<boolean> {
-  for (const key of await keyValue.keys()) if ((await keyValue.get(key))?.includes(ENCRYPTED)) return true;
-  return false;
 }

@@ -2,7 +2,7 @@ import { useOnFocus } from '@/core/navigation/focus';
 
 import { onReplayed } from './autoCustomerSync';
 
-/** Reads anew while the screen is in view, when what it shows may be old. */
-export function useOnReplayed(read: () => unknown): void {
-  useOnFocus(() => onReplayed(() => void read()));
+/** Reads anew while the screen is in view, when what it shows may be old; `read` answers when it has. */
+export function useOnReplayed(read: () => Promise<unknown> | false | null): void {
+  useOnFocus(() => onReplayed(() => read()));
 }

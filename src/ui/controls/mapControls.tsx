@@ -9,6 +9,10 @@ import { Touchable } from '../basics/Touchable';
 
 /** What floats over a map. */
 
+const BUTTON_SIZE = 52;
+/** From the right edge: what stands beside the column of buttons ends here. */
+export const MAP_BUTTON_COLUMN = BUTTON_SIZE + space.m + space.s;
+
 export type MapButtonProps = {
   icon: IconName;
   label: string;
@@ -113,7 +117,6 @@ export function MapLegend({ title, rows, emptyText }: MapLegendProps) {
   );
 }
 
-const BUTTON_SIZE = 52;
 const LEGEND_ROW = 20;
 /** Half a row in sight tells that more follow. */
 const LEGEND_ROWS_SEEN = 8.5;

@@ -1,22 +1,18 @@
 import { Fragment } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
-import { Icon, type IconName } from '../basics/Icon';
+import type { IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
-import { colors, hues, radius, space } from '../basics/theme';
-import { Touchable } from '../basics/Touchable';
+import { colors, space } from '../basics/theme';
 import { Button } from '../controls/Button';
 import { CardFrame } from '../overlay/CardFrame';
 import { Overlay } from '../overlay/Overlay';
+import { ActionRow, type ActionRowProps } from './ActionRow';
 
-export type ActionItem<Key extends string = string> = {
+/** What destroys something is best placed last. */
+export type ActionItem<Key extends string = string> = Omit<ActionRowProps, 'onPress' | 'icon'> & {
   key: Key;
-  label: string;
   icon: IconName;
-  hint?: string;
-  /** Destroys something: red, and best placed last. */
-  danger?: boolean;
-  color?: string;
 };
 
 export type ActionSheetProps<Key extends string = string> = {
@@ -55,13 +51,13 @@ export function ActionSheet<Key extends string>({ visible, ...sheet }: ActionShe
             </View>
           )}
           <ScrollView style={styles.rows} showsVerticalScrollIndicator={false}>
-            {items.map((item, index) => (
-              <Fragment key={item.key}>
+            {items.map(({ key, ...item }, index) => (
+              <Fragment key={key}>
                 {index > 0 && index === firstDanger && <View style={styles.line} />}
                 <ActionRow
-                  item={item}
+                  {...item}
                   onPress={() => {
-                    void onSelect(item.key);
+                    void onSelect(key);
                     onClose();
                   }}
                 />
@@ -79,53 +75,10 @@ export function ActionSheet<Key extends string>({ visible, ...sheet }: ActionShe
 
 export default ActionSheet;
 
-function ActionRow({ item, onPress }: { item: ActionItem; onPress: () => void }) {
-  const { label, icon, hint, danger, color } = item;
-  const ink = danger ? hues.danger.strong : (color ?? colors.text);
-  return (
-    <Touchable
-      onPress={onPress}
-      aria-label={label}
-      style={styles.row}
-      pressedStyle={{ backgroundColor: colors.page }}
-    >
-      <View style={[styles.badge, { backgroundColor: danger ? hues.danger.tint : colors.page }]}>
-        <Icon name={icon} color={ink} />
-      </View>
-      <View style={styles.texts}>
-        <Text color={ink}>{label}</Text>
-        {!!hint && (
-          <Text variant="small" color={colors.textMuted} numberOfLines={1}>
-            {hint}
-          </Text>
-        )}
-      </View>
-      <Icon name="chevron-right" size={12} color={colors.disabled} />
-    </Touchable>
-  );
-}
-
-const BADGE = 36;
-
 const styles = StyleSheet.create({
   card: { flexShrink: 1, paddingTop: space.l },
   header: { paddingHorizontal: space.l, paddingBottom: space.s, gap: 2 },
   rows: { flexGrow: 0, flexShrink: 1 },
-  row: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: space.m,
-    minHeight: 52,
-    paddingHorizontal: space.l,
-  },
   line: { height: 1, marginVertical: space.xs, backgroundColor: colors.border },
-  badge: {
-    width: BADGE,
-    height: BADGE,
-    borderRadius: radius.pill,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
-  texts: { flex: 1 },
   footer: { padding: space.l, paddingTop: space.s },
 });

@@ -1,3 +1,4 @@
+export { ActionRow } from './ActionRow';
 export * from './ActionSheet';
 export * from './BottomSheetDatePicker';
 export * from './CustomDropdown';

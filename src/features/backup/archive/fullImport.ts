@@ -2,6 +2,7 @@ import { readZip, type ZipEntry } from '@/core/exchange/zip';
 import type { Fields } from '@/records/base/fields';
 
 import { countOf } from '../data/backupData';
+import { prepareEvents } from '../data/restoredEvents';
 import { checkedExportData, INVALID_DATA } from '../data/check';
 import { addFromExport, rehearseMerge, relinkMissingFiles, replaceByExport } from '../data/importing';
 import { importFromFile } from '../data/jsonExport';
@@ -16,6 +17,8 @@ import { entryNamed, filesUnder, jsonOf, restoreFiles } from './unpacking';
 export interface ArchiveImport extends ImportStats {
   /** Photos and attachments that were damaged or could not be written. */
   skippedFiles: number;
+  /** Appointments to come that stand in no calendar. */
+  notInCalendar: number;
 }
 
 async function dataOf(entries: readonly ZipEntry[], whenMissing: string): Promise<unknown> {
@@ -50,13 +53,14 @@ const unpack = (uri: string, mode: string) =>
 export async function importFromZIP(uri: string, mode = 'overwrite'): Promise<ArchiveImport> {
   try {
     const { data, skippedFiles } = await unpack(uri, mode);
+    const restoreEvents = await prepareEvents();
     const customers = countOf(data, 'customers');
     const stats =
       mode === 'overwrite'
         ? await replaceByExport(data).then(() => statsOf(customers, customers))
         : await addFromExport(data, mode === 'merge' ? mode : 'append');
     await recordImport('ZIP', mode, countOf(data, 'customers', 'visits'), true);
-    return { ...stats, skippedFiles };
+    return { ...stats, skippedFiles, notInCalendar: await restoreEvents(data) };
   } catch (error) {
     console.error('Import ZIP failed:', error);
     await recordImport('ZIP', mode, 0, false, `导入失败: ${errorText(error)}`);

@@ -44,6 +44,11 @@ export type Lists = { [Name in Member]?: readonly Fields[] | null };
 export interface BackupData extends Lists {
   /** The entries of an archive, by the file addresses of bills, contracts, photo records and trips. */
   fileEntries?: Readonly<Record<string, string>> | null;
+  /**
+   * Of the customers with a follow-up to come: whether that stood in the phone's calendar. Backups of earlier versions say
+   * nothing of it.
+   */
+  inCalendar?: Readonly<Record<string, boolean>> | null;
   /** Stores that could not be read: their lists are empty and say nothing. */
   unread?: readonly Member[] | null;
   /** Stores of which the backend gave only the newest records. */

@@ -1,10 +1,11 @@
-import { syncFollowUpEvent } from '@/features/reminders';
+import { type CalendarEventInput, syncFollowUpEvent } from '@/features/reminders';
 import { storedRemark } from '@/records/base/customerFields';
 import { type Fields, trimmedText } from '@/records/base/fields';
 import { withoutSealed } from '@/records/base/sealedText';
 import { readLocalCustomersRaw } from '@/records/customers';
 import {
   eventIdOf,
+  followUpTime,
   getOfflineCalendarSyncMap,
   isCompleted,
   type Reminder,
@@ -15,29 +16,31 @@ import {
 
 /** The phone's calendar follows what an import makes of the appointments that stand in it. */
 
-const followUpOf = (customer: Fields) =>
+export const followUpOf = (customer: Fields) =>
   `${trimmedText(customer.follow_up_date)} ${trimmedText(customer.follow_up_time)}`;
-const momentOf = ({ appointment_date, appointment_time }: Reminder) =>
+export const momentOf = ({ appointment_date, appointment_time }: Reminder) =>
   `${appointment_date} ${appointment_time}`;
 
-async function moveFollowUp(customer: Fields, eventId: string): Promise<void> {
+export function followUpEvent(customer: Fields): CalendarEventInput {
   const readable = withoutSealed(customer);
   const text = (field: string) => trimmedText(readable[field]);
-  const id = String(customer.id);
-  const [followUpDate, followUpTime] = [text('follow_up_date'), text('follow_up_time')];
-  const event = {
-    customerId: id,
+  return {
+    customerId: String(customer.id),
     shopSignName: text('shop_sign_name'),
     contactName: text('contact_name'),
     contactPhone: text('phone'),
     address: text('address'),
-    followUpDate,
-    followUpTime,
+    followUpDate: text('follow_up_date').slice(0, 10),
+    followUpTime: followUpTime(customer as never),
     notes: storedRemark(readable),
     status: text('status'),
   };
-  const isMoved = followUpDate && followUpTime && (await syncFollowUpEvent(event, eventId)).success;
-  if (!isMoved) await silenceFollowUp(id, eventId);
+}
+
+async function moveFollowUp(customer: Fields, eventId: string): Promise<void> {
+  const isPlanned = customer.follow_up_date && customer.follow_up_time;
+  const isMoved = isPlanned && (await syncFollowUpEvent(followUpEvent(customer), eventId)).success;
+  if (!isMoved) await silenceFollowUp(String(customer.id), eventId);
 }
 
 /** Called before the import; the answer is called after it. Neither fails. */

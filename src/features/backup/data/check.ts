@@ -40,7 +40,7 @@ export const isImportable = (value: unknown): value is BackupData =>
   isRecord(value) &&
   MEMBERS.every((member) => isListOf(value[member], takenBy(member))) &&
   isListOf(value.unread, isPlain) &&
-  (value.fileEntries == null || isRecord(value.fileEntries));
+  [value.fileEntries, value.inCalendar].every((entries) => entries == null || isRecord(entries));
 
 const TELLING: readonly Member[] = [
   'customers',

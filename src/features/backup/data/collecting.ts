@@ -12,6 +12,7 @@ import {
   type Member,
   SNAPSHOT_MEMBERS,
 } from './backupData';
+import { followUpsInCalendar } from './restoredEvents';
 import { recordsIn, STORES } from './stores';
 
 /** Without these there is no backup. */
@@ -55,13 +56,14 @@ export async function readLists(
       onUnread(member, error);
     }
   }
-  return { ...lists, unread, cut };
+  return { ...lists, inCalendar: await followUpsInCalendar(lists.customers ?? []), unread, cut };
 }
 
 /** The members that stand last in a file, each only when it holds something. */
 export function lastMembers(data: BackupData) {
-  const { leadFollowups, appointments, customerFiles, fileEntries, unread, cut } = data;
-  const members = Object.entries({ leadFollowups, appointments, customerFiles, fileEntries, unread, cut });
+  const { leadFollowups, appointments, customerFiles, fileEntries, inCalendar, unread, cut } = data;
+  const last = { leadFollowups, appointments, customerFiles, fileEntries, inCalendar, unread, cut };
+  const members = Object.entries(last);
   return Object.fromEntries(members.filter(([, value]) => Object.keys(value ?? {}).length > 0)) as BackupData;
 }
 

@@ -37,3 +37,6 @@ export function gapsText({ unread, cut, lostFiles, sealedRecords }: Gaps): strin
 /** The same for a restore. */
 export const skippedFilesText = (count: number): string =>
   count > 0 ? `\n\n${count} 个照片或附件未能还原` : '';
+
+export const notInCalendarText = (count: number): string =>
+  count > 0 ? `\n\n${count} 个跟进和预约没有写入系统日历，可在「预约提醒」中长按同步` : '';

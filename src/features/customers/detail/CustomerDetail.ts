@@ -300,7 +300,8 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
       return true;
     } catch (error) {
       console.error(`添加${FILE_TITLES[kind]}失败:`, error);
-      void this.alert.showError('添加失败', `添加${FILE_TITLES[kind]}失败，请重试`);
+      const failure = `添加${FILE_TITLES[kind]}失败，请重试`;
+      void this.alert.showError('添加失败', isRefusal(error) ? error.message : failure);
       return false;
     }
   };

@@ -149,7 +149,7 @@ it('a contract that was added is listed once, also after the next one', async ()
   company.faults.answer('POST /api/v1/customer-files', 403, { code: 403, msg: '管理员已关闭上传' });
   await pick('three.pdf');
   expect(await detail.addFile('contract', 'files')).toBe(false);
-  expect(said.at(-1)).toBe('添加失败 添加合同文件失败，请重试');
+  expect(said.at(-1)).toBe('添加失败 管理员已关闭上传');
   const { data } = await company.as(SALESMAN).get(`/api/v1/customer-files?customerId=${id}&kind=contract`);
   expect(data).toHaveLength(2);
 });

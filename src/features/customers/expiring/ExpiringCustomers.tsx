@@ -4,7 +4,8 @@ import { StyleSheet, View } from 'react-native';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { DEFAULT_WARNING_CONFIG, loadWarningConfig } from '@/features/reminders';
-import { readAllCustomers } from '@/records/customers';
+import { HeldBanner } from '@/records/base/answers/Unanswered';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   type ChipOption,
   ChipRow,
@@ -32,10 +33,10 @@ import {
 import { ExpiringCard } from './ExpiringCard';
 import {
   countWarnings,
-  expiringEntries,
   type ExpiringEntry,
   type ExpiryKind,
   filterEntries,
+  loadExpiring,
   type Period,
   type WarningDays,
 } from './expiry';
@@ -54,9 +55,6 @@ const PERIODS: readonly SegmentedOption<Period>[] = [
 
 const FAILURE = '加载客户数据失败';
 
-const loadCustomers = async () =>
-  expiringEntries((await readAllCustomers()).filter(({ draft_of }) => !draft_of));
-
 function showFailure(error: unknown) {
   console.error('加载客户失败:', error);
   showAlert('错误', FAILURE);
@@ -74,7 +72,9 @@ async function loadWarningConfigFromStore(): Promise<WarningDays> {
 export function ExpiringCustomers() {
   const router = useSafeRouter();
   const back = useNetBack('/');
-  const { data: entries, running, reload, refresh } = useFocusLoad(loadCustomers, showFailure);
+  const { data, running, hasFailed, reload, refresh } = useFocusLoad(loadExpiring, showFailure);
+  useOnReplayed(reload);
+  const entries = data?.entries ?? null;
   const warning = useFocusLoad(loadWarningConfigFromStore, (error) =>
     console.error('加载预警配置失败:', error),
   );
@@ -108,6 +108,9 @@ export function ExpiringCustomers() {
         contentContainerStyle={styles.rows}
         ListHeaderComponent={
           <View style={styles.head}>
+            {data && (hasFailed || !data.isWhole) && (
+              <HeldBanner inset onRetry={refresh} busy={isRefreshing} />
+            )}
             <WarningBar days={days} onPress={openSettings} />
             <Counters entries={entries} days={days} />
             <ChipRow options={KINDS} value={kind} onChange={setKind} />

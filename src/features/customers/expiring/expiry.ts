@@ -1,6 +1,7 @@
 import { dateKeyToLocal, DAY_MS, todayKey } from '@/core/lib/dateKeys';
 import { timeOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
+import { isOffline, readAllCustomers, readCustomerList } from '@/records/customers';
 
 /** Whose contract runs out, and how soon. Days count from today; those that have passed are negative. */
 
@@ -17,6 +18,20 @@ export type Period = keyof typeof PERIOD_DAYS;
 export interface WarningDays {
   renewalDays: number;
   contractDays: number;
+}
+
+export interface Expiring {
+  entries: ExpiringEntry[];
+  /** False while they are only those that the backend has answered before. */
+  isWhole: boolean;
+}
+
+/** Fails where there is nothing to show and the customers cannot be read. */
+export async function loadExpiring(): Promise<Expiring> {
+  const { customers, isWhole } = (await isOffline())
+    ? { customers: await readAllCustomers(), isWhole: true }
+    : await readCustomerList();
+  return { entries: expiringEntries(customers.filter(({ draft_of }) => !draft_of)), isWhole };
 }
 
 /** In the periods a missing date counts as so far away. */

@@ -283,6 +283,36 @@ describe('with the backend', () => {
     end();
   });
 
+  it('visits come in groups, the top of the list first; what is not known is not told', async () => {
+    const me = company.as(SALESMAN);
+    const customers = Array.from({ length: 150 }, (_, at) => ({ shopSignName: `新店${at}` }));
+    await me.post('/api/v1/customers/import', { customers });
+    const isGroup = (size: 'first' | 'second') => (request: { path: string; body: unknown }) =>
+      request.path.endsWith('batch-by-customers') &&
+      (size === 'first') === ((request.body as { customer_ids: string[] }).customer_ids.length === 100);
+    const release = company.faults.hold(isGroup('second'));
+    company.faults.refuse(isGroup('second'), 2);
+    const list = await opened();
+    onTestFinished(onReplayed(() => list.refresh('quiet')));
+    const known = () => list.current().rows.map(({ last_visit_at }) => last_visit_at);
+    await eventually(() => expect(known()).toEqual(Array(20).fill(null)));
+    await list.loadCustomerPage(7);
+    expect(known()).toEqual(Array(20).fill(undefined));
+    expect(list.current()).toMatchObject({ isReadingVisits: true, isWhole: true });
+    await list.narrow({ visitCount: '0' });
+    expect(list.current().total).toBe(100);
+
+    // The line breaks: what has come still counts, and a group that is lost once comes all the same.
+    release();
+    await eventually(() =>
+      expect(list.current()).toMatchObject({ isReadingVisits: false, isWhole: false, total: 100 }),
+    );
+    company.faults.refuse(isGroup('second'), 1);
+    await list.refresh('pull');
+    await eventually(() => expect(list.current()).toMatchObject({ isReadingVisits: false, isWhole: true }));
+    expect(list.current().total).toBeGreaterThan(150);
+  });
+
   it('without network the list stays, with what is made and changed meanwhile', async () => {
     const list = await opened();
     const { total, rows } = list.current();

@@ -60,6 +60,8 @@ export interface CustomerListState {
   isLoaded: boolean;
   /** False while the rows are only what the phone knows without the backend. */
   isWhole: boolean;
+  /** Visits are still being read: those of some rows are not known, and by their visits more may match. */
+  isReadingVisits: boolean;
   /** The last load had nothing to show. */
   hasFailed: boolean;
   /** Opened over the tabs by a figure: it shows all that was counted, and leaves the tab's list as it was. */
@@ -73,6 +75,7 @@ const pageOf = (customers: readonly Customer[], page: number) =>
 export class CustomerList extends Watched<CustomerListState> {
   private matching: readonly Customer[] = [];
   private complete: ListedCustomers['complete'];
+  private rest: ListedCustomers['rest'];
   /** The page that was asked for last. */
   private wanted = 1;
   private readonly people = new PagePeople(
@@ -95,6 +98,7 @@ export class CustomerList extends Watched<CustomerListState> {
       isSearching: false,
       isLoaded: false,
       isWhole: true,
+      isReadingVisits: false,
       hasFailed: false,
       isOfFigure: false,
     });
@@ -285,8 +289,8 @@ export class CustomerList extends Watched<CustomerListState> {
     if (found && isNewest()) this.showPage(found, list, wanted, turns);
   }
 
-  private contextOf({ visits }: ListedCustomers): FilterContext {
-    return { people: this.shownPeople, visits, isOfFigure: this.current().isOfFigure };
+  private contextOf({ visits, areVisitsKnownOf }: ListedCustomers): FilterContext {
+    return { people: this.shownPeople, visits, areVisitsKnownOf, isOfFigure: this.current().isOfFigure };
   }
 
   /** The page, or the last one that has rows. */
@@ -312,7 +316,7 @@ export class CustomerList extends Watched<CustomerListState> {
   private present(
     matching: readonly Customer[],
     customers: readonly Customer[],
-    { complete, isWhole }: ListedCustomers,
+    { complete, areVisitsKnownOf, rest, isWhole }: ListedCustomers,
     {
       turns,
       ...state
@@ -321,7 +325,9 @@ export class CustomerList extends Watched<CustomerListState> {
     const { rows, turns: before } = this.current();
     this.matching = matching;
     this.complete = complete;
-    const shown = customers.map((customer) => cardItemFrom(complete?.(customer) ?? customer));
+    const shown = customers.map((customer) =>
+      cardItemFrom(complete?.(customer) ?? customer, areVisitsKnownOf(customer.id)),
+    );
     const next = keepEqualRows(shown, rows);
     const isSame = next.length === rows.length && next.every((row, index) => row === rows[index]);
     this.change({
@@ -331,7 +337,18 @@ export class CustomerList extends Watched<CustomerListState> {
       turns: isSame ? before : turns,
       isLoaded: true,
       isWhole,
+      isReadingVisits: rest !== undefined,
       hasFailed: false,
+    });
+    this.followVisits(rest);
+  }
+
+  /** When they come, the list reads again; when they do not, it says so. */
+  private followVisits(rest?: Promise<unknown>): void {
+    if (this.rest === rest) return;
+    this.rest = rest;
+    rest?.catch(() => {
+      if (this.rest === rest) this.change({ isReadingVisits: false, isWhole: false });
     });
   }
 }

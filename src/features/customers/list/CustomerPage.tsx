@@ -2,7 +2,6 @@ import { useRoute } from 'expo-router/react-navigation';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { type FlatList, StyleSheet, View } from 'react-native';
 
-import { useNetwork } from '@/core/backend/useNetwork';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
@@ -39,6 +38,7 @@ import { useCardActions } from './cards/useCardActions';
 import { CustomerList, PAGE_SIZE } from './CustomerList';
 import { AdvancedFilters } from './filters/AdvancedFilters';
 import { isFilterSet, NO_ADVANCED_FILTER, NO_FILTER } from './filters/filter';
+import { needsVisits } from './filters/filterCustomers';
 import { FilterRows } from './filters/FilterRows';
 import { clearanceOf, ListButtons, useListButtons } from './ListButtons';
 import { ListHeader } from './ListHeader';
@@ -62,11 +62,11 @@ export function CustomerPage() {
   const router = useSafeRouter();
   const { name: place } = useRoute();
   const isFocused = useScreenFocus();
-  const { justCameOnline } = useNetwork();
   const { showWarning } = useAlert();
   const [list] = useState(() => new CustomerList(place === OVER_TABS));
   const state = useWatched(list);
   const { filter, rows, total, page, pages, turns, loading, isSearching, isLoaded, isWhole } = state;
+  const { isReadingVisits } = state;
   const drawnRows = useRowsByAndBy(rows, turns, () => Boolean(scrolled.get(place)));
   const [isMoreOpen, setMoreOpen] = useState(false);
   const buttons = useListButtons(isFocused, !state.isOfFigure);
@@ -107,9 +107,6 @@ export function CustomerPage() {
 
   useEffect(() => list.leave, [list]);
   useOnReplayed(() => list.refresh('quiet'));
-  useEffect(() => {
-    if (justCameOnline) void list.refresh('quiet');
-  }, [list, justCameOnline]);
 
   useBackButton(batch.handleExitBatchMode, batchMode);
 
@@ -138,6 +135,7 @@ export function CustomerPage() {
         <ListHeader
           keyword={filter.keyword}
           onSearch={list.search}
+          isReadingVisits={isReadingVisits}
           batchMode={batchMode}
           onLeaveBatch={batch.handleExitBatchMode}
           onOpenMap={() => router.push('/customer-map')}
@@ -214,7 +212,7 @@ export function CustomerPage() {
           ListEmptyComponent={
             state.hasFailed ? (
               <LoadFailure onRetry={handleRefresh} />
-            ) : !isLoaded || isSearching ? (
+            ) : !isLoaded || isSearching || (isReadingVisits && needsVisits(filter)) ? (
               <Loading />
             ) : (
               <EmptyState

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
-import { Button, SearchBox, space, Text } from '@/ui';
+import { Button, colors, hues, SearchBox, space, Text } from '@/ui';
 
 import { dropSearchesOfOthers } from './filters/searcher';
 import { readSearchHistory, saveSearchHistory, withSearch } from './filters/searchHistory';
@@ -10,18 +10,29 @@ export interface ListHeaderProps {
   /** The search that is applied. */
   keyword: string;
   onSearch: (keyword: string) => unknown;
+  /** Some customers' visits are not known yet. */
+  isReadingVisits: boolean;
   batchMode: boolean;
   onLeaveBatch: () => void;
   onOpenMap: () => void;
 }
 
-export function ListHeader({ keyword, onSearch, batchMode, onLeaveBatch, onOpenMap }: ListHeaderProps) {
+export function ListHeader(props: ListHeaderProps) {
+  const { keyword, onSearch, isReadingVisits, batchMode, onLeaveBatch, onOpenMap } = props;
   return (
     <View style={styles.header}>
       <View style={styles.titleRow}>
         <Text variant="heading" role="heading">
           客户列表
         </Text>
+        {isReadingVisits && (
+          <View style={styles.reading} role="status">
+            <ActivityIndicator size="small" color={hues.primary.bright} />
+            <Text variant="caption" color={colors.textMuted} numberOfLines={1} style={styles.readingText}>
+              读取跟进记录…
+            </Text>
+          </View>
+        )}
         {batchMode ? (
           <Button label="取消" kind="soft" tone="neutral" small onPress={onLeaveBatch} />
         ) : (
@@ -73,5 +84,7 @@ function CustomerSearch({ keyword, onSearch }: Pick<ListHeaderProps, 'keyword' |
 
 const styles = StyleSheet.create({
   header: { gap: space.s, zIndex: 1 },
-  titleRow: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
+  titleRow: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: space.s },
+  reading: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: space.xs },
+  readingText: { flexShrink: 1 },
 });

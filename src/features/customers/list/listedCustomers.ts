@@ -10,6 +10,7 @@ import {
 } from '@/records/base/answers/networkListCache';
 import type { Customer, Visit } from '@/records/base/types';
 import {
+  type AllVisits,
   clearCustomersCache,
   getAllLocalVisitsCached,
   invalidateVisitsCache,
@@ -17,7 +18,6 @@ import {
   readCustomerList,
   readCustomerOutlines,
   readVisitsInShort,
-  type ShownVisits,
 } from '@/records/customers';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
 
@@ -28,7 +28,11 @@ import type { PersonalTest } from './filters/filterCustomers';
 export interface ListedCustomers {
   customers: readonly Customer[];
   visits: readonly Visit[];
-  /** False when the backend could not be reached: its customers are missing, or as they were known before. */
+  /** Whether all visits of a customer are among them: only then it has none but these. */
+  areVisitsKnownOf: (customerId: string) => boolean;
+  /** Other visits, while they are still being read. */
+  rest?: Promise<unknown>;
+  /** False when the backend could not be reached: its records are missing, or as they were known before. */
   isWhole: boolean;
   /** By what the backend narrowed them; the empty text for nothing. */
   narrowedBy: string;
@@ -99,10 +103,12 @@ export async function loadCustomers(
   ]);
   const customers = joined(answered, kept, creator);
 
-  const listed = ({ visits, isWhole: hasAllVisits }: ShownVisits): ListedCustomers => ({
+  const listed = ({ visits, isWhole: hasAllVisits, areKnownOf, rest }: AllVisits): ListedCustomers => ({
     customers: sortCustomersByActivity(customers),
     visits,
-    isWhole,
+    areVisitsKnownOf: areKnownOf,
+    rest,
+    isWhole: isWhole && (hasAllVisits || rest !== undefined),
     narrowedBy: keyOf(filters),
     loadedAt,
     lifetime: !isNetwork
@@ -114,11 +120,13 @@ export async function loadCustomers(
           : WHOLE_LIST_MS,
     epoch,
   });
-  const early = setTimeout(() => onEarly(listed({ visits: [], isWhole: false })), VISITS_PATIENCE_MS);
+  const none = { visits: [], isWhole: false, areKnownOf: () => false, rest: reading };
+  const early = setTimeout(() => onEarly(listed(none)), VISITS_PATIENCE_MS);
   const found = await reading;
   clearTimeout(early);
   await addFiguresGently(customers, found.visits);
   const list = listed(found);
+  found.rest?.catch(() => Object.assign(list, { rest: undefined, isWhole: false }));
   if (filters) narrowed = list;
   else customerListCache = list;
   outlined = null;
@@ -143,6 +151,7 @@ async function readOutlines(epoch: number): Promise<Outlined | null> {
   const listed = (visits: readonly Visit[]): ListedCustomers => ({
     customers: sortCustomersByActivity(customers),
     visits,
+    areVisitsKnownOf: () => true,
     narrowedBy: '',
     loadedAt: Date.now(),
     lifetime: 0,

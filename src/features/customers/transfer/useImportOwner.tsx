@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { FlatList, StyleSheet } from 'react-native';
 
 import type { ImportOwner } from '@/records/customers';
-import { CardDialog, colors, Icon, type IconName, space, Text, Touchable } from '@/ui';
+import { ActionRow, CardDialog, colors, type IconName, space, Text } from '@/ui';
 
 import { loadOwners, NO_OWNERS, type OwnerChoices, type OwnerKind, ownerOf } from './importOwners';
 
@@ -60,7 +60,7 @@ function OwnerPicker({ owners, onAnswer }: { owners: OwnerChoices; onAnswer: Ans
           keyExtractor={({ id }) => id}
           style={styles.list}
           renderItem={({ item }) => (
-            <OwnerRow label={item.name} onPress={() => onAnswer(ownerOf(step, item.id))} />
+            <ActionRow label={item.name} onPress={() => onAnswer(ownerOf(step, item.id))} />
           )}
           ListEmptyComponent={
             <Text color={colors.textMuted} align="center" style={styles.empty}>
@@ -70,7 +70,7 @@ function OwnerPicker({ owners, onAnswer }: { owners: OwnerChoices; onAnswer: Ans
         />
       ) : (
         KINDS.map(({ kind, ...row }) => (
-          <OwnerRow
+          <ActionRow
             key={kind}
             {...row}
             onPress={() => (kind === 'self' ? onAnswer({ type: 'self' }) : setStep(kind))}
@@ -81,38 +81,10 @@ function OwnerPicker({ owners, onAnswer }: { owners: OwnerChoices; onAnswer: Ans
   );
 }
 
-type OwnerRowProps = { icon?: IconName; label: string; hint?: string; onPress: () => void };
-
-function OwnerRow({ icon, label, hint, onPress }: OwnerRowProps) {
-  return (
-    <Touchable onPress={onPress} aria-label={label} style={styles.row}>
-      {icon && <Icon name={icon} aligned />}
-      <View style={styles.texts}>
-        <Text numberOfLines={1}>{label}</Text>
-        {!!hint && (
-          <Text variant="small" color={colors.textMuted}>
-            {hint}
-          </Text>
-        )}
-      </View>
-      <Icon name="chevron-right" size={12} color={colors.disabled} />
-    </Touchable>
-  );
-}
-
 const LIST_HEIGHT = 320;
 
 const styles = StyleSheet.create({
   hint: { paddingHorizontal: space.l, paddingBottom: space.s },
   list: { maxHeight: LIST_HEIGHT },
-  row: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: space.m,
-    minHeight: 52,
-    paddingHorizontal: space.l,
-    paddingVertical: space.s,
-  },
-  texts: { flex: 1 },
   empty: { padding: space.xl },
 });

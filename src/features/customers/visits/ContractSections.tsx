@@ -3,10 +3,9 @@ import { StyleSheet, View } from 'react-native';
 import { Segmented, space } from '@/ui';
 
 import { useField, useFormFields } from '../form/FormContext';
-import { typedFlatPrice as handleFlatPriceChange } from '../form/formRules';
 import { LegalPersonFields } from '../form/sections/ContactSection';
 import { FormDate, FormSection, FormText } from '../form/sections/formParts';
-import { GreenPowerFields, RenewalFields } from '../form/sections/SigningFields';
+import { GreenPowerFields, RenewalFields, TimePriceFields } from '../form/sections/SigningFields';
 import { PICKER_REST_MS } from './VisitBasics';
 
 type SignedProps = {
@@ -78,7 +77,6 @@ const PRICING_MODES = [
 export function PriceSection() {
   const fields = useFormFields();
   const mode = useField('pricingMode');
-  const price = { keypad: 'decimal', narrow: true, wrapperStyle: styles.fill } as const;
   return (
     <FormSection title="电价信息" icon="coins">
       <Segmented
@@ -89,18 +87,12 @@ export function PriceSection() {
       {mode === 'fixed' ? (
         <FormText name="fixedPrice" keypad="decimal" placeholder="请输入固定电价 (元/度)" />
       ) : (
-        <View style={styles.pair}>
-          <FormText name="peakPrice" label="峰 (元/度)" placeholder="峰" {...price} />
-          <FormText
-            name="flatPrice"
-            enter={handleFlatPriceChange}
-            label="平 (元/度)"
-            placeholder="输入后自动计算峰谷"
-            {...price}
-            wrapperStyle={styles.wide}
-          />
-          <FormText name="valleyPrice" label="谷 (元/度)" placeholder="谷" {...price} />
-        </View>
+        <TimePriceFields
+          peak={{ label: '峰 (元/度)', placeholder: '峰' }}
+          flat={{ label: '平 (元/度)', placeholder: '输入后自动计算峰谷' }}
+          valley={{ label: '谷 (元/度)', placeholder: '谷' }}
+          flatWidth={2}
+        />
       )}
       <GreenPowerFields />
     </FormSection>
@@ -123,6 +115,4 @@ const styles = StyleSheet.create({
   day: { flexGrow: 1, flexBasis: DAY_WIDTH },
   pair: { flexDirection: 'row', gap: space.m },
   fill: { flex: 1 },
-  /** Its placeholder is the longest. */
-  wide: { flex: 1.7 },
 });

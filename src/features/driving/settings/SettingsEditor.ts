@@ -1,4 +1,5 @@
 import { Watched } from '@/core/lib/Watched';
+import { isRefusal } from '@/records/base/requests';
 import { updateFuelSettings } from '@/records/driving';
 import { showAlert } from '@/ui/dialogs';
 
@@ -48,7 +49,7 @@ export class SettingsEditor extends Watched<SettingsEditorState> {
       void this.list.loadRecords();
       showAlert('成功', '设置已保存');
     } catch (error) {
-      sayFailed('Failed to save settings:', error, '保存设置失败');
+      sayFailed('Failed to save settings:', error, isRefusal(error) ? error.message : '保存设置失败');
       if (!areSettingsOwn) await this.list.loadSettings();
     }
     this.change({ isSaving: false });

@@ -1,14 +1,14 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { type FlatList, StyleSheet, View } from 'react-native';
 
-import { useNetwork } from '@/core/backend/useNetwork';
 import { useWatched } from '@/core/lib/Watched';
+import { useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { KeyboardAwareFlatList } from '@/platform/keyboard';
 import type { Lead } from '@/records/base/leadTypes';
 import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
 import { FloatingFilterButton } from '@/records/people/button/FloatingFilterButton';
-import { onReplayed } from '@/records/upkeep/autoCustomerSync';
+import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   BusyCover,
   colors,
@@ -25,7 +25,6 @@ import {
   ToolRow,
   useAddressDialog,
   useRowsByAndBy,
-  useScreenFocus,
 } from '@/ui';
 
 import { callLead, navigateTo } from '../actions/onLead';
@@ -227,13 +226,9 @@ export function OutcallListPage() {
   );
 }
 
-/** When the screen is seen again, and when the network has come back to it. */
 function useReloads({ list, batchLookup }: Desk) {
-  const isFocused = useScreenFocus();
-  const { justCameOnline } = useNetwork();
-  const loadIfSeen = useEffectEvent(() => isFocused && void list.handleFocus());
-  useEffect(() => void loadIfSeen(), [isFocused, justCameOnline]);
-  useEffect(() => onReplayed(() => loadIfSeen()), []);
+  useOnFocus(() => void list.handleFocus());
+  useOnReplayed(list.handleFocus);
   useEffect(
     () => () => {
       list.leave();

@@ -1,4 +1,5 @@
-import { calculateDistanceKm, type MapPosition, positionOf } from '@/features/maps';
+import { positionOf } from '@/core/location/positionOf';
+import { calculateDistanceKm, type MapPosition } from '@/features/maps';
 import { firstText, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { leadMonthlyKwh } from '@/records/vocabulary/usage';

@@ -7,7 +7,7 @@ import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { lookUp } from '@/records/base/fields';
 import { FailurePill, HeldPill } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
-import { MapButton, MapLegend, MapPill, Screen, SoftCover, space } from '@/ui';
+import { MAP_BUTTON_COLUMN, MapButton, MapLegend, MapPill, Screen, SoftCover, space } from '@/ui';
 
 import { BELOW_SEARCH_BAR, MapSearchBar } from '../page/MapSearchBar';
 import { MapView } from '../page/MapView';
@@ -132,15 +132,12 @@ export function CustomerMapScreen() {
   );
 }
 
-/** The column of buttons and the room beside it. */
-const BUTTON_COLUMN = 72;
-
 const styles = StyleSheet.create({
   counts: {
     position: 'absolute',
     top: BELOW_SEARCH_BAR,
     left: space.m,
-    right: BUTTON_COLUMN,
+    right: MAP_BUTTON_COLUMN,
     flexDirection: 'row',
     flexWrap: 'wrap',
     gap: space.s,
@@ -158,7 +155,7 @@ const styles = StyleSheet.create({
     position: 'absolute',
     bottom: space.xxl,
     left: space.m,
-    right: BUTTON_COLUMN,
+    right: MAP_BUTTON_COLUMN,
     alignItems: 'flex-start',
     gap: space.s,
   },

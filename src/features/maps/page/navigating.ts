@@ -1,6 +1,6 @@
+import { positionOf } from '@/core/location/positionOf';
 import { plainText } from '@/records/base/fields';
 
-import { positionOf } from '../distances';
 import { openAmapNavigation, openAmapSearch } from '../mapLinks';
 import { type PageMessage } from './bridge';
 

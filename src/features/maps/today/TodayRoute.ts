@@ -1,3 +1,4 @@
+import { positionOf } from '@/core/location/positionOf';
 import { newestLoad, withTimeout } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { getUserLocation, refreshLocation, type UserLocation } from '@/core/location/location';
@@ -7,7 +8,6 @@ import { readLeadList } from '@/records/leads';
 import { showAlert } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
-import { positionOf } from '../distances';
 import type { MapPosition } from '../geocoding';
 import { openAmapMultiNavigation, openAmapNavigation } from '../mapLinks';
 import { type PageMessage, type SendToPage } from '../page/bridge';

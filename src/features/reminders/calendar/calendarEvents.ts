@@ -155,6 +155,22 @@ export async function syncCalendarEvent(
   return added;
 }
 
+/**
+ * After a restore. What was written before the app was installed anew, or has come with the calendar's own account, stands
+ * there still and is taken; `known` belong to other appointments.
+ */
+export async function restoreCalendarEvent(
+  input: CalendarEventInput,
+  known: ReadonlySet<string>,
+): Promise<CalendarOpResult> {
+  const event = eventFrom(input);
+  const present = event ? await calendar.eventsWithin(event.startAt, event.endAt).catch(() => []) : [];
+  const own = present.find(({ id, title }) => title === event?.title && !known.has(id));
+  if (!event || !own) return addCalendarEvent(input);
+  await noteEventMoment(own.id, event.startAt);
+  return { success: true, eventId: own.id };
+}
+
 /** Asks the system, then offers the way to its settings. However the user leaves that dialog, there is an answer. */
 export async function requestPermissionWithFallback(): Promise<boolean> {
   if ((await calendar.hasPermission()) || (await calendar.askPermission())) return true;

@@ -1,8 +1,8 @@
 import { DAY_MS, diffDays, toLocalDateKey } from '@/core/lib/dateKeys';
 import { sessionMark } from '@/core/session/netToken';
 import { trimmedText } from '@/records/base/fields';
-import type { Customer, Visit } from '@/records/base/types';
-import { readCustomerList, readVisitsInShort } from '@/records/customers';
+import type { Customer } from '@/records/base/types';
+import { type AllVisits, readCustomerList, readVisitsInShort } from '@/records/customers';
 import {
   followUpStates,
   followUpTime,
@@ -69,16 +69,16 @@ function expiryNotices(customers: readonly Customer[], today: string, now: numbe
   );
 }
 
-/** Without their visits nothing is said of follow-ups: they may be settled. */
+/** Of a customer whose visits are not known nothing is said of a follow-up: it may be settled. */
 export async function noticesFor(
   customers: readonly Customer[],
   reminders: readonly Reminder[],
-  visits: readonly Visit[] | null,
+  { visits, areKnownOf }: Pick<AllVisits, 'visits' | 'areKnownOf'>,
   now = Date.now(),
 ): Promise<GeneratedMessage[]> {
   const today = toLocalDateKey(now);
-  const stateOf = await followUpStates(visits ?? [], reminders);
-  const followedUp = visits ? customers.filter((customer) => stateOf(customer) === 'open') : [];
+  const stateOf = await followUpStates(visits, reminders);
+  const followedUp = customers.filter((customer) => areKnownOf(customer.id) && stateOf(customer) === 'open');
   return [
     ...followedUp.flatMap((customer) => followUpNotice(customer, today)),
     ...reminders.flatMap((reminder) => overdueNotice(reminder, today)),
@@ -90,17 +90,15 @@ export async function noticesFor(
 export async function generateAutoMessages(): Promise<void> {
   const hasEnded = sessionMark();
   try {
-    const [{ customers, ...ofCustomers }, { reminders, ...ofReminders }, { visits, ...ofVisits }] =
-      await Promise.all([
-        readCustomerList().catch(() => ({ customers: [], isWhole: false })),
-        readReminderList('all', 'all').catch(() => ({ reminders: [], isWhole: false })),
-        readVisitsInShort().catch(() => ({ visits: [], isWhole: false })),
-      ]);
-    const areVisitsKnown = ofVisits.isWhole || visits.length > 0;
-    const isWhole = ofCustomers.isWhole && ofReminders.isWhole && ofVisits.isWhole;
+    const [{ customers, ...ofCustomers }, { reminders, ...ofReminders }, visits] = await Promise.all([
+      readCustomerList().catch(() => ({ customers: [], isWhole: false })),
+      readReminderList('all', 'all').catch(() => ({ reminders: [], isWhole: false })),
+      readVisitsInShort().catch(() => ({ visits: [], isWhole: false, areKnownOf: () => false })),
+    ]);
+    const isWhole = ofCustomers.isWhole && ofReminders.isWhole && visits.isWhole;
     // What a draft is about to change is not agreed yet.
     const finished = customers.filter(({ draft_of }) => !draft_of);
-    const notices = await noticesFor(finished, reminders, areVisitsKnown ? visits : null);
+    const notices = await noticesFor(finished, reminders, visits);
     if (!hasEnded()) await upsertGeneratedMessages(notices);
     if (isWhole && !hasEnded()) await dropEndedNotices(notices);
   } catch (error) {

@@ -124,7 +124,12 @@ it.each<[Partial<Customer>, string[]]>([
   [{ contract_expiry_date: '2026-04-05', competitor_expiry_date: '2025-12-04' }, []],
 ])('on 5 March a customer with %j gives %j', async (fields, texts) => {
   const customer = { id: '7', name: '天山', status: '有意向', ...fields };
-  const notices = await noticesFor([customer], [], [], new Date(2026, 2, 5, 12).getTime());
+  const notices = await noticesFor(
+    [customer],
+    [],
+    { visits: [], areKnownOf: () => true },
+    new Date(2026, 2, 5, 12).getTime(),
+  );
   expect(notices.map(({ title, content }) => `${title} ${content}`)).toEqual(texts);
 });
 

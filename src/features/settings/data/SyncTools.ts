@@ -2,11 +2,27 @@ import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { getPendingCount } from '@/records/customers';
 import { getPendingLeadCount } from '@/records/leads';
-import { retryUploadUnuploaded } from '@/records/photos';
+import {
+  getLocalPhotoRecordsOnly,
+  isCameraUploadOn,
+  photosToSend,
+  retryUploadUnuploaded,
+} from '@/records/photos';
 import { runAutoCustomerSync } from '@/records/upkeep/autoCustomerSync';
 import { showToast } from '@/ui/feedback/toast';
 
+import { countPicturesOfSaves } from './waitingSaves';
+
 const countPending = async () => (await getPendingCount()) + (await getPendingLeadCount());
+
+/** What still waits after a run, and why: photo records, and the pictures that go with customers and visits. */
+async function waitingText(failed: number): Promise<string> {
+  const records = (await photosToSend(await getLocalPhotoRecordsOnly())).length - failed;
+  const all = records + (await countPicturesOfSaves());
+  if (all <= 0) return '';
+  const isOff = records > 0 && !(await isCameraUploadOn());
+  return `，还有 ${all} 张等待上传${isOff ? '（后台已关闭「拍照记录」照片上传）' : ''}`;
+}
 
 const sayFailed = (title: string, error: unknown) =>
   showToast({ kind: 'error', title, text: reasonOf(error, String(error)) });
@@ -26,8 +42,9 @@ export class SyncTools extends Watched<{ pending: number; isUploading: boolean; 
     this.change({ isUploading: true });
     try {
       const { ok, fail } = await retryUploadUnuploaded();
-      const text = `成功 ${ok} 张${fail > 0 ? `，失败 ${fail} 张` : ''}`;
-      showToast({ kind: fail > 0 ? 'info' : 'success', title: '补传完成', text });
+      const waiting = await waitingText(fail);
+      const text = `成功 ${ok} 张${fail > 0 ? `，失败 ${fail} 张` : ''}${waiting}`;
+      showToast({ kind: fail > 0 || waiting ? 'info' : 'success', title: '补传完成', text });
     } catch (error) {
       sayFailed('补传失败', error);
     }

@@ -4,6 +4,7 @@ import { plainText } from '@/records/base/fields';
 import { withoutSealed } from '@/records/base/sealedText';
 import { pendingCustomers } from '@/records/customers';
 import { pendingLeads } from '@/records/leads';
+import { isLocalUri } from '@/records/photos';
 import { type Body, type Part, type Save, type SaveStore, sendAgain } from '@/records/queue';
 
 /** A save that the backend has not taken, in words. */
@@ -70,6 +71,13 @@ export async function readWaitingSaves(): Promise<WaitingSave[]> {
   for (const [kind, store] of STORES)
     found.push(...(await store.list((save) => !store.staysHere(save))).map(asWords(kind)));
   return found;
+}
+
+/** Pictures of customers and visits that are still to be sent. */
+export async function countPicturesOfSaves(): Promise<number> {
+  const saves = pendingCustomers.waitingIn(await pendingCustomers.list());
+  const pictures = saves.flatMap(({ parts }) => parts.flatMap(({ data }) => [data.addresses, data.images]));
+  return pictures.flat().filter((address) => isLocalUri(address as string)).length;
 }
 
 const storeOf = ({ kind }: WaitingSave): SaveStore => STORES.find(([name]) => name === kind)![1];

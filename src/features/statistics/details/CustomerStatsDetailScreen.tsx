@@ -3,6 +3,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
+import { useOnNetworkBack } from '@/core/navigation/focus';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { NO_FIGURE } from '@/core/lib/figures';
 import { handOverFilter, type StatsFilterHandover } from '@/features/customers';
@@ -47,6 +48,7 @@ export function CustomerStatsDetailScreen() {
   useEffect(() => {
     if (isFocused) void stats.load(mode, range);
   }, [isFocused, stats, mode, range]);
+  useOnNetworkBack(() => counted?.isWhole || load());
   const isUnknown = !counted && !isCounting;
 
   const openCustomers = (handover: StatsFilterHandover) =>

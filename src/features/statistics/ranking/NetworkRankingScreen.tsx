@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
+import { useOnNetworkBack } from '@/core/navigation/focus';
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { LoadFailure } from '@/records/base/answers/Unanswered';
 import {
@@ -34,6 +35,7 @@ export function NetworkRankingScreen() {
     void ranking.loadRanking();
     return ranking.close;
   }, [ranking]);
+  useOnNetworkBack(() => data ?? ranking.loadRanking('refresh'));
 
   const pressPeriod = (period: RankPeriod) => {
     if (period !== 'custom') return void ranking.pickPeriod(period);

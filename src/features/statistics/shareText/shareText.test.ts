@@ -135,7 +135,6 @@ it('a template that is begun by changing one word tells of the real figures and 
    电话：13800138000
    状态：竞品已签约
    拜访类型：实地拜访
-   拜访时间：2026-12-17 08:30
    拜访内容：谈了价格
 `);
 });

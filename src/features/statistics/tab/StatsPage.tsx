@@ -1,10 +1,10 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
-import { useNetwork } from '@/core/backend/useNetwork';
+import { startBackgroundJob } from '@/core/jobs/backgroundJob';
 import { useWatched } from '@/core/lib/Watched';
 import { resolveCustomerListRoute } from '@/core/navigation/customerListRoute';
-import { useOnFocus } from '@/core/navigation/focus';
+import { useOnFocus, useOnNetworkBack } from '@/core/navigation/focus';
 import { type SafeRouter, useSafeRouter } from '@/core/navigation/safeRouter';
 import { handOverFilter, type StatsFilterHandover } from '@/features/customers';
 import { FloatingFilterButton } from '@/records/people/button/FloatingFilterButton';
@@ -21,7 +21,6 @@ import {
   SoftCover,
   space,
   Text,
-  useScreenFocus,
 } from '@/ui';
 
 import { COUNTED_STATUSES, type StatusKey } from '../counting/statusStats';
@@ -41,6 +40,7 @@ import { cardParts, ContactLines, GroupHead, VisitLine } from './visits/VisitLin
 import { VisitSheet } from './visits/VisitSheet';
 
 const LOADING = '正在加载…';
+const DAY_CHECK = { everyMs: 60_000, onForeground: true };
 
 async function openCustomers(router: SafeRouter, filter: StatsFilterHandover): Promise<void> {
   try {
@@ -55,8 +55,6 @@ async function openCustomers(router: SafeRouter, filter: StatsFilterHandover): P
 /** The statistics tab of both editions: one list, whose rows are the lines of the visit card. */
 export function StatsPage() {
   const router = useSafeRouter();
-  const isFocused = useScreenFocus();
-  const { justCameOnline } = useNetwork();
   const [tab] = useState(() => new StatsTab());
   const [sending] = useState(() => new Sending(tab.figures));
   const [visitActions] = useState(() => new VisitActions(() => void tab.loadVisits()));
@@ -71,9 +69,8 @@ export function StatsPage() {
     void tab.handleFocus();
     return tab.handleBlur;
   });
-  useEffect(() => {
-    if (isFocused && justCameOnline && !tab.current().isWhole) void tab.catchUp();
-  }, [tab, isFocused, justCameOnline]);
+  useOnFocus(() => startBackgroundJob(DAY_CHECK, tab.followDay));
+  useOnNetworkBack(() => tab.current().isWhole || tab.catchUp());
 
   const handleStatusCardClick = (key: StatusKey) =>
     openCustomers(router, { filter_status: COUNTED_STATUSES[key][0] });

@@ -63,6 +63,7 @@ describe('offline', () => {
         created_by: '王磊',
         remark: '老客户',
         pricing_mode: 'tou',
+        peak_price: '0.5',
         createdAt: at(2),
       },
       {
@@ -110,6 +111,16 @@ describe('offline', () => {
     expect(visited(tab)).toEqual(['乙店', '=1+1']);
     vi.setSystemTime(at(18));
     expect(await copied()).toContain('今日 2026年12月18日 星期五\n\n总拜访客户：0个');
+  });
+
+  it('shows the new day when it stays open over midnight, and reads nothing anew before', async () => {
+    const { tab } = await openedTab();
+    const before = tab.current();
+    await tab.followDay();
+    expect(tab.current()).toBe(before);
+    vi.setSystemTime(at(18));
+    await tab.followDay();
+    expect(visited(tab)).toEqual([]);
   });
 
   it('tells of a reminder that was made meanwhile', async () => {
@@ -167,6 +178,7 @@ describe('offline', () => {
         门头名称: '=1+1',
         备注: '老客户',
         计价方式: '峰平谷分时电价',
+        '峰价(元)': 0.5,
         创建时间: '2026-12-02 07:30',
         客户ID: 'local_1',
       },

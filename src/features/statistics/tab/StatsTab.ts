@@ -200,6 +200,11 @@ export class StatsTab extends Watched<StatsState> {
     if (!this.holds()) await this.underBusyBar(this.loadAll);
   };
 
+  /** For a tab that stays open over midnight. */
+  readonly followDay = async (): Promise<void> => {
+    if (this.loadedFor !== null && !this.loadedFor.endsWith(todayKey())) await this.catchUp();
+  };
+
   private readonly holds = () => this.loadedFor === this.present() && this.current().isWhole;
 
   /** For whatever leaves the phone: as they are once all that is under way has come. Fails when they are not known. */

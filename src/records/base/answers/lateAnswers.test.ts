@@ -1,6 +1,9 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
+import { noteAnswer } from '@/core/backend/reachability';
+import { delay } from '@/core/lib/async';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { setReachability } from '@/platform/network/index.node';
 
 import { answerOrLast, changeAnswers } from './lastAnswers';
 import { forgetAnswers, onLateAnswer } from './lateAnswers';
@@ -25,18 +28,80 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-it('shows the last answer after a second, and the new one to whoever reads again when it comes', async () => {
-  const heard = vi.fn();
+it('shows the last answer after a second, and the new one to who reads again when it comes', async () => {
+  const heard = vi.fn(() => answerOrLast('numbers', ask));
   const end = onLateAnswer(heard);
   expect(await read()).toEqual({ value: 1, isAnswered: true });
   answerMs = 4_000;
-  expect(await read()).toEqual({ value: 1, isAnswered: false });
+  expect(await read()).toMatchObject({ value: 1, isAnswered: false });
   expect(heard).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(3_000);
   expect(heard).toHaveBeenCalledTimes(1);
-  expect(await read()).toEqual({ value: 2, isAnswered: true });
+  expect(await heard.mock.results[0]!.value).toEqual({ value: 2, isAnswered: true });
   expect([asked, heard.mock.calls.length]).toEqual([2, 1]);
   end();
+});
+
+describe('two lists that take long', () => {
+  const asked: string[] = [];
+  const lasts = { customers: 20_000, visits: 90_000 };
+  const slowly = (name: keyof typeof lasts) =>
+    answerOrLast(
+      name,
+      async () => {
+        asked.push(name);
+        noteAnswer(false);
+        if (lasts[name] === 0) throw new Error('no line');
+        await delay(lasts[name]);
+        return name;
+      },
+      { otherwise: () => 'none' },
+    );
+  const shown: string[] = [];
+  const readBoth = async () => {
+    const found = await Promise.all([slowly('customers'), slowly('visits')]);
+    shown.push(found.map(({ value }) => value).join(' '));
+  };
+  let close = () => {};
+  const open = async () => {
+    close();
+    close = onLateAnswer(readBoth);
+    void readBoth();
+    await vi.advanceTimersByTimeAsync(200_000);
+  };
+
+  beforeEach(() => {
+    asked.length = shown.length = 0;
+    Object.assign(lasts, { customers: 20_000, visits: 90_000 });
+  });
+  afterEach(() => close());
+
+  it('are each asked for once, however far apart they answer, and anew when the screen is opened again', async () => {
+    await open();
+    expect(shown).toEqual(['none none', 'customers none', 'customers visits']);
+    expect(asked).toEqual(['customers', 'visits']);
+    await open();
+    expect(asked).toHaveLength(4);
+  });
+
+  it('the one that failed is asked for again when the line is back', async () => {
+    lasts.visits = 0;
+    await open();
+    expect(shown.at(-1)).toBe('customers none');
+    asked.length = 0;
+    lasts.visits = 10;
+    noteAnswer(true);
+    await vi.advanceTimersByTimeAsync(1_000);
+    expect([asked, shown.at(-1)]).toEqual([['visits'], 'customers visits']);
+  });
+
+  it('both are when there was no signal', async () => {
+    await open();
+    setReachability(false);
+    setReachability(true);
+    await vi.advanceTimersByTimeAsync(1_000);
+    expect(asked).toHaveLength(4);
+  });
 });
 
 it('asks anew after a write, whose change also what is held tells', async () => {
@@ -45,11 +110,11 @@ it('asks anew after a write, whose change also what is held tells', async () => 
   await read();
   changeAnswers<number>('numbers', (last) => last * 10);
   answerMs = 60_000;
-  expect(await read()).toEqual({ value: 10, isAnswered: false });
+  expect(await read()).toMatchObject({ value: 10, isAnswered: false });
   // The answer from before the write comes to nobody.
   await vi.advanceTimersByTimeAsync(2_500);
   forgetAnswers();
-  expect(await read()).toEqual({ value: 10, isAnswered: false });
+  expect(await read()).toMatchObject({ value: 10, isAnswered: false });
   expect(asked).toBe(4);
 });
 

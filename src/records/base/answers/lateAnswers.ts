@@ -1,56 +1,85 @@
 import { SCREEN_WAITS_MS } from '@/core/backend/apiClient';
+import { onNetworkBack } from '@/core/backend/reachability';
 import { withTimeout } from '@/core/lib/async';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 
 /**
  * What screens ask the backend. It has a second; then they show what the phone holds, and the answer when it comes:
- * whoever listens with `onLateAnswer` reads again and gets it at once. Writers, exports and counts ask the backend
- * themselves and wait.
+ * whoever listens with `onLateAnswer` reads again. That reading takes all that was answered since its screen was opened,
+ * so that of several long lists none is asked for twice. Writers, exports and counts ask the backend themselves and wait.
  */
 
-/** So long a late answer serves those who read again because of it. */
-const LATE_ANSWER_MS = 15_000;
+/** A reading that takes longer does not hold earlier answers up for others. */
+const LONGEST_READING_MS = 15_000;
+/** More than one screen asks. */
+const MOST_ENDED = 12;
 
 interface Question {
   askedAt: number;
   answer: Promise<unknown>;
+  state: 'asked' | 'answered' | 'failed';
   /** Somebody was shown something else meanwhile. */
   isMissed: boolean;
-  /** Whoever asks the same until then waits for the same answer. */
-  until: number;
 }
 
-/** Under way, or answered late. */
+/** Those under way, and those that have ended since a screen was opened, in the order in which they were asked. */
 const questions = new Map<string, Question>();
+/** How many screens read again: so long also those that have ended serve. */
+let readings = 0;
 registerMemoryCache(() => questions.clear());
 
-const listeners = new Set<() => void>();
+function dropEnded(most: number): void {
+  const ended = [...questions].filter(([, { state }]) => state !== 'asked');
+  for (const [name] of ended.slice(0, Math.max(0, ended.length - most))) questions.delete(name);
+}
 
-/** Hears when the backend has answered what was shown without it; answers what ends that. */
-export function onLateAnswer(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
+/** Ends when it has read. */
+type Read = () => unknown;
+const listeners = new Set<Read>();
+
+function readAgain(read: Read): void {
+  readings++;
+  const end = () => void readings--;
+  withTimeout(Promise.resolve(read()), LONGEST_READING_MS, 'still reading').then(end, end);
 }
 
 /** Also when what was shown is old for another reason. */
-export const askToReadAgain = (): void => [...listeners].forEach((listener) => listener());
+export const askToReadAgain = (): void => [...listeners].forEach(readAgain);
 
-function questionFor(name: string, ask: () => Promise<unknown>): Question {
-  const present = questions.get(name);
-  if (present && Date.now() < present.until) return present;
-  const question: Question = { askedAt: Date.now(), answer: ask(), isMissed: false, until: Infinity };
-  questions.set(name, question);
-  const end = (servesFor: number) => {
-    question.until = Date.now() + servesFor;
-    if (servesFor === 0 && questions.get(name) === question) questions.delete(name);
+/**
+ * For a screen that is opened, whose own first reading takes no earlier answer. It hears when it is to read again: the
+ * backend has answered what was shown without it, or answers again after it had not, or the signal has come back. Answers
+ * what ends that.
+ */
+export function onLateAnswer(listener: Read): () => void {
+  dropEnded(0);
+  listeners.add(listener);
+  const endWatch = onNetworkBack((hadNoSignal) => {
+    // Without signal a phone may have lain for hours: then everything is asked anew.
+    if (hadNoSignal) dropEnded(0);
+    if (hadNoSignal || [...questions.values()].some(({ state }) => state === 'failed')) readAgain(listener);
+  });
+  return () => {
+    listeners.delete(listener);
+    endWatch();
   };
+}
+
+function questionFor(name: string, ask: () => Promise<unknown>, waits: boolean): Question {
+  const present = questions.get(name);
+  const serves = present?.state === 'asked' || (present?.state === 'answered' && readings > 0 && !waits);
+  if (present && serves) return present;
+  const question: Question = { askedAt: Date.now(), answer: ask(), state: 'asked', isMissed: false };
+  questions.delete(name);
+  questions.set(name, question);
   question.answer.then(
     () => {
-      end(question.isMissed ? LATE_ANSWER_MS : 0);
+      question.state = 'answered';
       if (question.isMissed) askToReadAgain();
     },
-    () => end(0),
+    () => void (question.state = 'failed'),
   );
+  dropEnded(MOST_ENDED);
   return question;
 }
 
@@ -58,6 +87,8 @@ export interface Reading<Value> {
   value: Value;
   /** False for what the phone holds: the backend has not answered yet, or not at all. */
   isAnswered: boolean;
+  /** The answer, while it is still awaited. */
+  rest?: Promise<unknown>;
 }
 
 /**
@@ -71,7 +102,7 @@ export async function answerOrHeld<Value>(
   held: () => Value | null | Promise<Value | null>,
   { waits = false } = {},
 ): Promise<Reading<Value>> {
-  const question = questionFor(name, ask);
+  const question = questionFor(name, ask, waits);
   const answer = question.answer as Promise<Value>;
   try {
     const patience = question.askedAt + SCREEN_WAITS_MS - Date.now();
@@ -80,8 +111,14 @@ export async function answerOrHeld<Value>(
   } catch {
     question.isMissed = true;
     const value = await held();
-    return value === null ? { value: await answer, isAnswered: true } : { value, isAnswered: false };
+    if (value === null) return { value: await answer, isAnswered: true };
+    return { value, isAnswered: false, ...(question.state === 'asked' && { rest: answer }) };
   }
+}
+
+/** A part of an answer has come, and is held: who was shown less reads again. */
+export function tellOfPart(name: string): void {
+  if (questions.get(name)?.isMissed) askToReadAgain();
 }
 
 /** After a write, and when the user wants to try again: whoever asks now gets a new answer. */

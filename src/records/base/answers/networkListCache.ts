@@ -5,12 +5,13 @@ import { forgetAnswers } from './lateAnswers';
 
 /**
  * The last few full lists that the backend answered, shared by the screens that open within moments of each other.
- * Concurrent callers share one load; writers clear a whole kind of list at once.
+ * Concurrent callers share one load; writers clear a whole kind of list at once. Visits are held in both editions.
  */
 export const NET_LIST_CACHE_TTL_MS = 15_000;
+const LIFETIMES_MS = { customers: NET_LIST_CACHE_TTL_MS, leads: NET_LIST_CACHE_TTL_MS, visits: 20_000 };
 const MOST_LISTS = 6;
 
-export type NetListKind = 'customers' | 'leads';
+export type NetListKind = keyof typeof LIFETIMES_MS;
 
 interface Lists {
   /** In the order in which they were stored. */
@@ -19,7 +20,11 @@ interface Lists {
 }
 
 const emptyLists = (): Lists => ({ stored: new Map(), loading: new Map() });
-const kinds: Record<NetListKind, Lists> = { customers: emptyLists(), leads: emptyLists() };
+const kinds: Record<NetListKind, Lists> = {
+  customers: emptyLists(),
+  leads: emptyLists(),
+  visits: emptyLists(),
+};
 let epoch = 0;
 
 /** One key for equal filters, whatever their order; fields without a value don't count. */
@@ -35,7 +40,7 @@ export function getNetListCache<Item>(kind: NetListKind, key: string): Item[] | 
   const { stored } = kinds[kind];
   const entry = stored.get(key);
   if (!entry) return null;
-  if (Date.now() - entry.at > NET_LIST_CACHE_TTL_MS) {
+  if (Date.now() - entry.at > LIFETIMES_MS[kind]) {
     stored.delete(key);
     return null;
   }
@@ -89,7 +94,11 @@ export function clearNetListCache(kind: NetListKind): void {
 /** How many lists are held and under way. */
 export function netListCacheStats(): Record<NetListKind, { entries: number; loading: number }> {
   const statsOf = ({ stored, loading }: Lists) => ({ entries: stored.size, loading: loading.size });
-  return { customers: statsOf(kinds.customers), leads: statsOf(kinds.leads) };
+  return {
+    customers: statsOf(kinds.customers),
+    leads: statsOf(kinds.leads),
+    visits: statsOf(kinds.visits),
+  };
 }
 
 /** Screens that keep a copy of a list remember the epoch with it: once it has risen, their copy is old. */
@@ -107,7 +116,4 @@ export const fetchNetLeadsCached = <Item>(key: string, load: () => Promise<Item[
 export const clearNetCustomersCache = (): void => clearNetListCache('customers');
 export const clearNetLeadsCache = (): void => clearNetListCache('leads');
 
-registerMemoryCache(() => {
-  clearNetCustomersCache();
-  clearNetLeadsCache();
-});
+registerMemoryCache(() => (Object.keys(kinds) as NetListKind[]).forEach(clearNetListCache));

@@ -1,26 +1,37 @@
+import { mapInPool } from '@/core/lib/async';
 import { fetchNetCustomersCached, netCustomersCacheKey } from '@/records/base/answers/networkListCache';
 import type { Customer } from '@/records/base/types';
 
 import { normNetCustomer } from '../customerMapping';
-import { listNetCustomers, type NetCustomerFilters } from '../networkCustomers';
+import { listNetCustomers, type NetCustomerFilters, type NetCustomerPage } from '../networkCustomers';
 import { answeredCustomers, answeredOnMap } from './answered';
 
 /** Large enough that a whole list takes few requests. */
 const PAGE_SIZE = 500;
+/** Enough to use a line on which each takes its time. */
+const PAGES_AT_ONCE = 4;
 
 /** All of the backend's customers that match, shared with whoever asks within moments. Not to be changed. */
 export function listAllNetCustomers(filters: NetCustomerFilters = {}): Promise<readonly Customer[]> {
   const { map, ...narrowing } = filters;
   return fetchNetCustomersCached(netCustomersCacheKey({ ...filters }), async () => {
     const remember = (map ? answeredOnMap : answeredCustomers).expect();
-    // A customer changed while the pages are read moves to the front and would come twice.
     const found = new Map<string, Customer>();
-    for (let page = 1; ; page++) {
-      const answer = await listNetCustomers({ page, pageSize: PAGE_SIZE, ...filters });
-      const customers = answer?.customers ?? [];
-      for (const customer of customers)
+    const read = (page: number) => listNetCustomers({ page, pageSize: PAGE_SIZE, ...filters });
+    const add = (answer: NetCustomerPage) => {
+      for (const customer of answer?.customers ?? [])
         if (!found.has(customer.id)) found.set(customer.id, normNetCustomer(customer));
-      if (customers.length === 0 || found.size >= (answer?.total ?? 0) || filters.page) break;
+    };
+    const first = await read(1);
+    add(first);
+    const total = filters.page ? 0 : (first?.total ?? 0);
+    if (found.size > 0 && found.size < total) {
+      const others = Array.from({ length: Math.ceil(total / found.size) - 1 }, (_, at) => at + 2);
+      // The line has just carried the first: one that is lost need not cost them all.
+      const pages = await mapInPool(others, PAGES_AT_ONCE, (page) => read(page).catch(() => read(page)));
+      pages.forEach(add);
+      // One that was changed meanwhile has moved to the front, and those before it came twice.
+      if (found.size < total) add(await read(1));
     }
     const customers = [...found.values()];
     remember(customers, { areAll: !Object.values(narrowing).some(Boolean) });

@@ -8,23 +8,29 @@ import { invalidateVisitsCache } from './cache';
 export const answeredVisits = answeredRecords<NetTimeline>();
 
 /** Customers whose visits were answered whole: of them also none is known. */
-const told = new Set<string>();
-registerMemoryCache(() => told.clear());
+let told = new Set<string>();
+registerMemoryCache(() => (told = new Set()));
 
 const EVERYBODY = '';
 
-/** To be called before a request: its answer holds all visits of these customers, which may be all that there are. */
-export function expectVisitsOf(
-  customerIds: readonly string[],
-  { areAll = false } = {},
-): (entries: readonly NetTimeline[]) => void {
+/** To be called before a request: its answer holds all visits of these customers. */
+export function expectVisitsOf(customerIds: readonly string[]): (entries: readonly NetTimeline[]) => void {
   const remember = answeredVisits.expect();
+  const mine = told;
   return (entries) => {
     const asked = new Set(customerIds);
     remember(entries, { areAll: ({ customerId }) => asked.has(customerId) });
-    for (const id of areAll ? [...customerIds, EVERYBODY] : customerIds) told.add(id);
+    for (const id of customerIds) mine.add(id);
   };
 }
+
+/** The same before several requests that together hold those of everybody. */
+export function expectVisitsOfAll(): () => void {
+  const mine = told;
+  return () => void mine.add(EVERYBODY);
+}
+
+export const areVisitsAnsweredOf = (customerId: string): boolean => told.has(customerId);
 
 /** Null when nothing is known. */
 export function answeredVisitsOf(customerId: string): NetTimeline[] | null {

@@ -5,12 +5,14 @@ import { isOffline } from '../store/origin';
 import { cachedVisits } from './cache';
 import {
   addVisitOnBackend,
+  ALL_VISITS,
+  areVisitsKnownOf,
   deleteVisitOnBackend,
   moveVisitsOnBackend,
   readAllVisitsOnBackend,
-  readKnownVisits,
   readShownVisitsOnBackend,
   readVisitsOnBackend,
+  readVisitsSoFar,
   type ShownVisits,
   updateVisitOnBackend,
 } from './onBackend';
@@ -96,20 +98,30 @@ const visitsInShort = (isOnPhone: boolean) =>
 /** As `getAllLocalVisitsCached`, strictly: what cannot be read is an error. */
 export const readAllVisitsCached = async (): Promise<readonly Visit[]> => visitsInShort(await isOffline());
 
+export interface AllVisits extends ShownVisits {
+  /** Whether all visits of a customer are among them. */
+  areKnownOf: (customerId: string) => boolean;
+  /** The answer, while it is still awaited. */
+  rest?: Promise<unknown>;
+}
+
+const ofEverybody = () => true;
+const ofNobody = () => false;
+
 /**
- * All visits for lists, up to 20 s old and offline without `images`. While the backend does not answer, those that it has
- * answered before, and those that wait for it: then `isWhole` is false.
+ * All visits for lists, up to 20 s old and offline without `images`. While the backend has not answered them all, those
+ * that it has answered so far or before, and those that wait for it: then `isWhole` is false.
  */
-export async function readVisitsInShort(): Promise<ShownVisits> {
+export async function readVisitsInShort(): Promise<AllVisits> {
   if (await isOffline().catch(() => true)) {
     return visitsInShort(true).then(
-      (visits) => ({ visits, isWhole: true }),
-      (error: unknown) => ({ visits: emptyWithNote(error), isWhole: false }),
+      (visits) => ({ visits, isWhole: true, areKnownOf: ofEverybody }),
+      (error: unknown) => ({ visits: emptyWithNote(error), isWhole: false, areKnownOf: ofNobody }),
     );
   }
-  const held = async () => (await readKnownVisits()) ?? [];
-  const { value, isAnswered } = await answerOrHeld('visits', () => visitsInShort(false), held);
-  return { visits: [...value], isWhole: isAnswered };
+  const reading = await answerOrHeld(ALL_VISITS, () => visitsInShort(false), readVisitsSoFar);
+  const { value, isAnswered: isWhole, rest } = reading;
+  return { visits: [...value], isWhole, areKnownOf: isWhole ? ofEverybody : areVisitsKnownOf, rest };
 }
 
 /** The same for whoever does not tell whether they are all. */

@@ -1,5 +1,5 @@
 import { givenFields } from '@/records/base/fields';
-import { answerOrHeld, type Reading } from '@/records/base/answers/lateAnswers';
+import { answerOrHeld, type Reading, tellOfPart } from '@/records/base/answers/lateAnswers';
 import { withoutSealed } from '@/records/base/sealedText';
 import { dayOf } from '@/records/base/times';
 import type { NetTimeline, Visit, VisitFields } from '@/records/base/types';
@@ -26,7 +26,15 @@ import {
 import { pendingCustomers } from '../pendingQueue';
 import { placeOrder } from '../saving';
 import { listAllNetCustomers } from '../store/onBackend';
-import { allAnsweredVisits, answeredVisitsOf, expectVisitsOf } from './answered';
+import { isUnsentId } from '../store/origin';
+import {
+  allAnsweredVisits,
+  answeredVisits,
+  answeredVisitsOf,
+  areVisitsAnsweredOf,
+  expectVisitsOf,
+  expectVisitsOfAll,
+} from './answered';
 import { invalidateVisitsCache } from './cache';
 import {
   isUnsentVisit,
@@ -232,24 +240,58 @@ export const readShownVisitsOnBackend = (
 
 const countable = (visits: readonly Visit[]) => visits.filter(({ _refused }) => _refused === undefined);
 
+/** The question for those of all customers. */
+export const ALL_VISITS = 'visits';
+
+/** So many customers' visits are asked for at once. */
+const GROUP = 500;
+/** Those at the top of the list, which show first. */
+const FIRST_GROUP = 100;
+
+async function askVisitsInGroups(ids: readonly string[]): Promise<NetTimeline[]> {
+  const rememberAll = expectVisitsOfAll();
+  const entries: NetTimeline[] = [];
+  for (let start = 0, end = FIRST_GROUP; start < ids.length; start = end, end += GROUP) {
+    const group = ids.slice(start, end);
+    const ask = async () => {
+      const remember = expectVisitsOf(group);
+      const found = await listNetTimelinesBatch(group);
+      remember(found);
+      return found;
+    };
+    // On a line that has just carried the others, one that is lost need not cost them all.
+    entries.push(...(await (start === 0 ? ask() : ask().catch(ask))));
+    if (end < ids.length) tellOfPart(ALL_VISITS);
+  }
+  rememberAll();
+  return entries;
+}
+
 export async function readAllVisitsOnBackend(): Promise<Visit[]> {
   // What is sent while the backend answers stands here or there.
   const before = await pendingCustomers.listStrict();
-  const ids = (await listAllNetCustomers()).map(({ id }) => id).filter(Boolean);
-  const remember = expectVisitsOf(ids, { areAll: true });
-  const entries = ids.length > 0 ? await listNetTimelinesBatch(ids) : [];
-  remember(entries);
+  const entries = await askVisitsInGroups((await listAllNetCustomers()).map(({ id }) => id).filter(Boolean));
   return countable(joined(await readWaiting(true, before), entries));
 }
 
+const withWaiting = async (answered: readonly NetTimeline[]): Promise<Visit[]> =>
+  countable(joined(await readWaiting(false), answered));
+
 /**
  * Of all customers, without asking the backend: those that wait for it, and those that it has answered before. Null when
- * it has not yet.
+ * it has not yet told of everybody's.
  */
 export async function readKnownVisits(): Promise<Visit[] | null> {
   const answered = allAnsweredVisits();
-  return answered && countable(joined(await readWaiting(false), answered));
+  return answered && withWaiting(answered);
 }
+
+/** The same as far as it has told of them. */
+export const readVisitsSoFar = (): Promise<Visit[]> => withWaiting(answeredVisits.all() ?? []);
+
+/** Whether these hold all visits of the customer. */
+export const areVisitsKnownOf = (customerId: string): boolean =>
+  isUnsentId(customerId) || areVisitsAnsweredOf(customerId);
 
 export async function addVisitOnBackend(
   customerId: string,

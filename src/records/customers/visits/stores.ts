@@ -44,9 +44,21 @@ const database = storeDatabase(
   { timeoutText: 'Database open timeout' },
 );
 
+/** All but the pictures, which lie between them in the table: who only counts reads nothing of those. */
+const SHORT = ['created_at', ...Object.keys(COLUMNS).filter((one) => !/^(images|created_at)$/.test(one))];
+let indexed: SqliteDatabase | null = null;
+
 async function openVisits(): Promise<SqliteDatabase> {
   try {
-    return await database.open();
+    const visits = await database.open();
+    if (indexed !== visits) {
+      indexed = visits;
+      // Once, with many pictures, it takes longer than an opening may. It is only quicker with it.
+      visits
+        .exec(`CREATE INDEX IF NOT EXISTS idx_visits_short ON visits (${SHORT.join(', ')})`)
+        .catch((error: unknown) => console.info('[localCustomer]', error));
+    }
+    return visits;
   } catch (error) {
     console.error('[localCustomer] Failed to open database:', error);
     throw error;

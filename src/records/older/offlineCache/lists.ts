@@ -25,8 +25,6 @@ export const clearOfflineCheckins = checkins.clear;
 
 export const getOfflineCustomers = async (): Promise<OfflineCustomer[]> =>
   (await customers.read()).map(withoutSealed);
-/** Without decrypting anything. */
-export const getSealedOfflineCustomers = customers.readSealed;
 export const saveOfflineCustomer = customers.add;
 export const removeOfflineCustomer = (id: string): Promise<void> =>
   customers.removeWhere((customer) => customer.id === id);

@@ -4,6 +4,7 @@ import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { setAppMode } from '@/core/session/connectionMode';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { getLocalMessages } from '@/features/reminders';
+import { calendarBook } from '@/platform/calendar/index.node';
 import { documentDialog } from '@/platform/documentPicker/index.node';
 import {
   cacheFolder,
@@ -18,13 +19,14 @@ import { storedEntries } from '@/platform/keyValue/index.node';
 import { permissionStates } from '@/platform/permissions/index.node';
 import { shareSheet } from '@/platform/share/index.node';
 import { sqliteFaults } from '@/platform/sqlite/index.node';
-import { getLocalCustomers, readLocalCustomersRaw } from '@/records/customers';
+import { addLocalCustomer, getLocalCustomers, readLocalCustomersRaw } from '@/records/customers';
 import { readLocalOutcallCustomers } from '@/records/leads';
 import { getPhotoRecords } from '@/records/photos';
+import { markCalendarSynced } from '@/records/reminders';
 import { type DialogRequest, registerDialogListener } from '@/ui/dialogs';
 
 import { clearBackupHistory, getBackupHistory } from '../../logs/history';
-import { archiveOf, fillPhone, pickedFile, reminder } from '../../testing';
+import { archiveOf, fillPhone, pickedFile, reminder, takeNewPhone } from '../../testing';
 import { DataScreen } from '../DataScreen';
 import { handleReshareRecord } from './historyFlows';
 import { handleExport, handleImport } from './jsonFlows';
@@ -99,6 +101,51 @@ describe('offline', () => {
       expect(await listFolder(documentFolder)).toEqual(['photos']);
     },
   );
+
+  it.each([
+    ['JSON', handleExport, handleImport],
+    ['ZIP', handleExportZIP, handleImportZIP],
+  ])('%s brings what stood in the calendar to another phone, once', async (_, backUp, restore) => {
+    const plan = { status: '有意向', follow_up_date: '2099-01-03', follow_up_time: '15:00' };
+    const inCalendar = await addLocalCustomer({ shop_sign_name: '天山超市', ...plan });
+    await addLocalCustomer({ shop_sign_name: '没同步', ...plan });
+    await markCalendarSynced(inCalendar.id, '43');
+    await backUp(screen);
+    if (backUp === handleExportZIP) await press('打开 / 分享');
+    await expect.poll(() => shareSheet.shared.length).toBe(1);
+    const backup = await readBytes(shareSheet.shared[0]!.uri);
+    const restoreIn = async (mode: string, content = backup) => {
+      await willPick(content);
+      await restore(screen);
+      await press(mode);
+    };
+    const days = () => [...calendarBook.events.values()].map(({ startAt }) => startAt.getDate()).sort();
+
+    await takeNewPhone();
+    permissionStates.set('calendar', 'denied');
+    await restoreIn('智能模式（推荐）');
+    expect(said()).toContain('2 个跟进和预约没有写入系统日历');
+    permissionStates.set('calendar', 'granted');
+    await restoreIn('智能模式（推荐）');
+    expect(said()).not.toContain('系统日历');
+    expect(days()).toEqual([1, 3]);
+
+    // The app was installed anew: its events are still there.
+    const events = new Map(calendarBook.events);
+    await takeNewPhone();
+    calendarBook.events = events;
+    for (const mode of ['跳过模式', '全覆盖模式']) await restoreIn(mode);
+    expect(days()).toEqual([1, 3]);
+  });
+
+  it('tells how many follow-ups of an older backup stand in no calendar, and writes none', async () => {
+    const plan = { status: '有意向', follow_up_date: '2099-01-03' };
+    await willPick(JSON.stringify({ customers: [{ id: 'a', ...plan }, { id: 'b' }] }));
+    await handleImport(screen);
+    await press('智能模式（推荐）');
+    expect(said()).toContain('1 个跟进和预约没有写入系统日历');
+    expect(calendarBook.events.size).toBe(0);
+  });
 
   const archive = archiveOf({ 'data.json': { version: '1', customers: [{}] }, 'other.txt': '' });
   const damaged = Buffer.from(archiveOf({ 'data.json': { version: '1', customers: [], a: 'intact' } }));

@@ -9,9 +9,10 @@ import { withMarkedPictures } from '@/records/customers';
 import { showAlert } from '@/ui/dialogs';
 
 import { type BackupData, countOf, type Member } from '../../data/backupData';
+import { prepareEvents } from '../../data/restoredEvents';
 import { isBackup } from '../../data/check';
 import { getAllLocalData } from '../../data/collecting';
-import { gapsOf, gapsText } from '../../data/gaps';
+import { gapsOf, gapsText, notInCalendarText } from '../../data/gaps';
 import { appendLocalData, importAllLocalData, isWrittenHere, mergeLocalData } from '../../data/importing';
 import { JSON_TYPE, minuteStamp } from '../../fileNames';
 import type { DataScreen } from '../DataScreen';
@@ -140,7 +141,9 @@ async function offerModes(screen: DataScreen): Promise<void> {
 
   const importIn = async (mode: Mode) => {
     const isNetwork = (await getAppMode()) === 'network';
+    const restoreEvents = await prepareEvents();
     const { result, name, message } = await mode(data, isNetwork);
+    const gaps = notInCalendarText(await restoreEvents(data));
     await screen.addToHistory({
       type: 'import',
       fileType: 'json',
@@ -151,7 +154,10 @@ async function offerModes(screen: DataScreen): Promise<void> {
     const staysHere = isNetwork && recordCount.customers > 0;
     showAlert(
       '导入成功',
-      result + (staysHere ? '\n\n客户和拜访记录只存入本机（离线版），未上传服务器' : '') + withheld.note,
+      result +
+        gaps +
+        (staysHere ? '\n\n客户和拜访记录只存入本机（离线版），未上传服务器' : '') +
+        withheld.note,
     );
     await leaveMessage(`数据导入成功（${name}）`, message);
   };

@@ -10,7 +10,7 @@ import { showAlert } from '@/ui/dialogs';
 import { importFromZIP } from '../../archive/fullImport';
 import { COPY_FOLDER, exportBackupToLocal, type LocalBackup } from '../../archive/localCopy';
 import { countOf } from '../../data/backupData';
-import { gapsText, skippedFilesText } from '../../data/gaps';
+import { gapsText, notInCalendarText, skippedFilesText } from '../../data/gaps';
 import type { ImportMode } from '../../data/importing';
 import type { ImportStats } from '../../data/rules';
 import { errorText } from '../../failures';
@@ -97,7 +97,8 @@ const TEXTS: Record<ImportMode, (stats: ImportStats) => { result: string; messag
 async function importArchive(uri: string, mode: ImportMode): Promise<void> {
   const outcome = await importFromZIP(uri, mode);
   const { result, message } = TEXTS[mode](outcome);
-  showAlert('导入成功', result + skippedFilesText(outcome.skippedFiles));
+  const gaps = skippedFilesText(outcome.skippedFiles) + notInCalendarText(outcome.notInCalendar);
+  showAlert('导入成功', result + gaps);
   await leaveMessage('数据导入成功（含照片）', message);
 }
 

@@ -117,20 +117,38 @@ function PriceFields() {
       {mode === 'fixed' ? (
         <FormText name="fixedPrice" label="一口价（元/度）" keypad="decimal" placeholder="请输入一口价" />
       ) : (
-        <View style={styles.row}>
-          <FormText name="peakPrice" label="峰段价格" placeholder="可手动修改" {...price} />
-          <FormText
-            name="flatPrice"
-            enter={typedFlatPrice}
-            label="平段价格"
-            placeholder="输入后自动计算"
-            {...price}
-            wrapperStyle={styles.wide}
-          />
-          <FormText name="valleyPrice" label="谷段价格" placeholder="可手动修改" {...price} />
-        </View>
+        <TimePriceFields
+          peak={{ label: '峰段价格', placeholder: '可手动修改' }}
+          flat={{ label: '平段价格', placeholder: '输入后自动计算' }}
+          valley={{ label: '谷段价格', placeholder: '可手动修改' }}
+          flatWidth={1.3}
+        />
       )}
     </>
+  );
+}
+
+type Words = { label: string; placeholder: string };
+
+type TimePriceProps = Record<'peak' | 'flat' | 'valley', Words> & {
+  /** Its placeholder is the longest: so many times as wide as the others. */
+  flatWidth: number;
+};
+
+/** The flat price works out the other two. */
+export function TimePriceFields({ peak, flat, valley, flatWidth }: TimePriceProps) {
+  return (
+    <View style={styles.row}>
+      <FormText name="peakPrice" {...peak} {...price} />
+      <FormText
+        name="flatPrice"
+        enter={typedFlatPrice}
+        {...flat}
+        {...price}
+        wrapperStyle={{ flex: flatWidth }}
+      />
+      <FormText name="valleyPrice" {...valley} {...price} />
+    </View>
   );
 }
 
@@ -197,8 +215,6 @@ function AccountNumbersField() {
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', gap: space.s },
   third: { flex: 1 },
-  /** Its placeholder is the longest. */
-  wide: { flex: 1.3 },
   group: { gap: space.s },
   add: { alignSelf: 'flex-start' },
 });

@@ -181,11 +181,13 @@ function Contract({ customer }: { customer: CustomerCardItem }) {
     ));
 }
 
-/** When the customer was entered and last followed up, and by whom entered. */
+/** When the customer was entered and last followed up, where that is known, and by whom entered. */
 function Origin({ customer: { created_at, last_visit_at, created_by } }: { customer: CustomerCardItem }) {
   const texts = [
     `创建日期: ${dayOf(created_at) || NO_DATE}`,
-    `最后跟进: ${chineseDateWithWeekday(dayOf(last_visit_at)) || NO_DATE}`,
+    ...(last_visit_at === undefined
+      ? []
+      : [`最后跟进: ${chineseDateWithWeekday(dayOf(last_visit_at)) || NO_DATE}`]),
     `录入人: ${formatOperatorForDisplay(created_by) || '未记录'}`,
   ];
   return (

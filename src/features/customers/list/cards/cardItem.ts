@@ -17,7 +17,8 @@ export type CustomerCardItem = {
   visit_type: string;
   onsite_visit_count: number;
   phone_visit_count: number;
-  last_visit_at: string | null;
+  /** Null when nobody has been there, undefined while that is not known. */
+  last_visit_at: string | null | undefined;
   /** What was noted at the newest visit. */
   last_visit_content: string;
   created_at: string;
@@ -36,8 +37,8 @@ export type CustomerCardItem = {
   competitor_expiry_date?: string;
 };
 
-/** From a customer that carries the figures of its visits. */
-export function cardItemFrom(customer: Customer): CustomerCardItem {
+/** From a customer that carries the figures of its visits, as far as they are known. */
+export function cardItemFrom(customer: Customer, areVisitsKnown: boolean): CustomerCardItem {
   const text = (...fields: string[]) => firstText(customer, ...fields);
   const optional = (...fields: string[]) => text(...fields) || undefined;
   return {
@@ -53,7 +54,7 @@ export function cardItemFrom(customer: Customer): CustomerCardItem {
     visit_type: text('visit_type'),
     onsite_visit_count: customer.onsite_visit_count ?? 0,
     phone_visit_count: customer.phone_visit_count ?? 0,
-    last_visit_at: customer.last_visit_at || null,
+    last_visit_at: customer.last_visit_at || (areVisitsKnown ? null : undefined),
     last_visit_content: text('last_visit_content'),
     created_at: text('createdAt', 'created_at'),
     created_by: optional('created_by'),

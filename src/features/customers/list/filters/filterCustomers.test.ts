@@ -14,11 +14,16 @@ beforeEach(() => void vi.useFakeTimers({ now: new Date(`${TODAY}T10:00:00`) }));
 afterEach(() => void vi.useRealTimers());
 
 const visits = [{ id: 'v', customer_id: 'a', content: '要和 Boss 商量' }];
+const areVisitsKnownOf = (id: string) => id !== 'unread';
 
 /** The names of the customers that stay. */
 function kept(customers: Record<string, Partial<Customer>>, filter: Partial<CustomerFilter>): string {
   const list = Object.entries(customers).map(([id, fields]) => ({ id, ...fields }));
-  return filterCustomers(list, { ...NO_FILTER, ...filter }, { people: shownPeople(), visits })
+  return filterCustomers(
+    list,
+    { ...NO_FILTER, ...filter },
+    { people: shownPeople(), visits, areVisitsKnownOf },
+  )
     .map(({ id }) => id)
     .join('');
 }
@@ -32,6 +37,7 @@ it.each<[Partial<CustomerFilter>, Record<string, Partial<Customer>>, string]>([
   [{ keyword: '0.62' }, { a: { peak_price: 0.62 }, b: { valleyPrice: '0.621' }, c: {} }, 'ab'],
   [{ keyword: '绿电' }, { a: { needs_green_power: true }, b: { needs_green_power: false } }, 'a'],
   [{ status: '有意向' }, { a: { status: '有意向' }, b: { status: '无意向' } }, 'a'],
+  [{ visitCount: '0' }, { a: {}, unread: {} }, 'a'],
   [{ status: '待跟进' }, { a: {}, b: { status: '无意向' } }, 'a'],
   [{ businessType: '未分类' }, { a: {}, b: { business_type: '酒店' }, c: { businessType: '酒店' } }, 'a'],
   [

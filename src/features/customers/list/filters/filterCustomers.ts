@@ -93,6 +93,7 @@ export interface FilterContext {
   /** Whose customers to show. */
   people: PeopleShown;
   visits: readonly Visit[];
+  areVisitsKnownOf: (customerId: string) => boolean;
   /** The filter is that of a figure, and keeps what was counted. */
   isOfFigure?: boolean;
 }
@@ -101,7 +102,7 @@ export interface FilterContext {
 export function filterCustomers(
   customers: readonly Customer[],
   filter: CustomerFilter,
-  { people, visits, isOfFigure }: FilterContext,
+  { people, visits, areVisitsKnownOf, isOfFigure }: FilterContext,
 ): readonly Customer[] {
   const { status, businessType, time, renewalStatus, contractProgress } = filter;
   const { contractExpiry, renewalDate, visitNote } = filter;
@@ -113,6 +114,7 @@ export function filterCustomers(
     businessType &&
       ((customer) =>
         (firstFilled(customer, 'business_type', 'businessType') ?? UNCLASSIFIED) === businessType),
+    (filter.visitType || filter.visitCount) && (({ id }) => areVisitsKnownOf(id)),
     visitTypeTest(filter.visitType),
     time && inVisitTimeWindow(filter, isOfFigure),
     !people.isEverybody && people.owned,

@@ -1,5 +1,6 @@
 import { AMAP } from '@/config';
-import { type MapPosition, positionOf } from '@/features/maps';
+import { positionOf } from '@/core/location/positionOf';
+import type { MapPosition } from '@/features/maps';
 import { mapPage, nameTagStyle } from '@/features/maps/pages';
 import { type Fields, firstFilled, firstText } from '@/records/base/fields';
 import { getMapStatusColor, MAP_STATUS_COLORS } from '@/records/vocabulary/statusColors';

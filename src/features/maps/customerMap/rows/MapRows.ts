@@ -123,7 +123,7 @@ export class MapRows extends Watched<MapData> {
     }
     this.change({ isOffline, viewer, cap, selection });
     this.filterReady = true;
-    this.check();
+    void this.check();
     // A list that cannot be had stays empty, and its place in the filter sheet says so.
     if (!isOffline) await this.loadDirectory().catch(() => undefined);
   }
@@ -148,7 +148,7 @@ export class MapRows extends Watched<MapData> {
 
   setFocus(hasFocus: boolean): void {
     this.hasFocus = hasFocus;
-    this.check();
+    void this.check();
   }
 
   chooseScope(selection: CustomerMapFilter): void {
@@ -158,13 +158,13 @@ export class MapRows extends Watched<MapData> {
     if (this.filterReady) void this.loadMapCustomers();
   }
 
-  private check(): void {
+  private async check(): Promise<void> {
     if (!this.filterReady || !this.hasFocus) return;
     this.isCheckOwed = this.isRunning;
     const { lastLoad } = this;
     const isFresh =
       lastLoad?.epoch === netListCacheEpoch() && Date.now() - lastLoad.at < MAP_REFETCH_INTERVAL_MS;
-    if (!isFresh || this.isBackfilled) void this.loadMapCustomers();
+    if (!isFresh || this.isBackfilled) await this.loadMapCustomers();
   }
 
   /** Does nothing while a load runs: that one takes the scope as it is at its end. */
@@ -184,13 +184,13 @@ export class MapRows extends Watched<MapData> {
     });
     this.isRunning = false;
     this.change({ isLoading: false });
-    if (this.isCheckOwed) this.check();
+    if (this.isCheckOwed) await this.check();
   }
 
   /** What is shown may be old. */
-  readonly renew = (): void => {
+  readonly renew = async (): Promise<void> => {
     this.lastLoad = null;
-    this.check();
+    await this.check();
   };
 
   private async load(): Promise<void> {
@@ -241,7 +241,7 @@ export class MapRows extends Watched<MapData> {
     );
     setTimeout(() => {
       this.isBackfilled = true;
-      this.check();
+      void this.check();
     }, BACKFILL.reloadAfterMs);
   }
 }

@@ -1,8 +1,8 @@
+import { positionOf } from '@/core/location/positionOf';
 import { withTimeout } from '@/core/lib/async';
 import { jsonRecord } from '@/core/storage/jsonEntry';
 import type { Fields } from '@/records/base/fields';
 
-import { positionOf } from '../../distances';
 import { textOf } from '../../fields';
 import { addressInRegion, geocodeForms, type MapPosition } from '../../geocoding';
 import { type MapCustomer, pickAddress, pickRegion } from './pickers';

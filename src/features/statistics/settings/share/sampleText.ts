@@ -51,7 +51,6 @@ const VARIABLES: Words = {
     ['showAddress', '地址：@地址'],
     ['showCustomerStatus', '状态：@客户状态'],
     ['showVisitType', '拜访类型：@拜访类型'],
-    ['showVisitTime', '拜访时间：@拜访时间'],
     ['showVisitContent', '拜访内容：@拜访内容'],
     ['showNotes', '备注：@备注'],
   ],

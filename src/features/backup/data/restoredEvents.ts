@@ -1,0 +1,100 @@
+import { isNetworkMode } from '@/core/session/connectionMode';
+import { type CalendarEventInput, eventOf, restoreCalendarEvent } from '@/features/reminders';
+import { type Fields, trimmedText } from '@/records/base/fields';
+import { readAllVisitsCached, readLocalCustomersRaw } from '@/records/customers';
+import {
+  eventStart,
+  followUpStates,
+  followUpTime,
+  getCalendarSyncMap,
+  isCompleted,
+  isSynced,
+  markCalendarSynced,
+  readReminders,
+  updateLocalReminder,
+} from '@/records/reminders';
+
+import { type BackupData, listOf } from './backupData';
+import { followUpEvent, followUpOf, momentOf } from './calendar';
+
+/** What stood in the calendar of the phone where a backup was made, and comes into that of the phone where it is restored. */
+
+const isToCome = (day: unknown, time: unknown): boolean =>
+  Number(eventStart(trimmedText(day).slice(0, 10), trimmedText(time))) > Date.now();
+const hasPlans = (customer: Fields): boolean =>
+  isToCome(customer.follow_up_date, followUpTime(customer as never));
+
+/** For a backup: see `BackupData`. */
+export async function followUpsInCalendar(customers: readonly Fields[]): Promise<Record<string, boolean>> {
+  const events = await getCalendarSyncMap();
+  return Object.fromEntries(
+    customers.filter(hasPlans).map(({ id }) => [String(id), isSynced(events, String(id))]),
+  );
+}
+
+/**
+ * What is to come and stood in the calendar where the backup was made comes into this phone's, where that is allowed. Of
+ * the follow-ups in older backups nobody knows: they are only counted, for customers that are new here. Answers how many
+ * stand in no calendar.
+ */
+async function restoreEvents(data: BackupData, before: ReadonlySet<string>): Promise<number> {
+  const { inCalendar } = data;
+  const plans = listOf(data, 'customers').filter(
+    (customer) => hasPlans(customer) && (!inCalendar || inCalendar[String(customer.id)] === true),
+  );
+  const agreed = listOf(data, 'reminders').filter(
+    ({ calendar_sync_status, appointment_date, appointment_time }) =>
+      calendar_sync_status === 'synced' && isToCome(appointment_date, appointment_time),
+  );
+  if (plans.length + agreed.length === 0) return 0;
+
+  const [reminders, events] = [await readReminders(), await getCalendarSyncMap()];
+  const stateOf = await followUpStates(await readAllVisitsCached(), reminders);
+  const customers = new Map((await readLocalCustomersRaw()).map((one) => [String(one.id), one]));
+  const present = new Map(reminders.map((one) => [one.id, one]));
+  const known = new Set(
+    [
+      ...Object.values(events).map(({ eventId }) => eventId),
+      ...reminders.map((one) => one.calendar_event_id),
+    ].map(String),
+  );
+  let missing = 0;
+  const restore = async (event: CalendarEventInput, keep: (eventId: string) => Promise<unknown>) => {
+    const { eventId } = await restoreCalendarEvent(event, known);
+    if (!eventId) return void missing++;
+    known.add(eventId);
+    await keep(eventId);
+  };
+  for (const plan of plans) {
+    const customer = customers.get(String(plan.id));
+    if (!customer || followUpOf(customer) !== followUpOf(plan) || stateOf(customer) !== 'open') continue;
+    if (isSynced(events, customer.id) || customer.calendar_event_id) continue;
+    if (inCalendar) await restore(followUpEvent(customer), (id) => markCalendarSynced(customer.id, id));
+    else if (!before.has(customer.id)) missing++;
+  }
+  for (const one of agreed) {
+    const reminder = present.get(String(one.id));
+    if (!reminder || reminder.calendar_event_id || isCompleted(reminder)) continue;
+    if (momentOf(reminder) !== momentOf(one as never)) continue;
+    await restore(eventOf(reminder), (calendar_event_id) =>
+      updateLocalReminder(reminder.id, { calendar_event_id, calendar_sync_status: 'synced' }),
+    );
+  }
+  return missing;
+}
+
+/**
+ * For a restore by the user. Called before the import, in which nothing of a backup's calendar is written; the answer is
+ * called after it, and tells how many appointments stand in no calendar. In the network edition what is restored shows in
+ * the offline one only, and rings nowhere. Neither fails.
+ */
+export async function prepareEvents(): Promise<(data: BackupData) => Promise<number>> {
+  const before = new Set((await readLocalCustomersRaw().catch(() => [])).map(({ id }) => id));
+  return async (data) => {
+    if (await isNetworkMode()) return 0;
+    return restoreEvents(data, before).catch((error: unknown) => {
+      console.warn('[importData] 日历未能还原:', error);
+      return 0;
+    });
+  };
+}

@@ -1,0 +1,28 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { addLocalCustomer, updateLocalCustomer } from '@/records/customers';
+import { savePhotoRecord } from '@/records/photos';
+import { registerToastListener } from '@/ui/feedback/toast';
+
+import { SyncTools } from './SyncTools';
+
+const company = await companyForTests();
+
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
+
+it('tells of the pictures that wait after a run, and why', async () => {
+  let text = '';
+  registerToastListener((toast) => void (text = toast.text ?? ''));
+  await signInOnPhone(company, '13900000005');
+  const photo = { id: 'photo_1', photoUri: 'file:///documents/photos/a.jpg', timestamp: '', createdAt: '' };
+  await savePhotoRecord({ ...photo, address: '', latitude: null, longitude: null });
+  const { id } = await addLocalCustomer({ shop_sign_name: '天山超市' });
+  company.faults.refuse(/customer/);
+  await updateLocalCustomer(id, { site_photos: ['file:///documents/photos/b.jpg'] });
+  company.setSetting('upload_camera', false);
+  resetMemoryCaches();
+  await new SyncTools().uploadPhotos();
+  expect(text).toBe('成功 0 张，还有 2 张等待上传（后台已关闭「拍照记录」照片上传）');
+});

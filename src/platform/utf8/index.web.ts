@@ -1,0 +1,1 @@
+export const textOf = (bytes: Uint8Array): string => new TextDecoder().decode(bytes);
