@@ -189,7 +189,8 @@ it.each(Object.entries(screens))('%s shows within a second, or fails within twen
   const known = open();
   await eventually(() => expect(known.isShown()).toBe(true));
   const release = company.faults.hold(/./);
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  // A minute later: a list of the last moments serves also who reads strictly.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], now: Date.now() + 60_000 });
   try {
     expect(await timeUntil(open().isShown)).toBeLessThanOrEqual(1_000);
     resetMemoryCaches();

@@ -10,26 +10,29 @@ const PUT = 'INSERT OR REPLACE INTO storage (key, value) VALUES';
 /** Two values each: well below what one statement takes. */
 const ENTRIES_AT_ONCE = 500;
 
-/** Each further stretch writes again what stands there: a list of thousands of customers still goes at once. */
-const LETTERS_PUT_AT_ONCE = 4 * LETTERS_AT_ONCE;
+/**
+ * An entry alone may be longer. Each further stretch costs as much as the whole once more: a list of thousands of
+ * customers still comes and goes at once.
+ */
+const LETTERS_OF_ONE = 4 * LETTERS_AT_ONCE;
 
 /** An entry of many megabytes, stretch by stretch. */
-async function readLong(runner: SqlRunner, key: string): Promise<string> {
+async function readLong(runner: SqlRunner, key: string, most: number): Promise<string> {
   const stretches: string[] = [];
   for (;;) {
     const [row] = await runner.all<{ text: string }>(
-      `SELECT substr(value, ?, ${LETTERS_AT_ONCE}) AS text FROM storage WHERE key = ?`,
-      [stretches.length * LETTERS_AT_ONCE + 1, key],
+      'SELECT substr(value, ?, ?) AS text FROM storage WHERE key = ?',
+      [stretches.length * most + 1, most, key],
     );
     stretches.push(row?.text ?? '');
-    if (stretches.at(-1)!.length < LETTERS_AT_ONCE) return stretches.join('');
+    if (stretches.at(-1)!.length < most) return stretches.join('');
   }
 }
 
 async function putLong(runner: SqlRunner, key: string, value: string): Promise<void> {
   await runner.run(`${PUT} (?, '')`, [key]);
   for (let start = 0; start < value.length;) {
-    let end = start + LETTERS_PUT_AT_ONCE;
+    let end = start + LETTERS_OF_ONE;
     // Not between the halves of a character.
     if (/[\uD800-\uDBFF]/.test(value.charAt(end - 1))) end--;
     await runner.run('UPDATE storage SET value = value || ? WHERE key = ?', [value.slice(start, end), key]);
@@ -56,14 +59,14 @@ export function sqliteKeyValue(fileName: string): KeyValueStore {
     return opening;
   }
 
-  async function get(key: string): Promise<string | null> {
+  async function get(key: string, most = LETTERS_OF_ONE): Promise<string | null> {
     const database = await opened();
     const [row] = await database.all<{ value: string | null; isLong: number }>(
-      `SELECT octet_length(value) > ${LETTERS_AT_ONCE} AS isLong,
-         iif(octet_length(value) > ${LETTERS_AT_ONCE}, NULL, value) AS value FROM storage WHERE key = ?`,
+      `SELECT octet_length(value) > ${most} AS isLong, iif(octet_length(value) > ${most}, NULL, value) AS value
+       FROM storage WHERE key = ?`,
       [key],
     );
-    if (row?.isLong) return database.transaction((runner) => readLong(runner, key));
+    if (row?.isLong) return database.transaction((runner) => readLong(runner, key, most));
     return row?.value ?? null;
   }
 
@@ -82,7 +85,7 @@ export function sqliteKeyValue(fileName: string): KeyValueStore {
     const database = await opened();
     for (const piece of await keysInPieces(`WHERE key ${AMONG}`, [JSON.stringify(keys)])) {
       if (piece.length === 1) {
-        const value = await get(piece[0]!);
+        const value = await get(piece[0]!, LETTERS_AT_ONCE);
         if (value !== null) take(value, piece[0]!);
         continue;
       }
@@ -95,11 +98,10 @@ export function sqliteKeyValue(fileName: string): KeyValueStore {
   }
 
   return {
-    get,
+    get: (key) => get(key),
     async set(key, value) {
       const database = await opened();
-      if (value.length > LETTERS_PUT_AT_ONCE)
-        await database.transaction((runner) => putLong(runner, key, value));
+      if (value.length > LETTERS_OF_ONE) await database.transaction((runner) => putLong(runner, key, value));
       else await database.run(`${PUT} (?, ?)`, [key, value]);
     },
     async getMany(keys) {
@@ -126,7 +128,7 @@ export function sqliteKeyValue(fileName: string): KeyValueStore {
       await database.transaction(async (runner) => {
         for (const part of inPieces(entries, ([, value]) => value.length, ENTRIES_AT_ONCE)) {
           const [key, value] = part[0]!;
-          if (value.length > LETTERS_PUT_AT_ONCE) await putLong(runner, key, value);
+          if (value.length > LETTERS_OF_ONE) await putLong(runner, key, value);
           else await runner.run(`${PUT} ${part.map(() => '(?, ?)').join(',')}`, part.flat());
         }
       });

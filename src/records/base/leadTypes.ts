@@ -109,6 +109,8 @@ export interface LeadFollowup {
   created_at?: Text;
   updated_at?: Text;
   created_by?: Text;
+  /** The author's account; those written before it was kept, and the offline edition's, have the name alone. */
+  created_by_id?: Text;
   /** Stays as a mark, so that the backend's copy is not shown again. */
   _deleted?: boolean;
   _from_server?: boolean;

@@ -22,6 +22,8 @@ import { type CompressedImage, compressImageResult } from './imageCompression';
 /** Files that records refer to by their address. */
 const FOLDER = 'customer_files/';
 export const KEPT_FILES_FOLDER = documentFolder + FOLDER;
+/** Pictures of photo records, which may also be a customer's. They go with their records. */
+export const PHOTOS_FOLDER = `${documentFolder}photos/`;
 
 /** An address that holds the picture itself. */
 const CONTENT = /^data:(?:\w+\/)?(\w*)[^,]*;base64,/i;
@@ -110,8 +112,8 @@ const DAY_MS = 86_400_000;
 const LONGEST_STAY_MS = 90 * DAY_MS;
 
 /**
- * Files of the version before that nothing on the phone named at the first start of this one: customers' records at the
- * backend may. Null before that start.
+ * Files that the version before has left: those that nothing on the phone named at the first start of this one, and photos.
+ * Customers' records at the backend may name them. Null before that start.
  */
 export const olderFiles = jsonEntry<{
   addresses: string[];
@@ -124,7 +126,11 @@ export const olderFiles = jsonEntry<{
 async function areOlder(unused: ReadonlySet<string>): Promise<boolean> {
   const older = await olderFiles.readStrict();
   if (older) return false;
-  const addresses = [...unused].map((name) => KEPT_FILES_FOLDER + name);
+  const photos = await listFolder(PHOTOS_FOLDER);
+  const addresses = [
+    ...[...unused].map((name) => KEPT_FILES_FOLDER + name),
+    ...photos.map((name) => PHOTOS_FOLDER + name),
+  ];
   await olderFiles.write({ addresses, since: Date.now(), readBy: [] });
   return true;
 }

@@ -119,6 +119,7 @@ describe('with the network', () => {
         next_action: '2026-04-01',
         location_address: '',
         created_by: expect.any(String),
+        created_by_id: SALESMAN,
         created_at: expect.any(String),
         _from_server: true,
       },

@@ -3,12 +3,11 @@ import { mapInPool } from '@/core/lib/async';
 import { cacheFolder, copyFile, documentFolder, fileInfo, removeFile } from '@/platform/fileSystem';
 import { pathOf } from '@/platform/shared/fileAddress';
 import { readVisitImagesIn } from '@/records/customers';
-import { recordsWithFiles, withSmallFile } from '@/records/files/keptFiles';
+import { PHOTOS_FOLDER as FOLDER, recordsWithFiles, withSmallFile } from '@/records/files/keptFiles';
 
 import { readOnPhone } from './onPhone';
 import { isLocalUri, type PhotoRecord } from './record';
 
-const FOLDER = `${documentFolder}photos/`;
 /** Where the files of a backup come to lie. */
 export const RESTORED_FOLDER = `${documentFolder}crm_photos/`;
 /** Only pictures in these folders are the app's to delete. */

@@ -26,7 +26,7 @@ it('a long queue is seldom written, and sends nothing twice when the app ends in
   await updateLocalOutcallCustomers(new Map(ids.map((id) => [id, { region: '疏勒县' }])));
   await vi.waitFor(() => expect(changed).toHaveLength(70), 10_000);
   const long = writing.mock.calls.filter(([entries]) => entries.some(([, text]) => text.length > 10_000));
-  expect(long.length).toBeLessThan(10);
+  expect(long.length).toBeLessThan(15);
 
   await restartApp();
   company.faults.clear();

@@ -283,6 +283,21 @@ async function step(round: number) {
   await works.find(([share]) => (at -= share) < 0)![1]();
 }
 
+/** Beside them the queues are long, and written otherwise. */
+const savesOfOthers = JSON.stringify(
+  Array.from({ length: 60 }, (_, at) => {
+    const key = `of_others_${at}`;
+    return {
+      key,
+      id: key,
+      time: '',
+      account: 'somebody else',
+      tries: 0,
+      parts: [{ kind: '', key, data: {} }],
+    };
+  }),
+);
+
 const flush = () => app.sendWaiting([app.pendingCustomers, app.pendingLeads]);
 const isSure = ({ id }: Fields) =>
   ![...doubtful].some((one) => app.presentId(one) === app.presentId(String(id)));
@@ -307,6 +322,9 @@ it.each(rounds)(
       await signInOnPhone(company, ME);
       roughenLine();
       await start();
+      if (round % 2 === 0)
+        for (const { key } of [app.pendingCustomers, app.pendingLeads])
+          app.storedEntries.set(key, savesOfOthers);
       for (let at = 0; at < STEPS; at++) {
         vi.setSystemTime(Date.now() + 20_000);
         hasSignal = random() < 0.7;

@@ -73,6 +73,11 @@ function tell(): void {
   sendListeners.forEach((listener) => listener(refused));
 }
 
+async function endRun(stores: readonly SaveStore[]): Promise<void> {
+  tell();
+  for (const store of stores) await store.tidy().catch(() => undefined);
+}
+
 /** Also after a start: the last run may have ended too soon. */
 let areIdsOld = true;
 
@@ -250,7 +255,7 @@ export const sendWaiting = (stores: readonly SaveStore[]): Promise<FlushResult> 
     } catch (error) {
       console.error('[pendingSync] flush 异常:', error);
     } finally {
-      tell();
+      await endRun(stores);
     }
     return result;
   });
@@ -259,7 +264,7 @@ export const sendWaiting = (stores: readonly SaveStore[]): Promise<FlushResult> 
 export async function sendFirst(store: SaveStore, id: string): Promise<void> {
   await sendRecord(store, id, await signedInAccount(), false);
   await followNewIds();
-  tell();
+  await endRun([store]);
 }
 
 /**
@@ -342,10 +347,9 @@ async function deliver(
     return onlooker;
   });
   const records = [...new Set(saves.map(({ id }) => id))].map((id) => ({ store, id }));
-  const work = sendRecords(records, account, REQUESTS_AT_ONCE).catch((error: unknown) =>
-    console.warn(`[${store.tag}] 发送失败:`, error),
-  );
-  void work.then(tell);
+  const work = sendRecords(records, account, REQUESTS_AT_ONCE)
+    .catch((error: unknown) => console.warn(`[${store.tag}] 发送失败:`, error))
+    .then(() => endRun([store]));
   await (patienceMs === Infinity ? work : Promise.race([work, delay(Math.max(0, patienceMs))]));
   for (const { key } of saves) onlookers.delete(key);
   const left = new Set((await store.list((save) => !store.staysHere(save), account)).map(({ key }) => key));

@@ -283,6 +283,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     add,
     addUnstored,
     change,
+    tidy: stored.tidy,
     rewrite,
     takeIn,
     finish,

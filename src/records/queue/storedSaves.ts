@@ -14,7 +14,7 @@ export interface StoredOptions {
   mendOlder?: (older: OlderSave) => OlderSave;
 }
 
-/** A list of so many saves is long, and written once for so many answers as are this share of it. */
+/** A list of so many saves is long: it is written when this share of them has changed. */
 const LONG = 50;
 const SHARE = 0.1;
 
@@ -23,9 +23,9 @@ type Answered = [saveKey: string, left: Save[]];
 type Outcome = { all: Save[] } | { answered: Answered[] } | null;
 
 /**
- * The saves of one queue as they lie on the phone, sealed, those of all accounts. What the answers change of a long list is
- * noted in a short one beside it, which is laid over it. Whatever else changes the list writes it whole and empties the
- * short one. Should that ever be lost, no save is: what it named is sent again.
+ * The saves of one queue as they lie on the phone: sealed, and those of all accounts. What answers change of a long list is
+ * noted in a short one, which is laid over it; whatever else changes the list writes it whole and empties the short one.
+ * Should that be lost, no save is: what it named is sent again, after a look for its copy.
  */
 export function storedSaves({ key, kinds, ...options }: StoredOptions) {
   const { seal = <Item>(record: Item) => record, mendOlder = (older) => older } = options;
@@ -123,10 +123,11 @@ export function storedSaves({ key, kinds, ...options }: StoredOptions) {
         known.set(own.key, left);
         const isOnly = stored.filter((save) => save.key === own.key).length === 1;
         const isLong = stored.length >= LONG && known.size <= stored.length * SHARE;
-        // Of a queue that has come to its end no text stays.
-        return isLong && isOnly && after === all && all.length > 0
-          ? { answered: [...known] }
-          : { all: after };
+        return isLong && isOnly && after === all ? { answered: [...known] } : { all: after };
       }, made),
+
+    /** To be called when a run has ended: no text stays that names what was sent. */
+    tidy: (): Promise<void> =>
+      changeBy((stored, answered) => (answered.length > 0 ? { all: laidOver(stored, answered) } : null), []),
   };
 }

@@ -33,8 +33,7 @@ async function signIn(phone: string) {
 }
 
 /** As the version before left it: a customer whose record names files of the phone. */
-async function customerWith(phone: string, ...names: string[]) {
-  const sitePhotos = names.map((name) => `${app.KEPT_FILES_FOLDER}${name}`);
+async function customerWith(phone: string, ...sitePhotos: string[]) {
   const { data } = await company
     .as(phone)
     .post('/api/v1/customers', { shopSignName: `客户${phone}`, sitePhotos });
@@ -47,17 +46,17 @@ const uploadsOf = async (phone: string, id: string) =>
 
 it('site photos that only the record at the backend names are uploaded, whoever shares the phone', async () => {
   app = await load();
-  for (const name of ['wang.jpg', 'li.jpg', 'nobody.jpg'])
-    await app.writeBytes(app.KEPT_FILES_FOLDER + name, new Uint8Array([0xff, 0xd8, 0xff, 0xe0, name.length]));
-  const [his, hers] = [
-    await customerWith(WANG_LEI, 'wang.jpg', 'of-another-phone.jpg'),
-    await customerWith(LI_NA, 'li.jpg'),
-  ];
+  const [ofForm, ofCamera] = [`${app.KEPT_FILES_FOLDER}a.jpg`, `${app.PHOTOS_FOLDER}b.jpg`];
+  const ofAnotherPhone = `${app.KEPT_FILES_FOLDER}c.jpg`;
+  for (const [index, uri] of [ofForm, ofCamera, `${app.KEPT_FILES_FOLDER}of-nobody.jpg`].entries())
+    await app.writeBytes(uri, new Uint8Array([0xff, 0xd8, 0xff, 0xe0, index]));
+  const his = await customerWith(WANG_LEI, ofForm, ofAnotherPhone);
+  const hers = await customerWith(LI_NA, ofCamera);
   const files = () => app.listFolder(app.KEPT_FILES_FOLDER);
 
   await start();
   await start();
-  expect(await files()).toHaveLength(3);
+  expect(await files()).toHaveLength(2);
 
   company.setSetting('upload_enabled', false);
   await signIn(WANG_LEI);
@@ -76,10 +75,7 @@ it('site photos that only the record at the backend names are uploaded, whoever 
     await app.olderFiles.change((older) => older && { ...older, readBy: [] });
     await app.uploadOlderSitePhotos();
   }
-  expect(await photosOf(WANG_LEI, his)).toEqual([
-    expect.stringContaining('/uploads/'),
-    `${app.KEPT_FILES_FOLDER}of-another-phone.jpg`,
-  ]);
+  expect(await photosOf(WANG_LEI, his)).toEqual([expect.stringContaining('/uploads/'), ofAnotherPhone]);
   expect(await uploadsOf(WANG_LEI, his)).toHaveLength(1);
 
   await signIn(LI_NA);

@@ -10,4 +10,4 @@ export { type Cell, cellDay, cellDigits, type CellMoment, cellTime, type CellVal
 export { decodeUtf8 } from './csv';
 export { readSpreadsheet, recordOf, recordsOf, type Sheet, type SheetRecord, titlesOf } from './reading';
 export { encodingAdvice, SpreadsheetRefusal } from './refusal';
-export { type NewSheet, writeSpreadsheet, type WrittenValue, XLSX_TYPE } from './writing';
+export { amountCell, type NewSheet, writeSpreadsheet, type WrittenValue, XLSX_TYPE } from './writing';

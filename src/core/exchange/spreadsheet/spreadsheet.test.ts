@@ -6,6 +6,7 @@ import { parseCsv } from './csv';
 import {
   cellDay,
   cellDigits,
+  amountCell,
   cellTime,
   readSpreadsheet,
   recordsOf,
@@ -91,6 +92,19 @@ describe('reading', () => {
     expect([cellDay(textCell(text)), cellTime(textCell(text))]).toEqual([day, time]),
   );
 });
+
+it.each<[string | number | null, string | number]>([
+  ['0.350', 0.35],
+  [' -12 ', -12],
+  ['.28', 0.28],
+  ['12,000.5', 12_000.5],
+  ['1，200', 1200],
+  [0, 0],
+  [null, ''],
+  ...['', '约20万', '0.35元', '30%', '3,5', '1e3', '0x10', '6501234567890123'].map(
+    (text): [string, string] => [text, text],
+  ),
+])('writes the amount %j as %j', (given, written) => expect(amountCell(given)).toBe(written));
 
 it('writes sheets from rows and records, with widths; texts stay texts', async () => {
   const row = ['007', '=1+1', 12.5, ' 喀什𠮷 <&>\n二行'];

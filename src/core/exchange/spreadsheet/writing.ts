@@ -17,6 +17,17 @@ export type NewSheet = {
   | { records: readonly Readonly<Record<string, WrittenValue>>[] }
 );
 
+const NUMBER = /^-?(\d{1,15}(\.\d*)?|\.\d+)$/;
+const WITH_SEPARATORS = /^-?[1-9]\d{0,2}([,，]\d{3})+(\.\d+)?$/;
+
+/** An amount or a price: a number also where it was stored as a text, for sums leave texts out. "约20万" stays one. */
+export function amountCell(value: unknown): string | number {
+  if (typeof value === 'number') return value;
+  const text = String(value ?? '').trim();
+  const digits = WITH_SEPARATORS.test(text) ? text.replace(/[,，]/g, '') : text;
+  return NUMBER.test(digits) ? Number(digits) : text;
+}
+
 /** No cell of the format holds more. */
 const LONGEST_TEXT = 32_767;
 

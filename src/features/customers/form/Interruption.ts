@@ -97,6 +97,7 @@ export class Interruption<Params> {
   private readonly copyOf = (address: string): Promise<string> => {
     const copy = this.copies.get(address) ?? keptPictures([address]).then(([file]) => file!);
     this.copies.set(address, copy);
+    copy.catch(() => this.copies.delete(address));
     return copy;
   };
 

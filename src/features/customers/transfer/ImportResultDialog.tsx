@@ -37,6 +37,7 @@ export function ImportResultDialog({
   successCount,
   errorCount,
   errors,
+  reason,
   skippedCount = 0,
   unknownStatuses = [],
   onClose,
@@ -46,7 +47,7 @@ export function ImportResultDialog({
   const words = [...new Set(unknownStatuses)];
   const lines = [
     successCount > 0 && `成功导入 ${successCount} 条客户数据`,
-    !isDone && '没有成功导入任何数据',
+    !isDone && `没有成功导入任何数据${reason ? `（${reason}）` : ''}`,
     skippedCount > 0 && `${skippedCount} 条已存在，未重复导入`,
     unknownStatuses.length > 0 &&
       `${unknownStatuses.length} 个客户的状态无法识别，已设为“待跟进”：${words.slice(0, MOST_WORDS).join('、')}`,

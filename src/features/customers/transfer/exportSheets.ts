@@ -1,4 +1,4 @@
-import type { NewSheet, WrittenValue } from '@/core/exchange/spreadsheet';
+import { amountCell, type NewSheet, type WrittenValue } from '@/core/exchange/spreadsheet';
 import { dateKeyToLocal } from '@/core/lib/dateKeys';
 import { momentText } from '@/core/lib/dateText';
 import { customerColumns, type CustomerFieldName, storedRemark } from '@/records/base/customerFields';
@@ -24,8 +24,6 @@ const sheetOf = <Row>(name: string, columns: readonly Column<Row>[], records: re
   ],
 });
 
-const asStored = (value: unknown) => (typeof value === 'number' ? value : String(value ?? ''));
-
 /** Also where it was stored as a number, which a spreadsheet would shorten. */
 const text =
   (...fields: string[]): Read =>
@@ -35,11 +33,11 @@ const text =
 const figure =
   (field: string): Read =>
   (record) =>
-    asStored(firstFilled(record, field));
+    amountCell(firstFilled(record, field));
 const figureOrZero =
   (field: string): Read =>
   (record) =>
-    asStored(firstGiven(record, field));
+    amountCell(firstGiven(record, field));
 
 /** A bare day is written without a time that nobody has noted. */
 const moment =

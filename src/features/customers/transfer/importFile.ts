@@ -8,11 +8,12 @@ import {
   titlesOf,
 } from '@/core/exchange/spreadsheet';
 import { isRecord } from '@/core/lib/json';
+import type { Fields } from '@/records/base/fields';
 
 import {
   type CustomerImportRow,
+  fieldsUnder,
   type FileKind,
-  isTemplateTitle,
   NO_STATUS,
   rowMaker,
   statusOf,
@@ -20,6 +21,9 @@ import {
 
 /** A file that holds no customers in the form of the template. The message is fit for the user. */
 export class ImportRefusal extends Error {}
+
+/** A list that does not say what its customers are called. */
+export class NamelessList extends Error {}
 
 export interface FileRow {
   row: CustomerImportRow;
@@ -42,13 +46,21 @@ function cellFromJson(given: unknown): Cell {
   return isPlain ? { value, text: String(value) } : { value: '', text: '' };
 }
 
-function jsonRecords(bytes: Uint8Array): SheetRecord[] {
+function jsonRecords(bytes: Uint8Array): Fields[] {
   const parsed: unknown = JSON.parse(decodeUtf8(bytes));
   const list = Array.isArray(parsed) ? parsed : (parsed as { customers?: unknown }).customers;
-  return (Array.isArray(list) ? list : []).map((record: unknown) => {
-    if (!isRecord(record)) throw new ImportRefusal('记录不是对象');
-    return recordOf(Object.keys(record), Object.values(record).map(cellFromJson));
-  });
+  const records: unknown[] = Array.isArray(list) ? list : [];
+  if (!records.every(isRecord)) throw new ImportRefusal('记录不是对象');
+  return records;
+}
+
+/** The field by which the list names its customers: the shop's name, else the registered one. */
+function nameFieldOf(titles: readonly string[], kind: FileKind): string {
+  const fields = fieldsUnder(titles, kind);
+  if (fields.length === 0 && kind !== 'json') throw new ImportRefusal('第一行没有模板中的列名');
+  const name = ['shop_sign_name', 'company_name'].find((field) => fields.includes(field));
+  if (!name) throw new NamelessList();
+  return name;
 }
 
 /** The customers of a file; fails as a whole when it is no such file. */
@@ -68,11 +80,17 @@ export async function readImportFile(
       label: String(row.shop_sign_name || '(未命名)'),
     };
   };
-  if (kind === 'json') return jsonRecords(bytes).map(named);
+  if (kind === 'json') {
+    const records = jsonRecords(bytes);
+    if (records.length > 0) nameFieldOf([...new Set(records.flatMap((record) => Object.keys(record)))], kind);
+    return records.map((record) =>
+      named(recordOf(Object.keys(record), Object.values(record).map(cellFromJson))),
+    );
+  }
 
   const [sheet] = await readSpreadsheet(bytes);
   const titles = titlesOf(sheet);
-  if (!titles.some(isTemplateTitle)) throw new ImportRefusal('第一行没有模板中的列名');
+  const nameField = nameFieldOf(titles, kind);
   if (kind === 'workbook') return recordsOf(sheet).map(named);
 
   const lines = sheet.rows.filter((cells) => cells.length > 0);
@@ -80,5 +98,5 @@ export async function readImportFile(
   if (header === lines.length - 1) throw new ImportRefusal('CSV 文件没有数据行，请先填写数据后导入');
   return lines
     .map((cells, index) => ({ ...named(recordOf(titles, cells)), label: `第 ${index + 1} 行` }))
-    .filter(({ row }, index) => index > header && row.shop_sign_name);
+    .filter(({ row }, index) => index > header && row[nameField]);
 }

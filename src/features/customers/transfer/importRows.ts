@@ -86,16 +86,22 @@ export const TEMPLATE_TITLES = COLUMNS.map(({ title }) => title);
 /** A title also counts without its unit. */
 const withoutUnit = (title: string) => title.replace(/\(.+\)$/, '');
 
-export const isTemplateTitle = (text: string): boolean =>
-  TEMPLATE_TITLES.some((title) => text === title || text === withoutUnit(title));
+/** What lists from elsewhere call the name. */
+const OTHER_NAMES = ['客户名称', '名称'];
 
 /** Under which names a column is looked for, the first filled one counting. */
 function sourcesOf({ title, field }: Column, kind: FileKind): string[] {
-  const titles = [title, withoutUnit(title)];
+  const titles = [title, withoutUnit(title), ...(field === 'shop_sign_name' ? OTHER_NAMES : [])];
   if (kind !== 'csv' && title.endsWith('(元)')) titles.reverse();
   if (kind === 'json') return field === 'notes' ? [field, 'remark', ...titles] : [field, ...titles];
   return kind === 'workbook' && field === 'unified_social_credit_code' ? [...titles, field] : titles;
 }
+
+/** The fields for which a list with these titles has a column. */
+export const fieldsUnder = (titles: readonly string[], kind: FileKind): string[] =>
+  COLUMNS.filter((column) => sourcesOf(column, kind).some((source) => titles.includes(source))).map(
+    ({ field }) => field,
+  );
 
 /** For the records of one file. Without an operator they name nobody as their creator. */
 export function rowMaker(kind: FileKind, operator: string): (record: SheetRecord) => CustomerImportRow {

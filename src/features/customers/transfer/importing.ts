@@ -15,7 +15,7 @@ import {
   readAllCustomers,
 } from '@/records/customers';
 
-import { type FileRow, ImportRefusal, kindOfFile, readImportFile } from './importFile';
+import { type FileRow, ImportRefusal, kindOfFile, NamelessList, readImportFile } from './importFile';
 import { TEMPLATE_TITLES } from './importRows';
 import type { TransferAlerts } from './transferAlerts';
 
@@ -23,6 +23,8 @@ export interface CustomerImportResult {
   successCount: number;
   errorCount: number;
   errors: readonly string[];
+  /** Why nothing came in, where no single row is to blame. */
+  reason?: string;
   /** Left out because they are there already. */
   skippedCount?: number;
   /** What stood in the place of a status, by row. */
@@ -87,6 +89,8 @@ export async function importCustomers(screen: ImportScreen): Promise<CustomerImp
     return result;
   } catch (error) {
     console.error('Import error:', error);
+    if (error instanceof NamelessList)
+      return { successCount: 0, errorCount: 0, errors: [], reason: '没有找到客户名称所在的列' };
     return { successCount: 0, errorCount: 1, errors: [`导入失败，请检查文件格式${reasonBehind(error)}`] };
   }
 }

@@ -47,6 +47,13 @@ async function importFile(
   return importCustomers({ alert, userName: '王磊', askImportOwner, cover: async () => {}, reload() {} });
 }
 
+/** The same list as each kind of file; the first record has every title. */
+async function contentAs(name: string, records: Record<string, string>[]): Promise<string | Uint8Array> {
+  if (name.endsWith('.json')) return JSON.stringify(records);
+  if (name.endsWith('.xlsx')) return writeSpreadsheet([{ name: '表', records }]);
+  return [Object.keys(records[0]!), ...records.map((record) => Object.values(record))].join('\n');
+}
+
 const sharedBytes = () => readBytes(shareSheet.shared.at(-1)!.uri);
 const sharedSheets = async () => readSpreadsheet(await sharedBytes());
 
@@ -131,13 +138,10 @@ describe('in the offline edition', () => {
         门头名称: '甲',
         客户状态: word,
       }));
-      const lines = ['门头名称,客户状态', ...records.map((record) => Object.values(record).join())];
-      const content = {
-        'a.csv': lines.join('\n'),
-        'a.xlsx': await writeSpreadsheet([{ name: '表', records }]),
-        'a.json': JSON.stringify(records),
-      }[name]!;
-      expect(await importFile(name, content)).toMatchObject({ successCount: 5, unknownStatuses: ['谈着'] });
+      expect(await importFile(name, await contentAs(name, records))).toMatchObject({
+        successCount: 5,
+        unknownStatuses: ['谈着'],
+      });
       expect((await getLocalCustomers()).map(({ status }) => status)).toEqual([
         '我方已签约',
         '我方已签约',
@@ -145,6 +149,27 @@ describe('in the offline edition', () => {
         '待跟进',
         name === 'a.json' ? 'pending' : '待跟进',
       ]);
+    },
+  );
+
+  it.each(['a.csv', 'a.xlsx', 'a.json'])(
+    'finds the name in %s also under other titles, or refuses it',
+    async (file) => {
+      const names = async (...records: Record<string, string>[]) => {
+        const known = (await getLocalCustomers()).length;
+        const { successCount, errorCount, reason } = (await importFile(
+          file,
+          await contentAs(file, records),
+        ))!;
+        const added = (await getLocalCustomers()).slice(known);
+        expect([added.length, errorCount]).toEqual([successCount, 0]);
+        return reason ?? added.map((one) => one.shop_sign_name || one.company_name).join();
+      };
+      expect(await names({ 电话: '1', 客户名称: '甲' }, { 电话: '2', 客户名称: '乙' })).toBe('甲,乙');
+      expect(await names({ 名称: '丙' })).toBe('丙');
+      expect(await names({ 客户名称: '否', 名称: '否', 门头名称: '丁' })).toBe('丁');
+      expect(await names({ 工商全称: '戊公司', 电话: '1' })).toBe('戊公司');
+      expect(await names({ 联系人: '己', 电话: '1' })).toBe('没有找到客户名称所在的列');
     },
   );
 
@@ -193,6 +218,8 @@ describe('in the offline edition', () => {
       latitude: 39.47,
       pricing_mode: 'fixed',
       contract_price: '0.35',
+      monthly_volume: '1200',
+      competitor_price: '约20万',
       contract_date: '2026-03-31',
       needs_green_power: true,
     };
@@ -220,6 +247,11 @@ describe('in the offline edition', () => {
       ['客户列表', 3],
       ['线索客户', 2],
     ]);
+
+    const cells = recordsOf(list)[0]!;
+    expect(
+      ['合同价格', '月用量', '竞品价格', '电话', '用电户号'].map((title) => cells[title]?.value),
+    ).toEqual([0.35, 1200, '约20万', '13800138000', '007']);
 
     await importFile('back.xlsx', await sharedBytes());
     expect((await getLocalCustomers())[3]).toMatchObject({ ...fields, notes: '一\n二' });

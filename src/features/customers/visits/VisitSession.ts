@@ -61,6 +61,7 @@ export interface VisitState {
 }
 
 const PLACE = ['address', 'latitude', 'longitude'];
+const LOCATING = '正在获取位置...';
 
 /** Stands for the address of a position until that is known. */
 const LOCATED = '定位成功';
@@ -140,6 +141,7 @@ export class VisitSession extends Watched<VisitState> {
   private async restore(): Promise<void> {
     await this.interruption.restore();
     this.hasOwnPlace ||= 'latitude' in this.fields.entered;
+    if (this.fields.current().address === LOCATING) void this.refreshVisitLocation();
   }
 
   /** The place of the visit is where the customer is, unless somebody knows better. */
@@ -199,7 +201,7 @@ export class VisitSession extends Watched<VisitState> {
   };
 
   readonly refreshVisitLocation = async (): Promise<void> => {
-    this.fields.change({ address: '正在获取位置...' });
+    this.fields.change({ address: LOCATING });
     try {
       const { latitude, longitude, isFallback } = await refreshLocation();
       if (isFallback) throw new Error('no position');

@@ -4,7 +4,6 @@ import { Watched } from '@/core/lib/Watched';
 import { changedFields, refilled } from '@/records/base/changes';
 import { trimmedText } from '@/records/base/fields';
 import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
-import { resolveOperatorName } from '@/records/base/operatorNames';
 import { isRefusal } from '@/records/base/requests';
 import {
   changeCachedCustomers,
@@ -18,6 +17,7 @@ import { isFollowupChannel, normalizeFollowupType } from '@/records/vocabulary/f
 import { showAlert } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
+import { readAuthor } from '../history/author';
 import { leadEntryStatus, leadName } from '../rules/leadFields';
 import { getFollowUpTagLib } from '../tags/tagLibrary';
 import { serializeTags } from '../tags/tagText';
@@ -194,7 +194,7 @@ export class FollowupEntry extends Watched<EntryState> {
 const newRecord = async () => ({
   id: generateFollowupId(),
   created_at: new Date().toISOString(),
-  created_by: await resolveOperatorName(),
+  ...(await readAuthor()),
 });
 
 function stampCachedLead(leadId: string, note: string): Promise<unknown> {

@@ -1,8 +1,8 @@
 import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
-import { resolveOperatorName } from '@/records/base/operatorNames';
 import { generateFollowupId, saveCachedFollowup, updateLocalOutcallCustomer } from '@/records/leads';
 
 import { leadName } from '../rules/leadFields';
+import { readAuthor } from './author';
 
 /** What a change of a lead leaves in its history. */
 export interface ChangeNote {
@@ -24,7 +24,7 @@ export async function recordChange(
     customer_name: leadName(lead),
     ...note,
     created_at: new Date().toISOString(),
-    created_by: await resolveOperatorName(),
+    ...(await readAuthor()),
   };
   await saveCachedFollowup(record);
   onStored(record);

@@ -44,6 +44,8 @@ export interface FollowupView {
   type: FollowupType;
   content: string;
   by: string;
+  /** The author's account, where it is known. */
+  byId: string;
   /** Not on the backend yet. */
   isWaiting: boolean;
   /** The backend has refused it: it counts in no figure. */
@@ -62,6 +64,7 @@ function viewOf(record: LeadFollowup | LeadFollowupRow): FollowupView {
     type: normalizeFollowupType(text('type', 'followup_type', 'contact_type')),
     content: text('content', 'notes', 'followup_notes'),
     by: text('created_by'),
+    byId: text('created_by_id'),
     isWaiting: record._pendingSync === true,
     isRefused: record._refused !== undefined,
   };

@@ -34,6 +34,7 @@ export function OutcallMapScreen() {
   const { leads, isLoading, isWhole, location, markers, statusCounts, filterCount, selected } =
     useWatched(map);
   const [isFiltering, setFiltering] = useState(false);
+  const [pageCount, setPageCount] = useState(0);
 
   useEffect(() => {
     void map.start();
@@ -41,6 +42,11 @@ export function OutcallMapScreen() {
   }, [map]);
 
   useOnReplayed(map.renew);
+  /** The page as well. */
+  const refresh = () => {
+    setPageCount(pageCount + 1);
+    return map.refresh();
+  };
   const isUnknown = !isWhole && leads.length === 0;
 
   const openDetail = (id: string) => {
@@ -51,22 +57,21 @@ export function OutcallMapScreen() {
   return (
     <Screen still>
       <View style={styles.map}>
-        {!isLoading && (
-          <MapView
-            title="外呼地图"
-            html={webKey === null ? null : generateAmapHtml([], null, webKey)}
-            onReady={(send) => map.attach(send)}
-            onMessage={(message) => map.hear(message, openDetail)}
-            failure={{
-              title: '地图组件加载失败',
-              hint: '您可以使用外部浏览器查看地图，或使用列表视图',
-              action: { label: '外部浏览器打开', onPress: () => map.openExternalMap() },
-            }}
-            over={leads.length === 0 && isWhole && <NoLeads />}
-          />
-        )}
+        <MapView
+          key={pageCount}
+          title="外呼地图"
+          html={webKey === null ? null : generateAmapHtml([], null, webKey)}
+          onReady={(send) => map.attach(send)}
+          onMessage={(message) => map.hear(message, openDetail)}
+          failure={{
+            title: '地图组件加载失败',
+            hint: '您可以使用外部浏览器查看地图，或使用列表视图',
+            action: { label: '外部浏览器打开', onPress: () => map.openExternalMap() },
+          }}
+          over={leads.length === 0 && isWhole && !isLoading && <NoLeads />}
+        />
       </View>
-      {isUnknown && !isLoading && <FailureBanner onRetry={() => map.refresh()} />}
+      {isUnknown && !isLoading && <FailureBanner onRetry={refresh} />}
       <View style={styles.counts}>
         <StatTile label="加载客户" value={isUnknown ? NO_FIGURE : markers.length} />
         {statusCounts.map(({ key, label, count, color }) => (
@@ -83,7 +88,7 @@ export function OutcallMapScreen() {
       )}
       <View style={styles.buttons} pointerEvents="box-none">
         <MapButton icon="location-crosshairs" label="定位" onPress={() => map.showOrFindUser()} />
-        <MapButton icon="rotate" label="刷新" onPress={() => map.refresh()} />
+        <MapButton icon="rotate" label="刷新" onPress={refresh} />
         <MapButton icon="sliders" label="筛选" count={filterCount} onPress={() => setFiltering(true)} />
       </View>
       {isLoading && <SoftCover text="加载地图中..." />}

@@ -123,6 +123,27 @@ it("a call to a colleague's lead is the caller's", async () => {
   expect(found(await loadRecordSources(), {}, mine)).toMatchObject([{ content: '打过电话' }]);
 });
 
+it("an account's follow-ups stay its own under a new name, and a namesake's are never", async () => {
+  await signInOnPhone(company, people.wangLei);
+  await userName.write('王磊');
+  const { leads } = await loadRecordSources();
+  const customer_id = leads.find(({ owner_user_id }) => owner_user_id === people.liNa)!.id;
+  const entry = new FollowupEntry(customer_id, '');
+  entry.edit({ note: '打过电话' });
+  await entry.handleSubmit();
+  const theirs = { created_by: '王磊', created_by_id: people.chenGang };
+  await saveCachedFollowup({ id: 'theirs', customer_id, content: '同名的', ...theirs });
+  await saveCachedFollowup({ id: 'older', customer_id, content: '只有名字', created_by: '王磊' });
+  const sources = await loadRecordSources();
+  const foundAs = (name: string) => {
+    const mine = shownPeople({ scope: 'self' }, { isNetwork: true, id: people.wangLei, name });
+    const contents = found(sources, {}, mine).map(({ content }) => content);
+    return contents.filter((content) => ['打过电话', '同名的', '只有名字'].includes(content)).sort();
+  };
+  expect(foundAs('王磊')).toEqual(['只有名字', '打过电话']);
+  expect(foundAs('王小磊')).toEqual(['打过电话']);
+});
+
 it("without the backend the leads known before stay, and what waits is the user's", async () => {
   for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   await signInOnPhone(company, people.wangLei);

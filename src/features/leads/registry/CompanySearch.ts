@@ -10,7 +10,7 @@ import {
   showNothingToFill,
 } from '@/features/lookup';
 import type { Lead } from '@/records/base/leadTypes';
-import { getLocalOutcallCustomers, updateLocalOutcallCustomer } from '@/records/leads';
+import { readLeadList, updateLocalOutcallCustomer } from '@/records/leads';
 import { showAlert } from '@/ui/dialogs';
 
 import { leadName } from '../rules/leadFields';
@@ -35,6 +35,8 @@ type FoundEntry = LookupEntry & { info: CompanyInfo };
 interface LookupState {
   /** Null until they are read. */
   leads: readonly Lead[] | null;
+  /** They could not be read. */
+  hasFailed: boolean;
   selected: readonly string[];
   entries: readonly LookupEntry[];
   isBusy: boolean;
@@ -69,6 +71,7 @@ export class CompanySearch extends Watched<LookupState> {
   constructor() {
     super({
       leads: null,
+      hasFailed: false,
       selected: [],
       entries: [],
       isBusy: false,
@@ -78,9 +81,13 @@ export class CompanySearch extends Watched<LookupState> {
     });
   }
 
-  async loadLeads(): Promise<void> {
-    this.change({ leads: await getLocalOutcallCustomers().catch(() => []) });
-  }
+  readonly loadLeads = async (): Promise<void> => {
+    this.change({ hasFailed: false });
+    await readLeadList().then(
+      ({ leads }) => this.change({ leads }),
+      () => this.change({ hasFailed: true }),
+    );
+  };
 
   readonly select = (selected: readonly string[]): void => {
     if (selected.length > MOST_LOOKUPS) showAlert('提示', `最多选择 ${MOST_LOOKUPS} 个客户`);

@@ -31,10 +31,11 @@ export function OutcallCompanySearchPage() {
   const router = useSafeRouter();
   const back = useBackOrCustomerList();
   const [lookup] = useState(() => new CompanySearch());
-  const { leads, selected, entries, isBusy, isFilling, choice, waiting } = useWatched(lookup);
+  const { leads, hasFailed, selected, entries, isBusy, isFilling, choice, waiting } = useWatched(lookup);
   useEffect(() => void lookup.loadLeads(), [lookup]);
   const [mode, setMode] = useState<(typeof MODES)[number]['value']>('name');
   const [name, setName] = useState('');
+  const onRetry = hasFailed ? lookup.loadLeads : undefined;
   const ticked = tickedEntries(entries).length;
 
   return (
@@ -75,6 +76,7 @@ export function OutcallCompanySearchPage() {
         <View style={styles.leads}>
           <LeadChooser
             leads={leads}
+            onRetry={onRetry}
             placeholder="搜索线索客户"
             detail="address"
             multi
@@ -134,6 +136,7 @@ export function OutcallCompanySearchPage() {
         <TargetSheet
           key={waiting.key}
           leads={leads}
+          onRetry={onRetry}
           source={waiting.name}
           onChoose={lookup.chooseLead}
           onCancel={lookup.closeSheets}

@@ -2,6 +2,7 @@ import { type ReactNode, useDeferredValue, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 
 import type { CompanyInfo } from '@/features/lookup';
+import { LoadFailure } from '@/records/base/answers/Unanswered';
 import type { Lead } from '@/records/base/leadTypes';
 import {
   colors,
@@ -20,17 +21,24 @@ import {
 import { leadName } from '../rules/leadFields';
 import { leadsNamed } from './CompanySearch';
 
-type LeadChooserProps = Pick<PickListProps, 'selected' | 'onChange' | 'multi' | 'opens'> & {
+type Leads = {
+  /** Null until they are read. */
   leads: readonly Lead[] | null;
-  placeholder: string;
-  /** What stands beside the region in a row's second line. */
-  detail: 'address' | 'phone';
-  /** Between the search field and the rows. */
-  children?: ReactNode;
+  /** Once they could not be read. */
+  onRetry?: () => unknown;
 };
 
+type LeadChooserProps = Pick<PickListProps, 'selected' | 'onChange' | 'multi' | 'opens'> &
+  Leads & {
+    placeholder: string;
+    /** What stands beside the region in a row's second line. */
+    detail: 'address' | 'phone';
+    /** Between the search field and the rows. */
+    children?: ReactNode;
+  };
+
 /** All leads, narrowed by their name. */
-export function LeadChooser({ leads, placeholder, detail, children, ...choice }: LeadChooserProps) {
+export function LeadChooser({ leads, onRetry, placeholder, detail, children, ...choice }: LeadChooserProps) {
   const [search, setSearch] = useState('');
   const wanted = useDeferredValue(search);
   const items = leadsNamed(leads ?? [], wanted).map((lead) => ({
@@ -45,7 +53,13 @@ export function LeadChooser({ leads, placeholder, detail, children, ...choice }:
         {children}
       </View>
       <View style={styles.rows}>
-        {leads ? <PickList items={items} emptyText="暂无线索客户" {...choice} /> : <Loading />}
+        {leads ? (
+          <PickList items={items} emptyText="暂无线索客户" {...choice} />
+        ) : onRetry ? (
+          <LoadFailure onRetry={onRetry} />
+        ) : (
+          <Loading />
+        )}
       </View>
     </View>
   );
@@ -62,19 +76,19 @@ function Sheet({ title, onCancel, children }: { title: string; onCancel: () => v
   );
 }
 
-type TargetSheetProps = {
-  leads: readonly Lead[] | null;
+type TargetSheetProps = Leads & {
   /** The name that was looked up. */
   source: string;
   onChoose: (leadId: string) => unknown;
   onCancel: () => void;
 };
 
-export function TargetSheet({ leads, source, onChoose, onCancel }: TargetSheetProps) {
+export function TargetSheet({ leads, onRetry, source, onChoose, onCancel }: TargetSheetProps) {
   return (
     <Sheet title="填写到哪个客户" onCancel={onCancel}>
       <LeadChooser
         leads={leads}
+        onRetry={onRetry}
         placeholder="搜索客户"
         detail="phone"
         opens

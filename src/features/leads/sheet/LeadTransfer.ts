@@ -1,11 +1,10 @@
 import { logDataExit } from '@/core/exchange/dataExitAudit';
-import { checkDataioPermission } from '@/core/exchange/dataioPermission';
 import { todayKey } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
-import { getAppMode } from '@/core/session/connectionMode';
 import { showAlert } from '@/ui/dialogs';
 
 import type { LeadList } from '../list/LeadList';
+import { leadRefusal } from '../rules/dataRights';
 import { importCustomersFrontend } from './reader';
 import { storeRecords, type Visibility } from './storeRecords';
 import { downloadTemplateFrontend, exportCustomersFrontend } from './workbooks';
@@ -33,12 +32,10 @@ export class LeadTransfer extends Watched<TransferState> {
     super({ busy: null, denied: {} });
   }
 
-  /** The backend's reason for a refusal; null when it is allowed, as always offline. */
   private async refusalOf(direction: Direction): Promise<string | null> {
-    if ((await getAppMode()) !== 'network') return null;
-    const { allowed, msg } = await checkDataioPermission('leads', direction);
-    this.change({ denied: { ...this.current().denied, [direction]: !allowed } });
-    return allowed ? null : msg;
+    const refusal = await leadRefusal(direction);
+    this.change({ denied: { ...this.current().denied, [direction]: refusal !== null } });
+    return refusal;
   }
 
   readonly askPermissions = (): Promise<unknown> =>

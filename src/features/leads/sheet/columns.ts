@@ -1,3 +1,4 @@
+import { amountCell } from '@/core/exchange/spreadsheet';
 import { trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { readPositive as usageNum } from '@/records/vocabulary/usage';
@@ -23,6 +24,7 @@ const monthlyCell = (lead: Lead) =>
 interface Column {
   /** The lead's fields, of which the first that says something is exported; or the rule that makes the cell. */
   from: string | ((lead: Lead) => string);
+  isAmount?: true;
   /** Further headers that the import takes for it. */
   aliases: string;
   /** How to fill it in. The template leaves out a column without. */
@@ -91,12 +93,14 @@ export const COLUMNS = {
   电表户号: { from: 'meter_number', aliases: '电表号 用电户号 meter_number', help: '选填。国网电表户号' },
   '月电量(度)': {
     from: monthlyCell,
+    isAmount: true,
     key: 'usage_monthly_kwh',
     aliases: '用电量 月电量 月用电量 月度电量 月电量度 月电量（度） electricity_usage',
     help: '选填。每月用电量，单位 kWh（度），只填数字；与「年电量(度)」二选一，两列都填以月电量为准',
   },
   '年电量(度)': {
     from: yearlyCell,
+    isAmount: true,
     key: 'usage_yearly_kwh',
     aliases: '年用电量 年电量 全年用电量 年度电量 年电量度 年电量（度）',
     help: '选填。全年用电量，单位 kWh（度），系统自动 ÷12 折算成月均；与「月电量(度)」二选一',
@@ -108,12 +112,13 @@ export const COLUMNS = {
   },
   固定价: {
     from: 'fixed_price',
+    isAmount: true,
     aliases: '固定电价 合同价格 一口价 fixed_price',
     help: '计价方式为「固定价（一口价）」时填写，单位 元/kWh',
   },
-  峰价: { from: 'peak_price', aliases: 'peak_price', help: TIME_OF_USE },
-  平价: { from: 'flat_price', aliases: 'flat_price', help: TIME_OF_USE },
-  谷价: { from: 'valley_price', aliases: 'valley_price', help: TIME_OF_USE },
+  峰价: { from: 'peak_price', isAmount: true, aliases: 'peak_price', help: TIME_OF_USE },
+  平价: { from: 'flat_price', isAmount: true, aliases: 'flat_price', help: TIME_OF_USE },
+  谷价: { from: 'valley_price', isAmount: true, aliases: 'valley_price', help: TIME_OF_USE },
   来源: { from: 'source', aliases: '数据来源 source', help: '选填。数据来源，如：导入 / 地推 / 转介绍' },
   '用户名(选填)': {
     from: 'owner_name created_by',
@@ -147,15 +152,12 @@ export function normalizeHeader(header: string): string {
   return KEYS.get(text) ?? text;
 }
 
-export function exportCell(lead: Lead, header: Header): string {
-  const { from } = columnOf(header);
-  if (typeof from === 'function') return from(lead);
-  return (
-    from
-      .split(' ')
-      .map((field) => trimmedText(lead[field]))
-      .find(Boolean) ?? ''
-  );
+export function exportCell(lead: Lead, header: Header): string | number {
+  const { from, isAmount } = columnOf(header);
+  const texts =
+    typeof from === 'function' ? [from(lead)] : from.split(' ').map((field) => trimmedText(lead[field]));
+  const text = texts.find(Boolean) ?? '';
+  return isAmount ? amountCell(text) : text;
 }
 
 /** What people call a field; nothing for one that stands in no column. */

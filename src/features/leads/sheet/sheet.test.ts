@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 
-import { readSpreadsheet, writeSpreadsheet } from '@/core/exchange/spreadsheet';
+import { readSpreadsheet, recordsOf, titlesOf, writeSpreadsheet } from '@/core/exchange/spreadsheet';
 import { setAppMode } from '@/core/session/connectionMode';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { documentDialog } from '@/platform/documentPicker/index.node';
@@ -32,15 +32,21 @@ it('finds the header under titles, adds what is new and fills only the gaps of t
     '线索名单',
     '名称,工商全称,手机号,年电量（度）,备注,客户状态,计价方式,地址',
     'abc (甲),,2,,别的备注,,,人民路',
+    'ABC(甲),,3,12万,,,,解放路',
     ',乙公司,09982822222,36万,,已入市,TOU,',
     '乙公司,,09982822222',
     ',,3',
     '丙',
   ];
   expect(await bringIn(list, file.join('\n'))).toBe(
-    '导入成功 / 新增 1 条线索客户数据\n1 条同名客户已补填空缺字段（备注/跟进/标签/客户状态未改动）\n1 条同名且无新增信息，已跳过\n跳过 2 行（缺少客户名称）',
+    '导入成功 / 新增 1 条线索客户数据\n2 条同名客户已补填空缺字段（备注/跟进/标签/客户状态未改动）\n1 条同名且无新增信息，已跳过\n跳过 2 行（缺少客户名称）',
   );
-  expect(named(list, 'ABC（甲）')).toMatchObject({ phone: '1', last_note: '我的备注', address: '人民路' });
+  expect(named(list, 'ABC（甲）')).toMatchObject({
+    phone: '1',
+    last_note: '我的备注',
+    address: '人民路',
+    usage_monthly_kwh: 10_000,
+  });
   expect(named(list, '乙公司')).toMatchObject({
     phone: '09982822222',
     usage_period: '年',
@@ -59,7 +65,10 @@ it('the template’s examples come in, and their export adds nothing', async () 
   await transfer.handleLeadExport();
   expect(lastAlert()).toBe('导出成功 / 成功导出 5 条线索客户数据');
   const exported = await lastShared();
-  expect((await readSpreadsheet(exported))[0].rows[0]).toHaveLength(27);
+  const [sheet] = await readSpreadsheet(exported);
+  expect(titlesOf(sheet)).toHaveLength(27);
+  const cells = ['联系电话', '电表户号', '月电量(度)', '固定价'].map((title) => recordsOf(sheet)[0]![title]);
+  expect(cells.map((cell) => typeof cell!.value)).toEqual(['string', 'string', 'number', 'number']);
   expect(await bringIn(list, exported, 'b.xlsx')).toBe(
     '导入成功 / 新增 0 条线索客户数据\n5 条同名且无新增信息，已跳过',
   );

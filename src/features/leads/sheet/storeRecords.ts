@@ -63,20 +63,21 @@ export async function storeRecords(records: readonly LeadImportRecord[], visibil
   }
 
   const added: Partial<Lead>[] = [];
-  const fills: [string, Partial<Lead>][] = [];
+  const fills = new Map<string, Partial<Lead>>();
+  let filled = 0;
   for (const record of records) {
     const lead = existing.get(normName(record.customer_name));
     const patch = lead ? gapsFilled(lead, record) : {};
     if (!lead) added.push({ ...newLead(record), created_by, visibility });
-    else if (Object.keys(patch).length > 0) fills.push([lead.id, patch]);
+    else if (Object.keys(patch).length > 0) {
+      // What an earlier row has filled is no gap any more.
+      fills.set(lead.id, { ...patch, ...fills.get(lead.id) });
+      filled += 1;
+    }
   }
   await addLocalOutcallCustomers(added);
-  const filled = await updateLocalOutcallCustomers(new Map(fills));
-  const refused = [...filled.values()].find(({ refusal }) => refusal);
+  const saved = await updateLocalOutcallCustomers(fills);
+  const refused = [...saved.values()].find(({ refusal }) => refusal);
   if (refused) throw refused.refusal!;
-  return {
-    added: added.length,
-    filled: fills.length,
-    unchanged: records.length - added.length - fills.length,
-  };
+  return { added: added.length, filled, unchanged: records.length - added.length - filled };
 }

@@ -1,5 +1,5 @@
 import { NO_SHARE_SHEET, type NewFile, shareNewFile } from '@/core/exchange/newFile';
-import { type NewSheet, writeSpreadsheet, XLSX_TYPE } from '@/core/exchange/spreadsheet';
+import { type NewSheet, writeSpreadsheet, type WrittenValue, XLSX_TYPE } from '@/core/exchange/spreadsheet';
 import { todayKey } from '@/core/lib/dateKeys';
 import { documentFolder } from '@/platform/fileSystem';
 import type { Lead } from '@/records/base/leadTypes';
@@ -8,7 +8,11 @@ import { columnOf, exportCell, type Header, HEADERS } from './columns';
 
 export const BLANK_SHEET = '空白模板';
 
-const sheetOf = (name: string, headers: readonly Header[], rows: readonly string[][]): NewSheet => ({
+const sheetOf = (
+  name: string,
+  headers: readonly Header[],
+  rows: readonly (readonly WrittenValue[])[],
+): NewSheet => ({
   name,
   rows: [headers, ...rows],
   widths: headers.map((header) => Math.max(15, header.length * 2)),

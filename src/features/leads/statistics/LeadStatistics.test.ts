@@ -75,6 +75,15 @@ it('without the backend counts only the leads that it has told of whole, and exp
   expect([shownAlerts.length, shareSheet.shared]).toEqual([2, []]);
 });
 
+it('who may not export leads exports no figures of them', async () => {
+  await signInOnPhone(company, people.liNa);
+  const statistics = new LeadStatistics();
+  await statistics.recount();
+  await statistics.handleExport();
+  expect(shownAlerts.at(-1)).toMatchObject({ title: '无法导出', message: '该账号没有导出权限' });
+  expect(shareSheet.shared).toEqual([]);
+});
+
 it('records the rows of a report without leads', async () => {
   await setAppMode('offline');
   // The record then stays on the phone.

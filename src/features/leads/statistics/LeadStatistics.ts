@@ -5,6 +5,7 @@ import { readViewer } from '@/records/people/viewer';
 import { showAlert } from '@/ui/dialogs';
 
 import { readVisibleFollowups } from '../history/visibleFollowups';
+import { leadRefusal } from '../rules/dataRights';
 import { type HandedLeadFilter, handLeadFilter } from '../rules/handOff';
 import { computeOutcallStats } from './outcallStats';
 import { type RangeKey, rangeLabel, resolveStatsRange } from './ranges';
@@ -82,7 +83,9 @@ export class LeadStatistics extends Watched<StatisticsState> {
   async handleExport(): Promise<void> {
     if (!this.current().counted) await this.run;
     const { counted } = this.current();
-    if (counted?.isWhole) await shareReport(counted);
-    else showAlert('导出失败', '加载失败，请检查网络');
+    if (!counted?.isWhole) return showAlert('导出失败', '加载失败，请检查网络');
+    const refusal = await leadRefusal('export');
+    if (refusal !== null) return showAlert('无法导出', refusal);
+    await shareReport(counted);
   }
 }

@@ -127,11 +127,14 @@ it("in the network edition tells of nobody's follow-ups but the user's, whose ne
     { id: 'a', owner_user_id: '139' },
     { id: 'b', owner_name: '李娜' },
   ];
-  const cached = [{ id: 'f', customer_id: 'a', type: '电话', created_by: '王磊' }];
+  const cached = [
+    { id: 'f', customer_id: 'a', type: '电话', created_by: '王磊' },
+    { id: 'g', customer_id: 'b', type: '微信', created_by: '以前的名字', created_by_id: '139' },
+  ];
   const followups = { rows: [], cached: cached as LeadFollowup[] };
   const { users } = computeOutcallStats(leads as Lead[], followups, { start: '', end: '' }, me);
   expect(users).toMatchObject([
-    { name: '王磊', total: 2, phone: 1, onsite: 0, followups: 1 },
+    { name: '王磊', total: 2, phone: 1, onsite: 0, followups: 2 },
     { name: '李娜', total: 1, phone: null, onsite: null, followups: null },
   ]);
 });

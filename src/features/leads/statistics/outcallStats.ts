@@ -54,7 +54,9 @@ function contactsOf(
   leads: readonly Lead[],
   { rows, cached }: Followups,
   isInRange: (time: unknown) => boolean,
+  { isNetwork }: Viewer,
 ): Contact[] {
+  const author = isNetwork ? ['created_by_id', 'created_by'] : ['created_by'];
   const salespeople = new Map(leads.map((lead) => [String(lead.id), salespersonOf(lead)]));
   const met = new Set<string>();
   const contacts: Contact[] = [];
@@ -67,7 +69,7 @@ function contactsOf(
     contacts.push({
       channel: normalizeFollowupType(channel),
       isUnreached: /无法接通|^no_answer$|^failed$/.test(String(result)),
-      by: String(record.created_by || salesperson),
+      by: firstText(record, ...author) || salesperson,
     });
   }
   for (const row of rows) add(row, row.contact_type || row.followup_type, row.contact_status);
@@ -129,7 +131,7 @@ export function computeOutcallStats(
   const isInRange = inRange(range);
   const leads = me.isNetwork ? withMe(all, me) : all;
   const made = leads.filter(({ created_at }) => isInRange(created_at));
-  const contacts = contactsOf(leads, followups, isInRange);
+  const contacts = contactsOf(leads, followups, isInRange, me);
   const dueDays = leads.flatMap(({ next_contact_time: next }) => (next && dayOf(next)) || []);
   const today = todayKey();
   return {

@@ -1,4 +1,4 @@
-import type { WrittenValue } from '@/core/exchange/spreadsheet';
+import { amountCell, type WrittenValue } from '@/core/exchange/spreadsheet';
 import { makeId } from '@/core/lib/ids';
 import { storedRemark } from '@/records/base/customerFields';
 import { firstFilled, firstText, lookUp } from '@/records/base/fields';
@@ -17,12 +17,8 @@ export interface StatsSheet {
   rows: WrittenValue[][];
 }
 
-const field =
-  (...names: string[]) =>
-  (customer: Customer): WrittenValue => {
-    const value = firstFilled(customer, ...names) ?? '';
-    return typeof value === 'number' ? value : String(value);
-  };
+const field = (name: string) => (customer: Customer) => firstText(customer, name);
+const amount = (name: string) => (customer: Customer) => amountCell(firstFilled(customer, name));
 
 /** In the order of the sheet of all customers. */
 const COLUMNS = {
@@ -41,18 +37,18 @@ const COLUMNS = {
   预约时间: field('follow_up_time'),
   备注: storedRemark,
   计价方式: ({ pricing_mode }) => pricingModeLabel(pricing_mode),
-  合同价格: field('contract_price'),
-  月用量: field('monthly_volume'),
+  合同价格: amount('contract_price'),
+  月用量: amount('monthly_volume'),
   签约日期: field('contract_date'),
   合同到期日期: field('contract_expiry_date'),
   法人姓名: field('legal_person_name'),
   法人电话: field('legal_person_phone'),
-  竞品价格: field('competitor_price'),
+  竞品价格: amount('competitor_price'),
   竞品到期日期: field('competitor_expiry_date'),
   竞品信息: field('competitor_info'),
-  '峰价(元)': field('peak_price'),
-  '平价(元)': field('flat_price'),
-  '谷价(元)': field('valley_price'),
+  '峰价(元)': amount('peak_price'),
+  '平价(元)': amount('flat_price'),
+  '谷价(元)': amount('valley_price'),
   创建时间: (customer) => visitDateText(firstText(customer, 'created_at', 'createdAt')),
   客户ID: ({ id }) => id || makeId('offline', 9),
 } satisfies Record<string, (customer: Customer, index: number) => WrittenValue>;

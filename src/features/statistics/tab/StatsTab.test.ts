@@ -63,6 +63,7 @@ describe('offline', () => {
         created_by: '王磊',
         remark: '老客户',
         pricing_mode: 'tou',
+        peak_price: '0.5',
         createdAt: at(2),
       },
       {
@@ -177,6 +178,7 @@ describe('offline', () => {
         门头名称: '=1+1',
         备注: '老客户',
         计价方式: '峰平谷分时电价',
+        '峰价(元)': 0.5,
         创建时间: '2026-12-02 07:30',
         客户ID: 'local_1',
       },

@@ -69,6 +69,7 @@ function toFollowup(net: NetLeadFollowup, leadId: string): LeadFollowup {
     next_action: text('nextVisitDate'),
     location_address: text('locationAddress'),
     created_by: text('createdByName', 'createdBy'),
+    created_by_id: text('createdBy'),
     created_at: text('createdAt'),
     _from_server: true,
   };
