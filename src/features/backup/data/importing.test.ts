@@ -30,7 +30,7 @@ import {
 import { fileOf, fillPhone, reminder, takeNewPhone, TIME } from '../testing';
 import type { BackupData } from './backupData';
 import { getAllLocalData } from './collecting';
-import { appendLocalData, importAllLocalData, mergeLocalData } from './importing';
+import { appendLocalData, importAllLocalData, mergeLocalData, relinkPhotos } from './importing';
 import { exportToJSON, importFromJSON } from './jsonExport';
 import { isPrivateAddress } from './ownStorage';
 
@@ -230,6 +230,20 @@ it.each(MODES)('%o brings the place of a visit to a new phone, its address seale
   await restore(backup);
   expect((await getLocalVisits('c1')).find((visit) => visit.id === id)).toMatchObject(place);
   expect(storedEntries.get('local_visits_c1')).not.toContain(place.address);
+});
+
+it('a file that is found again leaves the pictures beside it, which the visit holds itself', async () => {
+  await fillPhone();
+  const [inside, gone, found] = [
+    'data:image/jpeg;base64,AAAA',
+    'file:///gone.jpg',
+    await fileOf('found.jpg'),
+  ];
+  await addLocalVisit('c1', { id: 'v2', images: [inside, gone] });
+  await relinkPhotos(new Map([[gone, found]]));
+  const [row] = (await readLocalVisits()).filter(({ id }) => id === 'v2');
+  expect(readStoredList(row!.images)).toEqual([inside, found]);
+  expect((await getLocalVisits('c1')).at(-1)!.images).toEqual([inside, found]);
 });
 
 it("puts visits into their customers' lists, where they keep their position and can be edited", async () => {

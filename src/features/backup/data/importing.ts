@@ -5,7 +5,7 @@ import type { Fields } from '@/records/base/fields';
 import { decryptList, isPiiKeyReady } from '@/records/base/piiCrypto';
 import { markListsChanged } from '@/records/base/answers/networkListCache';
 import type { Customer } from '@/records/base/types';
-import { countVisitsAgain, draftAccount, isDraftLike } from '@/records/customers';
+import { countVisitsAgain, draftAccount, isDraftLike, withoutMarks } from '@/records/customers';
 import { markOutcallDirty } from '@/records/leads';
 
 import { addressesOf, turnAddresses } from './addresses';
@@ -63,7 +63,7 @@ function withPictures(
   const present = new Map(own.map((record) => [String(record.id), record]));
   return mapInPool(incoming, FILES_AT_ONCE, async (record) => {
     const version = record.id == null ? undefined : present.get(String(record.id));
-    return version ? withOwnPictures(member, record, version, replaces) : record;
+    return version ? withOwnPictures(member, record, await withoutMarks(version), replaces) : record;
   });
 }
 

@@ -5,7 +5,7 @@ import {
   changeLocalCustomers,
   prepareRestoredVisits,
   readLocalCustomersRaw,
-  readVisitsOnPhone,
+  readMarkedVisitsOnPhone,
   readVisitsWithMarks,
   readVisitsWithPlaces,
   saveLocalCustomers,
@@ -116,7 +116,7 @@ export const STORES: Readonly<Record<Member, Store>> = {
     label: '拜访记录',
     read: readVisitsWithPlaces,
     readMarked: readVisitsWithMarks,
-    readOwn: readVisitsOnPhone,
+    readOwn: readMarkedVisitsOnPhone,
     merge: newerByCreation,
     columns: `customer_id customerId customer_name customerName visit_date visitDate visit_type visitType content status
       market_status next_visit_date nextVisitDate created_by updated_by created_at createdAt updated_at updatedAt

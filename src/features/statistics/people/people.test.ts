@@ -58,7 +58,18 @@ it("shows the backend's counts in the network edition", async () => {
       totalCount: customerCount + leadCount + followupCount,
     },
   ]);
-  expect((await loadUserData('李娜')).leads).toHaveLength(leadCount);
+  const { leads } = await loadUserData('李娜');
+  expect(leads).toHaveLength(leadCount);
+
+  const lead = leads![0]!;
+  for (const created_by_id of [people.liNa, people.wangLei])
+    await saveCachedFollowup({
+      id: `f${created_by_id}`,
+      customer_id: String(lead.id),
+      created_by: '改名之前',
+      created_by_id,
+    });
+  expect((await loadUserData('李娜')).followups).toMatchObject([{ created_by_id: people.liNa }]);
 });
 
 it("lists an operator's records, with the visible follow-ups of their leads", async () => {

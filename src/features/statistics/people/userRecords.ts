@@ -61,8 +61,13 @@ export async function loadUserData(userName: string): Promise<UserRecords> {
     readSource(TAG, 'creators', '获取录入人超时', readPhonesOf(operator)),
   ]);
   const signatures = [operator, ...(phones ?? [])];
-  const own = (records: readonly object[] | null) =>
-    records && (records.filter((record) => signatures.includes(operatorOf(record))) as Fields[]);
+  const isOwn = (record: object) => signatures.includes(operatorOf(record));
+  const own = (records: readonly object[] | null) => records && (records.filter(isOwn) as Fields[]);
+  /** Its author may have had another name then. */
+  const isOwnFollowup = (followup: Fields) =>
+    followup.created_by_id && phones?.length
+      ? phones.includes(String(followup.created_by_id))
+      : isOwn(followup);
 
   const customers = own(allCustomers);
   const names = new Map(customers?.map(({ id, shop_sign_name, name }) => [id, shop_sign_name || name]));
@@ -80,7 +85,7 @@ export async function loadUserData(userName: string): Promise<UserRecords> {
         customer_name: names.get(visit.customer_id) || visit.customer_name,
       })) ?? null,
     trips: own(trips),
-    followups: followups && leads && own(withLeads(followups, leads)),
+    followups: followups && leads && withLeads(followups, leads).filter(isOwnFollowup),
     visited: times.length > 0 ? { first: times[0]!, latest: times.at(-1)! } : null,
   };
 }

@@ -23,16 +23,21 @@ import {
   replaceVisitsOnPhone,
   updateVisitOnPhone,
 } from './onPhone';
-import { withMarks } from './markedPictures';
-import { withPlaces } from './restoring';
+import { readMarkedVisitsOnPhone, withPlaces } from './restoring';
 import { countRowImages, readVisitList, readVisitRows } from './stores';
 
 /** Contacts with customers (visits on site, calls, recorded changes), in both editions. */
 
 export { invalidateVisitsCache } from './cache';
-export { withMarkedPictures } from './markedPictures';
+export { withMarkedPictures, withoutMarks } from './markedPictures';
 export { readKnownVisits } from './onBackend';
-export { countVisitsAgain, finishVisits, prepareRestoredVisits, readVisitsOnPhone } from './restoring';
+export {
+  countVisitsAgain,
+  finishVisits,
+  prepareRestoredVisits,
+  readMarkedVisitsOnPhone,
+  readVisitsOnPhone,
+} from './restoring';
 export { removeAllVisitLists } from './stores';
 
 /** One customer's visits, for screens. Fails when there is nothing to show and they cannot be read. */
@@ -80,9 +85,7 @@ export const readVisitsWithPlaces = async (): Promise<Visit[]> =>
 
 /** The same for whoever writes them down one by one, through `withMarkedPictures`: only then are their pictures read. */
 export const readVisitsWithMarks = async (): Promise<Visit[]> =>
-  (await isOffline())
-    ? withPlaces(await readVisitRows({ withImages: true, as: withMarks }))
-    : readLocalVisits();
+  (await isOffline()) ? readMarkedVisitsOnPhone() : readLocalVisits();
 
 const emptyWithNote = (error: unknown): Visit[] => {
   console.error('[getAllLocalVisits] Error:', error);

@@ -24,6 +24,13 @@ export function withMarks(visit: Visit): Visit {
   return { ...visit, images: JSON.stringify(marked) };
 }
 
+/** A visit with its pictures in place of their marks. */
+export async function withoutMarks<Given extends Pick<Visit, 'images'>>(visit: Given): Promise<Given> {
+  const { images } = visit;
+  if (typeof images !== 'string' || !images.includes(MARK)) return visit;
+  return { ...visit, images: await withMarkedPictures(images) };
+}
+
 /** A text with the pictures in place of their marks; of one that is gone meanwhile nothing. */
 export async function withMarkedPictures(text: string): Promise<string> {
   if (!text.includes(MARK)) return text;

@@ -8,6 +8,7 @@ import type { Customer, Visit } from '@/records/base/types';
 import { invalidateVisitsCache } from './cache';
 import { isOffline } from '../store/origin';
 import { changeLocalCustomers, readLocalCustomersRaw } from '../store/storedList';
+import { withMarks, withoutMarks } from './markedPictures';
 import { counters, storedRowOf } from './onPhone';
 import {
   putVisitRows,
@@ -53,6 +54,10 @@ export async function withPlaces(rows: readonly Visit[]): Promise<Visit[]> {
 export const readVisitsOnPhone = async (): Promise<Visit[]> =>
   withPlaces(await readVisitRows({ withImages: true }));
 
+/** The same with marks in place of the pictures. */
+export const readMarkedVisitsOnPhone = async (): Promise<Visit[]> =>
+  withPlaces(await readVisitRows({ withImages: true, as: withMarks }));
+
 /** What only the list knows of a visit stays; its other spellings of the row's fields go. */
 function entryFrom(row: VisitRow, known: Partial<Visit> = {}): Visit {
   const { customer_id, visit_date, visit_type, next_visit_date, created_at, updated_at, ...own } = known;
@@ -94,7 +99,9 @@ export async function prepareRestoredVisits(
   visits: readonly Visit[],
   before?: readonly Pick<Visit, 'id' | 'customer_id'>[],
 ): Promise<() => Promise<void>> {
-  const rows = new Map(visits.map((visit) => [String(visit.id), storedRowOf(visit)]));
+  const rows = new Map<string, VisitRow>();
+  // No mark is ever stored: the picture that it stands for would be gone.
+  for (const visit of visits) rows.set(String(visit.id), storedRowOf(await withoutMarks(visit)));
   const places = byId(await encryptList(placesOf(visits)));
   const isAdding = before !== undefined;
 
