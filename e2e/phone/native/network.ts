@@ -51,7 +51,10 @@ export function network(engine: Engine) {
     async startStreaming() {
       const { body } = this.answer;
       for (let start = 0; start < body.length; start += PIECE)
-        this.emit('didReceiveResponseData', engine.adopt(new Uint8Array(body.subarray(start, start + PIECE))));
+        this.emit(
+          'didReceiveResponseData',
+          engine.adopt(new Uint8Array(body.subarray(start, start + PIECE))),
+        );
       this.emit('didComplete');
       return null;
     }
