@@ -228,6 +228,19 @@ describe('the mark of a converted lead', () => {
     expect(marked.sort()).toEqual((await customerIds()).sort());
   });
 
+  it('goes with a lead that was refused when that is corrected', async () => {
+    await company.offline();
+    await addLocalOutcallCustomer({ name: '甲' });
+    const [{ id } = { id: '' }] = await getLocalOutcallCustomers();
+    await company.online();
+    company.faults.answer(`POST ${LEADS}`, 400, { code: 400, msg: '不行' }, 1);
+    await flushPendingLeadOps();
+    const saved = await convert(id);
+    await updateLocalOutcallCustomer(id, { phone: '138' });
+    await flushPendingLeadOps();
+    expect(await onBackend()).toMatchObject([{ contactPhone: '138', convertedTo: saved!.customer.id }]);
+  });
+
   it('stays with the colleague who was first, unless that customer is gone', async () => {
     const id = await addFirst();
     const colleague = company.as(ADMINISTRATOR);
