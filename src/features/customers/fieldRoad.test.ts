@@ -38,21 +38,6 @@ const isIn = (names: readonly string[], name: string) => names.includes(name);
 
 /** Pictures go as files; who made and owns a customer is the backend's to say. */
 const OTHERWISE = ['site_photos', 'created_by', 'last_edited_by', 'owner_user_id'];
-const NOT_IN_FORM = [
-  'unified_social_credit_code',
-  'competitor_expiry_date',
-  'usage_kwh_raw',
-  'usage_tier',
-  'registered_capital',
-  'business_scope',
-  'registration_address',
-  'appointment_date',
-  'appointment_time',
-  'next_followup_date',
-  'market_status',
-  'shop_sign_image',
-  'source',
-];
 
 const FIELDS = customerFields.filter(([name]) => !isIn(OTHERWISE, name));
 const NAMES = FIELDS.map(([name]) => name);
@@ -101,12 +86,12 @@ it.each([
       'not declared',
     )
     .toEqual([]);
-  const inForm = NAMES.filter((name) => !isIn(NOT_IN_FORM, name));
+  const inForm = NAMES.filter((name) => !isIn(LEFT_OUT.form, name));
   expect.soft(lost(typed, inForm), 'in the form').toEqual([]);
 
   await signInOnPhone(company, '13900000005');
   await company.offline();
-  const others = Object.fromEntries(NOT_IN_FORM.map((name) => [name, customer[name]]));
+  const others = Object.fromEntries(LEFT_OUT.form.map((name) => [name, customer[name]]));
   await saveVisitedCustomer(null, { ...typed, ...others }, [
     { visitType: '电话拜访', content: '〈谈了电价〉' },
   ]);

@@ -177,29 +177,28 @@ export const SEARCHED = {
   ],
 } as const;
 
-/** Left out on purpose: `fieldRoad.test.ts` asks for every other field there. */
+/** Kept, exchanged and merged, but neither typed nor shown. */
+const ONLY_KEPT = [
+  'unified_social_credit_code',
+  'usage_kwh_raw',
+  'usage_tier',
+  'registered_capital',
+  'business_scope',
+  'registration_address',
+  'appointment_date',
+  'appointment_time',
+  'next_followup_date',
+  'market_status',
+  'source',
+] as const;
+
+/** What a screen does without. `fieldRoad.test.ts` asks for every other field there. */
 export const LEFT_OUT = {
-  /** Of the customer's page. */
-  detail: [
-    'unified_social_credit_code',
-    'sharp_peak_price',
-    'deep_valley_price',
-    'renewal_date',
-    'usage_kwh_raw',
-    'usage_tier',
-    'registered_capital',
-    'business_scope',
-    'registration_address',
-    'appointment_date',
-    'appointment_time',
-    'next_followup_date',
-    'market_status',
-    'source',
-    'owner_user_id',
-  ],
-  /** Of what the customer list looks through. */
+  form: [...ONLY_KEPT, 'competitor_expiry_date', 'shop_sign_image'],
+  detail: [...ONLY_KEPT, 'sharp_peak_price', 'deep_valley_price', 'renewal_date', 'owner_user_id'],
+  /** Of the customer list. */
   search: [
-    'unified_social_credit_code',
+    ...ONLY_KEPT,
     'wechat',
     'department',
     'latitude',
@@ -223,18 +222,8 @@ export const LEFT_OUT = {
     'follow_up_date',
     'follow_up_time',
     'contract_process_date',
-    'usage_kwh_raw',
-    'usage_tier',
-    'registered_capital',
-    'business_scope',
-    'registration_address',
-    'appointment_date',
-    'appointment_time',
-    'next_followup_date',
-    'market_status',
     'shop_sign_image',
     'site_photos',
-    'source',
     'last_edited_by',
     'owner_user_id',
   ],

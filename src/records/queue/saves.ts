@@ -56,7 +56,7 @@ export interface Save {
   parts: Part[];
   /** Of a new record: as lists show it. */
   view?: Body;
-  /** The draft that became this new record. */
+  /** The draft that it completes. */
   draft?: string;
   /** Whose save it is; without one it belongs to whoever is signed in. */
   account?: string;

@@ -31,7 +31,7 @@ export class FormFields extends Watched<CustomerForm> {
   private arriving = new Map<Promise<unknown>, PickedList>();
   private problem: { field: Field; message: string } | null = null;
   /** What the form has filled in by itself. */
-  private suggested: FormChanges = {};
+  suggested: FormChanges = {};
 
   /** `untouched` is the form as it was filled in last: where it differs, the user has changed something. */
   constructor(public untouched: CustomerForm) {

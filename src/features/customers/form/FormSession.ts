@@ -4,7 +4,7 @@ import { toLocalDateKey } from '@/core/lib/dateKeys';
 import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { SealedTextError } from '@/records/base/sealedText';
-import { isCustomerGone, newCustomerId, patchCustomerFields } from '@/records/customers';
+import { isCustomerGone, isOffline, newCustomerId, patchCustomerFields } from '@/records/customers';
 import { resolvePhotoUri } from '@/records/photos';
 import type { Doubt } from '@/records/queue';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
@@ -61,7 +61,7 @@ export interface FormScreen {
 
 /**
  * *unread*: the backend does not answer, and nothing is known of what the form is about. *missing*: there is no such
- * customer. *asking*: the new customer is stored, and the user decides whether it is to stay.
+ * customer. *asking*: the user decides whether the new customer is to stay.
  */
 export type FormPhase =
   'loading' | 'unread' | 'missing' | 'ready' | 'saving' | 'asking' | 'drafting' | 'saved';
@@ -224,7 +224,9 @@ export class FormSession extends Watched<FormState> {
   /** The user has left the app, which may not live until the way back. */
   readonly interrupt = async (): Promise<void> => {
     this.isAway = true;
-    if (this.phase === 'ready') await this.interruption.keep();
+    // Only the network edition has a customer stored while its user is asked about it.
+    const isAsked = this.phase === 'asking' && (await isOffline());
+    if (isAsked || this.phase === 'ready') await this.interruption.keep();
   };
 
   readonly resume = (): Promise<void> => {
@@ -233,7 +235,7 @@ export class FormSession extends Watched<FormState> {
   };
 
   private storeDraft(): Promise<void> {
-    return saveCustomerFormDraft(this.formChange, this.origin);
+    return saveCustomerFormDraft(this.formChange, this.fields.suggested, this.origin);
   }
 
   /** Does nothing unless the form is waiting for the user. */

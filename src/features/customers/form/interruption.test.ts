@@ -107,6 +107,17 @@ it.each<[string, (form: Form) => Promise<unknown>]>([
   expect((await (await app()).open()).fields.entered).toEqual({});
 });
 
+it('what was typed outlives the app’s end while its user is asked about a double', async () => {
+  await first.addLocalCustomer({ shop_sign_name: COMPLETE.shopSignName });
+  const { session, fields } = await first.open();
+  fields.change(COMPLETE);
+  void session.save();
+  await expect.poll(() => session.current().phase).toBe('asking');
+  await session.interrupt();
+  await restartApp();
+  expect((await (await app()).open()).fields.current()).toMatchObject(COMPLETE);
+});
+
 it('a save that goes on while its user is away leaves nothing behind, one that fails does', async () => {
   const { open, keyValueFaults, storedEntries } = first;
   for (const isFailing of [true, false]) {

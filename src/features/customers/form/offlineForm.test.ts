@@ -19,6 +19,7 @@ import { addLocalVisit, getLocalVisits } from '@/records/customers/visits';
 import { getCustomerBills, getCustomerContracts, saveCustomerBills } from '@/records/files/customerFiles';
 import { addLocalOutcallCustomer, consumeOutcallDirty, getLocalOutcallCustomers } from '@/records/leads';
 
+import { chooseStatus, typedAddress } from './formRules';
 import { COMPLETE, openFormForTests, quiet } from './testing';
 
 beforeEach(() => {
@@ -339,6 +340,21 @@ describe('an edited customer', () => {
 });
 
 describe('a draft', () => {
+  it('that adds to another replaces what its user has entered, and the position with its address', async () => {
+    const { id } = await addLocalCustomer({ ...stored(), follow_up_date: '', latitude: 0, longitude: 0 });
+    const first = await edit(id);
+    const planned = { followUpDate: '2027-06-04', followUpTime: '16:00' };
+    first.fields.change({ ...planned, address: '解放路', latitude: 39, longitude: 76 });
+    await first.session.saveDraft();
+    const second = await edit(id);
+    second.fields.change(chooseStatus(second.fields, '有意向'));
+    second.fields.change((form) => typedAddress(form, '胜利路'));
+    await second.session.saveDraft();
+    const { fields } = await editDraftOf(id);
+    const changed = { status: '有意向', address: '胜利路', latitude: null, longitude: null };
+    expect(fields.current()).toMatchObject({ ...planned, ...changed });
+  });
+
   it('comes back as it was typed, and becomes a customer with its visit', async () => {
     const first = openFormForTests();
     await first.session.saveDraft();

@@ -47,7 +47,7 @@ export class Account extends Watched<AccountState> {
     if (stored && !this.current().user) this.change({ user: stored, isLoading: false });
     const answered = await dataOf<UserMe>(ME);
     if (!isNewest()) return;
-    const user = answered ?? stored ?? this.current().user;
+    const user = answered ?? this.current().user;
     this.change({ user });
     const [customers, visits, logs] = await Promise.all([
       totalOf('/api/v1/customers'),

@@ -11,6 +11,8 @@ export interface DraftRest {
   visitDate: string;
   /** Names of the fields that the user has changed of a customer that exists. */
   changed?: readonly string[];
+  /** Those of them that the form has not filled in by itself. */
+  entered?: readonly string[];
   sitePhotos?: ListChange<string>;
   /** Those that the customer does not have yet. */
   bills: readonly CustomerFile[];
@@ -29,6 +31,8 @@ const STANDS_FOR: Readonly<Record<string, string>> = {
   custom_region: 'route',
 };
 
+const POSITION = ['latitude', 'longitude'];
+
 const joined = <Item>(one: readonly Item[] = [], other: readonly Item[] = []): Item[] => [...one, ...other];
 
 /**
@@ -39,8 +43,11 @@ export function addedTo(earlier: CustomerFields, later: CustomerFields): Custome
   const [before, rest] = [draftRest(earlier), draftRest(later)];
   const { changed, sitePhotos = { added: [], removed: [] } } = rest;
   if (!changed) return later;
+  const replaced = new Set(rest.entered);
+  // Another address is another place.
+  if (replaced.has('address')) POSITION.forEach((name) => replaced.add(name));
   // Without names all of the earlier one is still to be written.
-  const isHeld = (name: string) => !changed.includes(name) && (before.changed?.includes(name) ?? true);
+  const isHeld = (name: string) => !replaced.has(name) && (before.changed?.includes(name) ?? true);
   const held = Object.entries(earlier).filter(([name]) => isHeld(STANDS_FOR[name] ?? name));
   const photos = before.sitePhotos
     ? withListChange(readSitePhotos(later.site_photos), before.sitePhotos, String)

@@ -2,7 +2,7 @@ import type { CustomerFile } from '@/records/base/types';
 import { type DraftRest, saveDraftCustomer } from '@/records/customers';
 import { keptAddresses } from '@/records/files/keptFiles';
 
-import { draftFrom } from '../customerFormState';
+import { draftFrom, type FormChanges } from '../customerFormState';
 import { type FormOrigin, ownNote } from '../openForm';
 import { fileChanges, type FormChange, isNewNote, recordChanges } from './changes';
 
@@ -11,10 +11,11 @@ async function kept(files: readonly CustomerFile[]): Promise<CustomerFile[]> {
   return files.map((file, index) => ({ ...file, file_uri: addresses[index]! }));
 }
 
-/** Keeps an unfinished form on the phone. Fails when it could not be stored. */
+/** Keeps an unfinished form on the phone; `suggested` is what it has filled in by itself. Fails when it could not be stored. */
 export async function saveCustomerFormDraft(
   { form: given, untouched, edited, hasPlanned }: FormChange,
-  origin: FormOrigin = {},
+  suggested: FormChanges,
+  origin: FormOrigin,
 ): Promise<void> {
   const form = { ...given, sitePhotos: await keptAddresses(given.sitePhotos) };
   const change = { form, untouched, edited, hasPlanned };
@@ -22,7 +23,12 @@ export async function saveCustomerFormDraft(
   const draft_rest: DraftRest = {
     ...origin,
     visitDate: form.visitDate,
-    ...(edited?.changed && !edited.isNew && { changed: Object.keys(recordChanges(change)), sitePhotos }),
+    ...(edited?.changed &&
+      !edited.isNew && {
+        changed: Object.keys(recordChanges(change)),
+        entered: Object.keys(recordChanges({ ...change, untouched: { ...untouched, ...suggested } })),
+        sitePhotos,
+      }),
     bills: await kept(bills.added),
     contracts: await kept(contracts.added),
     removed: [...bills.removed, ...contracts.removed].map(({ id }) => id),
