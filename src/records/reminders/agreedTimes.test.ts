@@ -5,7 +5,12 @@ import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, signInOnPhone } from '@/core/testing';
-import { addLocalCustomer, getLocalCustomer, updateLocalCustomer } from '@/records/customers';
+import {
+  addLocalCustomer,
+  getLocalCustomer,
+  patchLocalCustomers,
+  updateLocalCustomer,
+} from '@/records/customers';
 import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
 
 import { handAgreedOver, noteAgreed, readAgreedTimes } from './agreedTimes';
@@ -27,6 +32,7 @@ it('is known of a customer that gets its id later, until a colleague names anoth
   expect(await agreedAt(id)).toBe(1000);
   company.faults.clear();
   expect(await flushPendingCustomerOps()).toMatchObject({ failed: 0 });
+  await noteAgreed(id, todayKeyPlus(2)); // whose save is refused
   expect(await agreedAt(id)).toBe(1000);
 
   await signInOnPhone(company, people.admin);
@@ -48,8 +54,9 @@ it.each(['offline', 'network'])(
       if (isKnown) await noteAgreed(id, todayKey());
       const before = await agreedAt(id);
       expect(before > 0).toBe(isKnown);
-      await updateLocalCustomer(kept, planned());
-      await handAgreedOver((await getLocalCustomer(id))!, kept);
+      const handOver = await handAgreedOver((await getLocalCustomer(id))!, kept);
+      if (edition === 'network') await updateLocalCustomer(kept, planned());
+      else await patchLocalCustomers(new Map([[kept, planned()]]), handOver);
       expect(await agreedAt(kept)).toBe(before);
     }
   },
