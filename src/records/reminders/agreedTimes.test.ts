@@ -1,5 +1,5 @@
 import { people } from '~server/company/seed/people';
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 
 import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
@@ -7,6 +7,7 @@ import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import {
   addLocalCustomer,
+  addLocalVisit,
   getLocalCustomer,
   patchLocalCustomers,
   updateLocalCustomer,
@@ -14,6 +15,8 @@ import {
 import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
 
 import { handAgreedOver, noteAgreed, readAgreedTimes } from './agreedTimes';
+import { markCalendarSynced } from './calendarSyncMap';
+import { readFollowUpState } from './followUps';
 
 const company = await companyForTests();
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
@@ -61,3 +64,15 @@ it.each(['offline', 'network'])(
     }
   },
 );
+
+it('of what an older version has stored, an event that is newer than the visit of its day says that it is open', async () => {
+  await setAppMode('offline');
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { id } = await addLocalCustomer({ shop_sign_name: '昆仑酒店', ...planned() });
+  await addLocalVisit(id, { visitType: '实地拜访', visitDate: todayKey() });
+  expect(await readFollowUpState(id)).toBe('settled');
+  vi.advanceTimersByTime(60_000);
+  await markCalendarSynced(id, '42');
+  expect(await readFollowUpState(id)).toBe('open');
+});

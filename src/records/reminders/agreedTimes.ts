@@ -5,9 +5,12 @@ import { valueTime, withValueTime } from '@/records/base/fieldTimes';
 import type { Customer } from '@/records/base/types';
 import { presentId, registerIdFollower, signedInAccount, withPresentIds } from '@/records/queue';
 
+import { eventTimeOf, getCalendarSyncMap } from './calendarSyncMap';
+
 /**
  * When a customer's next follow-up was agreed on: only what came after that settles it. On the phone the record tells when
- * its day or time was changed last. The backend doesn't, so the phone keeps it of what its own user has changed.
+ * its day or time was changed last. The backend doesn't, so the phone keeps it of what its own user has changed. Where
+ * neither is known, as in what older versions have stored, it was open when its event was written.
  */
 interface Agreed {
   customerId: string;
@@ -34,9 +37,11 @@ export async function readAgreedTimes(): Promise<(customer: Customer) => number>
   const account = all.length > 0 ? await signedInAccount() : undefined;
   const own = withPresentIds(all, 'customerId').filter((agreed) => agreed.account === account);
   const times = new Map(own.map(({ customerId, day, at }) => [`${customerId} ${day}`, at]));
+  const events = await getCalendarSyncMap();
   return (customer) =>
-    times.get(`${presentId(String(customer.id))} ${dayIn(customer.follow_up_date)}`) ??
-    valueTime(customer, 'follow_up_date');
+    times.get(`${presentId(String(customer.id))} ${dayIn(customer.follow_up_date)}`) ||
+    valueTime(customer, 'follow_up_date') ||
+    eventTimeOf(events, customer.id);
 }
 
 /**
