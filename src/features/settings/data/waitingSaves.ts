@@ -41,6 +41,7 @@ const WORDS: Readonly<Record<string, (data: Body) => string>> = {
   files: ({ files }) => (countOf(files) > 0 ? `附件 ${countOf(files)} 个` : '删除附件'),
   photoBinding: () => '关联拍照记录',
   leadConversion: () => '线索转为客户',
+  completedDraft: () => '完成草稿',
   lead: () => '新线索',
   leadChange: (data) => changed(data, leadFieldTitle),
   leadFollowup: (data) => noted('跟进', data),
