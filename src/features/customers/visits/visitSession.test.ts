@@ -91,6 +91,14 @@ describe('a new visit', () => {
     expect(await contentFor('13800000001')).toBe('');
   });
 
+  it('that had only its place is not taken for the visit of another day', async () => {
+    const { id } = await addLocalCustomer(HOTEL);
+    const { session, fields } = await opened({ id });
+    fields.change({ latitude: 38.1, longitude: 75.1, address: '定位成功' });
+    await session.interrupt();
+    expect((await opened({ id })).fields.entered).toEqual({});
+  });
+
   it('is left after a question, once something was entered', async () => {
     const { id } = await addLocalCustomer(HOTEL);
     const { session, screen, fields } = await opened({ id });
