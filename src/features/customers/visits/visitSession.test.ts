@@ -99,7 +99,9 @@ describe('a new visit', () => {
     void fields.arrival('sitePhotos', new Promise(() => {}));
     await session.interrupt();
     imageDialogs.pending = [{ uri: 'file:///cache/gone.jpg', width: 1, height: 1 }];
-    const contents = [await opened({ id }), await opened({ id })].map((form) => form.fields.current().content);
+    const contents = [await opened({ id }), await opened({ id })].map(
+      (form) => form.fields.current().content,
+    );
     expect(contents).toEqual(['看了配电房', '']);
   });
 
