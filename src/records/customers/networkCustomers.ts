@@ -148,9 +148,15 @@ export const createNetCustomer = (body: NetCustomerBody): Promise<NetCustomer> =
 export const updateNetCustomer = (id: string, body: NetCustomerBody): Promise<NetCustomer> =>
   writeCustomer(customerPath(id), sentPatiently('PUT', body), '更新客户失败');
 
+/** Without an answer it may have been done all the same: then the backend tells whether the customer is still there. */
 export async function deleteNetCustomer(id: string): Promise<void> {
-  const answer = await apiFetch(customerPath(id), sent('DELETE'));
-  await refuseFailure(answer, `删除客户失败（HTTP ${answer.status}）`);
+  try {
+    const answer = await apiFetch(customerPath(id), sent('DELETE'));
+    await refuseFailure(answer, `删除客户失败（HTTP ${answer.status}）`);
+  } catch (error) {
+    const isGone = isUnanswered(error) && (await findNetCustomer(id).catch(() => undefined)) === null;
+    if (!isGone) throw error;
+  }
   noteGone([id]);
   clearNetCustomersCache();
 }
