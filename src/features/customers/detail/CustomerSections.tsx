@@ -33,9 +33,7 @@ export function IdentityCard({ customer, actions }: ActionProps) {
           <Badge label={status} {...getStatusColor(status)} />
           <SyncBadge isWaiting={customer.isWaiting} />
         </View>
-        {!isPendingId(id) && (
-          <Text variant="small" color={colors.textMuted}>{`ID: ${id.slice(0, 8)}`}</Text>
-        )}
+        {!isPendingId(id) && <Text variant="small" color={colors.textMuted}>{`ID: ${id.slice(0, 8)}`}</Text>}
         {company_name && (
           <NameLine
             label="工商全称: "
