@@ -152,8 +152,8 @@ export class Interruption<Params> {
         const isStanding = (entry: ListEntry) => !removed.includes(markOf(entry));
         fields.change((form) => ({ [list]: [...(form[list] as ListEntry[]).filter(isStanding), ...back] }));
       }
-      if (kept.awaited) await this.addPending(kept.awaited);
       await dropInterrupted(this.ids);
+      if (kept.awaited) await this.addPending(kept.awaited);
     });
 
   /** What was taken or picked while the app was gone. */
