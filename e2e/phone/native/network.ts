@@ -1,6 +1,9 @@
 import type { Engine } from '../engine/Engine';
 import { SharedObject } from '../engine/expoGlobal';
 
+/** As the phone's client reads them. */
+const PIECE = 8 * 1024;
+
 interface Answer {
   url: string;
   status: number;
@@ -44,8 +47,16 @@ export function network(engine: Engine) {
     get url() {
       return this.answer.url;
     }
+    /** In pieces, whose ends may cut a letter. */
     async startStreaming() {
-      return this.answer.body;
+      const { body } = this.answer;
+      for (let start = 0; start < body.length; start += PIECE)
+        this.emit(
+          'didReceiveResponseData',
+          engine.adopt(new Uint8Array(body.subarray(start, start + PIECE))),
+        );
+      this.emit('didComplete');
+      return null;
     }
     cancelStreaming() {}
     async arrayBuffer() {

@@ -2,9 +2,10 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { clearNetSession } from '@/core/session/netToken';
-import { companyForTests, signInOnPhone } from '@/core/testing';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { writeBytes } from '@/platform/fileSystem/index.node';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
+import { clearNetCustomersCache } from '@/records/base/answers/networkListCache';
 import type { CustomerFile } from '@/records/base/types';
 import { changeCustomerFiles, getCustomerBills, saveCustomerBills } from '@/records/files/customerFiles';
 import '@/records/files/photoParts';
@@ -506,4 +507,23 @@ describe('without the network', () => {
     await flushPendingCustomerOps();
     expect(await onBackend(name)).toEqual([]);
   });
+});
+
+it('a customer that is changed while the pages of a long list are read is still in it', async () => {
+  const person = company.as(SALESMAN);
+  const customers = Array.from({ length: 500 }, (_, at) => ({ shopSignName: `长名单 ${at}` }));
+  await person.post('/api/v1/customers/import', { customers });
+  clearNetCustomersCache();
+  const { list } = (await person.get('/api/v1/customers?page=2&pageSize=500')).data as {
+    list: { id: string }[];
+  };
+  const last = list.at(-1)!;
+  const release = company.faults.hold(
+    ({ path, query }) => path === '/api/v1/customers' && query.page === '2',
+  );
+  const reading = getLocalCustomers();
+  await eventually(() => expect(company.requests.at(-1)?.query.page).toBe('2'));
+  await person.put(`/api/v1/customers/${last.id}`, { shopSignName: '改名' });
+  release();
+  expect((await reading).find(({ id }) => id === last.id)?.shop_sign_name).toBe('改名');
 });

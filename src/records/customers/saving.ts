@@ -45,7 +45,7 @@ export interface CustomerOrder {
   isVisitFirst?: boolean;
   /** For a new customer: the same at every press of one form. */
   newId?: string;
-  /** The draft that becomes this new customer. */
+  /** The draft that is completed by it. */
   draft?: string;
   /** What may speak against a new customer. */
   doubts?: readonly Doubt[];

@@ -119,18 +119,23 @@ export class VisitSession extends Watched<VisitState> {
     return this.params.lockVisitDate === 'true';
   }
 
-  /** Leaves the form, after a question when something was entered. Where the phone is can be found again. */
+  /** Where the phone is can be found again. */
+  private get isEntered(): boolean {
+    return Object.keys(this.fields.entered).some((field) => !PLACE.includes(field));
+  }
+
+  /** Leaves the form, after a question when something was entered. */
   readonly leave = async (): Promise<void> => {
     const { alert, back } = this.screen;
-    const isEntered = Object.keys(this.fields.entered).some((field) => !PLACE.includes(field));
-    if (!isEntered || (await askToLeave(alert))) back();
+    if (!this.isEntered || (await askToLeave(alert))) back();
   };
 
   /** The user has left the app, which may not live until the way back, or the sign-in takes the form's place. */
   readonly interrupt = async (): Promise<void> => {
     this.isLeft = true;
     const { isSaving, isLoading } = this.current();
-    if (this.mode !== 'view' && !isLoading && !isSaving && !this.isSaved) await this.interruption.keep();
+    if (this.mode === 'view' || isLoading || isSaving || this.isSaved) return;
+    if (this.isEntered || this.fields.awaited) await this.interruption.keep();
   };
 
   readonly resume = (): Promise<void> => {
@@ -141,7 +146,9 @@ export class VisitSession extends Watched<VisitState> {
   private async restore(): Promise<void> {
     await this.interruption.restore();
     this.hasOwnPlace ||= 'latitude' in this.fields.entered;
-    if (this.fields.current().address === LOCATING) void this.refreshVisitLocation();
+    const { address, latitude, longitude } = this.fields.current();
+    if (address === LOCATING) void this.refreshVisitLocation();
+    if (address === LOCATED) void this.nameVisitLocation(latitude!, longitude!);
   }
 
   /** The place of the visit is where the customer is, unless somebody knows better. */

@@ -3,14 +3,16 @@ import { expect, it } from 'vitest';
 import { setAppMode } from '@/core/session/connectionMode';
 import { clearNetSession } from '@/core/session/netToken';
 import { userPhone } from '@/core/session/signedIn';
-import { companyForTests, signInOnPhone } from '@/core/testing';
+import { companyForTests, eventually, restartApp, signInOnPhone } from '@/core/testing';
 
 import {
+  addLocalCustomer,
   clearLocalCustomers,
   getLocalCustomers,
   readLocalCustomersRaw,
   saveDraftCustomer,
   saveLocalCustomers,
+  updateLocalCustomer,
 } from '..';
 
 const company = await companyForTests();
@@ -84,4 +86,21 @@ it.each([
   await saveDraftCustomer({ shop_sign_name: '连锁店', phone: '13800000001', address: '人民路' });
   await saveDraftCustomer({ shop_sign_name: '连锁店', ...second });
   expect(await phones()).toHaveLength(count);
+});
+
+it('a draft whose app ends while it is being completed is gone with the save', async () => {
+  await signInOnPhone(company, WANG);
+  const customer = await addLocalCustomer({ shop_sign_name: '天山酒店' });
+  await saveDraftCustomer({ ...customer, wechat: 'wx' });
+  const draft = (await readLocalCustomersRaw()).find(({ draft_of }) => draft_of === customer.id)!;
+  company.faults.hold(/^PUT .*customers/);
+  void updateLocalCustomer(draft.id, { wechat: 'wx' });
+  await eventually(() => expect(company.requests.at(-1)?.method).toBe('PUT'));
+  await restartApp();
+  company.faults.clear();
+  const again = await import('..');
+  const shown = async () => (await again.getLocalCustomers()).map(({ id }) => id);
+  expect(await shown()).not.toContain(draft.id);
+  await (await import('../pendingQueue')).flushPendingCustomerOps();
+  expect(await shown()).not.toContain(draft.id);
 });

@@ -1,9 +1,9 @@
 import type { Customer, CustomerFields } from '@/records/base/types';
-import { type Part, presentId } from '@/records/queue';
+import { makesRecord, type Part, presentId, registerPart } from '@/records/queue';
 
 import { netCustomerChanges } from '../customerMapping';
 import { batchDeleteNetCustomers, deleteNetCustomer, updateNetCustomer } from '../networkCustomers';
-import { CREATE_PART, flushPendingCustomerOps, pendingCustomers } from '../pendingQueue';
+import { flushPendingCustomerOps, pendingCustomers } from '../pendingQueue';
 import { type CustomerOrder, placeOrder, placeOrders, saveRefused, type SentOrder } from '../saving';
 import { noteVisitsGoneWith } from '../visits/answered';
 import { removeVisitListsOf } from '../visits/stores';
@@ -54,9 +54,7 @@ export async function saveInNetwork(order: CustomerOrder): Promise<SentOrder> {
   if (id === null) return placeOrder(order);
   if (isLocalOnlyId(id)) return completeDraft({ ...order, id });
   if (isPendingId(id)) {
-    const [made] = await pendingCustomers.listStrict(
-      (save) => save.id === id && save.parts.some(({ kind, isUndone }) => kind === CREATE_PART && !isUndone),
-    );
+    const [made] = await pendingCustomers.listStrict((save) => save.id === id && makesRecord(save));
     // It may have been sent meanwhile.
     if (!made && presentId(id) !== id) return saveInNetwork(order);
     if (!made) throw new Error('未找到该客户数据');
@@ -90,23 +88,34 @@ export async function partsFollowing(draftId: string, customer: CustomerFields):
   return parts;
 }
 
+/** For an app that ends before the draft is removed: it would be completed a second time. */
+const DRAFT_PART = 'completedDraft';
+
+registerPart(DRAFT_PART, { send: ({ part }) => removeDraft(part.key) });
+
 /** A draft of an existing customer changes that customer; any other becomes a new one. */
 async function completeDraft(order: CustomerOrder & { id: string }): Promise<SentOrder> {
   const { id, fields } = order;
   const draft = (await readLocalCustomersRaw()).find((row) => row.id === id);
-  const parts = [...(order.parts ?? []), ...(await partsFollowing(id, { ...draft, ...fields }))];
+  const following = await partsFollowing(id, { ...draft, ...fields });
+  const parts = [...(order.parts ?? []), ...following, { kind: DRAFT_PART, key: id, data: {} }];
+  const completing = { ...order, parts, draft: id };
   const sent = draft?.draft_of
-    ? await saveInNetwork({ ...order, parts, id: draft.draft_of })
-    : await placeOrder({ ...order, parts, id: null, fields: { ...fields, isDraft: false }, draft: id });
+    ? await saveInNetwork({ ...completing, id: draft.draft_of })
+    : await placeOrder({ ...completing, id: null, fields: { ...fields, isDraft: false } });
   await dropDraft(id, sent.customer);
   return sent;
 }
 
+const removeDraft = (id: string): Promise<void> =>
+  removeRows([id]).then(
+    () => undefined,
+    (error: unknown) => console.error('[Draft] Failed to remove draft customer:', error),
+  );
+
 /** Once the draft is the customer, or its changes are that customer's. */
 export async function dropDraft(id: string, customer: Customer): Promise<void> {
-  await removeRows([id]).catch((error: unknown) =>
-    console.error('[Draft] Failed to remove draft customer:', error),
-  );
+  await removeDraft(id);
   for (const { follow } of draftFollowers)
     follow(id, customer).catch((error: unknown) => console.warn('[Draft] Not followed:', error));
 }

@@ -27,12 +27,15 @@ const PLACES = new RegExp(
     '(?:\\d[\\dA-Za-z-]*(?:号[院楼铺]?|[栋幢楼层室村组队]|单元))*',
   'g',
 );
-const BEFORE_PLACE = /^.*(?:地址是?|位于|拜访了?|[去到来]了|在)|^(?:今天|昨天)?[去到]?/;
+const BEFORE_PLACE = /^.*(?:地[址点]是?|位于|拜访了?|[去到来]了|在)|^(?:今天|昨天)?要?[去到]?/;
 
 function addressIn(text: string): string | undefined {
   const places = text.match(PLACES)?.map((place) => place.replace(BEFORE_PLACE, ''));
   return places?.find((place) => /\d/.test(place) || regionNamedIn(place));
 }
+
+/** Behind its label an address is taken whole: it may end in an industrial park or a building's name. */
+const LABELLED_ADDRESS = /地址\s*[:：]\s*([^\s，,。；;]+?)(?=[\s，,。；;]|电话|手机|联系|1[3-9]\d{9}|$)/;
 
 type Signs = readonly (readonly [words: RegExp, value: string])[];
 const tell = (signs: Signs, text = '') => signs.find(([words]) => words.test(text))?.[1];
@@ -92,8 +95,10 @@ export function recogniseCustomer(message: string, form: CustomerForm, now = new
   const text = message.replace(PHONES, '$1$2$3');
   const find = (pattern: RegExp) => pattern.exec(text)?.[1];
 
-  const address = addressIn(text);
-  const elsewhere = address ? text.replace(address, ' ') : text;
+  const place = addressIn(text);
+  const elsewhere = place ? text.replace(place, ' ') : text;
+  const labelled = find(LABELLED_ADDRESS);
+  const address = place && labelled?.includes(place) ? labelled : place;
   const organisation = organisationIn(elsewhere);
   const name = organisation ?? shopIn(elsewhere);
   const day = parseSmartDate(elsewhere, now) ?? undefined;

@@ -124,6 +124,7 @@ it.each<[string, FormChanges]>([
   ['没有意向', { status: '无意向' }],
   ['不考虑', { status: '无意向' }],
   ['还没签约', {}],
+  ['今晚去谈签约', { followUpDate: '2026-12-17', appointmentDate: '2026-12-17' }],
   ['下周准备签合同', { followUpDate: '2026-12-21', appointmentDate: '2026-12-21' }],
   ['已和竞品签约', { status: '竞品已签约' }],
   ['跟国网签了', { status: '竞品已签约' }],
@@ -141,6 +142,12 @@ it.each<[string, FormChanges]>([
   ['5,000度', { monthlyVolume: '0.5' }],
   ['800千瓦时', {}],
   ['南湖超市', { shopSignName: '南湖超市' }],
+  ['刚从棉纺厂出来，厂长不在', { shopSignName: '棉纺厂', businessType: '工厂' }],
+  ['天山国际，店里没人，让我去店里', {}],
+  [
+    '要去喀什市解放路',
+    { address: '喀什市解放路', latitude: null, longitude: null, region: '喀什市', customRegion: '' },
+  ],
   ['已和其他公司合作，老板说不行', { status: '竞品已签约' }],
   [
     '疏勒县某某餐厅',
@@ -149,6 +156,16 @@ it.each<[string, FormChanges]>([
   [
     '人民东路12号',
     { address: '人民东路12号', latitude: null, longitude: null, region: '和田县', customRegion: '' },
+  ],
+  [
+    '地址：喀什地区疏附县托克扎克镇工业园区3号，无门牌',
+    {
+      address: '喀什地区疏附县托克扎克镇工业园区3号',
+      latitude: null,
+      longitude: null,
+      region: '疏附县',
+      customRegion: '',
+    },
   ],
   ['喀什人民医院', { companyName: '喀什人民医院', shopSignName: '喀什人民医院', businessType: '医疗机构' }],
   ['今天去了一趟，合同12月31日到期', { visitType: '实地拜访' }],
