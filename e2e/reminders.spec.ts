@@ -56,3 +56,25 @@ test('a broadcast is counted on the tab, and deleted from the notification that 
   await expect(page.getByRole('tab', { name: '我的' })).not.toContainText('1');
   expect((await company.as(people.wangLei).get('/api/v1/messages')).data.total).toBe(0);
 });
+
+test('an app that was left open shows the next morning what is planned for then', async ({
+  page,
+  openApp,
+}) => {
+  const plans = ['2026-12-28', '2026-12-29'].map((day) => ({
+    id: `local_${day}`,
+    shop_sign_name: `酒店${day}`,
+    status: '待跟进',
+    follow_up_date: day,
+    created_by: '王磊',
+  }));
+  await page.clock.setSystemTime('2026-12-28T18:00:00+08:00');
+  await openApp({ edition: 'offline', signedInAs: people.wangLei, customers: plans, at: '/reminders' });
+  await page.getByText('今天', { exact: true }).tap();
+  await expect(card(page, '酒店')).toContainText('2026-12-28');
+
+  await page.evaluate(() => globalThis.__device.appState.set('background'));
+  await page.clock.setSystemTime('2026-12-29T08:00:00+08:00');
+  await page.evaluate(() => globalThis.__device.appState.set('active'));
+  await expect(card(page, '酒店')).toContainText('2026-12-29');
+});

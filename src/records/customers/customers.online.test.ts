@@ -19,6 +19,8 @@ import {
   placeOrder,
   readLocalCustomersRaw,
   saveDraftCustomer,
+  saveVisit,
+  saveVisitedCustomer,
   updateLocalCustomer,
 } from './index';
 import { flushPendingCustomerOps, getPendingCount } from './pendingQueue';
@@ -203,12 +205,19 @@ describe('without the network', () => {
     await addLocalVisit(id, { content: '联网时' });
     const before = await getAllLocalVisitsCached();
     await company.offline();
-    const made = await addLocalCustomer({ shop_sign_name: newName() });
-    for (const content of ['断网时', '又一次']) await addLocalVisit(made.id, { content });
-    const contents = (await getAllLocalVisitsCached()).map(({ content }) => content);
+    const told = async () => (await getAllLocalVisitsCached()).map(({ content }) => content);
+    const made = await saveVisitedCustomer(null, { shop_sign_name: newName() }, [{ content: '断网时' }]);
+    const first = await told();
+    const customerId = made!.customer.id;
+    await saveVisit({ customerId, visitId: null, visit: { content: '又一次' }, changes: {} });
+    const second = await told();
     await company.online();
-    expect(contents).toEqual(['又一次', '断网时', ...before.map(({ content }) => content)]);
-    expect(contents).toContain('联网时');
+    const earlier = before.map(({ content }) => content);
+    expect([first, second]).toEqual([
+      ['断网时', ...earlier],
+      ['又一次', '断网时', ...earlier],
+    ]);
+    expect(earlier).toContain('联网时');
   });
 
   it('visits go with their customer, from all lists at once', async () => {

@@ -7,18 +7,13 @@ import type { Customer, NetCustomerBody } from '@/records/base/types';
 import {
   type Body,
   type FlushResult,
-  isOfRecord,
   isPendingId,
   type OlderSave,
   presentId,
-  registerIdFollower,
   registerPart,
-  type Save,
   saveStore,
   sendFirst,
   sendWaiting,
-  signedInAccount,
-  withPresentIds,
 } from '@/records/queue';
 
 import { findCopy } from './creation';
@@ -55,9 +50,6 @@ export const pendingCustomers = saveStore({
   mendOlder: withPhotoStep,
 });
 
-/** What is to stay on the phone outlives the pairs of ids. */
-registerIdFollower(() => pendingCustomers.change((saves) => withPresentIds(saves, 'id')));
-
 /** No address of the phone's own files reaches the backend. */
 export function withoutOwnPhotos(body: NetCustomerBody): NetCustomerBody {
   const photos = readSitePhotos(body.sitePhotos);
@@ -84,6 +76,7 @@ function keepAnswer(key: string, customer: Customer | undefined): string | undef
 }
 
 registerPart(CREATE_PART, {
+  isRecord: true,
   async send({ part: { key, data, sent }, time, mayBeDone, check }) {
     const body = withoutOwnPhotos(data);
     const before = withoutOwnPhotos(sent ?? data);
@@ -106,26 +99,13 @@ registerPart(CREATE_PART, {
   },
 });
 
-/** What still waits for the customer, as its pictures, shows it after a restart: with the changes that have arrived. */
-async function renewViews(changed: string, customer: Customer): Promise<void> {
-  const account = await signedInAccount();
-  const isOld = (save: Save) =>
-    save.view !== undefined &&
-    save.account === account &&
-    isOfRecord(customer.id)(save) &&
-    save.parts.some(({ key }) => key !== changed);
-  await pendingCustomers
-    .change((saves) =>
-      saves.some(isOld) ? saves.map((save) => (isOld(save) ? { ...save, view: customer } : save)) : saves,
-    )
-    .catch(() => undefined);
-}
-
 registerPart(CHANGE_PART, {
   target: () => 'customer',
   async send({ id, part: { key, data } }) {
     const customer = normNetCustomer(await updateNetCustomer(id, withoutOwnPhotos(netCustomerChanges(data))));
-    if (keepAnswer(key, customer)) await renewViews(key, customer);
+    if (!keepAnswer(key, customer)) return;
+    // What still waits for the customer, as its pictures, shows it after a restart.
+    await pendingCustomers.renewViews(customer, key).catch(() => undefined);
   },
 });
 
@@ -143,4 +123,4 @@ export async function idOnBackend(id: string): Promise<string | null> {
   return isUnsentId(presentId(id)) ? null : presentId(id);
 }
 
-export const getPendingCount = pendingCustomers.count;
+export const getPendingCount = async (): Promise<number> => (await pendingCustomers.listWaiting()).length;

@@ -2,12 +2,13 @@ import { messageOf } from '@/core/lib/errors';
 import type { Customer, CustomerFields, Visit, VisitFields } from '@/records/base/types';
 import { kindOf, type Part, type PartFailure } from '@/records/queue';
 
-import type { CustomerOrder } from './saving';
+import type { CustomerOrder, SentOrder } from './saving';
 import { newOnPhone, patched } from './store/onPhone';
 import { isOffline } from './store/origin';
 import { patchCustomerFields } from './store/patchCustomerFields';
 import { changeLocalCustomers, readLocalCustomersRaw } from './store/storedList';
 import { dropDraft, partsFollowing, saveInNetwork } from './store/writing';
+import { invalidateVisitsCache } from './visits/cache';
 import { partsOfChangedVisit } from './visits/onBackend';
 import {
   addVisitOnPhone,
@@ -59,7 +60,7 @@ export async function saveVisitedCustomer(
     if (original) await dropDraft(id!, saved.customer);
     return { ...saved, ...(await doOnPhone(saved.customer.id, [...(options.parts ?? []), ...following])) };
   }
-  const sent = await saveInNetwork({ id, fields, visits, ...options });
+  const sent = await sendWithVisits({ id, fields, visits, ...options });
   if (sent.isTakenBack) return null;
   const { customer, visitIds, isWaiting, failures } = sent;
   const visitResult = (visitId: string): PromiseSettledResult<string> => {
@@ -74,6 +75,13 @@ export async function saveVisitedCustomer(
     visits: visitIds.map(visitResult),
     failures: failures.filter(({ data }) => !visitIds.includes(String(data.id))),
   };
+}
+
+/** Lists of visits that are held from before lack one that waits. */
+async function sendWithVisits(order: CustomerOrder): Promise<SentOrder> {
+  const sent = await saveInNetwork(order);
+  if (order.isVisitFirst || order.visits?.length) invalidateVisitsCache();
+  return sent;
 }
 
 /** The customer that a draft changes. */
@@ -182,13 +190,13 @@ export async function saveVisit(
   }
   if (!visitId) {
     const order = { id: customerId, fields: changes, visits: [visit], isVisitFirst: true, ...options };
-    const { visitIds, isWaiting, failures } = await saveInNetwork(order);
+    const { visitIds, isWaiting, failures } = await sendWithVisits(order);
     return { id: visitIds[0]!, isWaiting, failures };
   }
   const own = await partsOfChangedVisit(visitId, visit);
   if (!own) return null;
   const parts = [...own.parts, ...(options.parts ?? [])];
-  const sent = await saveInNetwork({
+  const sent = await sendWithVisits({
     id: customerId,
     fields: changes,
     ...options,

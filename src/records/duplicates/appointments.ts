@@ -4,7 +4,6 @@ import { boundNameOf } from '@/records/photos';
 import {
   followUpStates,
   followUpTime,
-  handAgreedOver,
   isCompleted,
   moveFollowUpEvent,
   moveReminders,
@@ -49,8 +48,7 @@ export async function withoutCompleted(
 }
 
 /** `kept` as it is with all that it has `gained`. Fails when something could not be moved; a second try goes on. */
-export async function moveAppointments(dropped: Customer, kept: Customer, gained: CustomerFields) {
-  if (gained.follow_up_date) await handAgreedOver(dropped, kept.id);
+export async function moveAppointments(dropped: Customer, kept: Customer) {
   if (await hasReminders(dropped)) await moveReminders(dropped.id, named(kept));
   if (momentOf(kept) === momentOf(dropped)) await moveFollowUpEvent(named(dropped), named(kept));
 }

@@ -238,6 +238,13 @@ describe('in the network edition', () => {
     expect(await agreedWith(kept)).toEqual(['去签合同']);
   });
 
+  it('has succeeded when only the answer to its last step is lost', async () => {
+    const { kept, dropped } = await pair();
+    company.faults.dropAnswer('DELETE /api/v1/customers');
+    expect(await mergeCustomers(kept, dropped)).toBe(true);
+    expect(await getLocalCustomer(dropped)).toBeNull();
+  });
+
   it('appointments are made anew once, however often the answer is lost; done ones and those of others stay', async () => {
     const { kept, dropped } = await pair();
     const customer = (await getLocalCustomer(dropped))!;

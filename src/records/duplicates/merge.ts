@@ -14,6 +14,7 @@ import {
 } from '@/records/customers';
 import { uploadSitePhotosToServer } from '@/records/files/customerFiles';
 import { movePhotoRecords } from '@/records/photos';
+import { handAgreedOver } from '@/records/reminders';
 import { deleteCustomer } from '@/records/removal';
 
 import { moveAppointments, withoutCompleted } from './appointments';
@@ -90,8 +91,9 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   if (offline || !isOnPhone(dropped)) await moveLocalVisits(dropped.id, kept.id);
   const gained = await withoutCompleted(fields, kept, dropped);
   const changes = { ...gained, ...(await mergePhotos(kept, dropped)) };
+  const agreed = changes.follow_up_date ? await handAgreedOver(dropped, kept.id) : undefined;
   if (isOnPhone(kept)) {
-    await patchLocalCustomers(new Map([[kept.id, changes]]));
+    await patchLocalCustomers(new Map([[kept.id, changes]]), agreed);
   } else if (Object.keys(changes).length > 0) {
     // What the other one has must have arrived before that is deleted.
     if (isPendingId(kept.id)) await updateLocalCustomer(kept.id, changes);
@@ -99,7 +101,7 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   }
   const merged = { ...kept, ...changes, id: kept.id };
   await movePhotoRecords(dropped.id, merged);
-  await moveAppointments(dropped, merged, changes);
+  await moveAppointments(dropped, merged);
   await deleteCustomer(dropped.id, { isMerged: true });
 }
 

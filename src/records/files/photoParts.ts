@@ -33,7 +33,6 @@ import {
   type Part,
   presentId,
   registerPart,
-  type Save,
   StaysHereError,
 } from '@/records/queue';
 
@@ -111,22 +110,13 @@ registerPart(SITE_PHOTOS_PART, {
 
 /** What is to stay on the phone is known to its queue alone, and would show the photo again. */
 async function dropKept(customerId: string, removed: readonly string[]): Promise<void> {
-  const isGone = (address: unknown) => removed.includes(address as string);
-  const isKept = ({ kind, data }: Part) =>
-    kind === SITE_PHOTOS_PART && (data.addresses as string[]).some(isGone);
-  const without = (part: Part): Part[] => {
-    if (!isKept(part)) return [part];
-    const { addresses, removed: others = [] } = part.data as unknown as SitePhotoChange;
-    const left = addresses.filter((address) => !isGone(address));
-    return left.length + others.length > 0 ? [{ ...part, data: { ...part.data, addresses: left } }] : [];
-  };
   const isIt = isOfRecord(customerId);
-  const isOld = (save: Save) => isIt(save) && save.parts.some(isKept);
-  await pendingCustomers.change((saves) => {
-    if (!saves.some(isOld)) return saves;
-    return saves
-      .map((save) => (isOld(save) ? { ...save, parts: save.parts.flatMap(without) } : save))
-      .filter(({ parts }) => parts.length > 0);
+  await pendingCustomers.changeParts((part, save) => {
+    if (part.kind !== SITE_PHOTOS_PART || !isIt(save)) return part;
+    const { addresses, removed: others = [] } = part.data as unknown as SitePhotoChange;
+    const left = addresses.filter((address) => !removed.includes(address));
+    if (left.length === addresses.length) return part;
+    return left.length + others.length > 0 ? { ...part, data: { ...part.data, addresses: left } } : [];
   });
 }
 

@@ -20,6 +20,7 @@ import {
   getLocalOutcallCustomers,
   getPendingLeadCount,
   getPendingLeadCreateViews,
+  pendingLeads,
   readLeadList,
   readLocalOutcallCustomers,
   saveCachedFollowup,
@@ -228,6 +229,19 @@ describe('the mark of a converted lead', () => {
     expect(marked.sort()).toEqual((await customerIds()).sort());
   });
 
+  it('goes with a lead that was refused when that is corrected', async () => {
+    await company.offline();
+    await addLocalOutcallCustomer({ name: '甲' });
+    const [{ id } = { id: '' }] = await getLocalOutcallCustomers();
+    await company.online();
+    company.faults.answer(`POST ${LEADS}`, 400, { code: 400, msg: '不行' }, 1);
+    await flushPendingLeadOps();
+    const saved = await convert(id);
+    await updateLocalOutcallCustomer(id, { phone: '138' });
+    await flushPendingLeadOps();
+    expect(await onBackend()).toMatchObject([{ contactPhone: '138', convertedTo: saved!.customer.id }]);
+  });
+
   it('stays with the colleague who was first, unless that customer is gone', async () => {
     const id = await addFirst();
     const colleague = company.as(ADMINISTRATOR);
@@ -296,6 +310,19 @@ describe('a follow-up', () => {
     await flushPendingLeadOps();
     expect(await theirs()).toEqual([]);
     expect(await getLocalOutcallCustomer(leadId)).toMatchObject({ last_note: '已报价' });
+  });
+
+  it('that is refused behind its new lead waits under the id that the backend has given', async () => {
+    company.db.run('DELETE FROM leads');
+    await company.offline();
+    leadId = await addFirst();
+    await save();
+    await company.online();
+    company.faults.answer(/POST .*followups/, 400, { code: 400, msg: '太长' }, 1);
+    await flushPendingLeadOps();
+    const [lead] = await onBackend();
+    expect(await pendingLeads.list()).toMatchObject([{ id: lead!.id, refused: '太长' }]);
+    await pendingLeads.drop(() => true);
   });
 
   it('that was refused later on is there for its lead and counts nowhere, until it is saved again', async () => {

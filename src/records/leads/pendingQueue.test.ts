@@ -274,5 +274,5 @@ it('text that is no queue is put aside; what cannot be read is never written ove
   await expect(addLocalOutcallCustomer({ name: '乙' })).rejects.toThrow();
   keyValueFaults.fail = null;
   await company.online();
-  expect(await pendingLeads.creates()).toHaveLength(1);
+  expect(await pendingLeads.list()).toHaveLength(1);
 });

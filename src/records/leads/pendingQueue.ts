@@ -10,7 +10,6 @@ import {
   presentId,
   refuseSealedText,
   registerPart,
-  type Save,
   saveStore,
   sendWaiting,
   signedInAccount,
@@ -91,6 +90,7 @@ async function findMade({ part, time, check }: Occasion): Promise<string | undef
 }
 
 registerPart(LEAD_PART, {
+  isRecord: true,
   async send(occasion) {
     const { part, mayBeDone } = occasion;
     const made = mayBeDone ? await makeAgain(occasion) : (await postNetLead(part.data))?.id;
@@ -122,9 +122,5 @@ export function changePart(changes: LeadFields): Part {
   return { kind: LEAD_CHANGE_PART, key: makeId('change', 9), data: withTwins(changes) };
 }
 
-/** Also while it is refused. */
-export const makesLead = ({ parts }: Save): boolean =>
-  parts.some(({ kind, isUndone }) => kind === LEAD_PART && !isUndone);
-
 export const flushPendingLeadOps = (): Promise<FlushResult> => sendWaiting([pendingLeads]);
-export const getPendingLeadCount = pendingLeads.count;
+export const getPendingLeadCount = async (): Promise<number> => (await pendingLeads.listWaiting()).length;

@@ -17,18 +17,16 @@ export const BINDING_PART = 'photoBinding';
 /** Entries of earlier versions are named by their photo. */
 const photoOf = ({ key, data }: Part): string => String(data.photoId ?? key);
 
-/** Also what a full phone could not store, and sends all the same. */
-async function waitingBindings() {
-  const saves = [...(await pendingCustomers.list()), ...pendingCustomers.unstored.values()];
-  return saves.flatMap(({ id, parts, refused }) =>
+async function waitingBindings(read = pendingCustomers.list) {
+  return (await read()).flatMap(({ id, parts, refused }) =>
     parts
       .filter(({ kind, isUndone }) => kind === BINDING_PART && !isUndone && refused === undefined)
       .map((part) => ({ customerId: presentId(id), part })),
   );
 }
 
-const waitingOf = async (photoId: string) =>
-  (await waitingBindings()).filter(({ part }) => photoOf(part) === photoId);
+const waitingOf = async (photoId: string, read = pendingCustomers.list) =>
+  (await waitingBindings(read)).filter(({ part }) => photoOf(part) === photoId);
 
 /** A binding that waits gives way to a newer one, or to the end of the photo. */
 export async function dropWaitingBinding(photoId: string): Promise<void> {
@@ -97,7 +95,8 @@ registerPart(BINDING_PART, {
   async send({ id, part }) {
     const [photoId, name] = [photoOf(part), String(part.data.name ?? '')];
     await inPhotoTurn(photoId, async () => {
-      const waiting = await waitingOf(photoId);
+      // Also what a full phone could not store.
+      const waiting = await waitingOf(photoId, pendingCustomers.listToSend);
       // The photo may have been bound elsewhere or deleted while this waited for its turn.
       if (waiting.at(-1)?.part.key !== part.key) return;
       await bindOnBackend(await findOnPhone(photoId), photoId, id, name);

@@ -2,9 +2,11 @@
  * Every save of the network edition is stored here before anything is asked, one queue for customers and one for leads,
  * and sent from here. Screens show it as saved.
  */
+export { isOfRecord } from './decisions';
+export { isFresh } from './fresh';
 export { savedText, waitingLine } from './messages';
 export { isNetworkError } from './networkError';
-export { kindOf, type Occasion, type PartKind, registerPart, StaysHereError } from './parts';
+export { kindOf, makesRecord, type Occasion, type PartKind, registerPart, StaysHereError } from './parts';
 export {
   ID_ENTRIES,
   inRecordTurn,
@@ -32,5 +34,5 @@ export {
   sentRuns,
   storeAndSend,
 } from './sender';
-export { isOfRecord, type NewSave, saveStore, type SaveStore, signedInAccount } from './store';
+export { type NewSave, saveStore, type SaveStore, signedInAccount } from './store';
 export { refuseSealedText } from '@/records/base/sealedText';

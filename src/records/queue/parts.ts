@@ -1,6 +1,6 @@
 import { RefusedError } from '@/records/base/requests';
 
-import type { Body, Part } from './saves';
+import type { Body, Part, Save } from './saves';
 
 /** What whoever sends a part is told. */
 export interface Occasion {
@@ -22,6 +22,8 @@ export interface PartKind {
   undo?(occasion: Occasion): Promise<void>;
   /** Of a change of fields: what of the record it changes. */
   target?(data: Body): string;
+  /** The record itself, without which nothing else of it can be sent. */
+  isRecord?: boolean;
   /** Pictures and files go after the texts of all records. */
   isFile?: boolean;
   /** By what the phone knows it is to stay there for now: then it counts as saved, not as waiting. */
@@ -50,6 +52,11 @@ const UNKNOWN: PartKind = {
 export const isKnown = ({ kind }: Pick<Part, 'kind'>): boolean => kinds.has(kind);
 
 export const kindOf = ({ kind }: Pick<Part, 'kind'>): PartKind => kinds.get(kind) ?? UNKNOWN;
+
+export const isCreate = (part: Part): boolean => kindOf(part).isRecord === true && !part.isUndone;
+
+/** Also while it is refused. */
+export const makesRecord = ({ parts }: Save): boolean => parts.some(isCreate);
 
 export const isToStay = ({ kind, data }: Part): boolean => kinds.get(kind)?.staysHere?.(data) === true;
 

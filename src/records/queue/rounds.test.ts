@@ -323,7 +323,7 @@ it.each(rounds)(
       roughenLine();
       await start();
       if (round % 2 === 0)
-        for (const { key } of [app.pendingCustomers, app.pendingLeads])
+        for (const key of ['pending_customer_ops', 'pending_lead_ops'])
           app.storedEntries.set(key, savesOfOthers);
       for (let at = 0; at < STEPS; at++) {
         vi.setSystemTime(Date.now() + 20_000);

@@ -1,4 +1,27 @@
-/** One save of the user, stored whole before anything is sent. It is never joined with another: later ones stand behind it. */
+/**
+ * What a user saves is stored whole before anything is sent, and is never joined with another save: later ones stand
+ * behind it. The backend takes it part by part. Four rules hold:
+ *
+ * - A part keeps its kind for ever. Phones hold parts of older versions: no kind is renamed, and one that nobody makes
+ *   any more stays registered.
+ * - A part's key tells the same press when a form is tried again, what was sent before, and, by `presentId`, the id of
+ *   what the backend has made of it. So a part keeps its key, too.
+ * - Texts go before files, across all saves of a record.
+ * - The pairs of ids are a memory that forgets the oldest. What may last longer follows them (`registerIdFollower`).
+ *
+ * The states of a save, and what ends them:
+ *
+ * - *Waiting*, once `add` has stored it. Deleted now, it leaves no trace.
+ * - *Sent and unheard*, from its first attempt on, and after every restart: before it goes out again, a copy is looked
+ *   for. `finish` takes out each part that the backend has taken; without parts the save is gone.
+ * - *Refused*, with its first part; any other part is split off as a refused save of its own. It waits for `sendAgain`,
+ *   `drop`, or a later change of the same fields.
+ * - *Undone*, when `undo` or `dropCreate` deletes what may have arrived: the backend's copy is looked for and deleted.
+ *
+ * Beside these, a save is held while its user is asked about it, and stays here while it is not to be sent at all. What
+ * a full phone cannot store has one attempt.
+ */
+
 export type Body = Record<string, unknown>;
 
 /** What one save asks of the backend, step by step. Plain data; its kind names who sends it. */
@@ -41,6 +64,8 @@ export interface Save {
   tries: number;
   /** Why it is not sent any more by itself. */
   refused?: string;
+  /** A full phone could not store it. */
+  isUnstored?: boolean;
 }
 
 /** A waiting change as earlier versions stored it. */
@@ -56,7 +81,7 @@ export interface OlderSave {
   steps?: { kind: string; key: string; data: Body }[];
 }
 
-/** The kinds of part that every queue has: one makes a record, the other changes one. */
+/** What the two operations of earlier versions have become. */
 export interface RecordKinds {
   create: string;
   change: string;
@@ -73,7 +98,9 @@ export function fromOlder(older: OlderSave, { create, change }: RecordKinds): Sa
   } else if (Object.keys(payload).length > 0) {
     parts.unshift({ kind: change, key: `change_${createdAt}_${id}`, data: payload });
   }
-  return { key: parts[0]?.key ?? id, id, time: createdAt, parts, tries, account, view };
+  // The view said itself that it waits, also once it was refused.
+  const shown = view && { ...view, _pendingSync: undefined };
+  return { key: parts[0]?.key ?? id, id, time: createdAt, parts, tries, account, view: shown };
 }
 
 export const isOlder = (save: unknown): save is OlderSave => !Array.isArray((save as Save).parts);

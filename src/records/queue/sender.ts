@@ -4,10 +4,12 @@ import { getAppMode } from '@/core/session/connectionMode';
 import { isRefusal, isUnanswered } from '@/records/base/requests';
 import { refuseSealedText, SealedTextError, withoutSealed } from '@/records/base/sealedText';
 
-import { isKnown, kindOf, StaysHereError } from './parts';
+import { isOfRecord, without } from './decisions';
+import { takeFresh } from './fresh';
+import { isCreate, isKnown, kindOf, StaysHereError } from './parts';
 import { followIds, inRecordTurn, presentId, recordIdsRead } from './recordIds';
 import { isSamePart, type Part, partName, type Save } from './saves';
-import { isOfRecord, type NewSave, type SaveStore, signedInAccount } from './store';
+import { type NewSave, type SaveStore, signedInAccount } from './store';
 
 /** Sends what the queues hold, and says what became of it. */
 
@@ -91,19 +93,16 @@ class SomebodyElseError extends Error {}
 
 /** What is to be sent next for a record; nothing when the rest hangs on something that is not sent. */
 function nextStep(
-  { kinds }: SaveStore,
   saves: readonly Save[],
   areFiles: boolean,
   passed: readonly Part[],
 ): { save: Save; part: Part } | null {
+  const isStuck = ({ refused, key }: Save) => refused !== undefined || held.has(key);
   const stuck = new Set(passed.flatMap((part) => [partName(part), part.key]));
-  for (const save of saves) {
-    const isStuck = save.refused !== undefined || held.has(save.key);
+  for (const save of without(saves, isStuck)) {
     for (const part of save.parts) {
-      if (isStuck || stuck.has(partName(part)) || stuck.has(part.after ?? '')) {
-        if (part.kind === kinds.create) return null;
-        stuck.add(part.key);
-      } else if ((kindOf(part).isFile ?? false) === areFiles) return { save, part };
+      if (stuck.has(partName(part)) || stuck.has(part.after ?? '')) stuck.add(part.key);
+      else if ((kindOf(part).isFile ?? false) === areFiles) return { save, part };
     }
   }
   return null;
@@ -120,7 +119,7 @@ async function sendPart(
     if ((await signedInAccount()) !== account) throw new SomebodyElseError();
   };
   const { send, undo } = kindOf(part);
-  const mayBeDone = !store.takeFresh(part);
+  const mayBeDone = !takeFresh(part);
   try {
     await check();
     refuseSealedText(part.data);
@@ -131,7 +130,7 @@ async function sendPart(
     const made = part.isUndone ? await undo?.(occasion) : isMade ? known : await send(occasion);
     await store.finish(save, part, made);
     news ??= [];
-    if (part.kind === store.kinds.create) areIdsOld = true;
+    if (isCreate(part)) areIdsOld = true;
     return 'done';
   } catch (error) {
     console.warn(`[${store.tag}] ${part.kind} ${save.id}:`, error);
@@ -176,9 +175,8 @@ async function refuse(store: SaveStore, save: Save, part: Part, error: Error, on
   } else if (isWhole) {
     await rewrite((present) => ({ ...present, refused: reason }));
   } else {
-    const isKept = !store.unstored.has(save.key);
     // Before the write: the form may stop waiting while that goes on.
-    onlooker?.failures.push({ kind: part.kind, data: part.data, reason, isKept });
+    onlooker?.failures.push({ kind: part.kind, data: part.data, reason, isKept: !save.isUnstored });
     await rewrite((present) => [
       { ...present, key: part.key, parts: [part], view: undefined, refused: reason },
       rest(present),
@@ -195,8 +193,7 @@ const sendRecord = (store: SaveStore, id: string, account: Account, areFiles: bo
     for (;;) {
       const isIt = isOfRecord(id);
       const waiting = await store.listToSend((save) => isIt(save) && !store.staysHere(save), account);
-      const unstored = [...store.unstored.values()].filter(isIt);
-      const step = nextStep(store, [...waiting, ...unstored], areFiles, passed);
+      const step = nextStep(waiting, areFiles, passed);
       if (!step) return 'done';
       const end = await sendPart(store, step.save, step.part, account);
       if (end === 'staysHere') passed.push(step.part);
@@ -239,7 +236,7 @@ export const sendWaiting = (stores: readonly SaveStore[]): Promise<FlushResult> 
       const account = await signedInAccount();
       const waiting: { store: SaveStore; id: string; key: string; tries: number }[] = [];
       for (const store of stores) {
-        const saves = store.waitingIn(await store.listStrict(() => true, account));
+        const saves = await store.listWaiting(account);
         waiting.push(...saves.map(({ id, key, tries }) => ({ store, id, key, tries })));
       }
       const records = new Map(
@@ -332,7 +329,7 @@ export interface Sent {
 
 /**
  * Sends saves of the form that the user looks on at, and tells after three seconds at the latest how far each has come;
- * the sending goes on. With `isStored` false they are only in memory: then it waits for the answer.
+ * the sending goes on.
  */
 async function deliver(
   store: SaveStore,
@@ -360,8 +357,8 @@ async function deliver(
 const unheard = new Map<string, readonly Part[]>();
 
 /**
- * Stores saves and sends them; doubts are about a single one. A phone too full to store them sends them all the same, and waits for the answer; when
- * none comes it fails, and another try with the same keys looks first for what has arrived.
+ * Stores saves and sends them; doubts are about a single one. A phone too full to store them sends them all the same, and
+ * waits for the answer; when none comes it fails, and another try with the same keys looks first for what has arrived.
  */
 export async function storeAndSend(
   store: SaveStore,
@@ -380,9 +377,9 @@ export async function storeAndSend(
     return { ...save, parts };
   });
   let problem: unknown;
-  const saves: readonly Save[] = await store.add(news).catch(async (error: unknown) => {
+  const saves: readonly Save[] = await store.add(news).catch((error: unknown) => {
     problem = error ?? new Error('not stored');
-    return store.addUnstored(news, await signedInAccount());
+    return store.addUnstored(news);
   });
   const left = patienceMs - (Date.now() - began);
   // What an earlier try has sent would only speak against itself.
@@ -392,10 +389,10 @@ export async function storeAndSend(
   const sent = await deliver(store, saves, problem ? Infinity : settled);
   for (const { parts } of news) unheard.delete(parts[0]!.key);
   if (!problem) return sent;
-  const lost = sent.findIndex((one, index) => store.unstored.delete(saves[index]!.key) && !one.refusal);
-  if (lost < 0) return sent;
+  const [lost] = sent.filter((_, index) => store.dropUnstored(saves[index]!.key));
+  if (!lost) return sent;
   for (const { key, parts } of saves) unheard.set(key, parts);
-  throw sent[lost]!.error ?? problem;
+  throw lost.error ?? problem;
 }
 
 /**

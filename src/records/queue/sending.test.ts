@@ -199,6 +199,18 @@ it('what the version before has left waiting arrives whole, and what was deleted
   expect(await visitsThere(made!.id)).toHaveLength(2);
 });
 
+it('a visit that was saved twice and is refused each time is not sent for ever', async () => {
+  const id = await post(CUSTOMERS, { shopSignName: name });
+  await company.offline();
+  for (const content of ['初访', '再访']) await addLocalVisit(id, { id: 'local_visit_e', content });
+  await company.online();
+  company.faults.answer(`POST ${TIMELINE}`, 400, { code: 400, msg: '不行' }, 10);
+  await sendAll();
+  expect(await visitsThere(id)).toEqual([]);
+  await pendingCustomers.drop(({ refused }) => refused !== undefined);
+  company.faults.clear();
+});
+
 it('a part of a kind that this version does not know is told, kept, and holds up nothing', async () => {
   const id = await post(CUSTOMERS, { shopSignName: name });
   const unknown = { kind: 'ofTomorrow', key: 'a', data: { text: '甲' } };

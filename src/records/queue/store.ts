@@ -1,9 +1,11 @@
 import { getNetUser } from '@/core/session/netToken';
 import { markListsChanged } from '@/records/base/answers/networkListCache';
 
-import { isToStay, kindOf } from './parts';
-import { type IdPair, presentId, recordIdsRead, storeWithIds } from './recordIds';
-import { isSamePart, type Part, partName, type Save } from './saves';
+import { isOfRecord, type Test, without, withoutRecord, withParts, withUndone } from './decisions';
+import { noteFresh } from './fresh';
+import { isCreate, isToStay, kindOf, makesRecord } from './parts';
+import { type IdPair, recordIdsRead, registerIdFollower, storeWithIds, withPresentIds } from './recordIds';
+import { type Body, isSamePart, type Part, type Save } from './saves';
 import { type StoredOptions, storedSaves } from './storedSaves';
 
 export interface StoreOptions extends StoredOptions {
@@ -14,11 +16,13 @@ export interface StoreOptions extends StoredOptions {
   /** How personal data is read. */
   open?: <Item>(record: Item) => Item;
   /** Saves that are to stay on the phone; unless given, those with nothing but parts that are. */
-  staysHere?: (save: Save) => boolean;
+  staysHere?: Test;
 }
 
 type Account = string | undefined;
-type Test = (save: Save) => boolean;
+const isRefused: Test = ({ refused }) => refused !== undefined;
+const hasParts: Test = ({ parts }) => parts.length > 0;
+
 export type NewSave = Omit<Save, 'tries' | 'account' | 'key'>;
 
 /** Whose changes are shown and sent. */
@@ -27,30 +31,18 @@ export async function signedInAccount(): Promise<Account> {
   return user ? String(user.id ?? user.phone) : undefined;
 }
 
-export const isOfRecord =
-  (id: string): Test =>
-  (save) =>
-    presentId(save.id) === presentId(id);
-
-const withoutParts = (save: Save, isGoing: (part: Part) => boolean): Save[] => {
-  const parts = save.parts.filter((part) => !isGoing(part));
-  if (parts.length === save.parts.length) return [save];
-  return parts.length > 0 ? [{ ...save, parts }] : [];
-};
-
-/** The saves of one kind of record that the backend has not taken yet, as they are stored. */
+/** The saves of one kind of record that the backend has not taken yet. */
 export function saveStore({ tag, ...options }: StoreOptions) {
-  const { key, kinds, prepare = async () => undefined, open = <Item>(record: Item) => record } = options;
+  const { prepare = async () => undefined, open = <Item>(record: Item) => record } = options;
   const { staysHere = ({ parts, refused }) => refused === undefined && parts.every(isToStay) } = options;
-  const isCreate = ({ kind, isUndone }: Part) => kind === kinds.create && !isUndone;
   const stored = storedSaves(options);
-
-  /** Parts that this run of the app has stored and never sent, by name. */
-  const fresh = new Set<string>();
   /** For the time of one attempt: what a full phone could not store. */
   const unstored = new Map<string, Save>();
 
-  const isOf = (account: Account) => (save: Save) => !save.account || save.account === account;
+  const isOf =
+    (account: Account): Test =>
+    (save) =>
+      !save.account || save.account === account;
 
   const listBy =
     (read: () => Promise<Save[]>) =>
@@ -60,18 +52,6 @@ export function saveStore({ tag, ...options }: StoreOptions) {
       const saves = (await read()).filter((save) => isMine(save) && passes(save));
       return saves.map(open);
     };
-
-  /** An account's saves that pass the test, in the order of the queue. Never fails. */
-  const list = listBy(stored.read);
-
-  /** For whoever acts on what waits: a storage that cannot be read must not be taken for an empty queue. */
-  const listStrict = listBy(stored.readStrict);
-
-  /** In its turn among the changes: what is sent has not just been deleted. */
-  const listToSend = listBy(stored.readInTurn);
-
-  /** Strictly, and as they are stored: also those of others. */
-  const listOfAll = async (passes: Test): Promise<Save[]> => (await stored.readStrict()).filter(passes);
 
   async function writing(write: () => Promise<void>): Promise<void> {
     try {
@@ -85,212 +65,169 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     }
   }
 
-  /**
-   * One write. The work gets everybody's saves as they are stored, and may answer the very list it was given. What it
-   * has changed is sealed; ids made by the backend are stored with it.
-   */
-  const change = (
-    work: (saves: Save[]) => Save[] | Promise<Save[]>,
-    made: readonly IdPair[] = [],
-  ): Promise<void> => writing(() => stored.change(work, made));
+  /** An account's saves that pass the test, in the order of the queue. Never fails. */
+  const list = listBy(stored.read);
 
-  const isFresh = (part: Pick<Part, 'kind' | 'key'>): boolean => fresh.has(partName(part));
+  /** The work gets everybody's saves as they are stored. */
+  const change = (work: (saves: Save[]) => Save[] | Promise<Save[]>): Promise<void> =>
+    writing(() => stored.change(work));
 
-  /** To be asked before a part is sent: false when an earlier attempt may have arrived. */
-  const takeFresh = (part: Part): boolean => fresh.delete(partName(part));
+  // What is refused or to stay here outlives the pairs of ids.
+  registerIdFollower(() => change((saves) => withPresentIds(saves, 'id')));
 
-  const noteFresh = (saves: readonly Save[]) => {
-    for (const { parts } of saves) for (const part of parts) if (!part.sent) fresh.add(partName(part));
+  const asSave = (save: NewSave, account: Account): Save => {
+    noteFresh(save.parts);
+    return { ...save, key: save.parts[0]!.key, account, tries: 0 };
   };
 
-  /** Stores saves as they are, many at once in one write, with lasting copies of the files that they name. */
-  async function add(added: readonly NewSave[]): Promise<Save[]> {
-    await Promise.all([prepare(), recordIdsRead()]);
-    const account = await signedInAccount();
-    const saves: Save[] = [];
-    for (const save of added) {
-      const parts: Part[] = [];
-      for (const part of save.parts) {
-        const { keep } = kindOf(part);
-        parts.push(keep ? { ...part, data: await keep(part.data) } : part);
-      }
-      saves.push({ ...save, parts, key: parts[0]!.key, account, tries: 0 });
-    }
-    noteFresh(saves);
-    await change((before) => [...before, ...saves]);
-    return saves;
-  }
-
-  /** For one attempt only, which nothing outlives. */
-  function addUnstored(added: readonly NewSave[], account: Account): Save[] {
-    const saves = added.map((save) => ({ ...save, key: save.parts[0]!.key, account, tries: 0 }));
-    noteFresh(saves);
-    for (const save of saves) unstored.set(save.key, save);
-    return saves;
-  }
-
   /** Lays a change over the save with this key, as it is stored by now; null takes it out. */
-  const rewrite = (
+  function rewrite(
     saveKey: string,
     work: (save: Save) => Save | Save[] | null,
     made: readonly IdPair[] = [],
-  ) => {
+  ): Promise<void> {
+    const left = (save: Save) => [work(save) ?? []].flat();
     const known = unstored.get(saveKey);
-    if (known) {
-      // What is split off it was refused, and cannot be kept.
-      const after = [work(known)].flat().at(-1);
-      if (after?.parts.length) unstored.set(saveKey, after);
-      else unstored.delete(saveKey);
-      return storeWithIds([], made).catch(() => undefined);
-    }
-    const left = (save: Save) => [work(open(save)) ?? []].flat().filter(({ parts }) => parts.length > 0);
-    return writing(() => stored.changeOne(saveKey, left, made));
-  };
-
-  /**
-   * Lays a change over a refused save, with what waits behind it for the same thing: sent after it, that would undo what
-   * is typed now.
-   */
-  const takeIn = (
-    saveKey: string,
-    work: (save: Save, taken: readonly Part[]) => Save,
-    isTaken: (part: Part) => boolean,
-  ): Promise<void> =>
-    change((saves) => {
-      const own = saves.find(({ key: other }) => other === saveKey);
-      if (!own) return saves;
-      const isBehind = (save: Save) => save !== own && save.refused === undefined && isOfRecord(own.id)(save);
-      const taken = saves.filter(isBehind).flatMap((save) => open(save).parts.filter(isTaken));
-      return saves.flatMap((save) => {
-        if (save === own) return [work(open(own), taken)];
-        return isBehind(save) ? withoutParts(save, isTaken) : [save];
-      });
-    });
-
-  /** A part leaves its save only when the backend has taken it, with the id of what was made. */
-  function finish(save: Save, part: Part, madeId: string | void): Promise<void> {
-    // The last one names the record's turn.
-    const names = isCreate(part) && save.draft ? [save.draft, part.key] : [part.key];
-    const made: IdPair[] = madeId ? names.map((name) => [name, madeId]) : [];
-    // What was deleted while it was on its way is taken back next.
-    const isLeft = (other: Part) => !isSamePart(other, part) || (other.isUndone === true && !part.isUndone);
-    return rewrite(save.key, (present) => ({ ...present, parts: present.parts.filter(isLeft) }), made);
+    if (!known)
+      return writing(() => stored.changeOne(saveKey, (save) => left(open(save)).filter(hasParts), made));
+    // What is split off it was refused, and cannot be kept.
+    const after = left(known).at(-1);
+    if (after && hasParts(after)) unstored.set(saveKey, after);
+    else unstored.delete(saveKey);
+    return storeWithIds([], made).catch(() => undefined);
   }
-
-  /** Takes the account's own saves out, with all that has no meaning without them. */
-  async function drop(passes: Test, given?: Account): Promise<void> {
-    const isMine = isOf(given ?? (await signedInAccount()));
-    await change((saves) => {
-      const going = saves.filter((save) => isMine(save) && passes(save));
-      if (going.length === 0) return saves;
-      const keys = new Set(going.flatMap(({ parts }) => parts.map((part) => part.key)));
-      const records = new Set(
-        going.filter(({ parts }) => parts.some(isCreate)).map(({ id }) => presentId(id)),
-      );
-      return saves.flatMap((save) => {
-        if (going.includes(save) || records.has(presentId(save.id))) return [];
-        return withoutParts(save, ({ after }) => keys.has(after ?? ''));
-      });
-    });
-  }
-
-  /** Whatever save they stand in. */
-  const dropParts = (isGoing: (part: Part) => boolean): Promise<void> =>
-    change((saves) =>
-      saves.some(({ parts }) => parts.some(isGoing))
-        ? saves.flatMap((save) => withoutParts(save, isGoing))
-        : saves,
-    );
-
-  /**
-   * Takes back what the user has deleted, with what has no meaning without it. It may have arrived: then it is looked for.
-   * False when it does not wait, or not any more.
-   */
-  async function undo(partKey: string): Promise<boolean> {
-    let isFound = false;
-    await change((saves) => {
-      isFound = saves.some(({ parts }) => parts.some(({ key: name }) => name === partKey));
-      if (!isFound) return saves;
-      return saves.flatMap((save) => {
-        if (!save.parts.some((part) => part.key === partKey || part.after === partKey)) return [save];
-        if (save.refused !== undefined && save.key === partKey) return [];
-        const parts = save.parts.flatMap((part) => {
-          if (part.after === partKey) return [];
-          if (part.key !== partKey) return [part];
-          return save.refused !== undefined || isFresh(part) ? [] : [{ ...part, isUndone: true }];
-        });
-        return parts.length > 0 ? [{ ...save, parts }] : [];
-      });
-    });
-    return isFound;
-  }
-
-  /**
-   * A record that is still to be made goes with all that waits for it; what may have arrived is looked for later.
-   * False when no such record waits, or not any more.
-   */
-  async function dropCreate(id: string): Promise<boolean> {
-    await recordIdsRead();
-    const [isIt, isMine] = [isOfRecord(id), isOf(await signedInAccount())];
-    let made: Save | undefined;
-    await change((saves) => {
-      made = saves.find((save) => isMine(save) && isIt(save) && save.parts.some(isCreate));
-      const create = made?.parts.find(isCreate);
-      if (!create) return saves;
-      const isUnsent = isFresh(create) || made?.refused !== undefined;
-      return saves.flatMap((save) => {
-        if (!isIt(save)) return [save];
-        if (isUnsent || save !== made) return [];
-        const parts = save.parts.filter(isCreate).map((part) => ({ ...part, isUndone: true }));
-        return [{ ...save, parts, view: undefined }];
-      });
-    });
-    return made !== undefined;
-  }
-
-  /** The saves that make a record, with those that refuse or ask. */
-  const creates = async (): Promise<Save[]> => list((save) => save.parts.some(isCreate));
-
-  /** Of an account's saves those that are still to be sent: not what was refused, nor what hangs on that. */
-  function waitingIn(saves: readonly Save[]): Save[] {
-    const refused = saves.filter((save) => save.refused !== undefined);
-    const keys = new Set(refused.flatMap(({ parts }) => parts.map(({ key: name }) => name)));
-    const records = new Set(
-      refused.filter(({ parts }) => parts.some(isCreate)).map(({ id }) => presentId(id)),
-    );
-    const hangs = ({ id, parts }: Save) =>
-      records.has(presentId(id)) || parts.every(({ after }) => after !== undefined && keys.has(after));
-    return saves.filter((save) => save.refused === undefined && !staysHere(save) && !hangs(save));
-  }
-
-  const count = async (): Promise<number> => waitingIn(await list()).length;
 
   return {
-    key,
     tag,
-    kinds,
-    isFresh,
-    takeFresh,
-    unstored,
-    waitingIn,
     staysHere,
+
     list,
-    listStrict,
-    listToSend,
-    listOfAll,
-    creates,
-    count,
-    add,
-    addUnstored,
-    change,
-    tidy: stored.tidy,
+
+    /** For whoever acts on what waits: a storage that cannot be read must not be taken for an empty queue. */
+    listStrict: listBy(stored.readStrict),
+
+    /** In its turn among the changes: what is sent has not just been deleted. */
+    listToSend: listBy(async () => [...(await stored.readInTurn()), ...unstored.values()]),
+
+    /** Those of an account that are still to be sent: not what was refused, nor what hangs on that. */
+    listWaiting: async (account?: Account): Promise<Save[]> =>
+      without(await list(undefined, account), isRefused).filter((save) => !staysHere(save)),
+
+    /** Those of all accounts that are to stay here, as they are stored. */
+    listKept: async (): Promise<Save[]> => (await stored.readStrict()).filter(staysHere),
+
+    changeKept: (work: (kept: Save[]) => Promise<Save[]>): Promise<void> =>
+      change(async (saves) => {
+        const before = saves.filter(staysHere);
+        const after = await work(before);
+        return after === before ? saves : [...saves.filter((save) => !staysHere(save)), ...after];
+      }),
+
+    /** Stores saves as they are, many at once in one write, with lasting copies of the files that they name. */
+    async add(added: readonly NewSave[]): Promise<Save[]> {
+      await Promise.all([prepare(), recordIdsRead()]);
+      const account = await signedInAccount();
+      const saves: Save[] = [];
+      for (const save of added) {
+        const parts: Part[] = [];
+        for (const part of save.parts) {
+          const { keep = (data) => data } = kindOf(part);
+          parts.push({ ...part, data: await keep(part.data) });
+        }
+        saves.push(asSave({ ...save, parts }, account));
+      }
+      await change((before) => [...before, ...saves]);
+      return saves;
+    },
+
+    /** Of a full phone, for one attempt. */
+    async addUnstored(added: readonly NewSave[]): Promise<Save[]> {
+      const account = await signedInAccount();
+      const saves = added.map((save) => ({ ...asSave(save, account), isUnstored: true }));
+      for (const save of saves) unstored.set(save.key, save);
+      return saves;
+    },
+
+    /** Ends that attempt, and tells whether something of the save has found no answer. */
+    dropUnstored: (saveKey: string): boolean => unstored.delete(saveKey),
+
     rewrite,
-    takeIn,
-    finish,
-    drop,
-    dropParts,
-    undo,
-    dropCreate,
+
+    /** A part leaves its save only when the backend has taken it, with the id of what was made. */
+    finish(save: Save, part: Part, madeId: string | void): Promise<void> {
+      // The last one names the record's turn.
+      const names = isCreate(part) && save.draft ? [save.draft, part.key] : [part.key];
+      const made: IdPair[] = madeId ? names.map((name) => [name, madeId]) : [];
+      // What was deleted while it was on its way is taken back next.
+      const isLeft = (other: Part) => !isSamePart(other, part) || (other.isUndone === true && !part.isUndone);
+      return rewrite(save.key, (present) => ({ ...present, parts: present.parts.filter(isLeft) }), made);
+    },
+
+    /** To be called when a run has ended. */
+    tidy: stored.tidy,
+
+    /**
+     * Lays a change over a refused save, with what waits behind it for the same thing: sent after it, that would undo what
+     * is typed now.
+     */
+    takeIn: (
+      saveKey: string,
+      work: (save: Save, taken: readonly Part[]) => Save,
+      isTaken: (part: Part) => boolean,
+    ): Promise<void> =>
+      change((saves) => {
+        const own = saves.find(({ key }) => key === saveKey);
+        if (!own) return saves;
+        const isBehind = (save: Save) => save !== own && !isRefused(save) && isOfRecord(own.id)(save);
+        const taken = saves.filter(isBehind).flatMap((save) => open(save).parts.filter(isTaken));
+        return saves.flatMap((save) => {
+          if (save === own) return [work(open(own), taken)];
+          return isBehind(save) ? withParts(save, (part) => (isTaken(part) ? [] : part)) : [save];
+        });
+      }),
+
+    /** Takes the account's own saves out, with all that has no meaning without them. */
+    async drop(passes: Test): Promise<void> {
+      const isMine = isOf(await signedInAccount());
+      await change((saves) => without(saves, (save) => isMine(save) && passes(save)));
+    },
+
+    /** Takes back what the user has deleted. False when it does not wait, or not any more. */
+    async undo(partKey: string): Promise<boolean> {
+      let isFound = false;
+      await change((saves) => {
+        isFound = saves.some(({ parts }) => parts.some(({ key }) => key === partKey));
+        return isFound ? withUndone(saves, partKey) : saves;
+      });
+      return isFound;
+    },
+
+    /** The same for a record that is still to be made. */
+    async dropCreate(id: string): Promise<boolean> {
+      await recordIdsRead();
+      const [isIt, isMine] = [isOfRecord(id), isOf(await signedInAccount())];
+      let made: Save | undefined;
+      await change((saves) => {
+        made = saves.find((save) => isMine(save) && isIt(save) && makesRecord(save));
+        return made ? withoutRecord(saves, made) : saves;
+      });
+      return made !== undefined;
+    },
+
+    /** Lays a change over each part that waits, whatever save it stands in; an empty list takes the part out. */
+    changeParts: (work: (part: Part, save: Save) => Part | Part[]): Promise<void> =>
+      change((saves) => saves.flatMap((save) => withParts(save, (part) => work(part, save)))),
+
+    /** What still waits for a record beside the part that has arrived shows it after a restart as it is by now. */
+    async renewViews(view: Body, arrived: string): Promise<void> {
+      const isMine = isOf(await signedInAccount());
+      const isOld = (save: Save) =>
+        save.view !== undefined &&
+        isMine(save) &&
+        isOfRecord(String(view.id))(save) &&
+        save.parts.some(({ key }) => key !== arrived);
+      await change((saves) => saves.map((save) => (isOld(save) ? { ...save, view } : save)));
+    },
   };
 }
 

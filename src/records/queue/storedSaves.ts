@@ -1,7 +1,7 @@
 import { jsonList, UnreadableEntryError } from '@/core/storage/jsonEntry';
 
+import { withoutReplaced } from './decisions';
 import { type IdPair, storeWithIds } from './recordIds';
-import { withoutReplaced } from './replaced';
 import { fromOlder, isOlder, type OlderSave, type RecordKinds, type Save } from './saves';
 
 export interface StoredOptions {
@@ -101,29 +101,31 @@ export function storedSaves({ key, kinds, ...options }: StoredOptions) {
       return saves;
     },
 
-    /** The work may answer the very list it was given. */
-    change: (work: (saves: Save[]) => Save[] | Promise<Save[]>, made: readonly IdPair[]): Promise<void> =>
+    /** Writes nothing when the work leaves every save as it is. */
+    change: (work: (saves: Save[]) => Save[] | Promise<Save[]>): Promise<void> =>
       changeBy(async (stored, answered) => {
         const before = laidOver(stored, answered);
         const after = withoutReplaced(await work(before));
-        return after === before ? null : { all: after };
-      }, made),
+        const isSame = after.length === before.length && after.every((save, at) => save === before[at]);
+        return isSame ? null : { all: after };
+      }, []),
 
-    /** For what an answer changes: the one save, of which the work answers what is left. */
+    /** For what an answer changes: the saves with this key, of which the work answers what is left. */
     changeOne: (saveKey: string, work: (save: Save) => Save[], made: readonly IdPair[]): Promise<void> =>
       changeBy((stored, answered) => {
         const known = new Map(answered);
         const leftOf = (save: Save) => known.get(save.key) ?? [save];
         const isIt = (save: Save) => save.key === saveKey;
-        const own = stored.find((save) => leftOf(save).some(isIt));
-        if (!own) return null;
-        const left = leftOf(own).flatMap((save) => (isIt(save) ? work(save).map(seal) : [save]));
-        const all = stored.flatMap((save) => (save === own ? left : leftOf(save)));
+        const own = stored.filter((save) => leftOf(save).some(isIt));
+        if (own.length === 0) return null;
+        const left = own.map((save) =>
+          leftOf(save).flatMap((one) => (isIt(one) ? work(one).map(seal) : [one])),
+        );
+        const all = stored.flatMap((save) => left[own.indexOf(save)] ?? leftOf(save));
         const after = withoutReplaced(all);
-        known.set(own.key, left);
-        const isOnly = stored.filter((save) => save.key === own.key).length === 1;
+        known.set(own[0]!.key, left[0]!);
         const isLong = stored.length >= LONG && known.size <= stored.length * SHARE;
-        return isLong && isOnly && after === all ? { answered: [...known] } : { all: after };
+        return isLong && own.length === 1 && after === all ? { answered: [...known] } : { all: after };
       }, made),
 
     /** To be called when a run has ended: no text stays that names what was sent. */

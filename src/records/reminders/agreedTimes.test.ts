@@ -1,14 +1,22 @@
 import { people } from '~server/company/seed/people';
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 
 import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, signInOnPhone } from '@/core/testing';
-import { addLocalCustomer, getLocalCustomer, updateLocalCustomer } from '@/records/customers';
+import {
+  addLocalCustomer,
+  addLocalVisit,
+  getLocalCustomer,
+  patchLocalCustomers,
+  updateLocalCustomer,
+} from '@/records/customers';
 import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
 
 import { handAgreedOver, noteAgreed, readAgreedTimes } from './agreedTimes';
+import { markCalendarSynced } from './calendarSyncMap';
+import { readFollowUpState } from './followUps';
 
 const company = await companyForTests();
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
@@ -27,6 +35,7 @@ it('is known of a customer that gets its id later, until a colleague names anoth
   expect(await agreedAt(id)).toBe(1000);
   company.faults.clear();
   expect(await flushPendingCustomerOps()).toMatchObject({ failed: 0 });
+  await noteAgreed(id, todayKeyPlus(2)); // whose save is refused
   expect(await agreedAt(id)).toBe(1000);
 
   await signInOnPhone(company, people.admin);
@@ -48,9 +57,22 @@ it.each(['offline', 'network'])(
       if (isKnown) await noteAgreed(id, todayKey());
       const before = await agreedAt(id);
       expect(before > 0).toBe(isKnown);
-      await updateLocalCustomer(kept, planned());
-      await handAgreedOver((await getLocalCustomer(id))!, kept);
+      const handOver = await handAgreedOver((await getLocalCustomer(id))!, kept);
+      if (edition === 'network') await updateLocalCustomer(kept, planned());
+      else await patchLocalCustomers(new Map([[kept, planned()]]), handOver);
       expect(await agreedAt(kept)).toBe(before);
     }
   },
 );
+
+it('of what an older version has stored, an event that is newer than the visit of its day says that it is open', async () => {
+  await setAppMode('offline');
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { id } = await addLocalCustomer({ shop_sign_name: '昆仑酒店', ...planned() });
+  await addLocalVisit(id, { visitType: '实地拜访', visitDate: todayKey() });
+  expect(await readFollowUpState(id)).toBe('settled');
+  vi.advanceTimersByTime(60_000);
+  await markCalendarSynced(id, '42');
+  expect(await readFollowUpState(id)).toBe('open');
+});

@@ -3,16 +3,18 @@ import { isNetworkMode } from '@/core/session/connectionMode';
 import { jsonList } from '@/core/storage/jsonEntry';
 import { valueTime, withValueTime } from '@/records/base/fieldTimes';
 import type { Customer } from '@/records/base/types';
-import { changeLocalCustomers, isLocalOnlyId } from '@/records/customers';
 import { presentId, registerIdFollower, signedInAccount, withPresentIds } from '@/records/queue';
+
+import { eventTimeOf, getCalendarSyncMap } from './calendarSyncMap';
 
 /**
  * When a customer's next follow-up was agreed on: only what came after that settles it. On the phone the record tells when
- * its day or time was changed last. The backend doesn't, so the phone keeps it of what its own user has changed.
+ * its day or time was changed last. The backend doesn't, so the phone keeps it of what its own user has changed. Where
+ * neither is known, as in what older versions have stored, it was open when its event was written.
  */
 interface Agreed {
   customerId: string;
-  /** Of the follow-up: a colleague may have given it another one since. */
+  /** Of the follow-up: the customer may have another one, by a colleague or since the save was refused. */
   day: string;
   at: number;
   account?: string;
@@ -34,40 +36,40 @@ export async function readAgreedTimes(): Promise<(customer: Customer) => number>
   const all = (await isNetworkMode()) ? await stored.read() : [];
   const account = all.length > 0 ? await signedInAccount() : undefined;
   const own = withPresentIds(all, 'customerId').filter((agreed) => agreed.account === account);
-  const byCustomer = new Map(own.map((agreed) => [agreed.customerId, agreed]));
-  return (customer) => {
-    const agreed = byCustomer.get(presentId(String(customer.id)));
-    return agreed?.day === dayIn(customer.follow_up_date) ? agreed.at : valueTime(customer, 'follow_up_date');
-  };
+  const times = new Map(own.map(({ customerId, day, at }) => [`${customerId} ${day}`, at]));
+  const events = await getCalendarSyncMap();
+  return (customer) =>
+    times.get(`${presentId(String(customer.id))} ${dayIn(customer.follow_up_date)}`) ||
+    valueTime(customer, 'follow_up_date') ||
+    eventTimeOf(events, customer.id);
 }
 
 /**
- * To be called before a save that gives a customer of the backend another follow-up; when that fails, the customer has
- * another day, and this counts for nothing. Never fails.
+ * To be called before a save that gives a customer of the backend another follow-up; when that fails, the customer keeps
+ * its day, of which this says nothing. Never fails.
  */
-export async function noteAgreed(customerId: string, day: unknown, at = Date.now()): Promise<void> {
+export async function noteAgreed(customerId: string, date: unknown, at = Date.now()): Promise<void> {
   if (!(await isNetworkMode())) return;
-  const id = presentId(customerId);
+  const [id, day] = [presentId(customerId), dayIn(date)];
   const account = await signedInAccount();
   const isOld = (agreed: Agreed) =>
     agreed.day < todayKeyPlus(-DAYS_BACK) ||
-    (presentId(agreed.customerId) === id && agreed.account === account);
+    (agreed.day === day && presentId(agreed.customerId) === id && agreed.account === account);
   await stored
     .change((all) =>
-      [{ customerId: id, day: dayIn(day), at, account }, ...all.filter((one) => !isOld(one))].slice(0, MOST),
+      [{ customerId: id, day, at, account }, ...all.filter((one) => !isOld(one))].slice(0, MOST),
     )
     .catch((error: unknown) => console.warn('[reminders] 约定时间未能记录:', error));
 }
 
 export const forgetAllAgreed = stored.remove;
 
-/** For merges, after the kept customer has got the other's follow-up: it was agreed on when that one's was. */
-export async function handAgreedOver(from: Customer, keptId: string): Promise<void> {
+/**
+ * For merges, before the kept customer gets the other's follow-up: it was agreed on when that one's was. What the phone
+ * itself stores of the kept customer goes through the answer.
+ */
+export async function handAgreedOver(from: Customer, keptId: string): Promise<(kept: Customer) => Customer> {
   const at = (await readAgreedTimes())(from);
-  if ((await isNetworkMode()) && !isLocalOnlyId(keptId)) return noteAgreed(keptId, from.follow_up_date, at);
-  await changeLocalCustomers((list) =>
-    list.map((customer) =>
-      customer.id === keptId ? withValueTime(customer, 'follow_up_date', at) : customer,
-    ),
-  );
+  await noteAgreed(keptId, from.follow_up_date, at);
+  return (kept) => withValueTime(kept, 'follow_up_date', at);
 }

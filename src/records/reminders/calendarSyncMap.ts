@@ -25,6 +25,10 @@ const entryOf = (map: CalendarSyncMap | null | undefined, customerId: CustomerId
 export const eventIdOf = (map: CalendarSyncMap | null | undefined, customerId: CustomerId): string =>
   String(entryOf(map, customerId)?.eventId || '');
 
+/** When the event was written; 0 when none is recorded. */
+export const eventTimeOf = (map: CalendarSyncMap, customerId: CustomerId): number =>
+  Number(entryOf(map, customerId)?.at) || 0;
+
 export const isSynced = (map: CalendarSyncMap | null | undefined, customerId: CustomerId): boolean =>
   eventIdOf(map, customerId) !== '';
 

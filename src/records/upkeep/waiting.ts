@@ -14,7 +14,7 @@ export async function countWaiting(): Promise<number> {
   const user = await currentUser.read();
   const account = (await signedInAccount()) ?? String(user?.id ?? user?.phone ?? '');
   const counts = [pendingCustomers, pendingLeads].map(
-    async ({ list, waitingIn }) => waitingIn(await list(() => true, account)).length,
+    async ({ listWaiting }) => (await listWaiting(account)).length,
   );
   const [customers = 0, leads = 0, photos = 0] = await Promise.all([...counts, countPhotosToUpload(account)]);
   return customers + leads + photos;

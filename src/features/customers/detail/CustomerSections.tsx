@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { formatDateWithWeekDay, formatDayWithWeekDay } from '@/core/lib/dateText';
 import { formatOperatorForDisplay, type UserIdNames } from '@/records/base/operatorNames';
+import { isPendingId } from '@/records/customers';
 import {
   BUSINESS_TYPE_OPTIONS,
   CONTRACT_PROCESS_OPTIONS,
@@ -32,7 +33,7 @@ export function IdentityCard({ customer, actions }: ActionProps) {
           <Badge label={status} {...getStatusColor(status)} />
           <SyncBadge isWaiting={customer.isWaiting} />
         </View>
-        <Text variant="small" color={colors.textMuted}>{`ID: ${id.slice(0, 8)}`}</Text>
+        {!isPendingId(id) && <Text variant="small" color={colors.textMuted}>{`ID: ${id.slice(0, 8)}`}</Text>}
         {company_name && (
           <NameLine
             label="工商全称: "

@@ -114,7 +114,8 @@ export class Interruption<Params> {
       const names = Object.keys(entered) as (keyof FormChanges)[];
       const texts = names.filter((name) => !(name in lists) && name !== 'visitDate');
       const only = (from: FormChanges) => Object.fromEntries(texts.map((name) => [name, from[name]]));
-      const day = this.form.isNew || 'visitDate' in entered ? { visitDate: form.visitDate } : {};
+      const isDated = names.length > 0 && (this.form.isNew || 'visitDate' in entered);
+      const day = isDated ? { visitDate: form.visitDate } : {};
       const fields = { ...only(form), ...day };
       const kept: Kept<Params> = { params: this.params, fields, over: only(untouched), lists, awaited };
       const files = Object.values(lists).flatMap(({ added }) => added);
@@ -151,8 +152,8 @@ export class Interruption<Params> {
         const isStanding = (entry: ListEntry) => !removed.includes(markOf(entry));
         fields.change((form) => ({ [list]: [...(form[list] as ListEntry[]).filter(isStanding), ...back] }));
       }
-      if (kept.awaited) await this.addPending(kept.awaited);
       await dropInterrupted(this.ids);
+      if (kept.awaited) await this.addPending(kept.awaited);
     });
 
   /** What was taken or picked while the app was gone. */

@@ -1,7 +1,17 @@
-import { type Cell, cellDay, cellDigits, cellTime, type SheetRecord } from '@/core/exchange/spreadsheet';
+import {
+  type Cell,
+  cellDay,
+  cellDigits,
+  cellTime,
+  digitsOf,
+  type SheetRecord,
+} from '@/core/exchange/spreadsheet';
 import { customerColumns } from '@/records/base/customerFields';
 import { lookUp } from '@/records/base/fields';
+import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 import { FORMAL_CUSTOMER_STATUS_OPTIONS, normalizePricingMode } from '@/records/vocabulary/vocabularies';
+
+import { parseSmartTime } from '../form/smartPaste/datePhrases';
 
 /** The columns of the template, and how a record of any kind of file becomes a customer. */
 
@@ -63,15 +73,24 @@ function visitType(cell: Cell | undefined, kind: FileKind): string {
   return lookUp(VISIT_TYPE_LABELS, text) ?? '实地拜访';
 }
 
+/** In 万度, as the form has it: "3万" → "3", "5000度" → "0.5". */
+function volume(cell: Cell | undefined): string {
+  const text = cellDigits(cell);
+  const [, figure, wan] = /^([\d.,，]+)\s*(?:(万)(?:度|千瓦时|kwh)?|度|千瓦时|kwh)$/i.exec(text) ?? [];
+  const usage = leadingNumber(figure);
+  return usage === null ? text : digitsOf(wan ? usage : usage / 10_000);
+}
+
 const YES = ['是', 'true', '1', '需要', 'yes'];
 
 /** By a field's name, else by its kind. */
 const READERS: Readonly<Record<string, Column['read']>> = {
   visit_type: visitType,
+  monthly_volume: volume,
   pricing_mode: (cell) => normalizePricingMode(cellDigits(cell)),
   position: parseCoord,
   day,
-  time: (cell) => cellTime(cell) ?? cellDigits(cell),
+  time: (cell) => cellTime(cell) ?? parseSmartTime(cellDigits(cell)) ?? cellDigits(cell),
   flag: (cell) => YES.includes(cellDigits(cell).toLowerCase()),
 };
 

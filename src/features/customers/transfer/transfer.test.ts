@@ -62,8 +62,8 @@ describe('in the offline edition', () => {
 
   it('imports a CSV: days and times in the form of the app, a remark of two lines, no row without a name', async () => {
     const csv = [
-      '门头名称,电话,用电户号,备注,签约日期,续约日期,预约时间,峰价,峰价(元),纬度,经度,是否需要绿电,计价方式,客户状态',
-      '天山酒店,13800138000,007,"一,二\n三",2026/3/31,年底,9:30,1,0.5, 39.47 ,东, YES ,一口价,竞品签约',
+      '门头名称,电话,用电户号,备注,签约日期,续约日期,预约时间,峰价,峰价(元),纬度,经度,是否需要绿电,计价方式,客户状态,月用量',
+      '天山酒店,13800138000,007,"一,二\n三",2026/3/31,年底,9:30,1,0.5, 39.47 ,东, YES ,一口价,竞品签约,3万度',
       '',
       ',13800138001',
     ];
@@ -81,6 +81,7 @@ describe('in the offline edition', () => {
       needs_green_power: true,
       pricing_mode: 'fixed',
       status: '竞品已签约',
+      monthly_volume: '3',
       visit_type: '实地拜访',
       created_by: '王磊',
       wechat: '',
@@ -91,6 +92,7 @@ describe('in the offline edition', () => {
   it.each([
     ['12:30 PM', '12:30'],
     ['12:05 AM', '00:05'],
+    ['下午3点', '15:00'],
   ])('reads the day in each column of days, and %s', async (time, written) => {
     const days = TEMPLATE_TITLES.filter((title) => title.endsWith('日期'));
     const row = ['甲', ...days.map(() => '2026/3/1'), time];

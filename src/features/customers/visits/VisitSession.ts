@@ -119,18 +119,23 @@ export class VisitSession extends Watched<VisitState> {
     return this.params.lockVisitDate === 'true';
   }
 
-  /** Leaves the form, after a question when something was entered. Where the phone is can be found again. */
+  /** Where the phone is can be found again. */
+  private get isEntered(): boolean {
+    return Object.keys(this.fields.entered).some((field) => !PLACE.includes(field));
+  }
+
+  /** Leaves the form, after a question when something was entered. */
   readonly leave = async (): Promise<void> => {
     const { alert, back } = this.screen;
-    const isEntered = Object.keys(this.fields.entered).some((field) => !PLACE.includes(field));
-    if (!isEntered || (await askToLeave(alert))) back();
+    if (!this.isEntered || (await askToLeave(alert))) back();
   };
 
   /** The user has left the app, which may not live until the way back, or the sign-in takes the form's place. */
   readonly interrupt = async (): Promise<void> => {
     this.isLeft = true;
     const { isSaving, isLoading } = this.current();
-    if (this.mode !== 'view' && !isLoading && !isSaving && !this.isSaved) await this.interruption.keep();
+    if (this.mode === 'view' || isLoading || isSaving || this.isSaved) return;
+    if (this.isEntered || this.fields.awaited) await this.interruption.keep();
   };
 
   readonly resume = (): Promise<void> => {
@@ -141,7 +146,9 @@ export class VisitSession extends Watched<VisitState> {
   private async restore(): Promise<void> {
     await this.interruption.restore();
     this.hasOwnPlace ||= 'latitude' in this.fields.entered;
-    if (this.fields.current().address === LOCATING) void this.refreshVisitLocation();
+    const { address, latitude, longitude } = this.fields.current();
+    if (address === LOCATING) void this.refreshVisitLocation();
+    if (address === LOCATED) void this.nameVisitLocation(latitude!, longitude!);
   }
 
   /** The place of the visit is where the customer is, unless somebody knows better. */
@@ -161,6 +168,8 @@ export class VisitSession extends Watched<VisitState> {
     const { id, visitId } = this.params;
     if (!id) return;
     const isNewest = this.loads.start();
+    const { customer: known, isCustomerClosed } = this.current();
+    this.change({ isLoading: !known && !isCustomerClosed && !this.visitId });
     const isStored = this.mode !== 'new';
     const visitsRead = isStored ? readOr(readShownVisits(id), { visits: [], isWhole: false }) : null;
     const nobody = { customer: null, isReached: false };
@@ -174,10 +183,9 @@ export class VisitSession extends Watched<VisitState> {
       this.change({ customer: summaryOf(shown), isCustomerClosed: false });
       if (!isStored) await this.restore();
     }
-    this.change({ isReached, isLoading: false });
-    if (!customer && isReached && (await isCustomerGone(id).catch(() => false)) && isNewest()) {
-      this.change({ customer: null, isCustomerClosed: true });
-    }
+    const isGone = !customer && isReached && (await isCustomerGone(id).catch(() => false));
+    if (!isNewest()) return;
+    this.change({ isReached, isLoading: false, ...(isGone && { customer: null, isCustomerClosed: true }) });
     if (!visitsRead) return;
 
     const { visits, isWhole } = await visitsRead;

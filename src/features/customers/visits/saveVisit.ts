@@ -199,7 +199,7 @@ async function planFollowUp(order: VisitOrder): Promise<void> {
     address: customer.address,
     followUpDate,
     followUpTime,
-    notes: `类型: ${visitType}\n内容: ${form.content.trim().slice(0, CALENDAR_NOTE_LENGTH)}`,
+    notes: `类型: ${visitType}\n内容: ${[...form.content.trim()].slice(0, CALENDAR_NOTE_LENGTH).join('')}`,
     status: visitType,
   };
   const { success, error } = await syncFollowUpEvent(event, customer.calendar_event_id);

@@ -8,6 +8,7 @@ import { companyForTests, eventually, outsideForTests, signInOnPhone } from '@/c
 import { calendarBook } from '@/platform/calendar/index.node';
 import { writeText } from '@/platform/fileSystem/index.node';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
+import { imageDialogs } from '@/platform/imagePicker/index.node';
 import { locationReceiver } from '@/platform/nativeLocation/index.node';
 import type { Customer, CustomerFile } from '@/records/base/types';
 import { addLocalCustomer, getLocalCustomer, updateLocalCustomer } from '@/records/customers';
@@ -89,6 +90,27 @@ describe('a new visit', () => {
     expect(await contentFor('13800000002')).toBe('');
     expect(await contentFor('13800000001')).toBe('看了配电房');
     expect(await contentFor('13800000001')).toBe('');
+  });
+
+  it('comes back once, also where the picture taken meanwhile is gone', async () => {
+    const { id } = await addLocalCustomer(HOTEL);
+    const { session, fields } = await opened({ id });
+    fields.change({ content: '看了配电房' });
+    void fields.arrival('sitePhotos', new Promise(() => {}));
+    await session.interrupt();
+    imageDialogs.pending = [{ uri: 'file:///cache/gone.jpg', width: 1, height: 1 }];
+    const contents = [await opened({ id }), await opened({ id })].map(
+      (form) => form.fields.current().content,
+    );
+    expect(contents).toEqual(['看了配电房', '']);
+  });
+
+  it('that had only its place is not taken for the visit of another day', async () => {
+    const { id } = await addLocalCustomer(HOTEL);
+    const { session, fields } = await opened({ id });
+    fields.change({ latitude: 38.1, longitude: 75.1, address: '定位成功' });
+    await session.interrupt();
+    expect((await opened({ id })).fields.entered).toEqual({});
   });
 
   it('is left after a question, once something was entered', async () => {

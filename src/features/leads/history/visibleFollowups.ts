@@ -9,6 +9,8 @@ import {
 } from '@/records/leads';
 import { type FollowupType, normalizeFollowupType } from '@/records/vocabulary/followupTypes';
 
+import { readAuthor } from './author';
+
 /** The follow-ups on this phone that are not deleted. One that both sources hold is in both. */
 export interface VisibleFollowups {
   cached: LeadFollowup[];
@@ -19,14 +21,19 @@ export interface VisibleFollowups {
 
 /** Of one lead, or of all. A source that cannot be read counts as empty. */
 export async function readVisibleFollowups(leadId?: string): Promise<VisibleFollowups> {
-  const [cached, rows] = await Promise.all([
+  const [cached, rows, author] = await Promise.all([
     leadId === undefined ? getAllCachedFollowups() : getCachedFollowups(leadId),
     (leadId === undefined ? getAllLocalFollowupRecords() : getLocalFollowupRecords(leadId)).catch(() => []),
+    readAuthor(),
   ]);
+  // What an account wrote on this phone was once stored without its author.
+  const isNameless = ({ created_by }: LeadFollowup) => !created_by && author.created_by_id !== undefined;
   const marks = cached.filter(({ _deleted }) => _deleted);
   const deleted = new Set(marks.map(({ id }) => id));
   return {
-    cached: cached.filter(({ _deleted }) => !_deleted),
+    cached: cached
+      .filter(({ _deleted }) => !_deleted)
+      .map((followup) => (isNameless(followup) ? { ...followup, ...author } : followup)),
     rows: rows.filter(({ id }) => !deleted.has(id)),
     marks,
   };

@@ -134,14 +134,18 @@ it("an account's follow-ups stay its own under a new name, and a namesake's are 
   const theirs = { created_by: '王磊', created_by_id: people.chenGang };
   await saveCachedFollowup({ id: 'theirs', customer_id, content: '同名的', ...theirs });
   await saveCachedFollowup({ id: 'older', customer_id, content: '只有名字', created_by: '王磊' });
+  // As the version before that stored them.
+  await saveCachedFollowup({ id: 'oldest', customer_id, content: '没有名字' });
   const sources = await loadRecordSources();
   const foundAs = (name: string) => {
     const mine = shownPeople({ scope: 'self' }, { isNetwork: true, id: people.wangLei, name });
     const contents = found(sources, {}, mine).map(({ content }) => content);
-    return contents.filter((content) => ['打过电话', '同名的', '只有名字'].includes(content)).sort();
+    return contents
+      .filter((content) => ['打过电话', '同名的', '只有名字', '没有名字'].includes(content))
+      .sort();
   };
-  expect(foundAs('王磊')).toEqual(['只有名字', '打过电话']);
-  expect(foundAs('王小磊')).toEqual(['打过电话']);
+  expect(foundAs('王磊')).toEqual(['只有名字', '打过电话', '没有名字']);
+  expect(foundAs('王小磊')).toEqual(['打过电话', '没有名字']);
 });
 
 it("without the backend the leads known before stay, and what waits is the user's", async () => {
@@ -152,7 +156,8 @@ it("without the backend the leads known before stay, and what waits is the user'
   await addLocalOutcallCustomer({ name: '新' });
   const [waiting] = await getPendingLeadCreateViews();
   const others = leads.find(({ owner_user_id }) => owner_user_id !== people.wangLei);
-  for (const { id } of [others!, waiting!]) await saveCachedFollowup({ id, customer_id: id });
+  await saveCachedFollowup({ id: 'theirs', customer_id: others!.id, created_by: '李娜' });
+  await saveCachedFollowup({ id: 'mine', customer_id: waiting!.id });
   const sources = await loadRecordSources();
   expect(sources.records.filter(({ lead }) => lead)).toHaveLength(2);
   const mine = shownPeople({ scope: 'self' }, { isNetwork: true, id: people.wangLei });

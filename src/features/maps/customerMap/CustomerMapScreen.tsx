@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { NO_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
@@ -65,7 +66,7 @@ export function CustomerMapScreen() {
         ) : (
           <>
             {!data.isWhole && <HeldPill onRetry={map.rows.renew} />}
-            <MapPill text={`地图共 ${plotted.length} 个客户`} />
+            <MapPill text={`地图共 ${plotted.length || (data.isWhole ? 0 : NO_FIGURE)} 个客户`} />
           </>
         )}
         {data.noAddrRows.length > 0 && (

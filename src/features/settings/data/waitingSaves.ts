@@ -5,7 +5,7 @@ import { withoutSealed } from '@/records/base/sealedText';
 import { pendingCustomers } from '@/records/customers';
 import { pendingLeads } from '@/records/leads';
 import { isLocalUri } from '@/records/photos';
-import { type Body, type Part, type Save, type SaveStore, sendAgain } from '@/records/queue';
+import { type Body, makesRecord, type Part, type Save, type SaveStore, sendAgain } from '@/records/queue';
 
 /** A save that the backend has not taken, in words. */
 export interface WaitingSave {
@@ -41,6 +41,7 @@ const WORDS: Readonly<Record<string, (data: Body) => string>> = {
   files: ({ files }) => (countOf(files) > 0 ? `附件 ${countOf(files)} 个` : '删除附件'),
   photoBinding: () => '关联拍照记录',
   leadConversion: () => '线索转为客户',
+  completedDraft: () => '完成草稿',
   lead: () => '新线索',
   leadChange: (data) => changed(data, leadFieldTitle),
   leadFollowup: (data) => noted('跟进', data),
@@ -75,7 +76,7 @@ export async function readWaitingSaves(): Promise<WaitingSave[]> {
 
 /** Pictures of customers and visits that are still to be sent. */
 export async function countPicturesOfSaves(): Promise<number> {
-  const saves = pendingCustomers.waitingIn(await pendingCustomers.list());
+  const saves = await pendingCustomers.listWaiting();
   const pictures = saves.flatMap(({ parts }) => parts.flatMap(({ data }) => [data.addresses, data.images]));
   return pictures.flat().filter((address) => isLocalUri(address as string)).length;
 }
@@ -86,8 +87,8 @@ const storeOf = ({ kind }: WaitingSave): SaveStore => STORES.find(([name]) => na
 export async function dropSave(save: WaitingSave): Promise<void> {
   const store = storeOf(save);
   const [stored] = await store.listStrict(({ key }) => key === save.key);
-  const isNew = stored?.parts.some(({ kind }) => kind === store.kinds.create);
-  if (!(isNew && (await store.dropCreate(stored!.id)))) await store.drop(({ key }) => key === save.key);
+  const isNew = stored && makesRecord(stored);
+  if (!(isNew && (await store.dropCreate(stored.id)))) await store.drop(({ key }) => key === save.key);
 }
 
 /** Fails with the reason when it is refused once more. */

@@ -44,15 +44,18 @@ export function patched(customer: Customer, patch: CustomerFields): Customer {
 /**
  * Lays changes over customers of the phone, by id, in one write; answers those that were found, as they are now. They
  * count as changed now; what the user has not changed (a position that was looked up) goes through
- * `changeLocalCustomers`.
+ * `changeLocalCustomers`. `finish` has the last word, in the same write.
  */
-export async function patchLocalCustomers(patches: ReadonlyMap<string, CustomerFields>): Promise<Customer[]> {
+export async function patchLocalCustomers(
+  patches: ReadonlyMap<string, CustomerFields>,
+  finish = (customer: Customer): Customer => customer,
+): Promise<Customer[]> {
   const found: Customer[] = [];
   await changeLocalCustomers((list) => {
     const next = list.map((customer) => {
       const patch = patches.get(customer.id);
       if (!patch) return customer;
-      const changed = patched(customer, patch);
+      const changed = finish(patched(customer, patch));
       found.push({ ...changed });
       return changed;
     });

@@ -1,9 +1,9 @@
 import type { Customer, CustomerFields } from '@/records/base/types';
-import { type Part, presentId, registerPart } from '@/records/queue';
+import { makesRecord, type Part, presentId, registerPart } from '@/records/queue';
 
 import { netCustomerChanges } from '../customerMapping';
 import { batchDeleteNetCustomers, deleteNetCustomer, updateNetCustomer } from '../networkCustomers';
-import { CREATE_PART, flushPendingCustomerOps, pendingCustomers } from '../pendingQueue';
+import { flushPendingCustomerOps, pendingCustomers } from '../pendingQueue';
 import { type CustomerOrder, placeOrder, placeOrders, saveRefused, type SentOrder } from '../saving';
 import { noteVisitsGoneWith } from '../visits/answered';
 import { removeVisitListsOf } from '../visits/stores';
@@ -54,9 +54,7 @@ export async function saveInNetwork(order: CustomerOrder): Promise<SentOrder> {
   if (id === null) return placeOrder(order);
   if (isLocalOnlyId(id)) return completeDraft({ ...order, id });
   if (isPendingId(id)) {
-    const [made] = await pendingCustomers.listStrict(
-      (save) => save.id === id && save.parts.some(({ kind, isUndone }) => kind === CREATE_PART && !isUndone),
-    );
+    const [made] = await pendingCustomers.listStrict((save) => save.id === id && makesRecord(save));
     // It may have been sent meanwhile.
     if (!made && presentId(id) !== id) return saveInNetwork(order);
     if (!made) throw new Error('未找到该客户数据');

@@ -362,7 +362,7 @@ export async function deleteVisitOnBackend(visitId: string): Promise<void> {
     await deleteNetTimeline(present);
     // What waits for it would be refused.
     const isOfIt = ({ data: { visit } }: Part) => visit !== undefined && presentId(String(visit)) === present;
-    await pendingCustomers.dropParts(isOfIt).catch(() => undefined);
+    await pendingCustomers.changeParts((part) => (isOfIt(part) ? [] : part)).catch(() => undefined);
   } else if (!(await pendingCustomers.undo(present)) && presentId(visitId) !== present) {
     // It has been sent meanwhile.
     return deleteVisitOnBackend(visitId);

@@ -3,7 +3,7 @@ import { trimmedText } from '@/records/base/fields';
 import type { LeadFollowup } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
 import { isOffline } from '@/records/customers';
-import { type Part, presentId, type Save, signedInAccount, standsForSave } from '@/records/queue';
+import { isFresh, type Part, presentId, type Save, signedInAccount, standsForSave } from '@/records/queue';
 import { toServerFollowupType } from '@/records/vocabulary/followupTypes';
 
 import { pendingLeads } from '../pendingQueue';
@@ -88,9 +88,7 @@ export async function withoutWaiting(
   const account = await signedInAccount();
   const saves = await pendingLeads.list(({ id }) => presentId(id) === presentId(leadId));
   const made = saves.flatMap(({ parts, time }) =>
-    parts
-      .filter((part) => part.kind === FOLLOWUP_PART && !pendingLeads.isFresh(part))
-      .map((part) => ({ part, time })),
+    parts.filter((part) => part.kind === FOLLOWUP_PART && !isFresh(part)).map((part) => ({ part, time })),
   );
   return list.filter(
     (net) =>

@@ -1,8 +1,16 @@
 import { RefusedError } from '@/records/base/requests';
 import { getNetCustomer, pendingCustomers } from '@/records/customers';
-import { isPendingId, type Occasion, onSent, type Part, presentId, registerPart } from '@/records/queue';
+import {
+  isPendingId,
+  makesRecord,
+  type Occasion,
+  onSent,
+  type Part,
+  presentId,
+  registerPart,
+} from '@/records/queue';
 
-import { changePart, makesLead, pendingLeads } from '../pendingQueue';
+import { changePart, pendingLeads } from '../pendingQueue';
 import { markOutcallDirty } from './changeMark';
 import { isKeptLead } from './kept';
 import { getNetLead, updateNetLead } from './onBackend';
@@ -59,8 +67,10 @@ async function mark(occasion: Occasion): Promise<void> {
   if ((await isKeptLead())({ id: leadId })) {
     await updateLeadOnPhone(leadId, fields);
   } else if (isPendingId(leadId)) {
-    const [made] = await pendingLeads.listStrict((save) => save.id === leadId && makesLead(save));
-    if (made) await pendingLeads.add([{ ...made, parts: [changePart(fields)], view: undefined }]);
+    const [made] = await pendingLeads.listStrict((save) => save.id === leadId && makesRecord(save));
+    // A lead that was refused takes the mark in when it is tried again.
+    if (made)
+      await pendingLeads.add([{ ...made, parts: [changePart(fields)], view: undefined, refused: undefined }]);
     // It may have been sent meanwhile.
     else if (presentId(leadId) !== leadId) return mark(occasion);
   } else {

@@ -20,15 +20,10 @@ export const hasId =
     kept.id === id || rowIdOf(kept) === id;
 
 /** Personal fields are as they are stored. */
-export const readKeptLeads = (): Promise<KeptLead[]> => pendingLeads.listOfAll(pendingLeads.staysHere);
+export const readKeptLeads = pendingLeads.listKept;
 
 /** The work may answer the very list it was given. */
-export const changeKeptLeads = (work: (kept: KeptLead[]) => Promise<KeptLead[]>): Promise<void> =>
-  pendingLeads.change(async (saves) => {
-    const before = saves.filter(pendingLeads.staysHere);
-    const after = await work(before);
-    return after === before ? saves : [...saves.filter((save) => !pendingLeads.staysHere(save)), ...after];
-  });
+export const changeKeptLeads = pendingLeads.changeKept;
 
 /** Tells which leads are to stay here: by their mark or, where a record does not carry it, by their id. */
 export async function isKeptLead(): Promise<(lead: Partial<Lead>) => boolean> {

@@ -1,8 +1,8 @@
 import type { Lead } from '@/records/base/leadTypes';
 import { withoutSealed } from '@/records/base/sealedText';
-import { presentId, type Save, signedInAccount } from '@/records/queue';
+import { isFresh, makesRecord, presentId, type Save, signedInAccount } from '@/records/queue';
 
-import { isCopy, LEAD_CHANGE_PART, LEAD_PART, makesLead, pendingLeads } from '../pendingQueue';
+import { isCopy, LEAD_CHANGE_PART, LEAD_PART, pendingLeads } from '../pendingQueue';
 import { waitingMarks } from './conversion';
 import type { LeadFields } from './rows';
 
@@ -48,9 +48,9 @@ export async function withNewLeads(leads: readonly Lead[]): Promise<Lead[]> {
   const ids = new Set(creates.flatMap(({ id, data }) => [id, data.id]));
   const names = new Set(creates.map(({ data }) => data.name ?? data.customer_name));
   const mayBe = (lead: Lead) =>
-    creates.some(({ part, data, time }) => !pendingLeads.isFresh(part) && isCopy(lead, data, time, account));
+    creates.some(({ part, data, time }) => !isFresh(part) && isCopy(lead, data, time, account));
   const isMade = (lead: Lead) => ids.has(lead.id) || (names.has(lead.name) && mayBe(lead));
-  const made = saves.filter(makesLead).map(({ id, view }) => ({ ...view, id: presentId(id) }) as Lead);
+  const made = saves.filter(makesRecord).map(({ id, view }) => ({ ...view, id: presentId(id) }) as Lead);
   return [...made, ...leads.filter((lead) => !isMade(lead))].map(withSaves);
 }
 

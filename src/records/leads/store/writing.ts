@@ -5,6 +5,7 @@ import { RefusedError } from '@/records/base/requests';
 import { isOffline } from '@/records/customers';
 import {
   isPendingId,
+  makesRecord,
   type NewSave,
   type Part,
   presentId,
@@ -15,7 +16,7 @@ import {
   storeAndSend,
 } from '@/records/queue';
 
-import { changePart, LEAD_CHANGE_PART, LEAD_PART, makesLead, pendingLeads } from '../pendingQueue';
+import { changePart, LEAD_CHANGE_PART, LEAD_PART, pendingLeads } from '../pendingQueue';
 import { answeredLead } from './answered';
 import { markingChange } from './changeMark';
 import { isKeptLead } from './kept';
@@ -134,7 +135,7 @@ async function refusalOf(work: () => Promise<unknown>): Promise<SavedLead> {
 async function changeInNetwork(changes: ReadonlyMap<string, LeadFields>): Promise<Map<string, SavedLead>> {
   const saved = new Map<string, SavedLead>();
   const saves = new Map<string, NewSave>();
-  const made = changes.size > 0 ? await pendingLeads.listStrict(makesLead) : [];
+  const made = changes.size > 0 ? await pendingLeads.listStrict(makesRecord) : [];
   for (const [given, fields] of changes) {
     const id = presentId(given);
     const waiting = made.find((save) => save.id === id);

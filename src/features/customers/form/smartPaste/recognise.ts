@@ -34,6 +34,9 @@ function addressIn(text: string): string | undefined {
   return places?.find((place) => /\d/.test(place) || regionNamedIn(place));
 }
 
+/** Behind its label an address is taken whole: it may end in an industrial park or a building's name. */
+const LABELLED_ADDRESS = /地址\s*[:：]\s*([^\s，,。；;]+?)(?=[\s，,。；;]|电话|手机|联系|1[3-9]\d{9}|$)/;
+
 type Signs = readonly (readonly [words: RegExp, value: string])[];
 const tell = (signs: Signs, text = '') => signs.find(([words]) => words.test(text))?.[1];
 
@@ -92,8 +95,10 @@ export function recogniseCustomer(message: string, form: CustomerForm, now = new
   const text = message.replace(PHONES, '$1$2$3');
   const find = (pattern: RegExp) => pattern.exec(text)?.[1];
 
-  const address = addressIn(text);
-  const elsewhere = address ? text.replace(address, ' ') : text;
+  const place = addressIn(text);
+  const elsewhere = place ? text.replace(place, ' ') : text;
+  const labelled = find(LABELLED_ADDRESS);
+  const address = place && labelled?.includes(place) ? labelled : place;
   const organisation = organisationIn(elsewhere);
   const name = organisation ?? shopIn(elsewhere);
   const day = parseSmartDate(elsewhere, now) ?? undefined;

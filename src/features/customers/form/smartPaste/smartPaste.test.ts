@@ -157,6 +157,16 @@ it.each<[string, FormChanges]>([
     '人民东路12号',
     { address: '人民东路12号', latitude: null, longitude: null, region: '和田县', customRegion: '' },
   ],
+  [
+    '地址：喀什地区疏附县托克扎克镇工业园区3号，无门牌',
+    {
+      address: '喀什地区疏附县托克扎克镇工业园区3号',
+      latitude: null,
+      longitude: null,
+      region: '疏附县',
+      customRegion: '',
+    },
+  ],
   ['喀什人民医院', { companyName: '喀什人民医院', shopSignName: '喀什人民医院', businessType: '医疗机构' }],
   ['今天去了一趟，合同12月31日到期', { visitType: '实地拜访' }],
   [

@@ -1,0 +1,74 @@
+import { isFresh } from './fresh';
+import { isCreate, kindOf, makesRecord } from './parts';
+import { presentId } from './recordIds';
+import type { Part, Save } from './saves';
+
+/** What the decisions of a user make of all that waits: each answers the saves as they are to be stored. */
+
+export type Test = (save: Save) => boolean;
+
+export const isOfRecord =
+  (id: string): Test =>
+  (save) =>
+    presentId(save.id) === presentId(id);
+
+/** The very same save when the work changes none of its parts, and none when it leaves none. */
+export function withParts(save: Save, work: (part: Part) => Part | Part[]): Save[] {
+  const parts = save.parts.flatMap(work);
+  if (parts.length === save.parts.length && parts.every((part, at) => part === save.parts[at])) return [save];
+  return parts.length > 0 ? [{ ...save, parts }] : [];
+}
+
+/** Saves go with all that has no meaning without them. */
+export function without(saves: readonly Save[], isGoing: Test): Save[] {
+  const going = saves.filter(isGoing);
+  const keys = new Set<unknown>(going.flatMap(({ parts }) => parts.map(({ key }) => key)));
+  const records = new Set(going.filter(makesRecord).map(({ id }) => presentId(id)));
+  return saves
+    .filter((save) => !isGoing(save) && !records.has(presentId(save.id)))
+    .flatMap((save) => withParts(save, (part) => (keys.has(part.after) ? [] : part)));
+}
+
+/** A part that was deleted goes with what has no meaning without it. It may have arrived: then it is looked for. */
+export const withUndone = (saves: readonly Save[], partKey: string): Save[] =>
+  saves.flatMap((save) => {
+    const isRefused = save.refused !== undefined;
+    if (isRefused && save.key === partKey && save.parts.some(({ key }) => key === partKey)) return [];
+    return withParts(save, (part) => {
+      if (part.after === partKey) return [];
+      if (part.key !== partKey) return part;
+      return isRefused || isFresh(part) ? [] : { ...part, isUndone: true };
+    });
+  });
+
+/** A record that is still to be made goes with all that waits for it; what may have arrived is looked for. */
+export function withoutRecord(saves: readonly Save[], made: Save): Save[] {
+  const isUnsent = made.refused !== undefined || made.parts.some((part) => isCreate(part) && isFresh(part));
+  return saves.flatMap((save) => {
+    if (!isOfRecord(made.id)(save)) return [save];
+    if (isUnsent || save !== made) return [];
+    const parts = save.parts.filter(isCreate).map((part) => ({ ...part, isUndone: true }));
+    return [{ ...save, parts, view: undefined }];
+  });
+}
+
+const isReplaced = (save: Save, later: readonly Save[]): boolean => {
+  const targetOf = (part: Part) => kindOf(part).target?.(part.data);
+  const isIn = (parts: readonly Part[]) => (old: Part) =>
+    targetOf(old) !== undefined &&
+    parts.some(
+      (part) =>
+        part.kind === old.kind &&
+        targetOf(part) === targetOf(old) &&
+        Object.keys(old.data).every((field) => field in part.data),
+    );
+  const isSame = ({ id, account }: Save) => presentId(id) === presentId(save.id) && account === save.account;
+  return later.some((one) => isSame(one) && save.parts.every(isIn(one.parts)));
+};
+
+/** A change that was refused gives way to a later one of the same fields: tried again, it would undo that. */
+export function withoutReplaced(saves: Save[]): Save[] {
+  const isOld = (save: Save, at: number) =>
+    save.refused !== undefined && isReplaced(save, saves.slice(at + 1));
+  return saves.some(isOld) ? saves.filter((save, at) => !isOld(save, at)) : saves;
+}
