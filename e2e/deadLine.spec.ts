@@ -22,3 +22,22 @@ test('a listed customer opens on a line that never answers, and follows the answ
   await expect(page.getByRole('heading', { name: '绿洲旅馆' })).toBeVisible();
   await expect(held).toBeHidden();
 });
+
+test('a visit can be written once its customer is known, never over a guess', async ({
+  page,
+  company,
+  openApp,
+  shot,
+}) => {
+  const fields = { shopSignName: '戈壁旅馆', customerStatus: '我方已签约', contractDate: '2025-03-04' };
+  const { data } = await company.as(people.wangLei).post('/api/v1/customers', fields);
+  company.faults.refuse(/./);
+  await openApp({ signedInAs: people.wangLei, at: `/customer-followup?id=${data.id}` });
+  const retry = page.getByRole('button', { name: '重新加载' });
+  await expect(retry).toBeVisible();
+  await expect(page.getByRole('button', { name: /^(保存|客户状态)/ })).toHaveCount(0);
+  await shot('visit-unread');
+  company.faults.clear();
+  await retry.tap();
+  await expect(page.getByText('2025年3月4日')).toBeVisible();
+});

@@ -50,6 +50,8 @@ interface Opened {
   isShown(): boolean;
   /** It says that it has nothing to show. */
   hasFailed(): boolean;
+  /** For what the next one has to wait for. */
+  loading?: Promise<unknown>;
 }
 
 /** What a screen waits for before it shows anything. */
@@ -121,9 +123,10 @@ const screens: Record<string, () => Opened> = {
   "a lead's follow-ups": () => waiting(loadLeadFollowups(ids.lead)),
   'the statistics tab': () => {
     const tab = new StatsTab();
-    void tab.handleFocus();
+    const loading = tab.handleFocus();
     const state = tab.current;
     return {
+      loading,
       isShown: () => state().hasStatuses && state().hasVisits,
       hasFailed: () => !state().isWhole,
     };
@@ -188,6 +191,7 @@ async function timeUntil(isSo: () => boolean): Promise<number> {
 it.each(Object.entries(screens))('%s shows within a second, or fails within twenty', async (_, open) => {
   const known = open();
   await eventually(() => expect(known.isShown()).toBe(true));
+  await known.loading;
   const release = company.faults.hold(/./);
   // A minute later: a list of the last moments serves also who reads strictly.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], now: Date.now() + 60_000 });

@@ -80,3 +80,24 @@ it('makes lists old only when something was deleted', async () => {
   await deleteNetCustomer(id);
   expect(netListCacheEpoch()).toBe(epoch + 2);
 });
+
+it('asks what became of a deletion without an answer before it fails', async () => {
+  const made: string[] = [];
+  for (const shopSignName of ['一', '二', '三', '四'])
+    made.push((await createNetCustomer({ shopSignName })).id!);
+  const [first, second, ...others] = made;
+  company.faults.refuse('DELETE', 1);
+  await expect(deleteNetCustomer(first!)).rejects.toThrow('网络请求失败');
+  company.faults.dropAnswer('DELETE', 1);
+  await deleteNetCustomer(first!);
+  // A second phone still shows it.
+  await deleteNetCustomer(first!);
+
+  const batch = 'POST /api/v1/customers/batch-delete';
+  company.faults.refuse(batch, 1);
+  await expect(batchDeleteNetCustomers([second!])).rejects.toThrow('网络请求失败');
+  company.faults.dropAnswer(batch, 1);
+  expect(await batchDeleteNetCustomers(others)).toEqual({ deleted: others, failed: [] });
+  const left = (await listNetCustomers({ pageSize: 500 })).customers.map(({ id }) => id);
+  expect(left.filter((id) => made.includes(id))).toEqual([second]);
+});

@@ -1,5 +1,6 @@
 import { type ApiAnswer, apiFetch } from '@/core/backend/apiClient';
 import { type ApiEnvelope, isSuccess, readEnvelope } from '@/core/backend/envelope';
+import { withTimeout } from '@/core/lib/async';
 import { getNetUser } from '@/core/session/netToken';
 import { clearNetCustomersCache } from '@/records/base/answers/networkListCache';
 import { isRefusal, isUnanswered, query, RefusedError, sent, sentPatiently } from '@/records/base/requests';
@@ -148,29 +149,58 @@ export const createNetCustomer = (body: NetCustomerBody): Promise<NetCustomer> =
 export const updateNetCustomer = (id: string, body: NetCustomerBody): Promise<NetCustomer> =>
   writeCustomer(customerPath(id), sentPatiently('PUT', body), '更新客户失败');
 
-/** Without an answer it may have been done all the same: then the backend tells whether the customer is still there. */
+/** The user has waited for the lost answer already. */
+const ASKING_AFTER_MS = 5_000;
+
+/**
+ * Without an answer a change may have been done all the same: then the customer tells, and is null where it is out of
+ * sight. Fails with any other failure of the change, and with this one when nothing can be learned.
+ */
+async function afterLostAnswer(id: string, failure: unknown): Promise<NetCustomer | null> {
+  if (!isUnanswered(failure)) throw failure;
+  return withTimeout(getNetCustomer(id), ASKING_AFTER_MS, 'no answer either').catch((unread: unknown) => {
+    if (isRefusal(unread)) return null;
+    throw failure;
+  });
+}
+
+/** One that the backend does not know any more counts as deleted. */
 export async function deleteNetCustomer(id: string): Promise<void> {
   try {
     const answer = await apiFetch(customerPath(id), sent('DELETE'));
     await refuseFailure(answer, `删除客户失败（HTTP ${answer.status}）`);
   } catch (error) {
-    const isGone = isUnanswered(error) && (await findNetCustomer(id).catch(() => undefined)) === null;
-    if (!isGone) throw error;
+    const isUnknown = isRefusal(error) && error.status === 404;
+    if (!isUnknown && (await afterLostAnswer(id, error))) throw error;
   }
   noteGone([id]);
   clearNetCustomersCache();
 }
 
-export async function batchDeleteNetCustomers(
-  ids: readonly string[],
-): Promise<{ deleted: string[]; failed: string[] }> {
+interface BatchDeletion {
+  deleted: string[];
+  failed: string[];
+}
+
+async function deleteBatch(ids: readonly string[]): Promise<BatchDeletion> {
   const answer = await apiFetch(`${CUSTOMERS}/batch-delete`, sent('POST', { ids }));
   await refuseFailure(answer, `批量删除失败（HTTP ${answer.status}）`);
-  const { data } = await readEnvelope<{ deleted?: string[]; failed?: string[] }>(answer);
-  const deleted = data?.deleted ?? [];
-  noteGone(deleted);
-  if (deleted.length > 0) clearNetCustomersCache();
-  return { deleted, failed: data?.failed ?? [] };
+  const { data } = await readEnvelope<Partial<BatchDeletion>>(answer);
+  return { deleted: data?.deleted ?? [], failed: data?.failed ?? [] };
+}
+
+async function deletedWithoutAnswer(ids: readonly string[], failure: unknown): Promise<BatchDeletion> {
+  const result: BatchDeletion = { deleted: [], failed: [] };
+  for (const id of ids) result[(await afterLostAnswer(id, failure)) ? 'failed' : 'deleted'].push(id);
+  if (result.deleted.length === 0) throw failure;
+  return result;
+}
+
+export async function batchDeleteNetCustomers(ids: readonly string[]): Promise<BatchDeletion> {
+  const result = await deleteBatch(ids).catch((error: unknown) => deletedWithoutAnswer(ids, error));
+  noteGone(result.deleted);
+  if (result.deleted.length > 0) clearNetCustomersCache();
+  return result;
 }
 
 /** The rows are sent as they are: the backend knows their spellings. */
@@ -197,22 +227,18 @@ async function moveInPool(id: string, step: 'claim' | 'release' | 'recycle', fai
 
 const TAKEN = '领取失败，可能已被他人领取';
 
-/** Without an answer it may have been done all the same: then the customer tells whose it is. */
 export async function claimNetCustomer(id: string): Promise<void> {
   try {
     await moveInPool(id, 'claim', TAKEN);
   } catch (error) {
-    if (!isUnanswered(error)) throw error;
-    const customer = await getNetCustomer(id).catch((unread: unknown) => {
-      if (isRefusal(unread)) return null;
-      throw error;
-    });
+    const customer = await afterLostAnswer(id, error);
     if (customer && !customer.ownerUserId) throw error;
     const me = await getNetUser();
     if (String(customer?.ownerUserId) !== String(me?.id ?? '')) throw new Error(TAKEN);
     forgetLists();
   }
 }
+
 export const releaseNetCustomer = (id: string): Promise<void> => moveInPool(id, 'release', '退回公海失败');
 export const recycleNetCustomer = (id: string): Promise<void> => moveInPool(id, 'recycle', '回收失败');
 

@@ -98,7 +98,9 @@ export function fromOlder(older: OlderSave, { create, change }: RecordKinds): Sa
   } else if (Object.keys(payload).length > 0) {
     parts.unshift({ kind: change, key: `change_${createdAt}_${id}`, data: payload });
   }
-  return { key: parts[0]?.key ?? id, id, time: createdAt, parts, tries, account, view };
+  // The view said itself that it waits, also once it was refused.
+  const shown = view && { ...view, _pendingSync: undefined };
+  return { key: parts[0]?.key ?? id, id, time: createdAt, parts, tries, account, view: shown };
 }
 
 export const isOlder = (save: unknown): save is OlderSave => !Array.isArray((save as Save).parts);

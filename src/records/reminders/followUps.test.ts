@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 
 import type { VisitFields } from '@/records/base/types';
 
@@ -17,12 +17,15 @@ const planning = (visitDate: string) => visit(visitDate, { nextVisitDate: DAY })
 const completed = (at: string) =>
   ({ customer_id: '7', appointment_date: DAY, status: 'completed', updated_at: at }) as Reminder;
 
+beforeEach(() => void vi.setSystemTime('2026-03-10T12:00:00'));
+
 it.each<[string, VisitFields[], Reminder[], string]>([
   ['nothing', [], [], 'open'],
   ['a visit of the day before', [visit('2026-03-04T20:00:00')], [], 'open'],
   ["somebody else's customer", [{ ...visit(DAY), customerId: '8' }], [], 'open'],
   ['a visit of its day', [visit(DAY)], [], 'settled'],
   ['a call three days late', [visit('2026-03-08', { visitType: '电话拜访' })], [], 'settled'],
+  ['a call that a slip has put a year ahead', [planning('2027-03-04')], [], 'open'],
   ['the visit that planned it days before', [planning('2026-03-01')], [], 'open'],
   ['the visit that planned it for the same afternoon', [planning(`${DAY}T09:00:00`)], [], 'open'],
   ['what came before that', [visit(`${DAY}T08:00:00`), planning(`${DAY}T09:00:00`)], [], 'open'],

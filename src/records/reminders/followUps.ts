@@ -1,4 +1,4 @@
-import { addDaysLocal, toLocalDateKey } from '@/core/lib/dateKeys';
+import { addDaysLocal, todayKey, toLocalDateKey } from '@/core/lib/dateKeys';
 import { firstFilled, trimmedText } from '@/records/base/fields';
 import { stampOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
@@ -30,10 +30,13 @@ function grouped<Item>(items: readonly Item[], keyOf: (item: Item) => unknown): 
 /** The time of a customer's next follow-up. */
 export const followUpTime = ({ follow_up_time }: Customer): string => follow_up_time || '10:00';
 
-/** Whether a visit settles what was planned for the day: not when it has planned that itself, for its own day. */
+/**
+ * Whether a visit settles what was planned for the day: not when it has planned that itself, for its own day, nor while it
+ * is still to come, as by a slip of the date.
+ */
 export function settles(visit: Visit, day: string): boolean {
   const visited = visitView(visit).day;
-  return visited > day || (visited === day && !hasPlanned(visit, day));
+  return (visited > day || (visited === day && !hasPlanned(visit, day))) && visited <= todayKey();
 }
 
 const hasPlanned = (visit: Visit, day: string): boolean =>

@@ -11,6 +11,8 @@ import { lookUp } from '@/records/base/fields';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 import { FORMAL_CUSTOMER_STATUS_OPTIONS, normalizePricingMode } from '@/records/vocabulary/vocabularies';
 
+import { parseSmartTime } from '../form/smartPaste/datePhrases';
+
 /** The columns of the template, and how a record of any kind of file becomes a customer. */
 
 export type FileKind = 'json' | 'csv' | 'workbook';
@@ -88,7 +90,7 @@ const READERS: Readonly<Record<string, Column['read']>> = {
   pricing_mode: (cell) => normalizePricingMode(cellDigits(cell)),
   position: parseCoord,
   day,
-  time: (cell) => cellTime(cell) ?? cellDigits(cell),
+  time: (cell) => cellTime(cell) ?? parseSmartTime(cellDigits(cell)) ?? cellDigits(cell),
   flag: (cell) => YES.includes(cellDigits(cell).toLowerCase()),
 };
 

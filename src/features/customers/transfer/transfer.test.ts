@@ -92,6 +92,7 @@ describe('in the offline edition', () => {
   it.each([
     ['12:30 PM', '12:30'],
     ['12:05 AM', '00:05'],
+    ['下午3点', '15:00'],
   ])('reads the day in each column of days, and %s', async (time, written) => {
     const days = TEMPLATE_TITLES.filter((title) => title.endsWith('日期'));
     const row = ['甲', ...days.map(() => '2026/3/1'), time];

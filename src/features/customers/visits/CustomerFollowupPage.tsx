@@ -57,6 +57,9 @@ function VisitPage({ params }: { params: Partial<VisitParams> }) {
   const isReadOnly = session.mode === 'view';
   // Nothing is shown as the visit that isn't.
   const isMissing = isReadOnly && state.isVisitMissing;
+  // Its first choices would be taken for what is stored, and what follows from them be written over that.
+  const isUnread = !isReadOnly && !state.isLoading && !state.customer && !state.isCustomerClosed;
+  const isShown = !state.isLoading && !isMissing && !isUnread;
 
   useBackButton(() => session.leave());
 
@@ -65,13 +68,13 @@ function VisitPage({ params }: { params: Partial<VisitParams> }) {
       <Screen>
         <ScreenHeader title={TITLES[session.mode]} onBack={() => void session.leave()} />
         {state.isCustomerClosed && !isReadOnly && <Banner tone="warning" text={CUSTOMER_CLOSED} />}
-        {session.mode === 'new' && !state.isLoading && !state.isCustomerClosed && (
+        {session.mode === 'new' && isShown && !state.isCustomerClosed && (
           <Banner icon={null} text="全新拜访记录 · 内容为空，保存后新增一条，不会改动原有记录" />
         )}
         {!state.isReached && state.customer && <HeldBanner onRetry={session.load} />}
         <ScrollView ref={(scroller) => view.setScroller(scroller)}>
           {state.isLoading && <Loading />}
-          {isMissing && !state.isReached && <LoadFailure onRetry={session.load} />}
+          {(isUnread || (isMissing && !state.isReached)) && <LoadFailure onRetry={session.load} />}
           {isMissing && state.isReached && (
             <EmptyState
               icon="clipboard-list"
@@ -79,7 +82,7 @@ function VisitPage({ params }: { params: Partial<VisitParams> }) {
               action={{ label: '重新加载', onPress: session.load }}
             />
           )}
-          {!state.isLoading && !isMissing && (
+          {isShown && (
             <View
               ref={(content) => view.setContent(content)}
               collapsable={false}
@@ -98,7 +101,7 @@ function VisitPage({ params }: { params: Partial<VisitParams> }) {
             </View>
           )}
         </ScrollView>
-        {!state.isLoading && !isReadOnly && (
+        {isShown && !isReadOnly && (
           <SaveBar buttons={[{ label: '保存', busy: state.isSaving, onPress: session.handleSave }]} />
         )}
         {state.isSaving && <BusyCover text="正在保存…" hint="请勿重复点击" />}

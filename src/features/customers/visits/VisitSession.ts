@@ -168,6 +168,8 @@ export class VisitSession extends Watched<VisitState> {
     const { id, visitId } = this.params;
     if (!id) return;
     const isNewest = this.loads.start();
+    const { customer: known, isCustomerClosed } = this.current();
+    this.change({ isLoading: !known && !isCustomerClosed && !this.visitId });
     const isStored = this.mode !== 'new';
     const visitsRead = isStored ? readOr(readShownVisits(id), { visits: [], isWhole: false }) : null;
     const nobody = { customer: null, isReached: false };
@@ -181,10 +183,9 @@ export class VisitSession extends Watched<VisitState> {
       this.change({ customer: summaryOf(shown), isCustomerClosed: false });
       if (!isStored) await this.restore();
     }
-    this.change({ isReached, isLoading: false });
-    if (!customer && isReached && (await isCustomerGone(id).catch(() => false)) && isNewest()) {
-      this.change({ customer: null, isCustomerClosed: true });
-    }
+    const isGone = !customer && isReached && (await isCustomerGone(id).catch(() => false));
+    if (!isNewest()) return;
+    this.change({ isReached, isLoading: false, ...(isGone && { customer: null, isCustomerClosed: true }) });
     if (!visitsRead) return;
 
     const { visits, isWhole } = await visitsRead;

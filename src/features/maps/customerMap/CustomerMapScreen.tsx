@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { NO_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
@@ -41,7 +42,7 @@ export function CustomerMapScreen() {
     return () => map.setFocus(false);
   });
 
-  useOnReplayed(map.rows.renew);
+  useOnReplayed(map.renew);
 
   const openDetail = (id: string) => router.push('/customer-detail', { id });
   const closeSheet = () => setSheet(null);
@@ -61,11 +62,11 @@ export function CustomerMapScreen() {
       />
       <View style={styles.counts} pointerEvents="box-none">
         {isUnknown ? (
-          !data.isLoading && <FailurePill onRetry={map.rows.renew} />
+          !data.isLoading && <FailurePill onRetry={map.renew} />
         ) : (
           <>
-            {!data.isWhole && <HeldPill onRetry={map.rows.renew} />}
-            <MapPill text={`地图共 ${plotted.length} 个客户`} />
+            {!data.isWhole && <HeldPill onRetry={map.renew} />}
+            <MapPill text={`地图共 ${plotted.length || (data.isWhole ? 0 : NO_FIGURE)} 个客户`} />
           </>
         )}
         {data.noAddrRows.length > 0 && (

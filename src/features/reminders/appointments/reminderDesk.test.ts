@@ -52,8 +52,10 @@ async function openScreen(edition: 'offline' | 'network') {
     editor.edit({ date: todayKeyPlus(2), content: '送合同', ...draft });
     await startCustomerPick('reminder');
     await answerCustomerPick(customerId, '天山');
-    await desk.handleFocus();
+    // The save is pressed at once.
+    const seen = desk.handleFocus();
     await save();
+    await seen;
   }
   const selectAll = () => list.select(rows().map(({ reminder }) => reminder.id));
   return { ...desk, customer, rows, first: () => rows()[0]!.reminder, save, add, selectAll };

@@ -31,9 +31,9 @@ import {
   allAnsweredVisits,
   answeredVisits,
   answeredVisitsOf,
-  areVisitsAnsweredOf,
   expectVisitsOf,
   expectVisitsOfAll,
+  visitsAnsweredOf,
 } from './answered';
 import { invalidateVisitsCache } from './cache';
 import {
@@ -286,12 +286,15 @@ export async function readKnownVisits(): Promise<Visit[] | null> {
   return answered && withWaiting(answered);
 }
 
-/** The same as far as it has told of them. */
-export const readVisitsSoFar = (): Promise<Visit[]> => withWaiting(answeredVisits.all() ?? []);
-
-/** Whether these hold all visits of the customer. */
-export const areVisitsKnownOf = (customerId: string): boolean =>
-  isUnsentId(customerId) || areVisitsAnsweredOf(customerId);
+/** The same as far as it has told of them, and of which customers these are all: those that come later are not among them. */
+export async function readVisitsSoFar(): Promise<{
+  visits: Visit[];
+  areKnownOf: (customerId: string) => boolean;
+}> {
+  const areAnsweredOf = visitsAnsweredOf();
+  const visits = await withWaiting(answeredVisits.all() ?? []);
+  return { visits, areKnownOf: (customerId) => isUnsentId(customerId) || areAnsweredOf(customerId) };
+}
 
 export async function addVisitOnBackend(
   customerId: string,

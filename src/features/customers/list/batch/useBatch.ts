@@ -3,7 +3,6 @@ import { useRef, useState } from 'react';
 import { reasonOf } from '@/core/lib/errors';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { copyText } from '@/platform/clipboard';
-import { netListCacheEpoch } from '@/records/base/answers/networkListCache';
 import { deleteCustomers } from '@/records/removal';
 import { useAlert } from '@/ui';
 
@@ -43,15 +42,13 @@ export function useBatch(list: CustomerList, runDelete: RunDelete) {
   };
 
   const deleteAll = async (ids: readonly string[]) => {
-    const epoch = netListCacheEpoch();
     const before = list.matchingIds();
     try {
       await deleteCustomers(ids);
     } catch (error) {
       console.error('Batch delete error:', error);
       void showError('批量删除失败', reasonOf(error, '请重试'));
-      if (netListCacheEpoch() === epoch) return;
-      // Some are gone although others were refused.
+      // Some may be gone all the same: deleted now, or by somebody else before.
       void list.refresh('changed').then(() => {
         const left = new Set(list.matchingIds());
         setSelection((present) =>

@@ -1,3 +1,4 @@
+import { inTurn } from '@/core/lib/async';
 import { toLocalDateKey, twoDigits } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
 import { textEntry } from '@/core/storage/textEntry';
@@ -101,10 +102,15 @@ export class ReminderEditor extends Watched<State> {
     this.change({ draft: { date, time, content, note: note ?? '' }, edited });
   }
 
-  /** For the return from the customer list, beneath which the dialog has waited as it was. */
-  async checkSelectedCustomer(): Promise<void> {
-    const customer = await takePickedCustomer().catch(() => null);
-    if (customer) this.change({ customer });
+  /**
+   * For the return from the customer list, beneath which the dialog has waited as it was. A save may be pressed sooner
+   * than the choice is read.
+   */
+  checkSelectedCustomer(): Promise<void> {
+    return inTurn('picked customer', async () => {
+      const customer = await takePickedCustomer().catch(() => null);
+      if (customer) this.change({ customer });
+    });
   }
 
   readonly edit = (changes: Partial<ReminderDraft>): void => {
@@ -136,6 +142,7 @@ export class ReminderEditor extends Watched<State> {
   };
 
   private async handleSaveNew(draft: ReminderDraft): Promise<boolean> {
+    await this.checkSelectedCustomer();
     const { customer, wantsCalendar } = this.current();
     const fields = fieldsOf(draft);
     if (!fields.content || !customer) {
