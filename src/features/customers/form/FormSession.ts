@@ -12,7 +12,7 @@ import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 import { askToLeave } from './askToLeave';
 import { type CustomerForm, newCustomerForm } from './customerFormState';
 import { FormFields } from './FormFields';
-import { detectRegionFromAddress, suggestedFields } from './formRules';
+import { detectRegionFromAddress, regionNamedIn, suggestedFields } from './formRules';
 import { backInCache, Interruption } from './Interruption';
 import {
   type EditedCustomer,
@@ -178,7 +178,11 @@ export class FormSession extends Watched<FormState> {
 
   private suggest(): void {
     const { fields, edited } = this;
-    if (!edited?.isDraft) fields.suggest(suggestedFields(fields.current(), fields.untouched.status));
+    if (edited?.isDraft) return;
+    const form = fields.current();
+    // Customers that came with a list often have it in their address alone.
+    const region = form.region ? undefined : regionNamedIn(form.address);
+    fields.suggest({ ...suggestedFields(form, fields.untouched.status), ...(region && { region }) });
   }
 
   private async restore(): Promise<void> {

@@ -312,6 +312,14 @@ describe('an edited customer', () => {
     expect(await only()).toMatchObject({ ...prices, department: '工程部' });
   });
 
+  it('whose region stands in the address alone is not asked for it', async () => {
+    const { id } = await addLocalCustomer({ ...noted, route: '', address: '疏勒县人民路5号' });
+    const { session, told } = await edit(id);
+    await session.save();
+    expect(told).toEqual(['成功：编辑成功']);
+    expect(await only()).toMatchObject({ route: '疏勒县' });
+  });
+
   it('that is not found cannot be saved', async () => {
     const { session, fields, told, screen } = await edit('local_gone');
     expect(told).toEqual(['错误：未找到该客户数据']);

@@ -277,10 +277,15 @@ describe('with the backend', () => {
     const list = await opened();
     const withNote = () => list.current().rows.filter((row) => row.last_visit_content).length;
     expect(withNote()).toBe(0);
-    const end = onReplayed(() => void list.refresh('quiet'));
+    const unvisited = new Set<string>();
+    const note = () =>
+      list.current().rows.forEach((row) => row.last_visit_at === null && unvisited.add(row.id));
+    onTestFinished(list.subscribe(note));
+    onTestFinished(onReplayed(() => list.refresh('quiet')));
     release();
     await eventually(() => expect(withNote()).toBeGreaterThan(0));
-    end();
+    // Nothing was said of them in between.
+    expect(list.current().rows.filter((row) => row.last_visit_at && unvisited.has(row.id))).toEqual([]);
   });
 
   it('visits come in groups, the top of the list first; what is not known is not told', async () => {

@@ -1,6 +1,8 @@
 import { people } from '~server/company/seed/people';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 
+import { SCREEN_WAITS_MS } from '@/core/backend/apiClient';
+import { delay } from '@/core/lib/async';
 import { todayKeyPlus } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
 import { getNetUser } from '@/core/session/netToken';
@@ -15,6 +17,7 @@ import {
   saveLocalCustomers,
   updateLocalCustomer,
 } from '@/records/customers';
+import { onReplayed } from '@/records/upkeep/autoCustomerSync';
 import { registerToastListener } from '@/ui/feedback/toast';
 
 import type { PageMessage } from '../page/bridge';
@@ -135,6 +138,15 @@ it('knows that nothing could be read yet', async () => {
   company.faults.refuse('GET /api/v1/customers');
   const map = await open(people.wangLei);
   expect(map.rows.current()).toMatchObject({ isWhole: false, mapCustomers: [] });
+});
+
+it('tells of follow-ups that came after the first second', async () => {
+  const release = company.faults.hold('POST /api/v1/customer-timeline');
+  const map = await open(people.wangLei);
+  onTestFinished(onReplayed(map.renew));
+  await delay(SCREEN_WAITS_MS);
+  release();
+  await eventually(() => expect(map.current().snapshot).not.toEqual({}));
 });
 
 it('has the backend find a missing position, and then shows the customer', async () => {

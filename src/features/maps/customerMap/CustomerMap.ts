@@ -157,6 +157,12 @@ export class CustomerMap extends Watched<Choices & Shown> {
     void this.loadSnapshotWhenDue();
   }
 
+  /** What is shown may be old. */
+  readonly renew = (): Promise<void> => {
+    this.isSnapshotDue = true;
+    return this.rows.renew();
+  };
+
   /** After the rows: it reads every visit, and the tags are not to wait for that. */
   private async loadSnapshotWhenDue(): Promise<void> {
     if (!this.isSnapshotDue || this.rows.current().isLoading) return;

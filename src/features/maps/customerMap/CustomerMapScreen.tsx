@@ -42,7 +42,7 @@ export function CustomerMapScreen() {
     return () => map.setFocus(false);
   });
 
-  useOnReplayed(map.rows.renew);
+  useOnReplayed(map.renew);
 
   const openDetail = (id: string) => router.push('/customer-detail', { id });
   const closeSheet = () => setSheet(null);
@@ -62,10 +62,10 @@ export function CustomerMapScreen() {
       />
       <View style={styles.counts} pointerEvents="box-none">
         {isUnknown ? (
-          !data.isLoading && <FailurePill onRetry={map.rows.renew} />
+          !data.isLoading && <FailurePill onRetry={map.renew} />
         ) : (
           <>
-            {!data.isWhole && <HeldPill onRetry={map.rows.renew} />}
+            {!data.isWhole && <HeldPill onRetry={map.renew} />}
             <MapPill text={`地图共 ${plotted.length || (data.isWhole ? 0 : NO_FIGURE)} 个客户`} />
           </>
         )}

@@ -30,7 +30,11 @@ export function expectVisitsOfAll(): () => void {
   return () => void mine.add(EVERYBODY);
 }
 
-export const areVisitsAnsweredOf = (customerId: string): boolean => told.has(customerId);
+/** Tells of which customers they were by now. */
+export function visitsAnsweredOf(): (customerId: string) => boolean {
+  const now = new Set(told);
+  return (customerId) => now.has(customerId);
+}
 
 /** Null when nothing is known. */
 export function answeredVisitsOf(customerId: string): NetTimeline[] | null {

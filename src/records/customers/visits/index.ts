@@ -6,7 +6,6 @@ import { cachedVisits } from './cache';
 import {
   addVisitOnBackend,
   ALL_VISITS,
-  areVisitsKnownOf,
   deleteVisitOnBackend,
   moveVisitsOnBackend,
   readAllVisitsOnBackend,
@@ -122,9 +121,9 @@ export async function readVisitsInShort(): Promise<AllVisits> {
       (error: unknown) => ({ visits: emptyWithNote(error), isWhole: false, areKnownOf: ofNobody }),
     );
   }
-  const reading = await answerOrHeld(ALL_VISITS, () => visitsInShort(false), readVisitsSoFar);
-  const { value, isAnswered: isWhole, rest } = reading;
-  return { visits: [...value], isWhole, areKnownOf: isWhole ? ofEverybody : areVisitsKnownOf, rest };
+  const ask = async () => ({ visits: await visitsInShort(false), areKnownOf: ofEverybody });
+  const { value, isAnswered: isWhole, rest } = await answerOrHeld(ALL_VISITS, ask, readVisitsSoFar);
+  return { ...value, visits: [...value.visits], isWhole, rest };
 }
 
 /** The same for whoever does not tell whether they are all. */

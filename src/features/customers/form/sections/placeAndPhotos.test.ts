@@ -23,6 +23,21 @@ afterAll(() => outside.stop());
 
 const image = (name: string) => ({ uri: `file:///cache/${name}.jpg`, width: 10, height: 10 });
 
+// First: a place that could not be found is looked for again behind the test.
+it('photos join the form in their order and tell it once where it is', async () => {
+  const { fields, alert, told } = openFormForTests();
+  imageDialogs.picks = ['a', 'b', 'c'].map(image);
+  await pickPhotos(fields, alert);
+  expect(fields.current().sitePhotos).toEqual(['a', 'b', 'c'].map((name) => image(name).uri));
+  await expect.poll(() => fields.current().address).toContain('喀什市');
+  expect(fields.current().latitude).toEqual(expect.any(Number));
+  expect(locationReceiver.requests).toHaveLength(1);
+
+  permissionStates.set('camera', 'denied');
+  await photograph(fields, alert);
+  expect(told).toEqual(['权限不足：请授权相机权限']);
+});
+
 it('the button for the present place asks once more for a permission that was refused', async () => {
   permissionStates.set('location', 'denied');
   await getUserLocation();
@@ -85,18 +100,4 @@ it('without a position nothing changes but the user hears of it', async () => {
   await locate(fields, alert);
   expect(told).toEqual(['定位失败：请检查网络或稍后重试']);
   expect(fields.current()).toMatchObject({ address: '人民路', latitude: null });
-});
-
-it('photos join the form in their order and tell it once where it is', async () => {
-  const { fields, alert, told } = openFormForTests();
-  imageDialogs.picks = ['a', 'b', 'c'].map(image);
-  await pickPhotos(fields, alert);
-  expect(fields.current().sitePhotos).toEqual(['a', 'b', 'c'].map((name) => image(name).uri));
-  await expect.poll(() => fields.current().address).toContain('喀什市');
-  expect(fields.current().latitude).toEqual(expect.any(Number));
-  expect(locationReceiver.requests).toHaveLength(1);
-
-  permissionStates.set('camera', 'denied');
-  await photograph(fields, alert);
-  expect(told).toEqual(['权限不足：请授权相机权限']);
 });
