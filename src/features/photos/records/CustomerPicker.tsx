@@ -37,7 +37,12 @@ export function CustomerPicker({ binding }: { binding: PhotoBinding }) {
       <View style={styles.search}>
         <SearchBox value={search} onChange={binding.setSearch} placeholder="搜索客户名称或地址" />
       </View>
-      {!isWhole && <HeldBanner text="客户列表加载失败，请检查网络" onRetry={binding.loadCustomers} />}
+      {!isWhole && (
+        <HeldBanner
+          text={customers?.length ? undefined : '客户列表加载失败，请检查网络'}
+          onRetry={binding.loadCustomers}
+        />
+      )}
       {!items && <Loading size="small" />}
       {items && (isWhole || items.length > 0) && (
         <PickList

@@ -1,3 +1,4 @@
+import { mapInPool } from '@/core/lib/async';
 import { givenFields } from '@/records/base/fields';
 import { answerOrHeld, type Reading, tellOfPart } from '@/records/base/answers/lateAnswers';
 import { withoutSealed } from '@/records/base/sealedText';
@@ -243,28 +244,30 @@ const countable = (visits: readonly Visit[]) => visits.filter(({ _refused }) => 
 /** The question for those of all customers. */
 export const ALL_VISITS = 'visits';
 
-/** So many customers' visits are asked for at once. */
-const GROUP = 500;
 /** Those at the top of the list, which show first. */
 const FIRST_GROUP = 100;
+/** So many customers' visits are asked for in one request, and so many requests use a line on which each takes its time. */
+const GROUP = 500;
+const GROUPS_AT_ONCE = 4;
 
 async function askVisitsInGroups(ids: readonly string[]): Promise<NetTimeline[]> {
+  if (ids.length === 0) return [];
   const rememberAll = expectVisitsOfAll();
-  const entries: NetTimeline[] = [];
-  for (let start = 0, end = FIRST_GROUP; start < ids.length; start = end, end += GROUP) {
-    const group = ids.slice(start, end);
-    const ask = async () => {
-      const remember = expectVisitsOf(group);
-      const found = await listNetTimelinesBatch(group);
-      remember(found);
-      return found;
-    };
-    // On a line that has just carried the others, one that is lost need not cost them all.
-    entries.push(...(await (start === 0 ? ask() : ask().catch(ask))));
-    if (end < ids.length) tellOfPart(ALL_VISITS);
-  }
+  const ask = async (group: readonly string[]) => {
+    const remember = expectVisitsOf(group);
+    const found = await listNetTimelinesBatch(group);
+    remember(found);
+    return found;
+  };
+  const first = await ask(ids.slice(0, FIRST_GROUP));
+  const others = Array.from({ length: Math.ceil((ids.length - FIRST_GROUP) / GROUP) }, (_, at) =>
+    ids.slice(FIRST_GROUP + at * GROUP, FIRST_GROUP + (at + 1) * GROUP),
+  );
+  if (others.length > 0) tellOfPart(ALL_VISITS);
+  // The line has just carried the first: one that is lost need not cost them all.
+  const found = await mapInPool(others, GROUPS_AT_ONCE, (group) => ask(group).catch(() => ask(group)));
   rememberAll();
-  return entries;
+  return [first, ...found].flat();
 }
 
 export async function readAllVisitsOnBackend(): Promise<Visit[]> {
