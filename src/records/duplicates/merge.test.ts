@@ -1,5 +1,5 @@
 import { people } from '~server/company/seed/people';
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 
 import { todayKey } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
@@ -269,10 +269,13 @@ describe('in the network edition', () => {
 
   it('a follow-up that was completed by hand is not agreed anew', async () => {
     const plan = { follow_up_date: '2099-01-05', follow_up_time: '15:00', status: '有意向' };
+    vi.useFakeTimers({ toFake: ['Date'] });
+    onTestFinished(() => void vi.useRealTimers());
     for (const isDone of [true, false]) {
       const kept = await addLocalCustomer({ shop_sign_name: '网上甲', status: '有意向' });
       const dropped = await addLocalCustomer({ shop_sign_name: '网上乙', ...plan });
       await updateLocalReminderStatus((await agree(dropped, '跟进 网上乙')).id, 'completed');
+      vi.setSystemTime(Date.now() + 60_000);
       // Who plans the same day again in a visit wants to go there once more.
       const visit = { visitType: '实地拜访', visitDate: todayKey(), nextVisitDate: plan.follow_up_date };
       if (!isDone) await addLocalVisit(dropped.id, visit);
