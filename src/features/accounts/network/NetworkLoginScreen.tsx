@@ -25,6 +25,8 @@ export function NetworkLogin() {
 
   return (
     <EntryPage
+      // The link to the other form lies below it: that one begins at its top.
+      key={String(isLogin)}
       hint="网络版本 · 数据云端同步"
       links={
         <>
