@@ -51,6 +51,8 @@ export function CustomerMapScreen() {
   const scopeText = scopePillText(data);
   const hasNone = data.mapCustomers.length + data.noAddrRows.length === 0;
   const isUnknown = hasNone && (data.isLoading || !data.isWhole);
+  // Of customers that were only listed before, the places may not be known.
+  const isCounted = data.isWhole || plotted.length > 0;
 
   return (
     <Screen still>
@@ -66,7 +68,7 @@ export function CustomerMapScreen() {
         ) : (
           <>
             {!data.isWhole && <HeldPill onRetry={map.renew} />}
-            <MapPill text={`地图共 ${plotted.length || (data.isWhole ? 0 : NO_FIGURE)} 个客户`} />
+            <MapPill text={`地图共 ${isCounted ? plotted.length : NO_FIGURE} 个客户`} />
           </>
         )}
         {data.noAddrRows.length > 0 && (
@@ -95,7 +97,7 @@ export function CustomerMapScreen() {
         {hasSelection && <MapButton icon="xmark" label="清除" onPress={() => map.handleClearSelection()} />}
       </View>
       <View style={styles.bottom} pointerEvents="box-none">
-        {!isSearching && !isUnknown && <MapLegend {...legend} />}
+        {!isSearching && !isUnknown && isCounted && <MapLegend {...legend} />}
         {hasSelection && (
           <MapPill text={`已选择 ${selectedIds.length} 个客户`} tone="primary" icon="circle-check" />
         )}
