@@ -1,7 +1,6 @@
 import { delay } from '@/core/lib/async';
 import { keyValue } from '@/platform/keyValue';
 import { decryptWaiting, encryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
-import { isRefusal } from '@/records/base/requests';
 import { isRemoteAddress, readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, NetCustomerBody } from '@/records/base/types';
 import {
@@ -92,10 +91,7 @@ registerPart(CREATE_PART, {
     const body = withoutOwnPhotos(sent ?? data);
     const copy = made === key ? await findCopy(body, time, { isUntouched: true }) : made;
     await check();
-    await deleteNetCustomer(copy ?? key).catch((error: unknown) => {
-      // It has never arrived, or is gone.
-      if (!(isRefusal(error) && error.status === 404)) throw error;
-    });
+    await deleteNetCustomer(copy ?? key);
   },
 });
 

@@ -121,6 +121,7 @@ describe('sending', () => {
     await saveDeletedCustomer({ id: 'a', deleted_at: '' });
     await saveDeletedCustomer({ id: 'b', deleted_at: '' });
     company.faults.answer('DELETE /api/v1/customers/a', 200, { code: 200 });
+    company.faults.answer('DELETE /api/v1/customers/b', 403, { code: 403, message: '没有权限' });
     expect(await syncDeletedCustomers()).toEqual({ success: 1, failed: 1 });
     expect(await getDeletedCustomers()).toMatchObject([{ id: 'b' }]);
   });
