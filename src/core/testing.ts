@@ -104,3 +104,10 @@ export async function endApp(last: number, isBefore: boolean, work: () => Promis
 /** Waits for what the app does by itself, also on a machine that is busy with other tests. */
 export const eventually = (check: () => void | Promise<void>): Promise<void> =>
   vi.waitFor(check, { timeout: 10_000 });
+
+/** The seeds of a random search: those of the setting ROUNDS, as `1-300`, in place of the usual ones. */
+export function seededRounds(usual: string, ...others: number[]): number[] {
+  const [first = 1, last = first] = (process.env.ROUNDS ?? usual).split('-').map(Number);
+  const rounds = Array.from({ length: last - first + 1 }, (_, at) => first + at);
+  return process.env.ROUNDS ? rounds : [...rounds, ...others];
+}

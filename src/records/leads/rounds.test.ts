@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 
-import { companyForTests, endApp, restartApp, signInOnPhone } from '@/core/testing';
+import { companyForTests, endApp, restartApp, seededRounds, signInOnPhone } from '@/core/testing';
 import type { LeadFollowup } from '@/records/base/leadTypes';
 
 const company = await companyForTests();
@@ -35,12 +35,9 @@ function without(list: readonly string[], others: readonly string[]): string[] {
 
 /**
  * One user works on the phone while requests and answers are lost and the app ends at any moment; a colleague works on
- * the same leads. ROUNDS and SEED choose others.
+ * the same leads.
  */
-const SEED = Number(process.env.SEED ?? 0);
-const rounds = Array.from({ length: Number(process.env.ROUNDS ?? 20) }, (_, round) => SEED + round);
-
-it.each(rounds)(
+it.each(seededRounds('0-19'))(
   'round %i: all that was saved is there once, and nothing of a colleague is undone',
   async (round) => {
     let seed = (round + 1) * 7919;

@@ -2,7 +2,7 @@ import type { SeenRequest } from '~server/shared/wire';
 import { expect, it, vi } from 'vitest';
 
 import { BASE } from '@/core/backend/apiClient';
-import { companyForTests, restartApp, signInOnPhone } from '@/core/testing';
+import { companyForTests, restartApp, seededRounds, signInOnPhone } from '@/core/testing';
 
 /**
  * Seeded rounds on a bad line, with restarts: photos of a customer, its bills and the pictures of its visits are added and
@@ -11,7 +11,6 @@ import { companyForTests, restartApp, signInOnPhone } from '@/core/testing';
  *
  *     ROUNDS=1-300 npx vitest run src/records/queue/pictureRounds
  */
-const [FIRST, LAST] = (process.env.ROUNDS ?? '1-20').split('-').map(Number) as [number, number?];
 const STEPS = 14;
 const ME = '13900000005';
 
@@ -120,7 +119,7 @@ async function changeVisit() {
 
 const flush = () => app.sendWaiting([app.pendingCustomers]);
 
-it.each(Array.from({ length: (LAST ?? FIRST) - FIRST + 1 }, (_, at) => FIRST + at))(
+it.each(seededRounds('1-20'))(
   'round %i',
   async (round) => {
     [seed, isRough, hasSignal] = [round * 7919, false, true];

@@ -1,7 +1,7 @@
 import type { SeenRequest } from '~server/shared/wire';
 import { expect, it, vi } from 'vitest';
 
-import { companyForTests, restartApp, signInOnPhone } from '@/core/testing';
+import { companyForTests, restartApp, seededRounds, signInOnPhone } from '@/core/testing';
 
 /**
  * Seeded rounds: one account works on this phone and elsewhere, a colleague on the same records; requests and answers
@@ -10,7 +10,6 @@ import { companyForTests, restartApp, signInOnPhone } from '@/core/testing';
  *
  *     ROUNDS=1-300 npx vitest run src/records/queue/rounds
  */
-const [FIRST, LAST] = (process.env.ROUNDS ?? '1-30').split('-').map(Number) as [number, number?];
 const STEPS = 14;
 const ME = '13900000005';
 
@@ -307,11 +306,8 @@ const contents = (items: Fields[]) =>
     .map(({ content }) => content as string)
     .sort();
 
-const rounds = Array.from({ length: (LAST ?? FIRST) - FIRST + 1 }, (_, at) => FIRST + at);
-// A lead arrives at the moment in which the mark of its customer looks for it in the queue.
-if (!process.env.ROUNDS) rounds.push(5424);
-
-it.each(rounds)(
+// In the last one a lead arrives at the moment in which the mark of its customer looks for it in the queue.
+it.each(seededRounds('1-30', 5424))(
   'round %i',
   async (round) => {
     [seed, isRough, hasSignal, hasEnded] = [round * 7919, true, true, false];
