@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
+import { useOnNetworkBack } from '@/core/navigation/focus';
 import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { LoadFailure } from '@/records/base/answers/Unanswered';
 import {
@@ -38,6 +39,7 @@ export function TodayRouteScreen() {
   const load = () => route.load(String(customerIds ?? ''));
   const loadNow = useEffectEvent(load);
   useEffect(() => void loadNow(), [customerIds]);
+  useOnNetworkBack(() => hasFailed && load());
 
   return (
     <Screen still>

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { NO_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
+import { useOnNetworkBack } from '@/core/navigation/focus';
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
@@ -32,6 +33,7 @@ export function ForgetRemindersScreen() {
   const [isFormOpen, setFormOpen] = useState(false);
   useEffect(() => void reminders.load(), [reminders]);
   useOnReplayed(() => reminders.current().isHeld && reminders.load(null));
+  useOnNetworkBack(() => records ?? reminders.load(null));
 
   const countOf = (status: keyof NonNullable<typeof stats>) => (stats ? (stats[status] ?? 0) : NO_FIGURE);
   const openForm = () => setFormOpen(true);

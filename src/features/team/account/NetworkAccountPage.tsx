@@ -3,7 +3,7 @@ import { ScrollView, StyleSheet } from 'react-native';
 
 import { NO_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
-import { useBackButton, useOnFocus } from '@/core/navigation/focus';
+import { useBackButton, useOnFocus, useOnNetworkBack } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { isAdministrator } from '@/core/session/roles';
 import { useSignOut } from '@/features/accounts/views';
@@ -40,6 +40,7 @@ export function NetworkAccountPage() {
   const isAdmin = isAdministrator(user?.role);
 
   useOnFocus(() => void account.load());
+  useOnNetworkBack(() => counts.customers ?? account.load());
   useBackButton(back);
 
   return (

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
+import { useOnNetworkBack } from '@/core/navigation/focus';
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { isSuperAdministrator, scopeLabel, STATUS_LABELS } from '@/core/session/roles';
 import { LoadFailure } from '@/records/base/answers/Unanswered';
@@ -47,6 +48,7 @@ function EditOfUser({ id }: { id: string }) {
   const { detail, teams, isLoading, isKnown, refusal } = useWatched(edit);
   const [changes, setChanges] = useState<Partial<AdminUserDetail>>({});
   useEffect(() => void edit.load(), [edit]);
+  useOnNetworkBack(() => isKnown || edit.load());
 
   const user = detail && { ...detail, ...changes };
   const isSelf = !!detail && isOwnAccount(viewer, detail.id);
