@@ -105,6 +105,18 @@ describe('a new visit', () => {
     expect(contents).toEqual(['看了配电房', '']);
   });
 
+  it('does not come back once it is stored, though its user was away by then', async () => {
+    const { id } = await addLocalCustomer(HOTEL);
+    const { session, fields } = await opened({ id });
+    fields.change({ content: '看了配电房', followUpDate: tomorrow });
+    const saving = session.handleSave();
+    await session.interrupt();
+    await saving;
+    await session.interrupt();
+    expect(await getLocalVisits(id)).toHaveLength(1);
+    expect((await opened({ id })).fields.current().content).toBe('');
+  });
+
   it('that had only its place is not taken for the visit of another day', async () => {
     const { id } = await addLocalCustomer(HOTEL);
     const { session, fields } = await opened({ id });
