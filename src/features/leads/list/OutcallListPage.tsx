@@ -173,7 +173,11 @@ export function OutcallListPage() {
                 />
               )}
               {!state.isWhole && !isUnknown && (
-                <HeldBanner onRetry={list.refresh} busy={state.isRefreshing} />
+                <HeldBanner
+                  text={state.isOwn ? '未能读取全部线索，仅显示本机记录' : undefined}
+                  onRetry={list.refresh}
+                  busy={state.isRefreshing}
+                />
               )}
             </View>
           }
