@@ -243,6 +243,21 @@ describe('a new visit', () => {
     expect(fields.current()).toMatchObject({ latitude: 39.47, address: '定位失败，请点击刷新' });
   });
 
+  it('is looked for once, though a late answer comes to the form meanwhile', async () => {
+    const { id } = await addLocalCustomer(HOTEL);
+    const { session } = await opened({ id });
+    locationReceiver.requests = [];
+    const { answer } = locationReceiver;
+    let find = () => {};
+    const found = new Promise<void>((resolve) => (find = resolve));
+    locationReceiver.answer = (request) => found.then(() => answer(request));
+    const locating = session.refreshVisitLocation();
+    await session.load();
+    find();
+    await locating;
+    expect(locationReceiver.requests).toHaveLength(1);
+  });
+
   it('has its position before the address of that is known', async () => {
     const hotel = await addLocalCustomer({ ...HOTEL, latitude: null, longitude: null });
     const { session, fields } = await opened({ id: hotel.id });

@@ -3,7 +3,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
-import { useOnNetworkBack } from '@/core/navigation/focus';
+import { useOnNetworkBack, useOnNewDay } from '@/core/navigation/focus';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { NO_FIGURE } from '@/core/lib/figures';
 import { handOverFilter, type StatsFilterHandover } from '@/features/customers';
@@ -49,6 +49,7 @@ export function CustomerStatsDetailScreen() {
     if (isFocused) void stats.load(mode, range);
   }, [isFocused, stats, mode, range]);
   useOnNetworkBack(() => counted?.isWhole || load());
+  useOnNewDay(load);
   const isUnknown = !counted && !isCounting;
 
   const openCustomers = (handover: StatsFilterHandover) =>
