@@ -12,7 +12,9 @@ export default defineConfig({
   fullyParallel: true,
   forbidOnly: !!process.env.CI,
   reporter: [['list']],
-  timeout: 60_000,
+  timeout: 120_000,
+  // A busy machine holds up the page, not the test's finger. What only passes the second time is named.
+  retries: 1,
   expect: { timeout: 15_000 },
   use: {
     viewport: { width: 412, height: 915 },

@@ -94,7 +94,7 @@ const REST_MS = 150;
 /** One finger on the screen, for what is more than a tap. */
 export async function touchDown(page: Page, from: Point) {
   const screen = await page.context().newCDPSession(page);
-  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: Point[]) =>
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', ...touchPoints: Point[]) =>
     screen.send('Input.dispatchTouchEvent', { type, touchPoints });
   let at = from;
   await send('touchStart', at);
@@ -111,22 +111,39 @@ export async function touchDown(page: Page, from: Point) {
       await send('touchEnd');
       await screen.detach();
     },
+    /** As if it had never touched anything. */
+    async takeBack() {
+      await send('touchCancel');
+      await screen.detach();
+    },
   };
 }
 
-/** Where a finger meets a view once it can be touched: near its upper left corner, clear of a card's own buttons. */
-async function cornerOf(view: Locator): Promise<Point> {
+/**
+ * Puts a finger on a view once it can be touched: near its upper left corner, clear of a card's own buttons. Again
+ * when the view has moved away meanwhile, as the cards of a list do while answers arrive.
+ */
+async function touchView(view: Locator) {
   const position = { x: 16, y: 16 };
-  await view.hover({ position });
-  const { x, y } = (await view.boundingBox())!;
-  return { x: x + position.x, y: y + position.y };
+  for (;;) {
+    await view.hover({ position });
+    const { x, y } = (await view.boundingBox())!;
+    const from = { x: x + position.x, y: y + position.y };
+    const finger = await touchDown(view.page(), from);
+    const isMet = await view.evaluate(
+      (element, at) => element.contains(document.elementFromPoint(at.x, at.y)),
+      from,
+    );
+    if (isMet) return { finger, from };
+    await finger.takeBack();
+  }
 }
 
 const LONG_PRESS_MS = 700;
 
 export async function pressLong(view: Locator) {
   const page = view.page();
-  const finger = await touchDown(page, await cornerOf(view));
+  const { finger } = await touchView(view);
   // By the page's own timers, which a busy machine holds up like that of the press.
   await page.evaluate((time) => new Promise((resolve) => setTimeout(resolve, time)), LONG_PRESS_MS);
   await finger.lift();
@@ -134,8 +151,7 @@ export async function pressLong(view: Locator) {
 
 /** Drags a view by so much to the right and down. */
 export async function drag(view: Locator, by: Partial<Point>) {
-  const from = await cornerOf(view);
-  const finger = await touchDown(view.page(), from);
+  const { finger, from } = await touchView(view);
   await finger.moveTo({ x: from.x + (by.x ?? 0), y: from.y + (by.y ?? 0) });
   await finger.lift();
 }

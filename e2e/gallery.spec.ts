@@ -40,11 +40,12 @@ test.describe('pickers', () => {
     await expect(page.getByRole('button', { name: '有意向', exact: true })).toBeVisible();
 
     await page.getByRole('button', { name: '负责人 请选择' }).tap();
+    await expect(page.getByPlaceholder('搜索姓名')).toBeFocused();
     await showKeyboard(page);
     await page.keyboard.type('王');
     await expect(option(page, '李磊1')).toHaveCount(0);
     const first = option(page, '王磊0');
-    expect((await first.boundingBox())!.y).toBeLessThan(KEYBOARD_TOP - 44);
+    await expect.poll(async () => (await first.boundingBox())!.y).toBeLessThan(KEYBOARD_TOP - 44);
     await shot('dropdown-search');
     await page.keyboard.type('某');
     await expect(page.getByText('没有匹配的选项')).toBeVisible();

@@ -59,12 +59,16 @@ const vitest = (report, ...options) =>
 const logicTests = () => vitest('vitest.json');
 const phoneRoads = () => vitest('phone.json', '--config=e2e/phone/vitest.config.mts');
 
-const roads = () =>
-  counted(
+async function roads() {
+  const result = await counted(
     (file) => quietly('playwright', ['test', '--reporter=line,json'], { PLAYWRIGHT_JSON_OUTPUT_FILE: file }),
     'playwright.json',
     ({ stats }) => ({ passed: stats.expected + stats.flaky, failed: stats.unexpected }),
   );
+  const [flaky] = /^ +\d+ flaky\n(.+\n)*?(?= +\d+ )/m.exec(result.output) ?? [];
+  if (flaky) console.log(`Passed only when tried again:\n${flaky}`);
+  return result;
+}
 
 /** Reads the bundle with a package: a machine of its own has none before they are installed. */
 async function phoneLoops() {

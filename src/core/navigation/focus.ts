@@ -1,6 +1,8 @@
 import { type EffectCallback, useEffect, useEffectEvent } from 'react';
 
 import { onNetworkBack } from '@/core/backend/reachability';
+import { todayKey } from '@/core/lib/dateKeys';
+import { onAppState } from '@/platform/appState';
 import { onBackButton } from '@/platform/backButton';
 import { useScreenFocus } from '@/ui/basics/useScreenFocus';
 
@@ -16,6 +18,21 @@ export function useOnNetworkBack(work: () => unknown): void {
   const isFocused = useScreenFocus();
   const run = useEffectEvent(work);
   useEffect(() => (isFocused ? onNetworkBack(() => void run()) : undefined), [isFocused]);
+}
+
+/** Runs while the screen is in view, when its user returns on another day: the app stays open overnight, and "今天" with it. */
+export function useOnNewDay(work: () => unknown): void {
+  const isFocused = useScreenFocus();
+  const run = useEffectEvent(work);
+  useEffect(() => {
+    if (!isFocused) return;
+    let day = todayKey();
+    return onAppState((state) => {
+      if (state !== 'active' || day === todayKey()) return;
+      day = todayKey();
+      void run();
+    });
+  }, [isFocused]);
 }
 
 /** While the screen is in view, the back button does this instead of leaving it. Sheets and dialogs hear it first. */

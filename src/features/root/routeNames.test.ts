@@ -20,7 +20,7 @@ it('whatever route the code names has its screen', () => {
   for (const file of filesBelow('src').filter((name) => !/\.test\.|testing\.ts$/.test(name))) {
     const text = readFileSync(`src/${file}`, 'utf8');
     for (const [, , quoted, from] of text.matchAll(
-      /(['"`])(\/[a-z(][a-z()/-]*)(?=\1|\?)|from=(\/[a-z/-]+)/g,
+      /(['"`])(\/(?!api\/|v\d)[\w(][\w()/-]*)(?=\1|\?)|from=(\/[\w/-]+)/g,
     )) {
       const route = (quoted ?? from)!;
       if (!screens.has(route) && !NO_ROUTES.includes(route)) unknown.push(`${file}: ${route}`);

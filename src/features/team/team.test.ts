@@ -1,10 +1,13 @@
 import { groups, people, teams } from '~server/company/seed/people';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, onTestFinished } from 'vitest';
 
+import { SCREEN_WAITS_MS } from '@/core/backend/apiClient';
+import { delay } from '@/core/lib/async';
 import { saveNetUser } from '@/core/session/netToken';
 import { mayManageUsers, ROLE_LABELS, rolesUpTo } from '@/core/session/roles';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { claimNetCustomer } from '@/records/customers';
+import { onReplayed } from '@/records/upkeep/autoCustomerSync';
 import { registerToastListener } from '@/ui/feedback/toast';
 
 import { Account, accountFacts } from './account/Account';
@@ -50,6 +53,19 @@ it('says that somebody has no team only when the backend has said so', async () 
   expect(contacts.current().isKnown).toBe(false);
   await contacts.load();
   expect(contacts.current()).toMatchObject({ isKnown: true, own: { team_id: null } });
+});
+
+it('of two questions only one had an earlier answer: once both are answered, nothing is held', async () => {
+  await new WholeList(TEAMS).load();
+  const list = new Members(teamPlace(teams.kashgar));
+  onTestFinished(onReplayed(list.renew));
+  const release = company.faults.hold(/./);
+  const loading = list.load();
+  await delay(SCREEN_WAITS_MS + 100);
+  release();
+  await loading;
+  expect(list.current().members).not.toEqual([]);
+  await eventually(() => expect(list.current().isHeld).toBe(false));
 });
 
 it('fills a paged list from the load started last, and leaves a page that is gone', async () => {

@@ -17,6 +17,7 @@ import {
   getLocalCustomer,
   getLocalCustomers,
   placeOrder,
+  readAllCustomers,
   readLocalCustomersRaw,
   saveDraftCustomer,
   saveVisit,
@@ -518,21 +519,38 @@ describe('without the network', () => {
   });
 });
 
-it('a customer that is changed while the pages of a long list are read is still in it', async () => {
+it('customers that are changed or made while the pages of a long list are read push nobody out of it', async () => {
   const person = company.as(SALESMAN);
-  const customers = Array.from({ length: 500 }, (_, at) => ({ shopSignName: `长名单 ${at}` }));
+  const pageOf = async (page: number) =>
+    (await person.get(`/api/v1/customers?page=${page}&pageSize=500`)).data as {
+      list: { id: string }[];
+      total: number;
+    };
+  // The last page is full.
+  const customers = Array.from({ length: 1000 - (await pageOf(1)).total }, (_, at) => ({
+    shopSignName: `长名单 ${at}`,
+  }));
   await person.post('/api/v1/customers/import', { customers });
-  clearNetCustomersCache();
-  const { list } = (await person.get('/api/v1/customers?page=2&pageSize=500')).data as {
-    list: { id: string }[];
-  };
-  const last = list.at(-1)!;
-  const release = company.faults.hold(
-    ({ path, query }) => path === '/api/v1/customers' && query.page === '2',
-  );
-  const reading = getLocalCustomers();
-  await eventually(() => expect(company.requests.at(-1)?.query.page).toBe('2'));
-  await person.put(`/api/v1/customers/${last.id}`, { shopSignName: '改名' });
-  release();
-  expect((await reading).find(({ id }) => id === last.id)?.shop_sign_name).toBe('改名');
+  const [last, other] = (await pageOf(2)).list.reverse();
+
+  for (const write of [
+    () => person.put(`/api/v1/customers/${last!.id}`, { shopSignName: '改名' }),
+    () => person.post('/api/v1/customers', { shopSignName: '新来的' }),
+  ]) {
+    clearNetCustomersCache();
+    let isAsked = false;
+    const release = company.faults.hold(
+      ({ path, query }) => path === '/api/v1/customers' && query.page === '2' && (isAsked = true),
+    );
+    // It waits for the answer, also on a busy machine.
+    const reading = readAllCustomers();
+    await eventually(() => expect(isAsked).toBe(true));
+    await write();
+    release();
+    const { total } = await pageOf(1);
+    const ids = (await reading).map(({ id }) => id);
+    expect(ids).toHaveLength(total);
+    expect(ids).toEqual(expect.arrayContaining([last!.id, other!.id]));
+    company.faults.clear();
+  }
 });

@@ -23,7 +23,12 @@ import {
   saveCustomerContracts,
 } from '@/records/files/customerFiles';
 import { getPhotoRecords, savePhotoRecord } from '@/records/photos';
-import { addLocalReminder, readReminders, updateLocalReminderStatus } from '@/records/reminders';
+import {
+  addLocalReminder,
+  readFollowUpState,
+  readReminders,
+  updateLocalReminderStatus,
+} from '@/records/reminders';
 
 import { groupDuplicates, mergeCustomers } from './merge';
 import { mergedFields } from './mergedFields';
@@ -309,6 +314,22 @@ describe('in the network edition', () => {
     expect((await getLocalCustomers()).some(({ isDraft }) => isDraft)).toBe(false);
   });
 });
+
+it.each(['offline', 'network'] as const)(
+  '%s: what is still agreed with the other customer takes the place of a follow-up that was completed early',
+  async (edition) => {
+    await setAppMode(edition);
+    if (edition === 'network') await signInOnPhone(company, people.wangLei);
+    const add = (shop_sign_name: string, follow_up_date: string) =>
+      addLocalCustomer({ shop_sign_name, follow_up_date, follow_up_time: '15:00', status: '有意向' });
+    const kept = await add('早完成甲', '2099-01-05');
+    const dropped = await add('早完成乙', '2099-01-09');
+    await updateLocalReminderStatus((await agree(kept, '跟进')).id, 'completed');
+    expect(await mergeCustomers(kept.id, dropped.id)).toBe(true);
+    expect(await getLocalCustomer(kept.id)).toMatchObject({ follow_up_date: '2099-01-09' });
+    expect(await readFollowUpState(kept.id)).toBe('open');
+  },
+);
 
 it('keeps the other number in the notes, and counts each visit once after attempts that broke off', async () => {
   await setAppMode('offline');

@@ -14,7 +14,7 @@ import {
 } from '@/records/customers';
 import { uploadSitePhotosToServer } from '@/records/files/customerFiles';
 import { movePhotoRecords } from '@/records/photos';
-import { handAgreedOver } from '@/records/reminders';
+import { handAgreedOver, readFollowUpState } from '@/records/reminders';
 import { deleteCustomer } from '@/records/removal';
 
 import { moveAppointments, withoutCompleted } from './appointments';
@@ -84,7 +84,9 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   if (isOnPhone(kept) && !isOnPhone(dropped)) throw new Error('暂存的客户不能代替已保存的客户');
 
   // First, since it may refuse.
-  const fields = mergedFields(kept, dropped, overrides);
+  const isSettled =
+    !!kept.follow_up_date && !!dropped.follow_up_date && (await readFollowUpState(kept.id)) === 'settled';
+  const fields = mergedFields(kept, dropped, overrides, isSettled);
 
   await moveCustomerFiles(dropped.id, kept.id);
   // Drafts of the network edition have no visits.

@@ -45,13 +45,14 @@ function secondContact(kept: Customer, dropped: Customer): string | null {
 const hasPosition = ({ latitude, longitude }: Customer) => positionOf(latitude, longitude) !== null;
 
 /**
- * The changes of the kept customer; a value in `overrides` wins over both. Fails rather than join a sealed text. Site
- * photos: see `joinedPhotos`.
+ * The changes of the kept customer; a value in `overrides` wins over both. `isSettled` tells that its own follow-up is
+ * done. Fails rather than join a sealed text. Site photos: see `joinedPhotos`.
  */
 export function mergedFields(
   kept: Customer,
   dropped: Customer,
   overrides: CustomerFields = {},
+  isSettled = false,
 ): CustomerFields {
   const changes: CustomerFields = {};
   for (const names of FILLED) {
@@ -62,8 +63,8 @@ export function mergedFields(
     }
   }
   const [own, other] = [kept, dropped].map((customer) => trimmedText(customer.follow_up_date).slice(0, 10));
-  // What is still to come is not forgotten for a day that has passed.
-  if (!overrides.follow_up_date && own && own! < todayKey() && other! >= todayKey()) {
+  // What is still to come is not forgotten for what is done, or for a day that has passed.
+  if (!overrides.follow_up_date && own && (isSettled || own < todayKey()) && other! >= todayKey()) {
     changes.follow_up_date = dropped.follow_up_date;
     changes.follow_up_time = dropped.follow_up_time ?? null;
   }

@@ -1,5 +1,6 @@
 import {
   getServerUploadSwitches,
+  getServerUploadSwitchesStrict,
   knownUploadSwitches,
   refreshServerUploadSwitches,
   type UploadSwitches,
@@ -56,13 +57,16 @@ async function uploadedWhere(
   isOn: (switches: UploadSwitches) => boolean,
   upload: () => Promise<string>,
 ): Promise<string | null> {
-  const isTaken = async () => isOn(await getServerUploadSwitches());
-  if (!(await isTaken())) return null;
+  if (!isOn(await getServerUploadSwitches())) return null;
   try {
     return await upload();
   } catch (error) {
     refreshServerUploadSwitches();
-    if (!isRefusal(error) || (await isTaken())) throw error;
+    if (!isRefusal(error)) throw error;
+    // However long it takes: a picture that is refused for itself may be gone with its form.
+    const [switches] = await Promise.all([getServerUploadSwitchesStrict(), getServerUploadSwitches()]);
+    if (!switches) throw new Error('uploads may be switched off');
+    if (isOn(switches)) throw error;
     return null;
   }
 }

@@ -182,11 +182,6 @@ export async function savePhotoRecord(given: PhotoRecord): Promise<PhotoRecord> 
   return record;
 }
 
-async function deleteOnBackend(id: string): Promise<void> {
-  await deleteNetPhoto(id);
-  await dropWaitingBinding(id);
-}
-
 const WAITS_FOR_OTHER = '由其他账号拍摄且尚未上传，只能由该账号删除';
 
 /** Fails with the text to show, and then nothing is deleted. */
@@ -194,7 +189,10 @@ export const deletePhotoRecord = (id: string): Promise<void> =>
   inPhotoTurn(id, async () => {
     if ((await readWaitingOfOthers()).some((record) => record.id === id))
       throw new Error(`这张照片${WAITS_FOR_OTHER}`);
-    if (!(await isOffline())) await deleteOnBackend(id);
+    if (!(await isOffline())) {
+      await deleteNetPhoto(id);
+      await dropWaitingBinding(id);
+    }
     await deletePicturesOf(await removeOnPhone([id]));
   });
 
@@ -210,9 +208,14 @@ export async function deletePhotoRecords(wanted: readonly string[]): Promise<voi
   if (!(await isOffline())) {
     for (const id of ids) {
       const last = refusals.at(-1);
-      // On a silent line the next request would take as long again.
-      const work = isUnanswered(last) ? Promise.reject(last) : inPhotoTurn(id, () => deleteOnBackend(id));
-      await work.catch((error: Error) => refusals.push(error));
+      const remove = async () => {
+        // Sent later, it would make the photo anew.
+        await dropWaitingBinding(id);
+        // On a silent line the next request would take as long again.
+        if (isUnanswered(last)) throw last;
+        await inPhotoTurn(id, () => deleteNetPhoto(id));
+      };
+      await remove().catch((error: Error) => refusals.push(error));
     }
   }
   if (refusals.length > 0)

@@ -287,6 +287,17 @@ describe('in the network edition', () => {
     expect(await onBackend()).toEqual([]);
   });
 
+  it('nor do photos that were taken, bound and deleted without signal', async () => {
+    const { id: customer } = await addLocalCustomer({ shop_sign_name: '照片店' });
+    company.faults.refuse(/./);
+    const photos = [await saved(), await saved()].map(({ id }) => id);
+    for (const id of photos) await bindCustomerToPhoto(id, customer, '照片店');
+    await expect(deletePhotoRecords(photos)).rejects.toThrow('有 2 条在服务器上删除失败');
+    company.faults.clear();
+    await flushPendingCustomerOps();
+    expect(await onBackend()).toEqual([]);
+  });
+
   it('a phone too full to keep a binding has it sent all the same', async () => {
     const photo = await saved();
     keyValueFaults.fail = (operation) => operation === 'set';

@@ -133,6 +133,8 @@ it('a photo stays on the phone when the backend stops taking them while the app 
   await writeBytes(`${cacheFolder}door.jpg`, Uint8Array.from([0xff, 0xd8, 0xff, 0xe0]));
   await getServerUploadSwitches();
   company.setSetting('upload_site_photo', false);
+  // On a slow line.
+  setTimeout(company.faults.hold('GET /settings'), 1200);
   const { site_photos } = await changeSitePhotos(id, { added: [`${cacheFolder}door.jpg`] });
   expect(readSitePhotos(site_photos)).toEqual([expect.stringContaining('customer_files')]);
   expect((await waiting()).map(({ refused }) => refused)).toEqual([undefined]);

@@ -345,7 +345,8 @@ it("keeps only this phone's calendar events, and announces imported reminders", 
 it("the phone's calendar follows an import, and no import touches the user's own appointments", async () => {
   const event = { title: '', notes: '', startAt: new Date(), endAt: new Date(), timeZone: '', alarms: [] };
   const write = () => calendar.createEvent('1', event as never);
-  const [kept, moved, gone, ring, foreign] = [
+  const [kept, moved, gone, ring, shifted, foreign] = [
+    await write(),
     await write(),
     await write(),
     await write(),
@@ -356,15 +357,17 @@ it("the phone's calendar follows an import, and no import touches the user's own
   const customer = (id: string, more = {}) => ({ id, shop_sign_name: id, ...plan, ...more });
   await importAllLocalData({
     customers: ['kept', 'moved', 'gone'].map((id) => customer(id)),
-    reminders: [reminder('r')],
+    reminders: [reminder('r'), reminder('s')],
   });
   for (const [id, eventId] of Object.entries({ kept, moved, gone })) await markCalendarSynced(id, eventId);
-  await updateLocalReminder('r', { calendar_event_id: ring, calendar_sync_status: 'synced' });
+  for (const [id, calendar_event_id] of Object.entries({ r: ring, s: shifted }))
+    await updateLocalReminder(id, { calendar_event_id, calendar_sync_status: 'synced' });
 
   const later = { updatedAt: LATER, calendar_event_id: foreign };
   const followUp = { follow_up_date: '2099-02-02' };
   await mergeLocalData({
     customers: [customer('kept', later), customer('moved', { ...later, ...followUp })],
+    reminders: [{ ...reminder('s'), appointment_date: '2099-02-02', updated_at: LATER }],
   });
   expect(await readLocalCustomersRaw()).toMatchObject([
     { id: 'kept', calendar_event_id: null },

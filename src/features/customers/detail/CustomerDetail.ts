@@ -134,8 +134,11 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
         () => false,
         () => !this.current().areVisitsRead,
       );
-      const waiting = isLate ? await getLocalVisits(id).catch(() => []) : [];
-      if (isNewest() && waiting.length > 0) this.change({ visits: visitRows(waiting, { areAll: false }) });
+      if (isLate) {
+        const waiting = await getLocalVisits(id).catch(() => []);
+        const rows = waiting.length > 0 ? visitRows(waiting, { areAll: false }) : null;
+        if (isNewest()) this.change({ visits: rows });
+      }
       const { visits } = await reading;
       if (isNewest()) this.change({ visits: visitRows(visits), areVisitsRead: true });
     } catch (error) {

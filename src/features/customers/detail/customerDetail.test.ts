@@ -226,6 +226,9 @@ it('a visit that waits for the line shows after a restart, though the others can
     visits: [{ content: '看了配电房', isWaiting: true, previous_status: undefined }],
     areVisitsRead: false,
   });
+  await detail.deleteVisit(detail.current().visits![0]!);
+  expect(detail.current().visits).toBeNull();
+  await addLocalVisit(id, { content: '看了配电房' });
   company.faults.clear();
   await flushPendingCustomerOps();
   await detail.load();

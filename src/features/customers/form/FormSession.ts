@@ -182,7 +182,10 @@ export class FormSession extends Watched<FormState> {
     const form = fields.current();
     // Customers that came with a list often have it in their address alone.
     const region = form.region ? undefined : regionNamedIn(form.address);
-    fields.suggest({ ...suggestedFields(form, fields.untouched.status), ...(region && { region }) });
+    // A lead brings its status without a contract.
+    const isOfLead = !edited && form.status === fields.untouched.status;
+    const suggested = isOfLead ? {} : suggestedFields(form, fields.untouched.status);
+    fields.suggest({ ...suggested, ...(region && { region }) });
   }
 
   private async restore(): Promise<void> {

@@ -130,6 +130,9 @@ it('a save that goes on while its user is away leaves nothing behind, one that f
     keyValueFaults.fail = null;
     const kept = () => (storedEntries.get('interrupted_forms') ?? '[]') !== '[]';
     await expect.poll(kept).toBe(isFailing);
+    // The closing message is still there.
+    await session.interrupt();
+    expect(kept()).toBe(isFailing);
     await session.resume();
   }
 });

@@ -207,6 +207,14 @@ describe('a new customer', () => {
     expect(await getLocalOutcallCustomers()).toMatchObject([{ converted_to: (await only()).id }]);
     expect(consumeOutcallDirty(leadList), 'the lead list loads again').toBe(true);
   });
+
+  it('made from a lead that has signed gets no contract of its own accord', async () => {
+    await addLocalOutcallCustomer({ name: '昆仑饭店', phone: '13700137000', customer_status: '我方已签约' });
+    const [lead] = await getLocalOutcallCustomers();
+    const { session, fields } = openFormForTests({ convertFrom: lead!.id });
+    await session.load();
+    expect(fields.current()).toMatchObject({ status: '我方已签约', contractDate: '', fixedPrice: '' });
+  });
 });
 
 describe('an edited customer', () => {

@@ -328,8 +328,12 @@ describe('with the backend', () => {
     await addLocalCustomer({ shop_sign_name: '离线新建' });
     await list.refresh('pull');
     expect(list.current().total).toBe(total + 1);
+    expect(list.current()).toMatchObject({ isWhole: false, isOwn: false });
     await list.search('离线');
     expect(new Set(names(list))).toEqual(new Set(['离线改名', '离线新建']));
+    // After a start only what waits is known, and nobody is to take it for the list.
+    resetMemoryCaches();
+    expect((await opened()).current()).toMatchObject({ isWhole: false, isOwn: true, total: 2 });
   });
 
   it('a first load that fails says so; later ones show what is known, also narrowed', async () => {

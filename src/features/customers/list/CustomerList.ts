@@ -60,6 +60,8 @@ export interface CustomerListState {
   isLoaded: boolean;
   /** False while the rows are only what the phone knows without the backend. */
   isWhole: boolean;
+  /** Then: whether they are only what was entered on this phone and waits there. */
+  isOwn: boolean;
   /** Visits are still being read: those of some rows are not known, and by their visits more may match. */
   isReadingVisits: boolean;
   /** The last load had nothing to show. */
@@ -98,6 +100,7 @@ export class CustomerList extends Watched<CustomerListState> {
       isSearching: false,
       isLoaded: false,
       isWhole: true,
+      isOwn: false,
       isReadingVisits: false,
       hasFailed: false,
       isOfFigure: false,
@@ -316,7 +319,7 @@ export class CustomerList extends Watched<CustomerListState> {
   private present(
     matching: readonly Customer[],
     customers: readonly Customer[],
-    { complete, areVisitsKnownOf, rest, isWhole }: ListedCustomers,
+    { complete, areVisitsKnownOf, rest, isWhole, isOwn = false }: ListedCustomers,
     {
       turns,
       ...state
@@ -337,6 +340,7 @@ export class CustomerList extends Watched<CustomerListState> {
       turns: isSame ? before : turns,
       isLoaded: true,
       isWhole,
+      isOwn,
       isReadingVisits: rest !== undefined,
       hasFailed: false,
     });

@@ -65,7 +65,7 @@ export function CustomerPage() {
   const { showWarning } = useAlert();
   const [list] = useState(() => new CustomerList(place === OVER_TABS));
   const state = useWatched(list);
-  const { filter, rows, total, page, pages, turns, loading, isSearching, isLoaded, isWhole } = state;
+  const { filter, rows, total, page, pages, turns, loading, isSearching, isLoaded, isWhole, isOwn } = state;
   const { isReadingVisits } = state;
   const drawnRows = useRowsByAndBy(rows, turns, () => Boolean(scrolled.get(place)));
   const [isMoreOpen, setMoreOpen] = useState(false);
@@ -206,7 +206,13 @@ export function CustomerPage() {
                   </Text>
                 )}
               </View>
-              {!isWhole && <HeldBanner onRetry={handleRefresh} busy={loading === 'pull'} />}
+              {!isWhole && (
+                <HeldBanner
+                  text={isOwn ? '未能读取全部客户，仅显示本机记录' : undefined}
+                  onRetry={handleRefresh}
+                  busy={loading === 'pull'}
+                />
+              )}
             </View>
           }
           ListEmptyComponent={

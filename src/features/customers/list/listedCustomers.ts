@@ -34,6 +34,8 @@ export interface ListedCustomers {
   rest?: Promise<unknown>;
   /** False when the backend could not be reached: its records are missing, or as they were known before. */
   isWhole: boolean;
+  /** Nothing is known of its records: there are only those that wait on this phone. */
+  isOwn?: boolean;
   /** By what the backend narrowed them; the empty text for nothing. */
   narrowedBy: string;
   loadedAt: number;
@@ -96,7 +98,7 @@ export async function loadCustomers(
   const epoch = netListCacheEpoch();
   const loadedAt = Date.now();
   const reading = readVisitsInShort();
-  const [{ customers: answered, isWhole }, kept, creator] = await Promise.all([
+  const [{ customers: answered, isWhole, isOwn }, kept, creator] = await Promise.all([
     readCustomerList(filters ?? undefined),
     getOfflineCustomers(),
     creatorName(),
@@ -109,6 +111,7 @@ export async function loadCustomers(
     areVisitsKnownOf: areKnownOf,
     rest,
     isWhole: isWhole && (hasAllVisits || rest !== undefined),
+    isOwn,
     narrowedBy: keyOf(filters),
     loadedAt,
     lifetime: !isNetwork

@@ -144,9 +144,12 @@ export class VisitSession extends Watched<VisitState> {
   };
 
   private async restore(): Promise<void> {
+    const before = this.fields.current();
     await this.interruption.restore();
     this.hasOwnPlace ||= 'latitude' in this.fields.entered;
     const { address, latitude, longitude } = this.fields.current();
+    // What is being looked for now is no search that the end of the app has broken off.
+    if (address === before.address) return;
     if (address === LOCATING) void this.refreshVisitLocation();
     if (address === LOCATED) void this.nameVisitLocation(latitude!, longitude!);
   }

@@ -105,6 +105,18 @@ describe('a new visit', () => {
     expect(contents).toEqual(['看了配电房', '']);
   });
 
+  it('does not come back once it is stored, though its user was away by then', async () => {
+    const { id } = await addLocalCustomer(HOTEL);
+    const { session, fields } = await opened({ id });
+    fields.change({ content: '看了配电房', followUpDate: tomorrow });
+    const saving = session.handleSave();
+    await session.interrupt();
+    await saving;
+    await session.interrupt();
+    expect(await getLocalVisits(id)).toHaveLength(1);
+    expect((await opened({ id })).fields.current().content).toBe('');
+  });
+
   it('that had only its place is not taken for the visit of another day', async () => {
     const { id } = await addLocalCustomer(HOTEL);
     const { session, fields } = await opened({ id });
@@ -229,6 +241,21 @@ describe('a new visit', () => {
     };
     await session.refreshVisitLocation();
     expect(fields.current()).toMatchObject({ latitude: 39.47, address: '定位失败，请点击刷新' });
+  });
+
+  it('is looked for once, though a late answer comes to the form meanwhile', async () => {
+    const { id } = await addLocalCustomer(HOTEL);
+    const { session } = await opened({ id });
+    locationReceiver.requests = [];
+    const { answer } = locationReceiver;
+    let find = () => {};
+    const found = new Promise<void>((resolve) => (find = resolve));
+    locationReceiver.answer = (request) => found.then(() => answer(request));
+    const locating = session.refreshVisitLocation();
+    await session.load();
+    find();
+    await locating;
+    expect(locationReceiver.requests).toHaveLength(1);
   });
 
   it('has its position before the address of that is known', async () => {

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { toggled } from '@/core/lib/selection';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
+import { useOnNewDay } from '@/core/navigation/focus';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { lookUp } from '@/records/base/fields';
 import type { LeadFollowup } from '@/records/base/leadTypes';
@@ -64,9 +65,10 @@ const copy = (text: string, message: string) => copyAndSay(text, message, { quie
 /** All follow-ups written on this phone, by day, to be copied. */
 export function OutcallFollowupAllPage() {
   const back = useBackOrCustomerList();
-  const { data, running } = useFocusLoad(loadDatedFollowups, (error) =>
+  const { data, running, reload } = useFocusLoad(loadDatedFollowups, (error) =>
     console.error('[FollowupAll] load error:', error),
   );
+  useOnNewDay(reload);
   const [range, setRange] = useState<DayRange>('all');
   /** Null outside of choosing. */
   const [chosen, setChosen] = useState<ReadonlySet<string> | null>(null);

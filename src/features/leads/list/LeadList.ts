@@ -50,6 +50,8 @@ export interface LeadListState {
   isRefreshing: boolean;
   /** False when the last load did not get through: the leads are then those of before. */
   isWhole: boolean;
+  /** Then: whether they are only what was entered on this phone and waits there. */
+  isOwn: boolean;
 }
 
 const backendFilterOf = ({ status, entry }: LeadFilter) => ({ status, entryStatus: entry });
@@ -87,6 +89,7 @@ export class LeadList extends Watched<LeadListState> {
       isLoading: true,
       isRefreshing: false,
       isWhole: true,
+      isOwn: false,
     });
   }
 
@@ -140,8 +143,9 @@ export class LeadList extends Watched<LeadListState> {
       if (!isNewest()) return;
       const leads = this.running.layOver(answer.leads);
       const people = this.people.current().shown;
-      this.showLeads(leads, { people, isWhole: answer.isWhole, isLoading: false, isSummaryReady: false });
-      const areAll = answer.isWhole && !(isNetwork && (wanted.status || wanted.entryStatus));
+      const { isWhole, isOwn = false } = answer;
+      this.showLeads(leads, { people, isWhole, isOwn, isLoading: false, isSummaryReady: false });
+      const areAll = isWhole && !(isNetwork && (wanted.status || wanted.entryStatus));
       this.migrating = this.migrating.then(() => this.migrate(leads, areAll));
       void this.rebuildSummary(isNetwork ? leads : []);
     } catch (error) {

@@ -171,7 +171,13 @@ export function OutcallListPage() {
                 isSummaryReady={state.isSummaryReady}
               />
             )}
-            {!state.isWhole && !isUnknown && <HeldBanner onRetry={list.refresh} busy={state.isRefreshing} />}
+            {!state.isWhole && !isUnknown && (
+              <HeldBanner
+                text={state.isOwn ? '未能读取全部线索，仅显示本机记录' : undefined}
+                onRetry={list.refresh}
+                busy={state.isRefreshing}
+              />
+            )}
           </View>
         }
         ListEmptyComponent={

@@ -6,7 +6,7 @@ import { useFirstRead } from '@/core/lib/useFirstRead';
 import { NO_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
-import { useOnFocus } from '@/core/navigation/focus';
+import { useOnFocus, useOnNewDay } from '@/core/navigation/focus';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import type { UsageCounts } from '@/core/storage/usageCounts';
@@ -89,6 +89,7 @@ export function FollowupRecordsPage() {
   const { data, running, hasFailed, reload, refresh } = useFocusLoad(loadRecordSources, (error) =>
     console.error('[FollowupRecords] load error:', error),
   );
+  useOnNewDay(reload);
   const sources = data ?? NO_SOURCES;
   const { choices, search, narrow, page, setPage, regionUses } = useRecordFilter();
   const [people] = useState(() => new PagePeople('followup-records', getShowFilterButton));

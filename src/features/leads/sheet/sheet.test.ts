@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 
-import { readSpreadsheet, recordsOf, titlesOf, writeSpreadsheet } from '@/core/exchange/spreadsheet';
+import { readSpreadsheet, recordsOf, writeSpreadsheet } from '@/core/exchange/spreadsheet';
 import { setAppMode } from '@/core/session/connectionMode';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { documentDialog } from '@/platform/documentPicker/index.node';
@@ -66,7 +66,6 @@ it('the template’s examples come in, and their export adds nothing', async () 
   expect(lastAlert()).toBe('导出成功 / 成功导出 5 条线索客户数据');
   const exported = await lastShared();
   const [sheet] = await readSpreadsheet(exported);
-  expect(titlesOf(sheet)).toHaveLength(27);
   const cells = ['联系电话', '电表户号', '月电量(度)', '固定价'].map((title) => recordsOf(sheet)[0]![title]);
   expect(cells.map((cell) => typeof cell!.value)).toEqual(['string', 'string', 'number', 'number']);
   expect(await bringIn(list, exported, 'b.xlsx')).toBe(

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
-import { useOnFocus, useOnNetworkBack } from '@/core/navigation/focus';
+import { useOnFocus, useOnNetworkBack, useOnNewDay } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { FailureBanner, HeldBanner } from '@/records/base/answers/Unanswered';
 import { Button, Chip, colors, fixed, Screen, ScreenHeader, space, Text } from '@/ui';
@@ -30,6 +30,7 @@ export function OutcallStatsScreen() {
     return () => statistics.leave();
   });
   useOnNetworkBack(() => counted?.isWhole || statistics.recount());
+  useOnNewDay(() => statistics.recount());
 
   const choose = (key: RangeKey) =>
     key === 'custom' ? setPickingDays(true) : void statistics.recount({ rangeKey: key });

@@ -45,6 +45,8 @@ async function readStops(isWanted: (id: string) => boolean, options?: { waits: b
 export class TodayRoute extends Watched<Plan> {
   private readonly loads = newestLoad();
   private send: SendToPage = () => undefined;
+  /** By the user: they stay when the others are read again. */
+  private added: readonly RouteStop[] = [];
 
   constructor() {
     super({ stops: [], isLoading: true, hasFailed: false, position: null, candidates: null });
@@ -60,8 +62,9 @@ export class TodayRoute extends Watched<Plan> {
       console.warn('加载客户数据超时');
       if (isNewest()) this.change({ isLoading: false, hasFailed: true });
     }, PATIENCE_MS);
-    const show = (stops: RouteStop[]) => {
+    const show = (found: RouteStop[]) => {
       const { position } = this.current();
+      const stops = [...found, ...this.added.filter(({ id }) => !found.some((stop) => stop.id === id))];
       if (isNewest()) this.change({ stops: position ? sortByNearestNeighbor(stops, position) : stops });
     };
     const isRead = await this.read((id) => ids.has(id), '加载路线数据失败:', show, ids.size);
@@ -128,6 +131,7 @@ export class TodayRoute extends Watched<Plan> {
   add(chosen: readonly string[]): void {
     const { stops, candidates } = this.current();
     const added = (candidates ?? []).filter(({ id }) => chosen.includes(id));
+    this.added = [...this.added, ...added];
     this.change({ stops: [...stops, ...added], candidates: null });
   }
 

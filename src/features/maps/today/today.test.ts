@@ -62,4 +62,11 @@ it('says that leads could not be read, where one may be missing', async () => {
   expect(route.current().stops).toHaveLength(1);
   await route.offerCandidates();
   expect(toasts).toEqual(['读取失败', '读取失败']);
+
+  // What its user adds meanwhile stays when the line is back.
+  const { id } = route.current().candidates![0]!;
+  route.add([id]);
+  company.faults.clear();
+  await route.load(`${customerId(0)},${leadId(0)}`);
+  expect(route.current().stops.map((stop) => stop.id)).toEqual([customerId(0), leadId(0), id]);
 });

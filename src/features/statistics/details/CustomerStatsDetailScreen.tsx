@@ -3,7 +3,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
-import { useOnNetworkBack } from '@/core/navigation/focus';
+import { useOnNetworkBack, useOnNewDay } from '@/core/navigation/focus';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { NO_FIGURE } from '@/core/lib/figures';
 import { handOverFilter, type StatsFilterHandover } from '@/features/customers';
@@ -48,7 +48,8 @@ export function CustomerStatsDetailScreen() {
   useEffect(() => {
     if (isFocused) void stats.load(mode, range);
   }, [isFocused, stats, mode, range]);
-  useOnNetworkBack(() => counted?.isWhole || load());
+  useOnNetworkBack(() => (counted?.isWhole && !isDegraded) || stats.renew(mode, range));
+  useOnNewDay(load);
   const isUnknown = !counted && !isCounting;
 
   const openCustomers = (handover: StatsFilterHandover) =>

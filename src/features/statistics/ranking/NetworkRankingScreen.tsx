@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
-import { useOnNetworkBack } from '@/core/navigation/focus';
+import { useOnNetworkBack, useOnNewDay } from '@/core/navigation/focus';
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { LoadFailure } from '@/records/base/answers/Unanswered';
 import {
@@ -36,6 +36,7 @@ export function NetworkRankingScreen() {
     return ranking.close;
   }, [ranking]);
   useOnNetworkBack(() => data ?? ranking.loadRanking('refresh'));
+  useOnNewDay(() => ranking.loadRanking('refresh'));
 
   const pressPeriod = (period: RankPeriod) => {
     if (period !== 'custom') return void ranking.pickPeriod(period);

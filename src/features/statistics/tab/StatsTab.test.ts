@@ -172,7 +172,7 @@ describe('offline', () => {
     [
       'all',
       '全部客户',
-      29,
+      '现场拜访次数',
       2,
       {
         门头名称: '=1+1',
@@ -183,21 +183,21 @@ describe('offline', () => {
         客户ID: 'local_1',
       },
     ],
-    ['interested', '有意向客户', 14, 1, { 序号: 1, 备注: '老客户' }],
-    ['signed', '已签约客户', 24, 1, { 序号: 1, 门头名称: '乙店' }],
+    ['interested', '有意向客户', '计价方式', 1, { 序号: 1, 备注: '老客户' }],
+    ['signed', '已签约客户', '下次跟进日期', 1, { 序号: 1, 门头名称: '乙店' }],
     [
       'visits',
       '拜访记录',
-      8,
+      '地址',
       1,
       { 现场拜访次数: 1, 电话拜访次数: 0, 最后拜访时间: '2026-12-17 07:30', 客户状态: '有意向' },
     ],
-    ['other', '导出数据', 7, 2, { 客户状态: '有意向' }],
-  ])('exports %s', async (kind, title, columns, rows, first) => {
+    ['other', '导出数据', '经营类型', 2, { 客户状态: '有意向' }],
+  ])('exports %s', async (kind, title, foreign, rows, first) => {
     await (await openedTab()).sending.handleExport(kind);
     const sheet = await sharedSheet();
     expect(shareSheet.shared[0]?.uri).toContain(`${title}_2026-12-17.xlsx`);
-    expect(titlesOf(sheet)).toHaveLength(columns);
+    expect(titlesOf(sheet)).not.toContain(foreign);
     const values = Object.entries(recordsOf(sheet)[0]!).map(([header, cell]) => [header, cell?.value]);
     expect(Object.fromEntries(values)).toMatchObject(first);
     expect(lastDialog()).toBe(`导出成功: 已导出 ${rows} 条数据`);

@@ -19,9 +19,12 @@ export interface LoadState {
 /** The answer to a question, or the last one while the backend is silent. */
 type Read = <Answer>(question: string, asking: () => Promise<Answer>) => Promise<Answer>;
 
+type Work<Shown> = (show: (shown: Partial<Shown>) => void, read: Read) => Promise<unknown>;
+
 /** What a screen has loaded. Only the load started last counts, and a failed one leaves what was shown. */
 export abstract class Loaded<Shown extends object> extends Watched<Shown & LoadState> {
   private readonly loads = newestLoad();
+  private running: Promise<unknown> = Promise.resolve();
 
   constructor(shown: Shown, isLoading = true) {
     super({ ...shown, isLoading, isKnown: false, isHeld: false });
@@ -29,10 +32,21 @@ export abstract class Loaded<Shown extends object> extends Watched<Shown & LoadS
 
   abstract readonly load: () => Promise<unknown>;
 
+  /** Reads again what was held. A load that is under way may have missed the answer to one of its questions. */
+  readonly renew = async (): Promise<void> => {
+    await this.running;
+    const { isHeld, isLoading } = this.current();
+    if (isHeld && !isLoading) await this.load();
+  };
+
   /** The work hands what it has learned to `show`. */
-  protected async loading(
-    work: (show: (shown: Partial<Shown>) => void, read: Read) => Promise<unknown>,
-  ): Promise<void> {
+  protected loading(work: Work<Shown>): Promise<void> {
+    const run = this.run(work);
+    this.running = run;
+    return run;
+  }
+
+  private async run(work: Work<Shown>): Promise<void> {
     const isNewest = this.loads.start();
     const show = (changes: object) => isNewest() && this.change(changes as Partial<Shown & LoadState>);
     let isHeld = false;

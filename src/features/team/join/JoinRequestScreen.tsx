@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 
 import { useWatched } from '@/core/lib/Watched';
+import { useOnNetworkBack } from '@/core/navigation/focus';
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { mayReviewRequests } from '@/core/session/roles';
 import { FailureBanner } from '@/records/base/answers/Unanswered';
@@ -40,6 +41,7 @@ export function JoinRequestScreen() {
   const [rejected, setRejected] = useState<JoinRequest | null>(null);
   const refresh = usePull(desk.refresh);
   useEffect(() => void desk.load(), [desk]);
+  useOnNetworkBack(() => hasHeard || desk.refresh());
 
   const tabs = TABS.filter(({ value }) => value !== 'review' || mayReviewRequests(standing.role));
   const tab = tabs.some(({ value }) => value === chosen) ? chosen : 'mine';

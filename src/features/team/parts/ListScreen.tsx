@@ -48,7 +48,7 @@ export function ListScreen<Item extends { id: string | number }>(props: ListScre
   const { header, top, items, card, source, waiting, empty, before, after, paging, refresh, joined } = props;
   const { isLoading, isKnown, isHeld, refusal } = useWatched(source);
   const reload = () => source.load();
-  useOnReplayed(() => source.current().isHeld && !source.current().isLoading && reload());
+  useOnReplayed(source.renew);
   const list = useRef<FlatList<Item>>(null);
   const page = paging?.page;
   useEffect(() => {

@@ -18,20 +18,20 @@ export function listAllNetCustomers(filters: NetCustomerFilters = {}): Promise<r
     const remember = (map ? answeredOnMap : answeredCustomers).expect();
     const found = new Map<string, Customer>();
     const read = (page: number) => listNetCustomers({ page, pageSize: PAGE_SIZE, ...filters });
+    let total = 0;
     const add = (answer: NetCustomerPage) => {
+      total = answer?.total ?? 0;
       for (const customer of answer?.customers ?? [])
         if (!found.has(customer.id)) found.set(customer.id, normNetCustomer(customer));
     };
-    const first = await read(1);
-    add(first);
-    const total = filters.page ? 0 : (first?.total ?? 0);
-    if (found.size > 0 && found.size < total) {
+    add(await read(1));
+    if (!filters.page && found.size > 0 && found.size < total) {
       const others = Array.from({ length: Math.ceil(total / found.size) - 1 }, (_, at) => at + 2);
       // The line has just carried the first: one that is lost need not cost them all.
       const pages = await mapInPool(others, PAGES_AT_ONCE, (page) => read(page).catch(() => read(page)));
       pages.forEach(add);
-      // One that was changed meanwhile has moved to the front, and those before it came twice.
-      if (found.size < total) add(await read(1));
+      // What was changed or made meanwhile stands at the front, and has moved others on, perhaps to a new last page.
+      for (const page of [1, others.length + 2]) if (found.size < total) add(await read(page));
     }
     const customers = [...found.values()];
     remember(customers, { areAll: !Object.values(narrowing).some(Boolean) });

@@ -66,13 +66,14 @@ async function listed(answered: readonly Customer[], before: readonly Save[]): P
 /**
  * For screens. Offline the filters are not used; in the network edition drafts and what waits to be made are shown
  * whatever the filters say. `isWhole` is false while the backend has not answered: then its customers are all that it has
- * answered before, with what the user has changed since. Fails when there is nothing to show. Who `waits` gets the
- * answer, however long it takes, as does who `counts` customers unless told otherwise.
+ * answered before, with what the user has changed since; `isOwn` when it has not answered any, as after a start. Fails
+ * when there is nothing to show. Who `waits` gets the answer, however long it takes, as does who `counts` customers
+ * unless told otherwise.
  */
 export async function readCustomerList(
   filters?: NetCustomerFilters,
   { counts = false, waits = counts }: { counts?: boolean; waits?: boolean } = {},
-): Promise<{ customers: Customer[]; isWhole: boolean }> {
+): Promise<{ customers: Customer[]; isWhole: boolean; isOwn?: boolean }> {
   // A store that cannot even tell the edition has no list to show either.
   if (await isOffline().catch(() => true)) return { customers: await listOnPhone(), isWhole: true };
   const before = await pendingCustomers.list();
@@ -82,7 +83,8 @@ export async function readCustomerList(
     () => heldCustomers(filters, counts),
     { waits },
   );
-  return { customers: await listed(value, before), isWhole: isAnswered };
+  const isOwn = !isAnswered && !allAnswered(filters);
+  return { customers: await listed(value, before), isWhole: isAnswered, isOwn };
 }
 
 /** Callers may change the records they get; nothing is stored by that. */

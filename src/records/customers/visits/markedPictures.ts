@@ -10,9 +10,9 @@ import { readImageAt } from './stores';
 const MARK = 'picture-in-visit:';
 const MARKS = /picture-in-visit:(\d+)\/([^"\\]+)/g;
 
-/** Its text is the same in JSON, however deep it stands there. */
+/** Its text is the same in JSON, however deep it stands there: Base64 may come in lines. */
 const isPlainPicture = (address: unknown): boolean =>
-  typeof address === 'string' && address.startsWith('data:') && !/["\\]/.test(address);
+  typeof address === 'string' && address.startsWith('data:') && !/["\\\s]/.test(address);
 
 export function withMarks(visit: Visit): Visit {
   const images = readStoredList(visit.images);

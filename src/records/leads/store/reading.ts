@@ -26,7 +26,7 @@ async function listOnPhone(): Promise<Lead[] | null> {
   return null;
 }
 
-type Known = { leads: Lead[]; isWhole: boolean };
+type Known = { leads: Lead[]; isWhole: boolean; isOwn?: boolean };
 
 /** What the backend has answered before; null when only its answer can tell of leads. Nobody `counts` a part of them. */
 async function heldLeads(isOnMap: boolean, counts: boolean): Promise<readonly Lead[] | null> {
@@ -40,8 +40,8 @@ async function heldLeads(isOnMap: boolean, counts: boolean): Promise<readonly Le
 /**
  * For screens. Offline the filters are not used; in the network edition leads that wait to be made are shown whatever
  * the filters say. `isWhole` is false while the backend has not answered: then they are all that it has answered before,
- * with what the user has changed since. Fails when there is nothing to show. Who `waits` gets the
- * answer, however long it takes, as does who `counts` leads unless told otherwise.
+ * with what the user has changed since; `isOwn` when it has not answered any, as after a start. Fails when there is
+ * nothing to show. Who `waits` gets the answer, however long it takes, as does who `counts` leads unless told otherwise.
  */
 export async function readLeadList(
   filters: LeadFilters = {},
@@ -59,7 +59,8 @@ export async function readLeadList(
     () => heldLeads(Boolean(filters.map), counts),
     { waits },
   );
-  return { leads: await withNewLeads(value), isWhole: isAnswered };
+  const isOwn = !isAnswered && !answeredLeads.all();
+  return { leads: await withNewLeads(value), isWhole: isAnswered, isOwn };
 }
 
 /** The same where nothing is said of a failure. */

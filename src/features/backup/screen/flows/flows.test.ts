@@ -19,7 +19,13 @@ import { storedEntries } from '@/platform/keyValue/index.node';
 import { permissionStates } from '@/platform/permissions/index.node';
 import { shareSheet } from '@/platform/share/index.node';
 import { sqliteFaults } from '@/platform/sqlite/index.node';
-import { addLocalCustomer, getLocalCustomers, readLocalCustomersRaw } from '@/records/customers';
+import {
+  addLocalCustomer,
+  addLocalVisit,
+  getLocalCustomers,
+  getLocalVisits,
+  readLocalCustomersRaw,
+} from '@/records/customers';
 import { readLocalOutcallCustomers } from '@/records/leads';
 import { getPhotoRecords } from '@/records/photos';
 import { markCalendarSynced } from '@/records/reminders';
@@ -136,6 +142,19 @@ describe('offline', () => {
     calendarBook.events = events;
     for (const mode of ['跳过模式', '全覆盖模式']) await restoreIn(mode);
     expect(days()).toEqual([1, 3]);
+  });
+
+  it('JSON brings the pictures that visits hold, also one that is written in lines', async () => {
+    const lines = 'data:image/png;base64,AAAA\nBBBB';
+    await addLocalVisit('c1', { id: 'v2', images: [lines] });
+    const before = (await getLocalVisits('c1')).map(({ images }) => images);
+    await handleExport(screen);
+    const backup = await readBytes(shareSheet.shared[0]!.uri);
+    await takeNewPhone();
+    await willPick(backup);
+    await handleImport(screen);
+    await press('智能模式（推荐）');
+    expect((await getLocalVisits('c1')).map(({ images }) => images)).toEqual(before);
   });
 
   it('tells how many follow-ups of an older backup stand in no calendar, and writes none', async () => {

@@ -60,7 +60,7 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
   const options = { name: nameOf(form), newId, doubts, parts };
   if (edited && fields.follow_up_date) await noteAgreed(edited.draftOf ?? edited.id, fields.follow_up_date);
   // Asked beside the save: nobody waits for one after the other.
-  const isDue = needsEvent(edited, fields);
+  const isDue = needsEvent(save, fields);
   const saved = isChanged ? await saveVisitedCustomer(edited?.id ?? null, fields, visits, options) : null;
   if (isChanged && !saved && edited) throw new Error('未找到该客户数据');
   if (!saved && !edited) return null;
@@ -168,8 +168,9 @@ function noticeOf(failure: PartFailure): Notice | null {
  * Whether the follow-up is to get an event: where it was agreed anew, or is open and has none. Else it stands as it was; so
  * it does when that cannot be told in time.
  */
-async function needsEvent(edited: EditedCustomer | null, changes: CustomerFields): Promise<boolean> {
+async function needsEvent({ form, edited }: Save, changes: CustomerFields): Promise<boolean> {
   if (!edited || 'follow_up_date' in changes) return true;
+  if (!form.followUpDate || !shouldShowFollowUpSchedule(form.status)) return false;
   const id = edited.draftOf ?? edited.id;
   if (isSynced(await getCalendarSyncMap(), id)) return false;
   return withTimeout(readFollowUpState(id), PATIENCE_MS, 'no answer yet').then(

@@ -4,7 +4,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { DAY_MS, toLocalDateKey } from '@/core/lib/dateKeys';
 import { NO_FIGURE } from '@/core/lib/figures';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
-import { useOnNetworkBack } from '@/core/navigation/focus';
+import { useOnNetworkBack, useOnNewDay } from '@/core/navigation/focus';
 import { FailureBanner, HeldBanner } from '@/records/base/answers/Unanswered';
 import {
   BottomSheetDatePicker,
@@ -85,6 +85,7 @@ export function CustomerStatsScreen() {
   const exportNow = () => exportCounters(read, spanOf(range, custom));
   const retry = () => setChoice({ ...choice });
   useOnNetworkBack(() => read?.isWhole || retry());
+  useOnNewDay(retry);
 
   const confirmDate = (step: keyof Span, date: Date) => {
     setChoice({ range: step === 'end' ? 'custom' : range, custom: { ...custom, [step]: date } });
