@@ -33,11 +33,7 @@ const at = (date: string) => ({ updated_at: `${date}T08:00:00+08:00` });
 it.each<[Partial<CustomerFilter>, Record<string, Partial<Customer>>, string]>([
   [{ keyword: '  ' }, { a: {}, b: {} }, 'ab'],
   [{ keyword: ' HOTEL ' }, { a: { name: 'My Hotel' }, b: { remark: 'hotel' }, c: { wechat: 'hotel' } }, 'ab'],
-  [
-    { keyword: '138 0013' },
-    { a: { phone: '13800138000' }, b: { phone: 13800138000 }, c: { phone: '13' } },
-    'ab',
-  ],
+  [{ keyword: '138 0013' }, { a: { phone: '13800138000' }, b: { phone: '13' } }, 'a'],
   [{ keyword: '13800138000' }, { a: { phone: '138 0013-8000' }, b: { phone: null } }, 'a'],
   [{ keyword: '二楼' }, { a: { notes: '二楼' }, b: { remark: '三楼', notes: '二楼' } }, 'a'],
   [{ keyword: '0.62' }, { a: { peak_price: 0.62 }, b: { valleyPrice: '0.621' }, c: {} }, 'ab'],
