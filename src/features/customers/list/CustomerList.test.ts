@@ -269,7 +269,7 @@ describe('with the backend', () => {
     expect(withNote()).toBe(0);
     release();
     await whole;
-    expect(withNote()).toBeGreaterThan(0);
+    await eventually(() => expect(withNote()).toBeGreaterThan(0));
   });
 
   it('visits that come too late for the first load show once they are there', async () => {
