@@ -160,6 +160,19 @@ describe('offline', () => {
     expect(visitRows(await getLocalVisits(id)).at(-1)!.content).toBe(note);
   });
 
+  it('moves no card that was touched until the list is opened again', async () => {
+    await fill(3);
+    const list = await opened();
+    const [first, second, last] = names(list);
+    list.noteTouch();
+    await updateLocalCustomer(list.current().rows[2]!.id, { contact_name: '古丽' });
+    await list.refresh('quiet');
+    expect(names(list)).toEqual([first, second, last]);
+    expect(list.current().rows[2]!.contact_name).toBe('古丽');
+    await list.handleFocus();
+    expect(names(list)).toEqual([last, first, second]);
+  });
+
   it('what is chosen while the list comes back stays chosen', async () => {
     await fill(2);
     const list = await opened();
