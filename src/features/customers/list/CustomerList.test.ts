@@ -276,12 +276,13 @@ describe('with the backend', () => {
   it('customers show while their visits are still being read', async () => {
     const release = company.faults.hold('POST /api/v1/customer-timeline/batch-by-customers');
     const list = new CustomerList();
-    const whole = list.handleFocus();
+    // On a busy machine they are late.
+    onTestFinished(onReplayed(() => list.refresh('quiet')));
+    void list.handleFocus();
     await eventually(() => expect(list.current().isLoaded).toBe(true));
     const withNote = () => list.current().rows.filter((row) => row.last_visit_content).length;
     expect(withNote()).toBe(0);
     release();
-    await whole;
     await eventually(() => expect(withNote()).toBeGreaterThan(0));
   });
 

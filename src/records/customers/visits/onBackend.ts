@@ -225,7 +225,7 @@ async function readOfCustomer(given: string, isStrict: boolean, ask: Ask): Promi
   const customerId = presentId(given);
   const all = await readWaiting(isStrict);
   const waiting = { ...all, visits: all.visits.filter((visit) => visit.customerId === customerId) };
-  if (isPendingId(customerId)) return { visits: waiting.visits, isWhole: true };
+  if (isUnsentId(customerId)) return { visits: waiting.visits, isWhole: true };
   const { value, isAnswered } = await ask(customerId);
   return { visits: joined(waiting, value), isWhole: isAnswered };
 }
