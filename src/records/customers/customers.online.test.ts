@@ -17,6 +17,7 @@ import {
   getLocalCustomer,
   getLocalCustomers,
   placeOrder,
+  readAllCustomers,
   readLocalCustomersRaw,
   saveDraftCustomer,
   saveVisit,
@@ -541,7 +542,8 @@ it('customers that are changed or made while the pages of a long list are read p
     const release = company.faults.hold(
       ({ path, query }) => path === '/api/v1/customers' && query.page === '2' && (isAsked = true),
     );
-    const reading = getLocalCustomers();
+    // It waits for the answer, also on a busy machine.
+    const reading = readAllCustomers();
     await eventually(() => expect(isAsked).toBe(true));
     await write();
     release();

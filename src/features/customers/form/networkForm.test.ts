@@ -370,14 +370,18 @@ it('a new customer is stored before the user is asked about it, and sent only th
   const name = newName();
   await addLocalCustomer({ shop_sign_name: name });
   const { session, fields, answers } = openFormForTests();
+  await session.load();
   fields.change({ ...COMPLETE, shopSignName: name });
   const waiting = () => storedEntries.get('pending_customer_ops');
   const saveAndChoose = async (choice: string) => {
     shownAlerts.length = 0;
     const saving = session.save();
     await eventually(() => expect(shownAlerts).toHaveLength(1));
-    // Whoever ends the app now finds it again.
+    // Whoever ends the app now finds it again, and once.
     expect(waiting()).toContain('保存未完成，请打开后重新保存');
+    await session.interrupt();
+    expect(storedEntries.get('interrupted_forms') ?? '[]').toBe('[]');
+    await session.resume();
     await onBackend(name);
     shownAlerts[0]!.buttons!.find(({ text }) => text === choice)!.onPress!();
     await saving;

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { ScrollView, StyleSheet } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
-import { useOnFocus } from '@/core/navigation/focus';
+import { useOnFocus, useOnNetworkBack } from '@/core/navigation/focus';
 import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
@@ -48,6 +48,7 @@ function Trip({ id, opensEditing }: { id: string; opensEditing: boolean }) {
     return detail.loads.stop;
   });
   useOnReplayed(() => detail.load());
+  useOnNetworkBack(() => noted ?? detail.loadChanges());
 
   const leave = useEffectEvent(back);
   useEffect(() => {

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
+import { useOnNetworkBack } from '@/core/navigation/focus';
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { lookUp } from '@/records/base/fields';
 import {
@@ -30,6 +31,7 @@ export function TempCustomerRouteScreen() {
   const { entries, isListed, segments, scope, webKey, securityCode, isLoading, isOffline, sheet } =
     useWatched(route);
   useEffect(() => void route.load(), [route]);
+  useOnNetworkBack(() => (isListed && webKey !== null) || route.load());
 
   if (isOffline) {
     return (

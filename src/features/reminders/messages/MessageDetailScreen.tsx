@@ -3,6 +3,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { momentText } from '@/core/lib/dateText';
 import { useWatched } from '@/core/lib/Watched';
+import { useOnNetworkBack } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { trimmedText } from '@/records/base/fields';
 import { timeOf } from '@/records/base/times';
@@ -41,6 +42,7 @@ export function MessageDetailScreen() {
   useEffect(() => {
     if (isFocused) void detail.load(id);
   }, [detail, id, isFocused]);
+  useOnNetworkBack(() => message ?? detail.load(id));
 
   const handleDelete = (going: LocalMessage) => {
     const remove = async () => {

@@ -48,7 +48,7 @@ export function CustomerStatsDetailScreen() {
   useEffect(() => {
     if (isFocused) void stats.load(mode, range);
   }, [isFocused, stats, mode, range]);
-  useOnNetworkBack(() => counted?.isWhole || load());
+  useOnNetworkBack(() => (counted?.isWhole && !isDegraded) || stats.renew(mode, range));
   useOnNewDay(load);
   const isUnknown = !counted && !isCounting;
 

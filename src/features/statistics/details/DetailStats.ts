@@ -12,7 +12,13 @@ import { eachOnce, readCountedCustomers, readCountedOutlines } from '../counting
 import { readCountedVisits } from '../counting/sources';
 import { type DetailRange, filterByRange } from './detailRanges';
 import { type StatCardData, statCards, type StatsMode } from './statCards';
-import { filterByScope, resolveScopeInfo, type StatsScopeInfo, UNKNOWN_SCOPE } from './statsScope';
+import {
+  filterByScope,
+  forgetDerivedScope,
+  resolveScopeInfo,
+  type StatsScopeInfo,
+  UNKNOWN_SCOPE,
+} from './statsScope';
 import { within } from './within';
 
 /** So long, what was read serves every choice. */
@@ -74,6 +80,12 @@ export class DetailStats extends Watched<{
 
   constructor() {
     super({ counted: null, isDegraded: false, isCounting: true });
+  }
+
+  /** The backend answers again. */
+  renew(mode: StatsMode, range: DetailRange): Promise<void> {
+    forgetDerivedScope();
+    return this.load(mode, range);
   }
 
   async load(mode: StatsMode, range: DetailRange): Promise<void> {

@@ -138,6 +138,11 @@ it('counts the customers of the list, and falls back on the stored user', async 
     userId: people.liNa,
     degraded: true,
   });
+  company.faults.clear();
+  await stats.load('formal', 'all');
+  expect(stats.current().isDegraded).toBe(true);
+  await stats.renew('formal', 'all');
+  expect(stats.current().isDegraded).toBe(false);
 });
 
 it('offline a user of the network edition narrows nothing', async () => {

@@ -27,6 +27,11 @@ const BODY_MS = 2000;
 let known: { key: string; info: StatsScopeInfo; at: number } | null = null;
 registerMemoryCache(() => void (known = null));
 
+/** What the phone had to derive itself. */
+export function forgetDerivedScope(): void {
+  if (known?.info.degraded) known = null;
+}
+
 async function askScope(): Promise<StatsScopeInfo | null> {
   const answer = await within(ANSWER_MS, apiFetch('/api/v1/settings/customer-stats-scope'), null);
   if (!answer) return null;

@@ -4,6 +4,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { shortDate } from '@/core/lib/dateText';
 import { NO_FIGURE } from '@/core/lib/figures';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
+import { useOnNetworkBack } from '@/core/navigation/focus';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { normalizeOperatorName } from '@/records/base/operatorNames';
@@ -58,6 +59,7 @@ function UserDetail({ userName }: { userName: string }) {
   const isLoading = running !== null || !userName;
   const lists = KIND_ORDER.map((one) => records[one]);
   const all = lists.every((list) => list !== null) ? lists.flat() : null;
+  useOnNetworkBack(() => all ?? reload());
 
   const openCustomer = (id: string, isDraft: boolean) =>
     isDraft ? router.push('/customer-create', { editId: id }) : router.push('/customer-detail', { id });

@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { NO_FIGURE } from '@/core/lib/figures';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
+import { useOnNetworkBack } from '@/core/navigation/focus';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { FailureBanner } from '@/records/base/answers/Unanswered';
 import { askToClearAll } from '@/records/upkeep/askToClear';
@@ -40,6 +41,7 @@ function tellFailure(error: unknown): void {
 export function UserQueryScreen() {
   const back = useBackOrCustomerList();
   const { data, running, reload } = useFocusLoad(loadUserStats, tellFailure);
+  useOnNetworkBack(() => data?.isWhole || reload());
   const rows = data?.rows ?? [];
 
   return (

@@ -20,6 +20,24 @@ const [WANG, LI] = ['13900000005', '13900000006'];
 
 const phones = async () => (await readLocalCustomersRaw()).map(({ phone }) => phone);
 
+// First: the phones of later tests lack the key with which the running app has sealed what waits.
+it('a draft whose app ends while it is being completed is gone with the save', async () => {
+  await signInOnPhone(company, WANG);
+  const customer = await addLocalCustomer({ shop_sign_name: '天山酒店' });
+  await saveDraftCustomer({ ...customer, wechat: 'wx' });
+  const draft = (await readLocalCustomersRaw()).find(({ draft_of }) => draft_of === customer.id)!;
+  company.faults.hold(/^PUT .*customers/);
+  void updateLocalCustomer(draft.id, { wechat: 'wx' });
+  await eventually(() => expect(company.requests.at(-1)?.method).toBe('PUT'));
+  await restartApp();
+  company.faults.clear();
+  const again = await import('..');
+  const shown = async () => (await again.getLocalCustomers()).map(({ id }) => id);
+  expect(await shown()).not.toContain(draft.id);
+  expect(await again.flushPendingCustomerOps()).toMatchObject({ done: 1, failed: 0 });
+  expect(await shown()).not.toContain(draft.id);
+});
+
 it('keeps a draft of the network edition for its account alone', async () => {
   await signInOnPhone(company, WANG);
   await saveDraftCustomer({ shop_sign_name: '连锁店', phone: '13800000001' });
@@ -86,21 +104,4 @@ it.each([
   await saveDraftCustomer({ shop_sign_name: '连锁店', phone: '13800000001', address: '人民路' });
   await saveDraftCustomer({ shop_sign_name: '连锁店', ...second });
   expect(await phones()).toHaveLength(count);
-});
-
-it('a draft whose app ends while it is being completed is gone with the save', async () => {
-  await signInOnPhone(company, WANG);
-  const customer = await addLocalCustomer({ shop_sign_name: '天山酒店' });
-  await saveDraftCustomer({ ...customer, wechat: 'wx' });
-  const draft = (await readLocalCustomersRaw()).find(({ draft_of }) => draft_of === customer.id)!;
-  company.faults.hold(/^PUT .*customers/);
-  void updateLocalCustomer(draft.id, { wechat: 'wx' });
-  await eventually(() => expect(company.requests.at(-1)?.method).toBe('PUT'));
-  await restartApp();
-  company.faults.clear();
-  const again = await import('..');
-  const shown = async () => (await again.getLocalCustomers()).map(({ id }) => id);
-  expect(await shown()).not.toContain(draft.id);
-  await (await import('../pendingQueue')).flushPendingCustomerOps();
-  expect(await shown()).not.toContain(draft.id);
 });
