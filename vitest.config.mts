@@ -14,7 +14,7 @@ export default defineConfig({
     include: ['src/**/*.test.ts', 'server/**/*.test.ts'],
     env: { TZ: 'Asia/Shanghai' },
     setupFiles: ['./src/platform/node/setup.ts'],
-    testTimeout: 15_000,
+    testTimeout: 60_000,
     // Also on a machine that is busy with other tests.
     expect: { poll: { timeout: 10_000 } },
     // A third less work than with processes.

@@ -390,11 +390,11 @@ test('a list that began without network says that it is not whole, until what wa
   );
   const send = company.faults.hold('POST /api/v1/customers');
   await openApp({ signedInAs: people.wangLei, entries: { pending_customer_ops: JSON.stringify([waiting]) } });
-  await expect(page.getByText('网络未响应，显示的是上次读取的内容')).toBeVisible();
+  await expect(page.getByText('未能读取全部客户，仅显示本机记录')).toBeVisible();
   await expect(card(page)).toHaveCount(1);
   await shot('customers-not-whole');
   hasNetwork = true;
   send();
   await expect(card(page)).toHaveCount(20, { timeout: 30_000 });
-  await expect(page.getByText('网络未响应，显示的是上次读取的内容')).toHaveCount(0);
+  await expect(page.getByText('未能读取全部客户，仅显示本机记录')).toHaveCount(0);
 });

@@ -69,7 +69,9 @@ it('of two questions only one had an earlier answer: once both are answered, not
 });
 
 it('after a decision the list is the one that has its outcome, however long that takes', async () => {
-  await company.as(people.newcomer).post('/api/v1/join-requests', { targetKind: 'team', teamId: teams.kashgar });
+  await company
+    .as(people.newcomer)
+    .post('/api/v1/join-requests', { targetKind: 'team', teamId: teams.kashgar });
   const desk = new JoinDesk();
   await desk.pending.load();
   const [request] = desk.pending.current().items;

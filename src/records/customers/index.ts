@@ -64,7 +64,7 @@ export {
 } from './pendingQueue';
 export { type CustomerOrder, newCustomerId, placeOrder, placeOrders, type SentOrder } from './saving';
 export { getPendingCreateViews, type SitePhotoChange, withPhotoChange } from './waiting';
-export { type OfVisit, VISIT_PICTURES_PART } from './visits/parts';
+export { type OfVisit, VISIT_PART, VISIT_PICTURES_PART } from './visits/parts';
 export { isLocalOnlyId, isOffline, isPendingId } from './store/origin';
 export * from './visitedCustomers';
 export * from './visits';

@@ -137,6 +137,7 @@ it('a photo stays on the phone when the backend stops taking them while the app 
   setTimeout(company.faults.hold('GET /settings'), 1200);
   const { site_photos } = await changeSitePhotos(id, { added: [`${cacheFolder}door.jpg`] });
   expect(readSitePhotos(site_photos)).toEqual([expect.stringContaining('customer_files')]);
+  await sendAll();
   expect((await waiting()).map(({ refused }) => refused)).toEqual([undefined]);
   company.setSetting('upload_site_photo', true);
   refreshServerUploadSwitches();

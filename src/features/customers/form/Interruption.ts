@@ -129,13 +129,18 @@ export class Interruption<Params> {
       if (this.hasLooked) await dropInterrupted(this.ids);
     });
 
-  /** For a form that is filled with what is stored. What was changed there since, or entered here, stays. */
-  readonly restore = (): Promise<void> =>
-    this.inTurn(async () => {
+  /**
+   * For a form that is filled with what is stored. What was changed there since, or entered here, stays. Answers whether
+   * something was kept.
+   */
+  readonly restore = async (): Promise<boolean> => {
+    let isKept = false;
+    await this.inTurn(async () => {
       if (this.hasLooked) return;
       const found = await readInterrupted<Kept<Params>>(this.ids);
       this.hasLooked = true;
       if (!found) return;
+      isKept = true;
       const kept = found.content;
       if (found.ids.at(-1) !== this.ids.at(-1)) {
         this.ids = found.ids;
@@ -155,6 +160,8 @@ export class Interruption<Params> {
       await dropInterrupted(this.ids);
       if (kept.awaited) await this.addPending(kept.awaited);
     });
+    return isKept;
+  };
 
   /** What was taken or picked while the app was gone. */
   private async addPending(list: PickedList): Promise<void> {

@@ -63,12 +63,17 @@ it.each(editions)(
     const id = await customerIn(edition, todayKeyPlus(1));
     const visit = { visitType: '实地拜访', visitDate: todayKey(), content: '老板不在' };
     await addLocalVisit(id, visit);
+    at(10);
+    await edit(id, { followUpDate: todayKey(), followUpTime: '14:00', syncsCalendar: false });
+    expect(await stateOf(id)).toEqual(['open']);
     at(11);
-    await edit(id, { followUpDate: todayKey(), followUpTime: '15:00' });
+    await edit(id, { followUpTime: '15:00' });
     expect(await stateOf(id)).toEqual(['open', 15]);
     at(12);
+    // As its user has put it in the phone's own calendar.
+    for (const { startAt } of calendarBook.events.values()) startAt.setHours(16);
     await edit(id, { phone: '13800138001' });
-    expect(await stateOf(id)).toEqual(['open', 15]);
+    expect(await stateOf(id)).toEqual(['open', 16]);
     at(15);
     await addLocalVisit(id, visit);
     expect(await stateOf(id)).toEqual(['settled']);

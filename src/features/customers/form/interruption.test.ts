@@ -63,6 +63,9 @@ it('what was typed outlives the app’s end, with its files and the picture just
   for (const name of ['door', 'bill']) await removeFile(`file:///cache/${name}.jpg`);
   const { removeUnusedFiles } = await import('@/records/files/keptFiles');
   await removeUnusedFiles();
+  const { openFormForTests } = await import('./testing');
+  // Its user goes and comes before it is read.
+  await openFormForTests().session.resume();
   const again = await after.open();
   await removeUnusedFiles();
   const { sitePhotos, bills, ...rest } = again.fields.current();

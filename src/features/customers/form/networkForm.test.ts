@@ -223,6 +223,7 @@ it.each(['network', 'offline'])('a second draft of a customer adds to the first:
     await session.saveDraft();
   };
   const bills = [await file('一月.jpg'), await file('二月.jpg')] as const;
+  await saveCustomerBills(id, [await file('去年.jpg')]);
   await draft(({ sitePhotos }) => ({
     ...{ wechat: '', department: '工程部', content: '见到经理', bills: [bills[0]] },
     ...{ region: '__custom__', customRegion: '兵团五师', status: '有意向' },
@@ -234,9 +235,10 @@ it.each(['network', 'offline'])('a second draft of a customer adds to the first:
     contact_person: '刘洋',
     follow_up_date: '2027-02-02',
   });
-  await draft(({ sitePhotos }) => ({
-    ...{ department: '市场部', legalPersonName: '', followUpTime: '11:00', bills: [bills[1]] },
-    sitePhotos: [...sitePhotos, '/uploads/d.jpg'],
+  await draft((form) => ({
+    ...{ department: '市场部', legalPersonName: '', followUpTime: '11:00' },
+    bills: [...form.bills, bills[1]],
+    sitePhotos: [...form.sitePhotos, '/uploads/d.jpg'],
   }));
 
   const drafts = (await readLocalCustomersRaw()).filter(({ draft_of }) => draft_of === id);

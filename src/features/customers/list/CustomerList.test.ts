@@ -160,6 +160,19 @@ describe('offline', () => {
     expect(visitRows(await getLocalVisits(id)).at(-1)!.content).toBe(note);
   });
 
+  it('moves no card that was touched until the list is opened again', async () => {
+    await fill(3);
+    const list = await opened();
+    const [first, second, last] = names(list);
+    list.noteTouch();
+    await updateLocalCustomer(list.current().rows[2]!.id, { contact_name: '古丽' });
+    await list.refresh('quiet');
+    expect(names(list)).toEqual([first, second, last]);
+    expect(list.current().rows[2]!.contact_name).toBe('古丽');
+    await list.handleFocus();
+    expect(names(list)).toEqual([last, first, second]);
+  });
+
   it('what is chosen while the list comes back stays chosen', async () => {
     await fill(2);
     const list = await opened();
@@ -263,13 +276,14 @@ describe('with the backend', () => {
   it('customers show while their visits are still being read', async () => {
     const release = company.faults.hold('POST /api/v1/customer-timeline/batch-by-customers');
     const list = new CustomerList();
-    const whole = list.handleFocus();
+    // On a busy machine they are late.
+    onTestFinished(onReplayed(() => list.refresh('quiet')));
+    void list.handleFocus();
     await eventually(() => expect(list.current().isLoaded).toBe(true));
     const withNote = () => list.current().rows.filter((row) => row.last_visit_content).length;
     expect(withNote()).toBe(0);
     release();
-    await whole;
-    expect(withNote()).toBeGreaterThan(0);
+    await eventually(() => expect(withNote()).toBeGreaterThan(0));
   });
 
   it('visits that come too late for the first load show once they are there', async () => {

@@ -1,6 +1,8 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { getShowFilterButton } from '@/features/photos';
+import { customerActivityTime } from '@/records/activity/activityOrder';
+import { SteadyOrder } from '@/records/activity/steadyOrder';
 import type { Customer } from '@/records/base/types';
 import { readSavedFilter, saveFilter } from '@/records/customers';
 import type { CreatorFilter } from '@/records/people/filter';
@@ -76,6 +78,8 @@ const pageOf = (customers: readonly Customer[], page: number) =>
 /** The customers of one screen: narrowed, in pages. Of several loads only the one started last shows its result. */
 export class CustomerList extends Watched<CustomerListState> {
   private matching: readonly Customer[] = [];
+  private readonly steady = new SteadyOrder<Customer>(customerActivityTime);
+  readonly noteTouch = this.steady.noteTouch;
   private complete: ListedCustomers['complete'];
   private rest: ListedCustomers['rest'];
   /** The page that was asked for last. */
@@ -135,6 +139,7 @@ export class CustomerList extends Watched<CustomerListState> {
    */
   readonly handleFocus = async (onHanded?: (handed: Partial<CustomerFilter>) => void): Promise<void> => {
     const isNewest = this.loads.start();
+    this.steady.release();
     const { isLoaded, page: present } = this.current();
     try {
       const handed = await takeHandedFilter();
@@ -222,6 +227,7 @@ export class CustomerList extends Watched<CustomerListState> {
     const isForced = kind === 'pull' || kind === 'changed';
     const turns = this.current().turns + (kind === 'page' || kind === 'filter' ? 1 : 0);
     this.wanted = page;
+    if (kind !== 'quiet') this.steady.release();
     this.isLoading = true;
     if (isForced) this.change({ loading: kind });
     const spinner = setTimeout(() => isNewest() && this.change({ loading: kind }), SPINNER_DELAY_MS);
@@ -300,7 +306,7 @@ export class CustomerList extends Watched<CustomerListState> {
   private show(list: ListedCustomers, wanted: number, turns: number): void {
     const { filter } = this.current();
     const matching = filterCustomers(list.customers, filter, this.contextOf(list));
-    this.showPage(matching, list, wanted, turns);
+    this.showPage(this.steady.arrange(matching), list, wanted, turns);
   }
 
   private showPage(

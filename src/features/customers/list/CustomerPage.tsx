@@ -110,7 +110,7 @@ export function CustomerPage() {
 
   useBackButton(batch.handleExitBatchMode, batchMode);
 
-  const swipe = usePageSwipe(list.turn);
+  const swipe = usePageSwipe(list.turn, list.noteTouch);
   const handleCardPress = (customer: CustomerCardItem) =>
     batchMode ? toggle(customer.id) : openCustomer(customer);
 

@@ -5,8 +5,11 @@ import { PanResponder, type PanResponderGestureState, type ViewProps } from 'rea
 const TRAVEL = 30;
 const CLEARLY_SIDEWAYS = 1.5;
 
-/** Turns pages with a finger; taps and scrolling reach what lies beneath. `turn` is the one of the first call. */
-export function usePageSwipe(turn: (by: 1 | -1) => void): ViewProps {
+/**
+ * Turns pages with a finger; taps and scrolling reach what lies beneath, and `noteTouch` hears of them. Both functions
+ * are those of the first call.
+ */
+export function usePageSwipe(turn: (by: 1 | -1) => void, noteTouch: () => false): ViewProps {
   const [responder] = useState(() => {
     // From the moment the gesture is claimed, its travel is counted anew.
     let before = 0;
@@ -15,6 +18,7 @@ export function usePageSwipe(turn: (by: 1 | -1) => void): ViewProps {
       return Math.abs(dx) > TRAVEL && Math.abs(dx) > Math.abs(dy) * CLEARLY_SIDEWAYS;
     };
     return PanResponder.create({
+      onStartShouldSetPanResponderCapture: noteTouch,
       onMoveShouldSetPanResponder: claims,
       onMoveShouldSetPanResponderCapture: claims,
       onPanResponderRelease: (_event, { dx }) => {

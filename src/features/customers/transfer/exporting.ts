@@ -8,6 +8,7 @@ import { isInWindow } from '@/core/lib/dayWindows';
 import { reasonOf } from '@/core/lib/errors';
 import { SEARCHED } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
+import { holdsNumber } from '@/records/base/phoneSearch';
 import { forSpreadsheet } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
 import { isOffline, readAllVisitsCached, storedCustomers, visitDateOf } from '@/records/customers';
@@ -22,7 +23,10 @@ import type { TransferAlerts } from './transferAlerts';
 
 function hasKeyword(customer: Customer, keyword: string): boolean {
   const texts = SEARCHED.export.map((field) => trimmedText(customer[field]).toLowerCase());
-  return [...texts, ...priceSearchValues(customer)].some((text) => text.includes(keyword.toLowerCase()));
+  return (
+    holdsNumber(customer.phone, keyword) ||
+    [...texts, ...priceSearchValues(customer)].some((text) => text.includes(keyword.toLowerCase()))
+  );
 }
 
 function isInTime(customer: Customer, filter: CustomerFilter): boolean {

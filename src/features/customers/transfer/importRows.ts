@@ -105,12 +105,15 @@ export const TEMPLATE_TITLES = COLUMNS.map(({ title }) => title);
 /** A title also counts without its unit. */
 const withoutUnit = (title: string) => title.replace(/\(.+\)$/, '');
 
-/** What lists from elsewhere call the name. */
-const OTHER_NAMES = ['客户名称', '名称'];
+/** What lists from elsewhere call them. */
+const OTHER_TITLES: Readonly<Record<string, readonly string[]>> = {
+  shop_sign_name: ['客户名称', '名称'],
+  phone: ['联系电话', '手机号码', '手机号'],
+};
 
 /** Under which names a column is looked for, the first filled one counting. */
 function sourcesOf({ title, field }: Column, kind: FileKind): string[] {
-  const titles = [title, withoutUnit(title), ...(field === 'shop_sign_name' ? OTHER_NAMES : [])];
+  const titles = [title, withoutUnit(title), ...(OTHER_TITLES[field] ?? [])];
   if (kind !== 'csv' && title.endsWith('(元)')) titles.reverse();
   if (kind === 'json') return field === 'notes' ? [field, 'remark', ...titles] : [field, ...titles];
   return kind === 'workbook' && field === 'unified_social_credit_code' ? [...titles, field] : titles;

@@ -114,8 +114,14 @@ function identityOf({ shop_sign_name, phone, address }: CustomerFields): string 
 async function storeRows(rows: readonly FileRow[]): Promise<CustomerImportResult> {
   try {
     const known = new Set((await readAllCustomers()).map(identityOf));
-    known.delete(null);
-    const added = rows.filter(({ row }) => !known.has(identityOf(row)));
+    // A list may hold a customer twice, too.
+    const added = rows.filter(({ row }) => {
+      const identity = identityOf(row);
+      if (!identity) return true;
+      const isNew = !known.has(identity);
+      known.add(identity);
+      return isNew;
+    });
     if (added.length > 0) await addLocalCustomers(added.map(({ row }) => row));
     return {
       successCount: added.length,

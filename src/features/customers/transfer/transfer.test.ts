@@ -155,7 +155,7 @@ describe('in the offline edition', () => {
   );
 
   it.each(['a.csv', 'a.xlsx', 'a.json'])(
-    'finds the name in %s also under other titles, or refuses it',
+    'finds name and telephone in %s also under other titles, or refuses a list without names',
     async (file) => {
       const names = async (...records: Record<string, string>[]) => {
         const known = (await getLocalCustomers()).length;
@@ -165,12 +165,12 @@ describe('in the offline edition', () => {
         ))!;
         const added = (await getLocalCustomers()).slice(known);
         expect([added.length, errorCount]).toEqual([successCount, 0]);
-        return reason ?? added.map((one) => one.shop_sign_name || one.company_name).join();
+        return reason ?? added.map((one) => (one.shop_sign_name || one.company_name) + one.phone!).join();
       };
-      expect(await names({ 电话: '1', 客户名称: '甲' }, { 电话: '2', 客户名称: '乙' })).toBe('甲,乙');
-      expect(await names({ 名称: '丙' })).toBe('丙');
+      expect(await names({ 电话: '1', 客户名称: '甲' }, { 电话: '2', 客户名称: '乙' })).toBe('甲1,乙2');
+      expect(await names({ 名称: '丙', 联系电话: '3' }, { 名称: '庚', 手机号: '4' })).toBe('丙3,庚4');
       expect(await names({ 客户名称: '否', 名称: '否', 门头名称: '丁' })).toBe('丁');
-      expect(await names({ 工商全称: '戊公司', 电话: '1' })).toBe('戊公司');
+      expect(await names({ 工商全称: '戊公司', 电话: '1' })).toBe('戊公司1');
       expect(await names({ 联系人: '己', 电话: '1' })).toBe('没有找到客户名称所在的列');
     },
   );
@@ -180,6 +180,8 @@ describe('in the offline edition', () => {
     expect(await importFile('a.csv', csv)).toMatchObject({ successCount: 3, skippedCount: 0 });
     expect(await importFile('a.csv', csv)).toMatchObject({ successCount: 1, skippedCount: 2, errorCount: 0 });
     expect(await getLocalCustomers()).toHaveLength(4);
+    const twice = '门头名称,电话,地址\n丙,1,人民路4号\n丙,1,人民路4号';
+    expect(await importFile('a.csv', twice)).toMatchObject({ successCount: 1, skippedCount: 1 });
   });
 
   it.each([

@@ -60,6 +60,7 @@ function VisitPage({ params }: { params: Partial<VisitParams> }) {
   // Its first choices would be taken for what is stored, and what follows from them be written over that.
   const isUnread = !isReadOnly && !state.isLoading && !state.customer && !state.isCustomerClosed;
   const isShown = !state.isLoading && !isMissing && !isUnread;
+  const isBlank = session.mode === 'new' && !state.isRestored;
 
   useBackButton(() => session.leave());
 
@@ -68,7 +69,7 @@ function VisitPage({ params }: { params: Partial<VisitParams> }) {
       <Screen>
         <ScreenHeader title={TITLES[session.mode]} onBack={() => void session.leave()} />
         {state.isCustomerClosed && !isReadOnly && <Banner tone="warning" text={CUSTOMER_CLOSED} />}
-        {session.mode === 'new' && isShown && !state.isCustomerClosed && (
+        {isBlank && isShown && !state.isCustomerClosed && (
           <Banner icon={null} text="全新拜访记录 · 内容为空，保存后新增一条，不会改动原有记录" />
         )}
         {!state.isReached && state.customer && <HeldBanner onRetry={session.load} />}

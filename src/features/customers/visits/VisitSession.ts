@@ -53,6 +53,8 @@ export interface VisitState {
   isReached: boolean;
   /** Nothing of the form is shown yet. */
   isLoading: boolean;
+  /** It began with what was entered before the app or the session ended. */
+  isRestored: boolean;
   /** The visit that is shown or edited is still looked for. */
   isVisitLoading: boolean;
   /** It could not be read. */
@@ -92,6 +94,7 @@ export class VisitSession extends Watched<VisitState> {
       isCustomerClosed: false,
       isReached: true,
       isLoading: true,
+      isRestored: false,
       isVisitLoading: mode !== 'new',
       isVisitMissing: false,
       isSaving: false,
@@ -144,12 +147,10 @@ export class VisitSession extends Watched<VisitState> {
   };
 
   private async restore(): Promise<void> {
-    const before = this.fields.current();
-    await this.interruption.restore();
+    if (!(await this.interruption.restore())) return;
+    this.change({ isRestored: true });
     this.hasOwnPlace ||= 'latitude' in this.fields.entered;
     const { address, latitude, longitude } = this.fields.current();
-    // What is being looked for now is no search that the end of the app has broken off.
-    if (address === before.address) return;
     if (address === LOCATING) void this.refreshVisitLocation();
     if (address === LOCATED) void this.nameVisitLocation(latitude!, longitude!);
   }

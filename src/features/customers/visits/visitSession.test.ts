@@ -99,10 +99,10 @@ describe('a new visit', () => {
     void fields.arrival('sitePhotos', new Promise(() => {}));
     await session.interrupt();
     imageDialogs.pending = [{ uri: 'file:///cache/gone.jpg', width: 1, height: 1 }];
-    const contents = [await opened({ id }), await opened({ id })].map(
-      (form) => form.fields.current().content,
-    );
-    expect(contents).toEqual(['看了配电房', '']);
+    const forms = [await opened({ id }), await opened({ id })];
+    expect(forms.map((form) => form.fields.current().content)).toEqual(['看了配电房', '']);
+    // One of them is announced as empty.
+    expect(forms.map((form) => form.session.current().isRestored)).toEqual([true, false]);
   });
 
   it('does not come back once it is stored, though its user was away by then', async () => {

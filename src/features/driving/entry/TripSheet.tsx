@@ -76,11 +76,12 @@ function Fields({ list, entry, driverEditor }: TripSheetProps) {
       />
       <BusinessTripFields form={form} change={edit} onAddReceipts={entry.handlePickTollImage} />
       <Labelled label="拍照记录公路表 (可选)">
+        {/* Under the buttons, at the sheet's end, it would arrive out of sight. */}
+        {form.photoUri !== '' && <WidePhoto uri={form.photoUri} onRemove={() => edit({ photoUri: '' })} />}
         <SideBySide>
           <Button label="拍照" icon="camera" kind="soft" grow onPress={entry.handleTakePhoto} />
           <Button label="相册" icon="image" kind="soft" grow onPress={entry.handlePickImage} />
         </SideBySide>
-        {form.photoUri !== '' && <WidePhoto uri={form.photoUri} onRemove={() => edit({ photoUri: '' })} />}
       </Labelled>
     </>
   );

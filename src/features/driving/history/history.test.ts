@@ -64,6 +64,7 @@ it.each([
   ['{"fuel_cost":null,"note":"","mileage":12.5}', '里程: 12.5km, 备注: 无, 油费: 无'],
   ['{"destination":null}', '{"destination":"无"}'],
   ['null', '无'],
+  ['{}', '无'],
   ['0', '0'],
   ['里程: 1 → 2', '里程: 1 → 2'],
 ])('writes %s', (text, shown) => expect(formatValue(text)).toBe(shown));

@@ -53,6 +53,8 @@ const isObject = (value: unknown): value is Fields => typeof value === 'object' 
 export function formatValue(text: string | null): string {
   const value = parsed(text);
   if (!isObject(value)) return written(value);
+  // As of a change of the photos alone.
+  if (Object.keys(value).length === 0) return NONE;
   const parts = Object.entries(PARTS).flatMap(([field, part]) =>
     field in value ? [part(value[field])] : [],
   );

@@ -1,5 +1,5 @@
 import { people } from '~server/company/seed/people';
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
 import { currentUser } from '@/core/session/signedIn';
@@ -17,6 +17,7 @@ import {
   updateLocalOutcallCustomer,
 } from '@/records/leads';
 import { emptyFilter, normalizeFilter, writeCreatorFilter } from '@/records/people/filter';
+import { onReplayed } from '@/records/upkeep/autoCustomerSync';
 
 import { formOf, type LeadForm } from '../form/leadForm';
 import { handLeadFilter } from '../rules/handOff';
@@ -145,6 +146,32 @@ describe('in the network edition', () => {
     company.db.run('DELETE FROM leads');
     await signInOnPhone(company, SALESMAN);
     await currentUser.write({ id: SALESMAN });
+  });
+
+  it('moves no card that is worked on until the rows are asked for anew', async () => {
+    const list = await listWith({ name: '甲' }, { name: '乙' }, { name: '丙' });
+    onTestFinished(onReplayed(list.loadChanges));
+    const shown = () => list.current().matches.map(({ name }) => name);
+    const [first, second, last] = shown();
+    const later = () => company.clock.advance(60_000);
+    list.noteTouch();
+    later();
+    await company.as(SALESMAN).post('/api/v1/leads', { name: '新' });
+    later();
+    await quickChanges(list, named(list, last!)).customerStatus('有意向');
+    await eventually(() => expect(shown()).toEqual(['新', first, second, last]));
+    expect(named(list, last!).customer_status).toBe('有意向');
+    list.goTo(1);
+    expect(shown()).toEqual([last, '新', first, second]);
+
+    // Nobody has touched what was shown before the backend answered.
+    later();
+    await company.as(SALESMAN).put(`/api/v1/leads/${named(list, second!).id}`, { phone: '139' });
+    const release = company.faults.hold('GET /api/v1/leads');
+    await list.refresh();
+    expect(shown()).toEqual([last, '新', first, second]);
+    release();
+    await eventually(() => expect(shown()).toEqual([second, last, '新', first]));
   });
 
   it('saves of a form only what was changed in it', async () => {

@@ -1,7 +1,8 @@
 import { inTurn, newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { getAppMode, getAppModeSafely } from '@/core/session/connectionMode';
-import { sortOutcallCustomersByActivity } from '@/records/activity/activityOrder';
+import { outcallActivityTime, sortOutcallCustomersByActivity } from '@/records/activity/activityOrder';
+import { SteadyOrder } from '@/records/activity/steadyOrder';
 import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
 import { clearNetLeadsCache } from '@/records/base/answers/networkListCache';
 import { dayOf } from '@/records/base/times';
@@ -61,7 +62,9 @@ export class LeadList extends Watched<LeadListState> {
   private readonly loads = newestLoad();
   private readonly rebuilds = newestLoad();
   private readonly running = new RunningChanges();
-  /** The places of the leads by activity. Only a load changes it: a card stays where it is while it is worked on. */
+  private readonly steady = new SteadyOrder<Lead>(outcallActivityTime);
+  readonly noteTouch = this.steady.noteTouch;
+  /** The places of the leads as they are shown. */
   private order: number[] = [];
   /** Follow-ups stored since the summary began to be read. */
   private recorded: [string, LastFollowup][] = [];
@@ -93,12 +96,18 @@ export class LeadList extends Watched<LeadListState> {
     });
   }
 
-  /** Loads when the screen is seen for the first time, or something has changed since. */
-  readonly handleFocus = async (): Promise<void> => {
+  /** The screen is seen, for the first time or again. */
+  readonly handleFocus = (): Promise<void> => {
+    this.sortAnew();
+    return this.loadChanges();
+  };
+
+  /** Loads when it is the first time, or something has changed since. */
+  readonly loadChanges = async (): Promise<void> => {
     await (this.opening ??= this.open());
     const isDirty = consumeOutcallDirty(this);
     const isOld = isDirty || this.isOtherFilter() || !this.current().isWhole;
-    await Promise.all([this.loadPeople(), isOld && this.loadData()]);
+    await Promise.all([this.loadPeople(), isOld && this.load()]);
   };
 
   readonly leave = (): void => {
@@ -130,16 +139,23 @@ export class LeadList extends Watched<LeadListState> {
     return this.loadedFor !== JSON.stringify(backendFilterOf(this.current().filter));
   }
 
+  readonly loadData = (): Promise<void> => {
+    this.sortAnew();
+    return this.load();
+  };
+
   /** Never fails. Only the first load shows the spinner. */
-  readonly loadData = async (): Promise<void> => {
+  private async load(): Promise<void> {
     const isNewest = this.loads.start();
     const wanted = backendFilterOf(this.current().filter);
     this.loadedFor = JSON.stringify(wanted);
+    // Earlier answers would bring nothing new but their banner, which pushes the cards down.
+    const waits = this.steady.isTouched && this.current().isWhole;
     this.running.forgetSaved();
     consumeOutcallDirty(this);
     try {
       const isNetwork = (await getAppMode()) === 'network';
-      const [answer] = await Promise.all([readLeadList(wanted), this.people.loaded()]);
+      const [answer] = await Promise.all([readLeadList(wanted, { waits }), this.people.loaded()]);
       if (!isNewest()) return;
       const leads = this.running.layOver(answer.leads);
       const people = this.people.current().shown;
@@ -152,7 +168,7 @@ export class LeadList extends Watched<LeadListState> {
       console.error('[OutcallList] loadData error:', error);
       if (isNewest()) this.change({ isLoading: false, isWhole: false });
     }
-  };
+  }
 
   readonly refresh = async (): Promise<void> => {
     this.change({ isRefreshing: true });
@@ -178,19 +194,28 @@ export class LeadList extends Watched<LeadListState> {
   }
 
   readonly narrow = (changes: Partial<LeadFilter>): void => {
-    const { filter, turns } = this.current();
-    this.show({ filter: { ...filter, ...changes }, page: 1, turns: turns + 1 });
-    if (this.loadedFor !== null && this.isOtherFilter()) void this.loadData();
+    this.showOthers({ filter: { ...this.current().filter, ...changes }, page: 1 });
+    if (this.loadedFor !== null && this.isOtherFilter()) void this.load();
   };
 
   readonly resetFilters = (): void => this.narrow(NO_FILTER);
 
   readonly choosePeople = (choice: CreatorFilter): void => {
     this.people.choose(choice);
-    this.show({ people: this.people.current().shown, page: 1, turns: this.current().turns + 1 });
+    this.showOthers({ people: this.people.current().shown, page: 1 });
   };
 
-  readonly goTo = (page: number): void => this.show({ page, turns: this.current().turns + 1 });
+  readonly goTo = (page: number): void => this.showOthers({ page });
+
+  private showOthers(changes: Partial<LeadListState>): void {
+    this.sortAnew({ ...changes, turns: this.current().turns + 1 });
+  }
+
+  /** At once, while nobody aims at a card. */
+  private sortAnew(changes: Partial<LeadListState> = {}): void {
+    if (this.steady.release()) this.showLeads(this.current().leads, changes);
+    else this.show(changes);
+  }
 
   readonly find = (id: string): Lead | undefined =>
     this.current().leads.find((lead) => isSameLead(lead.id, id));
@@ -244,9 +269,10 @@ export class LeadList extends Watched<LeadListState> {
     );
   }
 
-  private showLeads(leads: Lead[], changes: Partial<LeadListState> = {}): void {
+  private showLeads(leads: readonly Lead[], changes: Partial<LeadListState> = {}): void {
     const places = new Map(leads.map((lead, place) => [lead, place]));
-    this.order = sortOutcallCustomersByActivity(leads).map((lead) => places.get(lead)!);
+    const arranged = this.steady.arrange(sortOutcallCustomersByActivity(leads));
+    this.order = arranged.map((lead) => places.get(lead)!);
     this.show({ ...changes, leads });
   }
 

@@ -141,68 +141,70 @@ export function OutcallListPage() {
       </View>
       {batchMode && <BatchBar list={list} batch={batch} onLookUp={lookUpSelected} />}
 
-      <KeyboardAwareFlatList
-        ref={view}
-        data={drawnRows}
-        keyExtractor={({ id }) => id}
-        renderItem={({ item }) => (
-          <CustomerCard
-            {...handlers}
-            customer={item}
-            lastFollowup={summary.leadLastFollowups.get(item.id) ?? null}
-            batchMode={batchMode}
-            selected={selected.has(item.id)}
-            isSaving={savingLeadIds.has(item.id)}
-          />
-        )}
-        refreshing={state.isRefreshing}
-        onRefresh={() => void list.refresh()}
-        initialNumToRender={PAGE_SIZE}
-        contentContainerStyle={styles.rows}
-        ListHeaderComponent={
-          <View style={styles.head}>
-            <ToolRow actions={tools} />
-            {isPanelOpen && (
-              <FilterPanel
-                filter={filter}
-                onNarrow={list.narrow}
-                leads={leads}
-                tagLibrary={tagLibrary}
-                isSummaryReady={state.isSummaryReady}
-              />
-            )}
-            {!state.isWhole && !isUnknown && (
-              <HeldBanner
-                text={state.isOwn ? '未能读取全部线索，仅显示本机记录' : undefined}
-                onRetry={list.refresh}
-                busy={state.isRefreshing}
-              />
-            )}
-          </View>
-        }
-        ListEmptyComponent={
-          isLoading ? <Loading /> : isUnknown ? <LoadFailure onRetry={list.refresh} /> : nothing
-        }
-        ListFooterComponent={
-          rows.length > 0 ? (
-            <Pager
-              ends
-              page={page}
-              pages={pages}
-              total={`第 ${page} / ${pages} 页 · 共 ${state.matches.length} 家`}
-              onGo={(wanted) => {
-                list.goTo(wanted);
-                scrollToTop();
-              }}
-              jump={{
-                placeholder: '页码',
-                label: '跳转',
-                onWrong: (_, by) => by === 'button' && showAlert('提示', `请输入 1 ~ ${pages} 之间的页码`),
-              }}
+      <View style={styles.list} onStartShouldSetResponderCapture={list.noteTouch}>
+        <KeyboardAwareFlatList
+          ref={view}
+          data={drawnRows}
+          keyExtractor={({ id }) => id}
+          renderItem={({ item }) => (
+            <CustomerCard
+              {...handlers}
+              customer={item}
+              lastFollowup={summary.leadLastFollowups.get(item.id) ?? null}
+              batchMode={batchMode}
+              selected={selected.has(item.id)}
+              isSaving={savingLeadIds.has(item.id)}
             />
-          ) : null
-        }
-      />
+          )}
+          refreshing={state.isRefreshing}
+          onRefresh={() => void list.refresh()}
+          initialNumToRender={PAGE_SIZE}
+          contentContainerStyle={styles.rows}
+          ListHeaderComponent={
+            <View style={styles.head}>
+              <ToolRow actions={tools} />
+              {isPanelOpen && (
+                <FilterPanel
+                  filter={filter}
+                  onNarrow={list.narrow}
+                  leads={leads}
+                  tagLibrary={tagLibrary}
+                  isSummaryReady={state.isSummaryReady}
+                />
+              )}
+              {!state.isWhole && !isUnknown && (
+                <HeldBanner
+                  text={state.isOwn ? '未能读取全部线索，仅显示本机记录' : undefined}
+                  onRetry={list.refresh}
+                  busy={state.isRefreshing}
+                />
+              )}
+            </View>
+          }
+          ListEmptyComponent={
+            isLoading ? <Loading /> : isUnknown ? <LoadFailure onRetry={list.refresh} /> : nothing
+          }
+          ListFooterComponent={
+            rows.length > 0 ? (
+              <Pager
+                ends
+                page={page}
+                pages={pages}
+                total={`第 ${page} / ${pages} 页 · 共 ${state.matches.length} 家`}
+                onGo={(wanted) => {
+                  list.goTo(wanted);
+                  scrollToTop();
+                }}
+                jump={{
+                  placeholder: '页码',
+                  label: '跳转',
+                  onWrong: (_, by) => by === 'button' && showAlert('提示', `请输入 1 ~ ${pages} 之间的页码`),
+                }}
+              />
+            ) : null
+          }
+        />
+      </View>
 
       {state.people?.people.me.isNetwork && !state.isOfFigure && (
         <FloatingFilterButton
@@ -234,7 +236,7 @@ export function OutcallListPage() {
 
 function useReloads({ list, batchLookup }: Desk) {
   useOnFocus(() => void list.handleFocus());
-  useOnReplayed(list.handleFocus);
+  useOnReplayed(list.loadChanges);
   useEffect(
     () => () => {
       list.leave();
@@ -271,6 +273,7 @@ const lowerEdge = { backgroundColor: colors.surface, borderBottomWidth: 1, borde
 
 const styles = StyleSheet.create({
   search: { ...lowerEdge, paddingHorizontal: space.l, paddingVertical: space.s },
+  list: { flex: 1 },
   // From edge to edge, beyond the margin of the rows.
   head: { ...lowerEdge, marginHorizontal: -space.l },
   rows: { flexGrow: 1, gap: space.m, paddingHorizontal: space.l, paddingBottom: FAB_CLEARANCE },

@@ -137,7 +137,13 @@ const styles = StyleSheet.create({
     gap: space.s,
   },
   buttons: { position: 'absolute', top: BELOW_SEARCH_BAR, right: space.m, gap: space.s },
-  middle: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center', padding: space.l },
+  middle: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    // A note of many lines reaches up between the legend and the buttons.
+    paddingHorizontal: MAP_BUTTON_COLUMN,
+  },
   note: {
     alignItems: 'center',
     gap: space.xs,

@@ -1,3 +1,4 @@
+import { refreshServerUploadSwitches } from '@/core/backend/serverSettings';
 import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { getPendingCount } from '@/records/customers';
@@ -40,6 +41,8 @@ export class SyncTools extends Watched<{ pending: number; isUploading: boolean; 
 
   readonly uploadPhotos = async (): Promise<void> => {
     this.change({ isUploading: true });
+    // An administrator may have just allowed it.
+    refreshServerUploadSwitches();
     try {
       const { ok, fail } = await retryUploadUnuploaded();
       const waiting = await waitingText(fail);

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 
-import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { getServerUploadSwitches } from '@/core/backend/serverSettings';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { addLocalCustomer, updateLocalCustomer } from '@/records/customers';
 import { savePhotoRecord } from '@/records/photos';
@@ -21,8 +21,8 @@ it('tells of the pictures that wait after a run, and why', async () => {
   const { id } = await addLocalCustomer({ shop_sign_name: '天山超市' });
   company.faults.refuse(/customer/);
   await updateLocalCustomer(id, { site_photos: ['file:///documents/photos/b.jpg'] });
+  await getServerUploadSwitches();
   company.setSetting('upload_camera', false);
-  resetMemoryCaches();
   await new SyncTools().uploadPhotos();
   expect(text).toBe('成功 0 张，还有 2 张等待上传（后台已关闭「拍照记录」照片上传）');
 });

@@ -1,7 +1,9 @@
 import { mapInPool } from '@/core/lib/async';
+import { fileInfo, readBase64 } from '@/platform/fileSystem';
 import { givenFields } from '@/records/base/fields';
 import { answerOrHeld, type Reading, tellOfPart } from '@/records/base/answers/lateAnswers';
 import { withoutSealed } from '@/records/base/sealedText';
+import { readSitePhotos } from '@/records/base/sitePhotos';
 import { dayOf } from '@/records/base/times';
 import type { NetTimeline, Visit, VisitFields } from '@/records/base/types';
 import {
@@ -77,11 +79,28 @@ async function findCopy({ id, part, time }: Occasion): Promise<NetTimeline | und
   return entries.find((entry) => isCopy(entry, sent, time, account));
 }
 
+const isOwnFile = (address: string): boolean => address.startsWith('file:');
+
+/**
+ * Visits of the version before are sent with their pictures in them. A picture that is gone must not hold up the rest.
+ */
+async function withPictures(visit: VisitFields): Promise<VisitFields> {
+  const all = readSitePhotos(visit.images);
+  if (!all.some(isOwnFile)) return visit;
+  const images: string[] = [];
+  for (const address of all) {
+    if (!isOwnFile(address)) images.push(address);
+    else if ((await fileInfo(address)).size > 0)
+      images.push(`data:image/jpeg;base64,${await readBase64(address)}`);
+  }
+  return { ...visit, images };
+}
+
 registerPart(VISIT_PART, {
   async send(occasion) {
     const { id, part, mayBeDone, check } = occasion;
-    const visit = part.data as VisitFields;
     const copy = mayBeDone ? await findCopy(occasion) : undefined;
+    const visit = await withPictures(part.data);
     await check();
     try {
       if (!copy) return (await addNetTimeline(newTimelineBody(id, visit)))?.id;
@@ -206,7 +225,7 @@ async function readOfCustomer(given: string, isStrict: boolean, ask: Ask): Promi
   const customerId = presentId(given);
   const all = await readWaiting(isStrict);
   const waiting = { ...all, visits: all.visits.filter((visit) => visit.customerId === customerId) };
-  if (isPendingId(customerId)) return { visits: waiting.visits, isWhole: true };
+  if (isUnsentId(customerId)) return { visits: waiting.visits, isWhole: true };
   const { value, isAnswered } = await ask(customerId);
   return { visits: joined(waiting, value), isWhole: isAnswered };
 }

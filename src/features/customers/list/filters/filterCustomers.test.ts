@@ -5,7 +5,7 @@ import { shownPeople } from '@/records/people/testing';
 
 import { backendFilter } from './backendFilter';
 import { type CustomerFilter, NO_FILTER } from './filter';
-import { filterCustomers } from './filterCustomers';
+import { filterCustomers, personalTest } from './filterCustomers';
 
 /** A Sunday. */
 const TODAY = '2026-03-15';
@@ -33,6 +33,8 @@ const at = (date: string) => ({ updated_at: `${date}T08:00:00+08:00` });
 it.each<[Partial<CustomerFilter>, Record<string, Partial<Customer>>, string]>([
   [{ keyword: '  ' }, { a: {}, b: {} }, 'ab'],
   [{ keyword: ' HOTEL ' }, { a: { name: 'My Hotel' }, b: { remark: 'hotel' }, c: { wechat: 'hotel' } }, 'ab'],
+  [{ keyword: '138 0013' }, { a: { phone: '13800138000' }, b: { phone: '13' } }, 'a'],
+  [{ keyword: '13800138000' }, { a: { phone: '138 0013-8000' }, b: { phone: null } }, 'a'],
   [{ keyword: '二楼' }, { a: { notes: '二楼' }, b: { remark: '三楼', notes: '二楼' } }, 'a'],
   [{ keyword: '0.62' }, { a: { peak_price: 0.62 }, b: { valleyPrice: '0.621' }, c: {} }, 'ab'],
   [{ keyword: '绿电' }, { a: { needs_green_power: true }, b: { needs_green_power: false } }, 'a'],
@@ -113,4 +115,8 @@ it('the backend is asked only for what it knows', () => {
     contractProcess: '',
     contractExpiryTo: '2026-03-14',
   });
+});
+
+it('a number that is searched for with blanks is looked for in sealed numbers without them', () => {
+  expect(personalTest({ ...NO_FILTER, keyword: '138 0013 8000' }).shortest).toBe('13800138000'.length);
 });

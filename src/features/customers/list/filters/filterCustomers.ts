@@ -1,5 +1,6 @@
 import { SEARCHED, storedRemark } from '@/records/base/customerFields';
 import { type Fields, firstFilled, lookUp } from '@/records/base/fields';
+import { bareNumber, holdsNumber } from '@/records/base/phoneSearch';
 import type { Customer, Visit } from '@/records/base/types';
 import { hasVisitOf, type VisitKind, visitKind } from '@/records/customers';
 import type { PeopleShown } from '@/records/people/peopleShown';
@@ -28,6 +29,7 @@ export function matchesCustomerKeyword(customer: Fields, keyword: string): boole
     SEARCHED.list.some((field) =>
       holds(field === 'remark' ? storedRemark(customer) : customer[field], wanted),
     ) ||
+    holdsNumber(customer.phone, wanted) ||
     SEARCHED.prices.some((field) => holds(customer[field], wanted)) ||
     (customer.needs_green_power === true && GREEN_POWER.some((word) => wanted.includes(word)))
   );
@@ -81,7 +83,7 @@ export function personalTest({ keyword, route }: CustomerFilter): PersonalTest {
       (!wanted ||
         matchesCustomerKeyword(customer, wanted) ||
         (whole !== customer && matchesCustomerKeyword(whole, wanted))),
-    shortest: isThere ? 0 : new TextEncoder().encode(wanted).length,
+    shortest: isThere ? 0 : new TextEncoder().encode(bareNumber(wanted)).length,
   };
 }
 

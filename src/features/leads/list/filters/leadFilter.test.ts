@@ -20,6 +20,7 @@ const at = (day: number, hour: number) => new Date(2027, 0, day, hour).toISOStri
 
 it.each<[Partial<LeadFilter>, Partial<Lead>, Partial<Lead>]>([
   [{ keyword: 'abc' }, { name: 'ABC 酒店' }, { address: 'abc' }],
+  [{ keyword: '13800138000' }, { phone: '138 0013 8000' }, { phone: '13800138001' }],
   [{ keyword: '0.3' }, { flat_price: 0.31 }, { fixed_price: '0.4' }],
   [{ industry: '化工' }, { industry_type: '化 工（危化品）' }, { industry_type: '化肥' }],
   [{ industry: '化' }, { industry_type: ' 化' }, { industry_type: '化工' }],

@@ -2,6 +2,7 @@ import { todayKey } from '@/core/lib/dateKeys';
 import { isInWindow, periodWindow } from '@/core/lib/dayWindows';
 import { trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
+import { holdsNumber } from '@/records/base/phoneSearch';
 import { dayOf } from '@/records/base/times';
 import type { PeopleShown } from '@/records/people/peopleShown';
 import { quoteRangeTest } from '@/records/vocabulary/quotes';
@@ -50,6 +51,7 @@ const SEARCHED_AS_STORED = [
 const hasKeyword = (lead: Lead, keyword: string) =>
   text(lead.name).toLowerCase().includes(keyword) ||
   text(lead.region).toLowerCase().includes(keyword) ||
+  holdsNumber(lead.phone, keyword) ||
   SEARCHED_AS_STORED.some((field) => text(lead[field]).includes(keyword));
 
 const isInRegion = (lead: Lead, region: string) => text(lead.region).includes(region);

@@ -1,5 +1,6 @@
 import { SEARCHED } from '@/records/base/customerFields';
 import { type Fields, lookUp } from '@/records/base/fields';
+import { holdsNumber } from '@/records/base/phoneSearch';
 import type { CustomerListFilter } from '@/records/customers';
 import { regionTest } from '@/records/vocabulary/regionFilter';
 
@@ -30,7 +31,8 @@ export function listFilterTest({ status, businessType, route, keyword }: Partial
     tests.push(
       (row) =>
         SEARCHED.map.some((field) => textOf(row, field).toLowerCase().includes(wanted)) ||
-        textOf(row, 'phone').includes(wanted),
+        textOf(row, 'phone').includes(wanted) ||
+        holdsNumber(row.phone, wanted),
     );
   }
   return (row) => tests.every((test) => test(row));
