@@ -40,6 +40,8 @@ export interface CustomerDetailState {
   /** False until they could be read: then they are those that wait for the backend. */
   areVisitsRead: boolean;
   areVisitsLoading: boolean;
+  /** One of them is being deleted. */
+  isDeleting: boolean;
   /** Null until the customer was loaded. */
   photos: readonly SitePhoto[] | null;
   /** Null while nobody can tell whether there are any, as are the contracts. */
@@ -79,6 +81,7 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
       visits: null,
       areVisitsRead: false,
       areVisitsLoading: true,
+      isDeleting: false,
       photos: null,
       bills: null,
       contracts: null,
@@ -180,12 +183,15 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
   readonly deleteVisit = async ({ id: visitId }: CustomerDetailVisit): Promise<void> => {
     const customerId = this.current().customer?.id ?? this.params.id;
     if (!customerId) return;
+    this.change({ isDeleting: true });
     try {
       await deleteLocalVisit(customerId, visitId);
     } catch (error) {
       console.error('删除跟进记录失败:', error);
       void this.alert.showError('删除失败', isRefusal(error) ? error.message : '删除跟进记录失败，请重试');
       return;
+    } finally {
+      this.change({ isDeleting: false });
     }
     await this.loadVisits();
     void this.alert.showSuccess('删除成功');

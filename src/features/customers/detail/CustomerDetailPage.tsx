@@ -9,6 +9,7 @@ import { isSynced } from '@/records/reminders';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   Banner,
+  BusyCover,
   type ButtonProps,
   colors,
   EmptyState,
@@ -162,6 +163,7 @@ function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
           onClose={() => setPreviewed(null)}
         />
       )}
+      {state.isDeleting && <BusyCover text="正在删除..." />}
     </Screen>
   );
 }

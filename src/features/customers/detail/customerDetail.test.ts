@@ -165,7 +165,10 @@ it('a visit that could not be deleted stays, and the failure is said', async () 
   await detail.load();
   expect(detail.current()).toMatchObject({ customer: { id }, visits: [visit] });
   company.faults.refuse('DELETE /api/v1/customer-timeline');
-  await detail.deleteVisit(visit!);
+  const deleting = detail.deleteVisit(visit!);
+  expect(detail.current().isDeleting).toBe(true);
+  await deleting;
+  expect(detail.current().isDeleting).toBe(false);
   company.faults.clear();
   company.faults.answer('DELETE', 403, { code: 403, message: '没有权限' }, 1);
   await detail.deleteVisit(visit!);
