@@ -68,6 +68,18 @@ it('of two questions only one had an earlier answer: once both are answered, not
   await eventually(() => expect(list.current().isHeld).toBe(false));
 });
 
+it('after a decision the list is the one that has its outcome, however long that takes', async () => {
+  await company
+    .as(people.newcomer)
+    .post('/api/v1/join-requests', { targetKind: 'team', teamId: teams.kashgar });
+  const desk = new JoinDesk();
+  await desk.pending.load();
+  const [request] = desk.pending.current().items;
+  company.faults.delay('GET /api/v1/join-requests/pending', SCREEN_WAITS_MS + 200, 1);
+  await desk.review(request!, true);
+  expect(desk.pending.current()).toMatchObject({ items: [], isHeld: false });
+});
+
 it('fills a paged list from the load started last, and leaves a page that is gone', async () => {
   const users = new PagedList<AdminUserItem>(USERS, 10);
   company.faults.delay(`GET ${USERS}`, 200, 1);

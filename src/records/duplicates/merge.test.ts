@@ -15,6 +15,7 @@ import {
   getLocalCustomer,
   getLocalCustomers,
   saveDraftCustomer,
+  updateLocalCustomer,
 } from '@/records/customers';
 import { addLocalVisit, getAllLocalVisits, getLocalVisits } from '@/records/customers/visits';
 import {
@@ -26,6 +27,7 @@ import {
 import { getPhotoRecords, savePhotoRecord } from '@/records/photos';
 import {
   addLocalReminder,
+  noteAgreed,
   readFollowUpState,
   readReminders,
   updateLocalReminderStatus,
@@ -345,6 +347,33 @@ it.each(['offline', 'network'] as const)(
     expect(await readFollowUpState(kept.id)).toBe('open');
   },
 );
+
+it.each([
+  ['offline', 'settled'],
+  ['offline', 'open'],
+  ['network', 'open'],
+] as const)('%s: a follow-up that goes to the kept customer is as %s as it was', async (edition, state) => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  // Later than the visits of the tests before.
+  vi.setSystemTime(Date.now() + 600_000);
+  await setAppMode(edition);
+  if (edition === 'network') await signInOnPhone(company, people.wangLei);
+  const kept = await addLocalCustomer({ shop_sign_name: '同日甲', status: '有意向' });
+  const dropped = await addLocalCustomer({ shop_sign_name: '同日乙', status: '有意向' });
+  const visit = () => addLocalVisit(dropped.id, { visitType: '实地拜访', visitDate: todayKey() });
+  const plan = async () => {
+    await noteAgreed(dropped.id, todayKey());
+    await updateLocalCustomer(dropped.id, { follow_up_date: todayKey(), follow_up_time: '15:00' });
+  };
+  for (const step of state === 'open' ? [visit, plan] : [plan, visit]) {
+    await step();
+    vi.setSystemTime(Date.now() + 60_000);
+  }
+  expect(await readFollowUpState(dropped.id)).toBe(state);
+  expect(await mergeCustomers(kept.id, dropped.id)).toBe(true);
+  expect(await readFollowUpState(kept.id)).toBe(state);
+});
 
 it('keeps the other number in the notes, and counts each visit once after attempts that broke off', async () => {
   await setAppMode('offline');

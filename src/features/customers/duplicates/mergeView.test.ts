@@ -1,7 +1,7 @@
 import { people } from '~server/company/seed/people';
 import { beforeEach, expect, it, vi } from 'vitest';
 
-import { todayKeyPlus } from '@/core/lib/dateKeys';
+import { todayKeyPlus, toLocalDateKey } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { syncFollowUpEvent } from '@/features/reminders';
@@ -54,3 +54,24 @@ it.each(['offline', 'network'])(
     expect(agreed).toMatchObject([{ customer_id: primary.id, customer_name: '昆仑酒店' }]);
   },
 );
+
+it('the kept customer keeps its own follow-up and the event of that', async () => {
+  await setAppMode('offline');
+  const add = async (shop_sign_name: string, days: number) => {
+    const plan = { follow_up_date: todayKeyPlus(days), follow_up_time: '15:00' };
+    const customer = await addLocalCustomer({ shop_sign_name, status: '有意向', ...plan });
+    await syncFollowUpEvent({
+      customerId: customer.id,
+      shopSignName: shop_sign_name,
+      contactName: '',
+      followUpDate: plan.follow_up_date,
+      followUpTime: plan.follow_up_time,
+    });
+    return customer;
+  };
+  const pair = { primary: await add('昆仑酒店', 3), secondary: await add('昆仑宾馆', 2) };
+  expect(await mergePair(pair)).toBeNull();
+  expect(
+    [...calendarBook.events.values()].map(({ title, startAt }) => [title, toLocalDateKey(startAt)]),
+  ).toEqual([['【Kelvane】拜访 - 昆仑酒店', todayKeyPlus(3)]]);
+});

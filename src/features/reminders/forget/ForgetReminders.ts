@@ -59,7 +59,7 @@ async function ask<Data>(path: string, ...request: Parameters<typeof sent>): Pro
 }
 
 /** What is under way may be from before a change. */
-const askAnew = () => changeAnswers(PATH, (last) => last);
+const askAnew = () => changeAnswers(PATH);
 
 /** Notes to oneself, which the backend keeps and sends back as a message at their time. Nothing of it is stored on the phone. */
 export class ForgetReminders extends Watched<State> {

@@ -48,12 +48,12 @@ export async function send({ method, path, body, done, next, failure }: Change):
   try {
     granted(await ask(path, method, body), failure);
   } catch (error) {
+    // It may have been done all the same.
+    changeAnswers(QUESTIONS, (last) => last);
     sayFailed(reasonOf(error, NO_NETWORK));
     return false;
-  } finally {
-    // Also what is under way may be from before it.
-    changeAnswers(QUESTIONS, (last) => last);
   }
+  changeAnswers(QUESTIONS);
   showToast({ kind: 'success', title: done, text: next });
   return true;
 }
