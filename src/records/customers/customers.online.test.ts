@@ -546,7 +546,8 @@ it('customers that are changed, made or deleted while the pages of a long list a
     const release = company.faults.hold(
       ({ path, query }) => path === '/api/v1/customers' && query.page === heldPage && (isAsked = true),
     );
-    const reading = getLocalCustomers();
+    // It waits for the answer, also on a busy machine.
+    const reading = readAllCustomers();
     await eventually(() => expect(isAsked).toBe(true));
     await write();
     release();
