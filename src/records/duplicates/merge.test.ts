@@ -11,6 +11,7 @@ import { sqliteFaults } from '@/platform/sqlite/index.node';
 import type { Customer, CustomerFile } from '@/records/base/types';
 import {
   addLocalCustomer,
+  flushPendingCustomerOps,
   getLocalCustomer,
   getLocalCustomers,
   saveDraftCustomer,
@@ -243,6 +244,20 @@ describe('in the network edition', () => {
     expect(await getCustomerContracts(kept)).toHaveLength(1);
     expect(await photoNamesOf(kept)).toEqual(['网上甲']);
     expect(await agreedWith(kept)).toEqual(['去签合同']);
+  });
+
+  it('a visit that the backend has refused does not go with the other customer', async () => {
+    const { kept, dropped } = await pair();
+    company.faults.refuse(/./);
+    await addLocalVisit(dropped, { visitType: '实地拜访', content: '被退回' });
+    company.faults.clear();
+    company.faults.answer('POST /api/v1/customer-timeline', 403, { code: 403, msg: '没有权限' });
+    await flushPendingCustomerOps();
+    expect(await mergeCustomers(kept, dropped)).toBe(false);
+    company.faults.clear();
+    expect(await getLocalVisits(dropped)).toContainEqual(expect.objectContaining({ content: '被退回' }));
+    expect(await mergeCustomers(kept, dropped)).toBe(true);
+    expect(await getLocalVisits(kept)).toHaveLength(2);
   });
 
   it('has succeeded when only the answer to its last step is lost', async () => {
