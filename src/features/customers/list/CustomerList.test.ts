@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 
+import { SCREEN_WAITS_MS } from '@/core/backend/apiClient';
+import { delay } from '@/core/lib/async';
 import { setAppMode } from '@/core/session/connectionMode';
 import { userPhone } from '@/core/session/signedIn';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
@@ -7,6 +9,7 @@ import { onReplayed } from '@/records/upkeep/autoCustomerSync';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { keyValue } from '@/platform/keyValue';
 import { storedEntries } from '@/platform/keyValue/index.node';
+import { clearNetCustomersCache } from '@/records/base/answers/networkListCache';
 import {
   addLocalCustomer,
   addLocalCustomers,
@@ -271,6 +274,26 @@ describe('with the backend', () => {
     release();
     await slow;
     expect(list.current()).toMatchObject({ total, filter: { status: '' } });
+  });
+
+  it('a slow reload puts no banner above cards that are touched', async () => {
+    const list = await opened();
+    await eventually(() => expect(list.current()).toMatchObject({ isWhole: true, isReadingVisits: false }));
+    list.noteTouch();
+    clearNetCustomersCache();
+    const release = company.faults.hold('GET /api/v1/customers');
+    const reading = list.refresh('quiet');
+    await delay(SCREEN_WAITS_MS + 200);
+    expect(list.current()).toMatchObject({ isWhole: true, loading: 'quiet' });
+    release();
+    await reading;
+    expect(list.current()).toMatchObject({ isWhole: true, loading: null });
+
+    // Without an answer it says so.
+    company.faults.refuse(/customers/);
+    clearNetCustomersCache();
+    await list.refresh('quiet');
+    expect(list.current().isWhole).toBe(false);
   });
 
   it('customers show while their visits are still being read', async () => {
