@@ -36,6 +36,7 @@ import {
 const company = await companyForTests({ seed: true });
 const SALESMAN = '13900000005';
 const OTHER = '13900000006';
+const ADMIN = '13900000001';
 
 beforeEach(async () => {
   for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
@@ -519,7 +520,7 @@ describe('without the network', () => {
   });
 });
 
-it('customers that are changed or made while the pages of a long list are read push nobody out of it', async () => {
+it('customers that are changed, made or deleted while the pages of a long list are read push nobody out of it', async () => {
   const person = company.as(SALESMAN);
   const pageOf = async (page: number) =>
     (await person.get(`/api/v1/customers?page=${page}&pageSize=500`)).data as {
@@ -533,24 +534,26 @@ it('customers that are changed or made while the pages of a long list are read p
   await person.post('/api/v1/customers/import', { customers });
   const [last, other] = (await pageOf(2)).list.reverse();
 
-  for (const write of [
-    () => person.put(`/api/v1/customers/${last!.id}`, { shopSignName: '改名' }),
-    () => person.post('/api/v1/customers', { shopSignName: '新来的' }),
-  ]) {
+  for (const [heldPage, write] of [
+    ['2', () => person.put(`/api/v1/customers/${last!.id}`, { shopSignName: '改名' })],
+    ['2', () => person.post('/api/v1/customers', { shopSignName: '新来的' })],
+    // By now there is a third page, of one customer.
+    ['3', () => company.as(ADMIN).delete(`/api/v1/customers/${other!.id}`)],
+    ['2', () => company.as(ADMIN).delete(`/api/v1/customers/${last!.id}`)],
+  ] as const) {
     clearNetCustomersCache();
     let isAsked = false;
     const release = company.faults.hold(
-      ({ path, query }) => path === '/api/v1/customers' && query.page === '2' && (isAsked = true),
+      ({ path, query }) => path === '/api/v1/customers' && query.page === heldPage && (isAsked = true),
     );
     // It waits for the answer, also on a busy machine.
     const reading = readAllCustomers();
     await eventually(() => expect(isAsked).toBe(true));
     await write();
     release();
-    const { total } = await pageOf(1);
-    const ids = (await reading).map(({ id }) => id);
-    expect(ids).toHaveLength(total);
-    expect(ids).toEqual(expect.arrayContaining([last!.id, other!.id]));
+    const ids = new Set((await reading).map(({ id }) => id));
+    const present = (await Promise.all([1, 2, 3].map(pageOf))).flatMap(({ list }) => list);
+    expect(present.filter(({ id }) => !ids.has(id))).toEqual([]);
     company.faults.clear();
   }
 });

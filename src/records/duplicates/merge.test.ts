@@ -11,6 +11,7 @@ import { sqliteFaults } from '@/platform/sqlite/index.node';
 import type { Customer, CustomerFile } from '@/records/base/types';
 import {
   addLocalCustomer,
+  flushPendingCustomerOps,
   getLocalCustomer,
   getLocalCustomers,
   saveDraftCustomer,
@@ -245,6 +246,20 @@ describe('in the network edition', () => {
     expect(await agreedWith(kept)).toEqual(['去签合同']);
   });
 
+  it('a visit that the backend has refused does not go with the other customer', async () => {
+    const { kept, dropped } = await pair();
+    company.faults.refuse(/./);
+    await addLocalVisit(dropped, { visitType: '实地拜访', content: '被退回' });
+    company.faults.clear();
+    company.faults.answer('POST /api/v1/customer-timeline', 403, { code: 403, msg: '没有权限' });
+    await flushPendingCustomerOps();
+    expect(await mergeCustomers(kept, dropped)).toBe(false);
+    company.faults.clear();
+    expect(await getLocalVisits(dropped)).toContainEqual(expect.objectContaining({ content: '被退回' }));
+    expect(await mergeCustomers(kept, dropped)).toBe(true);
+    expect(await getLocalVisits(kept)).toHaveLength(2);
+  });
+
   it('has succeeded when only the answer to its last step is lost', async () => {
     const { kept, dropped } = await pair();
     company.faults.dropAnswer('DELETE /api/v1/customers');
@@ -318,18 +333,22 @@ describe('in the network edition', () => {
 });
 
 it.each(['offline', 'network'] as const)(
-  '%s: what is still agreed with the other customer takes the place of a follow-up that was completed early',
+  '%s: what is still agreed with the other customer takes the place of a follow-up that is done',
   async (edition) => {
     await setAppMode(edition);
     if (edition === 'network') await signInOnPhone(company, people.wangLei);
     const add = (shop_sign_name: string, follow_up_date: string) =>
       addLocalCustomer({ shop_sign_name, follow_up_date, follow_up_time: '15:00', status: '有意向' });
-    const kept = await add('早完成甲', '2099-01-05');
-    const dropped = await add('早完成乙', '2099-01-09');
-    await updateLocalReminderStatus((await agree(kept, '跟进')).id, 'completed');
-    expect(await mergeCustomers(kept.id, dropped.id)).toBe(true);
-    expect(await getLocalCustomer(kept.id)).toMatchObject({ follow_up_date: '2099-01-09' });
-    expect(await readFollowUpState(kept.id)).toBe('open');
+    for (const [day, finish] of [
+      ['2099-01-05', async (kept) => updateLocalReminderStatus((await agree(kept, '跟进')).id, 'completed')],
+      [todayKey(), (_, dropped) => addLocalVisit(dropped.id, { content: '去过', visitDate: todayKey() })],
+    ] as [string, (kept: Customer, dropped: Customer) => Promise<unknown>][]) {
+      const [kept, dropped] = [await add('已完成甲', day), await add('已完成乙', '2099-01-09')];
+      await finish(kept, dropped);
+      expect(await mergeCustomers(kept.id, dropped.id)).toBe(true);
+      expect(await getLocalCustomer(kept.id)).toMatchObject({ follow_up_date: '2099-01-09' });
+      expect(await readFollowUpState(kept.id)).toBe('open');
+    }
   },
 );
 

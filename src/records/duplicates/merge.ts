@@ -84,13 +84,15 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   if (isOnPhone(kept) && !isOnPhone(dropped)) throw new Error('暂存的客户不能代替已保存的客户');
 
   // First, since it may refuse.
-  const isSettled =
-    !!kept.follow_up_date && !!dropped.follow_up_date && (await readFollowUpState(kept.id)) === 'settled';
-  const fields = mergedFields(kept, dropped, overrides, isSettled);
+  mergedFields(kept, dropped, overrides);
 
   await moveCustomerFiles(dropped.id, kept.id);
   // Drafts of the network edition have no visits.
   if (offline || !isOnPhone(dropped)) await moveLocalVisits(dropped.id, kept.id);
+  // The other's visits may have settled what was agreed with the kept one.
+  const isSettled =
+    !!kept.follow_up_date && !!dropped.follow_up_date && (await readFollowUpState(kept.id)) === 'settled';
+  const fields = mergedFields(kept, dropped, overrides, isSettled);
   const gained = await withoutCompleted(fields, kept, dropped);
   const changes = { ...gained, ...(await mergePhotos(kept, dropped)) };
   const agreed = changes.follow_up_date ? await handAgreedOver(dropped, kept.id) : undefined;

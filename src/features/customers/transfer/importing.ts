@@ -114,12 +114,14 @@ function identityOf({ shop_sign_name, phone, address }: CustomerFields): string 
 async function storeRows(rows: readonly FileRow[]): Promise<CustomerImportResult> {
   try {
     const known = new Set((await readAllCustomers()).map(identityOf));
-    // A list may hold a customer twice, too.
+    const listed = new Set<string>();
     const added = rows.filter(({ row }) => {
       const identity = identityOf(row);
       if (!identity) return true;
-      const isNew = !known.has(identity);
-      known.add(identity);
+      // A list may hold a customer twice, too, but one line for each meter is meant so.
+      const line = `${identity}\n${row.account_number}`;
+      const isNew = !known.has(identity) && !listed.has(line);
+      listed.add(line);
       return isNew;
     });
     if (added.length > 0) await addLocalCustomers(added.map(({ row }) => row));

@@ -180,8 +180,8 @@ describe('in the offline edition', () => {
     expect(await importFile('a.csv', csv)).toMatchObject({ successCount: 3, skippedCount: 0 });
     expect(await importFile('a.csv', csv)).toMatchObject({ successCount: 1, skippedCount: 2, errorCount: 0 });
     expect(await getLocalCustomers()).toHaveLength(4);
-    const twice = '门头名称,电话,地址\n丙,1,人民路4号\n丙,1,人民路4号';
-    expect(await importFile('a.csv', twice)).toMatchObject({ successCount: 1, skippedCount: 1 });
+    const twice = '门头名称,电话,地址,用电户号\n丙,1,人民路4号,1\n丙,1,人民路4号,1\n丙,1,人民路4号,2';
+    expect(await importFile('a.csv', twice)).toMatchObject({ successCount: 2, skippedCount: 1 });
   });
 
   it.each([

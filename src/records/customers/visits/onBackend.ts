@@ -396,8 +396,9 @@ export async function deleteVisitOnBackend(visitId: string): Promise<void> {
 export async function moveVisitsOnBackend(fromId: string, toId: string): Promise<void> {
   const from = presentId(fromId);
   const { visits } = await readWaiting(true);
+  // One that was refused is tried again: it would go with its customer.
   for (const { id, customerId, _refused, ...visit } of visits) {
-    if (customerId !== from || _refused !== undefined) continue;
+    if (customerId !== from) continue;
     await addVisitOnBackend(toId, visit);
     await deleteVisitOnBackend(id);
   }

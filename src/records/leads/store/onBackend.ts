@@ -6,6 +6,7 @@ import {
   fetchNetLeadsCached,
   netLeadsCacheKey,
 } from '@/records/base/answers/networkListCache';
+import { readAllPages } from '@/records/base/pages';
 import { acceptedData, query, RefusedError, sent, sentPatiently } from '@/records/base/requests';
 
 import { normNetLead } from '../leadMapping';
@@ -29,34 +30,20 @@ const PAGE_SIZE = 500;
 
 export const leadPath = (id: string, rest = ''): string => `${LEADS}/${encodeURIComponent(id)}${rest}`;
 
-interface Page {
-  list: Lead[];
-  total: number;
-}
-
-async function readPage(filters: LeadFilters, page: number): Promise<Page> {
+async function readPage(filters: LeadFilters, page: number) {
   const { status, entryStatus, region, map } = filters;
   const parameters = query({ status, entryStatus, region, map, page, pageSize: PAGE_SIZE });
   const answer = await apiFetch(`${LEADS}?${parameters}`);
   const { code, msg, data } = await readEnvelope<{ list?: NetLead[]; total?: unknown }>(answer);
   if (code !== 200) throw new RefusedError(msg || `HTTP ${answer.status}`, answer.status);
-  return { list: (data?.list ?? []).map(normNetLead), total: Number(data?.total) || 0 };
+  return { items: (data?.list ?? []).map(normNetLead), total: Number(data?.total) || 0 };
 }
 
 /** Fails when a page cannot be read. */
 export async function readNetLeads(filters: LeadFilters = {}): Promise<Lead[]> {
   const { map, ...narrowing } = filters;
   const remember = (map ? answeredOnMap : answeredLeads).expect();
-  const first = await readPage(filters, 1);
-  const pages = [first];
-  if (first.list.length > 0 && first.total > first.list.length) {
-    const others = Array.from({ length: Math.ceil(first.total / PAGE_SIZE) - 1 }, (_, at) => at + 2);
-    pages.push(...(await Promise.all(others.map((page) => readPage(filters, page)))));
-  }
-  // A lead changed while the pages are read moves to the front and would come twice.
-  const found = new Map<string, Lead>();
-  for (const lead of pages.flatMap(({ list }) => list)) if (!found.has(lead.id)) found.set(lead.id, lead);
-  const leads = [...found.values()];
+  const leads = await readAllPages((page) => readPage(filters, page));
   remember(leads, { areAll: !Object.values(narrowing).some(Boolean) });
   return leads;
 }

@@ -35,6 +35,7 @@ it.each<[Partial<CustomerFilter>, Record<string, Partial<Customer>>, string]>([
   [{ keyword: ' HOTEL ' }, { a: { name: 'My Hotel' }, b: { remark: 'hotel' }, c: { wechat: 'hotel' } }, 'ab'],
   [{ keyword: '138 0013' }, { a: { phone: '13800138000' }, b: { phone: '13' } }, 'a'],
   [{ keyword: '13800138000' }, { a: { phone: '138 0013-8000' }, b: { phone: null } }, 'a'],
+  [{ keyword: '+86 138 0013 8000' }, { a: { phone: '13800138000' }, b: { phone: '13' } }, 'a'],
   [{ keyword: '二楼' }, { a: { notes: '二楼' }, b: { remark: '三楼', notes: '二楼' } }, 'a'],
   [{ keyword: '0.62' }, { a: { peak_price: 0.62 }, b: { valleyPrice: '0.621' }, c: {} }, 'ab'],
   [{ keyword: '绿电' }, { a: { needs_green_power: true }, b: { needs_green_power: false } }, 'a'],
