@@ -2,7 +2,7 @@ import { currentUser } from '@/core/session/signedIn';
 import { firstFilled } from '@/records/base/fields';
 import { answerOrLast, lastAnswer } from '@/records/base/answers/lastAnswers';
 import type { Customer } from '@/records/base/types';
-import { isUnanswered } from '@/records/base/requests';
+import { isRefusal, isUnanswered } from '@/records/base/requests';
 import { isOffline, onDraftCompleted } from '@/records/customers';
 import { presentId } from '@/records/queue';
 
@@ -209,13 +209,14 @@ export async function deletePhotoRecords(wanted: readonly string[]): Promise<voi
     for (const id of ids) {
       const last = refusals.at(-1);
       const remove = async () => {
-        // Sent later, it would make the photo anew.
-        await dropWaitingBinding(id);
         // On a silent line the next request would take as long again.
         if (isUnanswered(last)) throw last;
         await inPhotoTurn(id, () => deleteNetPhoto(id));
       };
-      await remove().catch((error: Error) => refusals.push(error));
+      const failure = await remove().catch((error: Error) => error);
+      if (failure) refusals.push(failure);
+      // Sent later, it would make the photo anew, unless that has to stay.
+      if (!isRefusal(failure)) await dropWaitingBinding(id);
     }
   }
   if (refusals.length > 0)

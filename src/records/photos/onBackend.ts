@@ -28,8 +28,10 @@ export interface NetPhoto {
   uploaderName?: string | null;
 }
 
-const reasonOf = async (answer: ApiAnswer): Promise<string> =>
-  (await readEnvelope(answer)).msg || `HTTP ${answer.status}`;
+async function refusalIn(answer: ApiAnswer): Promise<RefusedError> {
+  const envelope = await readEnvelope(answer);
+  return new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status, envelope);
+}
 
 /** While the backend takes no pictures it shows none either. */
 function recordFrom(photo: NetPhoto, showsPictures: boolean): PhotoRecord {
@@ -95,10 +97,7 @@ export async function withPhotosOfBackend(
 /** Makes the record or changes the one with this id. Fails with the backend's reason. */
 export async function postPhoto(id: string, fields: Readonly<Record<string, unknown>>): Promise<void> {
   const answer = await apiFetch(PHOTOS, sentPatiently('POST', { id, ...fields }));
-  if (!answer.ok) {
-    const envelope = await readEnvelope(answer);
-    throw new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status, envelope);
-  }
+  if (!answer.ok) throw await refusalIn(answer);
   changeAnswers<NetPhoto[]>(PHOTO_QUESTION, (photos) =>
     photos.map((photo) => (photo.id === id ? { ...photo, ...givenFields(fields) } : photo)),
   );
@@ -118,6 +117,6 @@ export const detailsOf = (record: PhotoRecord) => ({
 /** What the backend does not know any more is deleted. */
 export async function deleteNetPhoto(id: string): Promise<void> {
   const answer = await apiFetch(`${PHOTOS}/${encodeURIComponent(id)}`, sent('DELETE'));
-  if (!answer.ok && answer.status !== 404) throw new Error(await reasonOf(answer));
+  if (!answer.ok && answer.status !== 404) throw await refusalIn(answer);
   changeAnswers<NetPhoto[]>(PHOTO_QUESTION, (photos) => photos.filter((photo) => photo.id !== id));
 }

@@ -298,6 +298,18 @@ describe('in the network edition', () => {
     expect(await onBackend()).toEqual([]);
   });
 
+  it('what has to stay there keeps the binding that waits', async () => {
+    const { id: customer } = await addLocalCustomer({ shop_sign_name: '照片店' });
+    await company.as('13900000006').post(PHOTOS, { id: 'of a colleague' });
+    company.faults.refuse(/./);
+    await bindCustomerToPhoto('of a colleague', customer, '照片店');
+    company.faults.clear();
+    company.faults.answer(`DELETE ${PHOTOS}`, 403, { code: 403, msg: '没有权限' });
+    await expect(deletePhotoRecords(['of a colleague'])).rejects.toThrow('没有权限');
+    await flushPendingCustomerOps();
+    expect(await onBackend()).toMatchObject([{ customerId: customer }]);
+  });
+
   it('a phone too full to keep a binding has it sent all the same', async () => {
     const photo = await saved();
     keyValueFaults.fail = (operation) => operation === 'set';

@@ -15,6 +15,7 @@ import {
   addLocalCustomers,
   deleteLocalCustomer,
   readCustomerOutlines,
+  saveDraftCustomer,
   updateLocalCustomer,
   readSavedFilter,
 } from '@/records/customers';
@@ -66,6 +67,16 @@ describe('offline', () => {
     expect((await opened()).current().page).toBe(2);
   });
 
+  it('does not say of a draft that nobody has been at its customer', async () => {
+    const customer = await addLocalCustomer({ shop_sign_name: '天山酒店' });
+    await addLocalVisit(customer.id, { visitType: '实地拜访' });
+    await saveDraftCustomer({ ...customer, wechat: 'wx' });
+    const { rows } = (await opened()).current();
+    const visitedAt = (isDraft: boolean) =>
+      rows.filter(({ id }) => (id !== customer.id) === isDraft).map(({ last_visit_at }) => last_visit_at);
+    expect([visitedAt(true), visitedAt(false)]).toEqual([[undefined], [expect.any(String)]]);
+  });
+
   it('shows whole rows before the others are decrypted', async () => {
     await addLocalCustomers(
       Array.from({ length: 150 }, (_, index) => ({
@@ -99,6 +110,10 @@ describe('offline', () => {
         })),
       );
       resetMemoryCaches();
+      // On a phone it takes ten times as long.
+      const [began, start] = [Date.now(), performance.now()];
+      const clock = vi.spyOn(Date, 'now').mockImplementation(() => began + 10 * (performance.now() - start));
+      onTestFinished(() => clock.mockRestore());
       const list = new CustomerList();
       const shown: { rows: string[]; isSearching: boolean }[] = [];
       list.subscribe(() => shown.push({ rows: names(list), isSearching: list.current().isSearching }));

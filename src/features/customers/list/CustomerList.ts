@@ -337,8 +337,10 @@ export class CustomerList extends Watched<CustomerListState> {
     const { rows, turns: before } = this.current();
     this.matching = matching;
     this.complete = complete;
+    // Visits belong to the customer itself, not to a draft of its changes.
+    const areVisitsKnown = ({ id, draft_of }: Customer) => !draft_of && areVisitsKnownOf(id);
     const shown = customers.map((customer) =>
-      cardItemFrom(complete?.(customer) ?? customer, areVisitsKnownOf(customer.id)),
+      cardItemFrom(complete?.(customer) ?? customer, areVisitsKnown(customer)),
     );
     const next = keepEqualRows(shown, rows);
     const isSame = next.length === rows.length && next.every((row, index) => row === rows[index]);
