@@ -186,6 +186,9 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
     this.change({ isDeleting: true });
     try {
       await deleteLocalVisit(customerId, visitId);
+      // Until the others are read again, it would look as if it were still there.
+      const { visits } = this.current();
+      this.change({ visits: visits && visits.filter(({ id }) => id !== visitId) });
     } catch (error) {
       console.error('删除跟进记录失败:', error);
       void this.alert.showError('删除失败', isRefusal(error) ? error.message : '删除跟进记录失败，请重试');

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
-import { companyForTests, signInOnPhone } from '@/core/testing';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { calendarBook } from '@/platform/calendar/index.node';
 import { documentDialog } from '@/platform/documentPicker/index.node';
 import { writeBytes } from '@/platform/fileSystem/index.node';
@@ -173,7 +173,12 @@ it('a visit that could not be deleted stays, and the failure is said', async () 
   company.faults.answer('DELETE', 403, { code: 403, message: '没有权限' }, 1);
   await detail.deleteVisit(visit!);
   expect(said).toEqual(['删除失败 删除跟进记录失败，请重试', '删除失败 没有权限']);
-  await detail.deleteVisit(visit!);
+  const release = company.faults.hold('GET');
+  const deleted = detail.deleteVisit(visit!);
+  await eventually(() => expect(detail.current().isDeleting).toBe(false));
+  expect(detail.current().visits).toEqual([]);
+  release();
+  await deleted;
   expect(said.at(-1)).toBe('删除成功');
   expect(detail.current().visits).toEqual([]);
 });
