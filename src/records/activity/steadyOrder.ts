@@ -8,8 +8,6 @@ export class SteadyOrder<Item extends { id: string }> {
   private shown: readonly Item[] = [];
   isTouched = false;
 
-  constructor(private readonly activityTime: (item: Item) => number) {}
-
   /** For a view around the list; answers that this takes no touch for itself. */
   readonly noteTouch = (): false => {
     this.isTouched = this.shown.length > 0;
@@ -29,19 +27,18 @@ export class SteadyOrder<Item extends { id: string }> {
     return this.shown;
   }
 
-  /** What is new comes before the first that is older. */
+  /** What is new comes before the first card that it precedes in the sorted list. */
   private inPlace(sorted: readonly Item[]): Item[] {
-    const added = new Map(sorted.map((item) => [presentId(item.id), item]));
-    const kept: Item[] = [];
-    for (const { id } of this.shown) {
-      const item = added.get(presentId(id));
-      if (item && added.delete(presentId(id))) kept.push(item);
-    }
-    const rest = [...added.values()];
-    const placed = kept.flatMap((item) => {
-      const older = rest.findIndex((other) => this.activityTime(other) < this.activityTime(item));
-      return [...rest.splice(0, older < 0 ? rest.length : older), item];
+    const places = new Map(this.shown.map(({ id }, place) => [presentId(id), place]));
+    const ranked = sorted.map((item, rank) => ({ item, rank, place: places.get(presentId(item.id)) }));
+    const added = ranked.filter(({ place }) => place === undefined);
+    const kept = ranked.filter(({ place }) => place !== undefined).sort((a, b) => a.place! - b.place!);
+    let next = 0;
+    const placed = kept.flatMap((card) => {
+      const first = next;
+      while (next < added.length && added[next]!.rank < card.rank) next++;
+      return [...added.slice(first, next), card];
     });
-    return [...placed, ...rest];
+    return [...placed, ...added.slice(next)].map(({ item }) => item);
   }
 }

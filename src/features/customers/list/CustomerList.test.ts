@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 
+import { SCREEN_WAITS_MS } from '@/core/backend/apiClient';
+import { delay } from '@/core/lib/async';
 import { setAppMode } from '@/core/session/connectionMode';
 import { userPhone } from '@/core/session/signedIn';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
@@ -7,11 +9,13 @@ import { onReplayed } from '@/records/upkeep/autoCustomerSync';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { keyValue } from '@/platform/keyValue';
 import { storedEntries } from '@/platform/keyValue/index.node';
+import { clearNetCustomersCache } from '@/records/base/answers/networkListCache';
 import {
   addLocalCustomer,
   addLocalCustomers,
   deleteLocalCustomer,
   readCustomerOutlines,
+  saveDraftCustomer,
   updateLocalCustomer,
   readSavedFilter,
 } from '@/records/customers';
@@ -63,6 +67,16 @@ describe('offline', () => {
     expect((await opened()).current().page).toBe(2);
   });
 
+  it('does not say of a draft that nobody has been at its customer', async () => {
+    const customer = await addLocalCustomer({ shop_sign_name: '天山酒店' });
+    await addLocalVisit(customer.id, { visitType: '实地拜访' });
+    await saveDraftCustomer({ ...customer, wechat: 'wx' });
+    const { rows } = (await opened()).current();
+    const visitedAt = (isDraft: boolean) =>
+      rows.filter(({ id }) => (id !== customer.id) === isDraft).map(({ last_visit_at }) => last_visit_at);
+    expect([visitedAt(true), visitedAt(false)]).toEqual([[undefined], [expect.any(String)]]);
+  });
+
   it('shows whole rows before the others are decrypted', async () => {
     await addLocalCustomers(
       Array.from({ length: 150 }, (_, index) => ({
@@ -96,6 +110,10 @@ describe('offline', () => {
         })),
       );
       resetMemoryCaches();
+      // On a phone it takes ten times as long.
+      const [began, start] = [Date.now(), performance.now()];
+      const clock = vi.spyOn(Date, 'now').mockImplementation(() => began + 10 * (performance.now() - start));
+      onTestFinished(() => clock.mockRestore());
       const list = new CustomerList();
       const shown: { rows: string[]; isSearching: boolean }[] = [];
       list.subscribe(() => shown.push({ rows: names(list), isSearching: list.current().isSearching }));
@@ -271,6 +289,26 @@ describe('with the backend', () => {
     release();
     await slow;
     expect(list.current()).toMatchObject({ total, filter: { status: '' } });
+  });
+
+  it('a slow reload puts no banner above cards that are touched', async () => {
+    const list = await opened();
+    await eventually(() => expect(list.current()).toMatchObject({ isWhole: true, isReadingVisits: false }));
+    list.noteTouch();
+    clearNetCustomersCache();
+    const release = company.faults.hold('GET /api/v1/customers');
+    const reading = list.refresh('quiet');
+    await delay(SCREEN_WAITS_MS + 200);
+    expect(list.current()).toMatchObject({ isWhole: true, loading: 'quiet' });
+    release();
+    await reading;
+    expect(list.current()).toMatchObject({ isWhole: true, loading: null });
+
+    // Without an answer it says so.
+    company.faults.refuse(/customers/);
+    clearNetCustomersCache();
+    await list.refresh('quiet');
+    expect(list.current().isWhole).toBe(false);
   });
 
   it('customers show while their visits are still being read', async () => {

@@ -1,7 +1,6 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { getShowFilterButton } from '@/features/photos';
-import { customerActivityTime } from '@/records/activity/activityOrder';
 import { SteadyOrder } from '@/records/activity/steadyOrder';
 import type { Customer } from '@/records/base/types';
 import { readSavedFilter, saveFilter } from '@/records/customers';
@@ -78,7 +77,7 @@ const pageOf = (customers: readonly Customer[], page: number) =>
 /** The customers of one screen: narrowed, in pages. Of several loads only the one started last shows its result. */
 export class CustomerList extends Watched<CustomerListState> {
   private matching: readonly Customer[] = [];
-  private readonly steady = new SteadyOrder<Customer>(customerActivityTime);
+  private readonly steady = new SteadyOrder<Customer>();
   readonly noteTouch = this.steady.noteTouch;
   private complete: ListedCustomers['complete'];
   private rest: ListedCustomers['rest'];
@@ -139,7 +138,6 @@ export class CustomerList extends Watched<CustomerListState> {
    */
   readonly handleFocus = async (onHanded?: (handed: Partial<CustomerFilter>) => void): Promise<void> => {
     const isNewest = this.loads.start();
-    this.steady.release();
     const { isLoaded, page: present } = this.current();
     try {
       const handed = await takeHandedFilter();
@@ -158,6 +156,7 @@ export class CustomerList extends Watched<CustomerListState> {
       } else if (isNewest()) {
         // Else the user has chosen something since.
         if (!this.current().isOfFigure) this.setValues(saved);
+        this.steady.release();
         await this.loadCustomerPage(page, 'quiet');
       }
     } catch (error) {
@@ -228,6 +227,9 @@ export class CustomerList extends Watched<CustomerListState> {
     const turns = this.current().turns + (kind === 'page' || kind === 'filter' ? 1 : 0);
     this.wanted = page;
     if (kind !== 'quiet') this.steady.release();
+    // Earlier answers would bring nothing new but their banner, which pushes the cards down.
+    const { isWhole, isReadingVisits } = this.current();
+    const waits = this.steady.isTouched && isWhole && !isReadingVisits && !this.isLoading;
     this.isLoading = true;
     if (isForced) this.change({ loading: kind });
     const spinner = setTimeout(() => isNewest() && this.change({ loading: kind }), SPINNER_DELAY_MS);
@@ -256,9 +258,10 @@ export class CustomerList extends Watched<CustomerListState> {
         });
         await search;
       }
-      const loaded = await loadCustomers(me.isNetwork, filters, (early) => {
+      const showEarly = (early: ListedCustomers) => {
         if (isNewest() && !this.current().isLoaded) this.show(early, page, turns);
-      });
+      };
+      const loaded = await loadCustomers(me.isNetwork, filters, showEarly, { waits });
       if (isNewest()) this.show(loaded, page, turns);
     } catch (error) {
       console.error('Fetch customers error:', error);
@@ -334,8 +337,10 @@ export class CustomerList extends Watched<CustomerListState> {
     const { rows, turns: before } = this.current();
     this.matching = matching;
     this.complete = complete;
+    // Visits belong to the customer itself, not to a draft of its changes.
+    const areVisitsKnown = ({ id, draft_of }: Customer) => !draft_of && areVisitsKnownOf(id);
     const shown = customers.map((customer) =>
-      cardItemFrom(complete?.(customer) ?? customer, areVisitsKnownOf(customer.id)),
+      cardItemFrom(complete?.(customer) ?? customer, areVisitsKnown(customer)),
     );
     const next = keepEqualRows(shown, rows);
     const isSame = next.length === rows.length && next.every((row, index) => row === rows[index]);

@@ -87,19 +87,21 @@ export function forgetCustomers(): void {
 const VISITS_PATIENCE_MS = 300;
 
 /**
- * While the backend does not answer, its customers are those known before; when there are none, it fails. `onEarly` gets
- * the customers as they tell of their visits themselves, while the visits are still being read.
+ * While the backend does not answer, its customers are those known before; when there are none, it fails. Who `waits`
+ * gets those only when there is no answer. `onEarly` gets the customers as they tell of their visits themselves, while
+ * the visits are still being read.
  */
 export async function loadCustomers(
   isNetwork: boolean,
   filters: NetCustomerFilters | null,
   onEarly: (list: ListedCustomers) => void,
+  options?: { waits: boolean },
 ): Promise<ListedCustomers> {
   const epoch = netListCacheEpoch();
   const loadedAt = Date.now();
   const reading = readVisitsInShort();
   const [{ customers: answered, isWhole, isOwn }, kept, creator] = await Promise.all([
-    readCustomerList(filters ?? undefined),
+    readCustomerList(filters ?? undefined, options),
     getOfflineCustomers(),
     creatorName(),
   ]);

@@ -1,7 +1,7 @@
 import { inTurn, newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { getAppMode, getAppModeSafely } from '@/core/session/connectionMode';
-import { outcallActivityTime, sortOutcallCustomersByActivity } from '@/records/activity/activityOrder';
+import { sortOutcallCustomersByActivity } from '@/records/activity/activityOrder';
 import { SteadyOrder } from '@/records/activity/steadyOrder';
 import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
 import { clearNetLeadsCache } from '@/records/base/answers/networkListCache';
@@ -62,7 +62,7 @@ export class LeadList extends Watched<LeadListState> {
   private readonly loads = newestLoad();
   private readonly rebuilds = newestLoad();
   private readonly running = new RunningChanges();
-  private readonly steady = new SteadyOrder<Lead>(outcallActivityTime);
+  private readonly steady = new SteadyOrder<Lead>();
   readonly noteTouch = this.steady.noteTouch;
   /** The places of the leads as they are shown. */
   private order: number[] = [];

@@ -13,6 +13,7 @@ import {
   answerCustomerPick,
   getLocalCustomer,
   startCustomerPick,
+  updateLocalCustomer,
 } from '@/records/customers';
 import { normalizeFilter, writeCreatorFilter } from '@/records/people/filter';
 import { readReminders } from '@/records/reminders';
@@ -90,6 +91,13 @@ describe.each(['offline', 'network'] as const)('%s', (edition) => {
       { status: 'completed' },
       { status: 'completed', note: '已标记完成' },
     ]);
+  });
+
+  it('knows of a follow-up that was planned anew on another screen, which completing the old one would silence', async () => {
+    const { customer, handleFocus, first } = await openScreen(edition);
+    await updateLocalCustomer(customer.id, { follow_up_date: todayKeyPlus(9) });
+    await handleFocus();
+    expect(first().appointment_date).toBe(todayKeyPlus(9));
   });
 
   it("deletes a derived reminder with the customer's date and event, and counts what was deleted", async () => {

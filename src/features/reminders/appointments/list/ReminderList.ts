@@ -1,6 +1,7 @@
 import { newestLoad } from '@/core/lib/async';
 import { toggled } from '@/core/lib/selection';
 import { Watched } from '@/core/lib/Watched';
+import { netListCacheEpoch } from '@/records/base/answers/networkListCache';
 import type { CreatorFilter } from '@/records/people/filter';
 import { PagePeople } from '@/records/people/PagePeople';
 import type { Reminder } from '@/records/reminders';
@@ -29,7 +30,8 @@ export class ReminderList extends Watched<State> {
   private readonly people = new PagePeople('reminders');
   private readonly loads = newestLoad();
   private agenda: Appointment[] | null = null;
-  private isStarted = false;
+  /** Of the lists that the agenda was made of; null before the first load. */
+  private epoch: number | null = null;
   private reload?: ReturnType<typeof setTimeout>;
 
   constructor() {
@@ -37,21 +39,22 @@ export class ReminderList extends Watched<State> {
     super({ filter, rows: null, isWhole: true, isLoading: true, unread: 0, selection: null });
   }
 
-  /** Another screen may have picked other people. The first focus also starts the first load. */
+  /**
+   * Another screen may have picked other people, or planned a customer's follow-up anew: completing or deleting the row
+   * of the old one would silence that. The first focus starts the first load.
+   */
   async loadUserAndFilter(): Promise<void> {
     const showRows = () => this.change({ rows: this.rows() });
     const reading = this.people.load().then(showRows);
     void reading.then(this.people.follow).then((isChanged) => isChanged && showRows());
-    if (!this.isStarted) {
-      this.isStarted = true;
-      await this.fetchReminders();
-    }
+    if (this.epoch !== netListCacheEpoch()) await this.fetchReminders();
     await reading;
   }
 
   readonly fetchReminders = async (): Promise<void> => {
     clearTimeout(this.reload);
     const isNewest = this.loads.start();
+    this.epoch = netListCacheEpoch();
     this.change({ isLoading: true });
     try {
       const [{ appointments, isWhole }] = await Promise.all([readAgenda(), this.people.loaded()]);
@@ -73,7 +76,7 @@ export class ReminderList extends Watched<State> {
     if (JSON.stringify(filter) === JSON.stringify(before)) return;
     this.change({ filter, rows: this.rows(filter) });
     clearTimeout(this.reload);
-    if (this.isStarted) this.reload = setTimeout(() => void this.fetchReminders(), RELOAD_AFTER_MS);
+    if (this.epoch !== null) this.reload = setTimeout(() => void this.fetchReminders(), RELOAD_AFTER_MS);
   };
 
   readonly choosePeople = (choice: CreatorFilter): void => {
