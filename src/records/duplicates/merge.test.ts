@@ -246,18 +246,26 @@ describe('in the network edition', () => {
     expect(await agreedWith(kept)).toEqual(['去签合同']);
   });
 
-  it('a visit that the backend has refused does not go with the other customer', async () => {
+  it('visits that wait or were refused do not go with the other customer', async () => {
     const { kept, dropped } = await pair();
+    const add = (content: string) => addLocalVisit(dropped, { visitType: '实地拜访', content });
     company.faults.refuse(/./);
-    await addLocalVisit(dropped, { visitType: '实地拜访', content: '被退回' });
+    await add('被退回');
     company.faults.clear();
     company.faults.answer('POST /api/v1/customer-timeline', 403, { code: 403, msg: '没有权限' });
     await flushPendingCustomerOps();
-    expect(await mergeCustomers(kept, dropped)).toBe(false);
     company.faults.clear();
-    expect(await getLocalVisits(dropped)).toContainEqual(expect.objectContaining({ content: '被退回' }));
+    company.faults.refuse('POST /api/v1/customer-timeline');
+    await add('还没上传');
+    company.faults.clear();
     expect(await mergeCustomers(kept, dropped)).toBe(true);
-    expect(await getLocalVisits(kept)).toHaveLength(2);
+    await flushPendingCustomerOps();
+    const visits = (await getLocalVisits(kept)).map(({ content, _refused }) => [content, _refused]);
+    expect(visits.sort()).toEqual([
+      ['被退回', expect.any(String)],
+      ['见到老板', undefined],
+      ['还没上传', undefined],
+    ]);
   });
 
   it('has succeeded when only the answer to its last step is lost', async () => {

@@ -1,6 +1,7 @@
 import { writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import {
+  flushPendingCustomerOps,
   isLocalOnlyId,
   isOffline,
   isPendingId,
@@ -107,6 +108,8 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   await movePhotoRecords(dropped.id, merged);
   await moveAppointments(dropped, merged);
   await deleteCustomer(dropped.id, { isMerged: true });
+  // What waited for the other one waits for this one now.
+  void flushPendingCustomerOps();
 }
 
 /**

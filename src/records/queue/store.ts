@@ -218,6 +218,23 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     changeParts: (work: (part: Part, save: Save) => Part | Part[]): Promise<void> =>
       change((saves) => saves.flatMap((save) => withParts(save, (part) => work(part, save)))),
 
+    /** What waits for one record is to be sent for another, in one write. It stands last: that one may still have to be made. */
+    handOver: (fromId: string, toId: string, isHanded: (part: Part) => boolean): Promise<void> =>
+      change((saves) => {
+        const isFrom = isOfRecord(fromId);
+        const handed = saves.filter(isFrom).flatMap((save) => {
+          const parts = save.parts.filter(isHanded);
+          return parts.length > 0 ? [{ ...save, key: parts[0]!.key, id: toId, parts, view: undefined }] : [];
+        });
+        if (handed.length === 0) return saves;
+        const left = saves.flatMap((save) => {
+          if (!isFrom(save)) return [save];
+          const others = withParts(save, (part) => (isHanded(part) ? [] : part));
+          return others.map((own) => (own === save ? save : { ...own, key: own.parts[0]!.key }));
+        });
+        return [...left, ...handed];
+      }),
+
     /** What still waits for a record beside the part that has arrived shows it after a restart as it is by now. */
     async renewViews(view: Body, arrived: string): Promise<void> {
       const isMine = isOf(await signedInAccount());

@@ -7,6 +7,7 @@ import { readSitePhotos } from '@/records/base/sitePhotos';
 import { dayOf } from '@/records/base/times';
 import type { NetTimeline, Visit, VisitFields } from '@/records/base/types';
 import {
+  inRecordTurn,
   isPendingId,
   type Occasion,
   type Part,
@@ -392,17 +393,19 @@ export async function deleteVisitOnBackend(visitId: string): Promise<void> {
   invalidateVisitsCache();
 }
 
-/** Hands all visits of one customer to another; fails when one could not be moved. */
-export async function moveVisitsOnBackend(fromId: string, toId: string): Promise<void> {
-  const from = presentId(fromId);
-  const { visits } = await readWaiting(true);
-  // One that was refused is tried again: it would go with its customer.
-  for (const { id, customerId, _refused, ...visit } of visits) {
-    if (customerId !== from) continue;
-    await addVisitOnBackend(toId, visit);
-    await deleteVisitOnBackend(id);
-  }
-  if (isPendingId(from)) return;
+const ofVisits = [VISIT_PART, VISIT_CHANGE_PART, VISIT_PICTURES_PART];
+
+/** Hands all visits of one customer to another, with what waits for them; fails when one could not be moved. */
+export const moveVisitsOnBackend = (fromId: string, toId: string): Promise<void> =>
+  // None is on its way meanwhile.
+  inRecordTurn(fromId, async () => {
+    const from = presentId(fromId);
+    if (!isPendingId(from)) await moveEntries(from, toId);
+    await pendingCustomers.handOver(from, toId, ({ kind }) => ofVisits.includes(kind));
+    invalidateVisitsCache();
+  });
+
+async function moveEntries(from: string, toId: string): Promise<void> {
   const moved = new Set<string>();
   for (;;) {
     const entries = await listNetTimelines(from, { limit: MOST_VISITS });
@@ -414,6 +417,5 @@ export async function moveVisitsOnBackend(fromId: string, toId: string): Promise
       await updateNetTimeline(id, { customer_id: to });
       moved.add(id);
     }
-    invalidateVisitsCache();
   }
 }
