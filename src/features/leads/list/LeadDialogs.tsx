@@ -52,7 +52,9 @@ export function LeadDialogs(props: LeadDialogsProps) {
   const [newId] = useState(newLeadId);
   const close = () => onClose(dialog);
   const { lead: opened } = dialog;
-  const present = opened && (leads.find(({ id }) => isSameLead(id, opened.id)) ?? opened);
+  /** With the status that was picked here, which may take it out of a list that is narrowed. */
+  const [picked, setPicked] = useState<Lead | null>(null);
+  const present = opened && (leads.find(({ id }) => isSameLead(id, opened.id)) ?? picked ?? opened);
   if (dialog.kind === 'form') {
     return (
       <CustomerFormModal
@@ -79,8 +81,14 @@ export function LeadDialogs(props: LeadDialogsProps) {
         <StatusSheetModal
           customer={lead}
           onClose={close}
-          onPickCustomerStatus={(status) => void change.customerStatus(status)}
-          onPickEntryStatus={(status) => void change.entryStatus(status)}
+          onPickCustomerStatus={(status) => {
+            setPicked({ ...lead, customer_status: status });
+            void change.customerStatus(status);
+          }}
+          onPickEntryStatus={(status) => {
+            setPicked({ ...lead, entry_status: status });
+            void change.entryStatus(status);
+          }}
         />
       );
     case 'tags':
