@@ -17,7 +17,13 @@ import {
   PHOTO_QUESTION,
   withPhotosOfBackend,
 } from './onBackend';
-import { addOnPhone, readOfEdition, readWaitingOfOthers, removeOnPhone } from './onPhone';
+import {
+  addOnPhone,
+  getLocalPhotoRecordsOnly,
+  readOfEdition,
+  readWaitingOfOthers,
+  removeOnPhone,
+} from './onPhone';
 import { boundNameOf, byCaptureTime, type PhotoRecord } from './record';
 import { inPhotoTurn } from './uploads';
 import { whoseTest } from './whose';
@@ -200,10 +206,12 @@ export const deletePhotoRecord = (id: string): Promise<void> =>
 export async function deletePhotoRecords(wanted: readonly string[]): Promise<void> {
   const staying = new Set((await readWaitingOfOthers()).map(({ id }) => id));
   const ids = wanted.filter((id) => !staying.has(id));
-  // First of all: whoever is sending one of them looks whether it is still there.
-  await removeOnPhone(ids)
-    .then(deletePicturesOf)
-    .catch((error: unknown) => console.warn('[photoStorage] 本机照片清理失败:', error));
+  const noteProblem = (error: unknown): void => console.warn('[photoStorage] 本机照片清理失败:', error);
+  // Sent later, a binding would make the photo anew.
+  for (const { id } of await getLocalPhotoRecordsOnly())
+    if (ids.includes(id)) await dropWaitingBinding(id).catch(noteProblem);
+  // Before the backend is asked: whoever is sending one of them looks whether it is still there.
+  await removeOnPhone(ids).then(deletePicturesOf).catch(noteProblem);
   const refusals: Error[] = [];
   if (!(await isOffline())) {
     for (const id of ids) {
@@ -215,8 +223,8 @@ export async function deletePhotoRecords(wanted: readonly string[]): Promise<voi
       };
       const failure = await remove().catch((error: Error) => error);
       if (failure) refusals.push(failure);
-      // Sent later, it would make the photo anew, unless that has to stay.
-      if (!isRefusal(failure)) await dropWaitingBinding(id);
+      // Of a photo that has to stay there, it stays too.
+      if (!isRefusal(failure)) await dropWaitingBinding(id).catch(noteProblem);
     }
   }
   if (refusals.length > 0)
