@@ -15,6 +15,7 @@ import {
   getLocalCustomer,
   getLocalCustomers,
   saveDraftCustomer,
+  saveVisitedCustomer,
   updateLocalCustomer,
 } from '@/records/customers';
 import { addLocalVisit, getAllLocalVisits, getLocalVisits } from '@/records/customers/visits';
@@ -266,6 +267,24 @@ describe('in the network edition', () => {
       ['见到老板', undefined],
       ['还没上传', undefined],
     ]);
+  });
+
+  it('a customer that the backend has refused hands its visits on', async () => {
+    const { id } = await addLocalCustomer({ shop_sign_name: '网上丁' });
+    company.faults.refuse(/./);
+    const visits = [{ visitType: '实地拜访', content: '见到老板' }];
+    const saved = await saveVisitedCustomer(null, { shop_sign_name: '网上丁' }, visits);
+    company.faults.clear();
+    company.faults.answer('POST /api/v1/customers', 400, { code: 400, msg: '客户已存在' });
+    await flushPendingCustomerOps();
+    company.faults.clear();
+    expect(await mergeCustomers(id, saved!.customer.id)).toBe(true);
+    await flushPendingCustomerOps();
+    expect(await company.as(people.wangLei).get(`/api/v1/customer-timeline?customer_id=${id}`)).toMatchObject(
+      {
+        data: [{ content: '见到老板' }],
+      },
+    );
   });
 
   it('has succeeded when only the answer to its last step is lost', async () => {

@@ -224,7 +224,11 @@ export function saveStore({ tag, ...options }: StoreOptions) {
         const isFrom = isOfRecord(fromId);
         const handed = saves.filter(isFrom).flatMap((save) => {
           const parts = save.parts.filter(isHanded);
-          return parts.length > 0 ? [{ ...save, key: parts[0]!.key, id: toId, parts, view: undefined }] : [];
+          if (parts.length === 0) return [];
+          const { key } = parts[0]!;
+          // What only hung on a refused part was not refused itself.
+          const refused = key === save.parts[0]!.key ? save.refused : undefined;
+          return [{ ...save, key, id: toId, parts, refused, view: undefined }];
         });
         if (handed.length === 0) return saves;
         const left = saves.flatMap((save) => {
