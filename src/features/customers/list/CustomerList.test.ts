@@ -14,6 +14,7 @@ import {
   addLocalCustomer,
   addLocalCustomers,
   deleteLocalCustomer,
+  flushPendingCustomerOps,
   readCustomerOutlines,
   saveDraftCustomer,
   updateLocalCustomer,
@@ -24,6 +25,7 @@ import { getFloatingFilterConfig } from '@/records/people/button/config';
 import { emptyFilter, writeCreatorFilter } from '@/records/people/filter';
 
 import { visitRows } from '../detail/visitRows';
+import { followSent, NOTHING_SELECTED, toggleMany } from './batch/selection';
 import { CustomerList } from './CustomerList';
 import { handOverFilter } from './filters/savedFilter';
 import { readSearchHistory, saveSearchHistory } from './filters/searchHistory';
@@ -368,6 +370,21 @@ describe('with the backend', () => {
     await list.refresh('pull');
     await eventually(() => expect(list.current()).toMatchObject({ isReadingVisits: false, isWhole: true }));
     expect(list.current().total).toBeGreaterThan(150);
+  });
+
+  it('a customer made without network stays marked when it is sent', async () => {
+    const list = await opened();
+    company.faults.refuse(/./);
+    await addLocalCustomer({ shop_sign_name: '离线新建' });
+    await list.refresh('pull');
+    const first = () => [list.current().rows[0]!.id];
+    const marked = toggleMany(NOTHING_SELECTED, 'hasPage', first());
+    company.faults.clear();
+    await flushPendingCustomerOps();
+    expect(followSent(marked, list.matchingIds)).toEqual(marked);
+    await list.refresh('pull');
+    expect([...followSent(marked, list.matchingIds).ids]).toEqual(first());
+    expect(marked.ids).not.toContain(first()[0]);
   });
 
   it('without network the list stays, with what is made and changed meanwhile', async () => {

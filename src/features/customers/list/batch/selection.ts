@@ -1,4 +1,5 @@
 import { hasEach, toggled, toggledAll } from '@/core/lib/selection';
+import { presentId } from '@/records/queue';
 
 /** Customers marked for a batch, in the order in which they were marked, also on other pages. */
 export interface Selection {
@@ -40,4 +41,12 @@ export function without({ ids }: Selection, gone: readonly string[]): Selection 
   const left = new Set(ids);
   for (const id of gone) left.delete(id);
   return { ids: left, hasPage: false, hasAll: false };
+}
+
+/** One made without network stays marked when the list gets it under the backend's id. */
+export function followSent(selection: Selection, listed: () => readonly string[]): Selection {
+  const ids = [...selection.ids];
+  if (ids.every((id) => presentId(id) === id)) return selection;
+  const known = new Set(listed());
+  return { ...selection, ids: new Set(ids.map((id) => (known.has(presentId(id)) ? presentId(id) : id))) };
 }

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 
 import { reasonOf } from '@/core/lib/errors';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
@@ -8,7 +8,7 @@ import { useAlert } from '@/ui';
 
 import type { CustomerCardItem } from '../cards/cardItem';
 import type { CustomerList } from '../CustomerList';
-import { NOTHING_SELECTED, toggleCustomer, toggleMany, without } from './selection';
+import { followSent, NOTHING_SELECTED, toggleCustomer, toggleMany, without } from './selection';
 
 const block = ({ shop_sign_name, contact_name, phone, route, address }: CustomerCardItem) =>
   [`门头：${shop_sign_name}`, `联系人：${contact_name}`, `电话：${phone}`, `地址：${route}${address}`].join(
@@ -23,6 +23,10 @@ export function useBatch(list: CustomerList, runDelete: RunDelete) {
   const { showSuccess, showError, showWarning, showConfirm } = useAlert();
   const [batchMode, setBatchMode] = useState(false);
   const [selection, setSelection] = useState(NOTHING_SELECTED);
+  useEffect(
+    () => list.subscribe(() => setSelection((present) => followSent(present, list.matchingIds))),
+    [list],
+  );
 
   const setMode = (isOn: boolean) => {
     setBatchMode(isOn);
