@@ -4,10 +4,11 @@ import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { todayKey } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
-import { companyForTests, signInOnPhone } from '@/core/testing';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { writeBytes } from '@/platform/fileSystem';
 import { keyValueFaults } from '@/platform/keyValue/index.node';
 import { sqliteFaults } from '@/platform/sqlite/index.node';
+import { readSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFile } from '@/records/base/types';
 import {
   addLocalCustomer,
@@ -20,12 +21,15 @@ import {
 } from '@/records/customers';
 import { addLocalVisit, getAllLocalVisits, getLocalVisits } from '@/records/customers/visits';
 import {
+  changeCustomerFiles,
   getCustomerBills,
   getCustomerContracts,
   saveCustomerBills,
   saveCustomerContracts,
 } from '@/records/files/customerFiles';
+import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
 import { getPhotoRecords, savePhotoRecord } from '@/records/photos';
+import { presentId } from '@/records/queue';
 import {
   addLocalReminder,
   noteAgreed,
@@ -285,6 +289,52 @@ describe('in the network edition', () => {
         data: [{ content: '见到老板' }],
       },
     );
+  });
+
+  /** Texts go first, so that no file is tried. */
+  async function withoutSignal(work: () => Promise<unknown>) {
+    company.faults.refuse(/./);
+    await work();
+    company.faults.clear();
+  }
+
+  const uploaded = async (kind: string, id: string) =>
+    (await company.as(people.wangLei).get(`/api/v1/customer-files?customerId=${id}&kind=${kind}`)).data
+      .length;
+
+  it('what waits for the kept customer arrives once', async () => {
+    const { kept, dropped } = await pair();
+    const add = async (id: string, name: string) => {
+      await changeCustomerFiles(id, 'contract', { added: [await file(name)] });
+      await changeSitePhotos(id, { added: [(await file(`${name}照片`)).file_uri] });
+    };
+    await add(dropped, '乙');
+    await withoutSignal(async () => {
+      await updateLocalCustomer(kept, { wechat: 'jia' });
+      await add(kept, '甲');
+    });
+    expect(await mergeCustomers(kept, dropped)).toBe(true);
+    await flushPendingCustomerOps();
+    expect(await uploaded('contract', kept)).toBe(3);
+    expect(readSitePhotos((await getLocalCustomer(kept))?.site_photos)).toHaveLength(2);
+  });
+
+  it('a bill that is sent for the other customer meanwhile comes to one that is still to be made, too', async () => {
+    const dropped = await addLocalCustomer({ shop_sign_name: '网上戊' });
+    await withoutSignal(async () => {
+      await updateLocalCustomer(dropped.id, { wechat: 'wu' });
+      await changeCustomerFiles(dropped.id, 'bill', { added: [await file('五月')] });
+    });
+    company.faults.refuse('POST /api/v1/customer');
+    const kept = await addLocalCustomer({ shop_sign_name: '网上己' });
+    const goOn = company.faults.hold('DELETE /api/v1/customers');
+    const merging = mergeCustomers(kept.id, dropped.id);
+    await eventually(() => expect(company.requests.at(-1)?.method).toBe('DELETE'));
+    company.faults.clear();
+    await flushPendingCustomerOps();
+    goOn();
+    expect(await merging).toBe(true);
+    expect(await uploaded('bill', presentId(kept.id))).toBe(1);
   });
 
   it('has succeeded when only the answer to its last step is lost', async () => {

@@ -14,12 +14,13 @@ import {
   updateNetCustomer,
 } from '@/records/customers';
 import { uploadSitePhotosToServer } from '@/records/files/customerFiles';
+import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
 import { movePhotoRecords } from '@/records/photos';
 import { handAgreedOver, readFollowUpState } from '@/records/reminders';
 import { deleteCustomer } from '@/records/removal';
 
 import { moveAppointments, withoutCompleted } from './appointments';
-import { joinedPhotos, mergedFields } from './mergedFields';
+import { mergedFields, photosOfBoth } from './mergedFields';
 import { moveCustomerFiles } from './moveFiles';
 
 /** Customers that were entered twice: finding them, and making one of two. */
@@ -70,13 +71,16 @@ export function groupDuplicates(customers: readonly Customer[]): DuplicateGroup[
 export const findDuplicateCustomers = async (): Promise<DuplicateGroup[]> =>
   groupDuplicates((await readAllCustomers()).filter(({ draft_of }) => !draft_of));
 
-/** The photos of both where the kept customer has its own; null when there is nothing to add. */
-async function mergePhotos(kept: Customer, dropped: Customer): Promise<CustomerFields> {
-  const photos = joinedPhotos(kept, dropped);
-  if (!photos) return {};
-  const { addresses, failed } = await uploadSitePhotosToServer(kept.id, photos);
+/** Adds the other's photos where the kept customer has its own. On the phone they are a change that is still to be stored. */
+async function mergePhotos(kept: Customer, dropped: Customer, isOnPhone: boolean): Promise<CustomerFields> {
+  const { own, added } = photosOfBoth(kept, dropped);
+  if (added.length === 0) return {};
+  const { addresses, failed } = await uploadSitePhotosToServer(kept.id, added);
   if (failed.length > 0) throw new Error(`${failed.length} 张现场照片未能上传`);
-  return { site_photos: writeSitePhotos(addresses) };
+  if (isOnPhone) return { site_photos: writeSitePhotos([...own, ...addresses]) };
+  // Its own may still wait for the backend.
+  await changeSitePhotos(kept.id, { added: addresses });
+  return {};
 }
 
 async function merge(kept: Customer, dropped: Customer, overrides: CustomerFields): Promise<void> {
@@ -95,7 +99,7 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
     !!kept.follow_up_date && !!dropped.follow_up_date && (await readFollowUpState(kept.id)) === 'settled';
   const fields = mergedFields(kept, dropped, overrides, isSettled);
   const gained = await withoutCompleted(fields, kept, dropped);
-  const changes = { ...gained, ...(await mergePhotos(kept, dropped)) };
+  const changes = { ...gained, ...(await mergePhotos(kept, dropped, isOnPhone(kept))) };
   const agreed = changes.follow_up_date ? await handAgreedOver(dropped, kept.id) : undefined;
   if (isOnPhone(kept)) {
     await patchLocalCustomers(new Map([[kept.id, changes]]), agreed);

@@ -46,7 +46,7 @@ const hasPosition = ({ latitude, longitude }: Customer) => positionOf(latitude, 
 
 /**
  * The changes of the kept customer; a value in `overrides` wins over both. `isSettled` tells that its own follow-up is
- * done. Fails rather than join a sealed text. Site photos: see `joinedPhotos`.
+ * done. Fails rather than join a sealed text. Site photos: see `photosOfBoth`.
  */
 export function mergedFields(
   kept: Customer,
@@ -96,9 +96,8 @@ export function mergedFields(
   return changes;
 }
 
-/** The site photos of both; null when the kept customer has them all. */
-export function joinedPhotos(kept: Customer, dropped: Customer): string[] | null {
+/** The kept customer's site photos, and those that only the other one has. */
+export function photosOfBoth(kept: Customer, dropped: Customer): { own: string[]; added: string[] } {
   const own = readSitePhotos(kept.site_photos);
-  const added = readSitePhotos(dropped.site_photos).filter((address) => !own.includes(address));
-  return added.length > 0 ? [...own, ...added] : null;
+  return { own, added: readSitePhotos(dropped.site_photos).filter((address) => !own.includes(address)) };
 }

@@ -4,6 +4,8 @@ import { downloadFile } from '@/platform/transfer';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
 import type { CustomerFile } from '@/records/base/types';
 import { readCustomerFiles, saveCustomerBills, saveCustomerContracts } from '@/records/files/customerFiles';
+import { listOnPhone } from '@/records/files/fileLists';
+import { presentId } from '@/records/queue';
 
 const LISTS = { bill: saveCustomerBills, contract: saveCustomerContracts } as const;
 
@@ -38,7 +40,9 @@ export async function moveCustomerFiles(fromId: string, toId: string): Promise<v
         if (isRemote) copies.push(file_uri);
         moving.push({ ...file, file_uri, customer_id: toId });
       }
-      if (moving.length > 0) await save(toId, [...own, ...moving]);
+      // Of the others the backend has some, and the queue sends those that wait.
+      const onPhone = await listOnPhone(presentId(toId), kind).readStrict();
+      if (moving.length > 0) await save(toId, [...onPhone, ...moving]);
     } finally {
       for (const copy of copies) await removeFile(copy).catch(() => undefined);
     }

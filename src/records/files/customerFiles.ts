@@ -186,8 +186,11 @@ async function saveFiles(customerId: string, kind: ListKind, files: readonly Cus
     return keepFiles(files, (kept) => listOnPhone(customerId, kind).write(kept));
   }
   const present = presentId(customerId);
-  if (isPendingId(present)) await changeCustomerFiles(present, kind, { added: files.filter(isLocal) });
-  else await inRecordTurn(present, () => saveOnBackend(present, kind, files));
+  if (isPendingId(present)) {
+    // Under its own id a file may still wait for another customer: sent there, it would count as sent here.
+    const added = files.filter(isLocal).map((file) => ({ ...file, id: `${present} ${file.id}` }));
+    await changeCustomerFiles(present, kind, { added });
+  } else await inRecordTurn(present, () => saveOnBackend(present, kind, files));
 }
 
 const fetchCustomerFilesFromServer = async (customerId: string, kind: Kind): Promise<CustomerFile[]> =>
