@@ -291,6 +291,22 @@ describe('in the network edition', () => {
     );
   });
 
+  it('a customer that the backend refuses does not take the place of one that it has', async () => {
+    const { id } = await addLocalCustomer({ shop_sign_name: '网上庚' });
+    let refused = '';
+    await withoutSignal(
+      async () => void (refused = (await addLocalCustomer({ shop_sign_name: '网上庚' })).id),
+    );
+    company.faults.answer('POST /api/v1/customers', 400, { code: 400, msg: '客户已存在' });
+    await flushPendingCustomerOps();
+    company.faults.refuse('POST /api/v1/customer-timeline');
+    await addLocalVisit(id, { visitType: '实地拜访', content: '见到老板' });
+    expect(await mergeCustomers(refused, id)).toBe(false);
+    expect(await getLocalVisits(id)).toMatchObject([{ content: '见到老板' }]);
+    company.faults.clear();
+    expect(await mergeCustomers(refused, id)).toBe(true);
+  });
+
   /** Texts go first, so that no file is tried. */
   async function withoutSignal(work: () => Promise<unknown>) {
     company.faults.refuse(/./);

@@ -5,6 +5,7 @@ import {
   isLocalOnlyId,
   isOffline,
   isPendingId,
+  isUnsentId,
   moveLocalVisits,
   netCustomerChanges,
   patchLocalCustomers,
@@ -90,6 +91,9 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
 
   // First, since it may refuse.
   mergedFields(kept, dropped, overrides);
+  // One that the backend has refused to make is tried again before it takes the place of one that is there.
+  if (kept._refused !== undefined && isPendingId(kept.id) && !isUnsentId(dropped.id))
+    await updateLocalCustomer(kept.id, {});
 
   await moveCustomerFiles(dropped.id, kept.id);
   // Drafts of the network edition have no visits.
