@@ -28,6 +28,10 @@ async function waitingBindings(read = pendingCustomers.list) {
 const waitingOf = async (photoId: string, read = pendingCustomers.list) =>
   (await waitingBindings(read)).filter(({ part }) => photoOf(part) === photoId);
 
+/** The photos whose binding waits for the backend. */
+export const photosWithWaitingBinding = async (): Promise<ReadonlySet<string>> =>
+  new Set((await waitingBindings()).map(({ part }) => photoOf(part)));
+
 /** A binding that waits gives way to a newer one, or to the end of the photo. */
 export async function dropWaitingBinding(photoId: string): Promise<void> {
   for (const { part } of await waitingOf(photoId)) await pendingCustomers.undo(part.key);

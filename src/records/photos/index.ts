@@ -6,7 +6,13 @@ import { isRefusal, isUnanswered } from '@/records/base/requests';
 import { isOffline, onDraftCompleted } from '@/records/customers';
 import { presentId } from '@/records/queue';
 
-import { bindCustomerToPhoto, bindingsOfDraft, dropWaitingBinding, withWaitingBindings } from './binding';
+import {
+  bindCustomerToPhoto,
+  bindingsOfDraft,
+  dropWaitingBinding,
+  photosWithWaitingBinding,
+  withWaitingBindings,
+} from './binding';
 import { deletePicturesOf } from './files';
 import { isCameraUploadOn } from './modes';
 import {
@@ -208,8 +214,9 @@ export async function deletePhotoRecords(wanted: readonly string[]): Promise<voi
   const ids = wanted.filter((id) => !staying.has(id));
   const noteProblem = (error: unknown): void => console.warn('[photoStorage] 本机照片清理失败:', error);
   // Sent later, a binding would make the photo anew.
-  for (const { id } of await getLocalPhotoRecordsOnly())
-    if (ids.includes(id)) await dropWaitingBinding(id).catch(noteProblem);
+  const bound = await photosWithWaitingBinding().catch(() => new Set(ids));
+  const dropBinding = async (id: string) => bound.has(id) && dropWaitingBinding(id).catch(noteProblem);
+  for (const { id } of await getLocalPhotoRecordsOnly()) if (ids.includes(id)) await dropBinding(id);
   // Before the backend is asked: whoever is sending one of them looks whether it is still there.
   await removeOnPhone(ids).then(deletePicturesOf).catch(noteProblem);
   const refusals: Error[] = [];
@@ -224,7 +231,7 @@ export async function deletePhotoRecords(wanted: readonly string[]): Promise<voi
       const failure = await remove().catch((error: Error) => error);
       if (failure) refusals.push(failure);
       // Of a photo that has to stay there, it stays too.
-      if (!isRefusal(failure)) await dropWaitingBinding(id).catch(noteProblem);
+      if (!isRefusal(failure)) await dropBinding(id);
     }
   }
   if (refusals.length > 0)
