@@ -208,13 +208,14 @@ export class LeadList extends Watched<LeadListState> {
   readonly goTo = (page: number): void => this.showOthers({ page });
 
   private showOthers(changes: Partial<LeadListState>): void {
-    this.sortAnew({ ...changes, turns: this.current().turns + 1 });
+    const next = { ...changes, turns: this.current().turns + 1 };
+    if (this.steady.release()) this.showLeads(this.current().leads, next);
+    else this.show(next);
   }
 
   /** At once, while nobody aims at a card. */
-  private sortAnew(changes: Partial<LeadListState> = {}): void {
-    if (this.steady.release()) this.showLeads(this.current().leads, changes);
-    else this.show(changes);
+  private sortAnew(): void {
+    if (this.steady.release()) this.showLeads(this.current().leads);
   }
 
   readonly find = (id: string): Lead | undefined =>
