@@ -56,7 +56,8 @@ async function addReminder(phone: Phone, text: string, customer: string) {
   await phone.open('/reminders');
   await phone.press('新建');
   await phone.type('提醒内容', text);
-  phone.pickers.willPickMoment(new Date(phone.now + 24 * 60 * MINUTE));
+  // An hour from now is offered as the time, which late in the evening is soon past also on the next day.
+  phone.pickers.willPickMoment(new Date(phone.now + 48 * 60 * MINUTE));
   await phone.press(/^预约日期 /);
   await phone.press('点击选择客户');
   await phone.press(customer);
