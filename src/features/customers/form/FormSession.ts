@@ -1,6 +1,6 @@
 import { NoAnswerError } from '@/core/backend/apiClient';
 import { delay } from '@/core/lib/async';
-import { toLocalDateKey } from '@/core/lib/dateKeys';
+import { todayKey, toLocalDateKey } from '@/core/lib/dateKeys';
 import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { SealedTextError } from '@/records/base/sealedText';
@@ -132,7 +132,12 @@ export class FormSession extends Watched<FormState> {
   /** Something newer may have come for the open form: it fills what the user has left alone. */
   readonly refresh = async (): Promise<void> => {
     if (this.phase === 'unread') return this.load();
-    const { editId } = this.params;
+    const { editId, photoCaptureDate } = this.params;
+    // Left open overnight.
+    if (!editId && !photoCaptureDate && Object.keys(this.fields.entered).length === 0) {
+      this.fields.fill({ visitDate: todayKey() });
+      this.suggest();
+    }
     const opened = editId && this.phase === 'ready' ? await loadCustomerData(editId).catch(() => null) : null;
     if (opened && this.phase === 'ready') this.fill(opened);
   };

@@ -175,6 +175,8 @@ export class VisitSession extends Watched<VisitState> {
     const { customer: known, isCustomerClosed } = this.current();
     this.change({ isLoading: !known && !isCustomerClosed && !this.visitId });
     const isStored = this.mode !== 'new';
+    // It may have been left open overnight.
+    if (!isStored && !this.isEntered) this.fields.fill({ visitDate: startVisitForm(this.params).visitDate });
     const visitsRead = isStored ? readOr(readShownVisits(id), { visits: [], isWhole: false }) : null;
     const nobody = { customer: null, isReached: false };
     const { customer, isReached } = await readOr(storedCustomers.readCustomer(id), nobody);
