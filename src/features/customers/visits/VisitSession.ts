@@ -2,7 +2,7 @@ import { newestLoad } from '@/core/lib/async';
 import { makeId } from '@/core/lib/ids';
 import { Watched } from '@/core/lib/Watched';
 import { refreshLocation } from '@/core/location/location';
-import { reverseGeocode } from '@/features/maps';
+import { addressInRegion, geocode, reverseGeocode } from '@/features/maps';
 import { resolveOperatorName } from '@/records/base/operatorNames';
 import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer, Visit } from '@/records/base/types';
@@ -67,6 +67,9 @@ const LOCATING = '正在获取位置...';
 
 /** Stands for the address of a position until that is known. */
 const LOCATED = '定位成功';
+
+/** A street or house in a named town. The town alone is its centre, and a street alone may be another town's. */
+const IN_TOWN = /[市县区乡镇州].*[\d路街道巷村园店楼厦]/;
 
 export const CUSTOMER_CLOSED = '该客户已删除或不在你的权限范围内，无法保存拜访';
 
@@ -167,6 +170,15 @@ export class VisitSession extends Watched<VisitState> {
     });
   }
 
+  /** Customers of a list have an address alone: whoever noted a visit at home would put them there. */
+  private async placeByAddress({ address, region }: FollowupCustomerSummary): Promise<void> {
+    const { latitude, longitude } = this.fields.current();
+    const asked = addressInRegion(address, region);
+    if (!IN_TOWN.test(asked) || (latitude && longitude)) return;
+    const position = await geocode(asked).catch(() => null);
+    if (position && !this.hasOwnPlace) this.fields.fill({ latitude: position.lat, longitude: position.lng });
+  }
+
   /** Runs when the screen is opened and each time the user comes back to it. */
   readonly load = async (): Promise<void> => {
     const { id, visitId } = this.params;
@@ -186,7 +198,9 @@ export class VisitSession extends Watched<VisitState> {
       this.fields.fill(fieldsFromCustomer(customer));
       if (!this.visitId) this.fields.fill({ status: statusOf(customer) });
       this.fillPlace(shown, false);
-      this.change({ customer: summaryOf(shown), isCustomerClosed: false });
+      const summary = summaryOf(shown);
+      this.change({ customer: summary, isCustomerClosed: false });
+      if (!isStored) void this.placeByAddress(summary);
       if (!isStored) await this.restore();
     }
     const isGone = !customer && isReached && (await isCustomerGone(id).catch(() => false));
