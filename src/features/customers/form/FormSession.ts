@@ -298,7 +298,11 @@ export class FormSession extends Watched<FormState> {
 
   readonly save = async (): Promise<void> => {
     if (this.phase !== 'ready') return;
-    const problem = validateCustomerForm(this.fields.current(), this.isPhoneTyped);
+    const form = this.fields.current();
+    // Whoever only corrects a customer, as one from a list, was not there: a note would count as a visit.
+    const isCorrection = this.edited?.isNew === false && !form.content.trim();
+    const checked = isCorrection ? { ...form, content: '-' } : form;
+    const problem = validateCustomerForm(checked, this.isPhoneTyped);
     if (problem) {
       this.refuse(problem);
       return;
