@@ -115,8 +115,8 @@ export function suggestedFields(form: CustomerForm, storedStatus: string, now = 
   }
   if (status !== '我方已签约') return {};
   const nextYear = now.getFullYear() + 1;
+  // Not the day of the signature: nobody knows it, and it would count among this month's.
   const signed: FormChanges = {
-    contractDate: today,
     contractExpiryDate: `${nextYear}-12-31`,
     renewalDate: `${nextYear}-11-01`,
     contractProcess: '全部流程办结',
