@@ -62,10 +62,9 @@ it.each([
   [0, '2027-06-01', '2027-11-01'],
   [60, '2022-06-01', '2023-01-02'],
   [59, '2023-06-01', '2024-01-01'],
-  // The very day, and one that is a Friday this year and a Saturday in the next.
-  [53, '2026-12-24', '2027-12-24'],
-  [54, '2026-12-27', '2027-12-27'],
-  [58, '2026-12-27', '2026-12-29'],
+  // Whoever signs at the end of the year has just signed for the next.
+  [40, '2026-11-03', '2027-12-13'],
+  [58, '2026-12-27', '2027-12-29'],
 ])('a renewal drawn %i days after 1 November is on a weekday to come: on %s it is %s', (offset, now, day) => {
   vi.spyOn(Math, 'random').mockReturnValue((offset + 0.5) / 61);
   expect(getDefaultRenewalDate(dateKeyToLocal(now)!)).toBe(day);

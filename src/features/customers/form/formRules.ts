@@ -57,12 +57,14 @@ export function typedAddress(form: CustomerForm, address: string): FormChanges {
   return { address, latitude: null, longitude: null, ...region };
 }
 
-/** Any weekday of the year's last two months, so that renewals don't all fall on one day; next year's once it is past. */
+/**
+ * Any weekday of the year's last two months, so that renewals don't all fall on one day. Who signs in these months does so
+ * for the year that follows: the renewal is next year's.
+ */
 export function getDefaultRenewalDate(now = new Date()): string {
   const offset = Math.floor(Math.random() * 61);
-  const dayIn = (year: number) => workdayKey(new Date(year, 10, 1 + offset));
-  const day = dayIn(now.getFullYear());
-  return day > toLocalDateKey(now) ? day : dayIn(now.getFullYear() + 1);
+  const year = now.getMonth() < 10 ? now.getFullYear() : now.getFullYear() + 1;
+  return workdayKey(new Date(year, 10, 1 + offset));
 }
 
 /** What comes with a signature. */
