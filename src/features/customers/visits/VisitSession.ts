@@ -16,7 +16,7 @@ import { type CustomerForm, type FormChanges, isSigned } from '../form/customerF
 import { FormFields } from '../form/FormFields';
 import { Interruption } from '../form/Interruption';
 import { fieldOf } from '../form/saving/validation';
-import { saveVisitForm } from './saveVisit';
+import { madeUpVisit, saveVisitForm } from './saveVisit';
 import {
   chosenVisitStatus,
   fieldsFromCustomer,
@@ -81,6 +81,7 @@ export class VisitSession extends Watched<VisitState> {
   /** The stored visit behind the form. */
   private visitId: string | null = null;
   private readonly newId = makeId('local_visit', 9);
+  private madeUpId: string | null = null;
   private hasOwnPlace: boolean;
   private readonly interruption: Interruption<Partial<VisitParams>>;
   /** The user has left the form without an answer: the app, or for the sign-in. */
@@ -292,13 +293,17 @@ export class VisitSession extends Watched<VisitState> {
   private async store(customer: FollowupCustomerSummary): Promise<void> {
     await this.fields.complete();
     const { photoRecordId, photoAlreadyBound } = this.params;
+    const form = this.fields.current();
+    const operator = await resolveOperatorName();
+    if (!this.visitId) this.madeUpId ??= await madeUpVisit(customer.id, form, operator);
     const { text, isWhole } = await saveVisitForm({
       customer,
-      form: this.fields.current(),
+      form,
       untouched: this.fields.untouched,
-      operator: await resolveOperatorName(),
+      operator,
       visitId: this.visitId,
       newId: this.newId,
+      madeUpId: this.madeUpId,
       hasOwnPlace: this.hasOwnPlace,
       photoRecordId: photoAlreadyBound === 'true' ? undefined : photoRecordId,
     });
