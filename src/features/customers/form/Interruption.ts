@@ -9,6 +9,7 @@ import type { PickedImage } from '@/platform/imagePicker/types';
 import { changedFields, listChange } from '@/records/base/changes';
 import { dropInterrupted, keepInterrupted, readInterrupted } from '@/records/customers';
 import { keptPictures } from '@/records/files/keptFiles';
+import { showToast } from '@/ui/feedback/toast';
 
 import { customerFileFrom } from '../pickedFiles';
 import type { FormChanges } from './customerFormState';
@@ -25,6 +26,9 @@ interface Kept<Params> {
   /** The camera or the gallery was open for this list. */
   awaited?: PickedList;
 }
+
+/** They tell of the day on which they were entered. A name alone may give way to another customer's on a later day. */
+const OF_THE_DAY = ['content', 'sitePhotos'] as const;
 
 /** Photos of visits hold the whole picture in their address. */
 const MARK_LENGTH = 64;
@@ -114,7 +118,8 @@ export class Interruption<Params> {
       const names = Object.keys(entered) as (keyof FormChanges)[];
       const texts = names.filter((name) => !(name in lists) && name !== 'visitDate');
       const only = (from: FormChanges) => Object.fromEntries(texts.map((name) => [name, from[name]]));
-      const isDated = names.length > 0 && (this.form.isNew || 'visitDate' in entered);
+      const isDated =
+        'visitDate' in entered || (this.form.isNew && OF_THE_DAY.some((name) => name in entered));
       const day = isDated ? { visitDate: form.visitDate } : {};
       const fields = { ...only(form), ...day };
       const kept: Kept<Params> = { params: this.params, fields, over: only(untouched), lists, awaited };
@@ -158,6 +163,8 @@ export class Interruption<Params> {
         fields.change((form) => ({ [list]: [...(form[list] as ListEntry[]).filter(isStanding), ...back] }));
       }
       await dropInterrupted(this.ids);
+      // It may be days old, and stand where nobody looks.
+      showToast({ kind: 'info', title: '已填入上次未保存的内容', text: '不需要时，返回并放弃修改即可' });
       if (kept.awaited) await this.addPending(kept.awaited);
     });
     return isKept;
