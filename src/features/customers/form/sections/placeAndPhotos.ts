@@ -51,12 +51,17 @@ export function takePickedPlace(fields: FormFields, { latitude, longitude, addre
   });
 }
 
-/** Where a photo was taken; fills in what the form did not know yet. */
-export async function collectWatermarkInfo(fields: FormFields) {
+/**
+ * Where a photo was taken; fills in what the form did not know yet. A picture from the album may be of another place than
+ * this one: a typed address tells more.
+ */
+export async function collectWatermarkInfo(fields: FormFields, isFromAlbum = false) {
   const form = fields.current();
-  if (!form.latitude || !form.longitude) {
+  const isElsewhere = () => isFromAlbum && fields.current().address.trim() !== '';
+  if (!isElsewhere() && (!form.latitude || !form.longitude)) {
     const spot = await getUserLocation(false).catch(() => null);
-    if (spot && !spot.isFallback) fields.change({ latitude: spot.latitude, longitude: spot.longitude });
+    if (spot && !spot.isFallback && !isElsewhere())
+      fields.change({ latitude: spot.latitude, longitude: spot.longitude });
   }
   const { latitude, longitude } = fields.current();
   let address = withoutSealed(fields.current()).address.trim();
@@ -72,17 +77,18 @@ export async function collectWatermarkInfo(fields: FormFields) {
 export async function addPhotos(
   fields: FormFields,
   picking: Promise<readonly PickedImage[]>,
-  failure = '水印添加失败，使用原图:',
+  isFromAlbum = false,
 ): Promise<void> {
   const photos = picking.then((picked) => picked.map(({ uri }) => uri));
   await fields.arrival('sitePhotos', photos);
-  void mark(fields, await photos, failure);
+  void mark(fields, await photos, isFromAlbum);
 }
 
-async function mark(fields: FormFields, photos: readonly string[], failure: string): Promise<void> {
+async function mark(fields: FormFields, photos: readonly string[], isFromAlbum: boolean): Promise<void> {
   const settings = await getWatermarkSettings();
   if (photos.length === 0 || !settings.enabled) return;
-  const place = await collectWatermarkInfo(fields);
+  const place = await collectWatermarkInfo(fields, isFromAlbum);
+  const failure = isFromAlbum ? '相册照片水印添加失败，使用原图:' : '水印添加失败，使用原图:';
   for (const photo of photos) {
     const info = { time: getCurrentTimeString(), ...place };
     const marked = await addWatermarkToPhoto(photo, settings, info).catch((error: unknown) => {
@@ -112,7 +118,7 @@ export async function photograph(fields: FormFields, alert: AlertOperations): Pr
 export async function pickPhotos(fields: FormFields, alert: AlertOperations): Promise<void> {
   try {
     await requestPermission('photos').catch(() => false);
-    await addPhotos(fields, pickImages(), '相册照片水印添加失败，使用原图:');
+    await addPhotos(fields, pickImages(), true);
   } catch (error) {
     console.warn('从相册选择失败:', error);
     void alert.showWarning('错误', '从相册选择失败');
