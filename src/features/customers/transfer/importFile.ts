@@ -71,7 +71,12 @@ export async function readImportFile(
 ): Promise<FileRow[]> {
   const readRow = rowMaker(kind, operator);
   const named = (record: SheetRecord): FileRow => {
-    const row = readRow(record);
+    const given = readRow(record);
+    // A factory may have no sign over its door.
+    const row: CustomerImportRow = {
+      ...given,
+      shop_sign_name: given.shop_sign_name || given.company_name || '',
+    };
     const word = String(row.status);
     const status = statusOf(word, kind);
     return {
