@@ -40,6 +40,7 @@ export function ImportResultDialog({
   reason,
   skippedCount = 0,
   unknownStatuses = [],
+  unread = [],
   onClose,
 }: CustomerImportResult & { onClose: () => void }) {
   const isAllThere = skippedCount > 0 && errorCount === 0;
@@ -48,6 +49,7 @@ export function ImportResultDialog({
   const lines = [
     successCount > 0 && `成功导入 ${successCount} 条客户数据`,
     !isDone && `没有成功导入任何数据${reason ? `（${reason}）` : ''}`,
+    unread.length > 0 && `未导入的列（模板中没有）：${unread.join('、')}`,
     skippedCount > 0 && `${skippedCount} 条已存在，未重复导入`,
     unknownStatuses.length > 0 &&
       `${unknownStatuses.length} 个客户的状态无法识别，已设为“待跟进”：${words.slice(0, MOST_WORDS).join('、')}`,

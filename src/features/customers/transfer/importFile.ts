@@ -17,6 +17,7 @@ import {
   NO_STATUS,
   rowMaker,
   statusOf,
+  unreadTitles,
 } from './importRows';
 
 /** A file that holds no customers in the form of the template. The message is fit for the user. */
@@ -31,6 +32,12 @@ export interface FileRow {
   unknownStatus: string;
   /** By which the user finds it in the file. */
   label: string;
+}
+
+export interface FileRows {
+  rows: FileRow[];
+  /** Of a spreadsheet: the columns that are left out. */
+  unread: string[];
 }
 
 export function kindOfFile(name: string): FileKind {
@@ -64,11 +71,7 @@ function nameFieldOf(titles: readonly string[], kind: FileKind): string {
 }
 
 /** The customers of a file; fails as a whole when it is no such file. */
-export async function readImportFile(
-  bytes: Uint8Array,
-  kind: FileKind,
-  operator: string,
-): Promise<FileRow[]> {
+export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator: string): Promise<FileRows> {
   const readRow = rowMaker(kind, operator);
   const named = (record: SheetRecord): FileRow => {
     const given = readRow(record);
@@ -88,20 +91,23 @@ export async function readImportFile(
   if (kind === 'json') {
     const records = jsonRecords(bytes);
     if (records.length > 0) nameFieldOf([...new Set(records.flatMap((record) => Object.keys(record)))], kind);
-    return records.map((record) =>
+    const rows = records.map((record) =>
       named(recordOf(Object.keys(record), Object.values(record).map(cellFromJson))),
     );
+    return { rows, unread: [] };
   }
 
   const [sheet] = await readSpreadsheet(bytes);
   const titles = titlesOf(sheet);
   const nameField = nameFieldOf(titles, kind);
-  if (kind === 'workbook') return recordsOf(sheet).map(named);
+  const unread = unreadTitles(titles, kind);
+  if (kind === 'workbook') return { rows: recordsOf(sheet).map(named), unread };
 
   const lines = sheet.rows.filter((cells) => cells.length > 0);
   const header = lines.findIndex((cells) => cells.some(({ text }) => text.trim()));
   if (header === lines.length - 1) throw new ImportRefusal('CSV 文件没有数据行，请先填写数据后导入');
-  return lines
+  const rows = lines
     .map((cells, index) => ({ ...named(recordOf(titles, cells)), label: `第 ${index + 1} 行` }))
     .filter(({ row }, index) => index > header && row[nameField]);
+  return { rows, unread };
 }

@@ -108,7 +108,9 @@ const withoutUnit = (title: string) => title.replace(/\(.+\)$/, '');
 /** What lists from elsewhere call them. */
 const OTHER_TITLES: Readonly<Record<string, readonly string[]>> = {
   shop_sign_name: ['客户名称', '名称'],
-  phone: ['联系电话', '手机号码', '手机号'],
+  phone: ['联系电话', '手机号码', '手机号', '手机', '联系方式'],
+  contact_name: ['对接人姓名', '联系人姓名'],
+  address: ['详细地址'],
 };
 
 /** Under which names a column is looked for, the first filled one counting. */
@@ -124,6 +126,12 @@ export const fieldsUnder = (titles: readonly string[], kind: FileKind): string[]
   COLUMNS.filter((column) => sourcesOf(column, kind).some((source) => titles.includes(source))).map(
     ({ field }) => field,
   );
+
+/** The titles of a list that nothing is read from. */
+export const unreadTitles = (titles: readonly string[], kind: FileKind): string[] => {
+  const read = new Set(COLUMNS.flatMap((column) => sourcesOf(column, kind)));
+  return titles.filter((title) => title && !read.has(title));
+};
 
 /** For the records of one file. Without an operator they name nobody as their creator. */
 export function rowMaker(kind: FileKind, operator: string): (record: SheetRecord) => CustomerImportRow {

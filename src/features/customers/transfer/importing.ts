@@ -29,6 +29,8 @@ export interface CustomerImportResult {
   skippedCount?: number;
   /** What stood in the place of a status, by row. */
   unknownStatuses?: readonly string[];
+  /** The file's columns that are no part of a customer. */
+  unread?: readonly string[];
 }
 
 export interface ImportScreen {
@@ -83,10 +85,10 @@ export async function importCustomers(screen: ImportScreen): Promise<CustomerImp
 
     const name = await resolveOperatorName(screen.userName);
     const operator = isPlaceholderOperatorName(name) ? '' : name;
-    const rows = await readImportFile(await readPicked(file), kindOfFile(file.name), operator);
+    const { rows, unread } = await readImportFile(await readPicked(file), kindOfFile(file.name), operator);
     const result = await (owner ? sendRows(rows, owner) : storeRows(rows));
     screen.reload();
-    return result;
+    return result.successCount > 0 ? { ...result, unread } : result;
   } catch (error) {
     console.error('Import error:', error);
     if (error instanceof NamelessList)
