@@ -3,6 +3,7 @@ import { readEnvelope } from '@/core/backend/envelope';
 import { getAppMode } from '@/core/session/connectionMode';
 import { namesOf, storedRemark } from '@/records/base/customerFields';
 import { firstPresent, trimmedText } from '@/records/base/fields';
+import { bareNumber } from '@/records/base/phoneSearch';
 import { sent } from '@/records/base/requests';
 import type { Customer } from '@/records/base/types';
 import { readAllCustomers } from '@/records/customers';
@@ -72,7 +73,7 @@ const COMPANY = namesOf('company_name');
 
 const textOf = (customer: Customer, ...names: string[]): string =>
   String(firstPresent(customer, ...names) ?? '');
-const digitsOf = (text: string): string => text.replace(/\D/g, '');
+const digitsOf = (text: string): string => bareNumber(text).replace(/\D/g, '');
 
 export function toDupCustomer(customer: Customer): DupCustomer {
   const text = (...names: string[]) => textOf(customer, ...names);

@@ -7,6 +7,7 @@ import { pickDocuments } from '@/platform/documentPicker';
 import { dropPicked, readPicked } from '@/platform/documentPicker/pickedCopy';
 import { trimmedText } from '@/records/base/fields';
 import { isPlaceholderOperatorName, resolveOperatorName } from '@/records/base/operatorNames';
+import { bareNumber } from '@/records/base/phoneSearch';
 import type { CustomerFields } from '@/records/base/types';
 import {
   addLocalCustomers,
@@ -108,7 +109,7 @@ const unknownStatusesOf = (rows: readonly FileRow[]): string[] =>
 
 /** By what a customer is known again; null when too little is told. */
 function identityOf({ shop_sign_name, phone, address }: CustomerFields): string | null {
-  const texts = [shop_sign_name, phone, address].map(trimmedText);
+  const texts = [shop_sign_name, bareNumber(trimmedText(phone)), address].map(trimmedText);
   return texts.every(Boolean) ? texts.join('\n') : null;
 }
 
