@@ -37,6 +37,9 @@ function addressIn(text: string): string | undefined {
 /** Behind its label an address is taken whole: it may end in an industrial park or a building's name. */
 const LABELLED_ADDRESS = /地址\s*[:：]\s*([^\s，,。；;]+?)(?=[\s，,。；;]|电话|手机|联系|1[3-9]\d{9}|$)/;
 
+/** Not a link, an account or a position. */
+const NUMBERED = new RegExp(`[${HAN}][^:：]*\\d`);
+
 type Signs = readonly (readonly [words: RegExp, value: string])[];
 const tell = (signs: Signs, text = '') => signs.find(([words]) => words.test(text))?.[1];
 
@@ -98,7 +101,9 @@ export function recogniseCustomer(message: string, form: CustomerForm, now = new
   const place = addressIn(text);
   const elsewhere = place ? text.replace(place, ' ') : text;
   const labelled = find(LABELLED_ADDRESS);
-  const address = place && labelled?.includes(place) ? labelled : place;
+  // An industrial park may lie in no street. Then the customer's name may stand in the address alone.
+  const isWhole = labelled && (place ? labelled.includes(place) : NUMBERED.test(labelled));
+  const address = isWhole ? labelled : place;
   const organisation = organisationIn(elsewhere);
   const name = organisation ?? shopIn(elsewhere);
   const day = parseSmartDate(elsewhere, now) ?? undefined;
