@@ -97,7 +97,8 @@ export function LeadDialogs(props: LeadDialogsProps) {
           customer={lead}
           library={tagLibrary}
           onLibraryChange={onTagLibraryChange}
-          onSave={(tags) => void change.tags(tags)}
+          // They were chosen from those that the sheet has opened with.
+          onSave={(tags) => void quickChanges(list, dialog.lead).tags(tags)}
           onClose={close}
         />
       );

@@ -16,6 +16,7 @@ import { showAlert } from '@/ui/dialogs';
 import { type ChangeNote, recordChange } from '../history/autoFollowup';
 import { readVisibleFollowups } from '../history/visibleFollowups';
 import { takeHandedLeadFilter } from '../rules/handOff';
+import { withPresentTags } from '../tags/presentTags';
 import { filterLeads, type LeadFilter, NO_FILTER, withinOptions } from './filters/leadFilter';
 import {
   type FollowupSummary,
@@ -244,8 +245,12 @@ export class LeadList extends Watched<LeadListState> {
     this.merge(new Map([[lead.id, patch]]));
     this.change({ savingLeadIds: new Set(this.current().savingLeadIds).add(lead.id) });
     try {
-      await inTurn(`quick change ${lead.id}`, () => updateLocalOutcallCustomer(lead.id, patch));
+      await inTurn(`quick change ${lead.id}`, async () => {
+        change.patch = await withPresentTags(given, patch);
+        await updateLocalOutcallCustomer(lead.id, change.patch);
+      });
       change.isSaved = true;
+      if (change.patch !== patch) this.merge(new Map([[lead.id, change.patch]]));
       if (note) await this.record(lead, note);
     } catch (error) {
       console.error('[OutcallList] optimisticPatch failed:', error);

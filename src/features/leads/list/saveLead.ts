@@ -9,9 +9,11 @@ import { showAlert } from '@/ui/dialogs';
 
 import { placeLead } from '../actions/placeLead';
 import { changeLines, changesIn, type LeadForm, recordOf } from '../form/leadForm';
+import { withPresentTags } from '../tags/presentTags';
 import type { LeadList } from './LeadList';
 
-async function update(list: LeadList, lead: Lead, changes: Partial<Lead>): Promise<SavedLead> {
+async function update(list: LeadList, lead: Lead, changed: Partial<Lead>): Promise<SavedLead> {
+  const changes = await withPresentTags(lead, changed);
   const saved = await updateLocalOutcallCustomer(lead.id, changes);
   if ('address' in changes) void placeLead(lead.id);
   list.merge(new Map([[lead.id, changes]]));
