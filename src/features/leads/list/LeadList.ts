@@ -4,7 +4,7 @@ import { getAppMode, getAppModeSafely } from '@/core/session/connectionMode';
 import { sortOutcallCustomersByActivity } from '@/records/activity/activityOrder';
 import { SteadyOrder } from '@/records/activity/steadyOrder';
 import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
-import { clearNetLeadsCache } from '@/records/base/answers/networkListCache';
+import { clearNetLeadsCache, NET_LIST_CACHE_TTL_MS } from '@/records/base/answers/networkListCache';
 import { dayOf } from '@/records/base/times';
 import { consumeOutcallDirty, readLeadList, updateLocalOutcallCustomer } from '@/records/leads';
 import type { CreatorFilter } from '@/records/people/filter';
@@ -70,6 +70,9 @@ export class LeadList extends Watched<LeadListState> {
   /** Follow-ups stored since the summary began to be read. */
   private recorded: [string, LastFollowup][] = [];
   private loadedFor: string | null = null;
+  private loadedAt = 0;
+  /** A load is under way: it may end with less than what has come meanwhile. */
+  private isReading = false;
   private readonly people = new PagePeople('outcall', () => this.hasPeopleButton());
   private opening: Promise<void> | null = null;
   /** The migrations of the loads so far, one after the other. */
@@ -108,8 +111,14 @@ export class LeadList extends Watched<LeadListState> {
     await (this.opening ??= this.open());
     const isDirty = consumeOutcallDirty(this);
     const isOld = isDirty || this.isOtherFilter() || !this.current().isWhole;
-    await Promise.all([this.loadPeople(), isOld && this.load()]);
+    const isDue = isOld || this.isReading || (await this.mayHaveNews());
+    await Promise.all([this.loadPeople(), isDue && this.load(!isOld)]);
   };
+
+  /** In the network edition colleagues work on the same leads. */
+  private async mayHaveNews(): Promise<boolean> {
+    return Date.now() - this.loadedAt > NET_LIST_CACHE_TTL_MS && (await getAppModeSafely()) === 'network';
+  }
 
   readonly leave = (): void => {
     this.loads.stop();
@@ -145,15 +154,18 @@ export class LeadList extends Watched<LeadListState> {
     return this.load();
   };
 
-  /** Never fails. Only the first load shows the spinner. */
-  private async load(): Promise<void> {
+  /** Never fails. Only the first load shows the spinner. For colleagues' news the list stays as it is until they come. */
+  private async load(isForNews = false): Promise<void> {
     const isNewest = this.loads.start();
     const wanted = backendFilterOf(this.current().filter);
     this.loadedFor = JSON.stringify(wanted);
+    this.loadedAt = Date.now();
     // Earlier answers would bring nothing new but their banner, which pushes the cards down.
-    const waits = this.steady.isTouched && this.current().isWhole;
+    const { isWhole: isShown, isLoading } = this.current();
+    const waits = isShown && !isLoading && (isForNews || this.steady.isTouched);
     this.running.forgetSaved();
     consumeOutcallDirty(this);
+    this.isReading = true;
     try {
       const isNetwork = (await getAppMode()) === 'network';
       const [answer] = await Promise.all([readLeadList(wanted, { waits }), this.people.loaded()]);
@@ -161,7 +173,8 @@ export class LeadList extends Watched<LeadListState> {
       const leads = this.running.layOver(answer.leads);
       const people = this.people.current().shown;
       const { isWhole, isOwn = false } = answer;
-      this.showLeads(leads, { people, isWhole, isOwn, isLoading: false, isSummaryReady: false });
+      // The follow-ups of before narrow the list until those of now are read: it would show all leads meanwhile.
+      this.showLeads(leads, { people, isWhole, isOwn, isLoading: false });
       const areAll = isWhole && !(isNetwork && (wanted.status || wanted.entryStatus));
       this.migrating = this.migrating.then(() => this.migrate(leads, areAll));
       void this.rebuildSummary(isNetwork ? leads : []);
@@ -169,6 +182,7 @@ export class LeadList extends Watched<LeadListState> {
       console.error('[OutcallList] loadData error:', error);
       if (isNewest()) this.change({ isLoading: false, isWhole: false });
     }
+    if (isNewest()) this.isReading = false;
   }
 
   readonly refresh = async (): Promise<void> => {
