@@ -26,11 +26,17 @@ export interface Expiring {
   isWhole: boolean;
 }
 
+/** What the phone alone has tells of no contract: then the backend's answer is waited for. */
+async function readKnown() {
+  const shown = await readCustomerList();
+  return shown.isOwn ? readCustomerList(undefined, { counts: true }) : shown;
+}
+
 /** Fails where there is nothing to show and the customers cannot be read. */
 export async function loadExpiring(): Promise<Expiring> {
   const { customers, isWhole } = (await isOffline())
     ? { customers: await readAllCustomers(), isWhole: true }
-    : await readCustomerList();
+    : await readKnown();
   return { entries: expiringEntries(customers.filter(({ draft_of }) => !draft_of)), isWhole };
 }
 
