@@ -1,6 +1,6 @@
 import { Loaded } from '../backend/lists';
 import type { Id } from '../backend/records';
-import { ask, granted } from '../backend/request';
+import { askByStatus, granted } from '../backend/request';
 
 const HISTORY = '/user/group-history';
 
@@ -24,7 +24,8 @@ export class GroupHistory extends Loaded<{ items: GroupHistoryItem[]; ruleText: 
 
   readonly load = (): Promise<void> =>
     this.loading(async (show, read) => {
-      const data = granted(await read(HISTORY, () => ask<{ list?: unknown; ruleText?: unknown }>(HISTORY)));
+      const asking = () => askByStatus<{ list?: unknown; ruleText?: unknown }>(HISTORY);
+      const data = granted(await read(HISTORY, asking));
       show({ items: Array.isArray(data?.list) ? data.list : [], ruleText: String(data?.ruleText ?? '') });
     });
 }

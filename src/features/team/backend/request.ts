@@ -1,5 +1,5 @@
 import { apiFetch } from '@/core/backend/apiClient';
-import { type ApiEnvelope, readEnvelope } from '@/core/backend/envelope';
+import { type ApiEnvelope, type ReadableAnswer, readEnvelope } from '@/core/backend/envelope';
 import { reasonOf } from '@/core/lib/errors';
 import { changeAnswers } from '@/records/base/answers/lastAnswers';
 import { RefusedError, sent } from '@/records/base/requests';
@@ -18,11 +18,20 @@ export const sayFailed = (title: string) => showToast({ kind: 'error', title });
 /** For input that is not sent. */
 export const sayMissing = (title: string): void => showToast({ kind: 'info', title });
 
-/** Fails when no envelope arrives; a refusal is one. */
-export async function ask<Data>(path: string, method = 'GET', body?: object): Promise<ApiEnvelope<Data>> {
-  const envelope = await readEnvelope<Data>(await apiFetch(path, sent(method, body)));
+async function envelopeOf<Data>(answer: ReadableAnswer): Promise<ApiEnvelope<Data>> {
+  const envelope = await readEnvelope<Data>(answer);
   if (Object.keys(envelope).length === 0) throw new Error(NO_NETWORK);
   return envelope;
+}
+
+/** Fails when no envelope arrives; a refusal is one. */
+export const ask = async <Data>(path: string, method = 'GET', body?: object): Promise<ApiEnvelope<Data>> =>
+  envelopeOf(await apiFetch(path, sent(method, body)));
+
+/** The same where the HTTP status alone tells of success, whatever the envelope says. */
+export async function askByStatus<Data>(path: string): Promise<ApiEnvelope<Data>> {
+  const answer = await apiFetch(path);
+  return answer.ok ? { ...(await readEnvelope<Data>(answer)), code: 200 } : envelopeOf(answer);
 }
 
 export const isGranted = ({ code }: ApiEnvelope): boolean => code === 200;
