@@ -5,11 +5,18 @@ import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { calendarBook } from '@/platform/calendar/index.node';
 import { documentDialog } from '@/platform/documentPicker/index.node';
-import { writeBytes } from '@/platform/fileSystem/index.node';
+import { readBase64, writeBytes } from '@/platform/fileSystem/index.node';
 import { imageDialogs } from '@/platform/imagePicker/index.node';
 import type { CustomerFields } from '@/records/base/types';
-import { addLocalCustomer, flushPendingCustomerOps, getLocalCustomer } from '@/records/customers';
+import {
+  addLocalCustomer,
+  flushPendingCustomerOps,
+  getLocalCustomer,
+  readLocalCustomersRaw,
+  saveDraftCustomer,
+} from '@/records/customers';
 import { addLocalVisit } from '@/records/customers/visits';
+import { KEPT_FILES_FOLDER } from '@/records/files/keptFiles';
 import { isSynced } from '@/records/reminders/calendarSyncMap';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
@@ -68,13 +75,26 @@ describe('site photos', () => {
     await picked('new.PNG', 'other.jpg');
     await detail.handleAddSitePhoto();
     expect(said).toEqual(['添加成功 已添加 2 张照片']);
-    expect((await stored()).site_photos).toEqual([
-      kept[0],
-      kept[2],
-      `data:image/png;base64,${PNG}`,
-      `data:image/jpeg;base64,${PNG}`,
-    ]);
+    const [back, hall, ...added] = (await stored()).site_photos as string[];
+    expect([back, hall, added.length]).toEqual([kept[0], kept[2], 2]);
+    // Not in the list of all customers, which the phone could no longer read.
+    for (const photo of added) {
+      expect(photo).toContain(KEPT_FILES_FOLDER);
+      expect(await readBase64(photo)).toBe(PNG);
+    }
     expect(captions()).toEqual(['后门', '照片-2', '照片-3', '照片-4']);
+  });
+
+  it('of a draft lie where no cleaning of the cache reaches them', async () => {
+    await setAppMode('network');
+    await signInOnPhone(company, SALESMAN);
+    await saveDraftCustomer({ shop_sign_name: '昆仑酒店' });
+    const [draft] = await readLocalCustomersRaw();
+    const detail = new CustomerDetail({ id: draft!.id }, alert);
+    await detail.load();
+    await picked('new.png');
+    await detail.handleAddSitePhoto();
+    expect(detail.current().photos).toMatchObject([{ address: expect.stringContaining(KEPT_FILES_FOLDER) }]);
   });
 
   it('that were removed one right after the other do not come back for a moment', async () => {

@@ -1,12 +1,9 @@
-import { getAppMode } from '@/core/session/connectionMode';
 import { isValidImageUri } from '@/features/photos';
 import { readSitePhotoEntries, sitePhotoAddress, type SitePhotoEntry } from '@/records/base/sitePhotos';
 import type { Customer } from '@/records/base/types';
-import { guessImageMime } from '@/records/files/imageCompression';
-import { keptAddress } from '@/records/files/keptFiles';
-import { fileToDataUri } from '@/records/files/persistentUri';
+import { keptAddress, withSmallFile } from '@/records/files/keptFiles';
 import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
-import { getLocalCustomerById } from '@/records/customers';
+import { getLocalCustomerById, isLocalOnlyId, isOffline } from '@/records/customers';
 import { resolvePhotoUri } from '@/records/photos';
 
 /** The pictures of a customer's premises, which are part of the customer's record. */
@@ -41,18 +38,12 @@ export const shownSitePhotos = (customer: Customer): SitePhoto[] =>
       caption: (typeof photo === 'object' && photo.name) || `照片-${index + 1}`,
     }));
 
-/** A picture that the record carries in itself. One that cannot be read so keeps its file. */
-export async function convertToBase64(uri: string): Promise<string> {
-  const mime = guessImageMime(uri) === 'image/png' ? 'image/png' : 'image/jpeg';
-  return fileToDataUri(uri, mime).catch(() => keptAddress(uri));
-}
-
-/** Offline a record carries its pictures in itself, without those that could not be read. */
-async function storable(uris: readonly string[]): Promise<string[]> {
-  if ((await getAppMode()) !== 'offline') return [...uris];
+/** What is to stay on the phone gets files that last, without those that could not be read. */
+async function storable(customerId: string, uris: readonly string[]): Promise<string[]> {
+  if (!isLocalOnlyId(customerId) && !(await isOffline())) return [...uris];
   const stored: string[] = [];
   for (const uri of uris) {
-    await convertToBase64(uri).then(
+    await withSmallFile(uri, (small) => keptAddress(small.uri)).then(
       (address) => stored.push(address),
       (error: unknown) => console.error('Failed to add site photo:', error),
     );
@@ -65,7 +56,7 @@ export async function addSitePhotos(
   customerId: string,
   uris: readonly string[],
 ): Promise<{ customer: Customer | null; isWhole: boolean }> {
-  const added = await storable(uris);
+  const added = await storable(customerId, uris);
   const isWhole = added.length === uris.length;
   if (added.length === 0) return { customer: null, isWhole };
   // The picture of the shop sign stands for the list only as long as that is empty.
