@@ -22,8 +22,9 @@ import {
   replaceVisitsOnPhone,
   updateVisitOnPhone,
 } from './onPhone';
+import { readWholeVisitList } from './markedPictures';
 import { readMarkedVisitsOnPhone, withPlaces } from './restoring';
-import { countRowImages, readVisitList, readVisitRows } from './stores';
+import { countRowImages, readVisitRows } from './stores';
 
 /** Contacts with customers (visits on site, calls, recorded changes), in both editions. */
 
@@ -42,18 +43,18 @@ export { removeAllVisitLists } from './stores';
 /** One customer's visits, for screens. Fails when there is nothing to show and they cannot be read. */
 export const readShownVisits = async (customerId: string): Promise<ShownVisits> =>
   (await isOffline())
-    ? { visits: await readVisitList(customerId), isWhole: true }
+    ? { visits: await readWholeVisitList(customerId), isWhole: true }
     : readShownVisitsOnBackend(customerId, { mayBeMissing: false });
 
 /** The same for what can do without them. Offline an unreadable list is an error. */
 export const getLocalVisits = async (customerId: string): Promise<Visit[]> =>
   (await isOffline())
-    ? readVisitList(customerId)
+    ? readWholeVisitList(customerId)
     : (await readShownVisitsOnBackend(customerId, { mayBeMissing: true })).visits;
 
 /** One customer's visits, strictly: what cannot be read is an error in either edition. */
 export const readCustomerVisits = async (customerId: string): Promise<Visit[]> =>
-  (await isOffline()) ? readVisitList(customerId) : readVisitsOnBackend(customerId);
+  (await isOffline()) ? readWholeVisitList(customerId) : readVisitsOnBackend(customerId);
 
 /** Answers the new visit's id. */
 export const addLocalVisit = async (

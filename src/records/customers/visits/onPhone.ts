@@ -3,13 +3,16 @@ import { makeId } from '@/core/lib/ids';
 import { givenFields } from '@/records/base/fields';
 import { timesAfterChange } from '@/records/base/fieldTimes';
 import { withoutSealed } from '@/records/base/sealedText';
+import { readStoredList } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields, Visit, VisitFields } from '@/records/base/types';
 import { allOrNothing } from '@/records/base/undo';
 
 import { patched } from '../store/onPhone';
 import { changeLocalCustomers } from '../store/storedList';
+import { withMarks } from './markedPictures';
 import {
   changeVisitList,
+  countRowImages,
   findVisitRow,
   insertVisitRow,
   moveVisitRows,
@@ -132,10 +135,21 @@ export const entryOf = (customerId: string, visit: VisitFields, time: string): V
   updatedAt: time,
 });
 
+/**
+ * For the list, which is written whole with every visit: pictures that the table holds as well would soon be more than the
+ * memory. A mark stands in their place.
+ */
+async function withoutTwins(customerId: string): Promise<(visit: Visit) => Visit> {
+  const counts = await countRowImages((await visitDatesOf(customerId)).map(({ id }) => id));
+  return (visit) =>
+    counts.get(visit.id) === (readStoredList(visit.images)?.length ?? 0) ? withMarks(visit) : visit;
+}
+
 /** In its customer's own list and in the table, or in neither. */
 export const storeEntry = (customerId: string, entry: Visit, customer: Customer | null): Promise<string> =>
   allOrNothing(async (ifLaterFails) => {
-    ifLaterFails(await changeVisitList(customerId, (list) => eachOnce([...list, entry])));
+    const lighter = await withoutTwins(customerId);
+    ifLaterFails(await changeVisitList(customerId, (list) => eachOnce([...list.map(lighter), entry])));
     const { shop_sign_name, name: older, contact_name } = withoutSealed(customer ?? { id: customerId });
     const name = shop_sign_name || older || contact_name || '';
     await insertVisitRow(rowOf(entry, name)).catch(logged('[addLocalVisit] Failed to save to all visits:'));
