@@ -9,6 +9,7 @@ import {
 import { checkPermission, requestPermission } from '@/platform/permissions';
 
 import type { Member } from '../data/backupData';
+import { removeEarlier } from '../earlierFiles';
 import { lastPartOf } from '../fileNames';
 import { type FullBackup, writeFullBackup } from './fullExport';
 import { numberedName } from './names';
@@ -74,6 +75,7 @@ export async function exportBackupToLocal(
     const savedPath = await copyInto(downloadsFolder, uri, '[localBackup] 写外部存储失败，回退分享:');
     if (savedPath) return { ...content, savedPath, external: true, fellBackToShare: false };
   }
+  await removeEarlier(documentFolder + COPY_FOLDER);
   const savedPath = (await copyInto(documentFolder, uri, '[localBackup] 私有目录回退也失败:')) ?? uri;
   return { ...content, savedPath, external: false, fellBackToShare: true, shareUri: savedPath };
 }

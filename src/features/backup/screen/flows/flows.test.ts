@@ -96,6 +96,25 @@ describe('offline', () => {
     expect(said()).toMatch(/_\d{4}_2\.zip\n/);
   });
 
+  it("leaves only the newest backups in the app's own folders, where nobody could remove them", async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    onTestFinished(() => void vi.useRealTimers());
+    permissionStates.set('storage', 'denied');
+    const here = async () => [
+      ...(await listFolder(`${documentFolder}backups/`)),
+      ...(await listFolder(`${documentFolder}数据备份/`)),
+    ];
+    for (const day of ['01', '08', '15', '22', '29']) {
+      vi.setSystemTime(`2026-03-${day}T12:00:00`);
+      await handleExport(screen);
+      await handleExportZIP(screen);
+    }
+    const days = ['15', '22', '29'];
+    expect((await here()).map((name) => /202603(..)/.exec(name)![1]).sort()).toEqual(
+      [...days, ...days].sort(),
+    );
+  });
+
   it.each([handleExport, handleExportZIP, handleExportPhotosOnly])(
     '%o leaves nothing on a full disk',
     async (flow) => {

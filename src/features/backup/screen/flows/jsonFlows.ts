@@ -14,6 +14,7 @@ import { isBackup } from '../../data/check';
 import { getAllLocalData } from '../../data/collecting';
 import { gapsOf, gapsText, notInCalendarText } from '../../data/gaps';
 import { appendLocalData, importAllLocalData, isWrittenHere, mergeLocalData } from '../../data/importing';
+import { removeEarlier } from '../../earlierFiles';
 import { JSON_TYPE, minuteStamp } from '../../fileNames';
 import type { DataScreen } from '../DataScreen';
 import { recordCountOf } from './counts';
@@ -28,6 +29,8 @@ import {
 } from './steps';
 
 /** The backup of the records alone, as one JSON file. */
+
+const BACKUPS = `${documentFolder}backups/`;
 
 const askingToRetry = (title: string) => (error: unknown) => {
   console.error(`[WifiSync] ${title}:`, error);
@@ -45,8 +48,9 @@ async function exportSnapshot(screen: DataScreen): Promise<void> {
   screen.report(20, '正在收集数据...');
   const snapshot = await getAllLocalData(withheld.members, { isMarked: true });
   const gaps = gapsOf(snapshot, 0, withheld.members);
-  const uri = `${documentFolder}backups/数据备份_${minuteStamp()}.json`;
+  const uri = `${BACKUPS}数据备份_${minuteStamp()}.json`;
   screen.report(50, '正在生成文件...');
+  await removeEarlier(BACKUPS);
   await writeJsonChunked(uri, snapshot, { fill: withMarkedPictures });
   screen.report(95, '正在打开分享...');
   await shareFile(uri, { mimeType: JSON_TYPE, dialogTitle: '导出数据' });
