@@ -99,9 +99,13 @@ function nextStep(
 ): { save: Save; part: Part } | null {
   const isStuck = ({ refused, key }: Save) => refused !== undefined || held.has(key);
   const stuck = new Set(passed.flatMap((part) => [partName(part), part.key]));
-  for (const save of without(saves, isStuck)) {
+  const sendable = without(saves, isStuck);
+  const waiting = new Set(sendable.flatMap(({ parts }) => parts.map(({ key }) => key)));
+  for (const save of sendable) {
     for (const part of save.parts) {
       if (stuck.has(partName(part)) || stuck.has(part.after ?? '')) stuck.add(part.key);
+      // A visit that is saved while files are sent has its text still before it.
+      else if (waiting.has(part.after ?? '')) continue;
       else if ((kindOf(part).isFile ?? false) === areFiles) return { save, part };
     }
   }
