@@ -97,6 +97,7 @@ registerPart(CREATE_PART, {
 
 registerPart(CHANGE_PART, {
   target: () => 'customer',
+  isOfFields: true,
   async send({ id, part: { key, data } }) {
     const customer = normNetCustomer(await updateNetCustomer(id, withoutOwnPhotos(netCustomerChanges(data))));
     if (!keepAnswer(key, customer)) return;

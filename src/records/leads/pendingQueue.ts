@@ -110,6 +110,7 @@ registerPart(LEAD_PART, {
 
 registerPart(LEAD_CHANGE_PART, {
   target: () => 'lead',
+  isOfFields: true,
   async send({ id, part }) {
     // An older version, or a later change that took its place, may have left an address alone.
     await updateNetLead(id, withTwins(part.data));

@@ -52,23 +52,34 @@ export function withoutRecord(saves: readonly Save[], made: Save): Save[] {
   });
 }
 
-const isReplaced = (save: Save, later: readonly Save[]): boolean => {
-  const targetOf = (part: Part) => kindOf(part).target?.(part.data);
-  const isIn = (parts: readonly Part[]) => (old: Part) =>
-    targetOf(old) !== undefined &&
-    parts.some(
-      (part) =>
-        part.kind === old.kind &&
-        targetOf(part) === targetOf(old) &&
-        Object.keys(old.data).every((field) => field in part.data),
-    );
-  const isSame = ({ id, account }: Save) => presentId(id) === presentId(save.id) && account === save.account;
-  return later.some((one) => isSame(one) && save.parts.every(isIn(one.parts)));
-};
+const targetOf = ({ kind, data }: Part) => kindOf({ kind }).target?.(data);
 
-/** A change that was refused gives way to a later one of the same fields: tried again, it would undo that. */
+/** The fields of a change that no later one of the same thing names. */
+function leftOf(old: Part, later: readonly Part[]): Part | Part[] {
+  const target = targetOf(old);
+  const newer = later.filter((part) => part.kind === old.kind && targetOf(part) === target);
+  if (target === undefined || newer.length === 0) return old;
+  const isLeft = (field: string) => !newer.some(({ data }) => field in data);
+  const left = Object.keys(old.data).filter(isLeft);
+  if (left.length === 0) return [];
+  if (!kindOf(old).isOfFields) return old;
+  const isTarget = (value: unknown) => presentId(String(value)) === target;
+  const data = Object.entries(old.data).filter(([field, value]) => isLeft(field) || isTarget(value));
+  return data.length === Object.keys(old.data).length ? old : { ...old, data: Object.fromEntries(data) };
+}
+
+/** What was refused gives way to later changes of the same fields: tried again, it would undo them. */
 export function withoutReplaced(saves: Save[]): Save[] {
-  const isOld = (save: Save, at: number) =>
-    save.refused !== undefined && isReplaced(save, saves.slice(at + 1));
-  return saves.some(isOld) ? saves.filter((save, at) => !isOld(save, at)) : saves;
+  if (saves.every(({ refused }) => refused === undefined)) return saves;
+  const after = saves.flatMap((save, at) => {
+    if (save.refused === undefined) return [save];
+    const isSame = ({ id, account }: Save) =>
+      presentId(id) === presentId(save.id) && account === save.account;
+    const later = saves.slice(at + 1).filter(isSame);
+    const parts = later.flatMap((one) => one.parts);
+    return withParts(save, (part) => leftOf(part, parts)).map((left) =>
+      left === save ? save : { ...left, key: left.parts[0]!.key },
+    );
+  });
+  return after.length === saves.length && after.every((save, at) => save === saves[at]) ? saves : after;
 }

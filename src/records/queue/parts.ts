@@ -22,6 +22,8 @@ export interface PartKind {
   undo?(occasion: Occasion): Promise<void>;
   /** Of a change of fields: what of the record it changes. */
   target?(data: Body): string;
+  /** Of such a change: what it does not name stays as it is. */
+  isOfFields?: boolean;
   /** The record itself, without which nothing else of it can be sent. */
   isRecord?: boolean;
   /** Pictures and files go after the texts of all records. */

@@ -123,6 +123,7 @@ registerPart(VISIT_PART, {
 
 registerPart(VISIT_CHANGE_PART, {
   target: ({ visit }) => presentId(String(visit)),
+  isOfFields: true,
   async send({ part }) {
     const { visit, ...changes } = part.data as VisitFields & OfVisit;
     const visitDate = changes.visitDate && dayOf(changes.visitDate);
@@ -363,7 +364,7 @@ export async function partsOfChangedVisit(
     pendingCustomers,
     waiting.key,
     changed,
-    ({ kind, data }) => kind === VISIT_CHANGE_PART && data.visit === present,
+    (part) => part.data.visit === present && (part.kind === VISIT_CHANGE_PART || isOld(part)),
   );
   return { parts: [], isWaiting };
 }
