@@ -159,7 +159,9 @@ async function readWaiting(isStrict: boolean, given?: readonly Save[]): Promise<
   const changes = new Map<string, Part[]>();
   for (const { save, part } of parts) {
     const { visit } = part.data as Partial<OfVisit>;
-    if (visit === undefined || save.refused !== undefined) continue;
+    // What was refused with its new visit stands in that still.
+    const isShown = save.refused === undefined || save.parts.some(({ key }) => key === visit);
+    if (visit === undefined || !isShown) continue;
     changes.set(presentId(visit), [...(changes.get(presentId(visit)) ?? []), part]);
   }
   const asSaved = (visit: Visit): Visit =>
