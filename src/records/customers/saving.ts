@@ -153,18 +153,27 @@ export async function saveRefused(made: Save, order: CustomerOrder): Promise<Sen
   const hasPhotos = 'site_photos' in fields || 'sitePhotos' in fields;
   let view: Customer = { ...made.view, id: made.id };
   const visitIds: string[] = [];
+  let added: readonly Part[] = [];
   const changed = (save: Save, taken: readonly Part[]): Save => {
     view = [...taken.map(({ data }) => data), fields].reduce(withChanges, view);
     const whole = { ...order, id: null, newId: made.id, fields: view, isVisitFirst: false };
-    const { save: next, visitIds: added } = prepared(whole);
-    visitIds.push(...added);
+    const { save: next, visitIds: newVisits } = prepared(whole);
+    visitIds.push(...newVisits);
+    added = next.parts.slice(1);
     const kept = save.parts.filter(
       ({ kind }) => kind !== CREATE_PART && !(hasPhotos && kind === SITE_PHOTOS_PART),
     );
     const [create, ...parts] = next.parts;
     return { ...save, ...next, parts: [create!, ...kept, ...parts] };
   };
-  const sent = await sendAgain(pendingCustomers, made.key, changed, ({ kind }) => kind === CHANGE_PART);
+  const isAdded = ({ key }: Part) => added.some((part) => part.key === key);
+  const sent = await sendAgain(pendingCustomers, made.key, changed, ({ kind }) => kind === CHANGE_PART).catch(
+    async (refusal: unknown) => {
+      // The form is still open: its next press brings them again.
+      await pendingCustomers.changeParts((part) => (isAdded(part) ? [] : part));
+      throw refusal;
+    },
+  );
   return { ...sent, customer: { ...view, id: presentId(made.id) }, visitIds: visitIds.map(presentId) };
 }
 
