@@ -161,7 +161,10 @@ function tryAgain(made: Save, fields: LeadFields): Promise<SavedLead> {
       ...save,
       name: nameOf(given) ?? save.name,
       parts: save.parts.map((part) =>
-        part.kind === LEAD_PART ? { ...part, data: { ...part.data, ...given, id: part.data.id } } : part,
+        part.kind === LEAD_PART
+          ? // An earlier attempt may have arrived with the old values.
+            { ...part, sent: part.sent ?? part.data, data: { ...part.data, ...given, id: part.data.id } }
+          : part,
       ),
       view: { ...save.view, ...given, id: save.id, updated_at: now() },
     };
