@@ -7,7 +7,7 @@ import {
   writeSitePhotos,
 } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields, NetCustomer } from '@/records/base/types';
-import { type Part, presentId, type Save, signedInAccount } from '@/records/queue';
+import { isRefusedChange, type Part, presentId, type Save, signedInAccount } from '@/records/queue';
 
 import { isCopy } from './creation';
 import { netCustomerChanges, normNetCustomer } from './customerMapping';
@@ -46,19 +46,27 @@ export function withChanges(customer: Customer, changes: CustomerFields): Custom
   };
 }
 
+/** A photo that was uploaded may stand in the list already, while its change still waits: it is the same one. */
+const uploadedAs = (customerId: string) => (address: string) => {
+  const key = `${customerId} ${address}`;
+  return presentId(key) === key ? address : presentId(key);
+};
+
 function withPart(customer: Customer, { kind, data }: Part): Customer {
   if (kind === CHANGE_PART) return withChanges(customer, data);
   if (kind !== SITE_PHOTOS_PART) return customer;
-  const photos = withPhotoChange(
-    readSitePhotoEntries(customer.site_photos),
-    data as unknown as SitePhotoChange,
-  );
+  const { addresses, removed = [] } = data as unknown as SitePhotoChange;
+  const [added, gone] = [addresses, removed].map((some) => some.map(uploadedAs(customer.id)));
+  const photos = withPhotoChange(readSitePhotoEntries(customer.site_photos), {
+    addresses: added!,
+    removed: gone,
+  });
   return { ...customer, site_photos: writeSitePhotos(photos) };
 }
 
 function withSave(customer: Customer, save: Save): Customer {
-  if (save.refused !== undefined) return { ...customer, _refused: save.refused };
-  const saved = save.parts.reduce(withPart, customer);
+  const saved = isRefusedChange(save) ? customer : save.parts.reduce(withPart, customer);
+  if (save.refused !== undefined) return { ...saved, _refused: save.refused };
   return pendingCustomers.staysHere(save) ? saved : { ...saved, _pendingSync: true };
 }
 

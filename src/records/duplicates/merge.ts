@@ -9,14 +9,17 @@ import {
   moveLocalVisits,
   netCustomerChanges,
   patchLocalCustomers,
+  pendingCustomers,
   readAllCustomers,
+  SITE_PHOTOS_PART,
   storedCustomers,
   updateLocalCustomer,
   updateNetCustomer,
 } from '@/records/customers';
-import { uploadSitePhotosToServer } from '@/records/files/customerFiles';
+import { FILES_PART, uploadSitePhotosToServer } from '@/records/files/customerFiles';
 import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
 import { movePhotoRecords } from '@/records/photos';
+import { isRefusedChange } from '@/records/queue';
 import { handAgreedOver, readFollowUpState } from '@/records/reminders';
 import { deleteCustomer } from '@/records/removal';
 
@@ -84,6 +87,14 @@ async function mergePhotos(kept: Customer, dropped: Customer, isOnPhone: boolean
   return {};
 }
 
+/** No list tells of them, so the other steps leave them. */
+const handRefusedFilesOver = (fromId: string, toId: string): Promise<void> =>
+  pendingCustomers.handOver(
+    fromId,
+    toId,
+    ({ kind }, save) => isRefusedChange(save) && [FILES_PART, SITE_PHOTOS_PART].includes(kind),
+  );
+
 async function merge(kept: Customer, dropped: Customer, overrides: CustomerFields): Promise<void> {
   const offline = await isOffline();
   const isOnPhone = (customer: Customer) => offline || isLocalOnlyId(customer.id);
@@ -98,6 +109,7 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   await moveCustomerFiles(dropped.id, kept.id);
   // Drafts of the network edition have no visits.
   if (offline || !isOnPhone(dropped)) await moveLocalVisits(dropped.id, kept.id);
+  if (!offline) await handRefusedFilesOver(dropped.id, kept.id);
   // The other's visits may have settled what was agreed with the kept one.
   const isSettled =
     !!kept.follow_up_date && !!dropped.follow_up_date && (await readFollowUpState(kept.id)) === 'settled';

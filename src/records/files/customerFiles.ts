@@ -8,16 +8,20 @@ import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
 import { answerOrLast, changeAnswers } from '@/records/base/answers/lastAnswers';
 import { RefusedError } from '@/records/base/requests';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
+import { timeOf } from '@/records/base/times';
 import type { CustomerFile } from '@/records/base/types';
 import { isLocalOnlyId, isOffline, isPendingId, pendingCustomers, placeOrder } from '@/records/customers';
 import {
   inRecordTurn,
+  isFresh,
+  isRefusedChange,
   keepIds,
   kindOf,
   type Part,
   type PartFailure,
   presentId,
   registerPart,
+  standsForSave,
 } from '@/records/queue';
 
 import { type ListKind, listOnPhone } from './fileLists';
@@ -196,6 +200,8 @@ async function saveFiles(customerId: string, kind: ListKind, files: readonly Cus
 const fetchCustomerFilesFromServer = async (customerId: string, kind: Kind): Promise<CustomerFile[]> =>
   isPendingId(customerId) ? [] : (await fetchFiles(customerId, kind)).map(fileFrom);
 
+const CLOCKS_DIFFER_MS = 3_600_000;
+
 /** What waits for the backend, laid over what it answers. */
 async function withWaitingFiles(
   customerId: string,
@@ -203,30 +209,42 @@ async function withWaitingFiles(
   files: readonly CustomerFile[],
 ): Promise<CustomerFile[]> {
   const saves = await pendingCustomers.listStrict(
-    (save) => presentId(save.id) === customerId && save.refused === undefined,
+    (save) => presentId(save.id) === customerId && !isRefusedChange(save),
   );
-  const changes = saves
-    .flatMap(({ parts }) => parts)
-    .filter((part) => part.kind === FILES_PART && part.data.kind === kind)
-    .map(({ data }) => data as unknown as FileChange);
-  return changes.reduce<CustomerFile[]>(
+  const waiting = saves.flatMap(({ parts, time }) =>
+    parts
+      .filter((part) => part.kind === FILES_PART && part.data.kind === kind)
+      .map((part) => ({ ...(part.data as unknown as FileChange), time, isUnsent: isFresh(part) })),
+  );
+  /** One that waits may have arrived unheard: it must not stand beside itself. */
+  const isCopy = (file: CustomerFile) =>
+    !standsForSave(file.id) &&
+    waiting.some(
+      ({ files: added, time, isUnsent }) =>
+        !isUnsent &&
+        timeOf(file.created_at) >= timeOf(time) - CLOCKS_DIFFER_MS &&
+        added.some((one) => nameOf(one) === file.file_name),
+    );
+  return waiting.reduce<CustomerFile[]>(
     (present, { files: added, removed = [] }) => {
       const gone = new Set(removed.flatMap((id) => [id, netIdOf(id)]));
       const rest = present.filter(({ id }) => !gone.has(id));
-      const waiting = added.filter(({ id }) => netIdOf(id) === id);
-      return [...rest, ...waiting];
+      return [...rest, ...added.filter(({ id }) => netIdOf(id) === id)];
     },
-    [...files],
+    files.filter((file) => !isCopy(file)),
   );
 }
 
 /** The whole list, strictly: a list that could not be read must not be taken for an empty one. */
 export async function readCustomerFiles(customerId: string, kind: ListKind): Promise<CustomerFile[]> {
   if (await isOnPhoneOnly(customerId)) return listOnPhone(customerId, kind).readStrict();
-  const present = presentId(customerId);
-  const answered = await fetchCustomerFilesFromServer(present, kind);
-  // The save mode may keep some on the phone.
-  return withWaitingFiles(present, kind, [...answered, ...(await listOnPhone(present, kind).readStrict())]);
+  // What is sent meanwhile would stand neither in the answer nor in the queue.
+  return inRecordTurn(customerId, async () => {
+    const present = presentId(customerId);
+    const answered = await fetchCustomerFilesFromServer(present, kind);
+    // The save mode may keep some on the phone.
+    return withWaitingFiles(present, kind, [...answered, ...(await listOnPhone(present, kind).readStrict())]);
+  });
 }
 
 const emptyWithNote = (error: unknown): CustomerFile[] => {

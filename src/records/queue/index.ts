@@ -6,7 +6,15 @@ export { isOfRecord } from './decisions';
 export { isFresh } from './fresh';
 export { savedText, waitingLine } from './messages';
 export { isNetworkError } from './networkError';
-export { kindOf, makesRecord, type Occasion, type PartKind, registerPart, StaysHereError } from './parts';
+export {
+  isRefusedChange,
+  kindOf,
+  makesRecord,
+  type Occasion,
+  type PartKind,
+  registerPart,
+  StaysHereError,
+} from './parts';
 export {
   ID_ENTRIES,
   inRecordTurn,

@@ -60,6 +60,9 @@ export const isCreate = (part: Part): boolean => kindOf(part).isRecord === true 
 /** Also while it is refused. */
 export const makesRecord = ({ parts }: Save): boolean => parts.some(isCreate);
 
+/** Lists don't show it. What was refused with its new record stands in that still. */
+export const isRefusedChange = (save: Save): boolean => save.refused !== undefined && !makesRecord(save);
+
 export const isToStay = ({ kind, data }: Part): boolean => kinds.get(kind)?.staysHere?.(data) === true;
 
 /** Of earlier versions: the record has its id since, and the key of such a part is the one that the phone gave. */

@@ -219,11 +219,11 @@ export function saveStore({ tag, ...options }: StoreOptions) {
       change((saves) => saves.flatMap((save) => withParts(save, (part) => work(part, save)))),
 
     /** What waits for one record is to be sent for another, in one write. It stands last: that one may still have to be made. */
-    handOver: (fromId: string, toId: string, isHanded: (part: Part) => boolean): Promise<void> =>
+    handOver: (fromId: string, toId: string, isHanded: (part: Part, save: Save) => boolean): Promise<void> =>
       change((saves) => {
         const isFrom = isOfRecord(fromId);
         const handed = saves.filter(isFrom).flatMap((save) => {
-          const parts = save.parts.filter(isHanded);
+          const parts = save.parts.filter((part) => isHanded(part, save));
           if (parts.length === 0) return [];
           const { key } = parts[0]!;
           // What only hung on a refused part was not refused itself.
@@ -233,7 +233,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
         if (handed.length === 0) return saves;
         const left = saves.flatMap((save) => {
           if (!isFrom(save)) return [save];
-          const others = withParts(save, (part) => (isHanded(part) ? [] : part));
+          const others = withParts(save, (part) => (isHanded(part, save) ? [] : part));
           return others.map((own) => (own === save ? save : { ...own, key: own.parts[0]!.key }));
         });
         return [...left, ...handed];
