@@ -8,6 +8,8 @@ import {
   importNetCustomers,
   type ImportOptions,
   type ImportOwner,
+  isDraftLike,
+  readLocalCustomersRaw,
 } from '@/records/customers';
 import { isDataUri } from '@/records/files/persistentUri';
 import { showAlert } from '@/ui/dialogs';
@@ -38,6 +40,16 @@ function withoutFiles(customer: unknown, mode: Mode): unknown {
       ([field]) => isWhole(field) || (isNew && readStoredList(sent[field])?.length),
     ),
   );
+}
+
+/**
+ * What is unfinished on this phone stays there alone, and a draft of a customer that exists would be taken for that
+ * customer.
+ */
+async function withoutDrafts(customers: unknown): Promise<unknown[]> {
+  if (!Array.isArray(customers)) return [];
+  const drafts = new Set((await readLocalCustomersRaw()).filter(isDraftLike).map(({ id }) => id));
+  return customers.filter((row) => !isRecord(row) || !(row.draft_of || drafts.has(String(row.id))));
 }
 
 async function send(customers: readonly unknown[], owner: ImportOwner, mode: Mode) {
@@ -80,8 +92,8 @@ async function teamToOffer(): Promise<string | null> {
 export async function importZipToServer(screen: DataScreen, fileUri: string): Promise<void> {
   if (!(await guardServerDataSwitch(screen, 'import'))) return;
   try {
-    const { customers } = await readExportDataFromZip(fileUri);
-    if (!Array.isArray(customers) || customers.length === 0) {
+    const customers = await withoutDrafts((await readExportDataFromZip(fileUri)).customers);
+    if (customers.length === 0) {
       return showAlert('无可导入数据', '该备份里没有客户数据（网络版当前按客户数据导入）。');
     }
     const teamId = await teamToOffer();
