@@ -12,7 +12,7 @@ const isSame = (one: unknown, other: unknown): boolean =>
 type Groups<Name extends PropertyKey = PropertyKey> = readonly (readonly Name[])[];
 
 /** With the fields that belong to them. */
-const withGroups = (names: readonly PropertyKey[], groups: Groups): ReadonlySet<PropertyKey> =>
+export const withGroups = (names: readonly PropertyKey[], groups: Groups): ReadonlySet<PropertyKey> =>
   new Set([...names, ...groups.filter((group) => group.some((name) => names.includes(name))).flat()]);
 
 /** Of what a form would write, the fields to write. */

@@ -228,3 +228,13 @@ export const LEFT_OUT = {
     'owner_user_id',
   ],
 } as const satisfies Record<string, readonly CustomerFieldName[]>;
+
+/** Fields of a customer that make sense only together. */
+export const FIELDS_TOGETHER = [
+  ['follow_up_date', 'follow_up_time'],
+  [
+    ...['pricing_mode', 'contract_price'],
+    ...['sharp_peak_price', 'peak_price', 'flat_price', 'valley_price', 'deep_valley_price'],
+  ],
+  ['latitude', 'longitude'],
+];

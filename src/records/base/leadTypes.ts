@@ -139,3 +139,9 @@ export interface LeadFollowupRow {
 
   [field: string]: unknown;
 }
+
+/** Fields of a lead that make sense only together. */
+export const LEAD_FIELDS_TOGETHER = [
+  ['price_mode', 'fixed_price', 'peak_price', 'flat_price', 'valley_price'],
+  ['electricity_usage', 'usage_period', 'usage_raw_kwh', 'usage_monthly_kwh'],
+];

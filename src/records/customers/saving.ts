@@ -1,4 +1,5 @@
 import { makeId } from '@/core/lib/ids';
+import { customerFields, namesOf } from '@/records/base/customerFields';
 import { givenFields, trimmedText } from '@/records/base/fields';
 import { isRemoteAddress, readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields, VisitFields } from '@/records/base/types';
@@ -68,6 +69,18 @@ function photoPart(key: string, { site_photos, sitePhotos }: CustomerFields): Pa
   return [{ kind: SITE_PHOTOS_PART, key: `photos_${key}`, data: { addresses: own } }];
 }
 
+/** The app writes them by itself, and photos are added and taken out one by one. */
+const NOT_ENTERED: readonly string[] = ['created_by', 'last_edited_by', 'owner_user_id', 'site_photos'];
+const ENTERED = new Set(
+  customerFields.flatMap(([name]) => (NOT_ENTERED.includes(name) ? [] : namesOf(name))),
+);
+
+function answeredFields(id: string, changes: CustomerFields): Part['before'] {
+  const known = answeredCustomer(id) as Record<string, unknown> | null;
+  const names = Object.keys(changes).filter((name) => ENTERED.has(name));
+  return known ? Object.fromEntries(names.map((name) => [name, known[name] ?? null])) : undefined;
+}
+
 function recordParts({ id, newId = newCustomerId(), fields = {} }: CustomerOrder): Part[] {
   if (id === null) {
     const body = denormNetCustomer(fields);
@@ -85,7 +98,7 @@ function recordParts({ id, newId = newCustomerId(), fields = {} }: CustomerOrder
     for (const field of ['site_photos', 'sitePhotos'])
       if (field in data) data[field] = writeSitePhotos(readSitePhotos(data[field]).filter(isRemoteAddress));
   }
-  return [{ kind: CHANGE_PART, key, data }, ...photos];
+  return [{ kind: CHANGE_PART, key, data, before: answeredFields(presentId(id), data) }, ...photos];
 }
 
 /** A new customer as lists show it; its photos of the phone stand in their own part. */

@@ -1,6 +1,6 @@
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { makeId } from '@/core/lib/ids';
-import type { Lead } from '@/records/base/leadTypes';
+import { type Lead, LEAD_FIELDS_TOGETHER } from '@/records/base/leadTypes';
 import { decryptWaiting, encryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
 import { timeOf } from '@/records/base/times';
 import {
@@ -11,14 +11,16 @@ import {
   refuseSealedText,
   registerPart,
   saveStore,
+  sendChange,
   sendWaiting,
   signedInAccount,
   standsForSave,
 } from '@/records/queue';
 
 import { normNetLead } from './leadMapping';
+import { answeredLead } from './store/answered';
 import { markOutcallDirty } from './store/changeMark';
-import { deleteNetLead, postNetLead, readNetLeads, updateNetLead } from './store/onBackend';
+import { deleteNetLead, getNetLead, postNetLead, readNetLeads, updateNetLead } from './store/onBackend';
 import { type LeadFields, withTwins } from './store/rows';
 
 /** The saves of leads that the backend has not taken yet, and the leads that are to stay on the phone. */
@@ -111,16 +113,29 @@ registerPart(LEAD_PART, {
 registerPart(LEAD_CHANGE_PART, {
   target: () => 'lead',
   isOfFields: true,
-  async send({ id, part }) {
-    // An older version, or a later change that took its place, may have left an address alone.
-    await updateNetLead(id, withTwins(part.data));
+  async send(occasion) {
+    const { id } = occasion;
+    await sendChange(pendingLeads, occasion, {
+      read: () => getNetLead(id),
+      // An older version, or a later change that took its place, may have left an address alone.
+      send: (changes) => updateNetLead(id, withTwins(changes)),
+      groups: LEAD_FIELDS_TOGETHER,
+    });
     markOutcallDirty();
   },
 });
 
-export function changePart(changes: LeadFields): Part {
+/** They tell of the last call, whoever made it. */
+const OF_LAST_CALL = ['last_note', 'last_contact_time'];
+
+/** The lead's id tells what its fields hold. */
+export function changePart(changes: LeadFields, id = ''): Part {
   refuseSealedText(changes);
-  return { kind: LEAD_CHANGE_PART, key: makeId('change', 9), data: withTwins(changes) };
+  const data = withTwins(changes);
+  const known = answeredLead(id);
+  const names = Object.keys(data).filter((name) => !OF_LAST_CALL.includes(name));
+  const before = known ? Object.fromEntries(names.map((name) => [name, known[name] ?? null])) : undefined;
+  return { kind: LEAD_CHANGE_PART, key: makeId('change', 9), data, before };
 }
 
 export const flushPendingLeadOps = (): Promise<FlushResult> => sendWaiting([pendingLeads]);

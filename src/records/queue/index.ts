@@ -6,6 +6,7 @@ export { isOfRecord } from './decisions';
 export { isFresh } from './fresh';
 export { savedText, waitingLine } from './messages';
 export { isNetworkError } from './networkError';
+export { sendChange } from './overtaken';
 export {
   isRefusedChange,
   kindOf,

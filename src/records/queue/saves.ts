@@ -14,8 +14,9 @@
  * - *Waiting*, once `add` has stored it. Deleted now, it leaves no trace.
  * - *Sent and unheard*, from its first attempt on, and after every restart: before it goes out again, a copy is looked
  *   for. `finish` takes out each part that the backend has taken; without parts the save is gone.
- * - *Refused*, with its first part; any other part is split off as a refused save of its own. It waits for `sendAgain`,
- *   `drop`, or a later change of the same fields.
+ * - *Refused*, with its first part; any other part is split off as a refused save of its own, and so are the fields of a
+ *   change that somebody else has changed while it waited (`sendChange`). It waits for `sendAgain`, `drop`, or a later
+ *   change of the same fields.
  * - *Undone*, when `undo` or `dropCreate` deletes what may have arrived: the backend's copy is looked for and deleted.
  *
  * Beside these, a save is held while its user is asked about it, and stays here while it is not to be sent at all. What
@@ -32,6 +33,8 @@ export interface Part {
   data: Body;
   /** What an earlier attempt sent in its place, which may have arrived unheard. */
   sent?: Body;
+  /** Of a change: what its fields held when it was made, as far as the backend had told. */
+  before?: Body;
   /** The user has deleted it since; it may have arrived all the same. */
   isUndone?: boolean;
   /** The key of a part without which this one has no meaning. */

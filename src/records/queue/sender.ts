@@ -6,6 +6,7 @@ import { refuseSealedText, SealedTextError, withoutSealed } from '@/records/base
 
 import { isOfRecord, without } from './decisions';
 import { takeFresh } from './fresh';
+import { OvertakenError } from './overtaken';
 import { isCreate, isKnown, kindOf, StaysHereError } from './parts';
 import { followIds, inRecordTurn, presentId, recordIdsRead } from './recordIds';
 import { isSamePart, type Part, partName, type Save } from './saves';
@@ -157,7 +158,9 @@ async function sendPart(
 async function refuse(store: SaveStore, save: Save, part: Part, error: Error, onlooker?: Onlooker) {
   const reason = messageOf(error);
   // Nothing is known to hang on a part that nobody knows.
-  const isWhole = part.key === save.key && isKnown(part);
+  const isOvertaken = error instanceof OvertakenError;
+  const isWhole = part.key === save.key && isKnown(part) && !isOvertaken;
+  const kept: Part = isOvertaken ? { ...part, data: error.data } : part;
   const rest = (present: Save): Save => {
     const parts = present.parts.filter((other) => !isSamePart(other, part));
     // What is set aside keeps the key.
@@ -182,7 +185,7 @@ async function refuse(store: SaveStore, save: Save, part: Part, error: Error, on
     // Before the write: the form may stop waiting while that goes on.
     onlooker?.failures.push({ kind: part.kind, data: part.data, reason, isKept: !save.isUnstored });
     await rewrite((present) => [
-      { ...present, key: part.key, parts: [part], view: undefined, refused: reason },
+      { ...present, key: part.key, parts: [kept], view: undefined, refused: reason },
       rest(present),
     ]);
     if (onlooker) return;
@@ -409,7 +412,11 @@ export async function sendAgain(
   work = (save: Save, _taken: readonly Part[]): Save => save,
   isTaken: (part: Part) => boolean = () => false,
 ): Promise<Sent> {
-  const tried = (save: Save, taken: readonly Part[]): Save => ({ ...work(save, taken), refused: undefined });
+  const tried = (save: Save, taken: readonly Part[]): Save => {
+    const next = work(save, taken);
+    // Its user has decided: nothing is compared any more.
+    return { ...next, parts: next.parts.map((part) => ({ ...part, before: undefined })), refused: undefined };
+  };
   await store.takeIn(saveKey, tried, isTaken);
   const saves = await store.listStrict(({ key }) => key === saveKey);
   const [sent] = await deliver(store, saves, PATIENCE_MS, true);

@@ -174,16 +174,6 @@ function detailsOf(form: CustomerForm): CustomerFields {
   };
 }
 
-/** Fields of a customer that make sense only together. */
-export const FIELDS_TOGETHER = [
-  ['follow_up_date', 'follow_up_time'],
-  [
-    ...['pricing_mode', 'contract_price'],
-    ...['sharp_peak_price', 'peak_price', 'flat_price', 'valley_price', 'deep_valley_price'],
-  ],
-  ['latitude', 'longitude'],
-];
-
 /** The finished customer. */
 export const customerFrom = (form: CustomerForm): CustomerFields => ({
   ...detailsOf(form),

@@ -1,6 +1,7 @@
 import { trackNoteUsage } from '@/core/fields/quickNotes';
 import { removeFollowUpEvent, syncFollowUpEvent } from '@/features/reminders';
 import { changedFields } from '@/records/base/changes';
+import { FIELDS_TOGETHER } from '@/records/base/customerFields';
 import { formatOperatorForDisplay } from '@/records/base/operatorNames';
 import { dayOf } from '@/records/base/times';
 import type { CustomerFields, VisitFields } from '@/records/base/types';
@@ -19,7 +20,7 @@ import { noteAgreed } from '@/records/reminders';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
-import { type CustomerForm, FIELDS_TOGETHER, GREEN_POWER_PERCENT } from '../form/customerFormState';
+import { type CustomerForm, GREEN_POWER_PERCENT } from '../form/customerFormState';
 import { placeCustomer } from '../form/saving/place';
 import type { FollowupCustomerSummary } from './visitForm';
 

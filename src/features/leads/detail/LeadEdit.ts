@@ -2,14 +2,14 @@ import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { changedFields, refilled } from '@/records/base/changes';
 import { trimmedText } from '@/records/base/fields';
-import type { Lead } from '@/records/base/leadTypes';
+import { type Lead, LEAD_FIELDS_TOGETHER } from '@/records/base/leadTypes';
 import { isRefusal } from '@/records/base/requests';
 import { readLead, type SavedLead, updateLocalOutcallCustomer } from '@/records/leads';
 import { normalizeElectricityUsage } from '@/records/vocabulary/usage';
 import { showAlert } from '@/ui/dialogs';
 
 import { placeLead } from '../actions/placeLead';
-import { LEAD_FIELDS_TOGETHER, leadEntryStatus, leadName } from '../rules/leadFields';
+import { leadEntryStatus, leadName } from '../rules/leadFields';
 
 export type LeadForm = Partial<Lead>;
 

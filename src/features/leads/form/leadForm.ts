@@ -1,8 +1,8 @@
 import { changedFields, type FilledForm } from '@/records/base/changes';
-import type { Lead } from '@/records/base/leadTypes';
+import { type Lead, LEAD_FIELDS_TOGETHER } from '@/records/base/leadTypes';
 import { leadMonthlyKwh, normalizeElectricityUsage, readPositive } from '@/records/vocabulary/usage';
 
-import { LEAD_FIELDS_TOGETHER, leadCustomerStatus, leadEntryStatus, leadName } from '../rules/leadFields';
+import { leadCustomerStatus, leadEntryStatus, leadName } from '../rules/leadFields';
 import { parseTags, serializeTags } from '../tags/tagText';
 
 const WAN = 10_000;

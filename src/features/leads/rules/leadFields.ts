@@ -16,12 +16,6 @@ export const leadEntryStatus = (lead: Given, otherwise = '未入市'): string =>
 export const LEAD_PRICE_MODES = ['固定价', '峰平谷'] as const;
 export type LeadPriceMode = (typeof LEAD_PRICE_MODES)[number];
 
-/** Fields that make sense only together. */
-export const LEAD_FIELDS_TOGETHER = [
-  ['price_mode', 'fixed_price', 'peak_price', 'flat_price', 'valley_price'],
-  ['electricity_usage', 'usage_period', 'usage_raw_kwh', 'usage_monthly_kwh'],
-];
-
 /** For comparing typed names: blanks, brackets and the case of letters make no difference. */
 export const normName = (name: unknown): string =>
   String(name ?? '')

@@ -144,7 +144,7 @@ async function changeInNetwork(changes: ReadonlyMap<string, LeadFields>): Promis
     else if (waiting?.refused !== undefined)
       saved.set(given, await refusalOf(() => tryAgain(waiting, fields)));
     else if (isPendingId(id) && !waiting) saved.set(given, { isWaiting: false, refusal: unknownLead() });
-    else saves.set(given, { id, name, time: now(), parts: [changePart(fields)] });
+    else saves.set(given, { id, name, time: now(), parts: [changePart(fields, id)] });
   }
   const sent = await storeAndSend(pendingLeads, [...saves.values()]);
   [...saves.keys()].forEach((given, index) => saved.set(given, sent[index]!));

@@ -1,7 +1,8 @@
 import { changedFields, type ListChange, listChange } from '@/records/base/changes';
+import { FIELDS_TOGETHER } from '@/records/base/customerFields';
 import type { CustomerFields, CustomerFile } from '@/records/base/types';
 
-import { type CustomerForm, customerFrom, FIELDS_TOGETHER } from '../customerFormState';
+import { type CustomerForm, customerFrom } from '../customerFormState';
 import { entryKey } from '../FormFields';
 import { type EditedCustomer, ownNote } from '../openForm';
 
