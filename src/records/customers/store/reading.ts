@@ -68,7 +68,7 @@ async function listed(answered: readonly Customer[], before: readonly Save[]): P
  * whatever the filters say. `isWhole` is false while the backend has not answered: then its customers are all that it has
  * answered before, with what the user has changed since; `isOwn` when it has not answered any, as after a start. Fails
  * when there is nothing to show. Who `waits` gets the answer, however long it takes, as does who `counts` customers
- * unless told otherwise.
+ * unless told otherwise. Customers of the backend come without `last_visit_at`: that is known from their visits alone.
  */
 export async function readCustomerList(
   filters?: NetCustomerFilters,
