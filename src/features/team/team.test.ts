@@ -11,6 +11,7 @@ import { onReplayed } from '@/records/upkeep/autoCustomerSync';
 import { registerToastListener } from '@/ui/feedback/toast';
 
 import { Account, accountFacts } from './account/Account';
+import { GroupHistory } from './account/GroupHistory';
 import { logLines } from './account/logLines';
 import { PagedList, WholeList } from './backend/lists';
 import { type AdminUserItem, groupPath, idIn, TEAMS, USERS } from './backend/records';
@@ -43,6 +44,21 @@ it.each([
   await list.load();
   expect(list.current()).toMatchObject({ items: { length: 2 }, isLoading: false, isHeld });
   expect(toasts).toEqual(said);
+});
+
+it.each([
+  [200, { code: 0, data: { list: [{ id: 'g' }], ruleText: '按日计算' } }, [{ id: 'g' }], undefined],
+  [200, 'OK', [], undefined],
+  [403, { code: 200, msg: '没有权限', data: { list: [] } }, [{ id: 'before' }], '没有权限'],
+])('of the group history the HTTP status tells: %i %j', async (status, body, items, refusal) => {
+  const history = new GroupHistory();
+  const path = 'GET /user/group-history';
+  company.faults.answer(path, 200, { code: 200, data: { list: [{ id: 'before' }] } }, 1);
+  await history.load();
+  company.faults.answer(path, status, body);
+  await history.load();
+  expect(history.current()).toMatchObject({ items, isKnown: true, isHeld: false });
+  expect(history.current().refusal).toBe(refusal);
 });
 
 it('says that somebody has no team only when the backend has said so', async () => {

@@ -28,10 +28,12 @@ async function envelopeOf<Data>(answer: ReadableAnswer): Promise<ApiEnvelope<Dat
 export const ask = async <Data>(path: string, method = 'GET', body?: object): Promise<ApiEnvelope<Data>> =>
   envelopeOf(await apiFetch(path, sent(method, body)));
 
-/** The same where the HTTP status alone tells of success, whatever the envelope says. */
+/** The same where the HTTP status tells of success, whatever `code` the envelope has, if there is one. */
 export async function askByStatus<Data>(path: string): Promise<ApiEnvelope<Data>> {
   const answer = await apiFetch(path);
-  return answer.ok ? { ...(await readEnvelope<Data>(answer)), code: 200 } : envelopeOf(answer);
+  return answer.ok
+    ? { ...(await readEnvelope<Data>(answer)), code: 200 }
+    : { ...(await envelopeOf<Data>(answer)), code: answer.status };
 }
 
 export const isGranted = ({ code }: ApiEnvelope): boolean => code === 200;
