@@ -134,12 +134,28 @@ const contact = (name: string, phone: string): CustomerFields => ({
   contact_phone: phone,
 });
 
+/**
+ * Only those of the chosen mode: another, which stands hidden in the form, would be shown as the customer's. A box without
+ * a number gives `none`: null deletes the price, undefined leaves it.
+ */
+export function pricesFrom(form: CustomerForm, none: null | undefined): CustomerFields {
+  const priceIn = (mode: CustomerForm['pricingMode'], text: string) =>
+    form.pricingMode === mode ? (leadingNumber(text) ?? none) : null;
+  return {
+    pricing_mode: form.pricingMode,
+    contract_price: priceIn('fixed', form.fixedPrice),
+    sharp_peak_price: priceIn('tou', form.sharpPeakPrice),
+    peak_price: priceIn('tou', form.peakPrice),
+    flat_price: priceIn('tou', form.flatPrice),
+    valley_price: priceIn('tou', form.valleyPrice),
+    deep_valley_price: priceIn('tou', form.deepValleyPrice),
+  };
+}
+
 /** What drafts and finished customers store alike. */
 function detailsOf(form: CustomerForm): CustomerFields {
   const { status, needsGreenPower } = form;
   const isOurs = status === '我方已签约';
-  const isFixed = form.pricingMode === 'fixed';
-  const timePrice = (text: string) => (isFixed ? null : leadingNumber(text));
   const hasSchedule = shouldShowFollowUpSchedule(status);
   return {
     department: textOrNull(form.department),
@@ -153,18 +169,12 @@ function detailsOf(form: CustomerForm): CustomerFields {
     contract_process: form.contractProcess || null,
     renewal_status: form.renewalStatus || null,
     renewal_date: form.renewalDate || null,
-    contract_price: isFixed ? leadingNumber(form.fixedPrice) : null,
     competitor_price: leadingNumber(form.competitorPrice),
     competitor_info: textOrNull(form.competitorName),
     legal_person_name: textOrNull(form.legalPersonName),
     legal_person_phone: textOrNull(form.legalPersonPhone),
     account_number: form.accountNumbers.filter((number) => number.trim()).join(',') || null,
-    pricing_mode: form.pricingMode,
-    sharp_peak_price: timePrice(form.sharpPeakPrice),
-    peak_price: timePrice(form.peakPrice),
-    flat_price: timePrice(form.flatPrice),
-    valley_price: timePrice(form.valleyPrice),
-    deep_valley_price: timePrice(form.deepValleyPrice),
+    ...pricesFrom(form, null),
     monthly_volume: leadingNumber(form.monthlyVolume),
     needs_green_power: isOurs && needsGreenPower,
     green_power_percent:

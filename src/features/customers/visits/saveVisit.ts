@@ -20,7 +20,7 @@ import { noteAgreed } from '@/records/reminders';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
-import { type CustomerForm, GREEN_POWER_PERCENT } from '../form/customerFormState';
+import { type CustomerForm, GREEN_POWER_PERCENT, pricesFrom } from '../form/customerFormState';
 import { placeCustomer } from '../form/saving/place';
 import type { FollowupCustomerSummary } from './visitForm';
 
@@ -79,12 +79,10 @@ function newVisit({ form, newId, operator }: VisitOrder): VisitFields {
   };
 }
 
-/** Every field that holds something, shown or not; but of the prices only those of the chosen mode. */
+/** Every field that holds something, shown or not. */
 function customerFrom(form: CustomerForm, status: string): CustomerFields {
   const text = (value: string) => value.trim() || undefined;
   const number = (value: string) => leadingNumber(value) ?? undefined;
-  const priceIn = (mode: CustomerForm['pricingMode'], value: string) =>
-    form.pricingMode === mode ? number(value) : null;
   const [contactName, phone] = [text(form.contactName), text(form.phone)];
   const isOurs = status === '我方已签约';
   const percent = leadingNumber(form.greenPowerPercent) ?? 0;
@@ -98,10 +96,7 @@ function customerFrom(form: CustomerForm, status: string): CustomerFields {
     monthly_volume: number(form.monthlyVolume),
     legal_person_name: text(form.legalPersonName),
     legal_person_phone: text(form.legalPersonPhone),
-    pricing_mode: form.pricingMode,
-    peak_price: priceIn('tou', form.peakPrice),
-    flat_price: priceIn('tou', form.flatPrice),
-    valley_price: priceIn('tou', form.valleyPrice),
+    ...pricesFrom(form, undefined),
     needs_green_power: isOurs ? form.needsGreenPower : undefined,
     green_power_percent:
       isOurs && form.needsGreenPower ? (percent > 0 ? percent : Number(GREEN_POWER_PERCENT)) : undefined,
@@ -114,7 +109,6 @@ function customerFrom(form: CustomerForm, status: string): CustomerFields {
     renewal_status: text(form.renewalStatus),
     competitor_info: text(form.competitorName),
     competitor_price: number(form.competitorPrice),
-    contract_price: priceIn('fixed', form.fixedPrice),
     follow_up_date: hasSchedule ? text(form.followUpDate) : null,
     follow_up_time: hasSchedule ? text(form.followUpTime) : null,
   };

@@ -85,6 +85,8 @@ const OF_CUSTOMER = [
   'peakPrice',
   'flatPrice',
   'valleyPrice',
+  'sharpPeakPrice',
+  'deepValleyPrice',
   'monthlyVolume',
   'needsGreenPower',
   'greenPowerPercent',

@@ -11,7 +11,12 @@ import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import { imageDialogs } from '@/platform/imagePicker/index.node';
 import { locationReceiver } from '@/platform/nativeLocation/index.node';
 import type { Customer, CustomerFile } from '@/records/base/types';
-import { addLocalCustomer, getLocalCustomer, updateLocalCustomer } from '@/records/customers';
+import {
+  addLocalCustomer,
+  getLocalCustomer,
+  storedCustomers,
+  updateLocalCustomer,
+} from '@/records/customers';
 import {
   addLocalVisit,
   deleteLocalVisit,
@@ -22,6 +27,7 @@ import { getCustomerBills } from '@/records/files/customerFiles';
 import { getPhotoRecords, savePhotoRecords } from '@/records/photos';
 import { registerToastListener } from '@/ui/feedback/toast';
 
+import type { FormChanges } from '../form/customerFormState';
 import { chosenVisitStatus, startVisitForm, type VisitParams } from './visitForm';
 import { visitProblem } from './visitProblem';
 import { VisitSession } from './VisitSession';
@@ -396,6 +402,40 @@ describe('a stored visit', () => {
     const changed = { type: '电话拜访', title: '有意向', visitResult: '有意向', content: '新' };
     expect(data).toMatchObject([{ ...changed, locationLatitude: 39.5, locationLongitude: 76.1 }]);
     expect(said).toEqual(['跟进记录已保存']);
+  });
+});
+
+describe.each(['offline', 'network'] as const)('in the %s edition a visit', (edition) => {
+  beforeEach(async () => {
+    await setAppMode(edition);
+    if (edition === 'network') await signInOnPhone(company, people.wangLei);
+  });
+
+  it('stores prices of the chosen mode alone, and none where the user has touched none', async () => {
+    const night = { sharp_peak_price: 0.6, flat_price: 0.3, deep_valley_price: 0.05 };
+    const { id } = await addLocalCustomer({ ...HOTEL, pricing_mode: 'tou', ...night });
+    const visitWith = async (changes: FormChanges) => {
+      const { session, fields } = await opened({ id });
+      fields.change({ content: '谈了价格', followUpDate: tomorrow });
+      fields.change((form) => ({ ...session.handleStatusChange(changes.status!, form), ...changes }));
+      await session.handleSave();
+      return storedCustomers.readCustomer(id).then(({ customer }) => customer);
+    };
+    expect(await visitWith({ status: '待跟进' })).toMatchObject(night);
+    const signs = {
+      status: '我方已签约',
+      contractProcess: '全部流程办结',
+      legalPersonName: '马海涛',
+      legalPersonPhone: '13800138001',
+    };
+    const none = { peak_price: null, flat_price: null, sharp_peak_price: null, deep_valley_price: null };
+    const agreed = await visitWith({ ...signs, flatPrice: '0.25' });
+    expect(agreed).toMatchObject({ ...night, flat_price: 0.25 });
+    expect(agreed!.contract_price ?? null).toBeNull();
+    expect(await visitWith({ ...signs, pricingMode: 'fixed', fixedPrice: '0.28' })).toMatchObject({
+      ...none,
+      contract_price: 0.28,
+    });
   });
 });
 
