@@ -1,6 +1,7 @@
 import { afterAll, beforeEach, expect, it } from 'vitest';
 import { startOutside } from '~server/testing';
 
+import { delay } from '@/core/lib/async';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { imageDialogs } from '@/platform/imagePicker/index.node';
 import { installNativeLocation, locationReceiver } from '@/platform/nativeLocation/index.node';
@@ -91,6 +92,27 @@ it('a region chosen while the place is looked for stays beside the address that 
   release();
   await locating;
   expect(fields.current()).toMatchObject({ address: expect.stringMatching(/^喀什市/), region: '疏勒县' });
+});
+
+it.each([
+  ['the album', 'before', null],
+  ['the album', 'while the position is looked for', null],
+  ['the camera', 'before', expect.closeTo(39.47, 1)],
+])('a picture from %s, an address typed %s: the latitude is %s', async (source, when, latitude) => {
+  permissionStates.set('camera', 'granted');
+  Object.assign(imageDialogs, { picks: [image('a')], photo: image('a') });
+  const { fields, alert } = openFormForTests();
+  const type = () => fields.change((form) => typedAddress(form, '胜利路 2 号'));
+  const release = holdPosition();
+  if (when === 'before') type();
+  await (source === 'the camera' ? photograph : pickPhotos)(fields, alert);
+  if (when !== 'before') {
+    await expect.poll(() => locationReceiver.requests.length).toBe(1);
+    type();
+  }
+  release();
+  await delay(20);
+  expect(fields.current()).toMatchObject({ address: '胜利路 2 号', latitude });
 });
 
 it('without a position nothing changes but the user hears of it', async () => {

@@ -52,15 +52,17 @@ export function takePickedPlace(fields: FormFields, { latitude, longitude, addre
 }
 
 /**
- * Where a photo was taken; fills in what the form did not know yet. A picture from the album may be of another place than
- * this one: a typed address tells more.
+ * Where a photo was taken; fills in what the form did not know yet. A picture from the album may be added anywhere: an
+ * address tells more of the customer's place than the phone's position does.
  */
 export async function collectWatermarkInfo(fields: FormFields, isFromAlbum = false) {
-  const form = fields.current();
-  const isElsewhere = () => isFromAlbum && fields.current().address.trim() !== '';
-  if (!isElsewhere() && (!form.latitude || !form.longitude)) {
+  const isPlaceless = () => {
+    const { address, latitude, longitude } = fields.current();
+    return !(latitude && longitude) && !(isFromAlbum && address.trim());
+  };
+  if (isPlaceless()) {
     const spot = await getUserLocation(false).catch(() => null);
-    if (spot && !spot.isFallback && !isElsewhere())
+    if (spot && !spot.isFallback && isPlaceless())
       fields.change({ latitude: spot.latitude, longitude: spot.longitude });
   }
   const { latitude, longitude } = fields.current();
