@@ -52,10 +52,12 @@ export function validateSignedRequired(fields: {
 /** `showFollowUpSchedule` false: the form does not ask for the next follow-up. */
 export function validateVisitRequired(fields: {
   content?: Text;
+  /** False where no visit is recorded. */
+  needsNote?: boolean;
   showFollowUpSchedule?: boolean;
   followUpDate?: Text;
 }): string | null {
-  if (isBlank(fields.content)) return '请输入拜访内容';
+  if (fields.needsNote !== false && isBlank(fields.content)) return '请输入拜访内容';
   if (fields.showFollowUpSchedule !== false && isBlank(fields.followUpDate)) return '请选择预约跟进日期';
   return null;
 }

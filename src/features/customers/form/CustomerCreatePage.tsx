@@ -35,7 +35,7 @@ export function CustomerCreatePage() {
 function CreatePage({ params }: { params: Partial<FormParams> }) {
   const [view] = useState(() => new FormView());
   const session = useSession(params, view);
-  const { phase, isReached } = useWatched(session);
+  const { phase, isReached, needsNote } = useWatched(session);
   const isReady = phase === 'ready';
   const isSaving = phase === 'saving';
 
@@ -63,7 +63,10 @@ function CreatePage({ params }: { params: Partial<FormParams> }) {
             {!['loading', 'unread', 'missing'].includes(phase) && (
               <>
                 {!isReached && <HeldBanner inset onRetry={session.refresh} />}
-                <FormSections photoFallback={resolvePhotoUri(params.photoFallbackUri)} />
+                <FormSections
+                  photoFallback={resolvePhotoUri(params.photoFallbackUri)}
+                  needsNote={needsNote}
+                />
               </>
             )}
           </View>
@@ -83,7 +86,7 @@ function CreatePage({ params }: { params: Partial<FormParams> }) {
 }
 
 /** What fills the screen at first is there at once, the rest a moment later. */
-function FormSections({ photoFallback }: { photoFallback: string }) {
+function FormSections({ photoFallback, needsNote }: { photoFallback: string; needsNote: boolean }) {
   const isWhole = useDeferredValue(true, false);
   return (
     <>
@@ -92,7 +95,7 @@ function FormSections({ photoFallback }: { photoFallback: string }) {
       {isWhole && (
         <>
           <ContactSection />
-          <VisitSection />
+          <VisitSection needsNote={needsNote} />
           <FilesSection />
         </>
       )}

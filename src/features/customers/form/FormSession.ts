@@ -76,6 +76,8 @@ interface FormState {
   phase: FormPhase;
   /** False while the form shows the customer only as it was read before. */
   isReached: boolean;
+  /** A new customer begins with a visit. Whoever corrects one, as from a list, was not there. */
+  needsNote: boolean;
 }
 
 /** One opened customer form, from the loading to the save: one work at a time, and none after a save. */
@@ -94,7 +96,11 @@ export class FormSession extends Watched<FormState> {
     private readonly params: Partial<FormParams>,
     private readonly screen: FormScreen,
   ) {
-    super({ phase: params.editId || params.convertFrom ? 'loading' : 'ready', isReached: true });
+    super({
+      phase: params.editId || params.convertFrom ? 'loading' : 'ready',
+      isReached: true,
+      needsNote: true,
+    });
     this.fields = new FormFields(startOf(params));
     this.origin = { photoRecordId: params.photoRecordId };
     const { editId, convertFrom, photoRecordId } = params;
@@ -171,7 +177,7 @@ export class FormSession extends Watched<FormState> {
   }
 
   private fill({ form, edited, origin, isReached }: OpenedCustomer): void {
-    this.change({ isReached });
+    this.change({ isReached, needsNote: edited.isNew });
     const { fields } = this;
     // A note that was added to the former visits still stands behind those.
     const history = 'content' in fields.entered ? this.edited?.history : undefined;
@@ -298,11 +304,8 @@ export class FormSession extends Watched<FormState> {
 
   readonly save = async (): Promise<void> => {
     if (this.phase !== 'ready') return;
-    const form = this.fields.current();
-    // Whoever only corrects a customer, as one from a list, was not there: a note would count as a visit.
-    const isCorrection = this.edited?.isNew === false && !form.content.trim();
-    const checked = isCorrection ? { ...form, content: '-' } : form;
-    const problem = validateCustomerForm(checked, this.isPhoneTyped);
+    const { needsNote } = this.current();
+    const problem = validateCustomerForm(this.fields.current(), this.isPhoneTyped, needsNote);
     if (problem) {
       this.refuse(problem);
       return;
@@ -340,7 +343,10 @@ export class FormSession extends Watched<FormState> {
     if (!(await this.ask(() => this.screen.alert.showConfirm('提示', question)))) return false;
     await patchCustomerFields(this.edited!.id, { draft_of: null });
     this.edited = { ...this.edited!, draftOf: null, isNew: true };
-    return true;
+    this.change({ needsNote: true });
+    if (this.fields.current().content.trim()) return true;
+    this.refuse('请输入拜访内容');
+    return false;
   }
 
   /** While the user is asked, nothing covers the form. */

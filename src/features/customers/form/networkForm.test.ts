@@ -260,6 +260,50 @@ it.each(['network', 'offline'])('a second draft of a customer adds to the first:
   expect(await getLocalVisits(id)).toContainEqual(expect.objectContaining({ content: '见到经理' }));
 });
 
+it.each([
+  ['network', 'saved'],
+  ['network', 'kept as a draft'],
+  ['offline', 'saved'],
+  ['offline', 'kept as a draft'],
+])(
+  '%s: correcting a signed customer from a list, %s, makes up no visit and no signature',
+  async (edition, way) => {
+    storedEntries.set('app_mode', edition);
+    const { id } = await addLocalCustomer({
+      ...{
+        shop_sign_name: newName(),
+        status: '我方已签约',
+        route: '疏勒县',
+        address: '人民路',
+        wechat: 'wx',
+      },
+      ...{ business_type: '酒店', visit_type: '实地拜访', monthly_volume: 12, latitude: 39, longitude: 76 },
+      ...{ contact_person: '刘洋', contact_phone: '13800138000' },
+      ...{ legal_person_name: '买买提', legal_person_phone: '13900139000' },
+    });
+    const change = async (editId: string, changes: FormChanges, step: 'save' | 'saveDraft') => {
+      const { session, fields, told } = openFormForTests({ editId });
+      await session.load();
+      expect(session.current().needsNote).toBe(false);
+      fields.change(changes);
+      await session[step]();
+      return told;
+    };
+    if (way === 'saved') {
+      expect(await change(id, { wechat: 'wx2' }, 'save')).toEqual([expect.stringMatching(/^成功：/)]);
+    } else {
+      await change(id, { wechat: 'wx2' }, 'saveDraft');
+      const draft = (await readLocalCustomersRaw()).find(({ draft_of }) => draft_of === id)!;
+      expect(await change(draft.id, {}, 'save')).toEqual([expect.stringMatching(/^成功：/)]);
+    }
+    const customer = (await getLocalCustomerById(id))!;
+    expect([customer.wechat, customer.contract_date ?? null]).toEqual(['wx2', null]);
+    expect(await getLocalVisits(id)).toEqual([]);
+    await change(id, { content: '见到经理' }, 'save');
+    expect(await getLocalVisits(id)).toMatchObject([{ visitType: '实地拜访', content: '见到经理' }]);
+  },
+);
+
 it('a form that nobody has touched sends nothing', async () => {
   const { session, told } = await openedByTwo();
   company.faults.refuse(/^(PUT|POST) .*customer/);

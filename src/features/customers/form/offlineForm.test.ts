@@ -474,6 +474,20 @@ describe('a draft', () => {
     expect(await only()).toMatchObject({ isDraft: !isWanted, department: '工程部', address: '人民路' });
   });
 
+  it('whose customer is gone needs a note before it becomes a new one', async () => {
+    const { id } = await addLocalCustomer(stored());
+    const first = await edit(id);
+    first.fields.change({ department: '工程部' });
+    await first.session.saveDraft();
+    await deleteLocalCustomer(id);
+    const { session, fields, told } = await edit((await only()).id);
+    await session.save();
+    expect([told.at(-1), session.current().phase]).toEqual(['提示：请输入拜访内容', 'ready']);
+    fields.change({ content: '见到经理' });
+    await session.save();
+    expect(await visits((await only()).id)).toEqual(['电话拜访 见到经理']);
+  });
+
   it('of a lead marks it once it is finished', async () => {
     await addLocalOutcallCustomer({ name: '昆仑饭店', phone: '13700137000' });
     const [lead] = await getLocalOutcallCustomers();

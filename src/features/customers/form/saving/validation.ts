@@ -13,9 +13,10 @@ import { CUSTOM_REGION, type CustomerForm } from '../customerFormState';
 const ONLY_SEPARATORS = /^[\s\-－—_,，。.、/\\|]*$/;
 
 /** What every visit needs, in the customer form and in the visit form alike; null when nothing is missing. */
-export function missingOfVisit(form: CustomerForm, isPlanned = true): string | null {
+export function missingOfVisit(form: CustomerForm, isPlanned = true, needsNote = true): string | null {
   const visit = validateVisitRequired({
     content: form.content,
+    needsNote,
     followUpDate: form.followUpDate,
     showFollowUpSchedule: isPlanned && shouldShowFollowUpSchedule(form.status),
   });
@@ -37,7 +38,11 @@ export function missingOfContract(form: CustomerForm, isPhoneTyped: boolean): st
  * What keeps the form from being saved: the first message that applies, else null. A telephone number is only checked
  * where the user has typed it: files and leads also bring landlines.
  */
-export function validateCustomerForm(form: CustomerForm, isPhoneTyped = true): string | null {
+export function validateCustomerForm(
+  form: CustomerForm,
+  isPhoneTyped = true,
+  needsNote = true,
+): string | null {
   const { status, region, customRegion } = form;
   if (!form.shopSignName.trim()) return '请输入门头名称';
   if (!region && !customRegion) return '请选择所属地区';
@@ -46,7 +51,7 @@ export function validateCustomerForm(form: CustomerForm, isPhoneTyped = true): s
   if (isDraftStatus(status)) return '请选择正式的客户状态后再保存';
   if (!form.businessType) return '请选择经营类型';
   if (!form.visitType) return '请选择拜访类型';
-  const visit = missingOfVisit(form);
+  const visit = missingOfVisit(form, true, needsNote);
   if (visit) return visit;
   if (ONLY_SEPARATORS.test(form.address)) return '请填写客户地址';
   const contract = missingOfContract(form, isPhoneTyped);

@@ -17,7 +17,7 @@ import { NoteField } from './NoteField';
 import { QuickFollowUps } from './QuickFollowUps';
 import { SigningFields } from './SigningFields';
 
-export function VisitSection() {
+export function VisitSection({ needsNote }: { needsNote: boolean }) {
   const fields = useFormFields();
   const status = useField('status');
   const view = useFormView();
@@ -53,7 +53,7 @@ export function VisitSection() {
         placeholder="请输入预估月用电量"
       />
       {shouldShowFollowUpSchedule(status) && <FollowUpFields />}
-      <FormField label="拜访内容" required>
+      <FormField label="拜访内容" required={needsNote}>
         <NoteField placeholder="请输入拜访内容..." />
       </FormField>
     </FormSection>
