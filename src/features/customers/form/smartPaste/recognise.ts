@@ -35,10 +35,15 @@ function addressIn(text: string): string | undefined {
 }
 
 /** Behind its label an address is taken whole: it may end in an industrial park or a building's name. */
-const LABELLED_ADDRESS = /地址\s*[:：]\s*([^\s，,。；;]+?)(?=[\s，,。；;]|电话|手机|联系|1[3-9]\d{9}|$)/;
-
+const BLANK_WITHIN = '\\s(?=[A-Za-z\\d]+[区座号栋幢楼层室单])';
+const LABELLED_ADDRESS = new RegExp(
+  `(?<!注册)地址\\s*[:：】]\\s*((?:[^\\s，,。；;]|${BLANK_WITHIN})+?)` +
+    `(?=(?!${BLANK_WITHIN})\\s|[，,。；;]|电话|手机|联系|对接人|法人|微信|户号|1[3-9]\\d{9}|$)`,
+);
 /** Not a link, an account or a position. */
-const NUMBERED = new RegExp(`[${HAN}][^:：]*\\d`);
+const NUMBERED = new RegExp(`^[^:：]*[${HAN}][^:：]*\\d`);
+/** 喀什市天山国际大厦, but not 待定 or a region alone. */
+const NAMED = new RegExp(`^[${HAN}]{5,}(?<![县州镇乡]|地区|(?<!超)市)$`);
 
 type Signs = readonly (readonly [words: RegExp, value: string])[];
 const tell = (signs: Signs, text = '') => signs.find(([words]) => words.test(text))?.[1];
@@ -102,11 +107,13 @@ export function recogniseCustomer(message: string, form: CustomerForm, now = new
   const elsewhere = place ? text.replace(place, ' ') : text;
   const labelled = find(LABELLED_ADDRESS);
   // An industrial park may lie in no street. Then the customer's name may stand in the address alone.
-  const isWhole = labelled && (place ? labelled.includes(place) : NUMBERED.test(labelled));
+  const isWhole =
+    labelled && (NUMBERED.test(labelled) || (place ? labelled.includes(place) : NAMED.test(labelled)));
   const address = isWhole ? labelled : place;
+  const plans = isWhole ? text.replace(labelled, ' ') : elsewhere;
   const organisation = organisationIn(elsewhere);
   const name = organisation ?? shopIn(elsewhere);
-  const day = parseSmartDate(elsewhere, now) ?? undefined;
+  const day = parseSmartDate(plans, now) ?? undefined;
   const account = find(ACCOUNT);
   const accounts = form.accountNumbers.filter((number) => number.trim());
   return givenFields({
@@ -115,11 +122,11 @@ export function recogniseCustomer(message: string, form: CustomerForm, now = new
     companyName: organisation,
     shopSignName: name,
     contactName: contactIn(text),
-    status: statusIn(text),
+    status: statusIn(text, now),
     wechat: find(WECHAT) ?? (!form.wechat && HAS_WECHAT.test(text) ? '已加微信' : undefined),
     followUpDate: day,
     appointmentDate: day,
-    followUpTime: parseSmartTime(elsewhere, now) ?? undefined,
+    followUpTime: parseSmartTime(plans, now) ?? undefined,
     businessType: tell(BUSINESS_TYPES, name) ?? tell(BUSINESS_TYPES, elsewhere),
     monthlyVolume: usageIn(text),
     accountNumbers: account && !accounts.includes(account) ? [...accounts, account] : undefined,

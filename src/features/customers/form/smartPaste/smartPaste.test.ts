@@ -183,6 +183,43 @@ it.each<[string, FormChanges]>([
   expect(recognised(text, form).changes).toEqual(said);
 });
 
+it.each([
+  ['明天上午10点去天山酒店签合同', undefined],
+  ['明天上午10点，去天山酒店 签合同', undefined],
+  ['下午去天山酒店签合同', undefined],
+  ['今天下午4点签合同', undefined],
+  ['周五签合同', undefined],
+  ['12月30日和王总在他们公司办公室签合同', undefined],
+  ['刚联系过，30号签合同', undefined],
+  ['过两天签合同', undefined],
+  ['昨天约好明天签合同', undefined],
+  ['老板同意签合同', undefined],
+  ['下周和其他公司谈合作', undefined],
+  ['昨天签了合同', '我方已签约'],
+  ['昨天去天山酒店签合同，明天送发票', '我方已签约'],
+  ['上周签的合同，明天去送发票', '我方已签约'],
+  ['今天上午10点签合同', '我方已签约'],
+  ['12月10日签约', '我方已签约'],
+  ['合同已签，下周提供电费单', '我方已签约'],
+  ['喀什市人民路28号签约', '我方已签约'],
+  ['下周提供电费单 已与其他公司签约', '竞品已签约'],
+])('tells in %s a signature from one that is still to come', (text, status) =>
+  expect(recognised(text).changes.status).toBe(status),
+);
+
+it.each([
+  ['地址：喀什市深圳产业园A区3栋', '喀什市深圳产业园A区3栋'],
+  ['天山商贸 地址:喀什市深圳产业园 A区12-25号 电话13800138000', '喀什市深圳产业园 A区12-25号'],
+  ['在人民路12号见面，地址：天山国际大厦2楼', '天山国际大厦2楼'],
+  ['地址：喀什市天山国际大厦，王总', '喀什市天山国际大厦'],
+  ['地址：疏附县', undefined],
+  ['地址：待定', undefined],
+  ['地址：http://a.cn/3', undefined],
+])('takes the address from %s, and no day', (text, wanted) => {
+  const { address, followUpDate } = recognised(text).changes;
+  expect([address, followUpDate]).toEqual([wanted, undefined]);
+});
+
 it('takes the example of its own box', () => {
   const { changes } = recognised(
     '张经理 13800138000 疏勒县某某餐厅 月用电5000度 有意向 下周三下午3点再联系 备注：老板出差',

@@ -1,15 +1,15 @@
+import { isSigned, withoutPlanned } from './signings';
+
 /** What a chat message tells of the customer's status; nothing where it only plans or denies a contract. */
 
 const IN_CLAUSE = '[^，,。；;！!？?\\s]';
 
 const REFUSAL =
   /(?:没有?|无|不)(?:太?大?|什么|任何)(?:合作|签约)?(?:意向|兴趣|意愿)|(?<![要是])不(?:再|太|想|肯|会|打算|准备|愿意?)*(?:考虑|感兴趣|愿意?|合作|同意|需要|签约|签合同)|(?<!没有?)拒绝/g;
-const SIGNING = '(?:签约|签合同|签|合作)';
-/** 还没签约, 准备下周签合同, 没和竞品合作, 明天上午10点去天山酒店签合同 */
+/** 还没签约, 准备下周签合同, 没和竞品合作 */
 const NO_CONTRACT = new RegExp(
-  `(?:没(?!问题)|未|不(?!错)|准备|打算|计划|想|要|等|谈(?=签)|可以|愿意|考虑|\\d[日号])` +
-    `(?:(?!已)${IN_CLAUSE}){0,8}?${SIGNING}|` +
-    `(?:明[天早晚]|后天|下周|下个?月)(?:(?!已|刚|今天|昨天)${IN_CLAUSE})*?${SIGNING}`,
+  `(?:没(?!问题)|未|不(?!错)|准备|打算|计划|想|要|等|谈(?=签)|可以|愿意|考虑|同意|答应|争取|(?<![很爽])快(?=签))` +
+    `(?:(?!已)${IN_CLAUSE}){0,8}?(?:签约|签合同|签|合作)`,
   'g',
 );
 
@@ -21,11 +21,11 @@ const WITH_COMPETITOR = new RegExp(
     `[跟和与]${GRID}${IN_CLAUSE}{0,4}签`,
 );
 
-export function statusIn(message: string): string | undefined {
+export function statusIn(message: string, now: Date): string | undefined {
   const wishes = message.replace(REFUSAL, ' ');
-  const contracts = wishes.replace(NO_CONTRACT, ' ');
+  const contracts = withoutPlanned(wishes.replace(NO_CONTRACT, ' '), now);
   if (WITH_COMPETITOR.test(contracts)) return '竞品已签约';
-  if (/签约(?!价|意向)|签合同|签[了好]/.test(contracts)) return '我方已签约';
+  if (isSigned(contracts)) return '我方已签约';
   if (/有(?:合作|签约)?意向|感兴趣|有兴趣/.test(wishes)) return '有意向';
   if (wishes !== message) return '无意向';
   if (/愿意|(?<!没有?|以后再?)考虑/.test(wishes)) return '有意向';
