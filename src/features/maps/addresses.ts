@@ -52,6 +52,29 @@ export function addressInRegion(address: unknown, region: unknown): string {
   return street && isRegion(around) && !REGION_IN_FRONT.test(street) ? around + street : street;
 }
 
+const WIDER_REGION = `${HAN_NAME}{2,}?(?:省(?!道)|自治区|地区|自治州|盟)`;
+const TOWN = `${HAN_NAME}{2,}?(?:(?<![超夜早集])市(?![场部])|县)`;
+/** A residential quarter (小区) or an industrial park (园区) is more than a district. */
+const DISTRICT = `${HAN_NAME}+?(?<![小社园厂校院景矿宅业务])区`;
+/** Regiments have townships of their own. */
+const TOWNSHIP = `(?:${HAN_NAME}+?(?:镇|乡|街道)|[\\d一二三四五六七八九十]+团场?)`;
+const BEYOND_REGIONS = new RegExp(
+  `^(?:${WIDER_REGION})*(?:${TOWN}){1,2}(?:${DISTRICT})?(?:${TOWNSHIP})?(?:市区|市内|县城|境内)?(.*)`,
+);
+const SEPARATORS = /[\s,，、。.()（）-]+/g;
+
+/**
+ * Whether an address says where in a town somebody is. The middle of a county or township is nobody's place, and a street
+ * of no named town may be another town's.
+ */
+export function namesPlace(address: unknown, region: unknown): boolean {
+  const [street, around] = [trimmedText(address), trimmedText(region)];
+  if (SHORT_REGION.test(street)) return false;
+  const town = SHORT_REGION.test(around) && !around.endsWith('州') ? `${around}市` : around;
+  const beyond = BEYOND_REGIONS.exec(addressInRegion(street, town).replace(SEPARATORS, ''))?.[1] ?? '';
+  return beyond.length > 1;
+}
+
 /** What the map platform is asked: shortened only while it still says which town is meant. */
 export function askedAddress(address: string): string {
   const short = cleanAddress(address);

@@ -8,6 +8,7 @@ import {
   askedAddress,
   cleanAddress,
   composeAddressWithPoi,
+  namesPlace,
   pickNearbyPoiName,
   regionOf,
 } from './addresses';
@@ -15,7 +16,8 @@ import {
 const outside = await startOutside();
 // The app reads the address of the services when its modules load.
 process.env.EXPO_PUBLIC_OUTSIDE_BASE = outside.url;
-const { geocode, geocodeWithFallback, reverseGeocode, reverseGeocodeDetailed } = await import('./geocoding');
+const { geocode, geocodePlace, geocodeWithFallback, reverseGeocode, reverseGeocodeDetailed } =
+  await import('./geocoding');
 
 afterEach(() => outside.faults.clear());
 afterAll(() => outside.stop());
@@ -54,6 +56,42 @@ it.each([
 ])('in %s, %s is asked for as %s', (region, address, asked) =>
   expect(askedAddress(addressInRegion(address, region))).toBe(asked),
 );
+
+it.each([
+  ['喀什市人民东路12号', '', true],
+  ['新疆维吾尔自治区喀什地区喀什市人民医院', '', true],
+  ['莎车县古勒巴格镇5村', '', true],
+  ['疏附县托克扎克镇政府', '', true],
+  ['喀什市东湖小区', '', true],
+  ['乌鲁木齐市天山区解放北路1号', '', true],
+  ['解放北路3号', '喀什市', true],
+  ['深圳产业园A区', '喀什市', true],
+  ['天山酒店', '喀什', true],
+  ['疏勒县', '', false],
+  ['疏勒县', '疏勒县', false],
+  ['疏勒', '疏勒县', false],
+  ['新疆喀什疏勒县 巴仁乡', '', false],
+  ['巴仁乡', '疏勒县', false],
+  ['喀什地区莎车县', '', false],
+  ['新疆喀什市恰萨街道', '', false],
+  ['乌鲁木齐市天山区', '', false],
+  ['喀什市老城区', '', false],
+  ['图木舒克市51团', '', false],
+  ['天山酒店', '', false],
+  ['深圳产业园A区3栋', '', false],
+  ['友谊路5号', '克州', false],
+  ['人民东路12号', '喀什地区', false],
+])('%s of a record in %j names a place: %s', (address, region, isPlace) =>
+  expect(namesPlace(address, region)).toBe(isPlace),
+);
+
+it('takes the middle of a town for nobody’s place', async () => {
+  const address = '喀什市无名酒店';
+  expect(await geocodePlace(address, '')).not.toBeNull();
+  const geocodes = [{ location: '75.99,39.47', level: '市' }];
+  outside.faults.answer('GET /v3/geocode/geo', 200, { status: '1', geocodes });
+  expect(await geocodePlace(address, '')).toBeNull();
+});
 
 it('names the nearest place within reach', () => {
   const places = [

@@ -2,7 +2,15 @@ import { AMAP } from '@/config';
 import { request } from '@/core/backend/apiClient';
 import { getApiKeys } from '@/features/lookup';
 
-import { askedAddress, cleanAddress, composeAddressWithPoi, pickNearbyPoiName, regionOf } from './addresses';
+import {
+  addressInRegion,
+  askedAddress,
+  cleanAddress,
+  composeAddressWithPoi,
+  namesPlace,
+  pickNearbyPoiName,
+  regionOf,
+} from './addresses';
 
 export {
   addressInRegion,
@@ -37,7 +45,13 @@ interface ReverseAnswer {
 
 /** What became of a question. Only "found" and "notFound" say anything about the address. */
 export type GeocodeOutcome =
-  { kind: 'found'; position: MapPosition } | { kind: 'notFound' | 'refused' | 'noAnswer'; position: null };
+  | {
+      kind: 'found';
+      position: MapPosition;
+      /** The platform knows no more than the region: the position is its middle. */
+      isRegion: boolean;
+    }
+  | { kind: 'notFound' | 'refused' | 'noAnswer'; position: null };
 
 async function ask<Answer extends object>(
   path: string,
@@ -53,9 +67,12 @@ async function ask<Answer extends object>(
   }
 }
 
+/** How the platform calls what it has found, down to the township. */
+const REGION_LEVELS: readonly unknown[] = ['国家', '省', '市', '区县', '乡镇'];
+
 /** For whoever keeps the results: an address that could not be asked for is not one that was not found. */
 export async function geocodeOutcome(address: string, city?: string | null): Promise<GeocodeOutcome> {
-  const answer = await ask<{ geocodes?: { location?: unknown }[] }>(
+  const answer = await ask<{ geocodes?: { location?: unknown; level?: unknown }[] }>(
     '/v3/geocode/geo',
     (key) =>
       `address=${encodeURIComponent(address)}&key=${key}${city ? `&city=${encodeURIComponent(city)}` : ''}`,
@@ -65,12 +82,19 @@ export async function geocodeOutcome(address: string, city?: string | null): Pro
   if (!first) return { kind: 'notFound', position: null };
   const [lng = NaN, lat = NaN] = String(first.location).split(',').map(Number.parseFloat);
   return Number.isFinite(lat) && Number.isFinite(lng)
-    ? { kind: 'found', position: { lat, lng } }
+    ? { kind: 'found', position: { lat, lng }, isRegion: REGION_LEVELS.includes(first.level) }
     : { kind: 'noAnswer', position: null };
 }
 
 export const geocode = async (address: string, city?: string | null): Promise<MapPosition | null> =>
   (await geocodeOutcome(address, city)).position;
+
+/** Where its address puts a customer; null where that, or what the platform knows of it, is no place. */
+export async function geocodePlace(address: unknown, region: unknown): Promise<MapPosition | null> {
+  if (!namesPlace(address, region)) return null;
+  const found = await geocodeOutcome(addressInRegion(address, region));
+  return found.kind === 'found' && !found.isRegion ? found.position : null;
+}
 
 const HOUSE_NUMBER = /[0-9０-９]+[元单号室层巷幢座弄排栋楼组队]*\s*$/;
 

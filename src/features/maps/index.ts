@@ -7,6 +7,7 @@ export {
   geocode,
   type GeocodeOutcome,
   geocodeOutcome,
+  geocodePlace,
   type MapPosition,
   reverseGeocode,
   reverseGeocodeDetailed,

@@ -1,13 +1,14 @@
-import { newestLoad } from '@/core/lib/async';
+import { newestLoad, withTimeout } from '@/core/lib/async';
 import { makeId } from '@/core/lib/ids';
 import { Watched } from '@/core/lib/Watched';
 import { refreshLocation } from '@/core/location/location';
-import { addressInRegion, geocode, reverseGeocode } from '@/features/maps';
+import { geocodePlace, reverseGeocode } from '@/features/maps';
 import { resolveOperatorName } from '@/records/base/operatorNames';
 import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer, Visit } from '@/records/base/types';
 import { isCustomerGone, readShownVisits, storedCustomers } from '@/records/customers';
 import { ensurePersistentUri } from '@/records/files/persistentUri';
+import { PATIENCE_MS } from '@/records/queue';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 import { showToast } from '@/ui/feedback/toast';
 
@@ -68,9 +69,6 @@ const LOCATING = '正在获取位置...';
 /** Stands for the address of a position until that is known. */
 const LOCATED = '定位成功';
 
-/** A street or house in a named town. The town alone is its centre, and a street alone may be another town's. */
-const IN_TOWN = /[市县区乡镇州].*[\d路街道巷村园店楼厦]/;
-
 export const CUSTOMER_CLOSED = '该客户已删除或不在你的权限范围内，无法保存拜访';
 
 /** One opened visit form, from the loading to the save. */
@@ -83,6 +81,7 @@ export class VisitSession extends Watched<VisitState> {
   private readonly newId = makeId('local_visit', 9);
   private madeUpId: string | null = null;
   private hasOwnPlace: boolean;
+  private placing: Promise<void> | null = null;
   private readonly interruption: Interruption<Partial<VisitParams>>;
   /** The user has left the form without an answer: the app, or for the sign-in. */
   private isLeft = false;
@@ -171,13 +170,29 @@ export class VisitSession extends Watched<VisitState> {
     });
   }
 
-  /** Customers of a list have an address alone: whoever noted a visit at home would put them there. */
-  private async placeByAddress({ address, region }: FollowupCustomerSummary): Promise<void> {
+  private get isPlaced(): boolean {
     const { latitude, longitude } = this.fields.current();
-    const asked = addressInRegion(address, region);
-    if (!IN_TOWN.test(asked) || (latitude && longitude)) return;
-    const position = await geocode(asked).catch(() => null);
-    if (position && !this.hasOwnPlace) this.fields.fill({ latitude: position.lat, longitude: position.lng });
+    return Boolean(latitude && longitude);
+  }
+
+  /** Customers of a list have an address alone: whoever noted a visit at home would put them there. */
+  private placeByAddress(): Promise<void> {
+    return (this.placing ??= this.lookUpAddress().finally(() => (this.placing = null)));
+  }
+
+  private async lookUpAddress(): Promise<void> {
+    const { customer } = this.current();
+    if (!customer || this.isPlaced) return;
+    const position = await geocodePlace(customer.address, customer.region);
+    // The user may have taken the position meanwhile.
+    if (position && !this.isPlaced) this.fields.change({ latitude: position.lat, longitude: position.lng });
+  }
+
+  /** For a save: the answer may still be on its way, or was lost. */
+  private async awaitPlace(): Promise<void> {
+    this.change({ isSaving: true });
+    await withTimeout(this.placeByAddress(), PATIENCE_MS, 'no answer').catch(() => undefined);
+    this.change({ isSaving: false });
   }
 
   /** Runs when the screen is opened and each time the user comes back to it. */
@@ -199,10 +214,9 @@ export class VisitSession extends Watched<VisitState> {
       this.fields.fill(fieldsFromCustomer(customer));
       if (!this.visitId) this.fields.fill({ status: statusOf(customer) });
       this.fillPlace(shown, false);
-      const summary = summaryOf(shown);
-      this.change({ customer: summary, isCustomerClosed: false });
-      if (!isStored) void this.placeByAddress(summary);
+      this.change({ customer: summaryOf(shown), isCustomerClosed: false });
       if (!isStored) await this.restore();
+      if (!isStored) void this.placeByAddress();
     }
     const isGone = !customer && isReached && (await isCustomerGone(id).catch(() => false));
     if (!isNewest()) return;
@@ -261,6 +275,7 @@ export class VisitSession extends Watched<VisitState> {
       showToast({ kind: 'error', title: '保存失败', text });
       return this.load();
     }
+    if (!this.isPlaced) await this.awaitPlace();
     const { entered } = this.fields;
     const problem = visitProblem(this.fields.current(), {
       isPhoneTyped: 'phone' in entered,

@@ -21,7 +21,6 @@ import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { type CustomerForm, GREEN_POWER_PERCENT, pricesFrom } from '../form/customerFormState';
-import { placeCustomer } from '../form/saving/place';
 import type { FollowupCustomerSummary } from './visitForm';
 
 /** What a saved visit writes: itself, and what it changes of its customer. */
@@ -180,8 +179,6 @@ export async function saveVisitForm(order: VisitOrder): Promise<{ text: string; 
   const saved = await store(order);
   const lost = saved.failures.find(({ kind, isKept }) => kind === FILES_PART && !isKept);
   if (lost) throw new Error(filesProblem(lost));
-  const { id: customerId, address, region } = order.customer;
-  void placeCustomer(customerId, { ...order.form, address, region });
   void trackNoteUsage(order.form.content);
   await planFollowUp(order);
   // The photo can be bound where it is shown.

@@ -411,6 +411,36 @@ describe.each(['offline', 'network'] as const)('in the %s edition a visit', (edi
     if (edition === 'network') await signInOnPhone(company, people.wangLei);
   });
 
+  it('to a customer of a list puts it where its address is, also when the first question was lost', async () => {
+    const listed = { ...HOTEL, address: '人民东路 1 号', route: '喀什市', latitude: null, longitude: null };
+    const { id } = await addLocalCustomer(listed);
+    outside.faults.refuse(/geocode.geo/);
+    const { session, fields } = await opened({ id });
+    fields.change({ content: '在家补记', followUpDate: tomorrow });
+    await session.handleSave();
+    expect(said).toEqual(['请获取位置信息']);
+    outside.faults.clear();
+    await session.handleSave();
+    const { latitude, longitude } = fields.current();
+    expect(Math.abs(latitude! - 39.47)).toBeLessThan(0.1);
+    expect((await storedCustomers.readCustomer(id)).customer).toMatchObject({ latitude, longitude });
+  });
+
+  it.each([
+    ['疏勒县巴仁乡', null],
+    ['疏勒县人民路1号', 'phone'],
+  ])('to %s is at no looked-up place when the user knows better, or nobody does', async (address, known) => {
+    const { id } = await addLocalCustomer({ ...HOTEL, address, latitude: null, longitude: null });
+    const release = outside.faults.hold(/geocode.geo/);
+    const { session, fields } = await opened({ id });
+    if (known) await session.refreshVisitLocation();
+    const before = fields.current();
+    release();
+    await session.handleSave();
+    expect(fields.current()).toMatchObject({ latitude: before.latitude, longitude: before.longitude });
+    expect(said).toEqual([known ? '请输入拜访内容' : '请获取位置信息']);
+  });
+
   it('stores prices of the chosen mode alone, and none where the user has touched none', async () => {
     const night = { sharp_peak_price: 0.6, flat_price: 0.3, deep_valley_price: 0.05 };
     const { id } = await addLocalCustomer({ ...HOTEL, pricing_mode: 'tou', ...night });
