@@ -4,7 +4,7 @@ import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { keyValueFaults } from '@/platform/keyValue/index.node';
-import { addLocalCustomers } from '@/records/customers';
+import { addLocalCustomer, addLocalCustomers } from '@/records/customers';
 
 import { checkCustomerDuplicate, type DupCustomer, searchDuplicateCustomers } from './duplicateCheck';
 import { formatDuplicateMessage } from './duplicateMessage';
@@ -56,6 +56,23 @@ describe('in the offline edition', () => {
     expect((await checkCustomerDuplicate({ contactPhone: '1234' })).duplicated).toBe(false);
   });
 
+  it.each([
+    '+86 138-0013-8000',
+    '86 13800138000',
+    '008613800138000',
+    '（+86）138 0013 8000',
+    '１３８００１３８０００',
+  ])('knows a number that is written %s', async (written) => {
+    await addLocalCustomers([
+      { shop_sign_name: '甲', phone: written },
+      { shop_sign_name: '乙', phone: '0997-8001380' },
+    ]);
+    for (const contactPhone of [written, '13800138000'])
+      expect((await checkCustomerDuplicate({ contactPhone })).reasons[0]?.customers).toHaveLength(2);
+    expect(await searchDuplicateCustomers(written)).toMatchObject({ total: 2, matchMode: 'number' });
+    expect((await checkCustomerDuplicate({ contactPhone: '0998-8001380' })).duplicated).toBe(false);
+  });
+
   it('finds names that equal the keyword, else those that contain it', async () => {
     expect(await searchDuplicateCustomers(' 新华商贸 ')).toMatchObject({ total: 1, matchMode: 'exact' });
     expect(await searchDuplicateCustomers('metro')).toMatchObject({ total: 1, matchMode: 'like' });
@@ -84,6 +101,19 @@ describe('in the network edition', () => {
     });
     const { contactPhone } = data.customers[0];
     expect((await searchDuplicateCustomers(` ${contactPhone} `)).list.map((found) => found.id)).toContain(id);
+  });
+
+  it('the backend knows a number with and without its country', async () => {
+    const pairs = [
+      ['+86 139-0998-0001', '13909980001'],
+      ['13909980002', '+8613909980002'],
+    ] as const;
+    for (const [stored, contactPhone] of pairs) {
+      const { id } = await addLocalCustomer({ shop_sign_name: `号码${stored}`, phone: stored });
+      expect(await checkCustomerDuplicate({ contactPhone })).toMatchObject({
+        reasons: [{ value: contactPhone, customers: [{ id }] }],
+      });
+    }
   });
 
   it('a check that fails lets the customer be saved, a search that fails says so', async () => {

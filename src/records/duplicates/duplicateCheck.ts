@@ -3,7 +3,7 @@ import { readEnvelope } from '@/core/backend/envelope';
 import { getAppMode } from '@/core/session/connectionMode';
 import { namesOf, storedRemark } from '@/records/base/customerFields';
 import { firstPresent, trimmedText } from '@/records/base/fields';
-import { bareNumber } from '@/records/base/phoneSearch';
+import { bareNumber, withoutCountry } from '@/records/base/phoneSearch';
 import { sent } from '@/records/base/requests';
 import type { Customer } from '@/records/base/types';
 import { readAllCustomers } from '@/records/customers';
@@ -73,7 +73,7 @@ const COMPANY = namesOf('company_name');
 
 const textOf = (customer: Customer, ...names: string[]): string =>
   String(firstPresent(customer, ...names) ?? '');
-const digitsOf = (text: string): string => bareNumber(text).replace(/\D/g, '');
+const digitsOf = (text: string): string => withoutCountry(bareNumber(text).replace(/\D/g, ''));
 
 export function toDupCustomer(customer: Customer): DupCustomer {
   const text = (...names: string[]) => textOf(customer, ...names);
@@ -159,12 +159,31 @@ export function searchByName(customers: readonly Customer[], keyword: string): D
 
 const NO_DUPLICATES: DuplicateCheckResult = { duplicated: false, reasons: [] };
 
-/** Fails when it cannot be told. */
-async function findAmongAll(input: DuplicateCheckInput): Promise<DuplicateCheckResult> {
-  if ((await getAppMode()) === 'offline') return findDuplicates(await readAllCustomers(), input);
+async function askBackend(input: DuplicateCheckInput): Promise<DuplicateCheckResult> {
   const answer = await apiFetch('/api/v1/customer-duplicates/check', sent('POST', input));
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
   return (await readEnvelope<DuplicateCheckResult>(answer)).data ?? NO_DUPLICATES;
+}
+
+/** The backend compares all digits, so a mobile number with its country is another one to it. */
+function otherSpelling(phone: string): string | null {
+  const number = digitsOf(phone);
+  if (!/^1[3-9]\d{9}$/.test(number)) return null;
+  return phone.replace(/\D/g, '') === number ? `86${number}` : number;
+}
+
+/** Fails when it cannot be told. */
+async function findAmongAll(input: DuplicateCheckInput): Promise<DuplicateCheckResult> {
+  if ((await getAppMode()) === 'offline') return findDuplicates(await readAllCustomers(), input);
+  const { contactPhone = '', excludeCustomerId } = input;
+  const other = otherSpelling(contactPhone);
+  const [found, more] = await Promise.all([
+    askBackend(input),
+    other ? askBackend({ contactPhone: other, excludeCustomerId }) : NO_DUPLICATES,
+  ]);
+  if (!more.duplicated) return found;
+  const reasons = more.reasons.map((reason) => ({ ...reason, value: contactPhone }));
+  return { duplicated: true, reasons: [...found.reasons, ...reasons] };
 }
 
 /** Before a save. A check that cannot be done finds nothing, so that it never stands in the way of saving. */
@@ -178,7 +197,7 @@ export async function checkCustomerDuplicate(input: DuplicateCheckInput): Promis
 }
 
 const isPhone = (keyword: string): boolean =>
-  /^[\d\s()+-]+$/.test(keyword) && digitsOf(keyword).length >= MIN_PHONE_DIGITS;
+  /^[\d()（）+]+$/.test(bareNumber(keyword)) && digitsOf(keyword).length >= MIN_PHONE_DIGITS;
 
 async function searchByPhone(contactPhone: string): Promise<DuplicateSearchResult> {
   const { reasons } = await findAmongAll({ contactPhone });

@@ -105,7 +105,7 @@ it('customers form groups by number, and those left over by name', () => {
     customer('a', { company_name: '新华商贸', phone: '99887766' }),
     customer('b', { phone: '138 0013 8000' }),
     customer('c', { phone: '138-0013-8000', company_name: '  ', shop_sign_name: '老王' }),
-    customer('d', { phone: '13800138000', company_name: '新华商贸' }),
+    customer('d', { phone: '+8613800138000', company_name: '新华商贸' }),
     customer('e', { phone: '123456', company_name: ' 新华商贸' }),
     customer('f', { phone: '123456', shop_sign_name: '老王' }),
   ]);

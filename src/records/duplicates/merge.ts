@@ -1,3 +1,4 @@
+import { withoutCountry } from '@/records/base/phoneSearch';
 import { writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import {
@@ -29,7 +30,7 @@ import { moveCustomerFiles } from './moveFiles';
 
 /** Customers that were entered twice: finding them, and making one of two. */
 export interface DuplicateGroup {
-  /** What they share: the telephone number without blanks, or the name. */
+  /** What they share: the telephone number without blanks and country, or the name. */
   key: string;
   type: 'phone' | 'company';
   /** Two or more. */
@@ -40,7 +41,7 @@ export interface DuplicateGroup {
 const MIN_PHONE = 7;
 const MIN_NAME = 2;
 
-const phoneKey = ({ phone }: Customer): string => String(phone ?? '').replace(/\s/g, '');
+const phoneKey = ({ phone }: Customer): string => withoutCountry(String(phone ?? '').replace(/\s/g, ''));
 const nameKey = ({ company_name, shop_sign_name }: Customer): string =>
   String(company_name || shop_sign_name || '').trim();
 

@@ -2,6 +2,7 @@ import { todayKey } from '@/core/lib/dateKeys';
 import { positionOf } from '@/core/location/positionOf';
 import { customerFields } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
+import { bareNumber } from '@/records/base/phoneSearch';
 import { refuseSealedText } from '@/records/base/sealedText';
 import { readSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields } from '@/records/base/types';
@@ -35,7 +36,7 @@ function joined(own: unknown, other: unknown): string | null {
 
 /** The other customer's number with its contact's name, where the kept one has a number of its own. */
 function secondContact(kept: Customer, dropped: Customer): string | null {
-  const [own, other] = [kept, dropped].map(({ phone }) => trimmedText(phone).replace(/[\s-]/g, ''));
+  const [own, other] = [kept, dropped].map(({ phone }) => bareNumber(trimmedText(phone)));
   if (!own || !other || own === other) return null;
   const contact = [dropped.contact_name || dropped.contactPerson, dropped.phone].map(trimmedText);
   refuseSealedText([own, contact]);

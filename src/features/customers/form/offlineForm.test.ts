@@ -132,7 +132,7 @@ describe('a new customer', () => {
   });
 
   it('that exists already is stored only after both questions', async () => {
-    await addLocalCustomer({ shop_sign_name: '天山酒店', phone: '13800138000' });
+    await addLocalCustomer({ shop_sign_name: '天山酒店', phone: '+86 138-0013-8000' });
     const { session, fields, told, answers, screen } = openFormForTests();
     fields.change({ ...COMPLETE, phone: '13800138000' });
     const saveAndChoose = async (choice: string) => {

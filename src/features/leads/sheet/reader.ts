@@ -8,6 +8,7 @@ import {
 import { pickDocuments } from '@/platform/documentPicker';
 import { readPicked } from '@/platform/documentPicker/pickedCopy';
 import { numberOrNull } from '@/records/base/fields';
+import { bareNumber } from '@/records/base/phoneSearch';
 import { normalizeLeadUsageClient } from '@/records/vocabulary/usage';
 import { LEAD_ENTRY_STATUSES } from '@/records/vocabulary/vocabularies';
 
@@ -104,7 +105,7 @@ function readRows(rows: readonly string[][]): LeadImportResult {
   data.forEach((row, place) => {
     const skip = (reason: string) => result.errors.push(`第 ${at + place + 2} 行：${reason}，已跳过`);
     const record = recordOf((header) => row[keys.indexOf(keyOf(header))] ?? '', now);
-    const key = `${record.customer_name}_${record.phone}`;
+    const key = `${record.customer_name}_${bareNumber(record.phone)}`;
     if (!record.customer_name) skip('客户名称为空');
     else if (seen.has(key)) skip(`重复数据（${record.customer_name}）`);
     else result.customers.push(record);

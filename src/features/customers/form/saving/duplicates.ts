@@ -1,5 +1,6 @@
 import { copyText } from '@/platform/clipboard';
 import { trimmedText } from '@/records/base/fields';
+import { bareNumber } from '@/records/base/phoneSearch';
 import type { Customer } from '@/records/base/types';
 import { getLocalCustomers } from '@/records/customers';
 import { checkCustomerDuplicate, type DuplicateCheckResult } from '@/records/duplicates/duplicateCheck';
@@ -38,8 +39,12 @@ export function sameCustomers(customers: readonly Customer[], form: CustomerForm
     { field: 'phone', label: '手机号', value: form.phone.trim() },
     { field: 'company_name', label: '公司名称', value: form.companyName.trim() },
   ];
+  const spelled = (field: string, text: string) => (field === 'phone' ? bareNumber(text) : text);
   return compared
-    .filter(({ field, value }) => value && customers.some((one) => trimmedText(one[field]) === value))
+    .filter(
+      ({ field, value }) =>
+        value && customers.some((one) => spelled(field, trimmedText(one[field])) === spelled(field, value)),
+    )
     .map(({ label, value }) => `${label}"${value}"已存在`);
 }
 
