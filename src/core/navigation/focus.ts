@@ -1,4 +1,4 @@
-import { type EffectCallback, useEffect, useEffectEvent } from 'react';
+import { type EffectCallback, useEffect, useEffectEvent, useRef } from 'react';
 
 import { onNetworkBack } from '@/core/backend/reachability';
 import { todayKey } from '@/core/lib/dateKeys';
@@ -20,18 +20,28 @@ export function useOnNetworkBack(work: () => unknown): void {
   useEffect(() => (isFocused ? onNetworkBack(() => void run()) : undefined), [isFocused]);
 }
 
-/** Runs while the screen is in view, when its user returns on another day: the app stays open overnight, and "今天" with it. */
+/** How late midnight is noticed by a user who is at work. */
+const LOOK_EVERY_MS = 60_000;
+
+/** Runs while the screen is in view, once another day has begun: the app stays open overnight, and "今天" with it. */
 export function useOnNewDay(work: () => unknown): void {
   const isFocused = useScreenFocus();
   const run = useEffectEvent(work);
+  const day = useRef('');
   useEffect(() => {
     if (!isFocused) return;
-    let day = todayKey();
-    return onAppState((state) => {
-      if (state !== 'active' || day === todayKey()) return;
-      day = todayKey();
-      void run();
-    });
+    const look = () => {
+      const before = day.current;
+      day.current = todayKey();
+      if (before && before !== day.current) void run();
+    };
+    look();
+    const ticking = setInterval(look, LOOK_EVERY_MS);
+    const forget = onAppState((state) => state === 'active' && look());
+    return () => {
+      clearInterval(ticking);
+      forget();
+    };
   }, [isFocused]);
 }
 

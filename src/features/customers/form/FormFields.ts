@@ -32,6 +32,8 @@ export class FormFields extends Watched<CustomerForm> {
   private problem: { field: Field; message: string } | null = null;
   /** What the form has filled in by itself. */
   suggested: FormChanges = {};
+  /** The user has chosen the day of the visit, be it the one that stood there. */
+  isDayChosen = false;
 
   /** `untouched` is the form as it was filled in last: where it differs, the user has changed something. */
   constructor(public untouched: CustomerForm) {
@@ -42,6 +44,7 @@ export class FormFields extends Watched<CustomerForm> {
   override change(changes: FormChanges | ((form: CustomerForm) => FormChanges)): void {
     const given = typeof changes === 'function' ? changes(this.current()) : changes;
     if (this.problem && this.problem.field in given) this.problem = null;
+    if ('visitDate' in given) this.isDayChosen = true;
     super.change(given);
   }
 
@@ -87,6 +90,11 @@ export class FormFields extends Watched<CustomerForm> {
   /** What the user has entered or changed. */
   get entered(): FormChanges {
     return changedFields(this.current(), { ...this.untouched, ...this.suggested });
+  }
+
+  /** Until then the form is of no day yet: it may stand open overnight. */
+  get isBegun(): boolean {
+    return this.isDayChosen || Object.keys(this.entered).length > 0;
   }
 
   /** Picked photos and files may have to be copied first, which takes a while after the picker has closed. */

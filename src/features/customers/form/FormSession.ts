@@ -1,6 +1,6 @@
 import { NoAnswerError } from '@/core/backend/apiClient';
 import { delay } from '@/core/lib/async';
-import { todayKey, toLocalDateKey } from '@/core/lib/dateKeys';
+import { toLocalDateKey } from '@/core/lib/dateKeys';
 import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { SealedTextError } from '@/records/base/sealedText';
@@ -93,7 +93,7 @@ export class FormSession extends Watched<FormState> {
   private readonly interruption: Interruption<Partial<FormParams>>;
 
   constructor(
-    private readonly params: Partial<FormParams>,
+    private params: Partial<FormParams>,
     private readonly screen: FormScreen,
   ) {
     super({
@@ -108,12 +108,14 @@ export class FormSession extends Watched<FormState> {
       ids: ['customer', editId, convertFrom, photoRecordId],
       params,
       reopen: (before) => {
+        this.params = before;
         this.fields.fill(startOf(before));
         this.origin = { photoRecordId: before.photoRecordId };
       },
-      isNew: !editId,
+      isNew: () => this.edited?.isNew !== false,
       restored: backInCache,
-      add: (picked) => addPhotos(this.fields, Promise.resolve(picked)),
+      // The phone may have been carried on since.
+      add: (picked) => addPhotos(this.fields, Promise.resolve(picked), true),
     });
   }
 
@@ -138,13 +140,14 @@ export class FormSession extends Watched<FormState> {
   /** Something newer may have come for the open form: it fills what the user has left alone. */
   readonly refresh = async (): Promise<void> => {
     if (this.phase === 'unread') return this.load();
-    const { editId, photoCaptureDate } = this.params;
-    // Left open overnight.
-    if (!editId && !photoCaptureDate && Object.keys(this.fields.entered).length === 0) {
-      this.fields.fill({ visitDate: todayKey() });
+    if (this.phase !== 'ready') return;
+    const { editId } = this.params;
+    const { visitDate } = startOf(this.params);
+    if (!editId && !this.fields.isBegun && visitDate !== this.fields.current().visitDate) {
+      this.fields.fill({ visitDate });
       this.suggest();
     }
-    const opened = editId && this.phase === 'ready' ? await loadCustomerData(editId).catch(() => null) : null;
+    const opened = editId ? await loadCustomerData(editId).catch(() => null) : null;
     if (opened && this.phase === 'ready') this.fill(opened);
   };
 
@@ -183,7 +186,8 @@ export class FormSession extends Watched<FormState> {
     const history = 'content' in fields.entered ? this.edited?.history : undefined;
     this.edited = { ...edited, history: history ?? edited.history };
     this.origin = origin;
-    fields.fill(form);
+    const { visitDate: _, ...undated } = form;
+    fields.fill(fields.isBegun ? undated : form);
     this.suggest();
   }
 
@@ -253,7 +257,9 @@ export class FormSession extends Watched<FormState> {
   };
 
   private storeDraft(): Promise<void> {
-    return saveCustomerFormDraft(this.formChange, this.fields.suggested, this.origin);
+    const { fields, edited, origin } = this;
+    const isDated = fields.isDayChosen || edited?.isDated === true;
+    return saveCustomerFormDraft({ ...this.formChange, isDated }, fields.suggested, origin);
   }
 
   /** Does nothing unless the form is waiting for the user. */

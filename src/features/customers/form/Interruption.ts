@@ -25,10 +25,9 @@ interface Kept<Params> {
   lists: Record<PickedList, { added: ListEntry[]; removed: string[] }>;
   /** The camera or the gallery was open for this list. */
   awaited?: PickedList;
+  /** False for a day that is only the one on which the form was filled in. */
+  isDayChosen?: boolean;
 }
-
-/** They tell of the day on which they were entered. A name alone may give way to another customer's on a later day. */
-const OF_THE_DAY = ['content', 'sitePhotos'] as const;
 
 /** Photos of visits hold the whole picture in their address. */
 const MARK_LENGTH = 64;
@@ -64,8 +63,8 @@ interface KeepingForm<Params> {
   params: Params;
   /** It was opened without the photo that the kept one had. */
   reopen(params: Params): void;
-  /** What it makes is of the day on which it was entered. */
-  isNew: boolean;
+  /** Whether it makes a visit, which is of the day on which that was entered. */
+  isNew(): boolean;
   /** Answers the address that it wants for a site photo that was kept. */
   restored(file: string): Promise<string>;
   /** Adds site photos as if they had just been taken. */
@@ -107,8 +106,8 @@ export class Interruption<Params> {
 
   readonly keep = (): Promise<void> =>
     this.inTurn(async () => {
-      const { untouched, entered, awaited } = this.fields;
-      if (!this.hasLooked || (Object.keys(entered).length === 0 && !awaited)) return;
+      const { untouched, entered, isBegun, awaited, isDayChosen } = this.fields;
+      if (!this.hasLooked || !(isBegun || awaited)) return;
       const form = this.fields.current();
       const lists = {} as Kept<Params>['lists'];
       for (const list of LISTS) {
@@ -118,11 +117,9 @@ export class Interruption<Params> {
       const names = Object.keys(entered) as (keyof FormChanges)[];
       const texts = names.filter((name) => !(name in lists) && name !== 'visitDate');
       const only = (from: FormChanges) => Object.fromEntries(texts.map((name) => [name, from[name]]));
-      const isDated =
-        'visitDate' in entered || (this.form.isNew && OF_THE_DAY.some((name) => name in entered));
-      const day = isDated ? { visitDate: form.visitDate } : {};
-      const fields = { ...only(form), ...day };
-      const kept: Kept<Params> = { params: this.params, fields, over: only(untouched), lists, awaited };
+      const fields = { ...only(form), visitDate: form.visitDate };
+      const over = only(untouched);
+      const kept: Kept<Params> = { params: this.params, fields, over, lists, awaited, isDayChosen };
       const files = Object.values(lists).flatMap(({ added }) => added);
       const addresses = files.map((file) => (typeof file === 'string' ? file : file.file_uri));
       await keepInterrupted(this.ids, kept, addresses);
@@ -136,17 +133,17 @@ export class Interruption<Params> {
 
   /**
    * For a form that is filled with what is stored. What was changed there since, or entered here, stays. Answers whether
-   * something was kept.
+   * something was filled in.
    */
   readonly restore = async (): Promise<boolean> => {
-    let isKept = false;
+    let isFilled = false;
     await this.inTurn(async () => {
       if (this.hasLooked) return;
       const found = await readInterrupted<Kept<Params>>(this.ids);
       this.hasLooked = true;
       if (!found) return;
-      isKept = true;
       const kept = found.content;
+      const before = this.fields.current();
       if (found.ids.at(-1) !== this.ids.at(-1)) {
         this.ids = found.ids;
         this.params = kept.params;
@@ -154,7 +151,8 @@ export class Interruption<Params> {
       }
       const { fields } = this;
       const newer = { ...changedFields(kept.over, fields.untouched, TOGETHER), ...fields.entered };
-      fields.change(Object.fromEntries(Object.entries(kept.fields).filter(([name]) => !(name in newer))));
+      const { visitDate, ...texts } = kept.fields;
+      fields.change(Object.fromEntries(Object.entries(texts).filter(([name]) => !(name in newer))));
       for (const list of LISTS) {
         const { added, removed } = kept.lists[list];
         const move = list === 'sitePhotos' ? this.form.restored : backInCache;
@@ -163,11 +161,22 @@ export class Interruption<Params> {
         fields.change((form) => ({ [list]: [...(form[list] as ListEntry[]).filter(isStanding), ...back] }));
       }
       await dropInterrupted(this.ids);
+      if (kept.awaited)
+        await this.addPending(kept.awaited).catch((error: unknown) =>
+          console.warn('[Interruption] picture is gone:', error),
+        );
+      // A note and a photo tell of their day; a name may be gone on with on any.
+      const { content, sitePhotos } = changedFields(fields.current(), before);
+      const isOfThatDay = this.form.isNew() && Boolean(content?.trim() || sitePhotos?.length);
+      const { isDayChosen = !this.form.isNew() } = kept;
+      if (visitDate && isDayChosen && !('visitDate' in newer)) fields.change({ visitDate });
+      else if (visitDate && isOfThatDay) fields.fill({ visitDate });
+      isFilled = Object.keys(changedFields(fields.current(), before)).length > 0;
       // It may be days old, and stand where nobody looks.
-      showToast({ kind: 'info', title: '已填入上次未保存的内容', text: '不需要时，返回并放弃修改即可' });
-      if (kept.awaited) await this.addPending(kept.awaited);
+      if (isFilled)
+        showToast({ kind: 'info', title: '已填入上次未保存的内容', text: '不需要时，返回并放弃修改即可' });
     });
-    return isKept;
+    return isFilled;
   };
 
   /** What was taken or picked while the app was gone. */

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 
 import { restartApp } from '@/core/testing';
 import type { CustomerFile } from '@/records/base/types';
@@ -37,6 +37,8 @@ beforeEach(async () => {
   first.storedEntries.set('app_mode', 'offline').set('userPhone', '13900000005');
 });
 
+afterEach(() => void vi.useRealTimers());
+
 const bill = (file_uri: string): CustomerFile => ({
   ...{ id: 'b1', customer_id: '', file_name: '三月.jpg', file_uri, file_type: 'image', file_size: 4 },
   created_at: '2026-03-01T00:00:00.000Z',
@@ -74,6 +76,32 @@ it('what was typed outlives the app’s end, with its files and the picture just
   for (const file of [...sitePhotos, bills[0]!.file_uri])
     expect(await after.fileInfo(file)).toMatchObject({ exists: true });
   expect((await after.open()).fields.entered).toEqual({});
+});
+
+const MONDAY = '2026-03-02';
+const WEDNESDAY = '2026-03-04';
+
+it.each<[string, FormChanges, day: string, isTold: boolean]>([
+  ['a name', { shopSignName: '天山' }, WEDNESDAY, true],
+  ['a name and a note', { shopSignName: '天山', content: '见到经理' }, MONDAY, true],
+  ['a photo', { sitePhotos: ['/uploads/door.jpg'] }, MONDAY, true],
+  ['a name and the day that was shown', { shopSignName: '天山', visitDate: MONDAY }, MONDAY, true],
+  ['a picture that was never taken', {}, WEDNESDAY, false],
+])('what comes back two days later with %s', async (_, typed, day, isTold) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${MONDAY}T10:00`) });
+  const begun = await first.open();
+  begun.fields.change(typed);
+  if (!isTold) void begun.fields.arrival('sitePhotos', new Promise(() => {}));
+  await begun.session.interrupt();
+  await restartApp();
+  vi.setSystemTime(new Date(`${WEDNESDAY}T10:00`));
+  const after = await app();
+  const { registerToastListener } = await import('@/ui/feedback/toast');
+  const toasts: unknown[] = [];
+  registerToastListener(({ title }) => toasts.push(title));
+  const { fields } = await after.open();
+  expect(fields.current()).toMatchObject({ ...typed, visitDate: day });
+  expect(toasts).toEqual(isTold ? ['已填入上次未保存的内容'] : []);
 });
 
 it('a form begun with a photo comes back with it where no other photo begins one, until local data is wiped', async () => {

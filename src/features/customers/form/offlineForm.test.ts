@@ -217,6 +217,23 @@ describe('a new customer', () => {
   });
 });
 
+it.each<[string, object, string]>([
+  ['in which nothing was entered', {}, '2026-03-05'],
+  ['with a name', { shopSignName: '天山酒店' }, '2026-03-04'],
+  ['whose day was chosen', { visitDate: '2026-03-04' }, '2026-03-04'],
+])('a form that was left open overnight, %s', async (_, typed, day) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-04T18:00') });
+  const { session, fields } = openFormForTests();
+  await session.load();
+  fields.change(chooseStatus(fields, '有意向'));
+  fields.change(chooseStatus(fields, '待跟进'));
+  fields.change(typed);
+  vi.setSystemTime(new Date('2026-03-05T08:00'));
+  await session.refresh();
+  expect(fields.current()).toMatchObject({ ...typed, visitDate: day });
+  expect(fields.current().followUpDate).toBe(day === '2026-03-05' ? '' : '2026-03-04');
+});
+
 describe('an edited customer', () => {
   const noted = { ...stored(), remark: '旧备注' };
 
@@ -369,6 +386,22 @@ describe('a draft', () => {
     const { fields } = await editDraftOf(id);
     const changed = { status: '有意向', address: '胜利路', latitude: null, longitude: null };
     expect(fields.current()).toMatchObject({ ...planned, ...changed });
+  });
+
+  it('without a note or photo is of the day on which it is finished', async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-04T18:00') });
+    const first = openFormForTests();
+    first.fields.change({ shopSignName: '天山酒店' });
+    await first.session.saveDraft();
+    vi.setSystemTime(new Date('2026-03-06T08:00'));
+    const second = await edit((await only()).id);
+    expect(second.fields.current().visitDate).toBe('2026-03-06');
+    second.fields.change({ content: '见到经理' });
+    await second.session.saveDraft();
+    vi.setSystemTime(new Date('2026-03-09T08:00'));
+    const third = await edit((await only()).id);
+    await third.session.saveDraft();
+    expect((await edit((await only()).id)).fields.current().visitDate).toBe('2026-03-06');
   });
 
   it('comes back as it was typed, and becomes a customer with its visit', async () => {

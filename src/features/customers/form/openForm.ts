@@ -27,6 +27,8 @@ export interface EditedCustomer {
   hasNewNote: boolean;
   /** The user has picked the next follow-up in the draft. */
   hasPlanned: boolean;
+  /** The draft has a day of its own. */
+  isDated: boolean;
   createdBy: string;
   /** Older records name their event of the phone's calendar themselves. */
   calendarEventId: string;
@@ -113,6 +115,7 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
       history,
       hasNewNote: rest.hasNewNote === true,
       hasPlanned: rest.hasPlanned === true,
+      isDated: rest.visitDate !== undefined,
       createdBy: trimmedText(customer.created_by || customer.createdBy),
       calendarEventId: trimmedText(customer.calendar_event_id),
       sitePhotos: withListChange(

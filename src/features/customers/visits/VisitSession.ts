@@ -115,7 +115,7 @@ export class VisitSession extends Watched<VisitState> {
         const { visitDate, address, latitude, longitude } = startVisitForm(before);
         this.fields.fill({ visitDate, ...(this.hasOwnPlace && { address, latitude, longitude }) });
       },
-      isNew: mode === 'new',
+      isNew: () => mode === 'new',
       restored: ensurePersistentUri,
       add: (picked) => this.fields.arrival('sitePhotos', asContents(picked)),
     });

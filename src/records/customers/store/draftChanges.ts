@@ -8,7 +8,8 @@ export interface DraftRest {
   /** The telephone lead that becomes the customer. */
   leadId?: string;
   photoRecordId?: string;
-  visitDate: string;
+  /** That of a note or photo in it, or one that was chosen; else its visit is of the day on which it is finished. */
+  visitDate?: string;
   /** Names of the fields that the user has changed of a customer that exists. */
   changed?: readonly string[];
   /** Those of them that the form has not filled in by itself. */

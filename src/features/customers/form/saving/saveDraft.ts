@@ -11,18 +11,24 @@ async function kept(files: readonly CustomerFile[]): Promise<CustomerFile[]> {
   return files.map((file, index) => ({ ...file, file_uri: addresses[index]! }));
 }
 
+interface DraftOrder extends FormChange {
+  /** The day of the visit was chosen, or came with the draft. */
+  isDated: boolean;
+}
+
 /** Keeps an unfinished form on the phone; `suggested` is what it has filled in by itself. Fails when it could not be stored. */
 export async function saveCustomerFormDraft(
-  { form: given, untouched, edited, hasPlanned }: FormChange,
+  { form: given, untouched, edited, hasPlanned, isDated }: DraftOrder,
   suggested: FormChanges,
   origin: FormOrigin,
 ): Promise<void> {
   const form = { ...given, sitePhotos: await keptAddresses(given.sitePhotos) };
   const change = { form, untouched, edited, hasPlanned };
   const { sitePhotos, bills, contracts } = fileChanges(change);
+  const hasOwnDay = isDated || isNewNote(change) || sitePhotos.added.length > 0;
   const draft_rest: DraftRest = {
     ...origin,
-    visitDate: form.visitDate,
+    visitDate: hasOwnDay ? form.visitDate : undefined,
     ...(edited?.changed &&
       !edited.isNew && {
         changed: Object.keys(recordChanges(change)),
