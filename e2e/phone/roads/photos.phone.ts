@@ -82,6 +82,32 @@ test('network: a picture that did not get through goes up by itself, once', asyn
   await phone.seesNo('上传失败');
 });
 
+test('network: a picture that did not get through is deleted without signal, and its record after a restart', async ({
+  phone,
+  openApp,
+  company,
+}) => {
+  await openApp({ edition: 'network', signedInAs: people.wangLei });
+  await phone.sees('客户列表');
+  await phone.open('/camera');
+  phone.allowInLog(/photoStorage|pendingCustomerSync|网络/);
+  const known = company.db.count('photo_records', { sql: '1', values: [] });
+  const records = () => company.db.count('photo_records', { sql: '1', values: [] }) - known;
+  company.faults.refuse('POST /api/v1/upload/image');
+  await takePhoto(phone);
+  await phone.press('查看记录');
+  await phone.sees('拍照记录 (2)');
+  await phone.until(() => records() === 1);
+  phone.network.set(false);
+  await phone.press('删除');
+  await phone.confirms('确定要删除这条拍照记录吗？');
+  await phone.sees('拍照记录 (1)');
+  await phone.seesNo('删除失败');
+  await phone.start();
+  phone.network.set(true);
+  await phone.until(() => records() === 0);
+});
+
 test('a camera that does not start says so at the shutter', async ({ phone, openApp }) => {
   phone.camera.isBroken = true;
   phone.allowInLog(/could not be started/);

@@ -17,25 +17,32 @@ export const BINDING_PART = 'photoBinding';
 /** Entries of earlier versions are named by their photo. */
 const photoOf = ({ key, data }: Part): string => String(data.photoId ?? key);
 
-async function waitingBindings(read = pendingCustomers.list) {
+async function bindingsIn(read: typeof pendingCustomers.list) {
   return (await read()).flatMap(({ id, parts, refused }) =>
     parts
-      .filter(({ kind, isUndone }) => kind === BINDING_PART && !isUndone && refused === undefined)
-      .map((part) => ({ customerId: presentId(id), part })),
+      .filter(({ kind, isUndone }) => kind === BINDING_PART && !isUndone)
+      .map((part) => ({ customerId: presentId(id), part, isRefused: refused !== undefined })),
   );
 }
+
+const waitingBindings = async (read = pendingCustomers.list) =>
+  (await bindingsIn(read)).filter(({ isRefused }) => !isRefused);
 
 const waitingOf = async (photoId: string, read = pendingCustomers.list) =>
   (await waitingBindings(read)).filter(({ part }) => photoOf(part) === photoId);
 
-/** The photos whose binding waits for the backend. */
+/** The photos whose binding waits for the backend, or for its user. */
 export const photosWithWaitingBinding = async (): Promise<ReadonlySet<string>> =>
-  new Set((await waitingBindings()).map(({ part }) => photoOf(part)));
+  new Set((await bindingsIn(pendingCustomers.list)).map(({ part }) => photoOf(part)));
 
-/** A binding that waits gives way to a newer one, or to the end of the photo. */
-export async function dropWaitingBinding(photoId: string): Promise<void> {
-  for (const { part } of await waitingOf(photoId)) await pendingCustomers.undo(part.key);
-}
+/**
+ * They give way to a newer one, or to the end of the photo: whoever's they are, and also with a refused customer, who may
+ * be tried again.
+ */
+export const dropWaitingBindings = (...photoIds: string[]): Promise<void> =>
+  pendingCustomers.changeParts((part) =>
+    part.kind === BINDING_PART && photoIds.includes(photoOf(part)) ? [] : part,
+  );
 
 /** As the user made them: bindings that wait count. */
 export async function withWaitingBindings(records: readonly PhotoRecord[]): Promise<PhotoRecord[]> {
@@ -136,7 +143,7 @@ export async function bindPhoto(
     });
     return { isWaiting: false };
   }
-  await dropWaitingBinding(photoId);
+  await dropWaitingBindings(photoId);
   if (id) return placeOrder({ id, name, parts: [bindingPart(photoId, name)] });
   await inPhotoTurn(photoId, async () => {
     await bindOnBackend(await findOnPhone(photoId), photoId, id, name);

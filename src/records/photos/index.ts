@@ -2,36 +2,15 @@ import { currentUser } from '@/core/session/signedIn';
 import { firstFilled } from '@/records/base/fields';
 import { answerOrLast, lastAnswer } from '@/records/base/answers/lastAnswers';
 import type { Customer } from '@/records/base/types';
-import { isRefusal, isUnanswered } from '@/records/base/requests';
 import { isOffline, onDraftCompleted } from '@/records/customers';
 import { presentId } from '@/records/queue';
 
-import {
-  bindCustomerToPhoto,
-  bindingsOfDraft,
-  dropWaitingBinding,
-  photosWithWaitingBinding,
-  withWaitingBindings,
-} from './binding';
-import { deletePicturesOf } from './files';
+import { bindCustomerToPhoto, bindingsOfDraft, withWaitingBindings } from './binding';
+import { photosBeingDeleted } from './deleting';
 import { isCameraUploadOn } from './modes';
-import {
-  deleteNetPhoto,
-  listNetPhotos,
-  MOST_PHOTOS,
-  type NetPhoto,
-  PHOTO_QUESTION,
-  withPhotosOfBackend,
-} from './onBackend';
-import {
-  addOnPhone,
-  getLocalPhotoRecordsOnly,
-  readOfEdition,
-  readWaitingOfOthers,
-  removeOnPhone,
-} from './onPhone';
+import { listNetPhotos, MOST_PHOTOS, type NetPhoto, PHOTO_QUESTION, withPhotosOfBackend } from './onBackend';
+import { addOnPhone, readOfEdition, readWaitingOfOthers } from './onPhone';
 import { boundNameOf, byCaptureTime, type PhotoRecord } from './record';
-import { inPhotoTurn } from './uploads';
 import { whoseTest } from './whose';
 
 /**
@@ -39,6 +18,7 @@ import { whoseTest } from './whose';
  * backend as far as that takes pictures.
  */
 export { BINDING_PART, bindCustomerToPhoto, bindingPart, bindPhoto } from './binding';
+export { deletePhotoRecord, deletePhotoRecords } from './deleting';
 export {
   deletePhotoFile,
   PICTURE_FOLDERS,
@@ -101,7 +81,10 @@ async function joined(
   const own = onPhone.filter(
     (record) => whose(record) === 'own' || (whose(record) === 'others' && shown.has(record.id)),
   );
-  const records = await withWaitingBindings(await withPhotosOfBackend(own, answered));
+  const deleted = await photosBeingDeleted();
+  const here = new Set(own.map(({ id }) => id));
+  const present = answered.filter(({ id }) => !deleted.has(id) || here.has(id));
+  const records = await withWaitingBindings(await withPhotosOfBackend(own, present));
   return records.sort(byCaptureTime);
 }
 
@@ -192,51 +175,6 @@ export async function savePhotoRecord(given: PhotoRecord): Promise<PhotoRecord> 
   const record: PhotoRecord = { ...(await withPhotographer(given)), edition };
   await addOnPhone(record);
   return record;
-}
-
-const WAITS_FOR_OTHER = '由其他账号拍摄且尚未上传，只能由该账号删除';
-
-/** Fails with the text to show, and then nothing is deleted. */
-export const deletePhotoRecord = (id: string): Promise<void> =>
-  inPhotoTurn(id, async () => {
-    if ((await readWaitingOfOthers()).some((record) => record.id === id))
-      throw new Error(`这张照片${WAITS_FOR_OTHER}`);
-    if (!(await isOffline())) {
-      await deleteNetPhoto(id);
-      await dropWaitingBinding(id);
-    }
-    await deletePicturesOf(await removeOnPhone([id]));
-  });
-
-/** Clears the phone of all of them, then fails when the backend did not delete some, or some wait for others. */
-export async function deletePhotoRecords(wanted: readonly string[]): Promise<void> {
-  const staying = new Set((await readWaitingOfOthers()).map(({ id }) => id));
-  const ids = wanted.filter((id) => !staying.has(id));
-  const noteProblem = (error: unknown): void => console.warn('[photoStorage] 本机照片清理失败:', error);
-  // Sent later, a binding would make the photo anew.
-  const bound = await photosWithWaitingBinding().catch(() => new Set(ids));
-  const dropBinding = async (id: string) => bound.has(id) && dropWaitingBinding(id).catch(noteProblem);
-  for (const { id } of await getLocalPhotoRecordsOnly()) if (ids.includes(id)) await dropBinding(id);
-  // Before the backend is asked: whoever is sending one of them looks whether it is still there.
-  await removeOnPhone(ids).then(deletePicturesOf).catch(noteProblem);
-  const refusals: Error[] = [];
-  if (!(await isOffline())) {
-    for (const id of ids) {
-      const last = refusals.at(-1);
-      const remove = async () => {
-        // On a silent line the next request would take as long again.
-        if (isUnanswered(last)) throw last;
-        await inPhotoTurn(id, () => deleteNetPhoto(id));
-      };
-      const failure = await remove().catch((error: Error) => error);
-      if (failure) refusals.push(failure);
-      // Of a photo that has to stay there, it stays too.
-      if (!isRefusal(failure)) await dropBinding(id);
-    }
-  }
-  if (refusals.length > 0)
-    throw new Error(`有 ${refusals.length} 条在服务器上删除失败：${refusals[0]!.message}`);
-  if (ids.length < wanted.length) throw new Error(`有 ${wanted.length - ids.length} 条${WAITS_FOR_OTHER}`);
 }
 
 /** Records stay until the user deletes them. */

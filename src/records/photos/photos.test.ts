@@ -8,15 +8,17 @@ import { fileInfo, writeBytes } from '@/platform/fileSystem/index.node';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import {
   addLocalCustomer,
+  placeOrder,
   readLocalCustomersRaw,
   saveDraftCustomer,
   updateLocalCustomer,
 } from '@/records/customers';
-import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
-import { presentId } from '@/records/queue';
+import { flushPendingCustomerOps, pendingCustomers } from '@/records/customers/pendingQueue';
+import { presentId, sendAgain } from '@/records/queue';
 
 import {
   bindCustomerToPhoto,
+  bindingPart,
   countPhotosToUpload,
   deletePhotoRecord,
   deletePhotoRecords,
@@ -292,10 +294,96 @@ describe('in the network edition', () => {
     company.faults.refuse(/./);
     const photos = [await saved(), await saved()].map(({ id }) => id);
     for (const id of photos) await bindCustomerToPhoto(id, customer, '照片店');
-    await expect(deletePhotoRecords(photos)).rejects.toThrow('有 2 条在服务器上删除失败');
+    await deletePhotoRecords(photos);
     company.faults.clear();
     await flushPendingCustomerOps();
     expect(await onBackend()).toEqual([]);
+  });
+
+  it('nor with a customer who was refused before, and is tried again after it', async () => {
+    const photo = await saved();
+    company.faults.refuse(/./);
+    const parts = [bindingPart(photo.id, '退回店')];
+    const { customer } = await placeOrder({ id: null, fields: { shop_sign_name: '退回店' }, parts });
+    company.faults.clear();
+    company.faults.answer('POST /api/v1/customers', 422, { code: 422, msg: '电话有误' });
+    await flushPendingCustomerOps();
+    company.faults.clear();
+    await deletePhotoRecord(photo.id);
+    const [refused] = await pendingCustomers.listStrict((save) => save.refused !== undefined);
+    await sendAgain(pendingCustomers, refused!.key);
+    expect([presentId(customer.id) === customer.id, await onBackend()]).toEqual([false, []]);
+  });
+
+  describe('a photo whose picture never got through, while the backend knows its record,', () => {
+    /** Older versions didn't note the edition. */
+    const unsent = async () => {
+      company.faults.refuse(UPLOAD);
+      const photo = await saved();
+      company.faults.clear();
+      await savePhotoRecords(
+        (await getLocalPhotoRecordsOnly()).map((one) =>
+          one.id === photo.id ? { ...one, edition: undefined } : one,
+        ),
+      );
+      return photo;
+    };
+    const ids = async () => (await getPhotoRecords()).map(({ id }) => id);
+
+    it('is deleted without signal, and on the backend once its own account reaches that', async () => {
+      const [one, two, sent] = [await unsent(), await unsent(), await saved()];
+      await getPhotoRecords();
+      company.faults.refuse(/photo-records/);
+      await deletePhotoRecord(one.id);
+      await expect(deletePhotoRecords([one.id, two.id, sent.id])).rejects.toThrow(
+        '有 1 条在服务器上删除失败',
+      );
+      expect((await fileInfo(one.photoUri)).exists).toBe(false);
+      expect(await ids()).toEqual([sent.id]);
+
+      await signInOnPhone(company, '13900000002');
+      company.faults.clear();
+      await flushPendingCustomerOps();
+      expect(await onBackend()).toHaveLength(3);
+      await signInOnPhone(company, SALESMAN);
+      expect(await ids()).toEqual([sent.id]);
+      await flushPendingCustomerOps();
+      expect((await onBackend()).map(({ id }) => id)).toEqual([sent.id]);
+    });
+
+    it('is deleted at once while the backend is still hearing of it', async () => {
+      company.faults.refuse(UPLOAD);
+      const release = company.faults.hold(`POST ${PHOTOS}`);
+      const photo = await savePhotoRecord(await taken());
+      const sending = sendPhoto(photo);
+      await eventually(() => expect(company.requests.at(-1)?.path).toBe(PHOTOS));
+      await deletePhotoRecord(photo.id);
+      expect(await getLocalPhotoRecordsOnly()).toEqual([]);
+      release();
+      await sending;
+      await eventually(() => expect(company.requests.at(-1)?.method).toBe('DELETE'));
+      await eventually(async () => expect(await onBackend()).toEqual([]));
+    });
+
+    it('stays when a backup brings it back before the backend has heard', async () => {
+      const photo = await unsent();
+      const backup = await getLocalPhotoRecordsOnly();
+      company.faults.refuse(/./);
+      await deletePhotoRecord(photo.id);
+      await savePhotoRecords(backup);
+      company.faults.clear();
+      expect(await ids()).toEqual([photo.id]);
+      await flushPendingCustomerOps();
+      expect([await ids(), await onBackend()]).toMatchObject([[photo.id], [{ id: photo.id }]]);
+    });
+
+    it('does not come back empty when the backend refuses', async () => {
+      const photo = await unsent();
+      company.faults.answer(`DELETE ${PHOTOS}`, 403, { code: 403, msg: '没有权限' });
+      await deletePhotoRecord(photo.id);
+      await flushPendingCustomerOps();
+      expect(await ids()).toEqual([]);
+    });
   });
 
   it('what has to stay there keeps the binding that waits', async () => {

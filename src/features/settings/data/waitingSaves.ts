@@ -40,6 +40,7 @@ const WORDS: Readonly<Record<string, (data: Body) => string>> = {
     countOf(addresses) > 0 ? `现场照片 ${countOf(addresses)} 张` : '删除现场照片',
   files: ({ files }) => (countOf(files) > 0 ? `附件 ${countOf(files)} 个` : '删除附件'),
   photoBinding: () => '关联拍照记录',
+  photoDeletion: () => '删除照片',
   leadConversion: () => '线索转为客户',
   completedDraft: () => '完成草稿',
   lead: () => '新线索',
