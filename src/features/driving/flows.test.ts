@@ -68,7 +68,7 @@ describe('offline', () => {
     const editor = new DriverEditor(list, entry);
     editor.type(' 艾力 ');
     await Promise.all([editor.handleAddDriver(), editor.handleAddDriver()]);
-    const [driver, ...others] = list.current().drivers;
+    const [driver, ...others] = list.current().drivers!;
     expect(others).toEqual([]);
     editor.type('艾力');
     await editor.handleAddDriver();
@@ -211,6 +211,17 @@ describe('with the backend', () => {
 
     await signInOnPhone(company, people.sunTao);
     expect((await openList()).current().records).toBeNull();
+  });
+
+  it('there are no drivers only when the backend has said so', async () => {
+    const { id } = await addFuelRecord(trip());
+    company.faults.refuse(/drivers/);
+    const screens = [await openList(), await openTrip(id)];
+    expect(screens.map((screen) => screen.current().drivers)).toEqual([null, null]);
+    company.faults.clear();
+    company.faults.answer('GET /api/v1/fuel-cost/drivers', 200, { code: 200, data: [] });
+    for (const screen of screens) await screen.load();
+    expect(screens.map((screen) => screen.current().drivers)).toEqual([[], []]);
   });
 
   it('a trip opens from the last read without waiting for the next', async () => {

@@ -1,8 +1,20 @@
-import { expect, it } from 'vitest';
+import { people } from '~server/company/seed/people';
+import { expect, it, vi } from 'vitest';
 
 import { todayKeyPlus } from '@/core/lib/dateKeys';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { saveDraftCustomer } from '@/records/customers';
 
-import { countWarnings, expiringEntries, filterEntries, getStatusText, pickWorseLevel } from './expiry';
+import {
+  countWarnings,
+  expiringEntries,
+  filterEntries,
+  getStatusText,
+  loadExpiring,
+  pickWorseLevel,
+} from './expiry';
+
+const company = await companyForTests();
 
 const entries = expiringEntries([
   { id: 'far', contract_expiry_date: todayKeyPlus(500) },
@@ -43,3 +55,13 @@ it.each([
     text,
   ]),
 );
+
+it('a draft on the phone does not tell that no contract ends', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  await signInOnPhone(company, people.wangLei);
+  await saveDraftCustomer({ shop_sign_name: '天山酒店' });
+  company.faults.refuse(/customers/);
+  await expect(loadExpiring()).rejects.toThrow();
+  company.faults.clear();
+  expect(await loadExpiring()).toMatchObject({ isWhole: true });
+});

@@ -26,17 +26,12 @@ export interface Expiring {
   isWhole: boolean;
 }
 
-/** What the phone alone has tells of no contract: then the backend's answer is waited for. */
-async function readKnown() {
-  const shown = await readCustomerList();
-  return shown.isOwn ? readCustomerList(undefined, { counts: true }) : shown;
-}
-
 /** Fails where there is nothing to show and the customers cannot be read. */
 export async function loadExpiring(): Promise<Expiring> {
   const { customers, isWhole } = (await isOffline())
     ? { customers: await readAllCustomers(), isWhole: true }
-    : await readKnown();
+    : // Of a part of them, as of drafts alone, neither "none" nor a figure could be told.
+      await readCustomerList({}, { counts: true, waits: false });
   return { entries: expiringEntries(customers.filter(({ draft_of }) => !draft_of)), isWhole };
 }
 

@@ -35,7 +35,7 @@ export function CustomerCreatePage() {
 function CreatePage({ params }: { params: Partial<FormParams> }) {
   const [view] = useState(() => new FormView());
   const session = useSession(params, view);
-  const { phase, isReached, needsNote } = useWatched(session);
+  const { phase, isReached, needsNote, areFilesKnown } = useWatched(session);
   const isReady = phase === 'ready';
   const isSaving = phase === 'saving';
 
@@ -66,6 +66,7 @@ function CreatePage({ params }: { params: Partial<FormParams> }) {
                 <FormSections
                   photoFallback={resolvePhotoUri(params.photoFallbackUri)}
                   needsNote={needsNote}
+                  areFilesKnown={areFilesKnown}
                 />
               </>
             )}
@@ -86,17 +87,17 @@ function CreatePage({ params }: { params: Partial<FormParams> }) {
 }
 
 /** What fills the screen at first is there at once, the rest a moment later. */
-function FormSections({ photoFallback, needsNote }: { photoFallback: string; needsNote: boolean }) {
+function FormSections(props: { photoFallback: string; needsNote: boolean; areFilesKnown: boolean }) {
   const isWhole = useDeferredValue(true, false);
   return (
     <>
       <SmartPasteCard />
-      <BasicSection photoFallback={photoFallback} />
+      <BasicSection photoFallback={props.photoFallback} />
       {isWhole && (
         <>
           <ContactSection />
-          <VisitSection needsNote={needsNote} />
-          <FilesSection />
+          <VisitSection needsNote={props.needsNote} />
+          <FilesSection areKnown={props.areFilesKnown} />
         </>
       )}
     </>

@@ -78,6 +78,8 @@ interface FormState {
   isReached: boolean;
   /** A new customer begins with a visit. Whoever corrects one, as from a list, was not there. */
   needsNote: boolean;
+  /** False while the customer may have bills or contracts that the form doesn't show. */
+  areFilesKnown: boolean;
 }
 
 /** One opened customer form, from the loading to the save: one work at a time, and none after a save. */
@@ -100,6 +102,7 @@ export class FormSession extends Watched<FormState> {
       phase: params.editId || params.convertFrom ? 'loading' : 'ready',
       isReached: true,
       needsNote: true,
+      areFilesKnown: true,
     });
     this.fields = new FormFields(startOf(params));
     this.origin = { photoRecordId: params.photoRecordId };
@@ -179,8 +182,8 @@ export class FormSession extends Watched<FormState> {
     }
   }
 
-  private fill({ form, edited, origin, isReached }: OpenedCustomer): void {
-    this.change({ isReached, needsNote: edited.isNew });
+  private fill({ form, edited, origin, isReached, areFilesKnown }: OpenedCustomer): void {
+    this.change({ isReached, areFilesKnown, needsNote: edited.isNew });
     const { fields } = this;
     // A note that was added to the former visits still stands behind those.
     const history = 'content' in fields.entered ? this.edited?.history : undefined;

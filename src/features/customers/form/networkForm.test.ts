@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { writeBytes } from '@/platform/fileSystem/index.node';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
@@ -303,6 +304,20 @@ it.each([
     expect(await getLocalVisits(id)).toMatchObject([{ visitType: '实地拜访', content: '见到经理' }]);
   },
 );
+
+it('a customer with a waiting change is not said to have no contract', async () => {
+  const { id, session } = await openedByTwo();
+  await saveCustomerContracts(id, [await file('合同.jpg')]);
+  await company.offline();
+  await updateLocalCustomer(id, { department: '工程部' });
+  resetMemoryCaches();
+  await session.load();
+  expect(session.current()).toMatchObject({ phase: 'ready', areFilesKnown: false });
+  await company.online();
+  await session.refresh();
+  expect(session.current().areFilesKnown).toBe(true);
+  expect(session.fields.current().contracts).toMatchObject([{ file_name: '合同.jpg' }]);
+});
 
 it('a form that nobody has touched sends nothing', async () => {
   const { session, told } = await openedByTwo();

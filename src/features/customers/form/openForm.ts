@@ -4,7 +4,7 @@ import { storedRemark } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import type { Customer, CustomerFile } from '@/records/base/types';
 import { type DraftRest, draftRest, getLocalVisits, storedCustomers } from '@/records/customers';
-import { getCustomerBills, getCustomerContracts } from '@/records/files/customerFiles';
+import { readShownFiles } from '@/records/files/customerFiles';
 import { readLead } from '@/records/leads';
 
 import { type CustomerForm, newCustomerForm } from './customerFormState';
@@ -44,6 +44,8 @@ export type FormOrigin = Pick<DraftRest, 'leadId' | 'photoRecordId'>;
 export interface OpenedCustomer {
   /** False while the backend has not answered: then it is the customer as it was read before. */
   isReached: boolean;
+  /** False while nobody can tell whether it has bills or contracts besides those in the form. */
+  areFilesKnown: boolean;
   form: CustomerForm;
   edited: EditedCustomer;
   origin: FormOrigin;
@@ -67,10 +69,12 @@ async function readOr<Value>(work: Promise<Value>, otherwise: Value, failure: st
 const isNewDraft = (customer: Customer): boolean =>
   isDraft(customer) && customer.id.startsWith('draft_') && !customer.draft_of && !customer.last_edited_at;
 
+const readFiles = (id: string) => Promise.all([readShownFiles(id, 'bill'), readShownFiles(id, 'contract')]);
+
 /** Null when there is no such customer; fails when only the backend could tell, and does not. */
 export async function loadCustomerData(id: string): Promise<OpenedCustomer | null> {
   // Asked side by side, so that all have the same second.
-  void Promise.allSettled([getCustomerBills(id), getCustomerContracts(id), getLocalVisits(id)]);
+  void Promise.allSettled([readFiles(id), getLocalVisits(id)]);
   const { customer, isReached } = await storedCustomers.readCustomer(id);
   if (!customer && !isReached) throw new NoAnswerError();
   if (!customer) return null;
@@ -80,14 +84,10 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
   const isNew = isNewDraft(customer);
   const remark = storedRemark(customer);
   const [files, visits] = await Promise.all([
-    readOr(
-      Promise.all([getCustomerBills(owner), getCustomerContracts(owner)]),
-      [[], []],
-      '[CustomerEdit] load bills/contracts failed',
-    ),
+    readOr(readFiles(owner), [null, null], '[CustomerEdit] load bills/contracts failed'),
     isNew || remark ? [] : readOr(getLocalVisits(owner), [], '[CustomerEdit] load visits failed'),
   ]);
-  const [bills, contracts] = files;
+  const [bills, contracts] = [files[0] ?? [], files[1] ?? []];
   const history = visitHistory(visits);
   const rest = draftRest(customer);
   const form = { ...newCustomerForm(rest.visitDate), ...formFromCustomer(customer) };
@@ -98,6 +98,7 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
   ];
   return {
     isReached,
+    areFilesKnown: !files.includes(null),
     form: {
       ...form,
       content: remark || history,

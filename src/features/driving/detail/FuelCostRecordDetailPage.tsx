@@ -43,7 +43,6 @@ function Trip({ id, opensEditing }: { id: string; opensEditing: boolean }) {
   const isFocused = useScreenFocus();
   useOnFocus(() => {
     void detail.load();
-    void detail.loadDrivers();
     void detail.loadChanges();
     return detail.loads.stop;
   });

@@ -42,7 +42,8 @@ export interface TripDetailState {
   noted: { changes: readonly TripChange[]; names: ReadonlyMap<string, string> } | null;
   /** Null until they are read. */
   settings: FuelSettings | null;
-  drivers: readonly FuelDriver[];
+  /** Null until it is known whether there are any. */
+  drivers: readonly FuelDriver[] | null;
   isLoading: boolean;
   /** False while the backend has not answered: then the trip is as it was read before, or not known. */
   isWhole: boolean;
@@ -91,7 +92,7 @@ export class TripDetail extends Watched<TripDetailState> {
       form,
       settings: null,
       noted: null,
-      drivers: [],
+      drivers: null,
       isLoading: id !== '',
       isWhole: true,
       isEditing,
@@ -107,7 +108,11 @@ export class TripDetail extends Watched<TripDetailState> {
     try {
       const known = this.current().record ? undefined : await recallTrip(this.id);
       if (known && isNewest()) this.show(known);
-      const [{ log, isWhole }, settings] = await Promise.all([readShownLog(), getFuelSettings()]);
+      const [{ log, isWhole }, settings] = await Promise.all([
+        readShownLog(),
+        getFuelSettings(),
+        this.loadDrivers(),
+      ]);
       if (!isNewest()) return;
       this.change({ settings, isWhole });
       const record = findTrip(log, this.id);
@@ -136,9 +141,10 @@ export class TripDetail extends Watched<TripDetailState> {
     }
   }
 
-  async loadDrivers(): Promise<void> {
+  /** What could not be read leaves those of before. */
+  private async loadDrivers(): Promise<void> {
     try {
-      this.change({ drivers: await getFuelDrivers() });
+      this.change({ drivers: (await getFuelDrivers()) ?? this.current().drivers });
     } catch (error) {
       console.error('加载驾驶员列表失败:', error);
     }

@@ -1,11 +1,14 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { useWatched } from '@/core/lib/Watched';
 import { DateField } from '@/core/fields/DateField';
+import { LoadFailure } from '@/records/base/answers/Unanswered';
 import type { FuelDriver } from '@/records/driving';
 import {
   BottomSheet,
   Button,
+  Loading,
   PhotoGrid,
   PickerField,
   PickList,
@@ -28,12 +31,13 @@ const SOURCES = [
 interface TripEditorProps {
   detail: TripDetail;
   form: TripForm;
-  drivers: readonly FuelDriver[];
+  drivers: readonly FuelDriver[] | null;
 }
 
 /** The two cards of a trip that is being edited. */
 export function TripEditor({ detail, form, drivers }: TripEditorProps) {
   const { edit } = detail;
+  const { isLoading } = useWatched(detail);
   const [sheet, setSheet] = useState<'driver' | 'source' | null>(null);
   const closeSheet = () => setSheet(null);
   const handlePickPhoto = () => setSheet('source');
@@ -97,12 +101,18 @@ export function TripEditor({ detail, form, drivers }: TripEditorProps) {
           ]}
         >
           <View style={styles.drivers}>
-            <PickList
-              items={drivers.map(({ id, name }) => ({ value: String(id), label: name }))}
-              selected={drivers.filter(({ name }) => name === form.driver).map(({ id }) => String(id))}
-              emptyText="暂无可选驾驶员"
-              onChange={([picked]) => handleDriverSelect(drivers.find(({ id }) => String(id) === picked))}
-            />
+            {drivers ? (
+              <PickList
+                items={drivers.map(({ id, name }) => ({ value: String(id), label: name }))}
+                selected={drivers.filter(({ name }) => name === form.driver).map(({ id }) => String(id))}
+                emptyText="暂无可选驾驶员"
+                onChange={([picked]) => handleDriverSelect(drivers.find(({ id }) => String(id) === picked))}
+              />
+            ) : isLoading ? (
+              <Loading />
+            ) : (
+              <LoadFailure onRetry={() => detail.load()} />
+            )}
           </View>
         </BottomSheet>
       )}

@@ -39,13 +39,13 @@ export class DriverEditor extends Watched<DriverEditorState> {
     const name = this.current().name.trim();
     if (this.current().isSaving) return;
     if (!name) return this.change({ error: NAME_MISSING });
-    if (this.list.current().drivers.some((driver) => driver.name.trim() === name)) {
+    if (this.list.current().drivers?.some((driver) => driver.name.trim() === name)) {
       return this.change({ error: '已存在同名驾驶员' });
     }
     this.change({ isSaving: true });
     try {
       const added = await addFuelDriver(name);
-      const listed = (await this.list.loadDrivers()).find((driver) => driver.name === name);
+      const listed = (await this.list.loadDrivers())?.find((driver) => driver.name === name);
       this.entry.chooseDriver({ id: listed?.id ?? String(added.id), name });
       this.change({ error: '' });
       this.close();

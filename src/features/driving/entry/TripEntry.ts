@@ -73,7 +73,7 @@ export class TripEntry extends Watched<TripEntryState> {
   async presetDriver(): Promise<void> {
     const name = await this.list.operator;
     const { drivers } = this.list.current();
-    const driver = drivers.find((one) => one.name === name) ?? drivers[0];
+    const driver = drivers?.find((one) => one.name === name) ?? drivers?.[0];
     if (driver && !this.current().form.driver) this.chooseDriver(driver);
   }
 
@@ -87,7 +87,7 @@ export class TripEntry extends Watched<TripEntryState> {
     // The screen may have stood open overnight.
     if (form.record_date === this.day && !form.mileage) this.edit({ record_date: (this.day = todayKey()) });
     const { drivers, currentUserId } = this.list.current();
-    const self = drivers.find(({ id }) => id === currentUserId);
+    const self = drivers?.find(({ id }) => id === currentUserId);
     if (currentUserId && self) this.chooseDriver(self);
     this.change({ isOpen: true });
   };

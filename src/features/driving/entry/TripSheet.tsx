@@ -1,4 +1,5 @@
 import { useWatched } from '@/core/lib/Watched';
+import { FailureBanner } from '@/records/base/answers/Unanswered';
 import { BottomSheet, Button, hues, Text, TextField } from '@/ui';
 
 import { driversInView } from '../list/rows';
@@ -50,11 +51,12 @@ function Fields({ list, entry, driverEditor }: TripSheetProps) {
         onChange={(record_date) => edit({ record_date })}
       />
       <DriverChips
-        drivers={driversInView(state.drivers, people)}
+        drivers={state.drivers && driversInView(state.drivers, people)}
         chosen={form.driver}
         onChoose={(driver) => entry.chooseDriver(driver)}
         editor={driverEditor}
       />
+      {!state.drivers && !state.isLoading && <FailureBanner inset onRetry={() => list.load()} />}
       <VehicleField value={form.vehicle_type} change={edit} />
       <TextField
         label="行驶里程 (km)"

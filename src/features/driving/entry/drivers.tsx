@@ -8,7 +8,8 @@ import { BottomSheet, Button, Chip, colors, FieldLabel, IconButton, space, Text,
 import type { DriverEditor } from './DriverEditor';
 
 interface DriverChipsProps {
-  drivers: readonly FuelDriver[];
+  /** Null while they are not known. */
+  drivers: readonly FuelDriver[] | null;
   /** By name. */
   chosen: string;
   onChoose: (driver: FuelDriver) => void;
@@ -24,9 +25,9 @@ export function DriverChips({ drivers, chosen, onChoose, editor }: DriverChipsPr
         <FieldLabel label="选择驾驶员" />
         <IconButton icon="circle-plus" label="添加驾驶员" tone="primary" onPress={() => editor.open(null)} />
       </View>
-      {drivers.length === 0 && <Text color={colors.textMuted}>暂无可选驾驶员，点击右上角添加</Text>}
+      {drivers?.length === 0 && <Text color={colors.textMuted}>暂无可选驾驶员，点击右上角添加</Text>}
       <View style={styles.chips}>
-        {drivers.map((driver) => (
+        {drivers?.map((driver) => (
           <View key={driver.id} style={styles.chip}>
             <Chip
               label={driver.name}

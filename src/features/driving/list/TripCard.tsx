@@ -14,7 +14,7 @@ import type { TripList } from './TripList';
 
 interface TripCardProps {
   trip: FuelRecord;
-  drivers: readonly FuelDriver[];
+  drivers: readonly FuelDriver[] | null;
   hasActions: boolean;
   list: TripList;
   onOpen: (params: { id: string; editMode?: 'true' }) => void;

@@ -33,7 +33,8 @@ export interface TripListState {
   settings: FuelSettings;
   /** They came from the store itself, and don't just stand in for them. */
   areSettingsOwn: boolean;
-  drivers: readonly FuelDriver[];
+  /** Null until it is known whether there are any. */
+  drivers: readonly FuelDriver[] | null;
   currentUserId: string;
   /** The row whose actions show. */
   openRow: string | null;
@@ -75,7 +76,7 @@ export class TripList extends Watched<TripListState> {
       isLoading: true,
       settings: FIRST_SETTINGS,
       areSettingsOwn: false,
-      drivers: [],
+      drivers: null,
       currentUserId: '',
       openRow: null,
       pendingDelete: null,
@@ -119,12 +120,14 @@ export class TripList extends Watched<TripListState> {
     }
   }
 
-  async loadDrivers(): Promise<readonly FuelDriver[]> {
+  /** What could not be read leaves those of before. */
+  async loadDrivers(): Promise<readonly FuelDriver[] | null> {
     const isNewest = this.loads.drivers.start();
     const found = await getFuelDrivers().catch((error: unknown) => {
       console.error('Failed to load drivers:', error);
-      return [];
+      return null;
     });
+    if (!found) return this.current().drivers;
     const drivers = found
       .filter((driver, at) => found.findIndex(({ id }) => id === driver.id) === at)
       .map(({ id, name, groupId }) => ({ id: String(id), name: textOf(name), groupId }));

@@ -54,11 +54,11 @@ export interface FuelListRow {
   toll_photos: string[];
 }
 
-export const rowOf = (trip: AnyTrip, drivers: readonly FuelDriver[]): FuelListRow => ({
+export const rowOf = (trip: AnyTrip, drivers: readonly FuelDriver[] | null): FuelListRow => ({
   id: trip.id,
   record_date: tripDay(trip),
   driver_name: textOf(
-    trip.driver_name || trip.driver || drivers.find(({ id }) => String(id) === String(trip.driver_id))?.name,
+    trip.driver_name || trip.driver || drivers?.find(({ id }) => String(id) === String(trip.driver_id))?.name,
   ),
   vehicle_type: toVehicleType(trip.vehicle_type),
   mileage: toNumber(trip.mileage),

@@ -27,10 +27,14 @@ async function readOnBackend(): Promise<FuelDriver[]> {
   }));
 }
 
-/** For display: while the backend does not answer, those that it has answered before, else the phone's own. */
-export async function getFuelDrivers(): Promise<FuelDriver[]> {
+/**
+ * For display: while the backend does not answer, those that it has answered before, else the phone's own. Null when
+ * there are none and the backend has not said so.
+ */
+export async function getFuelDrivers(): Promise<FuelDriver[] | null> {
   if (!(await isNetworkMode())) return readOnPhone();
-  return (await answerOrLast(QUESTION, readOnBackend, { otherwise: readOnPhone })).value;
+  const { value, isAnswered } = await answerOrLast(QUESTION, readOnBackend, { otherwise: readOnPhone });
+  return isAnswered || value.length > 0 ? value : null;
 }
 
 const changeKnown = (change: (drivers: FuelDriver[]) => FuelDriver[]) => changeAnswers(QUESTION, change);

@@ -30,7 +30,7 @@ const SOURCES = [
   { key: 'files', icon: 'file-pdf', label: '从文件管理选择', hint: '选择PDF文档' },
 ] as const;
 
-export function FilesSection() {
+export function FilesSection({ areKnown }: { areKnown: boolean }) {
   const fields = useFormFields();
   const alert = useAlert();
   const [target, setTarget] = useState<List | null>(null);
@@ -53,7 +53,7 @@ export function FilesSection() {
       <FileList
         list="bills"
         title="电费账单"
-        emptyText="暂无电费账单"
+        emptyText={areKnown && '暂无电费账单'}
         busy={arriving === 'bills'}
         onAdd={() => setTarget('bills')}
         onOpen={setPreviewed}
@@ -61,7 +61,7 @@ export function FilesSection() {
       <FileList
         list="contracts"
         title="合同"
-        emptyText="暂无合同"
+        emptyText={areKnown && '暂无合同'}
         busy={arriving === 'contracts'}
         onAdd={() => setTarget('contracts')}
         onOpen={setPreviewed}
@@ -82,7 +82,8 @@ export function FilesSection() {
 interface FileListProps {
   list: List;
   title: string;
-  emptyText: string;
+  /** False while nobody can tell whether there are any. */
+  emptyText: string | false;
   /** Files are on their way into the list. */
   busy?: boolean;
   /** Without it the list is only shown. */
@@ -101,7 +102,7 @@ export function FileList({ list, title, emptyText, busy, onAdd, onOpen }: FileLi
         </Text>
         {onAdd && <Button label="添加" icon="plus" kind="soft" small busy={busy} onPress={onAdd} />}
       </View>
-      {files.length === 0 && (
+      {emptyText && files.length === 0 && (
         <Text variant="small" color={colors.textMuted}>
           {emptyText}
         </Text>
