@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 
-import { readSpreadsheet, recordsOf, writeSpreadsheet } from '@/core/exchange/spreadsheet';
+import { readSpreadsheet, titlesOf, writeSpreadsheet } from '@/core/exchange/spreadsheet';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { exportToJSON, importFromJSON } from '@/features/backup/data/jsonExport';
 import { takeNewPhone } from '@/features/backup/testing';
@@ -29,7 +29,7 @@ import { formFromCustomer } from './form/loadedForm';
 import { quiet } from './form/testing';
 import { matchesCustomerKeyword } from './list/filters/filterCustomers';
 import { fullSheet } from './transfer/exportSheets';
-import { rowMaker } from './transfer/importRows';
+import { rowReader } from './transfer/importRows';
 
 const company = await companyForTests();
 beforeEach(quiet);
@@ -104,7 +104,7 @@ it.each([
   expect.soft(lost(saved), 'at the backend').toEqual([]);
 
   const [sheet] = await readSpreadsheet(await writeSpreadsheet([fullSheet([saved!])]));
-  const { notes, ...row } = rowMaker('workbook', '')(recordsOf(sheet!)[0]!);
+  const { notes, ...row } = rowReader(titlesOf(sheet), 'workbook', '').read(sheet.rows[1]!)!;
   const columns: CustomerFieldName[] = customerColumns.map(({ name }) => name);
   expect.soft(lost({ ...row, remark: notes as string }, columns), 'in a spreadsheet').toEqual([]);
 

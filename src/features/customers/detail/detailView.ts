@@ -83,7 +83,7 @@ export function customerDetailView(customer: Customer): CustomerDetailView {
     ...each(AMOUNTS, (name) => text(name)),
     ...each(NUMBERS, (name) => Number(record[name]) || null),
     id: customer.id,
-    shop_sign_name: text('shop_sign_name') ?? '',
+    shop_sign_name: text('shop_sign_name', 'company_name') ?? '',
     contact_name: text('contact_name') ?? '',
     phone: text('phone') ?? '',
     status: text('status') ?? '待跟进',

@@ -38,19 +38,23 @@ export function ImportResultDialog({
   errorCount,
   errors,
   reason,
+  completedCount = 0,
   skippedCount = 0,
   unknownStatuses = [],
+  unnamedCount = 0,
   unread = [],
   onClose,
 }: CustomerImportResult & { onClose: () => void }) {
   const isAllThere = skippedCount > 0 && errorCount === 0;
-  const isDone = successCount > 0 || isAllThere;
+  const isDone = successCount + completedCount > 0 || isAllThere;
   const words = [...new Set(unknownStatuses)];
   const lines = [
     successCount > 0 && `成功导入 ${successCount} 条客户数据`,
     !isDone && `没有成功导入任何数据${reason ? `（${reason}）` : ''}`,
     unread.length > 0 && `未导入的列（模板中没有）：${unread.join('、')}`,
+    completedCount > 0 && `${completedCount} 条已存在，已补充新内容`,
     skippedCount > 0 && `${skippedCount} 条已存在，未重复导入`,
+    unnamedCount > 0 && `${unnamedCount} 行没有客户名称，未导入`,
     unknownStatuses.length > 0 &&
       `${unknownStatuses.length} 个客户的状态无法识别，已设为“待跟进”：${words.slice(0, MOST_WORDS).join('、')}`,
   ];

@@ -149,6 +149,9 @@ const LEADS: readonly Column<Lead>[] = [
   ['经度', 12, figureOrZero('longitude')],
 ];
 
+/** An import reads most of them and may leave the others out. */
+export const EXPORTED_TITLES: readonly string[] = [...FULL, ...SHORT].map(([title]) => title);
+
 /** Of customers that carry the figures of their visits. */
 export const fullSheet = (customers: readonly Customer[]): NewSheet => sheetOf('客户列表', FULL, customers);
 export const shortSheet = (customers: readonly Customer[]): NewSheet => sheetOf('简约导出', SHORT, customers);

@@ -1,23 +1,14 @@
-import {
-  type Cell,
-  decodeUtf8,
-  readSpreadsheet,
-  recordOf,
-  recordsOf,
-  type SheetRecord,
-  titlesOf,
-} from '@/core/exchange/spreadsheet';
+import { type Cell, decodeUtf8, readSpreadsheet, titlesOf } from '@/core/exchange/spreadsheet';
 import { isRecord } from '@/core/lib/json';
-import type { Fields } from '@/records/base/fields';
 
+import { EXPORTED_TITLES } from './exportSheets';
 import {
   type CustomerImportRow,
-  fieldsUnder,
   type FileKind,
   NO_STATUS,
-  rowMaker,
+  plainTitle,
+  rowReader,
   statusOf,
-  unreadTitles,
 } from './importRows';
 
 /** A file that holds no customers in the form of the template. The message is fit for the user. */
@@ -36,7 +27,9 @@ export interface FileRow {
 
 export interface FileRows {
   rows: FileRow[];
-  /** Of a spreadsheet: the columns that are left out. */
+  /** Lines of a CSV that tell of a customer, but not its name. */
+  unnamedCount: number;
+  /** The titles of the columns that are left out. */
   unread: string[];
 }
 
@@ -53,61 +46,86 @@ function cellFromJson(given: unknown): Cell {
   return isPlain ? { value, text: String(value) } : { value: '', text: '' };
 }
 
-function jsonRecords(bytes: Uint8Array): Fields[] {
+interface Line {
+  cells: readonly Cell[];
+  /** Its number in a CSV, where a line is known by that. */
+  label?: string;
+}
+
+interface Table {
+  titles: readonly string[];
+  lines: readonly Line[];
+}
+
+function jsonTable(bytes: Uint8Array): Table {
   const parsed: unknown = JSON.parse(decodeUtf8(bytes));
   const list = Array.isArray(parsed) ? parsed : (parsed as { customers?: unknown }).customers;
   const records: unknown[] = Array.isArray(list) ? list : [];
   if (!records.every(isRecord)) throw new ImportRefusal('记录不是对象');
-  return records;
+  const titles = [...new Set(records.flatMap(Object.keys))];
+  return {
+    titles,
+    lines: records.map((record) => ({ cells: titles.map((title) => cellFromJson(record[title])) })),
+  };
 }
 
-/** The field by which the list names its customers: the shop's name, else the registered one. */
-function nameFieldOf(titles: readonly string[], kind: FileKind): string {
-  const fields = fieldsUnder(titles, kind);
-  if (fields.length === 0 && kind !== 'json') throw new ImportRefusal('第一行没有模板中的列名');
-  const name = ['shop_sign_name', 'company_name'].find((field) => fields.includes(field));
-  if (!name) throw new NamelessList();
-  return name;
+async function sheetTable(bytes: Uint8Array, kind: FileKind): Promise<Table> {
+  const [sheet] = await readSpreadsheet(bytes);
+  const lines = sheet.rows
+    .filter((cells) => cells.length > 0)
+    .map((cells, index) => ({ cells, label: kind === 'csv' ? `第 ${index + 1} 行` : undefined }));
+  const header = lines.findIndex(({ cells }) => cells.some(({ text }) => text.trim()));
+  return { titles: titlesOf(sheet), lines: lines.slice(header + 1) };
 }
+
+/** A list must say what its customers are called. */
+function checkTitles(fields: readonly string[], kind: FileKind): void {
+  if (fields.length === 0 && kind !== 'json') throw new ImportRefusal('第一行没有模板中的列名');
+  if (!fields.includes('shop_sign_name') && !fields.includes('company_name')) throw new NamelessList();
+}
+
+/** "合计", "总计：32户", but not 合计划商贸 */
+const TOTAL =
+  /^(?:本[页月]|全部)?(?:总?合|总|小|共|累)计(?:[:：].*|[(（][^()（）]*[)）]|\d[\d.,]*(?:[户家个条元度]|万[元度]?)?)?$/;
+
+/** The word stands where the line begins or in place of the name; in a line without one, anywhere. */
+function isTotal(cells: readonly Cell[], name: string): boolean {
+  const filled = cells.map(({ text }) => text).filter((text) => text.trim());
+  const places = name ? [name, filled[0]!] : filled;
+  return places.some((text) => TOTAL.test(text.replace(/\s/g, '')));
+}
+
+const OWN_TITLES = new Set(EXPORTED_TITLES.map(plainTitle));
+
+/** Records of the app, in JSON, hold much that is nobody's column. */
+const isMissed = (title: string, kind: FileKind): boolean =>
+  !OWN_TITLES.has(plainTitle(title)) && (kind !== 'json' || /[\u4e00-\u9fa5]/.test(title));
 
 /** The customers of a file; fails as a whole when it is no such file. */
 export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator: string): Promise<FileRows> {
-  const readRow = rowMaker(kind, operator);
-  const named = (record: SheetRecord): FileRow => {
-    const given = readRow(record);
+  const { titles, lines } = kind === 'json' ? jsonTable(bytes) : await sheetTable(bytes, kind);
+  const { fields, unread, read } = rowReader(titles, kind, operator);
+  if (kind !== 'json' || lines.length > 0) checkTitles(fields, kind);
+  if (kind === 'csv' && lines.length === 0) throw new ImportRefusal('CSV 文件没有数据行，请先填写数据后导入');
+
+  const rows: FileRow[] = [];
+  let unnamedCount = 0;
+  for (const { cells, label } of lines) {
+    const row = read(cells);
     // A factory may have no sign over its door.
-    const row: CustomerImportRow = {
-      ...given,
-      shop_sign_name: given.shop_sign_name || given.company_name || '',
-    };
+    const name = String(row?.shop_sign_name || row?.company_name || '');
+    if (!row || isTotal(cells, name)) continue;
+    if (kind === 'csv' && !name) {
+      unnamedCount += 1;
+      continue;
+    }
     const word = String(row.status);
     const status = statusOf(word, kind);
-    return {
-      row: { ...row, status: status ?? NO_STATUS },
+    rows.push({
+      row: { ...row, shop_sign_name: name, status: status ?? NO_STATUS },
       unknownStatus: status ? '' : word,
-      label: String(row.shop_sign_name || '(未命名)'),
-    };
-  };
-  if (kind === 'json') {
-    const records = jsonRecords(bytes);
-    if (records.length > 0) nameFieldOf([...new Set(records.flatMap((record) => Object.keys(record)))], kind);
-    const rows = records.map((record) =>
-      named(recordOf(Object.keys(record), Object.values(record).map(cellFromJson))),
-    );
-    return { rows, unread: [] };
+      label: label ?? (name || '(未命名)'),
+    });
   }
-
-  const [sheet] = await readSpreadsheet(bytes);
-  const titles = titlesOf(sheet);
-  const nameField = nameFieldOf(titles, kind);
-  const unread = unreadTitles(titles, kind);
-  if (kind === 'workbook') return { rows: recordsOf(sheet).map(named), unread };
-
-  const lines = sheet.rows.filter((cells) => cells.length > 0);
-  const header = lines.findIndex((cells) => cells.some(({ text }) => text.trim()));
-  if (header === lines.length - 1) throw new ImportRefusal('CSV 文件没有数据行，请先填写数据后导入');
-  const rows = lines
-    .map((cells, index) => ({ ...named(recordOf(titles, cells)), label: `第 ${index + 1} 行` }))
-    .filter(({ row }, index) => index > header && row[nameField]);
-  return { rows, unread };
+  return { rows, unnamedCount, unread: unread.filter((title) => isMissed(title, kind)) };
 }

@@ -1,11 +1,4 @@
-import {
-  type Cell,
-  cellDay,
-  cellDigits,
-  cellTime,
-  digitsOf,
-  type SheetRecord,
-} from '@/core/exchange/spreadsheet';
+import { type Cell, cellDay, cellDigits, cellTime, digitsOf, recordOf } from '@/core/exchange/spreadsheet';
 import { customerColumns } from '@/records/base/customerFields';
 import { lookUp } from '@/records/base/fields';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
@@ -21,6 +14,7 @@ export type CustomerImportRow = Record<string, string | number | boolean>;
 interface Column {
   title: string;
   field: string;
+  isAmount: boolean;
   /** The cell's digits unless given. Undefined leaves the field out. */
   read?: (cell: Cell | undefined, kind: FileKind) => CustomerImportRow[string] | undefined;
 }
@@ -97,6 +91,7 @@ const READERS: Readonly<Record<string, Column['read']>> = {
 const COLUMNS: readonly Column[] = customerColumns.map(({ name, title, kind = '' }) => ({
   title,
   field: name === 'remark' ? 'notes' : name,
+  isAmount: kind === 'price' || kind === 'amount',
   read: READERS[name] ?? READERS[kind],
 }));
 
@@ -105,12 +100,17 @@ export const TEMPLATE_TITLES = COLUMNS.map(({ title }) => title);
 /** A title also counts without its unit. */
 const withoutUnit = (title: string) => title.replace(/\(.+\)$/, '');
 
-/** What lists from elsewhere call them. */
+/** What lists from elsewhere call them, and the short export. */
 const OTHER_TITLES: Readonly<Record<string, readonly string[]>> = {
   shop_sign_name: ['客户名称', '名称'],
-  phone: ['联系电话', '手机号码', '手机号', '手机', '联系方式'],
-  contact_name: ['对接人姓名', '联系人姓名'],
+  company_name: ['工商全名', '公司名称', '企业名称', '单位名称'],
+  phone: ['联系电话', '手机号码', '手机号', '手机', '联系方式', '联系人电话', '对接人手机号'],
+  contact_name: ['对接人姓名', '联系人姓名', '对接人'],
   address: ['详细地址'],
+  legal_person_phone: ['法人手机号'],
+  contract_price: ['一口价'],
+  monthly_volume: ['电量(万度)'],
+  contract_process: ['合同流程进度'],
 };
 
 /** Under which names a column is looked for, the first filled one counting. */
@@ -121,27 +121,60 @@ function sourcesOf({ title, field }: Column, kind: FileKind): string[] {
   return kind === 'workbook' && field === 'unified_social_credit_code' ? [...titles, field] : titles;
 }
 
-/** The fields for which a list with these titles has a column. */
-export const fieldsUnder = (titles: readonly string[], kind: FileKind): string[] =>
-  COLUMNS.filter((column) => sourcesOf(column, kind).some((source) => titles.includes(source))).map(
-    ({ field }) => field,
-  );
+/** Offices write "＊联系 电话：" and break long titles into lines. */
+export const plainTitle = (title: string): string =>
+  title
+    .normalize('NFKC')
+    .replace(/[\s*]|:$/g, '')
+    .toLowerCase();
 
-/** The titles of a list that nothing is read from. */
-export const unreadTitles = (titles: readonly string[], kind: FileKind): string[] => {
-  const read = new Set(COLUMNS.flatMap((column) => sourcesOf(column, kind)));
-  return titles.filter((title) => title && !read.has(title));
+/** In others an amount would be a wrong one. */
+const KNOWN_UNIT = /^(?:元(?:\/(?:度|千瓦时|kwh))?|%|万?(?:度|千瓦时|kwh)|.填)$/;
+const ENERGY = /^万?(?:度|千瓦时|kwh)$/;
+
+/** A bare number under "月用量(度)" is that many 度. */
+const withUnit = (cell: Cell, unit: string): Cell => {
+  const digits = cellDigits(cell);
+  return ENERGY.test(unit) && /^[\d.,]+$/.test(digits) ? { ...cell, value: digits + unit } : cell;
 };
 
-/** For the records of one file. Without an operator they name nobody as their creator. */
-export function rowMaker(kind: FileKind, operator: string): (record: SheetRecord) => CustomerImportRow {
-  const columns = COLUMNS.map((column) => ({ ...column, sources: sourcesOf(column, kind) }));
-  return (record) => {
-    const fields = columns.map(({ field, sources, read }) => {
-      const cell = sources.map((name) => record[name]).find(Boolean);
-      return [field, read ? read(cell, kind) : cellDigits(cell)];
-    });
-    fields.push(['created_by', operator || undefined]);
-    return Object.fromEntries(fields.filter(([, value]) => value !== undefined)) as CustomerImportRow;
+/** How the lines under these titles become customers. Without an operator they name nobody as their creator. */
+export function rowReader(titles: readonly string[], kind: FileKind, operator: string) {
+  const columns = COLUMNS.map((column) => ({
+    ...column,
+    sources: sourcesOf(column, kind).map(plainTitle),
+  }));
+  const columnOf = new Map(columns.flatMap((column) => column.sources.map((source) => [source, column])));
+
+  const headings = titles.map((title) => {
+    const name = plainTitle(title);
+    const [remark = '', unit = ''] = /[(\[【](.*)[)\]】]/.exec(name) ?? [];
+    const column = columnOf.get(name.replace(remark, ''));
+    const isWhole = columnOf.has(name) || !column || (column.isAmount && !KNOWN_UNIT.test(unit));
+    return isWhole ? { name, unit: '' } : { name: name.replace(remark, ''), unit };
+  });
+  const names = headings.map(({ name }) => name);
+
+  return {
+    fields: columns
+      .filter(({ sources }) => sources.some((source) => names.includes(source)))
+      .map(({ field }) => field),
+    /** The titles that nothing is read from. */
+    unread: [...new Set(titles)].filter((title) => title && !columnOf.has(names[titles.indexOf(title)]!)),
+    /** Null for a line that tells nothing of a customer. */
+    read(cells: readonly Cell[]): CustomerImportRow | null {
+      const record = recordOf(
+        names,
+        cells.map((cell, at) => withUnit(cell, headings[at]?.unit ?? '')),
+      );
+      const found = columns.map(({ sources }) => sources.map((name) => record[name]).find(Boolean));
+      if (!found.some(Boolean)) return null;
+      const fields = columns.map(({ field, read }, at) => {
+        const cell = found[at];
+        return [field, read ? read(cell, kind) : cellDigits(cell)];
+      });
+      fields.push(['created_by', operator || undefined]);
+      return Object.fromEntries(fields.filter(([, value]) => value !== undefined)) as CustomerImportRow;
+    },
   };
 }

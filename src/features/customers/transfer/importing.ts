@@ -5,19 +5,18 @@ import { reasonOf } from '@/core/lib/errors';
 import { getAppModeSafely } from '@/core/session/connectionMode';
 import { pickDocuments } from '@/platform/documentPicker';
 import { dropPicked, readPicked } from '@/platform/documentPicker/pickedCopy';
-import { trimmedText } from '@/records/base/fields';
 import { isPlaceholderOperatorName, resolveOperatorName } from '@/records/base/operatorNames';
-import { bareNumber } from '@/records/base/phoneSearch';
-import type { CustomerFields } from '@/records/base/types';
 import {
   addLocalCustomers,
   importNetCustomers,
   type ImportOwner,
+  patchLocalCustomers,
   readAllCustomers,
 } from '@/records/customers';
 
 import { type FileRow, ImportRefusal, kindOfFile, NamelessList, readImportFile } from './importFile';
 import { TEMPLATE_TITLES } from './importRows';
+import { compareWithKnown } from './knownCustomers';
 import type { TransferAlerts } from './transferAlerts';
 
 export interface CustomerImportResult {
@@ -26,11 +25,15 @@ export interface CustomerImportResult {
   errors: readonly string[];
   /** Why nothing came in, where no single row is to blame. */
   reason?: string;
+  /** Were there already, and have gained something. */
+  completedCount?: number;
   /** Left out because they are there already. */
   skippedCount?: number;
   /** What stood in the place of a status, by row. */
   unknownStatuses?: readonly string[];
-  /** The file's columns that are no part of a customer. */
+  /** Lines of the file that were left out because they name no customer. */
+  unnamedCount?: number;
+  /** Its columns that were left out. */
   unread?: readonly string[];
 }
 
@@ -86,10 +89,14 @@ export async function importCustomers(screen: ImportScreen): Promise<CustomerImp
 
     const name = await resolveOperatorName(screen.userName);
     const operator = isPlaceholderOperatorName(name) ? '' : name;
-    const { rows, unread } = await readImportFile(await readPicked(file), kindOfFile(file.name), operator);
+    const { rows, ...leftOut } = await readImportFile(
+      await readPicked(file),
+      kindOfFile(file.name),
+      operator,
+    );
     const result = await (owner ? sendRows(rows, owner) : storeRows(rows));
     screen.reload();
-    return result.successCount > 0 ? { ...result, unread } : result;
+    return result.errorCount === 0 || result.successCount > 0 ? { ...result, ...leftOut } : result;
   } catch (error) {
     console.error('Import error:', error);
     if (error instanceof NamelessList)
@@ -107,30 +114,16 @@ function reasonBehind(error: unknown): string {
 const unknownStatusesOf = (rows: readonly FileRow[]): string[] =>
   rows.map(({ unknownStatus }) => unknownStatus).filter(Boolean);
 
-/** By what a customer is known again; null when too little is told. */
-function identityOf({ shop_sign_name, phone, address }: CustomerFields): string | null {
-  const texts = [shop_sign_name, bareNumber(trimmedText(phone)), address].map(trimmedText);
-  return texts.every(Boolean) ? texts.join('\n') : null;
-}
-
-/** In one write: all that are not there yet, or none. */
+/** All that are not there yet in one write, or none. */
 async function storeRows(rows: readonly FileRow[]): Promise<CustomerImportResult> {
   try {
-    const known = new Set((await readAllCustomers()).map(identityOf));
-    const listed = new Set<string>();
-    const added = rows.filter(({ row }) => {
-      const identity = identityOf(row);
-      if (!identity) return true;
-      // A list may hold a customer twice, too, but one line for each meter is meant so.
-      const line = `${identity}\n${row.account_number}`;
-      const isNew = !known.has(identity) && !listed.has(line);
-      listed.add(line);
-      return isNew;
-    });
+    const { added, completed } = compareWithKnown(rows, await readAllCustomers());
+    if (completed.size > 0) await patchLocalCustomers(completed);
     if (added.length > 0) await addLocalCustomers(added.map(({ row }) => row));
     return {
       successCount: added.length,
-      skippedCount: rows.length - added.length,
+      completedCount: completed.size,
+      skippedCount: rows.length - added.length - completed.size,
       errorCount: 0,
       errors: [],
       unknownStatuses: unknownStatusesOf(added),

@@ -11,9 +11,11 @@ import {
   addLocalCustomer,
   addLocalCustomers,
   addLocalVisit,
+  deleteLocalCustomer,
   getLocalCustomers,
   type ImportOwner,
   readLocalCustomersRaw,
+  updateLocalCustomer,
 } from '@/records/customers';
 import { addLocalOutcallCustomer } from '@/records/leads';
 
@@ -67,7 +69,11 @@ describe('in the offline edition', () => {
       '',
       ',13800138001',
     ];
-    expect(await importFile('名单.CSV', csv.join('\r\n'))).toMatchObject({ successCount: 1, errorCount: 0 });
+    expect(await importFile('名单.CSV', csv.join('\r\n'))).toMatchObject({
+      successCount: 1,
+      errorCount: 0,
+      unnamedCount: 1,
+    });
     const [customer] = await getLocalCustomers();
     expect(customer).toMatchObject({
       phone: '13800138000',
@@ -175,6 +181,94 @@ describe('in the offline edition', () => {
     },
   );
 
+  it.each(['a.csv', 'a.xlsx', 'a.json'])(
+    'takes the registered name from %s where there is no shop sign, and no line of totals',
+    async (name) => {
+      const line = (number: string, sign: string, company: string, phone = '') => ({
+        序号: number,
+        门头名称: sign,
+        工商全称: company,
+        电话: phone,
+      });
+      const records = [
+        line('1', '', '昆仑商贸有限公司', '1'),
+        line('2', '合计划商贸', '', '2'),
+        line('3', '', ''),
+        line('', '小 计：', '', '2'),
+        line('合计', '2户', '', '2'),
+        line('', '', '', '总计'),
+      ];
+      expect(await importFile(name, await contentAs(name, records))).toMatchObject({
+        successCount: 2,
+        unnamedCount: 0,
+        unread: [],
+      });
+      expect((await getLocalCustomers()).map(({ shop_sign_name }) => shop_sign_name)).toEqual([
+        '昆仑商贸有限公司',
+        '合计划商贸',
+      ]);
+    },
+  );
+
+  it.each(['a.csv', 'a.xlsx', 'a.json'])(
+    'reads %s with the titles of an office, and names the columns that it leaves out',
+    async (name) => {
+      const titles = [
+        '＊客户 名称',
+        '联系人姓名：',
+        '联系电话',
+        '手机',
+        '详细地址（必填）',
+        '月用量（度）',
+        '峰价(元/兆瓦时)',
+        '爱好',
+      ];
+      const records = [
+        ['甲', '古丽', '', '13800138001', '人民路1号', '5000', '350', '钓鱼'],
+        ['乙', '艾力', '0998-2512345', '13800138002', '人民路2号', '', '', ''],
+      ].map((cells) => Object.fromEntries(titles.map((title, at) => [title, cells[at]!])));
+      expect(await importFile(name, await contentAs(name, records))).toMatchObject({
+        successCount: 2,
+        unread: ['峰价(元/兆瓦时)', '爱好'],
+      });
+      expect(await getLocalCustomers()).toMatchObject([
+        {
+          contact_name: '古丽',
+          phone: '13800138001',
+          address: '人民路1号',
+          monthly_volume: '0.5',
+          peak_price: '',
+        },
+        { contact_name: '艾力', phone: '0998-2512345', address: '人民路2号' },
+      ]);
+    },
+  );
+
+  it('completes the customers of a list that comes again with mended titles, but for those that were worked on', async () => {
+    const list = (titles: string) =>
+      `${titles}\n甲,139 0998 0001,人民路1号,有意向\n乙,2,人民路2号,有意向\n丙,3,人民路3号,有意向`;
+    await importFile('a.csv', list('门头名称,固话,地点,进度'));
+    const [, second] = await getLocalCustomers();
+    await updateLocalCustomer(second!.id, { remark: '去过' });
+    expect(await importFile('a.csv', list('门头名称,电话,地址,客户状态'))).toMatchObject({
+      successCount: 1,
+      completedCount: 2,
+      skippedCount: 0,
+    });
+    expect(await getLocalCustomers()).toMatchObject([
+      { shop_sign_name: '甲', phone: '139 0998 0001', address: '人民路1号', status: '有意向' },
+      { shop_sign_name: '乙', phone: '', status: '待跟进', remark: '去过' },
+      { shop_sign_name: '丙', phone: '3' },
+      { shop_sign_name: '乙', phone: '2' },
+    ]);
+    const again = list('客户名称,手机,详细地址,客户状态').replace('139 0998 0001', '+8613909980001');
+    expect(await importFile('a.csv', again)).toMatchObject({
+      successCount: 0,
+      completedCount: 0,
+      skippedCount: 3,
+    });
+  });
+
   it('takes a list in once, but for customers of whom too little is told', async () => {
     const csv = '门头名称,电话,地址\n甲,0998-2512345,人民路1号\n甲,0998-2512345,人民路2号\n乙,,人民路3号';
     expect(await importFile('a.csv', csv)).toMatchObject({ successCount: 3, skippedCount: 0 });
@@ -257,8 +351,27 @@ describe('in the offline edition', () => {
       ['合同价格', '月用量', '竞品价格', '电话', '用电户号'].map((title) => cells[title]?.value),
     ).toEqual([0.35, 1200, '约20万', '13800138000', '007']);
 
-    await importFile('back.xlsx', await sharedBytes());
+    expect(await importFile('back.xlsx', await sharedBytes())).toMatchObject({ unread: [] });
     expect((await getLocalCustomers())[3]).toMatchObject({ ...fields, notes: '一\n二' });
+  });
+
+  it('takes the short export in again', async () => {
+    const fields = {
+      company_name: '昆仑商贸',
+      address: '人民路1号',
+      contact_name: '古丽',
+      phone: '13800138000',
+      legal_person_phone: '13800138001',
+      pricing_mode: 'fixed',
+      contract_price: '0.35',
+      monthly_volume: '12',
+      contract_process: '已盖章',
+    };
+    const { id } = await addLocalCustomer(fields);
+    await exportJianyue(alert, ALL);
+    await deleteLocalCustomer(id);
+    expect(await importFile('back.xlsx', await sharedBytes())).toMatchObject({ successCount: 1, unread: [] });
+    expect(await getLocalCustomers()).toMatchObject([{ ...fields, shop_sign_name: '昆仑商贸' }]);
   });
 
   it('exports the selection whatever the filter, and calls nothing done that was not shared', async () => {
@@ -294,7 +407,7 @@ describe('in the network edition', () => {
   beforeEach(() => signInOnPhone(company, ADMIN));
 
   it('sends the rows as one batch, and counts all as failed when that is refused', async () => {
-    const csv = '门头名称,合同到期日期\n网上导入甲,2026.3.31\n网上导入乙';
+    const csv = '门头名称,工商全称,合同到期日期\n网上导入甲,,2026.3.31\n,网上导入乙公司\n合计';
     company.faults.answer('POST /api/v1/customers/import', 500);
     expect(await importFile('a.csv', csv)).toMatchObject({ successCount: 0, errorCount: 2 });
     company.faults.clear();
@@ -302,6 +415,9 @@ describe('in the network edition', () => {
     expect(await importFile('a.csv', csv)).toMatchObject({ successCount: 0, skippedCount: 2, errorCount: 0 });
     expect(await getLocalCustomers({ keyword: '网上导入甲' })).toMatchObject([
       { contract_expiry_date: '2026-03-31' },
+    ]);
+    expect(await getLocalCustomers({ keyword: '网上导入乙' })).toMatchObject([
+      { shop_sign_name: '网上导入乙公司' },
     ]);
   });
 
