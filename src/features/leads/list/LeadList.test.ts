@@ -1,11 +1,14 @@
 import { people } from '~server/company/seed/people';
-import { beforeEach, describe, expect, it, onTestFinished } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 
+import { SCREEN_WAITS_MS } from '@/core/backend/apiClient';
+import { DAY_MS } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
 import { currentUser } from '@/core/session/signedIn';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import { shownAlerts } from '@/platform/systemAlert/index.node';
+import { NET_LIST_CACHE_TTL_MS } from '@/records/base/answers/networkListCache';
 import type { Lead } from '@/records/base/leadTypes';
 import { addLocalCustomer, getLocalCustomers } from '@/records/customers';
 import {
@@ -23,6 +26,7 @@ import { formOf, type LeadForm } from '../form/leadForm';
 import { handLeadFilter } from '../rules/handOff';
 import { LeadBatch } from './batch/LeadBatch';
 import { handleConvertToFormal } from './cards/leadActions';
+import type { LeadListState } from './LeadList';
 import { quickChanges } from './quickChanges';
 import { saveLead } from './saveLead';
 import { agree, lastAlert, listWith, named, namesIn } from './testing';
@@ -39,6 +43,10 @@ const typed = (lead: Lead | null, changes: Partial<LeadForm>) => ({
 const agreed = (writing: Promise<boolean>) => {
   agree();
   return writing;
+};
+const later = (ms: number) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + ms });
+  onTestFinished(() => void vi.useRealTimers());
 };
 const recorded = async () => (await getAllCachedFollowups()).map(({ content }) => content);
 
@@ -57,7 +65,7 @@ describe('offline', () => {
     expect([...storedEntries.keys()].filter((key) => key.startsWith('outcall_filter'))).toEqual([]);
   });
 
-  it('reloads on return only after a write', async () => {
+  it('reloads on return only after a write and on a new day', async () => {
     const list = await listWith({ name: '甲' });
     const { leads } = list.current();
     await list.handleFocus();
@@ -65,6 +73,11 @@ describe('offline', () => {
     await updateLocalOutcallCustomer(leads[0]!.id, { name: '乙' });
     await list.handleFocus();
     expect(namesIn(list)).toEqual(['乙']);
+
+    const before = list.current().leads;
+    later(DAY_MS);
+    await list.loadChanges();
+    expect(list.current().leads).not.toBe(before);
   });
 
   it('no longer shows a follow-up that was deleted on the lead’s own screens', async () => {
@@ -172,6 +185,33 @@ describe('in the network edition', () => {
     expect(shown()).toEqual([last, '新', first, second]);
     release();
     await eventually(() => expect(shown()).toEqual([second, last, '新', first]));
+  });
+
+  it("shows colleagues' news when it is seen again after a while, and stays as it is until they come", async () => {
+    const list = await listWith({ name: '甲' }, { name: '乙' });
+    list.narrow({ keyword: '甲' });
+    await company.as(SALESMAN).post('/api/v1/leads', { name: '甲二' });
+    await list.handleFocus();
+    expect(namesIn(list)).toEqual(['甲']);
+
+    later(NET_LIST_CACHE_TTL_MS + 1);
+    const states: LeadListState[] = [];
+    onTestFinished(list.subscribe(() => states.push(list.current())));
+    company.faults.delay('GET /api/v1/leads', SCREEN_WAITS_MS + 200, 1);
+    await list.handleFocus();
+    expect(namesIn(list)).toEqual(['甲', '甲二']);
+    expect(states.filter(({ isWhole, isLoading }) => isLoading || !isWhole)).toEqual([]);
+  });
+
+  it('loads anew when it hears of an answer during a load that fails', async () => {
+    const list = await listWith({ name: '甲' });
+    company.faults.answer(LEADS, 502, {}, 1);
+    const release = company.faults.hold(LEADS);
+    const loading = list.refresh();
+    const hearing = list.loadChanges();
+    release();
+    await Promise.all([loading, hearing]);
+    expect(list.current()).toMatchObject({ isWhole: true, leads: [{ name: '甲' }] });
   });
 
   it('saves of a form only what was changed in it', async () => {

@@ -1,4 +1,5 @@
 import { inTurn, newestLoad } from '@/core/lib/async';
+import { todayKey, toLocalDateKey } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
 import { getAppMode, getAppModeSafely } from '@/core/session/connectionMode';
 import { sortOutcallCustomersByActivity } from '@/records/activity/activityOrder';
@@ -70,9 +71,9 @@ export class LeadList extends Watched<LeadListState> {
   /** Follow-ups stored since the summary began to be read. */
   private recorded: [string, LastFollowup][] = [];
   private loadedFor: string | null = null;
+  /** The load that was started last. */
+  private loading = Promise.resolve();
   private loadedAt = 0;
-  /** A load is under way: it may end with less than what has come meanwhile. */
-  private isReading = false;
   private readonly people = new PagePeople('outcall', () => this.hasPeopleButton());
   private opening: Promise<void> | null = null;
   /** The migrations of the loads so far, one after the other. */
@@ -106,17 +107,22 @@ export class LeadList extends Watched<LeadListState> {
     return this.loadChanges();
   };
 
-  /** Loads when it is the first time, or something has changed since. */
+  /** Loads when it is the first time, when something has changed since, and when it may have. */
   readonly loadChanges = async (): Promise<void> => {
     await (this.opening ??= this.open());
-    const isDirty = consumeOutcallDirty(this);
-    const isOld = isDirty || this.isOtherFilter() || !this.current().isWhole;
-    const isDue = isOld || this.isReading || (await this.mayHaveNews());
-    await Promise.all([this.loadPeople(), isDue && this.load(!isOld)]);
+    await Promise.all([this.loadPeople(), this.renew()]);
   };
 
-  /** In the network edition colleagues work on the same leads. */
-  private async mayHaveNews(): Promise<boolean> {
+  private async renew(): Promise<void> {
+    const isChanged = consumeOutcallDirty(this) || this.isOtherFilter();
+    // What has come while a load is under way, that may have missed.
+    if (!isChanged) await this.loading;
+    if (isChanged || !this.current().isWhole || (await this.isOld())) await this.load(!isChanged);
+  }
+
+  /** Colleagues work on the same leads, and some filters on the day. */
+  private async isOld(): Promise<boolean> {
+    if (toLocalDateKey(this.loadedAt) !== todayKey()) return true;
     return Date.now() - this.loadedAt > NET_LIST_CACHE_TTL_MS && (await getAppModeSafely()) === 'network';
   }
 
@@ -154,18 +160,20 @@ export class LeadList extends Watched<LeadListState> {
     return this.load();
   };
 
-  /** Never fails. Only the first load shows the spinner. For colleagues' news the list stays as it is until they come. */
-  private async load(isForNews = false): Promise<void> {
+  private load(isForNews = false): Promise<void> {
+    this.loading = this.read(isForNews);
+    return this.loading;
+  }
+
+  /** Never fails. Only the first one shows the spinner. */
+  private async read(isForNews: boolean): Promise<void> {
     const isNewest = this.loads.start();
     const wanted = backendFilterOf(this.current().filter);
     this.loadedFor = JSON.stringify(wanted);
-    this.loadedAt = Date.now();
     // Earlier answers would bring nothing new but their banner, which pushes the cards down.
-    const { isWhole: isShown, isLoading } = this.current();
-    const waits = isShown && !isLoading && (isForNews || this.steady.isTouched);
+    const waits = (isForNews || this.steady.isTouched) && this.current().isWhole;
     this.running.forgetSaved();
     consumeOutcallDirty(this);
-    this.isReading = true;
     try {
       const isNetwork = (await getAppMode()) === 'network';
       const [answer] = await Promise.all([readLeadList(wanted, { waits }), this.people.loaded()]);
@@ -173,6 +181,7 @@ export class LeadList extends Watched<LeadListState> {
       const leads = this.running.layOver(answer.leads);
       const people = this.people.current().shown;
       const { isWhole, isOwn = false } = answer;
+      this.loadedAt = Date.now();
       // The follow-ups of before narrow the list until those of now are read: it would show all leads meanwhile.
       this.showLeads(leads, { people, isWhole, isOwn, isLoading: false });
       const areAll = isWhole && !(isNetwork && (wanted.status || wanted.entryStatus));
@@ -182,7 +191,6 @@ export class LeadList extends Watched<LeadListState> {
       console.error('[OutcallList] loadData error:', error);
       if (isNewest()) this.change({ isLoading: false, isWhole: false });
     }
-    if (isNewest()) this.isReading = false;
   }
 
   readonly refresh = async (): Promise<void> => {

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { type FlatList, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
-import { useOnFocus, useOnNewDay } from '@/core/navigation/focus';
+import { useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { KeyboardAwareFlatList } from '@/platform/keyboard';
 import type { Lead } from '@/records/base/leadTypes';
@@ -237,7 +237,6 @@ export function OutcallListPage() {
 function useReloads({ list, batchLookup }: Desk) {
   useOnFocus(() => void list.handleFocus());
   useOnReplayed(list.loadChanges);
-  useOnNewDay(list.loadData);
   useEffect(
     () => () => {
       list.leave();
