@@ -1,4 +1,4 @@
-import { encodeBase64 } from '../base64';
+import { decodeBase64, encodeBase64 } from '../base64';
 import { onNewPhone } from '../node/newPhone';
 import { pathOf } from '../shared/fileAddress';
 import type { FileInfo, FileReader, FileWriter } from './types';
@@ -47,6 +47,8 @@ export async function writeBytes(uri: string, bytes: Uint8Array): Promise<void> 
 
 export const writeText = (uri: string, text: string): Promise<void> =>
   writeBytes(uri, new TextEncoder().encode(text));
+export const writeBase64 = async (uri: string, content: string): Promise<void> =>
+  writeBytes(uri, decodeBase64(content));
 
 export async function openReader(uri: string): Promise<FileReader> {
   const bytes = await readBytes(uri);

@@ -44,6 +44,11 @@ export async function writeBytes(uri: string, bytes: Uint8Array): Promise<void> 
   writable(uri).write(bytes);
 }
 
+/** The content as Base64. */
+export async function writeBase64(uri: string, content: string): Promise<void> {
+  writable(uri).write(content, { encoding: 'base64' });
+}
+
 export async function openReader(uri: string): Promise<FileReader> {
   const handle = fileAt(uri).open(FileMode.ReadOnly);
   return {

@@ -1,4 +1,4 @@
-import { encodeBase64 } from '../base64';
+import { decodeBase64, encodeBase64 } from '../base64';
 import { fileNameOf, pathOf } from '../shared/fileAddress';
 import { offerDownload } from '../web/offerDownload.web';
 import type { FileInfo, FileReader, FileWriter } from './types';
@@ -63,6 +63,8 @@ export async function writeBlob(uri: string, content: FileSystemWriteChunkType):
 export const writeText = (uri: string, text: string): Promise<void> => writeBlob(uri, text);
 export const writeBytes = (uri: string, bytes: Uint8Array): Promise<void> =>
   writeBlob(uri, bytes as Uint8Array<ArrayBuffer>);
+export const writeBase64 = async (uri: string, content: string): Promise<void> =>
+  writeBytes(uri, decodeBase64(content));
 
 export async function openReader(uri: string): Promise<FileReader> {
   const file = await blobOf(uri);

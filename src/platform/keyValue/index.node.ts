@@ -19,6 +19,11 @@ export const keyValue: KeyValueStore = {
     check(keyValueFaults, 'set', key);
     storedEntries.set(key, String(value));
   },
+  async stretches(key, take) {
+    await turn();
+    check(keyValueFaults, 'get', key);
+    await take(storedEntries.get(key) ?? '');
+  },
   async getMany(keys) {
     await turn();
     for (const key of keys) check(keyValueFaults, 'get', key);

@@ -48,6 +48,7 @@ export const keyValue: KeyValueStore = {
     await entries.put(key, stored);
     if (stored instanceof File) last = { name: stored.name, text };
   },
+  stretches: async (key, take) => take((await textOf(await entries.get<string | File>(key))) ?? ''),
   getMany: async (keys) => Promise.all((await entries.getMany<string | File>(keys)).map(textOf)),
   each,
   async keysWith(text) {

@@ -16,17 +16,28 @@ const ENTRIES_AT_ONCE = 500;
  */
 const LETTERS_OF_ONE = 4 * LETTERS_AT_ONCE;
 
+async function eachStretch(
+  runner: SqlRunner,
+  key: string,
+  most: number,
+  take: (text: string) => unknown,
+): Promise<void> {
+  for (let start = 1; ; start += most) {
+    const [row] = await runner.all<{ text: string }>(
+      'SELECT substr(value, ?, ?) AS text FROM storage WHERE key = ?',
+      [start, most, key],
+    );
+    const text = row?.text ?? '';
+    await take(text);
+    if (text.length < most) return;
+  }
+}
+
 /** An entry of many megabytes, stretch by stretch. */
 async function readLong(runner: SqlRunner, key: string, most: number): Promise<string> {
   const stretches: string[] = [];
-  for (;;) {
-    const [row] = await runner.all<{ text: string }>(
-      'SELECT substr(value, ?, ?) AS text FROM storage WHERE key = ?',
-      [stretches.length * most + 1, most, key],
-    );
-    stretches.push(row?.text ?? '');
-    if (stretches.at(-1)!.length < most) return stretches.join('');
-  }
+  await eachStretch(runner, key, most, (text) => stretches.push(text));
+  return stretches.join('');
 }
 
 async function putLong(runner: SqlRunner, key: string, value: string): Promise<void> {
@@ -104,6 +115,7 @@ export function sqliteKeyValue(fileName: string): KeyValueStore {
       if (value.length > LETTERS_OF_ONE) await database.transaction((runner) => putLong(runner, key, value));
       else await database.run(`${PUT} (?, ?)`, [key, value]);
     },
+    stretches: async (key, take) => eachStretch(await opened(), key, LETTERS_OF_ONE, take),
     async getMany(keys) {
       const values = new Map<string, string>();
       await each(keys, (value, key) => void values.set(key, value));

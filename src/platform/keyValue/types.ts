@@ -2,6 +2,8 @@
 export interface KeyValueStore {
   get(key: string): Promise<string | null>;
   set(key: string, value: string): Promise<void>;
+  /** An entry in stretches, one after the other, for what may be more than the memory holds. Nobody writes it meanwhile. */
+  stretches(key: string, take: (text: string) => Promise<void>): Promise<void>;
   /** In the order of the keys. */
   getMany(keys: readonly string[]): Promise<(string | null)[]>;
   /** Those that are stored, a few at a time and in no order: for what is more than the memory holds. */

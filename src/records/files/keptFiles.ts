@@ -14,19 +14,16 @@ import {
   writeBytes,
 } from '@/platform/fileSystem';
 import { keyValue } from '@/platform/keyValue';
+import { contentIn, KEPT_FILES_FOLDER, writeKeptPicture } from '@/records/base/pictureFiles';
 import { readCustomersText, readPendingCustomersText, readVisitImagesIn } from '@/records/customers';
 import { ID_ENTRIES } from '@/records/queue';
 
 import { type CompressedImage, compressImageResult } from './imageCompression';
 
-/** Files that records refer to by their address. */
-const FOLDER = 'customer_files/';
-export const KEPT_FILES_FOLDER = documentFolder + FOLDER;
+export { KEPT_FILES_FOLDER };
+const FOLDER = KEPT_FILES_FOLDER.slice(documentFolder.length);
 /** Pictures of photo records, which may also be a customer's. They go with their records. */
 export const PHOTOS_FOLDER = `${documentFolder}photos/`;
-
-/** An address that holds the picture itself. */
-const CONTENT = /^data:(?:\w+\/)?(\w*)[^,]*;base64,/i;
 
 const endingOf = (address: string) => /\.\w{1,5}$/.exec(address.split('?')[0] ?? '')?.[0] ?? '';
 
@@ -49,11 +46,8 @@ export const keptAddresses = (addresses: readonly string[]): Promise<string[]> =
 export const keptPictures = (addresses: readonly string[]): Promise<string[]> =>
   Promise.all(
     addresses.map(async (address) => {
-      const content = CONTENT.exec(address);
-      if (!content) return keptAddress(address).catch(() => address);
-      const copy = `${KEPT_FILES_FOLDER}${makeId('file')}.${content[1] || 'jpg'}`;
-      await writeBytes(copy, decodeBase64(address.slice(content[0].length)));
-      return copy;
+      const picture = contentIn(address);
+      return picture ? writeKeptPicture(picture) : keptAddress(address).catch(() => address);
     }),
   );
 
@@ -152,6 +146,8 @@ export async function removeUnusedFiles(readsAfterMs = 0): Promise<void> {
   try {
     const unused = new Set(await listFolder(KEPT_FILES_FOLDER));
     await delay(readsAfterMs);
+    // Pictures may still be on their way out of the list.
+    await readCustomersText();
     await dropOlder();
     // While all is read a record may hand a file on to another that was read before: a second look finds it there.
     for (const _ of ['first', 'second']) if (unused.size > 0) await withoutNamed(unused);
@@ -174,11 +170,11 @@ export async function withSmallFile<Result>(
   const made: string[] = [];
   try {
     let file = address;
-    const content = CONTENT.exec(address);
-    if (content) {
+    const picture = contentIn(address);
+    if (picture) {
       file = `${cacheFolder}${makeId('upload')}`;
       made.push(file);
-      await writeBytes(file, decodeBase64(address.slice(content[0].length)));
+      await writeBytes(file, decodeBase64(picture.content));
     }
     const smaller = await compressImageResult(file, mime);
     if (smaller.changed) made.push(smaller.uri);

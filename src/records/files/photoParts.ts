@@ -7,12 +7,10 @@ import {
 } from '@/core/backend/serverSettings';
 import { readEnvelope } from '@/core/backend/envelope';
 import { makeId } from '@/core/lib/ids';
-import { readBase64 } from '@/platform/fileSystem';
 import { isRefusal, RefusedError } from '@/records/base/requests';
 import {
   isRemoteAddress,
   readSitePhotoEntries,
-  type SitePhotoEntry,
   sitePhotoAddress,
   writeSitePhotos,
 } from '@/records/base/sitePhotos';
@@ -41,8 +39,8 @@ import {
 
 import { type FileListChange, uploadSitePhoto } from './customerFiles';
 import { postFile } from './filePosts';
-import { KEPT_FILES_FOLDER, keptPictures, withSmallFile } from './keptFiles';
-import { ensurePersistentUri, isDataUri } from './persistentUri';
+import { keptPictures, withSmallFile } from './keptFiles';
+import { ensurePersistentUri } from './persistentUri';
 
 /** Pictures of customers and visits: they follow the texts, and enter the lists as these are by then. */
 
@@ -75,28 +73,16 @@ async function uploadedWhere(
 
 const areAllRemote = (data: Body) => (data.addresses as string[]).every(isRemoteAddress);
 
-/** A page that was open while its customer's pictures became files still names one by its content. */
-async function withFilesOf(
-  removed: readonly string[],
-  present: readonly SitePhotoEntry[],
-): Promise<string[]> {
-  const held = present.map(sitePhotoAddress);
-  const files: string[] = [];
-  for (const address of removed.filter((one) => isDataUri(one) && !held.includes(one)))
-    for (const file of held.filter((one) => one.startsWith(KEPT_FILES_FOLDER)))
-      if (address.endsWith(`,${await readBase64(file).catch(() => '')}`)) files.push(file);
-  return [...removed, ...files];
-}
-
 registerPart(SITE_PHOTOS_PART, {
   isFile: true,
   staysHere: (data) => !areUploaded(knownUploadSwitches()) && !areAllRemote(data),
   keep: async (data) => ({ ...data, addresses: await keptPictures(data.addresses as string[]) }),
   async onPhone(customerId, { data }) {
     const customer = await getLocalCustomerById(customerId);
-    const { addresses, removed = [] } = data as unknown as SitePhotoChange;
-    const present = readSitePhotoEntries(customer?.site_photos);
-    const photos = withPhotoChange(present, { addresses, removed: await withFilesOf(removed, present) });
+    const photos = withPhotoChange(
+      readSitePhotoEntries(customer?.site_photos),
+      data as unknown as SitePhotoChange,
+    );
     if (!(await patchCustomerFields(customerId, { site_photos: writeSitePhotos(photos) })))
       throw new Error('未找到该客户数据');
   },

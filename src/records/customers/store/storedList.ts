@@ -17,6 +17,7 @@ import {
   withoutPersonalData,
 } from '@/records/base/piiCrypto';
 import { withoutSealed } from '@/records/base/sealedText';
+import { PicturesOut } from '@/records/base/pictureFiles';
 import { isStorageFull } from '@/records/base/storageFull';
 import type { Customer } from '@/records/base/types';
 
@@ -63,9 +64,43 @@ registerMemoryCache(() => {
   dropCustomersCopy();
 });
 
+/** The first read of a run, for which all others, and so all writes, wait. */
+let firstRead: Promise<void> | null = null;
+
+function readText(): Promise<string | null> {
+  if (firstRead) return firstRead.then(() => keyValue.get(KEY));
+  const first = firstText();
+  firstRead = first.then(
+    () => undefined,
+    () => void (firstRead = null),
+  );
+  return first;
+}
+
+/**
+ * The version before kept site photos in the list itself: with two hundred of them the memory doesn't hold it. They become
+ * files, and one write puts all their names into the list, which holds the pictures until then.
+ */
+async function firstText(): Promise<string> {
+  const pictures = new PicturesOut();
+  const pieces: string[] = [];
+  await keyValue.stretches(KEY, async (stretch) => void pieces.push(await pictures.take(stretch)));
+  const text = [...pieces, pictures.rest()].join('');
+  if (pictures.count === 0) return text;
+  try {
+    await keyValue.set(KEY, text);
+    return text;
+  } catch (error) {
+    console.info('[localCustomer] 早先的现场照片仍在客户记录中:', error);
+    const stored = (await keyValue.get(KEY)) ?? '';
+    if (stored !== text) await pictures.remove();
+    return stored;
+  }
+}
+
 /** Fails when the list cannot be read, so that nothing is written over it. */
 async function readList(): Promise<StoredList> {
-  const text = (await keyValue.get(KEY)) || '[]';
+  const text = (await readText()) || '[]';
   if (text === known?.text) return known;
   const list: StoredList = { text, customers: [], places: new Map(), plain: 0 };
   const rows = rowsOf(text);
@@ -93,12 +128,15 @@ function rowsOf(text: string): ReturnType<typeof parseRows> {
 /** The list to be written. Of what the known one has too, nothing is encrypted again, and no record put in JSON. */
 async function listOf(customers: readonly Customer[]): Promise<StoredList> {
   const { text = '', places = new Map<Customer, Place>() } = known ?? {};
-  // As they will be read back; and nobody else has them.
-  const changed = await decryptList(
-    customers
-      .filter((customer) => !places.has(customer))
-      .map((customer) => JSON.parse(JSON.stringify(customer)) as Customer),
-  );
+  // As they will be read back; and nobody else has them. An older backup brings pictures.
+  const pictures = new PicturesOut();
+  const copies: Customer[] = [];
+  for (const customer of customers) {
+    if (places.has(customer)) continue;
+    const copy = (await pictures.take(JSON.stringify(customer))) + pictures.rest();
+    copies.push(JSON.parse(copy) as Customer);
+  }
+  const changed = await decryptList(copies);
   const earlier = new Map([...places.keys()].map((customer) => [customer.id, customer]));
   const sealed = await encryptList(
     changed.map((customer) => {
@@ -182,7 +220,7 @@ const FEW_CUSTOMERS = 100;
  */
 export async function readCustomerOutlines(): Promise<CustomerOutlines | null> {
   if (known) return null;
-  const [text] = await Promise.all([keyValue.get(KEY), preparePiiKey()]);
+  const [text] = await Promise.all([readText(), preparePiiKey()]);
   const rows = known ? [] : rowsOf(text || '[]');
   if (rows.length <= FEW_CUSTOMERS) return null;
   const { own } = await divideByAccount(rows.map(({ row }) => row as Customer));
@@ -229,7 +267,7 @@ export const changeLocalCustomers = (work: (list: Customer[]) => Customer[]): Pr
 
 /** A list without such drafts is not decrypted for this, and a damaged one has none to keep. */
 async function draftsOfOthers(): Promise<Customer[]> {
-  if (!(await keyValue.get(KEY))?.includes('"draft_account"')) return [];
+  if (!(await readText())?.includes('"draft_account"')) return [];
   try {
     return (await divideByAccount((await readList()).customers)).others;
   } catch (error) {
@@ -239,7 +277,7 @@ async function draftsOfOthers(): Promise<Customer[]> {
 }
 
 /** As it is stored, with everybody's drafts. */
-export const readCustomersText = (): Promise<string | null> => keyValue.get(KEY);
+export const readCustomersText = (): Promise<string | null> => readText();
 
 /** For what is kept beside the customers: whose it must stay when all else is replaced. */
 export const idsOfOthersDrafts = async (): Promise<string[]> =>

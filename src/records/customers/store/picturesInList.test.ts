@@ -1,0 +1,101 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+
+import { endApp, restartApp } from '@/core/testing';
+import { readSitePhotoEntries, sitePhotoAddress } from '@/records/base/sitePhotos';
+
+const load = async () => ({
+  ...(await import('@/core/session/connectionMode')),
+  ...(await import('@/platform/fileSystem/index.node')),
+  ...(await import('@/platform/keyValue/index.node')),
+  ...(await import('@/records/base/pictureFiles')),
+  ...(await import('@/records/customers')),
+  ...(await import('@/records/files/keptFiles')),
+});
+let app: Awaited<ReturnType<typeof load>>;
+
+async function restart() {
+  await restartApp();
+  app = await load();
+}
+async function start() {
+  await restart();
+  await app.removeUnusedFiles();
+}
+
+beforeEach(async () => {
+  for (const method of ['error', 'warn', 'info'] as const)
+    vi.spyOn(console, method).mockImplementation(() => {});
+  await start();
+  await app.setAppMode('offline');
+});
+
+const content = (text: string) => btoa(`\xff\xd8\xff\xe0${text}`);
+const picture = (text: string) => `data:image/jpeg;base64,${content(text)}`;
+const WEB = 'https://a.example/uploads/b.jpg';
+/** As versions before have left them, and backups of theirs bring them back, in each of their forms. */
+const OLDER = [
+  [picture('a'), WEB],
+  JSON.stringify([picture('c')]),
+  [{ uri: picture('d'), name: '后门' }, picture('a')],
+].map((site_photos, at) => ({ id: `local_${at}`, remark: '"data:image/', site_photos }));
+
+async function expectFiles() {
+  expect(app.storedEntries.get('local_customers')).not.toContain('base64');
+  const customers = await app.readLocalCustomersRaw();
+  const photos = customers.map(({ site_photos }) => readSitePhotoEntries(site_photos));
+  const shown = photos.flat().map(sitePhotoAddress);
+  const texts = shown.map((address) => (address === WEB ? WEB : app.readBase64(address)));
+  expect(await Promise.all(texts)).toEqual([content('a'), WEB, ...['c', 'd', 'a'].map(content)]);
+  expect(photos[2]![0]).toMatchObject({ name: '后门' });
+  expect(customers[0]!.remark).toBe('"data:image/');
+  expect(await app.listFolder(app.KEPT_FILES_FOLDER)).toHaveLength(3);
+}
+
+it('pictures leave the list for files of their own when it is first read, wherever the app ends', async () => {
+  let isWhole = false;
+  for (let touch = 1; !isWhole; touch++) {
+    for (const isBefore of [true, false]) {
+      app.storedEntries.set('local_customers', JSON.stringify(OLDER));
+      await restart();
+      await endApp(touch, isBefore, async () => {
+        await app.getLocalCustomers();
+        isWhole = true;
+      });
+      await start();
+      await app.getLocalCustomers();
+      await start();
+      await expectFiles();
+    }
+  }
+});
+
+it('pictures that a backup brings do not enter it', async () => {
+  await app.saveLocalCustomers(OLDER as never);
+  await expectFiles();
+});
+
+it.each(['write', 'set'])('on a full phone they stay, and no half of them beside: %s', async (fails) => {
+  const text = JSON.stringify(OLDER);
+  app.storedEntries.set('local_customers', text);
+  await restart();
+  if (fails === 'set') app.keyValueFaults.fail = (operation) => operation === 'set';
+  else app.fileFaults.fail = (operation) => operation === 'write';
+  const read = async () => (await app.readLocalCustomersRaw()).map(({ site_photos }) => site_photos);
+  expect(await read()).toEqual(OLDER.map(({ site_photos }) => site_photos));
+  expect(await app.listFolder(app.KEPT_FILES_FOLDER)).toEqual([]);
+  app.keyValueFaults.fail = app.fileFaults.fail = null;
+  await start();
+  await expectFiles();
+});
+
+it('a picture is found wherever its text is cut', async () => {
+  const text = JSON.stringify(OLDER);
+  for (const length of [1, 7, 40, 100]) {
+    const pictures = new app.PicturesOut();
+    let whole = '';
+    for (let at = 0; at < text.length; at += length) whole += await pictures.take(text.slice(at, at + length));
+    whole += pictures.rest();
+    expect([whole.includes('base64'), pictures.count]).toEqual([false, 3]);
+    expect(JSON.parse(whole)).toMatchObject(OLDER.map(({ id, remark }) => ({ id, remark })));
+  }
+});
