@@ -17,6 +17,7 @@ import { ErrorBoundary } from '@/core/start/ErrorBoundary';
 import { UpdateDownloadHost } from '@/core/update/UpdateDownloadHost';
 import { GlobalWatermark } from '@/core/watermark/GlobalWatermark';
 import { useAutoPhotoUpload } from '@/features/photos/autoPhotoUpload';
+import { removeOlderCopies } from '@/features/backup/ownCopies';
 import { BroadcastNotifier, ReminderNotifier } from '@/features/reminders/notifications/notifiers';
 import { Provider } from '@/features/root/Provider';
 import { removeStoredAnswers } from '@/platform/httpCache';
@@ -36,6 +37,7 @@ registerWaitingCount(countWaiting);
 holdSplash();
 void removeStoredAnswers();
 void removeUnusedFiles(30_000);
+void removeOlderCopies();
 void finishVisits().catch((error: unknown) => console.warn('[visits]', error));
 setTimeout(hideSplash, LONGEST_SPLASH_MS);
 

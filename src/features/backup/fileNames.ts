@@ -5,6 +5,9 @@ import { timeText } from '@/core/lib/dateText';
 export const minuteStamp = (): string =>
   `${todayKey().replaceAll('-', '')}_${timeText(Date.now()).replace(':', '')}`;
 
+/** Of the copies of full backups, in the download folder or else among the app's own files. */
+export const COPY_FOLDER = '数据备份/';
+
 export const lastPartOf = (path: string): string => path.slice(path.lastIndexOf('/') + 1);
 
 export const ZIP_TYPE = 'application/zip';

@@ -9,15 +9,12 @@ import {
 import { checkPermission, requestPermission } from '@/platform/permissions';
 
 import type { Member } from '../data/backupData';
-import { removeEarlier } from '../earlierFiles';
-import { lastPartOf } from '../fileNames';
+import { COPY_FOLDER, lastPartOf } from '../fileNames';
 import { type FullBackup, writeFullBackup } from './fullExport';
 import { numberedName } from './names';
 import type { OnProgress } from './packing';
 
 /** A copy of the full backup where a file manager finds it, and where it outlives the app. */
-
-export const COPY_FOLDER = '数据备份/';
 
 export interface LocalBackup extends Omit<FullBackup, 'uri'> {
   /** Of the copy; of the archive itself when none could be made. */
@@ -75,7 +72,6 @@ export async function exportBackupToLocal(
     const savedPath = await copyInto(downloadsFolder, uri, '[localBackup] 写外部存储失败，回退分享:');
     if (savedPath) return { ...content, savedPath, external: true, fellBackToShare: false };
   }
-  await removeEarlier(documentFolder + COPY_FOLDER);
   const savedPath = (await copyInto(documentFolder, uri, '[localBackup] 私有目录回退也失败:')) ?? uri;
   return { ...content, savedPath, external: false, fellBackToShare: true, shareUri: savedPath };
 }

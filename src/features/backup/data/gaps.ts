@@ -1,7 +1,9 @@
 import { isEncrypted } from '@/records/base/piiCrypto';
 
+import { addressesOf } from './addresses';
 import { type BackupData, listOf, type Member } from './backupData';
-import { MEMBERS, STORES } from './stores';
+import { isFile } from './pictures';
+import { MEMBERS, recordsIn, STORES } from './stores';
 
 /** What a backup lacks although it was made. */
 export interface Gaps {
@@ -32,6 +34,18 @@ export function gapsText({ unread, cut, lostFiles, sealedRecords }: Gaps): strin
     sealedRecords > 0 && `${sealedRecords} 条记录的加密内容无法读取`,
   ].filter(Boolean);
   return lines.length > 0 ? `\n\n${lines.join('\n')}` : '';
+}
+
+/** The same for a JSON backup, which at most names the files of the phone. */
+export async function filesApartText(data: BackupData): Promise<string> {
+  const attachments = await STORES.customerFiles.read(data).catch(() => []);
+  const whole: BackupData = { ...data, customerFiles: recordsIn(attachments) };
+  const files = new Set(
+    MEMBERS.flatMap((member) => listOf(whole, member).flatMap((record) => addressesOf(member, record)))
+      .map(({ address }) => address)
+      .filter(isFile),
+  );
+  return files.size > 0 ? `\n\n${files.size} 个照片或附件不在此文件中，请另用「导出ZIP（含照片）」备份` : '';
 }
 
 /** The same for a restore. */

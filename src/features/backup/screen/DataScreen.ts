@@ -4,6 +4,7 @@ import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
 import { countServerPhotos } from '../archive/onServer';
 import type { ExportProgress } from '../archive/packing';
+import { removeOlderCopies } from '../ownCopies';
 import { addBackupRecord, type BackupRecord, getBackupHistory, type NewBackupRecord } from '../logs/history';
 
 /** The groups of buttons; each does one thing at a time. */
@@ -64,6 +65,7 @@ export class DataScreen extends Watched<State> {
       if (group === 'export') this.showProgress(null);
       onFailure(error);
     } finally {
+      if (group === 'export' || group === 'photoExport') await removeOlderCopies();
       mark(false);
     }
   }

@@ -14,6 +14,7 @@ import {
   listFolder,
   readBytes,
   removeFile,
+  writeText,
 } from '@/platform/fileSystem/index.node';
 import { storedEntries } from '@/platform/keyValue/index.node';
 import { permissionStates } from '@/platform/permissions/index.node';
@@ -64,6 +65,8 @@ describe('offline', () => {
 
   it('records a backup once however often it is asked for, and shares it again while it is there', async () => {
     await Promise.all([handleExport(screen), handleExport(screen)]);
+    // Two photos, the odometer with a receipt, a bill and a contract.
+    expect(said()).toContain('6 个照片或附件不在此文件中，请另用「导出ZIP（含照片）」备份');
     const { history } = screen.current();
     expect(history).toMatchObject([{ totalRecords: 9, recordCount: { sitePhotos: 3, electricityBills: 1 } }]);
     expect(storedEntries.has('@last_backup_time')).toBe(true);
@@ -99,20 +102,32 @@ describe('offline', () => {
   it("leaves only the newest backups in the app's own folders, where nobody could remove them", async () => {
     vi.useFakeTimers({ toFake: ['Date'] });
     onTestFinished(() => void vi.useRealTimers());
-    permissionStates.set('storage', 'denied');
-    const here = async () => [
-      ...(await listFolder(`${documentFolder}backups/`)),
-      ...(await listFolder(`${documentFolder}数据备份/`)),
-    ];
-    for (const day of ['01', '08', '15', '22', '29']) {
+    const daysIn = async (folder: string) =>
+      (await listFolder(folder)).map((name) => /202603(..)/.exec(name)![1]).sort();
+    const backUp = async (day: string) => {
       vi.setSystemTime(`2026-03-${day}T12:00:00`);
       await handleExport(screen);
       await handleExportZIP(screen);
-    }
-    const days = ['15', '22', '29'];
-    expect((await here()).map((name) => /202603(..)/.exec(name)![1]).sort()).toEqual(
-      [...days, ...days].sort(),
-    );
+    };
+    const [json, zip] = [`${documentFolder}backups/`, `${documentFolder}数据备份/`];
+    // The app was ended while it wrote this one.
+    vi.setSystemTime('2026-03-01T12:00:00');
+    await writeText(`${zip}数据备份（含照片）_20260301_1200.zip.part`, '');
+    for (const day of ['02', '03', '04', '05']) await backUp(day);
+    expect(await daysIn(`${downloadsFolder}数据备份/`)).toEqual(['02', '03', '04', '05']);
+    permissionStates.set('storage', 'denied');
+    for (const day of ['08', '15', '22', '29']) await backUp(day);
+    for (const folder of [json, zip]) expect(await daysIn(folder)).toEqual(['15', '22', '29']);
+    await handleReshareRecord(screen.current().history.at(-1)!);
+    expect(said()).toBe('文件不存在: 该备份文件已被删除，无法重新分享');
+
+    fileFaults.fail = (operation) => operation === 'write';
+    await backUp('30');
+    for (const folder of [json, zip]) expect(await daysIn(folder)).toEqual(['15', '22', '29']);
+    // While the phone's clock was wrong, backups seemed newer than they are.
+    fileFaults.fail = null;
+    await backUp('10');
+    for (const folder of [json, zip]) expect(await daysIn(folder)).toContain('10');
   });
 
   it.each([handleExport, handleExportZIP, handleExportPhotosOnly])(

@@ -4,7 +4,6 @@ import { shareFile } from '@/core/exchange/fileSharing';
 import { getAppMode } from '@/core/session/connectionMode';
 import { pickDocuments } from '@/platform/documentPicker';
 import { dropPicked } from '@/platform/documentPicker/pickedCopy';
-import { documentFolder } from '@/platform/fileSystem';
 import { withMarkedPictures } from '@/records/customers';
 import { showAlert } from '@/ui/dialogs';
 
@@ -12,10 +11,10 @@ import { type BackupData, countOf, type Member } from '../../data/backupData';
 import { prepareEvents } from '../../data/restoredEvents';
 import { isBackup } from '../../data/check';
 import { getAllLocalData } from '../../data/collecting';
-import { gapsOf, gapsText, notInCalendarText } from '../../data/gaps';
+import { filesApartText, gapsOf, gapsText, notInCalendarText } from '../../data/gaps';
 import { appendLocalData, importAllLocalData, isWrittenHere, mergeLocalData } from '../../data/importing';
-import { removeEarlier } from '../../earlierFiles';
 import { JSON_TYPE, minuteStamp } from '../../fileNames';
+import { JSON_FOLDER } from '../../ownCopies';
 import type { DataScreen } from '../DataScreen';
 import { recordCountOf } from './counts';
 import {
@@ -29,8 +28,6 @@ import {
 } from './steps';
 
 /** The backup of the records alone, as one JSON file. */
-
-const BACKUPS = `${documentFolder}backups/`;
 
 const askingToRetry = (title: string) => (error: unknown) => {
   console.error(`[WifiSync] ${title}:`, error);
@@ -48,9 +45,9 @@ async function exportSnapshot(screen: DataScreen): Promise<void> {
   screen.report(20, '正在收集数据...');
   const snapshot = await getAllLocalData(withheld.members, { isMarked: true });
   const gaps = gapsOf(snapshot, 0, withheld.members);
-  const uri = `${BACKUPS}数据备份_${minuteStamp()}.json`;
+  const apart = await filesApartText(snapshot);
+  const uri = `${JSON_FOLDER}数据备份_${minuteStamp()}.json`;
   screen.report(50, '正在生成文件...');
-  await removeEarlier(BACKUPS);
   await writeJsonChunked(uri, snapshot, { fill: withMarkedPictures });
   screen.report(95, '正在打开分享...');
   await shareFile(uri, { mimeType: JSON_TYPE, dialogTitle: '导出数据' });
@@ -60,7 +57,7 @@ async function exportSnapshot(screen: DataScreen): Promise<void> {
   void logDataExit({ module: '数据备份和迁移', kind: 'backup', count, entity: 'app_backup' });
   showAlert(
     '导出成功',
-    `数据已导出，可以通过微信、QQ、蓝牙等方式发送给其他设备${gapsText(gaps)}${withheld.note}`,
+    `数据已导出，可以通过微信、QQ、蓝牙等方式发送给其他设备${gapsText(gaps)}${apart}${withheld.note}`,
   );
   await leaveMessage('数据导出成功', `已导出客户 ${count} 条、拜访记录 ${countOf(snapshot, 'visits')} 条`);
 }

@@ -8,13 +8,13 @@ import { writtenReason } from '@/records/base/writtenReason';
 import { showAlert } from '@/ui/dialogs';
 
 import { importFromZIP } from '../../archive/fullImport';
-import { COPY_FOLDER, exportBackupToLocal, type LocalBackup } from '../../archive/localCopy';
+import { exportBackupToLocal, type LocalBackup } from '../../archive/localCopy';
 import { countOf } from '../../data/backupData';
 import { gapsText, notInCalendarText, skippedFilesText } from '../../data/gaps';
 import type { ImportMode } from '../../data/importing';
 import type { ImportStats } from '../../data/rules';
 import { errorText } from '../../failures';
-import { lastPartOf, ZIP_TYPE } from '../../fileNames';
+import { COPY_FOLDER, lastPartOf, ZIP_TYPE } from '../../fileNames';
 import type { DataScreen } from '../DataScreen';
 import { importZipToServer } from './serverImport';
 import {
