@@ -15,7 +15,13 @@ export function contentIn(address: string): { kind: string; content: string } | 
 }
 
 /** A file that is kept as long as anything names it. */
-export async function writeKeptPicture({ kind, content }: { kind: string; content: string }): Promise<string> {
+export async function writeKeptPicture({
+  kind,
+  content,
+}: {
+  kind: string;
+  content: string;
+}): Promise<string> {
   if (!BASE64.test(content)) throw new Error('not Base64');
   const file = `${KEPT_FILES_FOLDER}${makeId('file')}.${kind || 'jpg'}`;
   try {

@@ -93,7 +93,8 @@ it('a picture is found wherever its text is cut', async () => {
   for (const length of [1, 7, 40, 100]) {
     const pictures = new app.PicturesOut();
     let whole = '';
-    for (let at = 0; at < text.length; at += length) whole += await pictures.take(text.slice(at, at + length));
+    for (let at = 0; at < text.length; at += length)
+      whole += await pictures.take(text.slice(at, at + length));
     whole += pictures.rest();
     expect([whole.includes('base64'), pictures.count]).toEqual([false, 3]);
     expect(JSON.parse(whole)).toMatchObject(OLDER.map(({ id, remark }) => ({ id, remark })));
