@@ -33,7 +33,13 @@ test('a backup is written, and restored on a phone with another key', async ({ p
         follow_up_time: '15:00',
         site_photos: [putOnPhone(phone, site)],
       },
-      { id: 'local_2', shop_sign_name: '昆仑饭店', competitor_info: remark },
+      {
+        id: 'local_2',
+        shop_sign_name: '昆仑饭店',
+        competitor_info: remark,
+        // As the version before has kept it.
+        site_photos: [`data:image/png;base64,${site.buffer.toString('base64')}`],
+      },
     ],
     entries: {
       customer_contracts_local_1: JSON.stringify([contract]),
@@ -41,9 +47,10 @@ test('a backup is written, and restored on a phone with another key', async ({ p
     },
   });
   await phone.sees('天山超市');
+  expect(phone.entries.get('local_customers')).not.toContain('base64');
   await phone.open('/wifi-sync');
   await phone.press('导出数据');
-  await phone.confirms('数据已导出');
+  await phone.confirms('3 个照片或附件不在此文件中');
   await phone.press('导出ZIP（含照片）');
   await phone.press('打开 / 分享');
   await phone.until(() => phone.shared.files.length === 2);
@@ -71,11 +78,14 @@ test('a backup is written, and restored on a phone with another key', async ({ p
   await phone.confirms('JSON 解析失败');
   expect(phone.entries.get('local_customers')).toContain(remark);
 
-  await phone.open('/customer-detail', { id: 'local_1' });
+  for (const id of ['local_2', 'local_1']) {
+    await phone.open('/customer-detail', { id });
+    await phone.sees(`ID: ${id}`);
+    const shown = phone.images().find((uri) => uri.includes('crm_photos'));
+    expect(phone.disk.read(shown!)).toEqual(site.buffer);
+  }
   await phone.sees('13800138000');
   await phone.sees('合同.pdf');
-  const shown = phone.images().find((uri) => uri.includes('crm_photos'));
-  expect(phone.disk.read(shown!)).toEqual(site.buffer);
 });
 
 test('the pictures of many visits are more than the memory holds, and come back from either backup', async ({

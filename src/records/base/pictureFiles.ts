@@ -1,27 +1,48 @@
 import { makeId } from '@/core/lib/ids';
-import { documentFolder, readBase64, removeFile, writeBase64 } from '@/platform/fileSystem';
+import {
+  cacheFolder,
+  copyFile,
+  documentFolder,
+  readBase64,
+  removeFile,
+  writeBase64,
+} from '@/platform/fileSystem';
 
-/** Files that records refer to by their address. */
+/** Files that records refer to by their address. They stay as long as anything names them. */
 export const KEPT_FILES_FOLDER = `${documentFolder}customer_files/`;
+
+const endingOf = (address: string) => /\.\w{1,5}$/.exec(address.split('?')[0] ?? '')?.[0] ?? '';
+
+/**
+ * The address to store for a picked file. What lies in the cache folder, or only in the page that shows it, would be
+ * gone some day: it is copied first.
+ */
+export async function keptAddress(address: string): Promise<string> {
+  if (!address.startsWith(cacheFolder) && !address.startsWith('blob:')) return address;
+  const copy = `${KEPT_FILES_FOLDER}${makeId('file')}${endingOf(address)}`;
+  await copyFile(address, copy);
+  return copy;
+}
 
 /** An address that holds the picture itself. */
 const CONTENT = /^data:(?:\w+\/)?(\w*)[^,]*;base64,/i;
 const BASE64 = /^[A-Za-z0-9+/]+={0,2}$/;
 
+interface Content {
+  /** As the ending of a file's name; may be empty. */
+  kind: string;
+  /** In Base64. */
+  content: string;
+}
+
 /** Null for an address that holds no picture. */
-export function contentIn(address: string): { kind: string; content: string } | null {
+export function contentIn(address: string): Content | null {
   const [start, kind = ''] = CONTENT.exec(address) ?? [];
   return start === undefined ? null : { kind, content: address.slice(start.length) };
 }
 
-/** A file that is kept as long as anything names it. */
-export async function writeKeptPicture({
-  kind,
-  content,
-}: {
-  kind: string;
-  content: string;
-}): Promise<string> {
+export async function writeKeptPicture({ kind, content }: Content): Promise<string> {
+  // The phone's own decoder passes over whatever it doesn't know.
   if (!BASE64.test(content)) throw new Error('not Base64');
   const file = `${KEPT_FILES_FOLDER}${makeId('file')}.${kind || 'jpg'}`;
   try {
@@ -33,13 +54,12 @@ export async function writeKeptPicture({
   }
 }
 
-const START = '"data:image/';
-/** Together with their length, so many last letters tell one picture from another as a rule. */
+/** The last letters, with the length, tell one picture from another as a rule. */
 const MARK_LENGTH = 64;
 
 /**
- * Puts files in the place of pictures that stand in a JSON text, which may be more than the memory holds: it comes in
- * stretches. A picture that cannot be written stays where it is.
+ * Puts kept files in the place of pictures that a JSON text holds, or names in the cache. The text may be more than the
+ * memory holds: it comes in stretches. A picture that finds no room stays where it is.
  */
 export class PicturesOut {
   private held = '';
@@ -58,19 +78,11 @@ export class PicturesOut {
   /** Answers what is settled of the text up to here. */
   async take(stretch: string): Promise<string> {
     const text = this.held + stretch;
-    // A picture has no quotation mark within: one that ends in a later stretch begins at the last one.
+    // An address that ends in a later stretch begins at the last quotation mark: it has none within.
     const end = Math.max(text.lastIndexOf('"'), 0);
     this.held = text.slice(end);
-    const settled: string[] = [];
-    let done = 0;
-    for (let at = text.indexOf(START); at >= 0 && at < end; at = text.indexOf(START, done)) {
-      let close = text.indexOf('"', at + 1);
-      // Of the JSON text of a list within the text: its quotation marks have backslashes.
-      while (text[close - 1] === '\\') close--;
-      settled.push(text.slice(done, at + 1), await this.fileFor(text.slice(at + 1, close)));
-      done = close;
-    }
-    return [...settled, text.slice(done, end)].join('');
+    const lighter = await this.withFiles(text.slice(0, end), '"data:image/');
+    return this.withFiles(lighter, `"${cacheFolder}`);
   }
 
   /** The end of the text; another may follow. */
@@ -80,20 +92,32 @@ export class PicturesOut {
     return held;
   }
 
+  private async withFiles(text: string, start: string): Promise<string> {
+    const pieces: string[] = [];
+    let done = 0;
+    for (let at = text.indexOf(start); at >= 0; at = text.indexOf(start, done)) {
+      const close = text.indexOf('"', at + 1);
+      let end = close < 0 ? text.length : close;
+      // In the JSON text of a list within the text, quotation marks have backslashes.
+      while (text[end - 1] === '\\') end--;
+      pieces.push(text.slice(done, at + 1), await this.fileFor(text.slice(at + 1, end)));
+      done = end;
+    }
+    return pieces.length > 0 ? [...pieces, text.slice(done)].join('') : text;
+  }
+
   private async fileFor(address: string): Promise<string> {
-    // Base64 may come in lines.
-    const picture = contentIn(address.includes('\\') ? address.replace(/\\+[nr]/g, '') : address);
-    if (!picture) return address;
-    const { content } = picture;
-    const mark = `${content.length} ${content.slice(-MARK_LENGTH)}`;
     try {
+      // Base64 may come in lines.
+      const picture = contentIn(address.includes('\\') ? address.replace(/\\+[nr]/g, '') : address);
+      const mark = picture ? `${picture.content.length} ${picture.content.slice(-MARK_LENGTH)}` : address;
       const known = this.files.get(mark);
-      if (known && (await readBase64(known)) === content) return known;
-      const file = await writeKeptPicture(picture);
-      this.files.set(mark, file);
+      if (known && (!picture || (await readBase64(known)) === picture.content)) return known;
+      const file = picture ? await writeKeptPicture(picture) : await keptAddress(address);
+      if (file !== address) this.files.set(mark, file);
       return file;
     } catch (error) {
-      console.info('[pictureFiles] 照片仍在记录中:', error);
+      console.info('[pictureFiles] 照片仍在原处:', error);
       return address;
     }
   }

@@ -5,38 +5,18 @@ import { makeId } from '@/core/lib/ids';
 import { isRecord } from '@/core/lib/json';
 import { jsonEntry } from '@/core/storage/jsonEntry';
 import { decodeBase64 } from '@/platform/base64';
-import {
-  cacheFolder,
-  copyFile,
-  documentFolder,
-  listFolder,
-  removeFile,
-  writeBytes,
-} from '@/platform/fileSystem';
+import { cacheFolder, documentFolder, listFolder, removeFile, writeBytes } from '@/platform/fileSystem';
 import { keyValue } from '@/platform/keyValue';
-import { contentIn, KEPT_FILES_FOLDER, writeKeptPicture } from '@/records/base/pictureFiles';
+import { contentIn, KEPT_FILES_FOLDER, keptAddress, writeKeptPicture } from '@/records/base/pictureFiles';
 import { readCustomersText, readPendingCustomersText, readVisitImagesIn } from '@/records/customers';
 import { ID_ENTRIES } from '@/records/queue';
 
 import { type CompressedImage, compressImageResult } from './imageCompression';
 
-export { KEPT_FILES_FOLDER };
+export { KEPT_FILES_FOLDER, keptAddress };
 const FOLDER = KEPT_FILES_FOLDER.slice(documentFolder.length);
 /** Pictures of photo records, which may also be a customer's. They go with their records. */
 export const PHOTOS_FOLDER = `${documentFolder}photos/`;
-
-const endingOf = (address: string) => /\.\w{1,5}$/.exec(address.split('?')[0] ?? '')?.[0] ?? '';
-
-/**
- * The address to store for a picked file. What lies in the cache folder, or only in the page that shows it, would be
- * gone some day: it is copied first.
- */
-export async function keptAddress(address: string): Promise<string> {
-  if (!address.startsWith(cacheFolder) && !address.startsWith('blob:')) return address;
-  const copy = `${KEPT_FILES_FOLDER}${makeId('file')}${endingOf(address)}`;
-  await copyFile(address, copy);
-  return copy;
-}
 
 /** Of several; what cannot be copied keeps the address that it has. */
 export const keptAddresses = (addresses: readonly string[]): Promise<string[]> =>

@@ -27,16 +27,21 @@ beforeEach(async () => {
     vi.spyOn(console, method).mockImplementation(() => {});
   await start();
   await app.setAppMode('offline');
+  await app.writeBase64(CACHED, content('e'));
 });
 
 const content = (text: string) => btoa(`\xff\xd8\xff\xe0${text}`);
 const picture = (text: string) => `data:image/jpeg;base64,${content(text)}`;
 const WEB = 'https://a.example/uploads/b.jpg';
+const CACHED = 'file:///cache/ImagePicker/e.jpg';
+const GONE = 'file:///cache/gone.jpg';
 /** As versions before have left them, and backups of theirs bring them back, in each of their forms. */
 const OLDER = [
   [picture('a'), WEB],
   JSON.stringify([picture('c')]),
   [{ uri: picture('d'), name: '后门' }, picture('a')],
+  // Added on the page of a draft.
+  [CACHED, GONE],
 ].map((site_photos, at) => ({ id: `local_${at}`, remark: '"data:image/', site_photos }));
 
 async function expectFiles() {
@@ -44,11 +49,12 @@ async function expectFiles() {
   const customers = await app.readLocalCustomersRaw();
   const photos = customers.map(({ site_photos }) => readSitePhotoEntries(site_photos));
   const shown = photos.flat().map(sitePhotoAddress);
-  const texts = shown.map((address) => (address === WEB ? WEB : app.readBase64(address)));
-  expect(await Promise.all(texts)).toEqual([content('a'), WEB, ...['c', 'd', 'a'].map(content)]);
+  expect(shown).not.toContain(CACHED);
+  const texts = shown.map((address) => app.readBase64(address).catch(() => address));
+  expect(await Promise.all(texts)).toEqual([content('a'), WEB, ...['c', 'd', 'a', 'e'].map(content), GONE]);
   expect(photos[2]![0]).toMatchObject({ name: '后门' });
   expect(customers[0]!.remark).toBe('"data:image/');
-  expect(await app.listFolder(app.KEPT_FILES_FOLDER)).toHaveLength(3);
+  expect(await app.listFolder(app.KEPT_FILES_FOLDER)).toHaveLength(4);
 }
 
 it('pictures leave the list for files of their own when it is first read, wherever the app ends', async () => {
@@ -96,7 +102,7 @@ it('a picture is found wherever its text is cut', async () => {
     for (let at = 0; at < text.length; at += length)
       whole += await pictures.take(text.slice(at, at + length));
     whole += pictures.rest();
-    expect([whole.includes('base64'), pictures.count]).toEqual([false, 3]);
+    expect([whole.includes('base64'), pictures.count]).toEqual([false, 4]);
     expect(JSON.parse(whole)).toMatchObject(OLDER.map(({ id, remark }) => ({ id, remark })));
   }
 });
