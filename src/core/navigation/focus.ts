@@ -2,7 +2,7 @@ import { type EffectCallback, useEffect, useEffectEvent, useRef } from 'react';
 
 import { onNetworkBack } from '@/core/backend/reachability';
 import { todayKey } from '@/core/lib/dateKeys';
-import { onAppState } from '@/platform/appState';
+import { currentAppState, onAppState } from '@/platform/appState';
 import { onBackButton } from '@/platform/backButton';
 import { useScreenFocus } from '@/ui/basics/useScreenFocus';
 
@@ -31,13 +31,15 @@ export function useOnNewDay(work: () => unknown): void {
   useEffect(() => {
     if (!isFocused) return;
     const look = () => {
-      const before = day.current;
+      // In the background it waits for the way back: what is shown then is to be new.
+      if (currentAppState() !== 'active' || day.current === todayKey()) return;
       day.current = todayKey();
-      if (before && before !== day.current) void run();
+      void run();
     };
+    day.current ||= todayKey();
     look();
     const ticking = setInterval(look, LOOK_EVERY_MS);
-    const forget = onAppState((state) => state === 'active' && look());
+    const forget = onAppState(look);
     return () => {
       clearInterval(ticking);
       forget();
