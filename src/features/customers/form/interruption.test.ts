@@ -86,16 +86,22 @@ it.each<[string, FormChanges, day: string, isTold: boolean]>([
   ['a name and a note', { shopSignName: '天山', content: '见到经理' }, MONDAY, true],
   ['a photo', { sitePhotos: ['/uploads/door.jpg'] }, MONDAY, true],
   ['a name and the day that was shown', { shopSignName: '天山', visitDate: MONDAY }, MONDAY, true],
+  ['a picture taken when the app ended', {}, MONDAY, true],
   ['a picture that was never taken', {}, WEDNESDAY, false],
 ])('what comes back two days later with %s', async (_, typed, day, isTold) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${MONDAY}T10:00`) });
   const begun = await first.open();
   begun.fields.change(typed);
-  if (!isTold) void begun.fields.arrival('sitePhotos', new Promise(() => {}));
+  const isInCamera = Object.keys(typed).length === 0;
+  if (isInCamera) void begun.fields.arrival('sitePhotos', new Promise(() => {}));
   await begun.session.interrupt();
   await restartApp();
   vi.setSystemTime(new Date(`${WEDNESDAY}T10:00`));
   const after = await app();
+  if (isInCamera && isTold) {
+    const { imageDialogs } = await import('@/platform/imagePicker/index.node');
+    imageDialogs.pending = [{ uri: await after.picture('door.jpg'), width: 1, height: 1 }];
+  }
   const { registerToastListener } = await import('@/ui/feedback/toast');
   const toasts: unknown[] = [];
   registerToastListener(({ title }) => toasts.push(title));
