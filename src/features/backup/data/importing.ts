@@ -5,7 +5,13 @@ import type { Fields } from '@/records/base/fields';
 import { decryptList, isPiiKeyReady } from '@/records/base/piiCrypto';
 import { markListsChanged } from '@/records/base/answers/networkListCache';
 import type { Customer } from '@/records/base/types';
-import { countVisitsAgain, draftAccount, isDraftLike, withoutMarks } from '@/records/customers';
+import {
+  countVisitsAgain,
+  draftAccount,
+  idsOfOthersDrafts,
+  isDraftLike,
+  withoutMarks,
+} from '@/records/customers';
 import { markOutcallDirty } from '@/records/leads';
 
 import { addressesOf, turnAddresses } from './addresses';
@@ -80,10 +86,13 @@ async function admitted({ member, records }: Order): Promise<Fields[]> {
   if (member === 'reminders') return withOwnEvents(member, safe);
   if (member === 'customers') {
     const [customers, account] = [await withOwnEvents(member, safe), await draftAccount()];
-    // A draft of somebody else would be hidden.
-    return customers.map(({ draft_account, ...customer }) =>
-      isDraftLike(customer as Customer) ? { ...customer, draft_account: account } : customer,
-    );
+    const ofOthers = new Set(await idsOfOthersDrafts());
+    // What is somebody else's draft on this phone stays theirs; any other would be hidden.
+    return customers
+      .filter(({ id }) => !ofOthers.has(String(id)))
+      .map(({ draft_account, ...customer }) =>
+        isDraftLike(customer as Customer) ? { ...customer, draft_account: account } : customer,
+      );
   }
   return safe;
 }

@@ -25,7 +25,9 @@ import {
   addLocalVisit,
   getLocalCustomers,
   getLocalVisits,
+  readCustomer,
   readLocalCustomersRaw,
+  saveDraftCustomer,
 } from '@/records/customers';
 import { readLocalOutcallCustomers } from '@/records/leads';
 import { getPhotoRecords } from '@/records/photos';
@@ -313,6 +315,80 @@ describe('in the network edition', () => {
     await press('跳过（只补新）');
     expect(said()).toBe('导入完成: 共 1 条客户\n\n• 新增：1\n• 更新：0\n• 跳过：0\n• 失败：0');
     expect(await getLocalCustomers()).toHaveLength(length + 1);
+  });
+
+  describe('drafts stay on the phone:', () => {
+    const names = async () =>
+      (
+        (await company.as(people.wangLei).get('/api/v1/customers?pageSize=500')).data as {
+          list: { shopSignName: string }[];
+        }
+      ).list.map(({ shopSignName }) => shopSignName);
+    const drafts = async () =>
+      (await readLocalCustomersRaw()).map(({ remark, draft_of }) => [remark, draft_of]);
+
+    it('whoever takes the archive back, and on another phone they are there again', async () => {
+      await signIn(people.wangLei);
+      const [own] = await getLocalCustomers();
+      await saveDraftCustomer({ shop_sign_name: '草稿店', remark: '新' });
+      await saveDraftCustomer({ ...own, remark: '改到一半' });
+      const before = await names();
+      const begun = [
+        ['新', undefined],
+        ['改到一半', own!.id],
+      ];
+      await handleExportZIP(screen);
+      const archive = await readBytes((await getBackupHistory())[0]!.localFilePath!);
+      const restore = async () => {
+        await willPick(archive);
+        await handleImportZIP(screen);
+        expect(said()).toContain(`将导入 ${before.length} 条客户`);
+        await press('合并（同名更新）');
+        expect(said()).toContain(`共 ${before.length} 条客户`);
+      };
+      await restore();
+      expect(await drafts()).toEqual(begun);
+      await signIn(people.chenGang);
+      await restore();
+      expect(await drafts()).toEqual([]);
+
+      await takeNewPhone();
+      await signIn(people.wangLei);
+      await restore();
+      await restore();
+      expect(await drafts()).toEqual(begun);
+      expect(await names()).not.toContain('草稿店');
+      expect((await readCustomer(own!.id)).customer).not.toMatchObject({ remark: '改到一半' });
+    });
+
+    it('those of any version are told from customers that only look like them', async () => {
+      await signIn(people.wangLei);
+      company.faults.refuse('POST /api/v1/customers');
+      const { id } = await addLocalCustomer({ shop_sign_name: '等网络' });
+      company.faults.clear();
+      const draft = { isDraft: true, status: '暂存', lastSavedAt: '2026-03-01T08:00:00.000Z' };
+      const customers = [
+        { id: 'draft_1', shop_sign_name: '草稿', ...draft },
+        { id: 'c-1', shop_sign_name: '旧版改到一半', ownerUserId: people.wangLei, ...draft },
+        { id: 'local_1', shop_sign_name: '旧版草稿', status: 'draft' },
+        { id, shop_sign_name: '等网络' },
+        { id: 'pending_elsewhere', shop_sign_name: '别处等网络' },
+        { id: 'draft_2', shop_sign_name: '离线版已完成', isDraft: false, status: '有意向' },
+        {
+          id: 'c-2',
+          shop_sign_name: '服务器上的',
+          ownerUserId: people.wangLei,
+          isDraft: true,
+          status: '暂存',
+        },
+      ];
+      const before = await names();
+      await willPick(archiveOf({ 'data.json': { customers } }));
+      await handleImportZIP(screen);
+      await press('跳过（只补新）');
+      const added = (await names()).filter((name) => !before.includes(name));
+      expect(added.sort()).toEqual(['别处等网络', '服务器上的', '离线版已完成'].sort());
+    });
   });
 
   it("an archive's customers leave the photos that the backend has, and replace it only after a question", async () => {

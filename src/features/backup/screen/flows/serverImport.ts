@@ -8,14 +8,13 @@ import {
   importNetCustomers,
   type ImportOptions,
   type ImportOwner,
-  isDraftLike,
-  readLocalCustomersRaw,
 } from '@/records/customers';
 import { isDataUri } from '@/records/files/persistentUri';
 import { showAlert } from '@/ui/dialogs';
 
 import { readExportDataFromZip } from '../../archive/fullImport';
 import { turnAddresses } from '../../data/addresses';
+import { divideCustomers, keepDrafts } from '../../data/drafts';
 import type { DataScreen } from '../DataScreen';
 import { CANCEL, guardServerDataSwitch, leaveMessage, overwriteButton, showingFailure } from './steps';
 
@@ -42,17 +41,10 @@ function withoutFiles(customer: unknown, mode: Mode): unknown {
   );
 }
 
-/**
- * What is unfinished on this phone stays there alone, and a draft of a customer that exists would be taken for that
- * customer.
- */
-async function withoutDrafts(customers: unknown): Promise<unknown[]> {
-  if (!Array.isArray(customers)) return [];
-  const drafts = new Set((await readLocalCustomersRaw()).filter(isDraftLike).map(({ id }) => id));
-  return customers.filter((row) => !isRecord(row) || !(row.draft_of || drafts.has(String(row.id))));
-}
+type Divided = Awaited<ReturnType<typeof divideCustomers>>;
 
-async function send(customers: readonly unknown[], owner: ImportOwner, mode: Mode) {
+async function send({ customers, drafts }: Divided, owner: ImportOwner, mode: Mode) {
+  await keepDrafts(drafts);
   const rows = customers.map((customer) => withoutFiles(customer, mode));
   const sending = importNetCustomers(rows, owner, { mode }).finally(clearCustomersCache);
   const { imported, updated = 0, skipped, failed = [] } = await sending;
@@ -62,11 +54,11 @@ async function send(customers: readonly unknown[], owner: ImportOwner, mode: Mod
   await leaveMessage('数据导入服务器成功', `导入模式 ${mode}：新增 ${imported}，更新 ${updated}`);
 }
 
-function offerModes(screen: DataScreen, customers: readonly unknown[], owner: ImportOwner): void {
+function offerModes(screen: DataScreen, rows: Divided, owner: ImportOwner): void {
   const start = (mode: Mode) => () =>
-    screen.whileBusy('import', () => send(customers, owner, mode), showingFailure('导入失败'));
+    screen.whileBusy('import', () => send(rows, owner, mode), showingFailure('导入失败'));
   const whose = owner.type === 'team' ? '该团队名下' : '您名下';
-  const question = `将导入 ${customers.length} 条客户到服务器（照片、拜访记录、线索等不会导入）：`;
+  const question = `将导入 ${rows.customers.length} 条客户到服务器（照片、拜访记录、线索等不会导入）：`;
   showAlert('选择导入模式', question, [
     CANCEL,
     { text: '合并（同名更新）', onPress: start('merge') },
@@ -92,15 +84,17 @@ async function teamToOffer(): Promise<string | null> {
 export async function importZipToServer(screen: DataScreen, fileUri: string): Promise<void> {
   if (!(await guardServerDataSwitch(screen, 'import'))) return;
   try {
-    const customers = await withoutDrafts((await readExportDataFromZip(fileUri)).customers);
-    if (customers.length === 0) {
+    const { customers } = await readExportDataFromZip(fileUri);
+    const rows = await divideCustomers(Array.isArray(customers) ? customers : []);
+    if (rows.customers.length === 0) {
+      await keepDrafts(rows.drafts);
       return showAlert('无可导入数据', '该备份里没有客户数据（网络版当前按客户数据导入）。');
     }
     const teamId = await teamToOffer();
-    if (teamId === null) return offerModes(screen, customers, { type: 'self' });
+    if (teamId === null) return offerModes(screen, rows, { type: 'self' });
     showAlert('导入到哪', '管理员导入：请选择归属', [
-      { text: '归我名下', onPress: () => offerModes(screen, customers, { type: 'self' }) },
-      { text: '归团队', onPress: () => offerModes(screen, customers, { type: 'team', teamId }) },
+      { text: '归我名下', onPress: () => offerModes(screen, rows, { type: 'self' }) },
+      { text: '归团队', onPress: () => offerModes(screen, rows, { type: 'team', teamId }) },
     ]);
   } catch (error) {
     showingFailure('导入失败')(error);
