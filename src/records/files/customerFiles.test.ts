@@ -6,6 +6,7 @@ import { companyForTests, signInOnPhone } from '@/core/testing';
 import { encodeBase64 } from '@/platform/base64';
 import { cacheFolder, readBytes, writeBytes } from '@/platform/fileSystem/index.node';
 import { storedEntries } from '@/platform/keyValue/index.node';
+import { readSitePhotos } from '@/records/base/sitePhotos';
 import type { CustomerFile } from '@/records/base/types';
 import { addLocalCustomer, flushPendingCustomerOps } from '@/records/customers';
 
@@ -20,6 +21,7 @@ import {
   uploadSitePhotosToServer,
 } from './customerFiles';
 import './photoParts';
+import { changeSitePhotos } from './sitePhotoChanges';
 
 const company = await companyForTests();
 const JPEG = new Uint8Array([
@@ -158,4 +160,23 @@ it('stores the site photo of a waiting customer once when an answer is lost', as
   expect((await flushPendingCustomerOps()).failed).toBe(1);
   expect(await flushPendingCustomerOps()).toMatchObject({ done: 1, failed: 0 });
   expect(await fetchCustomerSitePhotos(id)).toHaveLength(1);
+});
+
+it('a file whose answer was lost is shown once, and is gone alone when its user deletes it', async () => {
+  const id = await customer();
+  const one = { ...(await picked('账单')), id: 'one' };
+  await changeCustomerFiles(id, 'bill', { added: [{ ...one, id: 'heard' }] });
+  company.faults.dropAnswer('POST /api/v1/customer-files', 1);
+  const other = { ...one, file_uri: `data:image/jpeg;base64,${encodeBase64(new Uint8Array([...JPEG, 1]))}` };
+  await changeCustomerFiles(id, 'bill', { added: [other] });
+  const shown = await getCustomerBills(id);
+  expect(shown.map((file) => file.id)).toEqual([expect.any(String), 'one']);
+  await changeCustomerFiles(id, 'bill', { removed: [shown[1]!] });
+  expect(await getCustomerBills(id)).toMatchObject([{ id: shown[0]!.id, file_size: JPEG.length }]);
+  await flushPendingCustomerOps();
+  expect(await getCustomerBills(id)).toMatchObject([{ id: shown[0]!.id, file_size: JPEG.length }]);
+
+  company.faults.dropAnswer('PUT /api/v1/customers', 1);
+  const { site_photos } = await changeSitePhotos(id, { added: [one.file_uri] });
+  expect(readSitePhotos(site_photos)).toHaveLength(1);
 });

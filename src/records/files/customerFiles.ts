@@ -2,6 +2,7 @@ import { apiFetch, askBackend, getApiBase } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { getServerPhotoSaveMode, getServerUploadSwitches } from '@/core/backend/serverSettings';
 import { inTurn } from '@/core/lib/async';
+import { DAY_MS } from '@/core/lib/dateKeys';
 import { makeId } from '@/core/lib/ids';
 import { fileInfo } from '@/platform/fileSystem';
 import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
@@ -200,38 +201,65 @@ async function saveFiles(customerId: string, kind: ListKind, files: readonly Cus
 const fetchCustomerFilesFromServer = async (customerId: string, kind: Kind): Promise<CustomerFile[]> =>
   isPendingId(customerId) ? [] : (await fetchFiles(customerId, kind)).map(fileFrom);
 
-const CLOCKS_DIFFER_MS = 3_600_000;
+/** A change of a list that waits, with those of its files that had not arrived. */
+interface WaitingFiles extends FileChange {
+  key: string;
+  time: string;
+  /** An attempt may have arrived unheard. */
+  mayBeThere: boolean;
+}
 
-/** What waits for the backend, laid over what it answers. */
+async function readWaitingFiles(customerId: string, kind: ListKind): Promise<WaitingFiles[]> {
+  const saves = await pendingCustomers.listStrict(
+    (save) => presentId(save.id) === presentId(customerId) && !isRefusedChange(save),
+  );
+  return saves.flatMap(({ parts, time }) =>
+    parts
+      .filter((part) => part.kind === FILES_PART && part.data.kind === kind)
+      .map((part) => {
+        const change = part.data as unknown as FileChange;
+        const files = change.files.filter(({ id }) => netIdOf(id) === id);
+        return { ...change, files, key: part.key, time, mayBeThere: !isFresh(part) };
+      }),
+  );
+}
+
+/** What the backend holds of files that wait, since their answer was lost: one for each. */
+function copiesOf(waiting: readonly WaitingFiles[], files: readonly CustomerFile[]): Set<CustomerFile> {
+  const copies = new Set<CustomerFile>();
+  for (const { files: added, time, mayBeThere } of waiting) {
+    for (const one of mayBeThere ? added : []) {
+      const copy = files.findLast(
+        (file) =>
+          !copies.has(file) &&
+          !standsForSave(file.id) &&
+          file.file_name === nameOf(one) &&
+          timeOf(file.created_at) >= timeOf(time) - DAY_MS,
+      );
+      if (copy) copies.add(copy);
+    }
+  }
+  return copies;
+}
+
+/** What waits for the backend, laid over what it answers. `before` is what waited when it was asked. */
 async function withWaitingFiles(
   customerId: string,
   kind: ListKind,
   files: readonly CustomerFile[],
+  before: readonly WaitingFiles[] = [],
 ): Promise<CustomerFile[]> {
-  const saves = await pendingCustomers.listStrict(
-    (save) => presentId(save.id) === customerId && !isRefusedChange(save),
-  );
-  const waiting = saves.flatMap(({ parts, time }) =>
-    parts
-      .filter((part) => part.kind === FILES_PART && part.data.kind === kind)
-      .map((part) => ({ ...(part.data as unknown as FileChange), time, isUnsent: isFresh(part) })),
-  );
-  /** One that waits may have arrived unheard: it must not stand beside itself. */
-  const isCopy = (file: CustomerFile) =>
-    !standsForSave(file.id) &&
-    waiting.some(
-      ({ files: added, time, isUnsent }) =>
-        !isUnsent &&
-        timeOf(file.created_at) >= timeOf(time) - CLOCKS_DIFFER_MS &&
-        added.some((one) => nameOf(one) === file.file_name),
-    );
+  const since = await readWaitingFiles(customerId, kind);
+  const waiting = [...before, ...since.filter(({ key }) => !before.some((one) => one.key === key))];
+  const copies = copiesOf(waiting, files);
+  const isThere = ({ id }: CustomerFile) => files.some((file) => file.id === netIdOf(id));
   return waiting.reduce<CustomerFile[]>(
     (present, { files: added, removed = [] }) => {
       const gone = new Set(removed.flatMap((id) => [id, netIdOf(id)]));
       const rest = present.filter(({ id }) => !gone.has(id));
-      return [...rest, ...added.filter(({ id }) => netIdOf(id) === id)];
+      return [...rest, ...added.filter((file) => !isThere(file))];
     },
-    files.filter((file) => !isCopy(file)),
+    files.filter((file) => !copies.has(file)),
   );
 }
 
@@ -258,6 +286,7 @@ const emptyWithNote = (error: unknown): CustomerFile[] => {
  */
 export async function readShownFiles(customerId: string, kind: ListKind): Promise<CustomerFile[] | null> {
   if (await isOnPhoneOnly(customerId)) return listOnPhone(customerId, kind).readStrict();
+  const before = await readWaitingFiles(customerId, kind).catch(() => []);
   const present = presentId(customerId);
   const { value, isAnswered } = isPendingId(present)
     ? { value: [], isAnswered: true }
@@ -266,7 +295,7 @@ export async function readShownFiles(customerId: string, kind: ListKind): Promis
     ...value.map(fileFrom),
     ...(await listOnPhone(present, kind).readStrict().catch(emptyWithNote)),
   ];
-  const shown = await withWaitingFiles(present, kind, files).catch((error: unknown) => {
+  const shown = await withWaitingFiles(present, kind, files, before).catch((error: unknown) => {
     emptyWithNote(error);
     return files;
   });
