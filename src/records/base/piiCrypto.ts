@@ -200,13 +200,14 @@ export async function decryptList<Item>(list: Item[], memory?: FieldMemory): Pro
   return turnList(list, (record) => decryptRecord(record, memory));
 }
 
-/** In all parts of an entry. Of each part that has nothing to change the very same object is answered. */
+/** In all parts of an entry, and whatever else was sealed there. Of each part that has nothing to change the very same object is answered. */
 function turnParts<Part>(part: Part, turn: (text: string) => string): Part {
   if (part === null || typeof part !== 'object') return part;
   let turned: Record<string, unknown> | null = null;
   for (const [name, value] of Object.entries(part) as [string, unknown][]) {
     const isText = typeof value === 'string';
-    const next = isText && WAITING_NAMES.has(name) ? turn(value) : turnParts(value, turn);
+    const isMeant = isText && (WAITING_NAMES.has(name) || isEncrypted(value));
+    const next = isMeant ? turn(value) : turnParts(value, turn);
     if (next === value) continue;
     turned ??= (Array.isArray(part) ? [...(part as unknown[])] : { ...part }) as Record<string, unknown>;
     turned[name] = next;

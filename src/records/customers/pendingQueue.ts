@@ -1,6 +1,5 @@
 import { delay } from '@/core/lib/async';
 import { keyValue } from '@/platform/keyValue';
-import { FIELDS_TOGETHER } from '@/records/base/customerFields';
 import { decryptWaiting, encryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
 import { isRemoteAddress, readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, NetCustomerBody } from '@/records/base/types';
@@ -12,15 +11,15 @@ import {
   presentId,
   registerPart,
   saveStore,
-  sendChange,
   sendFirst,
   sendWaiting,
 } from '@/records/queue';
 
+import { compared, fieldOf } from './comparison';
 import { findCopy } from './creation';
 import { netCustomerChanges, normNetCustomer } from './customerMapping';
 import { isUnsentId } from './store/origin';
-import { createNetCustomer, deleteNetCustomer, getNetCustomer, updateNetCustomer } from './networkCustomers';
+import { createNetCustomer, deleteNetCustomer, updateNetCustomer } from './networkCustomers';
 
 /** The saves of customers that the backend has not taken yet, and how it is given the customers themselves. */
 const KEY = 'pending_customer_ops';
@@ -99,17 +98,11 @@ registerPart(CREATE_PART, {
 
 registerPart(CHANGE_PART, {
   target: () => 'customer',
-  isOfFields: true,
-  async send(occasion) {
-    const { id, part } = occasion;
-    const { key } = part;
-    const answer = await sendChange(pendingCustomers, occasion, {
-      read: async () => normNetCustomer(await getNetCustomer(id)),
-      send: (changes) => updateNetCustomer(id, withoutOwnPhotos(netCustomerChanges(changes))),
-      groups: FIELDS_TOGETHER,
-    });
-    const customer = normNetCustomer(answer);
-    if (!customer || !keepAnswer(key, customer)) return;
+  fieldOf,
+  compared,
+  async send({ id, part: { key, data } }) {
+    const customer = normNetCustomer(await updateNetCustomer(id, withoutOwnPhotos(netCustomerChanges(data))));
+    if (!keepAnswer(key, customer)) return;
     // What still waits for the customer, as its pictures, shows it after a restart.
     await pendingCustomers.renewViews(customer, key).catch(() => undefined);
   },

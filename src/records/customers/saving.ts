@@ -1,17 +1,18 @@
 import { makeId } from '@/core/lib/ids';
-import { customerFields, namesOf } from '@/records/base/customerFields';
 import { givenFields, trimmedText } from '@/records/base/fields';
 import { isRemoteAddress, readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields, VisitFields } from '@/records/base/types';
 import {
   type Doubt,
+  isPendingId,
+  makesRecord,
   type NewSave,
   type Part,
   presentId,
   recordIdsRead,
   refuseSealedText,
   type Save,
-  sendAgain,
+  sendBehind,
   type Sent,
   storeAndSend,
 } from '@/records/queue';
@@ -44,6 +45,8 @@ export interface CustomerOrder {
   parts?: readonly Part[];
   /** The form is about the visit: a refusal of it is one of the whole save. */
   isVisitFirst?: boolean;
+  /** It comes from the customer's own form, which stays open when the customer is refused, and brings all of it again. */
+  isCorrection?: boolean;
   /** For a new customer: the same at every press of one form. */
   newId?: string;
   /** The draft that is completed by it. */
@@ -69,18 +72,6 @@ function photoPart(key: string, { site_photos, sitePhotos }: CustomerFields): Pa
   return [{ kind: SITE_PHOTOS_PART, key: `photos_${key}`, data: { addresses: own } }];
 }
 
-/** The app writes them by itself, and photos are added and taken out one by one. */
-const NOT_ENTERED: readonly string[] = ['created_by', 'last_edited_by', 'owner_user_id', 'site_photos'];
-const ENTERED = new Set(
-  customerFields.flatMap(([name]) => (NOT_ENTERED.includes(name) ? [] : namesOf(name))),
-);
-
-function answeredFields(id: string, changes: CustomerFields): Part['before'] {
-  const known = answeredCustomer(id) as Record<string, unknown> | null;
-  const names = Object.keys(changes).filter((name) => ENTERED.has(name));
-  return known ? Object.fromEntries(names.map((name) => [name, known[name] ?? null])) : undefined;
-}
-
 function recordParts({ id, newId = newCustomerId(), fields = {} }: CustomerOrder): Part[] {
   if (id === null) {
     const body = denormNetCustomer(fields);
@@ -98,7 +89,7 @@ function recordParts({ id, newId = newCustomerId(), fields = {} }: CustomerOrder
     for (const field of ['site_photos', 'sitePhotos'])
       if (field in data) data[field] = writeSitePhotos(readSitePhotos(data[field]).filter(isRemoteAddress));
   }
-  return [{ kind: CHANGE_PART, key, data, before: answeredFields(presentId(id), data) }, ...photos];
+  return [{ kind: CHANGE_PART, key, data }, ...photos];
 }
 
 /** A new customer as lists show it; its photos of the phone stand in their own part. */
@@ -160,39 +151,46 @@ export async function placeOrders(orders: readonly CustomerOrder[]): Promise<Sen
   });
 }
 
-/** A customer that the backend has refused to make takes the changes in, and is tried again with all that waits. */
-export async function saveRefused(made: Save, order: CustomerOrder): Promise<SentOrder> {
-  const fields = givenFields(order.fields ?? {});
-  const hasPhotos = 'site_photos' in fields || 'sitePhotos' in fields;
+/** The save of a new customer that the backend has refused. */
+async function refusedCreate(id: string): Promise<Save | undefined> {
+  const isIt = (save: Save) =>
+    save.refused !== undefined && presentId(save.id) === presentId(id) && makesRecord(save);
+  return isPendingId(presentId(id)) ? (await pendingCustomers.listStrict(isIt))[0] : undefined;
+}
+
+/**
+ * A customer that the backend has refused to make takes the changes in, and is tried again with all that waits. The rest
+ * of the order stands behind it.
+ */
+async function placeBehind(made: Save, order: CustomerOrder): Promise<SentOrder> {
+  const { save, visitIds } = prepared({ ...order, id: made.id });
   let view: Customer = { ...made.view, id: made.id };
-  const visitIds: string[] = [];
-  let added: readonly Part[] = [];
-  const changed = (save: Save, taken: readonly Part[]): Save => {
-    view = [...taken.map(({ data }) => data), fields].reduce(withChanges, view);
-    const whole = { ...order, id: null, newId: made.id, fields: view, isVisitFirst: false };
-    const { save: next, visitIds: newVisits } = prepared(whole);
-    visitIds.push(...newVisits);
-    added = next.parts.slice(1);
-    const kept = save.parts.filter(
-      ({ kind }) => kind !== CREATE_PART && !(hasPhotos && kind === SITE_PHOTOS_PART),
-    );
-    const [create, ...parts] = next.parts;
-    return { ...save, ...next, parts: [create!, ...kept, ...parts] };
+  const changed = (before: Save, taken: readonly Part[]): Save => {
+    const changes = taken.map(({ data }) => data);
+    view = changes.reduce(withChanges, view);
+    const { save: next } = prepared({ id: null, newId: made.id, name: order.name, fields: view });
+    // A whole list of photos takes the place of what was added before.
+    const isWhole = changes.some((fields) => 'site_photos' in fields || 'sitePhotos' in fields);
+    const isReplaced = ({ kind }: Part) => kind === CREATE_PART || (isWhole && kind === SITE_PHOTOS_PART);
+    const parts = [next.parts[0]!, ...before.parts.filter((part) => !isReplaced(part))];
+    return { ...before, name: next.name, view: next.view, parts };
   };
-  const isAdded = ({ key }: Part) => added.some((part) => part.key === key);
-  const sent = await sendAgain(pendingCustomers, made.key, changed, ({ kind }) => kind === CHANGE_PART).catch(
-    async (refusal: unknown) => {
-      // The form is still open: its next press brings them again.
-      await pendingCustomers.changeParts((part) => (isAdded(part) ? [] : part));
-      throw refusal;
-    },
-  );
+  const isChange = ({ kind }: Part) => kind === CHANGE_PART;
+  const options = { hears: order.isCorrection, patienceMs: order.patienceMs };
+  const sent = await sendBehind(pendingCustomers, made.key, save, changed, isChange, options);
+  if (sent.refusal && order.isCorrection) {
+    // The next press brings them again.
+    const pressed = new Set([...visitIds, ...(order.parts ?? []).map(({ key }) => key)]);
+    const isPressed = ({ key, after = '' }: Part) => pressed.has(key) || pressed.has(after);
+    await pendingCustomers.changeParts((part) => (isPressed(part) ? [] : part));
+  }
   return { ...sent, customer: { ...view, id: presentId(made.id) }, visitIds: visitIds.map(presentId) };
 }
 
 /** One order; a refusal of what it is about is an error with the backend's text. */
 export async function placeOrder(order: CustomerOrder): Promise<SentOrder> {
-  const [sent] = await placeOrders([order]);
-  if (sent!.refusal) throw sent!.refusal;
-  return sent!;
+  const made = order.id === null ? undefined : await refusedCreate(order.id);
+  const sent = made ? await placeBehind(made, order) : (await placeOrders([order]))[0]!;
+  if (sent.refusal) throw sent.refusal;
+  return sent;
 }

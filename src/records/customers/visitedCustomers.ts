@@ -38,7 +38,10 @@ export interface VisitedCustomer extends SavedWith {
   visits: PromiseSettledResult<string>[];
 }
 
-export type SaveOptions = Pick<CustomerOrder, 'name' | 'newId' | 'parts' | 'doubts' | 'patienceMs'>;
+export type SaveOptions = Pick<
+  CustomerOrder,
+  'name' | 'newId' | 'parts' | 'doubts' | 'patienceMs' | 'isCorrection'
+>;
 
 /**
  * Adds a customer, or changes the one with the id, and then adds the visits. Fails when the customer could not be
@@ -60,7 +63,7 @@ export async function saveVisitedCustomer(
     if (original) await dropDraft(id!, saved.customer);
     return { ...saved, ...(await doOnPhone(saved.customer.id, [...(options.parts ?? []), ...following])) };
   }
-  const sent = await sendWithVisits({ id, fields, visits, ...options });
+  const sent = await sendWithVisits({ id, fields, visits, isCorrection: true, ...options });
   if (sent.isTakenBack) return null;
   const { customer, visitIds, isWaiting, failures } = sent;
   const visitResult = (visitId: string): PromiseSettledResult<string> => {

@@ -35,6 +35,7 @@ async function changePhotos(
   } else {
     const saved = await saveVisitedCustomer(customerId, fields, [], {
       ...options,
+      isCorrection: false,
       parts: part ? [part] : [],
     });
     const failure = saved?.failures[0];

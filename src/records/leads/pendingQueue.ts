@@ -1,9 +1,11 @@
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { makeId } from '@/core/lib/ids';
+import { lookUp } from '@/records/base/fields';
 import { type Lead, LEAD_FIELDS_TOGETHER } from '@/records/base/leadTypes';
 import { decryptWaiting, encryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
 import { timeOf } from '@/records/base/times';
 import {
+  type Body,
   type FlushResult,
   type Occasion,
   type Part,
@@ -11,7 +13,6 @@ import {
   refuseSealedText,
   registerPart,
   saveStore,
-  sendChange,
   sendWaiting,
   signedInAccount,
   standsForSave,
@@ -110,32 +111,45 @@ registerPart(LEAD_PART, {
   },
 });
 
-registerPart(LEAD_CHANGE_PART, {
-  target: () => 'lead',
-  isOfFields: true,
-  async send(occasion) {
-    const { id } = occasion;
-    await sendChange(pendingLeads, occasion, {
-      read: () => getNetLead(id),
-      // An older version, or a later change that took its place, may have left an address alone.
-      send: (changes) => updateNetLead(id, withTwins(changes)),
-      groups: LEAD_FIELDS_TOGETHER,
-    });
-    markOutcallDirty();
-  },
-});
+/** The other name of two that always hold the same. */
+const TWIN_OF: Readonly<Record<string, string>> = { customer_name: 'name', market_status: 'entry_status' };
+
+const fieldOf = (name: string): string | null =>
+  name === 'id' || OF_BACKEND.includes(name) ? null : (lookUp(TWIN_OF, name) ?? name);
 
 /** They tell of the last call, whoever made it. */
 const OF_LAST_CALL = ['last_note', 'last_contact_time'];
 
-/** The lead's id tells what its fields hold. */
-export function changePart(changes: LeadFields, id = ''): Part {
+function told(fields: Body): Body {
+  const lead = { ...fields, ...normNetLead(fields) } as Body;
+  const names = Object.keys(fields).flatMap((name) => fieldOf(name) ?? []);
+  return Object.fromEntries(
+    names.filter((name) => !OF_LAST_CALL.includes(name)).map((name) => [name, lead[name] ?? null]),
+  );
+}
+
+registerPart(LEAD_CHANGE_PART, {
+  target: () => 'lead',
+  fieldOf,
+  compared: {
+    told,
+    known: (id) => {
+      const lead = answeredLead(id);
+      return lead?.restricted ? null : lead;
+    },
+    read: getNetLead,
+    together: LEAD_FIELDS_TOGETHER,
+  },
+  async send({ id, part }) {
+    // An older version, or a later change that took its place, may have left an address alone.
+    await updateNetLead(id, withTwins(part.data));
+    markOutcallDirty();
+  },
+});
+
+export function changePart(changes: LeadFields): Part {
   refuseSealedText(changes);
-  const data = withTwins(changes);
-  const known = answeredLead(id);
-  const names = Object.keys(data).filter((name) => !OF_LAST_CALL.includes(name));
-  const before = known ? Object.fromEntries(names.map((name) => [name, known[name] ?? null])) : undefined;
-  return { kind: LEAD_CHANGE_PART, key: makeId('change', 9), data, before };
+  return { kind: LEAD_CHANGE_PART, key: makeId('change', 9), data: withTwins(changes) };
 }
 
 export const flushPendingLeadOps = (): Promise<FlushResult> => sendWaiting([pendingLeads]);

@@ -54,18 +54,25 @@ export function withoutRecord(saves: readonly Save[], made: Save): Save[] {
 
 const targetOf = ({ kind, data }: Part) => kindOf({ kind }).target?.(data);
 
-/** The fields of a change that no later one of the same thing names. */
+/** What is left of a change beside later ones of the same thing. */
 function leftOf(old: Part, later: readonly Part[]): Part | Part[] {
-  const target = targetOf(old);
-  const newer = later.filter((part) => part.kind === old.kind && targetOf(part) === target);
-  if (target === undefined || newer.length === 0) return old;
-  const isLeft = (field: string) => !newer.some(({ data }) => field in data);
-  const left = Object.keys(old.data).filter(isLeft);
-  if (left.length === 0) return [];
-  if (!kindOf(old).isOfFields) return old;
-  const isTarget = (value: unknown) => presentId(String(value)) === target;
-  const data = Object.entries(old.data).filter(([field, value]) => isLeft(field) || isTarget(value));
-  return data.length === Object.keys(old.data).length ? old : { ...old, data: Object.fromEntries(data) };
+  const { target, fieldOf } = kindOf(old);
+  const newer = later.filter((part) => part.kind === old.kind && targetOf(part) === targetOf(old));
+  if (!target || newer.length === 0) return old;
+  if (!fieldOf) return [];
+  const named = new Set(newer.flatMap(({ data }) => Object.keys(data)).map(fieldOf));
+  const isLeft = (name: string) => fieldOf(name) === null || !named.has(fieldOf(name));
+  return withFields(old, isLeft);
+}
+
+/** A change with only some of its fields; none when these change nothing. */
+export function withFields(part: Part, isLeft: (name: string) => boolean): Part | Part[] {
+  const { fieldOf = String } = kindOf(part);
+  const names = Object.keys(part.data);
+  const left = names.filter(isLeft);
+  if (left.length === names.length) return part;
+  const data = Object.fromEntries(left.map((name) => [name, part.data[name]]));
+  return left.some((name) => fieldOf(name) !== null) ? { ...part, data } : [];
 }
 
 /** What was refused gives way to later changes of the same fields: tried again, it would undo them. */

@@ -6,8 +6,8 @@ export { isOfRecord } from './decisions';
 export { isFresh } from './fresh';
 export { savedText, waitingLine } from './messages';
 export { isNetworkError } from './networkError';
-export { sendChange } from './overtaken';
 export {
+  type Compared,
   isRefusedChange,
   kindOf,
   makesRecord,
@@ -37,6 +37,7 @@ export {
   PATIENCE_MS,
   type Refused,
   sendAgain,
+  sendBehind,
   sendFirst,
   type Sent,
   sendWaiting,

@@ -1,70 +1,101 @@
+import { makeId } from '@/core/lib/ids';
 import { withGroups } from '@/records/base/changes';
-import { RefusedError } from '@/records/base/requests';
 
-import type { Occasion } from './parts';
+import { withFields } from './decisions';
+import { type Compared, kindOf } from './parts';
+import { presentValues } from './presentValues';
 import { presentId } from './recordIds';
 import type { Body, Part, Save } from './saves';
-import type { SaveStore } from './store';
 
-const textOf = (value: unknown): string => String(value ?? '').trim();
-
-/** Somebody has entered something else since: what is left of a change is for its user to decide. */
-export class OvertakenError extends RefusedError {
-  constructor(
-    readonly data: Body,
-    present: Body,
-  ) {
-    const values = new Set(Object.keys(data).map((name) => textOf(present[name]) || '空'));
-    super(`后来已改为：${[...values].join('、')}`, 409, { code: 409 });
-  }
-}
+/**
+ * A change that has waited must not undo what somebody else has entered meanwhile. Values decide: a field that holds
+ * neither what the backend had told before, nor what the change brings, was changed by another. It stays as it is, with
+ * those that belong to it, and the change waits for its user.
+ */
 
 /** A change that goes out sooner asks for nothing. */
 const WAITED_MS = 60_000;
 
-interface Way<Answer> {
-  /** The record as it is by now, in the app's spelling. */
-  read: () => Promise<object | null>;
-  send: (changes: Body) => Promise<Answer>;
-  /** Names of fields that make sense only together. */
-  groups: readonly (readonly string[])[];
+/** Clocks are set back, too. */
+export const hasWaited = ({ time }: Save, { before }: Part): boolean =>
+  before !== undefined && Math.abs(Date.now() - Date.parse(time)) > WAITED_MS;
+
+/** An address brings its position along, and both the app and the backend look up one that is missing. */
+const POSITION = ['latitude', 'longitude'];
+const WITH_ADDRESS = [['address', ...POSITION]];
+
+/** Amounts come back with more or fewer digits, and an empty text or list as none. */
+function plain(value: unknown): string {
+  const text = (typeof value === 'object' ? JSON.stringify(value ?? '') : String(value ?? '')).trim();
+  if (['""', '[]'].includes(text)) return '';
+  return /^-?\d+\.\d+$/.test(text) ? text.replace(/\.?0+$/, '') : text;
+}
+const isSame = (one: unknown, other: unknown): boolean => plain(one) === plain(other);
+
+/** The names of fields that somebody else has changed. */
+function changedByOthers({ data, before = {} }: Part, present: Body, { told }: Compared): string[] {
+  const brought = told(data);
+  const isOwn = (name: string) =>
+    POSITION.includes(name) && ('address' in brought || isSame(before[name], null));
+  return Object.keys(brought).filter(
+    (name) =>
+      name in before &&
+      !isOwn(name) &&
+      !isSame(present[name], before[name]) &&
+      !isSame(present[name], brought[name]),
+  );
 }
 
-/**
- * Sends a change of fields. After a wait, a field that holds neither what the phone knew nor what the change brings has
- * been changed by somebody else, and stays as it is.
- */
-export async function sendChange<Answer>(
-  store: Pick<SaveStore, 'changeParts'>,
-  { id, part, time, check }: Occasion,
-  { read, send, groups }: Way<Answer>,
-): Promise<Answer | undefined> {
-  const { data, before = {} } = part;
-  const hasWaited = part.before !== undefined && Date.now() - Date.parse(time) > WAITED_MS;
-  const present = ((hasWaited && (await read())) || null) as Body | null;
-  const isOthers = (name: string) =>
-    present !== null && ![before[name], data[name]].some((value) => textOf(value) === textOf(present[name]));
-  const others = withGroups(Object.keys(before).filter(isOthers), groups);
-  const only = (areOthers: boolean): Body =>
-    Object.fromEntries(Object.entries(data).filter(([name]) => others.has(name) === areOthers));
-  const [left, held] = [only(false), only(true)];
-  if (Object.keys(held).length === 0) return sendOwn();
-  if (Object.keys(left).length > 0) await sendOwn();
-  throw new OvertakenError(held, present!);
+export interface Overtaken {
+  /** What waits for its user, who is told the present values: only others still speak against it. */
+  held: Part;
+  /** What can be sent. */
+  left: Part | null;
+  reason: string;
+}
 
-  async function sendOwn(): Promise<Answer> {
-    await check();
-    const answer = await send(left);
-    // To the changes behind it, what this phone has entered is nobody else's.
-    const follow = (one: Part, save: Save): Part => {
-      const names = Object.keys(one.before ?? {}).filter((name) => name in left);
-      if (one.key === part.key || names.length === 0 || presentId(save.id) !== id) return one;
-      return {
-        ...one,
-        before: { ...one.before, ...Object.fromEntries(names.map((name) => [name, left[name]])) },
-      };
-    };
-    await store.changeParts(follow).catch(() => undefined);
-    return answer;
-  }
+/** Null when nothing speaks against the change. */
+export function overtakenBy(part: Part, record: object): Overtaken | null {
+  const { compared, fieldOf = String } = kindOf(part);
+  if (!compared) return null;
+  const present = compared.told(record as Body);
+  const changed = changedByOthers(part, present, compared);
+  if (changed.length === 0) return null;
+  const names = withGroups(changed, [...compared.together, ...WITH_ADDRESS]);
+  const isHeld = (name: string) => names.has(fieldOf(name) ?? '');
+  const [left = null] = [withFields(part, (name) => !isHeld(name))].flat();
+  const reason = `后来已改为：${presentValues(changed, present)}`;
+  const before = Object.fromEntries(
+    Object.keys(part.before ?? {}).map((name) => [name, present[name] ?? null]),
+  );
+  if (!left) return { held: { ...part, before }, left, reason };
+  const [held] = [withFields(part, isHeld)].flat();
+  return { held: { ...held!, key: makeId('change', 9), before }, left, reason };
+}
+
+/** With what is known of the fields that a new save is to change: by its record, or by what waits for that already. */
+export function withKnown(save: Save, waiting: readonly Save[], open: (save: Save) => Save): Save {
+  const knownTo = ({ known }: Compared) => {
+    const isShown = ({ id, account, view }: Save) =>
+      view !== undefined && account === save.account && presentId(id) === presentId(save.id);
+    const shown = known(presentId(save.id)) ? undefined : waiting.findLast(isShown);
+    return shown ? open(shown).view : known(presentId(save.id));
+  };
+  const parts = save.parts.map((part) => {
+    const { compared } = kindOf(part);
+    const record = compared && knownTo(compared);
+    if (!record) return part;
+    const told = compared.told(record as Body);
+    const names = Object.keys(compared.told(part.data));
+    return { ...part, before: Object.fromEntries(names.map((name) => [name, told[name] ?? null])) };
+  });
+  return { ...save, parts };
+}
+
+/** A change that waits behind another of this phone: what that has given the backend is nobody else's. */
+export function withGiven(part: Part, given: Part): Part {
+  const { compared } = kindOf(given);
+  if (!compared || !part.before || part.key === given.key) return part;
+  const told = Object.entries(compared.told(given.data)).filter(([name]) => name in part.before!);
+  return told.length > 0 ? { ...part, before: { ...part.before, ...Object.fromEntries(told) } } : part;
 }

@@ -15,6 +15,18 @@ export interface Occasion {
   check(): Promise<void>;
 }
 
+/** How a change of fields is compared with its record; fields go by their one name. */
+export interface Compared {
+  /** Fields as the backend tells them back, without those that the app writes by itself. */
+  told(fields: Body): Body;
+  /** What the backend has last told of the record. */
+  known(id: string): object | null;
+  /** The record as it is by now; null when the backend does not show it. */
+  read(id: string): Promise<object | null>;
+  /** Names of fields that make sense only together. */
+  together: readonly (readonly string[])[];
+}
+
 export interface PartKind {
   /** Answers the id of what the backend has made. A refusal is a `RefusedError`. */
   send(occasion: Occasion): Promise<string | void>;
@@ -22,8 +34,13 @@ export interface PartKind {
   undo?(occasion: Occasion): Promise<void>;
   /** Of a change of fields: what of the record it changes. */
   target?(data: Body): string;
-  /** Of such a change: what it does not name stays as it is. */
-  isOfFields?: boolean;
+  /**
+   * Of such a change, unless it holds the whole: a field's one name, whatever it is called here; null for what alone
+   * changes nothing, as who has saved.
+   */
+  fieldOf?(name: string): string | null;
+  /** A change that has waited is compared with its record first. */
+  compared?: Compared;
   /** The record itself, without which nothing else of it can be sent. */
   isRecord?: boolean;
   /** Pictures and files go after the texts of all records. */

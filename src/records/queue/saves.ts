@@ -33,7 +33,7 @@ export interface Part {
   data: Body;
   /** What an earlier attempt sent in its place, which may have arrived unheard. */
   sent?: Body;
-  /** Of a change: what its fields held when it was made, as far as the backend had told. */
+  /** Of a change: what the backend had last told of its fields, and what this phone has given it since. */
   before?: Body;
   /** The user has deleted it since; it may have arrived all the same. */
   isUndone?: boolean;

@@ -1,13 +1,14 @@
 import { delay, inTurn, mapInPool } from '@/core/lib/async';
 import { messageOf } from '@/core/lib/errors';
 import { getAppMode } from '@/core/session/connectionMode';
-import { isRefusal, isUnanswered } from '@/records/base/requests';
+import { encryptField } from '@/records/base/piiCrypto';
+import { isRefusal, isUnanswered, RefusedError } from '@/records/base/requests';
 import { refuseSealedText, SealedTextError, withoutSealed } from '@/records/base/sealedText';
 
 import { isOfRecord, without } from './decisions';
 import { takeFresh } from './fresh';
-import { OvertakenError } from './overtaken';
-import { isCreate, isKnown, kindOf, StaysHereError } from './parts';
+import { hasWaited, type Overtaken, overtakenBy } from './overtaken';
+import { isCreate, isKnown, kindOf, makesRecord, StaysHereError } from './parts';
 import { followIds, inRecordTurn, presentId, recordIdsRead } from './recordIds';
 import { isSamePart, type Part, partName, type Save } from './saves';
 import { type NewSave, type SaveStore, signedInAccount } from './store';
@@ -101,11 +102,12 @@ function nextStep(
   const isStuck = ({ refused, key }: Save) => refused !== undefined || held.has(key);
   const stuck = new Set(passed.flatMap((part) => [partName(part), part.key]));
   const sendable = without(saves, isStuck);
+  // What comes in while files are sent has its texts still before it.
+  if (areFiles && sendable.some(makesRecord)) return null;
   const waiting = new Set(sendable.flatMap(({ parts }) => parts.map(({ key }) => key)));
   for (const save of sendable) {
     for (const part of save.parts) {
       if (stuck.has(partName(part)) || stuck.has(part.after ?? '')) stuck.add(part.key);
-      // A visit that is saved while files are sent has its text still before it.
       else if (waiting.has(part.after ?? '')) continue;
       else if ((kindOf(part).isFile ?? false) === areFiles) return { save, part };
     }
@@ -123,16 +125,25 @@ async function sendPart(
   const check = async () => {
     if ((await signedInAccount()) !== account) throw new SomebodyElseError();
   };
-  const { send, undo } = kindOf(part);
+  const { send, undo, compared } = kindOf(part);
   const mayBeDone = !takeFresh(part);
   try {
     await check();
     refuseSealedText(part.data);
-    const occasion = { id: presentId(save.id), part, time: save.time, mayBeDone, check };
+    const id = presentId(save.id);
+    const present = compared && hasWaited(save, part) ? await compared.read(id) : null;
+    const overtaken = present && overtakenBy(part, present);
+    if (overtaken) {
+      await hold(store, save, part, overtaken);
+      return 'done';
+    }
+    await check();
+    const occasion = { id, part, time: save.time, mayBeDone, check };
     const known = presentId(part.key);
     // Made before, when the queue could not be written.
     const isMade = undo !== undefined && known !== part.key;
     const made = part.isUndone ? await undo?.(occasion) : isMade ? known : await send(occasion);
+    if (compared) await store.noteGiven(id, part);
     await store.finish(save, part, made);
     news ??= [];
     if (isCreate(part)) areIdsOld = true;
@@ -154,24 +165,46 @@ async function sendPart(
   }
 }
 
+/** A part as a refused save of its own. */
+const setAside = (save: Save, part: Part, refused: string): Save => ({
+  ...save,
+  key: part.key,
+  parts: [part],
+  view: undefined,
+  refused,
+});
+
+/** The save with what is left of a part that is set aside, and keeps the key. */
+function withOther(save: Save, part: Part, left: Part | null = null): Save {
+  const parts = save.parts.flatMap((other) => (isSamePart(other, part) ? (left ?? []) : other));
+  return { ...save, key: save.key === part.key ? (parts[0]?.key ?? '') : save.key, parts };
+}
+
+/** What somebody else has changed meanwhile stays as it is until the user decides. The reason may name a telephone number. */
+async function hold(store: SaveStore, save: Save, part: Part, { held: kept, left, reason }: Overtaken) {
+  await store.rewrite(save.key, (present) =>
+    present.parts.some((other) => isSamePart(other, part))
+      ? [setAside(present, kept, encryptField(reason)), withOther(present, part, left)]
+      : present,
+  );
+  const onlooker = onlookers.get(save.key);
+  const failure = { kind: part.kind, data: kept.data, reason, isKept: true };
+  if (!onlooker) (news ??= []).push({ name: withoutSealed(save).name || '未命名', reason });
+  else if (onlooker.keeps && kept.key === save.key) onlooker.refusal = new RefusedError(reason, 409);
+  else onlooker.failures.push(failure);
+}
+
 /** What was refused is kept for its user, unless the form that it comes from is still open. */
 async function refuse(store: SaveStore, save: Save, part: Part, error: Error, onlooker?: Onlooker) {
   const reason = messageOf(error);
   // Nothing is known to hang on a part that nobody knows.
-  const isOvertaken = error instanceof OvertakenError;
-  const isWhole = part.key === save.key && isKnown(part) && !isOvertaken;
-  const kept: Part = isOvertaken ? { ...part, data: error.data } : part;
-  const rest = (present: Save): Save => {
-    const parts = present.parts.filter((other) => !isSamePart(other, part));
-    // What is set aside keeps the key.
-    return { ...present, key: present.key === part.key ? (parts[0]?.key ?? '') : present.key, parts };
-  };
+  const isWhole = part.key === save.key && isKnown(part);
   /** Nobody needs to hear of what its user has deleted meanwhile. */
   let isWanted = part.isUndone;
   const rewrite = (work: (present: Save) => Save | Save[] | null) =>
     store.rewrite(save.key, (present) => {
       isWanted = present.parts.some((other) => isSamePart(other, part) && !other.isUndone);
-      return isWanted ? work(present) : rest(present);
+      return isWanted ? work(present) : withOther(present, part);
     });
   if (part.isUndone) {
     await store.finish(save, part);
@@ -184,10 +217,7 @@ async function refuse(store: SaveStore, save: Save, part: Part, error: Error, on
   } else {
     // Before the write: the form may stop waiting while that goes on.
     onlooker?.failures.push({ kind: part.kind, data: part.data, reason, isKept: !save.isUnstored });
-    await rewrite((present) => [
-      { ...present, key: part.key, parts: [kept], view: undefined, refused: reason },
-      rest(present),
-    ]);
+    await rewrite((present) => [setAside(present, part, reason), withOther(present, part)]);
     if (onlooker) return;
   }
   if (isWanted) (news ??= []).push({ name: withoutSealed(save).name || '未命名', reason });
@@ -342,11 +372,11 @@ async function deliver(
   store: SaveStore,
   saves: readonly Save[],
   patienceMs: number,
-  keeps = false,
+  refusedKey?: string,
 ): Promise<Sent[]> {
   const account = await signedInAccount();
   const looking = saves.map(({ key }) => {
-    const onlooker: Onlooker = { failures: [], keeps };
+    const onlooker: Onlooker = { failures: [], keeps: key === refusedKey };
     onlookers.set(key, onlooker);
     return onlooker;
   });
@@ -412,14 +442,32 @@ export async function sendAgain(
   work = (save: Save, _taken: readonly Part[]): Save => save,
   isTaken: (part: Part) => boolean = () => false,
 ): Promise<Sent> {
-  const tried = (save: Save, taken: readonly Part[]): Save => {
-    const next = work(save, taken);
-    // Its user has decided: nothing is compared any more.
-    return { ...next, parts: next.parts.map((part) => ({ ...part, before: undefined })), refused: undefined };
-  };
-  await store.takeIn(saveKey, tried, isTaken);
+  await store.takeIn(saveKey, (save, taken) => ({ ...work(save, taken), refused: undefined }), isTaken);
   const saves = await store.listStrict(({ key }) => key === saveKey);
-  const [sent] = await deliver(store, saves, PATIENCE_MS, true);
+  const [sent] = await deliver(store, saves, PATIENCE_MS, saveKey);
   if (sent?.refusal) throw sent.refusal;
   return sent ?? { isWaiting: false, failures: [] };
+}
+
+/**
+ * Stores a save behind a new record that was refused, which takes parts of it in, and tries both. Whoever `hears` is told
+ * when the record is refused once more; for anybody else the save is stored, and waits for it.
+ */
+export async function sendBehind(
+  store: SaveStore,
+  refusedKey: string,
+  added: NewSave,
+  work: (save: Save, taken: readonly Part[]) => Save,
+  isTaken: (part: Part) => boolean,
+  { hears = false, patienceMs = PATIENCE_MS } = {},
+): Promise<Sent> {
+  const own = added.parts.length > 0 ? await store.add([added]) : [];
+  await store.takeIn(refusedKey, (save, taken) => ({ ...work(save, taken), refused: undefined }), isTaken);
+  const made = hears ? await store.listStrict(({ key }) => key === refusedKey) : [];
+  const sent = await deliver(store, [...made, ...own], patienceMs, refusedKey);
+  return {
+    isWaiting: sent.some(({ isWaiting }) => isWaiting),
+    failures: sent.flatMap(({ failures }) => failures),
+    refusal: sent.find(({ refusal }) => refusal)?.refusal,
+  };
 }

@@ -3,6 +3,7 @@ import { markListsChanged } from '@/records/base/answers/networkListCache';
 
 import { isOfRecord, type Test, without, withoutRecord, withParts, withUndone } from './decisions';
 import { noteFresh } from './fresh';
+import { withGiven, withKnown } from './overtaken';
 import { isCreate, isToStay, kindOf, makesRecord } from './parts';
 import { type IdPair, recordIdsRead, registerIdFollower, storeWithIds, withPresentIds } from './recordIds';
 import { type Body, isSamePart, type Part, type Save } from './saves';
@@ -127,7 +128,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     async add(added: readonly NewSave[]): Promise<Save[]> {
       await Promise.all([prepare(), recordIdsRead()]);
       const account = await signedInAccount();
-      const saves: Save[] = [];
+      let saves: Save[] = [];
       for (const save of added) {
         const parts: Part[] = [];
         for (const part of save.parts) {
@@ -136,7 +137,11 @@ export function saveStore({ tag, ...options }: StoreOptions) {
         }
         saves.push(asSave({ ...save, parts }, account));
       }
-      await change((before) => [...before, ...saves]);
+      await change((before) => {
+        // Here an answer is known, or finds them in the queue.
+        saves = saves.map((save) => withKnown(save, before, open));
+        return [...before, ...saves];
+      });
       return saves;
     },
 
@@ -217,6 +222,14 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     /** Lays a change over each part that waits, whatever save it stands in; an empty list takes the part out. */
     changeParts: (work: (part: Part, save: Save) => Part | Part[]): Promise<void> =>
       change((saves) => saves.flatMap((save) => withParts(save, (part) => work(part, save)))),
+
+    /** To be told of a change that the backend has taken, before it leaves the queue. */
+    noteGiven: (id: string, given: Part): Promise<void> =>
+      change((saves) =>
+        saves.flatMap((save) =>
+          isOfRecord(id)(save) ? withParts(save, (part) => withGiven(part, given)) : [save],
+        ),
+      ),
 
     /** What waits for one record is to be sent for another, in one write. It stands last: that one may still have to be made. */
     handOver: (fromId: string, toId: string, isHanded: (part: Part, save: Save) => boolean): Promise<void> =>

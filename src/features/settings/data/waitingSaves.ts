@@ -59,13 +59,10 @@ const STORES: readonly (readonly [WaitingSave['kind'], SaveStore])[] = [
 
 const asWords =
   (kind: WaitingSave['kind']) =>
-  ({ key, parts, refused, ...save }: Save): WaitingSave => ({
-    key,
-    kind,
-    name: withoutSealed(save).name || '未命名',
-    lines: parts.map(lineOf),
-    refused,
-  });
+  ({ key, parts, ...save }: Save): WaitingSave => {
+    const { name, refused } = withoutSealed(save);
+    return { key, kind, name: name || '未命名', lines: parts.map(lineOf), refused };
+  };
 
 /** Of this account, the oldest first; without the leads that are to stay on the phone. */
 export async function readWaitingSaves(): Promise<WaitingSave[]> {

@@ -1,10 +1,10 @@
 import type { Customer, CustomerFields } from '@/records/base/types';
-import { makesRecord, type Part, presentId, registerPart, type Save } from '@/records/queue';
+import { makesRecord, type Part, presentId, registerPart } from '@/records/queue';
 
 import { netCustomerChanges } from '../customerMapping';
 import { batchDeleteNetCustomers, deleteNetCustomer, updateNetCustomer } from '../networkCustomers';
 import { flushPendingCustomerOps, pendingCustomers } from '../pendingQueue';
-import { type CustomerOrder, placeOrder, placeOrders, saveRefused, type SentOrder } from '../saving';
+import { type CustomerOrder, placeOrder, placeOrders, type SentOrder } from '../saving';
 import { noteVisitsGoneWith } from '../visits/answered';
 import { removeVisitListsOf } from '../visits/stores';
 import { addOnPhone, patchLocalCustomers, removeOnPhone, removeRows } from './onPhone';
@@ -32,7 +32,7 @@ export async function addLocalCustomers(customers: readonly CustomerFields[]): P
  */
 export async function updateLocalCustomer(id: string, changes: CustomerFields): Promise<Customer | null> {
   if (await isOffline()) return (await patchLocalCustomers(new Map([[id, changes]])))[0] ?? null;
-  return (await saveInNetwork({ id, fields: changes })).customer;
+  return (await saveInNetwork({ id, fields: changes, isCorrection: true })).customer;
 }
 
 /**
@@ -58,20 +58,8 @@ export async function saveInNetwork(order: CustomerOrder): Promise<SentOrder> {
     // It may have been sent meanwhile.
     if (!made && presentId(id) !== id) return saveInNetwork(order);
     if (!made) throw new Error('未找到该客户数据');
-    if (made.refused !== undefined) return saveWithRefused(made, { ...order, id });
   }
   return placeOrder({ ...order, id });
-}
-
-/** A change of a visit that waits behind the refused customer goes behind that visit. */
-async function saveWithRefused(made: Save, order: CustomerOrder): Promise<SentOrder> {
-  const isBehind = ({ after }: Part) => after !== undefined && !made.parts.some(({ key }) => key === after);
-  const parts = order.parts ?? [];
-  const sent = await saveRefused(made, { ...order, parts: parts.filter((part) => !isBehind(part)) });
-  const behind = parts.filter(isBehind);
-  if (behind.length === 0) return sent;
-  const { isWaiting, failures } = await placeOrder({ id: made.id, name: order.name, parts: behind });
-  return { ...sent, isWaiting: sent.isWaiting || isWaiting, failures: [...sent.failures, ...failures] };
 }
 
 /** A store whose records name a draft, which has another id once it is completed. */

@@ -9,6 +9,7 @@ import type { NetTimeline, Visit, VisitFields } from '@/records/base/types';
 import {
   inRecordTurn,
   isPendingId,
+  makesRecord,
   type Occasion,
   type Part,
   presentId,
@@ -123,7 +124,7 @@ registerPart(VISIT_PART, {
 
 registerPart(VISIT_CHANGE_PART, {
   target: ({ visit }) => presentId(String(visit)),
-  isOfFields: true,
+  fieldOf: (name) => (['visit', 'updated_by'].includes(name) ? null : name),
   async send({ part }) {
     const { visit, ...changes } = part.data as VisitFields & OfVisit;
     const visitDate = changes.visitDate && dayOf(changes.visitDate);
@@ -182,7 +183,8 @@ async function readWaiting(isStrict: boolean, given?: readonly Save[]): Promise<
       .filter(({ part }) => !part.isUndone)
       .map(({ save, part }) => {
         const visit = asSaved(visitFrom(part, save));
-        return save.refused === undefined
+        // With its new customer it waits for that, and counts like it.
+        return save.refused === undefined || makesRecord(save)
           ? { ...visit, _pendingSync: true }
           : { ...visit, _refused: save.refused };
       })
@@ -352,7 +354,9 @@ export async function partsOfChangedVisit(
     // It may have been sent meanwhile.
     return presentId(visitId) === present ? null : partsOfChangedVisit(visitId, changes);
   }
-  if (waiting?.refused === undefined) return { parts: visitChangeParts(present, changes), isWaiting: false };
+  // Where its new customer was refused, the change stands behind both.
+  if (waiting?.refused === undefined || makesRecord(waiting))
+    return { parts: visitChangeParts(present, changes), isWaiting: false };
   const isOld = ({ kind }: Part) => kind === VISIT_PICTURES_PART && changes.images !== undefined;
   const changed = (save: Save, taken: readonly Part[]): Save => ({
     ...save,

@@ -130,7 +130,7 @@ export const saveLeadFollowup = (
     const waiting = await saveOfFollowup(followup.id);
     const isKnown = serverIdOf(followup) || (waiting && waiting.refused === undefined);
     const own = isKnown ? changeOf(followup) : { kind: FOLLOWUP_PART, key: followup.id, data: followup };
-    const parts = hasChanges ? [own, changePart(changes, presentId(leadId))] : [own];
+    const parts = hasChanges ? [own, changePart(changes)] : [own];
     if (waiting?.refused !== undefined) {
       const changed = (save: Save): Save => ({
         ...save,

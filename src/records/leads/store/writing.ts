@@ -144,7 +144,7 @@ async function changeInNetwork(changes: ReadonlyMap<string, LeadFields>): Promis
     else if (waiting?.refused !== undefined)
       saved.set(given, await refusalOf(() => tryAgain(waiting, fields)));
     else if (isPendingId(id) && !waiting) saved.set(given, { isWaiting: false, refusal: unknownLead() });
-    else saves.set(given, { id, name, time: now(), parts: [changePart(fields, id)] });
+    else saves.set(given, { id, name, time: now(), parts: [changePart(fields)] });
   }
   const sent = await storeAndSend(pendingLeads, [...saves.values()]);
   [...saves.keys()].forEach((given, index) => saved.set(given, sent[index]!));
@@ -153,23 +153,28 @@ async function changeInNetwork(changes: ReadonlyMap<string, LeadFields>): Promis
 
 const unknownLead = () => new RefusedError('未找到该线索客户数据', 404);
 
-/** A new lead that the backend has refused takes the changes in. */
+/**
+ * A new lead that the backend has refused takes the changes in. It may have arrived with the old values, and is not written
+ * again then: so they follow as a change of their own, too.
+ */
 function tryAgain(made: Save, fields: LeadFields): Promise<SavedLead> {
+  const isChange = ({ kind }: Part) => kind === LEAD_CHANGE_PART;
   const changed = (save: Save, taken: readonly Part[]): Save => {
-    const given: LeadFields = Object.assign({}, ...taken.map(({ data }) => data), withTwins(fields));
+    const earlier = [...save.parts.filter(isChange), ...taken].map(({ data }) => data);
+    const given: LeadFields = Object.assign({}, ...earlier, withTwins(fields));
+    const parts = save.parts
+      .filter((part) => !isChange(part))
+      .map((part) =>
+        part.kind === LEAD_PART ? { ...part, data: { ...part.data, ...given, id: part.data.id } } : part,
+      );
     return {
       ...save,
       name: nameOf(given) ?? save.name,
-      parts: save.parts.map((part) =>
-        part.kind === LEAD_PART
-          ? // An earlier attempt may have arrived with the old values.
-            { ...part, sent: part.sent ?? part.data, data: { ...part.data, ...given, id: part.data.id } }
-          : part,
-      ),
+      parts: [...parts, changePart(given)],
       view: { ...save.view, ...given, id: save.id, updated_at: now() },
     };
   };
-  return sendAgain(pendingLeads, made.key, changed, ({ kind }) => kind === LEAD_CHANGE_PART);
+  return sendAgain(pendingLeads, made.key, changed, isChange);
 }
 
 /** With its follow-ups. In the network edition a refusal leaves everything as it is; nothing is queued. */

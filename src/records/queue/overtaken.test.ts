@@ -1,0 +1,173 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+
+import { companyForTests, restartApp, signInOnPhone } from '@/core/testing';
+import { customerFields } from '@/records/base/customerFields';
+
+/** Changes that have waited, while others work on the same records. */
+const company = await companyForTests();
+const [ME, COLLEAGUE] = ['13900000005', '13900000001'];
+const CUSTOMERS = '/api/v1/customers';
+const LEADS = '/api/v1/leads';
+type Fields = Record<string, unknown>;
+const ELSEWHERE = { 'x-elsewhere': '1' };
+const me = company.as(ME, ELSEWHERE);
+const colleague = company.as(COLLEAGUE, ELSEWHERE);
+
+const load = async () => ({
+  ...(await import('@/records/customers')),
+  ...(await import('@/records/leads')),
+  ...(await import('./index')),
+});
+let app: Awaited<ReturnType<typeof load>>;
+
+const told: string[] = [];
+async function start() {
+  await restartApp();
+  app = await load();
+  app.onSent((refused) => void told.push(...refused.map(({ reason }) => reason)));
+}
+
+beforeEach(async () => {
+  for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() });
+  told.length = 0;
+  await signInOnPhone(company, ME);
+  await start();
+});
+afterEach(() => vi.useRealTimers());
+
+const loseSignal = () => company.faults.refuse(({ headers }) => !headers['x-elsewhere']);
+
+const post = async (path: string, body: Fields): Promise<string> => (await me.post(path, body)).data.id;
+const there = async (path: string): Promise<Fields> => (await me.get(path)).data;
+const waiting = async () => [...(await app.pendingCustomers.list()), ...(await app.pendingLeads.list())];
+/** The line is back after so many minutes. */
+async function sendAfter(minutes: number) {
+  vi.setSystemTime(Date.now() + minutes * 60_000);
+  company.faults.clear();
+  await app.sendWaiting([app.pendingCustomers, app.pendingLeads]);
+}
+
+it('what a colleague has entered stays until the user decides, and the rest arrives', async () => {
+  const id = await post(CUSTOMERS, { shopSignName: '昆仑酒店', customerStatus: '待跟进', contactPhone: '1' });
+  await app.getLocalCustomer(id);
+  loseSignal();
+  const visit = { content: '见到老板', visitType: '实地拜访' };
+  await app.saveVisit({ customerId: id, visitId: null, visit, changes: { status: '有意向', phone: '2' } });
+  await colleague.put(`${CUSTOMERS}/${id}`, { customerStatus: '我方已签约' });
+  await sendAfter(60);
+  expect(told).toEqual(['后来已改为：我方已签约']);
+  expect(await there(`${CUSTOMERS}/${id}`)).toMatchObject({
+    customerStatus: '我方已签约',
+    contactPhone: '2',
+  });
+  expect(await app.getLocalVisits(id)).toMatchObject([visit]);
+  expect(await app.getLocalCustomer(id)).toMatchObject({ status: '我方已签约', _refused: told[0] });
+
+  const [held, ...others] = await waiting();
+  expect(others).toEqual([]);
+  // He decides on what he was told: one who changes it once more is heard, too.
+  await colleague.put(`${CUSTOMERS}/${id}`, { customerStatus: '到期未续约' });
+  await expect(app.sendAgain(app.pendingCustomers, held!.key)).rejects.toThrow('后来已改为：到期未续约');
+  await app.sendAgain(app.pendingCustomers, held!.key);
+  expect(await there(`${CUSTOMERS}/${id}`)).toMatchObject({ customerStatus: '有意向' });
+  expect(await waiting()).toEqual([]);
+});
+
+it('fields that belong together stay together, and the last call is told whoever made it', async () => {
+  const id = await post(LEADS, {
+    name: '天山餐厅',
+    fixed_price: 0.4,
+    customer_status: '待跟进',
+    visibility: 'group',
+  });
+  await app.getLocalOutcallCustomer(id);
+  loseSignal();
+  const price = { price_mode: '峰平谷', fixed_price: null, peak_price: 0.6 };
+  await app.updateLocalOutcallCustomer(id, { ...price, customer_status: '有意向', last_note: '谈价' });
+  await colleague.put(`${LEADS}/${id}`, { fixed_price: 0.35, last_note: '未接' });
+  await sendAfter(60);
+  expect(told).toEqual(['后来已改为：0.35']);
+  const lead = await there(`${LEADS}/${id}`);
+  expect(lead).toMatchObject({
+    priceMode: '固定价',
+    fixedPrice: 0.35,
+    customerStatus: '有意向',
+    lastNote: '谈价',
+  });
+  expect(lead.peakPrice).toBeUndefined();
+  await app.pendingLeads.drop(({ refused }) => refused !== undefined);
+  expect(await waiting()).toEqual([]);
+});
+
+/** By kind: what a field held, and what is typed. */
+const VALUES: Record<string, [unknown, unknown]> = {
+  text: ['甲', ' 乙 '],
+  day: ['2026-01-05', '2026-02-06T08:00:00.000Z'],
+  time: ['10:30', '11:00'],
+  price: ['0.40', 0.5],
+  amount: [100, '200'],
+  position: [43.8, '43.90'],
+  flag: [true, false],
+};
+const entered = customerFields.filter(
+  ([name]) => !['site_photos', 'owner_user_id', 'created_by'].includes(name),
+);
+const customerWith = (at: 0 | 1) =>
+  Object.fromEntries(entered.map(([name, { kind = 'text' }]) => [name, VALUES[kind]![at]]));
+
+it.each(['offline', 'a lost answer', 'an app that ends', 'all cleared'])(
+  "a change is nobody else's after %s, however the backend writes it",
+  async (way) => {
+    const { id } = await app.addLocalCustomer(customerWith(0));
+    const lead = await post(LEADS, { name: '线索', fixed_price: '0.40', follow_up_tag: '[]', phone: '1' });
+    await app.getLocalOutcallCustomer(lead);
+    if (way === 'a lost answer') company.faults.dropAnswer(({ method }) => method === 'PUT', 2);
+    else loseSignal();
+    const changes = customerWith(1);
+    const cleared = Object.fromEntries(Object.keys(changes).map((name) => [name, null]));
+    await app.updateLocalCustomer(id, way === 'all cleared' ? { ...cleared, shop_sign_name: '店' } : changes);
+    const leadChanges = {
+      entry_status: '',
+      fixed_price: 0.5,
+      follow_up_tag: '["重点跟进"]',
+      address: '解放路',
+    };
+    await app.updateLocalOutcallCustomer(lead, leadChanges);
+    if (way === 'an app that ends') {
+      await start();
+      // Nothing but what waits tells of the customer now.
+      await app.updateLocalCustomer(id, { department: '采购部' });
+    }
+    await sendAfter(2);
+    expect([told, await waiting()]).toEqual([[], []]);
+  },
+);
+
+it('what this phone has sent itself, and a position that follows its address, are nobody else’s', async () => {
+  const id = await post(CUSTOMERS, { shopSignName: '店', address: '解放路', lat: 39.1, lng: 75.9 });
+  await app.getLocalCustomer(id);
+  loseSignal();
+  await app.updateLocalCustomer(id, { status: '有意向', address: '人民路', latitude: null, longitude: null });
+  await app.updateLocalCustomer(id, { status: '我方已签约' });
+  company.faults.clear();
+  // The first arrives, and the line is lost again.
+  company.faults.refuse(({ method, body }) => method === 'PUT' && JSON.stringify(body).includes('签约'));
+  await app.sendWaiting([app.pendingCustomers]);
+  company.faults.clear();
+  await app.placeLocalCustomer(id, { latitude: 39.4, longitude: 76 });
+  await sendAfter(5);
+  expect([told, await waiting()]).toEqual([[], []]);
+  expect(await there(`${CUSTOMERS}/${id}`)).toMatchObject({ customerStatus: '我方已签约', lat: 39.4 });
+});
+
+it('a change that is sent within a minute asks for nothing', async () => {
+  const id = await post(CUSTOMERS, { shopSignName: '店' });
+  await app.getLocalCustomer(id);
+  loseSignal();
+  await app.updateLocalCustomer(id, { phone: '138' });
+  company.faults.clear();
+  const before = company.requests.length;
+  await sendAfter(0.5);
+  expect(company.requests.slice(before).map(({ method }) => method)).toEqual(['PUT']);
+});
