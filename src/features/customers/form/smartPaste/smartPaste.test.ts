@@ -189,6 +189,7 @@ it.each([
   ['下午去天山酒店签合同', undefined],
   ['今天下午4点签合同', undefined],
   ['周五签合同', undefined],
+  ['今天上午去天山酒店签合同', undefined],
   ['12月30日和王总在他们公司办公室签合同', undefined],
   ['刚联系过，30号签合同', undefined],
   ['过两天签合同', undefined],
