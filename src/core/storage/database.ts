@@ -134,12 +134,13 @@ export function readInPieces<Row, Item>(
 const lettersOf = (row: Record<string, SqlValue>): number =>
   Object.values(row).reduce<number>((sum, value) => sum + (typeof value === 'string' ? value.length : 0), 0);
 
-/** Inserts rows that all have the columns of the first one, many to a statement. */
+/** Inserts rows that all have the columns of the first one, many to a statement; `atConflict` is a clause of its own. */
 export async function insertRows(
   runner: SqlRunner,
   table: string,
   rows: readonly Record<string, SqlValue>[],
   verb: InsertVerb = 'INSERT',
+  atConflict = '',
 ): Promise<void> {
   const columns = Object.keys(rows[0] ?? {});
   if (columns.length === 0) return;
@@ -147,7 +148,7 @@ export async function insertRows(
   const most = Math.max(1, Math.floor(MOST_VALUES / columns.length));
   for (const part of inPieces(rows, lettersOf, most)) {
     await runner.run(
-      `${verb} INTO ${table} (${columns.join(',')}) VALUES ${part.map(() => one).join(',')}`,
+      `${verb} INTO ${table} (${columns.join(',')}) VALUES ${part.map(() => one).join(',')} ${atConflict}`,
       part.flatMap((row) => columns.map((column) => row[column] ?? null)),
     );
   }

@@ -138,7 +138,7 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
         () => !this.current().areVisitsRead,
       );
       if (isLate) {
-        const waiting = await getLocalVisits(id).catch(() => []);
+        const waiting = await getLocalVisits(id, { withImages: false }).catch(() => []);
         const rows = waiting.length > 0 ? visitRows(waiting, { areAll: false }) : null;
         if (isNewest()) this.change({ visits: rows });
       }

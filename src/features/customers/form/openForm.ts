@@ -74,7 +74,7 @@ const readFiles = (id: string) => Promise.all([readShownFiles(id, 'bill'), readS
 /** Null when there is no such customer; fails when only the backend could tell, and does not. */
 export async function loadCustomerData(id: string): Promise<OpenedCustomer | null> {
   // Asked side by side, so that all have the same second.
-  void Promise.allSettled([readFiles(id), getLocalVisits(id)]);
+  void Promise.allSettled([readFiles(id), getLocalVisits(id, { withImages: false })]);
   const { customer, isReached } = await storedCustomers.readCustomer(id);
   if (!customer && !isReached) throw new NoAnswerError();
   if (!customer) return null;
@@ -85,7 +85,9 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
   const remark = storedRemark(customer);
   const [files, visits] = await Promise.all([
     readOr(readFiles(owner), [null, null], '[CustomerEdit] load bills/contracts failed'),
-    isNew || remark ? [] : readOr(getLocalVisits(owner), [], '[CustomerEdit] load visits failed'),
+    isNew || remark
+      ? []
+      : readOr(getLocalVisits(owner, { withImages: false }), [], '[CustomerEdit] load visits failed'),
   ]);
   const [bills, contracts] = [files[0] ?? [], files[1] ?? []];
   const history = visitHistory(visits);

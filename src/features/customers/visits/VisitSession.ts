@@ -205,7 +205,7 @@ export class VisitSession extends Watched<VisitState> {
     const isStored = this.mode !== 'new';
     // It may have been left open overnight.
     if (!isStored && !this.isEntered) this.fields.fill({ visitDate: startVisitForm(this.params).visitDate });
-    const visitsRead = isStored ? readOr(readShownVisits(id), { visits: [], isWhole: false }) : null;
+    const visitsRead = isStored ? readOr(readShownVisits(id, visitId), { visits: [], isWhole: false }) : null;
     const nobody = { customer: null, isReached: false };
     const { customer, isReached } = await readOr(storedCustomers.readCustomer(id), nobody);
     if (!isNewest()) return;

@@ -141,7 +141,7 @@ export async function madeUpVisit(
   operator: string,
 ): Promise<string | null> {
   if (visitType !== '实地拜访') return null;
-  const visits = await getLocalVisits(customerId).catch(() => []);
+  const visits = await getLocalVisits(customerId, { withImages: false }).catch(() => []);
   const found = visits.find((visit) => {
     const visitor = formatOperatorForDisplay(visit.created_by);
     const isOwn = !visitor || visitor === operator;

@@ -65,7 +65,7 @@ function isOfTaker(visit: Visit, { uploaderName }: PhotoRecord): boolean {
 
 /** The customer's visits, as far as they are known. */
 export const visitsKnown = (customerId: string): Promise<Visit[]> =>
-  getLocalVisits(customerId).catch(() => []);
+  getLocalVisits(customerId, { withImages: false }).catch(() => []);
 
 /** So that the day counts as visited, once; tells whether this photo has made it so, and null for a draft that can have none. */
 export async function makeUpVisit(

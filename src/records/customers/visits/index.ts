@@ -22,9 +22,8 @@ import {
   replaceVisitsOnPhone,
   updateVisitOnPhone,
 } from './onPhone';
-import { readWholeVisitList } from './markedPictures';
 import { readMarkedVisitsOnPhone, withPlaces } from './restoring';
-import { countRowImages, readVisitRows } from './stores';
+import { addImages, countRowImages, readVisitList, readVisitRows } from './stores';
 
 /** Contacts with customers (visits on site, calls, recorded changes), in both editions. */
 
@@ -40,21 +39,29 @@ export {
 } from './restoring';
 export { removeAllVisitLists } from './stores';
 
-/** One customer's visits, for screens. Fails when there is nothing to show and they cannot be read. */
-export const readShownVisits = async (customerId: string): Promise<ShownVisits> =>
-  (await isOffline())
-    ? { visits: await readWholeVisitList(customerId), isWhole: true }
-    : readShownVisitsOnBackend(customerId, { mayBeMissing: false });
+/**
+ * One customer's visits, for screens. Fails when there is nothing to show and they cannot be read. On the phone only the
+ * visit `pictured` comes with its pictures: all of them may be more than the memory.
+ */
+export const readShownVisits = async (customerId: string, pictured?: string): Promise<ShownVisits> => {
+  if (!(await isOffline())) return readShownVisitsOnBackend(customerId, { mayBeMissing: false });
+  const visits = await readVisitList(customerId);
+  const isPictured = ({ id }: Visit) => String(id) === pictured;
+  const [whole] = await addImages(visits.filter(isPictured));
+  return { visits: visits.map((visit) => (whole && isPictured(visit) ? whole : visit)), isWhole: true };
+};
 
 /** The same for what can do without them. Offline an unreadable list is an error. */
-export const getLocalVisits = async (customerId: string): Promise<Visit[]> =>
-  (await isOffline())
-    ? readWholeVisitList(customerId)
-    : (await readShownVisitsOnBackend(customerId, { mayBeMissing: true })).visits;
+export async function getLocalVisits(customerId: string, { withImages = true } = {}): Promise<Visit[]> {
+  if (!(await isOffline()))
+    return (await readShownVisitsOnBackend(customerId, { mayBeMissing: true })).visits;
+  const visits = await readVisitList(customerId);
+  return withImages ? addImages(visits) : visits;
+}
 
-/** One customer's visits, strictly: what cannot be read is an error in either edition. */
+/** One customer's visits, strictly: what cannot be read is an error in either edition. On the phone without pictures. */
 export const readCustomerVisits = async (customerId: string): Promise<Visit[]> =>
-  (await isOffline()) ? readWholeVisitList(customerId) : readVisitsOnBackend(customerId);
+  (await isOffline()) ? readVisitList(customerId) : readVisitsOnBackend(customerId);
 
 /** Answers the new visit's id. */
 export const addLocalVisit = async (

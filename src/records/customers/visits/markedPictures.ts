@@ -1,7 +1,7 @@
 import { readStoredList } from '@/records/base/sitePhotos';
 import type { Visit } from '@/records/base/types';
 
-import { findVisitRow, readImageAt, readVisitList } from './stores';
+import { readImageAt } from './stores';
 
 /**
  * Visits of the phone hold their pictures in themselves, together more than its memory. Who writes them all down reads
@@ -41,21 +41,4 @@ export async function withMarkedPictures(text: string): Promise<string> {
     end = index + mark.length;
   }
   return [...pieces, text.slice(end)].join('');
-}
-
-/** A customer's own list, with the pictures that only the table holds: those of a visit are read at once. */
-export async function readWholeVisitList(customerId: string): Promise<Visit[]> {
-  const visits: Visit[] = [];
-  for (const visit of await readVisitList(customerId)) {
-    const images = readStoredList(visit.images);
-    const isMark = (address: unknown) => typeof address === 'string' && address.startsWith(MARK);
-    if (!images?.some(isMark)) {
-      visits.push(visit);
-      continue;
-    }
-    const held = readStoredList((await findVisitRow(visit.id))?.images) ?? [];
-    const whole = images.map((address, place) => (isMark(address) ? held[place] : address));
-    visits.push({ ...visit, images: whole.filter(Boolean) as string[] });
-  }
-  return visits;
 }

@@ -3,16 +3,13 @@ import { makeId } from '@/core/lib/ids';
 import { givenFields } from '@/records/base/fields';
 import { timesAfterChange } from '@/records/base/fieldTimes';
 import { withoutSealed } from '@/records/base/sealedText';
-import { readStoredList } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields, Visit, VisitFields } from '@/records/base/types';
 import { allOrNothing } from '@/records/base/undo';
 
 import { patched } from '../store/onPhone';
 import { changeLocalCustomers } from '../store/storedList';
-import { withMarks } from './markedPictures';
 import {
   changeVisitList,
-  countRowImages,
   findVisitRow,
   insertVisitRow,
   moveVisitRows,
@@ -20,6 +17,7 @@ import {
   readVisitList,
   removeVisitRow,
   replaceVisitRows,
+  storedRowOf,
   visitDatesOf,
   type VisitRow,
 } from './stores';
@@ -135,21 +133,10 @@ export const entryOf = (customerId: string, visit: VisitFields, time: string): V
   updatedAt: time,
 });
 
-/**
- * For the list, which is written whole with every visit: pictures that the table holds as well would soon be more than the
- * memory. A mark stands in their place.
- */
-async function withoutTwins(customerId: string): Promise<(visit: Visit) => Visit> {
-  const counts = await countRowImages((await visitDatesOf(customerId)).map(({ id }) => id));
-  return (visit) =>
-    counts.get(visit.id) === (readStoredList(visit.images)?.length ?? 0) ? withMarks(visit) : visit;
-}
-
 /** In its customer's own list and in the table, or in neither. */
 export const storeEntry = (customerId: string, entry: Visit, customer: Customer | null): Promise<string> =>
   allOrNothing(async (ifLaterFails) => {
-    const lighter = await withoutTwins(customerId);
-    ifLaterFails(await changeVisitList(customerId, (list) => eachOnce([...list.map(lighter), entry])));
+    ifLaterFails(await changeVisitList(customerId, (list) => eachOnce([...list, entry])));
     const { shop_sign_name, name: older, contact_name } = withoutSealed(customer ?? { id: customerId });
     const name = shop_sign_name || older || contact_name || '';
     await insertVisitRow(rowOf(entry, name)).catch(logged('[addLocalVisit] Failed to save to all visits:'));
@@ -227,13 +214,14 @@ export async function updateVisitOnPhone(visitId: string, changes: VisitFields):
   if (customerId === undefined) return false;
   return inVisitTurn(customerId ?? '', () =>
     allOrNothing(async (ifLaterFails) => {
+      const stored = customerId ? await storedVisits(customerId) : [];
       const row = await findVisitRow(visitId);
       if (!row) return false;
       const now = new Date().toISOString();
       const patch = rowPatch(changes);
 
       if (customerId && ('visit_date' in patch || 'visit_type' in patch)) {
-        const all = eachOnce([...(await storedVisits(customerId)), { ...row, ...patch } as Visit]);
+        const all = eachOnce([...stored, { ...row, ...patch } as Visit]);
         const { undo } = await changeCustomer(customerId, (customer) => ({
           ...customer,
           ...counters(customer, all),
@@ -241,20 +229,19 @@ export async function updateVisitOnPhone(visitId: string, changes: VisitFields):
         }));
         ifLaterFails(undo);
       }
-      if (customerId) {
-        const entryPatch = listPatch(changes, now);
-        ifLaterFails(
-          await changeVisitList(customerId, (list) =>
-            list.some(({ id }) => String(id) === visitId)
-              ? list.map((entry) => (String(entry.id) === visitId ? { ...entry, ...entryPatch } : entry))
-              : list,
-          ).catch(logged('[updateLocalVisit] 更新客户维度拜访记录失败:')),
-        );
-      }
       if (Object.keys(patch).length > 0) {
         await patchVisitRow(visitId, { ...patch, updated_at: now }).catch(
           logged('[updateLocalVisit] 更新全局拜访记录失败:'),
         );
+        ifLaterFails(() => insertVisitRow(row));
+      }
+      if (customerId) {
+        const entryPatch = listPatch(changes, now);
+        await changeVisitList(customerId, (list) =>
+          list.some(({ id }) => String(id) === visitId)
+            ? list.map((entry) => (String(entry.id) === visitId ? { ...entry, ...entryPatch } : entry))
+            : list,
+        ).catch(logged('[updateLocalVisit] 更新客户维度拜访记录失败:'));
       }
       return true;
     }),
@@ -311,25 +298,6 @@ export function moveVisitsOnPhone(fromId: string, toId: string): Promise<void> {
     }),
   );
 }
-
-/** A visit in either spelling as the table holds it. */
-export const storedRowOf = (visit: Visit): VisitRow => ({
-  id: visit.id,
-  customer_id: visit.customer_id || visit.customerId || null,
-  customer_name: visit.customer_name || visit.customerName || null,
-  visit_date: visit.visit_date || visit.visitDate || null,
-  visit_type: visit.visit_type || visit.visitType || null,
-  content: visit.content || null,
-  images:
-    (typeof visit.images === 'string' ? visit.images : visit.images && JSON.stringify(visit.images)) || null,
-  created_by: visit.created_by || '',
-  updated_by: visit.updated_by || visit.created_by || '',
-  created_at: visit.created_at || visit.createdAt || null,
-  updated_at: visit.updated_at || visit.updatedAt || new Date().toISOString(),
-  status: visit.status || null,
-  market_status: visit.market_status || null,
-  next_visit_date: visit.next_visit_date || visit.nextVisitDate || null,
-});
 
 /** Replaces the whole table; the customers' own lists stay. */
 export const replaceVisitsOnPhone = (visits: readonly Visit[]): Promise<void> =>

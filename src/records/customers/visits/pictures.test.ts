@@ -5,6 +5,7 @@ import { endApp, restartApp } from '@/core/testing';
 const load = async () => ({
   ...(await import('@/core/session/connectionMode')),
   ...(await import('@/platform/keyValue/index.node')),
+  ...(await import('@/platform/sqlite/index.node')),
   ...(await import('@/records/customers')),
 });
 let app: Awaited<ReturnType<typeof load>>;
@@ -36,7 +37,7 @@ it('the pictures of earlier visits are not written again with each one, and all 
   const large = (name: string) => visit(name, [`data:image/jpeg;base64,${name.repeat(100_000)}`]);
   const names = [...'ABCDEFGH'];
   for (const name of names) await app.addLocalVisit(id, large(name));
-  expect(app.storedEntries.get(`local_visits_${id}`)!.length).toBeLessThan(200_000);
+  expect(app.storedEntries.get(`local_visits_${id}`)).not.toContain('data:');
   expect(await picturesOf(id)).toEqual(Object.fromEntries(names.map((name) => [name, large(name).images])));
 
   await app.updateLocalVisit('B', { images: [picture('new')] });
@@ -50,23 +51,64 @@ it('the pictures of earlier visits are not written again with each one, and all 
 });
 
 it('no visit loses its pictures wherever the app ends', async () => {
-  let isWhole = false;
-  for (let touch = 1; !isWhole; touch++) {
-    for (const isBefore of [true, false]) {
-      await start();
-      const { id } = await app.addLocalCustomer({ shop_sign_name: '昆仑酒店' });
-      const [a, b, c] = [`a${touch}${isBefore}`, `b${touch}${isBefore}`, `c${touch}${isBefore}`];
-      for (const name of [a, b]) await app.addLocalVisit(id, visit(name));
-      let isDone = false;
-      await endApp(touch, isBefore, async () => {
-        await app.addLocalVisit(id, visit(c));
-        isDone = true;
-      });
-      isWhole = isDone;
-      await start();
-      const { [c]: last = visit(c).images, ...earlier } = await picturesOf(id);
-      expect(earlier).toEqual({ [a]: visit(a).images, [b]: visit(b).images });
-      expect(last).toEqual(visit(c).images);
+  const works = {
+    add: (id: string, _: string, given: ReturnType<typeof visit>) => app.addLocalVisit(id, given),
+    change: (_: string, earlier: string, { content, images }: ReturnType<typeof visit>) =>
+      app.updateLocalVisit(earlier, { content, images }),
+  };
+  for (const [name, work] of Object.entries(works)) {
+    let isWhole = false;
+    for (let touch = 1; !isWhole; touch++) {
+      for (const isBefore of [true, false]) {
+        await start();
+        const { id } = await app.addLocalCustomer({ shop_sign_name: '昆仑酒店' });
+        const [a, b, c] = ['a', 'b', 'c'].map((one) => `${one}${name}${touch}${isBefore}`);
+        for (const one of [a!, b!]) await app.addLocalVisit(id, visit(one));
+        isWhole = false;
+        await endApp(touch, isBefore, async () => {
+          await work(id, b!, visit(c!));
+          isWhole = true;
+        });
+        await start();
+        const visits = await app.getLocalVisits(id);
+        expect(visits.map(({ id: own }) => own)).toEqual(expect.arrayContaining([a, b]));
+        // Each as it was entered: the old one or the new one, with the pictures that belong to it.
+        for (const { content, images } of visits) expect(images).toEqual(visit(content!).images);
+        const rows = (await app.readLocalVisits()).filter(({ customer_id }) => customer_id === id);
+        expect(rows.map(({ content }) => content).sort()).toEqual(
+          visits.map(({ content }) => content).sort(),
+        );
+      }
     }
   }
+});
+
+it('the list of an earlier version hands its pictures over, also those that the table lacks', async () => {
+  await start();
+  const { id } = await app.addLocalCustomer({ shop_sign_name: '昆仑酒店' });
+  for (const name of ['both', 'empty']) await app.addLocalVisit(id, visit(name));
+  const key = `local_visits_${id}`;
+  const older = (text: string) =>
+    app.storedEntries.set(
+      key,
+      JSON.stringify([
+        ...(JSON.parse(text) as { id: string }[]).map((one) => ({ ...one, images: visit(one.id).images })),
+        { ...visit('unlisted'), customerId: id },
+      ]),
+    );
+  older(app.storedEntries.get(key)!);
+  app.sqliteFile('customers.db').exec("UPDATE visits SET images = '[]' WHERE id = 'empty'");
+  const whole = Object.fromEntries(['both', 'empty', 'unlisted'].map((name) => [name, visit(name).images]));
+  expect(await picturesOf(id)).toEqual(whole);
+  expect(app.storedEntries.get(key)).not.toContain('data:');
+  expect((await app.readLocalVisits()).filter(({ customer_id }) => customer_id === id)).toHaveLength(3);
+
+  // What a change has written since isn't taken back by a list that could not be written then.
+  older(app.storedEntries.get(key)!);
+  app
+    .sqliteFile('customers.db')
+    .exec(
+      `UPDATE visits SET images = '["later"]', updated_at = '2999-01-01T00:00:00.000Z' WHERE id = 'both'`,
+    );
+  expect(await picturesOf(id)).toEqual({ ...whole, both: ['later'] });
 });

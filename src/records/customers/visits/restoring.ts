@@ -3,20 +3,23 @@ import { inPieces } from '@/platform/sqlite/pieces';
 import { hasValue } from '@/records/base/fields';
 import { decryptList, encryptList } from '@/records/base/piiCrypto';
 import { readStoredList } from '@/records/base/sitePhotos';
+import { timeOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
 
 import { invalidateVisitsCache } from './cache';
 import { isOffline } from '../store/origin';
 import { changeLocalCustomers, readLocalCustomersRaw } from '../store/storedList';
 import { withMarks, withoutMarks } from './markedPictures';
-import { counters, storedRowOf } from './onPhone';
+import { counters } from './onPhone';
 import {
+  changeVisitList,
   putVisitRows,
   readVisitList,
   readVisitRows,
   removeVisitListsOf,
   removeVisitRowsOf,
   replaceVisitRows,
+  storedRowOf,
   visitLists,
   type VisitRow,
 } from './stores';
@@ -68,7 +71,7 @@ function entryFrom(row: VisitRow, known: Partial<Visit> = {}): Visit {
     visitDate: row.visit_date,
     visitType: row.visit_type,
     content: row.content,
-    images: (readStoredList(row.images) ?? []) as string[],
+    images: null,
     status: row.status,
     market_status: row.market_status,
     nextVisitDate: row.next_visit_date,
@@ -172,14 +175,26 @@ export async function finishVisits(): Promise<void> {
   await removeVisitRowsOf(gone);
 
   const before = await readVisitRows({ withImages: false });
-  const found = new Map(
-    (await withPlaces(await readVisitRows({ withImages: true, of: ids }))).map((row) => [row.id, row]),
-  );
   const rows = new Map(before.map((row) => [row.id, row]));
-  const listed: Visit[] = [];
-  for (const customer_id of ids.filter((id) => customers.has(id)))
-    for (const entry of await readVisitList(customer_id))
-      listed.push({ ...rows.get(entry.id), ...found.get(entry.id), ...entry, customer_id });
+  const isWhole = ({ id, images }: Visit) => images !== null || rows.has(id);
+  const lists = new Map<string, Visit[]>();
+  for (const id of ids.filter((id) => customers.has(id))) {
+    // A new one whose pictures have not reached the table: to nobody it was told as saved.
+    await changeVisitList(id, (list) => (list.slice(-1).every(isWhole) ? list : list.slice(0, -1)));
+    lists.set(id, (await readVisitList(id)).filter(isWhole));
+  }
+  const found = new Map(
+    before.filter(({ customer_id }) => lists.has(String(customer_id))).map((row) => [row.id, row]),
+  );
+  const listed = [...lists].flatMap(([customer_id, list]) =>
+    list.map((entry): Visit => {
+      const row = rows.get(entry.id);
+      const latest = row && timeOf(row.updated_at) > timeOf(entry.updatedAt) ? row : { ...row, ...entry };
+      // Null leaves the row those that it has.
+      const images = readStoredList(entry.images)?.length ? entry.images : null;
+      return { ...latest, images, customer_id };
+    }),
+  );
   for (const entry of listed) found.set(entry.id, entry);
   await (
     await prepareRestoredVisits([...found.values()], [...before, ...listed])

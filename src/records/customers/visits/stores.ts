@@ -1,16 +1,20 @@
+import { keyValue } from '@/platform/keyValue';
 import { insertRows, readInPieces, storeDatabase } from '@/core/storage/database';
 import { listFamily } from '@/core/storage/listFamily';
 import { textEntry } from '@/core/storage/textEntry';
+import { isRecord } from '@/core/lib/json';
 import { inPieces } from '@/platform/sqlite/pieces';
 import type { SqliteDatabase, SqlValue } from '@/platform/sqlite/types';
 import { decryptList, encryptList, fieldMemory } from '@/records/base/piiCrypto';
+import { readStoredList } from '@/records/base/sitePhotos';
 import type { Visit } from '@/records/base/types';
 
 import { invalidateVisitsCache } from './cache';
 
 /**
  * The offline edition keeps each visit twice: in its customer's own list, which the customer's screens read, and as a
- * row of a table, which lists, statistics and backups read.
+ * row of a table, which lists, statistics and backups read. Its pictures stand in the row alone, and in the list null
+ * for them: that is written whole with every visit, and years of pictures are more than the memory.
  */
 const COLUMNS = {
   id: 'TEXT PRIMARY KEY',
@@ -30,6 +34,25 @@ const COLUMNS = {
 } as const;
 
 export type VisitRow = Record<keyof typeof COLUMNS, string | null> & { id: string };
+
+/** A visit in either spelling as the table holds it. */
+export const storedRowOf = (visit: Visit): VisitRow => ({
+  id: visit.id,
+  customer_id: visit.customer_id || visit.customerId || null,
+  customer_name: visit.customer_name || visit.customerName || null,
+  visit_date: visit.visit_date || visit.visitDate || null,
+  visit_type: visit.visit_type || visit.visitType || null,
+  content: visit.content || null,
+  images:
+    (typeof visit.images === 'string' ? visit.images : visit.images && JSON.stringify(visit.images)) || null,
+  created_by: visit.created_by || '',
+  updated_by: visit.updated_by || visit.created_by || '',
+  created_at: visit.created_at || visit.createdAt || null,
+  updated_at: visit.updated_at || visit.updatedAt || new Date().toISOString(),
+  status: visit.status || null,
+  market_status: visit.market_status || null,
+  next_visit_date: visit.next_visit_date || visit.nextVisitDate || null,
+});
 
 const database = storeDatabase(
   'customers.db',
@@ -138,6 +161,21 @@ export async function readVisitImagesIn(folder: string): Promise<string[]> {
   return found;
 }
 
+/** The visits with their pictures: of one customer they may be more than the memory holds. */
+export async function addImages(visits: readonly Visit[]): Promise<Visit[]> {
+  const rows = await readInPieces(
+    await openVisits(),
+    {
+      columns: ['id', 'images'],
+      rest: 'FROM visits WHERE id IN (SELECT value FROM json_each(?)) ORDER BY id',
+    },
+    [JSON.stringify(visits.map(({ id }) => String(id)))],
+    ({ id, images }: VisitRow) => [id, readStoredList(images) as string[] | null] as const,
+  );
+  const found = new Map(rows);
+  return visits.map((visit) => ({ ...visit, images: found.get(String(visit.id)) ?? visit.images ?? [] }));
+}
+
 export async function findVisitRow(id: string): Promise<VisitRow | null> {
   return (await (await openVisits()).all<VisitRow>('SELECT * FROM visits WHERE id = ?', [id]))[0] ?? null;
 }
@@ -161,10 +199,16 @@ export const replaceVisitRows = (rows: readonly VisitRow[]): Promise<void> =>
 export const insertVisitRow = (row: VisitRow): Promise<void> =>
   changeRows((visits) => insertRows(visits, 'visits', [row], 'INSERT OR REPLACE'));
 
-/** All of them or none; each takes the place of the row with its id. */
+const OVER_EARLIER = `ON CONFLICT (id) DO UPDATE SET ${Object.keys(COLUMNS)
+  .map((column) =>
+    column === 'images' ? 'images = ifnull(excluded.images, images)' : `${column} = excluded.${column}`,
+  )
+  .join(', ')}`;
+
+/** All of them or none; each takes the place of the row with its id, whose pictures stay where it brings none. */
 export const putVisitRows = (rows: readonly VisitRow[]): Promise<void> =>
   changeRows((visits) =>
-    visits.transaction((runner) => insertRows(runner, 'visits', rows, 'INSERT OR REPLACE')),
+    visits.transaction((runner) => insertRows(runner, 'visits', rows, 'INSERT', OVER_EARLIER)),
   );
 
 export function patchVisitRow(id: string, patch: Partial<Record<keyof VisitRow, SqlValue>>): Promise<void> {
@@ -196,11 +240,40 @@ export const visitLists = listFamily<Visit>('local_visits_');
 /** Where an older version kept all visits. Nothing reads it. */
 export const olderVisits = textEntry('local_all_visits');
 
-export async function readVisitList(customerId: string): Promise<Visit[]> {
-  return decryptList(await visitLists.of(customerId).readStrict());
+/** The pictures of the later change stay; a row without any takes them in any case. */
+const IMAGES_ALONE = `ON CONFLICT (id) DO UPDATE SET images = excluded.images
+  WHERE ifnull(images, '') IN ('', '[]')
+    OR images <> excluded.images AND ifnull(updated_at, '') <= excluded.updated_at`;
+
+const hasImages = (visit: unknown): visit is Visit =>
+  isRecord(visit) && visit.id != null && !!readStoredList(visit.images)?.length;
+
+/** As it stands in its customer's list. */
+const asListed = (visit: Visit): Visit => (hasImages(visit) ? { ...visit, images: null } : visit);
+
+/** Earlier versions wrote the pictures into the list as well, and at times only there. */
+async function handImagesOver(customerId: string, list: Visit[]): Promise<Visit[]> {
+  if (!list.some(hasImages)) return list;
+  const visits = await openVisits();
+  for (const visit of list.filter(hasImages)) {
+    const row = storedRowOf({ customerId, ...visit });
+    await insertRows(visits, 'visits', [row], 'INSERT', IMAGES_ALONE);
+  }
+  invalidateVisitsCache();
+  return list.map(asListed);
 }
 
-/** Answers how to take the change back. */
+/** Without their pictures, which `addImages` adds. */
+export async function readVisitList(customerId: string): Promise<Visit[]> {
+  const list = await visitLists.of(customerId).change(
+    (stored) => handImagesOver(customerId, stored).catch(() => stored),
+    // A full phone still shows its visits.
+    (key, text) => keyValue.set(key, text).catch(() => undefined),
+  );
+  return decryptList(list);
+}
+
+/** Of the pictures in it nothing is stored: they are for the table. Answers how to take the change back. */
 export async function changeVisitList(
   customerId: string,
   work: (list: Visit[]) => Visit[],
@@ -209,10 +282,10 @@ export async function changeVisitList(
   const memory = fieldMemory();
   let stored: Visit[] = [];
   await entry.change(async (list) => {
-    stored = list;
-    const before = await decryptList(list, memory);
+    stored = await handImagesOver(customerId, list);
+    const before = await decryptList(stored, memory);
     const after = work(before);
-    return after === before ? list : encryptList(after, memory);
+    return after === before ? stored : encryptList(after.map(asListed), memory);
   });
   invalidateVisitsCache();
   return () => entry.write(stored);
