@@ -27,8 +27,15 @@ import { type VisitKind, visitKind } from './visitView';
 
 /** Visits of the offline edition. Both copies and the customer change together, or none. */
 
+const inTurnOf = <Result>(customerId: string, work: () => Promise<Result>) =>
+  inTurn(`visits ${customerId}`, work);
+
 export const inVisitTurn = <Result>(customerId: string, work: () => Promise<Result>) =>
-  inTurn(`visits ${customerId}`, () => untilFinished([customerId], work));
+  inTurnOf(customerId, () => untilFinished([customerId], work));
+
+/** Of several customers, in one order, whoever asks: two works must not wait for each other. */
+export const inTurnOfAll = (customerIds: readonly string[], work: () => Promise<void>): Promise<void> =>
+  [...new Set(customerIds)].sort().reduceRight((next, id) => () => inTurnOf(id, next), work)();
 
 /** Tells the log which copy has failed; the failure goes on to the caller. */
 const logged =
@@ -270,9 +277,8 @@ export const deleteVisitOnPhone = (customerId: string, visitId: string): Promise
 
 /** Hands all visits of one customer to another, with what it counts of them. */
 export function moveVisitsOnPhone(fromId: string, toId: string): Promise<void> {
-  // In one order, whichever way they go: two moves must not wait for each other.
-  const [first, second] = [fromId, toId].sort() as [string, string];
-  const inBothTurns = (work: () => Promise<void>) => inVisitTurn(first, () => inVisitTurn(second, work));
+  const ids = [fromId, toId];
+  const inBothTurns = (work: () => Promise<void>) => inTurnOfAll(ids, () => untilFinished(ids, work));
   return inBothTurns(() =>
     allOrNothing(async (ifLaterFails) => {
       const none = { onsite_visit_count: 0, phone_visit_count: 0 };

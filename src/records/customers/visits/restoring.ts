@@ -10,7 +10,7 @@ import { invalidateVisitsCache } from './cache';
 import { isOffline } from '../store/origin';
 import { changeLocalCustomers, readLocalCustomersRaw } from '../store/storedList';
 import { withMarks, withoutMarks } from './markedPictures';
-import { counters } from './onPhone';
+import { counters, inTurnOfAll } from './onPhone';
 import {
   changeVisitList,
   putVisitRows,
@@ -23,7 +23,7 @@ import {
   visitLists,
   type VisitRow,
 } from './stores';
-import { unfinishedVisits } from './unfinished';
+import { noteFinished, unfinishedVisits } from './unfinished';
 import { latestVisitTime } from './visitTime';
 
 /**
@@ -165,10 +165,7 @@ export async function countVisitsAgain(): Promise<void> {
   });
 }
 
-/** At a start of the offline edition: brings to its end what the last one broke off. In doubt a visit stays. */
-export async function finishVisits(): Promise<void> {
-  const ids = [...new Set(await unfinishedVisits.read())].filter(Boolean);
-  if (ids.length === 0 || !(await isOffline())) return;
+async function finish(ids: readonly string[]): Promise<void> {
   const customers = new Set((await readLocalCustomersRaw()).map(({ id }) => id));
   const gone = ids.filter((id) => !customers.has(id));
   await removeVisitListsOf(gone);
@@ -189,7 +186,8 @@ export async function finishVisits(): Promise<void> {
   const listed = [...lists].flatMap(([customer_id, list]) =>
     list.map((entry): Visit => {
       const row = rows.get(entry.id);
-      const latest = row && timeOf(row.updated_at) > timeOf(entry.updatedAt) ? row : { ...row, ...entry };
+      const isAhead = !row || timeOf(entry.updatedAt) > timeOf(row.updated_at);
+      const latest = isAhead ? { ...row, ...entry } : row;
       // Null leaves the row those that it has.
       const images = readStoredList(entry.images)?.length ? entry.images : null;
       return { ...latest, images, customer_id };
@@ -200,5 +198,12 @@ export async function finishVisits(): Promise<void> {
     await prepareRestoredVisits([...found.values()], [...before, ...listed])
   )();
   await countVisitsAgain();
-  await unfinishedVisits.remove();
+  await noteFinished(ids);
+}
+
+/** At a start of the offline edition: brings to its end what the last one broke off. In doubt a visit stays. */
+export async function finishVisits(): Promise<void> {
+  const ids = (await unfinishedVisits.read()).filter(Boolean);
+  // Who is already saving another visit has his turn before or after.
+  if (ids.length > 0 && (await isOffline())) await inTurnOfAll(ids, () => finish(ids));
 }

@@ -13,6 +13,9 @@ const change = (work: (ids: string[]) => string[]) =>
     // A full phone says so by the change itself.
     .catch(() => undefined);
 
+export const noteFinished = (customerIds: readonly string[]): Promise<unknown> =>
+  change((ids) => ids.filter((id) => !customerIds.includes(id)));
+
 export async function untilFinished<Result>(
   customerIds: readonly string[],
   work: () => Promise<Result>,
@@ -21,6 +24,6 @@ export async function untilFinished<Result>(
   try {
     return await work();
   } finally {
-    await change((ids) => ids.filter((id) => !customerIds.includes(id)));
+    await noteFinished(customerIds);
   }
 }
