@@ -54,8 +54,18 @@ export async function writeKeptPicture({ kind, content }: Content): Promise<stri
   }
 }
 
-/** The last letters, with the length, tell one picture from another as a rule. */
 const MARK_LENGTH = 64;
+
+/**
+ * The last letters, with the length, tell one picture from another as a rule. A number, since a piece of a text can hold
+ * all of it in the memory.
+ */
+function markOf(content: string): number {
+  let mark = content.length;
+  for (let at = Math.max(0, content.length - MARK_LENGTH); at < content.length; at++)
+    mark = (mark * 31 + content.charCodeAt(at)) | 0;
+  return mark;
+}
 
 /**
  * Puts kept files in the place of pictures that a JSON text holds, or names in the cache. The text may be more than the
@@ -63,7 +73,7 @@ const MARK_LENGTH = 64;
  */
 export class PicturesOut {
   private held = '';
-  private readonly files = new Map<string, string>();
+  private readonly files = new Map<string | number, string>();
 
   /** How many files were made. */
   get count(): number {
@@ -110,7 +120,7 @@ export class PicturesOut {
     try {
       // Base64 may come in lines.
       const picture = contentIn(address.includes('\\') ? address.replace(/\\+[nr]/g, '') : address);
-      const mark = picture ? `${picture.content.length} ${picture.content.slice(-MARK_LENGTH)}` : address;
+      const mark = picture ? markOf(picture.content) : address;
       const known = this.files.get(mark);
       if (known && (!picture || (await readBase64(known)) === picture.content)) return known;
       const file = picture ? await writeKeptPicture(picture) : await keptAddress(address);
