@@ -36,7 +36,10 @@ export interface FilledForm<Form> {
   untouched: Form;
 }
 
-/** Lays in what was read by now, but for what the user has changed and what makes sense only with that. */
+/**
+ * Lays in what was read by now, but for what the user has changed and what makes sense only with that. A list takes in
+ * what the user has added to it and taken out.
+ */
 export function refilled<Form extends object>(
   { form, untouched }: FilledForm<Form>,
   read: Partial<Form>,
@@ -47,8 +50,13 @@ export function refilled<Form extends object>(
   const held = withGroups(touched, groups);
   const only = (passes: (name: keyof Form) => boolean) =>
     Object.fromEntries(Object.entries(read).filter(([name]) => passes(name as keyof Form)));
+  const lists = touched.flatMap((name) => {
+    const [own, before, now] = [form[name], untouched[name], read[name]];
+    if (!Array.isArray(own) || !Array.isArray(before) || !Array.isArray(now)) return [];
+    return [[name, withListChange(now, listChange(own, before, itself), itself)]];
+  });
   return {
-    form: { ...form, ...only((name) => !held.has(name)) },
+    form: { ...form, ...only((name) => !held.has(name)), ...Object.fromEntries(lists) },
     untouched: { ...untouched, ...only((name) => !held.has(name) || touched.includes(name)) },
   };
 }
@@ -60,6 +68,9 @@ export interface ListChange<Item> {
 }
 
 type KeyOf<Item> = (item: Item) => unknown;
+
+/** A record by its id, anything else by itself. */
+const itself = (item: unknown): unknown => (item as { id?: unknown } | null)?.id ?? item;
 
 /** Takes each of the others out once: a list may hold the same twice. */
 function without<Item>(list: readonly Item[], others: readonly Item[], keyOf: KeyOf<Item>): Item[] {

@@ -12,6 +12,7 @@ export { conversionPart } from './store/conversion';
 export type { LeadFilters } from './store/onBackend';
 export { clearLeadsOnPhone } from './store/onPhone';
 export {
+  findKnownLead,
   getLocalOutcallCustomer,
   getLocalOutcallCustomers,
   readLead,

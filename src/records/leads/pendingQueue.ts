@@ -142,7 +142,7 @@ registerPart(LEAD_CHANGE_PART, {
   },
   async send({ id, part }) {
     // An older version, or a later change that took its place, may have left an address alone.
-    await updateNetLead(id, withTwins(part.data));
+    await updateNetLead(id, withTwins(part.data), part.before);
     markOutcallDirty();
   },
 });

@@ -1,6 +1,6 @@
 import { withTimeout } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
-import { changedFields, listChange, refilled, withListChange } from '@/records/base/changes';
+import { changedFields, refilled } from '@/records/base/changes';
 import type { CustomerFile } from '@/records/base/types';
 
 import type { CustomerForm, FormChanges } from './customerFormState';
@@ -53,13 +53,9 @@ export class FormFields extends Watched<CustomerForm> {
     const { untouched } = this;
     const form = { ...this.current(), ...this.withdrawn() };
     const next = refilled({ form, untouched }, stored, TOGETHER);
-    const lists = LISTS.filter((list) => stored[list]).map((list) => {
-      const change = listChange<ListEntry>(form[list], untouched[list], entryKey);
-      return [list, withListChange(stored[list]!, change, entryKey)];
-    });
     this.untouched = next.untouched;
     this.suggested = {};
-    super.change({ ...next.form, ...Object.fromEntries(lists) });
+    super.change(next.form);
   }
 
   /** Fills in what the customer lacks: it gives way when that turns out to be stored. */

@@ -19,6 +19,7 @@ import { showToast } from '@/ui/feedback/toast';
 
 import { readAuthor } from '../history/author';
 import { leadEntryStatus, leadName } from '../rules/leadFields';
+import { withPresentTags } from '../tags/presentTags';
 import { getFollowUpTagLib } from '../tags/tagLibrary';
 import { serializeTags } from '../tags/tagText';
 import { findLeadFollowup } from './leadFollowups';
@@ -152,7 +153,8 @@ export class FollowupEntry extends Watched<EntryState> {
       };
       this.record = record;
       const name = leadName(this.current().lead, '未命名');
-      const saved = await saveLeadFollowup(record, this.leadChanges(record), name);
+      const changes = await this.leadChanges(record);
+      const saved = await saveLeadFollowup(record, changes, name);
       if (this.editId) await deleteLocalFollowupRecord(record.id);
       if (this.isLastNote()) await stampCachedLead(this.leadId, content);
       // The follow-up itself is saved; what it was to change in the lead can be tried again in the settings.
@@ -174,7 +176,7 @@ export class FollowupEntry extends Watched<EntryState> {
     return !this.editId || (lead !== null && trimmedText(lead.last_note) === this.formerText);
   }
 
-  private leadChanges({ created_at, content }: LeadFollowup): Partial<Lead> {
+  private async leadChanges({ created_at, content }: LeadFollowup): Promise<Partial<Lead>> {
     const { lead, form } = this.current();
     // Of a lead that was not read nobody knows the tags.
     const written = ({ customerStatus, entryStatus, tags }: FollowupForm): Partial<Lead> => ({
@@ -183,8 +185,9 @@ export class FollowupEntry extends Watched<EntryState> {
       entry_status: entryStatus || undefined,
       market_status: entryStatus || undefined,
     });
+    const chosen = changedFields(written(form), written(this.untouched));
     return {
-      ...changedFields(written(form), written(this.untouched)),
+      ...(lead ? await withPresentTags(lead, chosen) : chosen),
       ...(this.isLastNote() && content !== this.formerText && { last_note: content }),
       ...(!this.editId && { last_contact_time: created_at }),
     };

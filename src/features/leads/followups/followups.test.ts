@@ -202,6 +202,18 @@ describe('with the backend', () => {
     expect(data).toMatchObject({ ...theirs, entryStatus: '已入市', lastNote: '约了周三' });
   });
 
+  it('a follow-up adds a tag to those that a colleague has chosen meanwhile', async () => {
+    const entry = await entryWith({ note: '约了周三', tags: ['高价客户', '已报价', '已加微信'] });
+    const change = (followUpTag: string) =>
+      company.as(people.wangLei).put(`/api/v1/leads/${id}`, { followUpTag });
+    await change('["高价客户","已报价","重点跟进"]');
+    await entry.loadLead();
+    expect(entry.current().form.tags).toEqual(['高价客户', '已报价', '重点跟进', '已加微信']);
+    await change('["重点跟进"]');
+    await entry.handleSubmit();
+    expect((await lead())!.follow_up_tag).toBe('["重点跟进","已加微信"]');
+  });
+
   it('without network the note and tapped statuses travel later, and the unread tags stay', async () => {
     await company.offline();
     expect(await submit({ note: '断网', entryStatus: '已入市' })).toMatchObject({ isWaiting: true });

@@ -97,8 +97,7 @@ export function LeadDialogs(props: LeadDialogsProps) {
           customer={lead}
           library={tagLibrary}
           onLibraryChange={onTagLibraryChange}
-          // They were chosen from those that the sheet has opened with.
-          onSave={(tags) => void quickChanges(list, dialog.lead).tags(tags)}
+          onSave={(tags) => void change.tags(tags)}
           onClose={close}
         />
       );

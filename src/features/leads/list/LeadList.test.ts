@@ -230,6 +230,29 @@ describe('in the network edition', () => {
     expect(lastAlert()).toBe('成功 / 已保存修改');
   });
 
+  it.each([
+    ['the form', 'has been read since'],
+    ['the sheet', 'has been read since'],
+    ['the sheet', 'has not'],
+    ['the sheet', 'has not, without signal for a moment'],
+  ])('%s leaves the tags that a colleague has changed, where the lead %s', async (road, since) => {
+    const list = await listWith({ name: '甲', follow_up_tag: '["已报价","待报价"]' });
+    const lead = named(list, '甲');
+    const theirs = { followUpTag: '["已报价","重点跟进"]' };
+    await company.as(SALESMAN).put(`/api/v1/leads/${lead.id}`, theirs);
+    if (since === 'has been read since') await readLead(lead.id);
+    if (since.endsWith('moment')) company.faults.refuse(LEADS);
+    const tags = ['待报价', '已加微信'];
+    if (road === 'the form') await saveLead(list, lead, typed(lead, { tags }));
+    else await quickChanges(list, lead).tags(tags);
+    company.faults.clear();
+    await flushPendingLeadOps();
+    const { data } = await company.as(SALESMAN).get(`/api/v1/leads/${lead.id}`);
+    expect(data.followUpTag).toBe('["重点跟进","已加微信"]');
+    await list.handleFocus();
+    expect(named(list, '甲').follow_up_tag).toBe('["重点跟进","已加微信"]');
+  });
+
   it('keeps its leads without network, shows the new one as the user’s own, and sends everything once', async () => {
     const list = await listWith({ name: '甲' });
     list.choosePeople(normalizeFilter({ scope: 'group' }));

@@ -17,7 +17,7 @@ async function update(list: LeadList, lead: Lead, changed: Partial<Lead>): Promi
   const saved = await updateLocalOutcallCustomer(lead.id, changes);
   if ('address' in changes) void placeLead(lead.id);
   list.merge(new Map([[lead.id, changes]]));
-  const content = changeLines(lead, changes);
+  const content = changeLines(lead, changed);
   if (content) await list.record({ ...lead, ...changes }, { type: '状态', content });
   return saved;
 }

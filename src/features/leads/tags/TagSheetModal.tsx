@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { dismissKeyboard } from '@/platform/keyboard';
+import { withChosenTags } from '@/records/base/leadTags';
 import type { Lead } from '@/records/base/leadTypes';
 import {
   Button,
@@ -35,7 +36,13 @@ const filled = (tag: string) => ({ bg: getTagColor(tag).text, text: colors.onStr
 
 /** Chooses a lead's tags, and keeps the library that they are chosen from. */
 export function TagSheetModal({ customer, library, onLibraryChange, onSave, onClose }: TagSheetModalProps) {
+  const [shown, setShown] = useState(customer);
   const [chosen, setChosen] = useState(() => [...new Set(parseTags(customer.follow_up_tag))]);
+  // A colleague may have changed them since.
+  if (customer !== shown) {
+    setShown(customer);
+    setChosen(parseTags(withChosenTags(customer.follow_up_tag, chosen, shown.follow_up_tag)));
+  }
   const [newTag, setNewTag] = useState('');
   const [renamed, setRenamed] = useState<{ tag: string; text: string } | null>(null);
 

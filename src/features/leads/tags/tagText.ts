@@ -2,23 +2,7 @@ import { lookUp } from '@/records/base/fields';
 import { textHash } from '@/records/vocabulary/statusColors';
 import type { ColorPair } from '@/ui/basics/theme';
 
-/** A lead's tags stand in its `follow_up_tag` as the text of a JSON list. */
-
-const asTags = (list: readonly unknown[]): string[] => list.filter(Boolean).map(String);
-
-/** Any other text is one tag. */
-export function parseTags(value: unknown): string[] {
-  if (Array.isArray(value)) return asTags(value);
-  const text = String(value || '').trim();
-  if (!text.startsWith('[')) return text ? [text] : [];
-  try {
-    return asTags(JSON.parse(text) as unknown[]);
-  } catch {
-    return [text];
-  }
-}
-
-export const serializeTags = (tags: readonly unknown[]): string => JSON.stringify([...new Set(asTags(tags))]);
+export { parseTags, serializeTags } from '@/records/base/leadTags';
 
 const pair = (bg: string, text: string): ColorPair => ({ bg, text });
 

@@ -111,4 +111,12 @@ export async function readLead(
   return { lead, isReached: isAnswered };
 }
 
+/** As the lists know it, without asking the backend. */
+export async function findKnownLead(id: string): Promise<Lead | null> {
+  if (await isOffline()) return findLeadOnPhone(id);
+  const present = presentId(id);
+  const answered = answeredLead(present);
+  return (await withNewLeads(answered ? [answered] : [])).find((lead) => lead.id === present) ?? null;
+}
+
 export const getLocalOutcallCustomer = async (id: string): Promise<Lead | null> => (await readLead(id)).lead;
