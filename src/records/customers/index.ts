@@ -68,6 +68,7 @@ export { type OfVisit, VISIT_PART, VISIT_PICTURES_PART } from './visits/parts';
 export { isLocalOnlyId, isOffline, isPendingId } from './store/origin';
 export * from './visitedCustomers';
 export * from './visits';
+export { visitsOfDay } from './visits/madeUp';
 export * from './visits/visitFigures';
 export { laterTime, visitDateOf, visitMoment } from './visits/visitTime';
 export * from './visits/visitView';

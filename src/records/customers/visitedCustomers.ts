@@ -1,6 +1,6 @@
 import { messageOf } from '@/core/lib/errors';
 import type { Customer, CustomerFields, Visit, VisitFields } from '@/records/base/types';
-import { kindOf, type Part, type PartFailure } from '@/records/queue';
+import { kindOf, type Part, type PartFailure, signedInAccount } from '@/records/queue';
 
 import type { CustomerOrder, SentOrder } from './saving';
 import { newOnPhone, patched } from './store/onPhone';
@@ -9,7 +9,8 @@ import { patchCustomerFields } from './store/patchCustomerFields';
 import { changeLocalCustomers, readLocalCustomersRaw } from './store/storedList';
 import { dropDraft, partsFollowing, saveInNetwork } from './store/writing';
 import { invalidateVisitsCache } from './visits/cache';
-import { partsOfChangedVisit } from './visits/onBackend';
+import { placesTaken } from './visits/madeUp';
+import { partsOfChangedVisit, readVisitsAtHand } from './visits/onBackend';
 import {
   addVisitOnPhone,
   changeCustomer,
@@ -20,6 +21,8 @@ import {
   updateVisitOnPhone,
   visited,
 } from './visits/onPhone';
+import { VISIT_CHANGE_PART } from './visits/parts';
+import { countRowImages } from './visits/stores';
 
 /**
  * Customers that are saved together with visits, files and marks: in the network edition as one save, which waits whole
@@ -66,8 +69,9 @@ export async function saveVisitedCustomer(
   const sent = await sendWithVisits({ id, fields, visits, isCorrection: true, ...options });
   if (sent.isTakenBack) return null;
   const { customer, visitIds, isWaiting, failures } = sent;
+  const visitOf = ({ kind, data }: PartFailure) => String(kind === VISIT_CHANGE_PART ? data.visit : data.id);
   const visitResult = (visitId: string): PromiseSettledResult<string> => {
-    const failure = failures.find(({ data }) => data.id === visitId);
+    const failure = failures.find((one) => visitOf(one) === visitId);
     return failure
       ? { status: 'rejected', reason: new Error(failure.reason) }
       : { status: 'fulfilled', value: visitId };
@@ -76,15 +80,34 @@ export async function saveVisitedCustomer(
     customer,
     isWaiting,
     visits: visitIds.map(visitResult),
-    failures: failures.filter(({ data }) => !visitIds.includes(String(data.id))),
+    failures: failures.filter((one) => !visitIds.includes(visitOf(one))),
   };
 }
 
-/** Lists of visits that are held from before lack one that waits. */
 async function sendWithVisits(order: CustomerOrder): Promise<SentOrder> {
-  const sent = await saveInNetwork(order);
-  if (order.isVisitFirst || order.visits?.length) invalidateVisitsCache();
-  return sent;
+  const { id, visits = [], parts = [] } = order;
+  const changed = id === null || visits.length === 0 ? [] : await changedInstead(id, visits);
+  const sent = await saveInNetwork({
+    ...order,
+    visits: visits.filter((_, index) => !changed[index]),
+    parts: [...changed.flatMap((one) => one?.parts ?? []), ...parts],
+  });
+  // Lists of visits that are held from before lack one that waits.
+  if (order.isVisitFirst || visits.length > 0) invalidateVisitsCache();
+  const newIds = sent.visitIds.values();
+  return { ...sent, visitIds: visits.map((_, index) => changed[index]?.id ?? newIds.next().value!) };
+}
+
+/** For each new visit that takes the place of a made-up one, what is to be sent to change that. */
+async function changedInstead(customerId: string, visits: readonly VisitFields[]) {
+  const places = placesTaken(await readVisitsAtHand(customerId), visits, await signedInAccount());
+  return Promise.all(
+    places.map(async (id, index) => {
+      const { id: _, ...visit } = visits[index]!;
+      const own = id && (await partsOfChangedVisit(id, visit));
+      return own ? { id, parts: own.parts } : null;
+    }),
+  );
 }
 
 /** The customer that a draft changes. */
@@ -121,6 +144,21 @@ async function settleInOrder<Item>(items: readonly Item[], work: (item: Item) =>
   return results;
 }
 
+/** On the phone a visit replaces the one with its id. Of those that are stored only the number of pictures is known. */
+async function inTheirPlaces(
+  visits: readonly VisitFields[],
+  stored: readonly Visit[],
+): Promise<VisitFields[]> {
+  if (visits.length === 0 || stored.length === 0) return [...visits];
+  const counts = await countRowImages(stored.map(({ id }) => id));
+  const known = stored.map((visit) => ({
+    ...visit,
+    images: Array<string>(counts.get(visit.id) ?? 0).fill(''),
+  }));
+  const places = placesTaken(known, visits);
+  return visits.map((visit, index) => (places[index] ? { ...visit, id: places[index] } : visit));
+}
+
 function saveOnPhone(
   givenId: string | null,
   fields: CustomerFields,
@@ -130,10 +168,11 @@ function saveOnPhone(
   const id = made?.id ?? givenId!;
   return inVisitTurn(id, async () => {
     const now = Date.now();
-    // Each a little later than the one before it, as they stand in the lists.
-    const entries = visits.map((visit, index) => entryOf(id, visit, new Date(now + index).toISOString()));
     // Visits that cannot be read do not keep the customer from being saved; its counters then stay.
     const earlier = made ? [] : await storedVisits(id).catch(() => null);
+    // Each a little later than the one before it, as they stand in the lists.
+    const placed = await inTheirPlaces(visits, earlier ?? []).catch(() => visits);
+    const entries = placed.map((visit, index) => entryOf(id, visit, new Date(now + index).toISOString()));
     const after = (customer: Customer, added: readonly Visit[]) =>
       earlier && added.length > 0 ? visited(customer, earlier, added) : customer;
     const saved = { customer: made };
@@ -183,7 +222,8 @@ export async function saveVisit(
   options: SaveOptions = {},
 ): Promise<(SavedWith & { id: string }) | null> {
   if (await isOffline()) {
-    const id = visitId ?? (await addVisitOnPhone(customerId, visit, changes));
+    const [added] = visitId ? [] : await inTheirPlaces([visit], await storedVisits(customerId));
+    const id = visitId ?? (await addVisitOnPhone(customerId, added!, changes));
     if (visitId) {
       if (!(await updateVisitOnPhone(visitId, visit))) return null;
       const isChanged = Object.keys(changes).length > 0;

@@ -6,7 +6,7 @@ import { geocodePlace, reverseGeocode } from '@/features/maps';
 import { resolveOperatorName } from '@/records/base/operatorNames';
 import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer, Visit } from '@/records/base/types';
-import { isCustomerGone, readShownVisits, storedCustomers } from '@/records/customers';
+import { getLocalVisits, isCustomerGone, readShownVisits, storedCustomers } from '@/records/customers';
 import { ensurePersistentUri } from '@/records/files/persistentUri';
 import { PATIENCE_MS } from '@/records/queue';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
@@ -17,7 +17,7 @@ import { type CustomerForm, type FormChanges, isSigned } from '../form/customerF
 import { FormFields } from '../form/FormFields';
 import { Interruption } from '../form/Interruption';
 import { fieldOf } from '../form/saving/validation';
-import { madeUpVisit, saveVisitForm } from './saveVisit';
+import { saveVisitForm } from './saveVisit';
 import {
   chosenVisitStatus,
   fieldsFromCustomer,
@@ -79,7 +79,6 @@ export class VisitSession extends Watched<VisitState> {
   /** The stored visit behind the form. */
   private visitId: string | null = null;
   private readonly newId = makeId('local_visit', 9);
-  private madeUpId: string | null = null;
   private hasOwnPlace: boolean;
   private placing: Promise<void> | null = null;
   private readonly interruption: Interruption<Partial<VisitParams>>;
@@ -205,6 +204,8 @@ export class VisitSession extends Watched<VisitState> {
     const isStored = this.mode !== 'new';
     // It may have been left open overnight.
     if (!isStored && !this.isEntered) this.fields.fill({ visitDate: startVisitForm(this.params).visitDate });
+    // For the save, which asks nothing before it has stored the visit.
+    if (!isStored) void getLocalVisits(id, { withImages: false }).catch(() => undefined);
     const visitsRead = isStored ? readOr(readShownVisits(id, visitId), { visits: [], isWhole: false }) : null;
     const nobody = { customer: null, isReached: false };
     const { customer, isReached } = await readOr(storedCustomers.readCustomer(id), nobody);
@@ -308,17 +309,13 @@ export class VisitSession extends Watched<VisitState> {
   private async store(customer: FollowupCustomerSummary): Promise<void> {
     await this.fields.complete();
     const { photoRecordId, photoAlreadyBound } = this.params;
-    const form = this.fields.current();
-    const operator = await resolveOperatorName();
-    if (!this.visitId) this.madeUpId ??= await madeUpVisit(customer.id, form, operator);
     const { text, isWhole } = await saveVisitForm({
       customer,
-      form,
+      form: this.fields.current(),
       untouched: this.fields.untouched,
-      operator,
+      operator: await resolveOperatorName(),
       visitId: this.visitId,
       newId: this.newId,
-      madeUpId: this.madeUpId,
       hasOwnPlace: this.hasOwnPlace,
       photoRecordId: photoAlreadyBound === 'true' ? undefined : photoRecordId,
     });

@@ -2,16 +2,8 @@ import { trackNoteUsage } from '@/core/fields/quickNotes';
 import { removeFollowUpEvent, syncFollowUpEvent } from '@/features/reminders';
 import { changedFields } from '@/records/base/changes';
 import { FIELDS_TOGETHER } from '@/records/base/customerFields';
-import { formatOperatorForDisplay } from '@/records/base/operatorNames';
-import { dayOf } from '@/records/base/times';
 import type { CustomerFields, VisitFields } from '@/records/base/types';
-import {
-  BOUND_PHOTO_NOTE,
-  getLocalVisits,
-  type SavedWith,
-  saveVisit,
-  visitDateOf,
-} from '@/records/customers';
+import { type SavedWith, saveVisit } from '@/records/customers';
 import { FILES_PART, filesPart, filesProblem } from '@/records/files/customerFiles';
 import { checkVisitPictures } from '@/records/files/photoParts';
 import { BINDING_PART, bindingPart } from '@/records/photos';
@@ -34,8 +26,6 @@ export interface VisitOrder {
   visitId: string | null;
   /** For a visit that is added: the same at every press. */
   newId: string;
-  /** The one whose place it takes, if any; the same at every press, too. */
-  madeUpId?: string | null;
   /** The place was taken for this visit; otherwise it is the customer's own. */
   hasOwnPlace: boolean;
   /** The photo that it was made from. */
@@ -134,33 +124,15 @@ function partsOf({ customer, form, photoRecordId }: VisitOrder): Part[] {
   return parts.filter((part) => part !== null);
 }
 
-/** Of the visit that a photo of the same day has made up: what its user notes of the day takes its place. */
-export async function madeUpVisit(
-  customerId: string,
-  { visitType, visitDate }: CustomerForm,
-  operator: string,
-): Promise<string | null> {
-  if (visitType !== '实地拜访') return null;
-  const visits = await getLocalVisits(customerId, { withImages: false }).catch(() => []);
-  const found = visits.find((visit) => {
-    const visitor = formatOperatorForDisplay(visit.created_by);
-    const isOwn = !visitor || visitor === operator;
-    return isOwn && visit.content === BOUND_PHOTO_NOTE && dayOf(visitDateOf(visit)) === visitDate;
-  });
-  return found?.id ?? null;
-}
-
 /** Stores all of it at once. A visit that is gone is added anew. */
 async function store(order: VisitOrder): Promise<SavedWith> {
-  const { customer } = order;
-  const visitId = order.visitId ?? order.madeUpId;
+  const { customer, visitId } = order;
   const of = { customerId: customer.id, changes: customerChanges(order) };
   const options = { name: customer.shop_sign_name || customer.contact_name, parts: partsOf(order) };
   const { follow_up_date } = of.changes;
   if (follow_up_date) await noteAgreed(customer.id, follow_up_date);
   if (visitId) {
-    const { id: _, ...whole } = newVisit(order);
-    const visit = order.visitId ? visitChanges(order) : whole;
+    const visit = visitChanges(order);
     if (visit.images) checkVisitPictures(order.form.sitePhotos);
     const isChanged = Object.keys({ ...visit, ...of.changes }).length + options.parts.length > 0;
     if (!isChanged) return { isWaiting: false, failures: [] };

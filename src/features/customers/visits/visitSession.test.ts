@@ -13,6 +13,7 @@ import { locationReceiver } from '@/platform/nativeLocation/index.node';
 import type { Customer, CustomerFile } from '@/records/base/types';
 import {
   addLocalCustomer,
+  BOUND_PHOTO_NOTE,
   getLocalCustomer,
   storedCustomers,
   updateLocalCustomer,
@@ -439,6 +440,41 @@ describe.each(['offline', 'network'] as const)('in the %s edition a visit', (edi
     await session.handleSave();
     expect(fields.current()).toMatchObject({ latitude: before.latitude, longitude: before.longitude });
     expect(said).toEqual([known ? '请输入拜访内容' : '请获取位置信息']);
+  });
+
+  it('takes the place of what a photo of the day has made up, also at a second press, and of nothing else', async () => {
+    storedEntries.set('offline_username', '王磊');
+    const hotel = { ...HOTEL, owner_user_id: people.wangLei };
+    const { id } = await addLocalCustomer(hotel);
+    const photographed = { visitType: '实地拜访', content: BOUND_PHOTO_NOTE };
+    const own = { ...photographed, created_by: '王磊' };
+    await addLocalVisit(id, { ...own, visitDate: new Date().toISOString() });
+    await addLocalVisit(id, { ...own, visitDate: todayKeyPlus(-1) });
+    await addLocalVisit(id, { ...own, visitDate: todayKey(), images: ['https://example.com/added.jpg'] });
+    if (edition === 'network') await signInOnPhone(company, people.kashgarOwner);
+    await addLocalVisit(id, { ...photographed, visitDate: todayKey(), created_by: '马志强' });
+    if (edition === 'network') await signInOnPhone(company, people.wangLei);
+
+    const visit = async (content: string, visitType: string, fails = () => {}) => {
+      const { session, fields } = await opened({ id });
+      fields.change({ content, visitType, followUpDate: tomorrow });
+      fails();
+      await session.handleSave();
+      keyValueFaults.fail = null;
+      company.faults.clear();
+      await session.handleSave();
+    };
+    const notes = async () => (await getLocalVisits(id)).map(({ content }) => content).sort();
+    const made = Array<string>(3).fill(BOUND_PHOTO_NOTE);
+    await visit('打过电话', '电话拜访');
+    expect(await notes()).toEqual(['打过电话', BOUND_PHOTO_NOTE, ...made].sort());
+    await visit('看了配电房', '实地拜访', () => {
+      keyValueFaults.fail = (verb, key) => verb === 'set' && key === 'local_customers';
+      company.faults.answer(/PUT .*timeline/, 403, { code: 403, message: '没有权限' });
+    });
+    expect(await notes()).toEqual(['打过电话', '看了配电房', ...made].sort());
+    await visit('下午又去了一次', '实地拜访');
+    expect(await notes()).toEqual(['下午又去了一次', '打过电话', '看了配电房', ...made].sort());
   });
 
   it('stores prices of the chosen mode alone, and none where the user has touched none', async () => {

@@ -1,7 +1,5 @@
 import { trimmedText } from '@/records/base/fields';
-import { formatOperatorForDisplay } from '@/records/base/operatorNames';
 import { readSitePhotos } from '@/records/base/sitePhotos';
-import { dayOf } from '@/records/base/times';
 import type { Customer, CustomerFields, Visit } from '@/records/base/types';
 import {
   addLocalVisit,
@@ -10,7 +8,7 @@ import {
   isLocalOnlyId,
   isOffline,
   type SaveOptions,
-  visitKind,
+  visitsOfDay,
 } from '@/records/customers';
 import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
 import { captureTime, photoDisplayUri, type PhotoRecord, resolvePhotoUri } from '@/records/photos';
@@ -57,12 +55,6 @@ export async function patchCustomer(
     await changeSitePhotos(customer.id, { added }, place, patience);
 }
 
-/** A colleague's visit on the same day is another one. Where nobody is named, there is only one user. */
-function isOfTaker(visit: Visit, { uploaderName }: PhotoRecord): boolean {
-  const visitor = formatOperatorForDisplay(visit.created_by);
-  return visitKind(visit) !== null && (!visitor || !uploaderName || visitor === uploaderName);
-}
-
 /** The customer's visits, as far as they are known. */
 export const visitsKnown = (customerId: string): Promise<Visit[]> =>
   getLocalVisits(customerId, { withImages: false }).catch(() => []);
@@ -76,12 +68,8 @@ export async function makeUpVisit(
 ): Promise<boolean | null> {
   if (isLocalOnlyId(customerId) && !(await isOffline())) return null;
   const visitDate = captureTime(photo) || new Date().toISOString();
-  const isThere = (await visits).some(
-    (visit) =>
-      isOfTaker(visit, photo) &&
-      dayOf(visit.visitDate || visit.visit_date || visit.createdAt) === dayOf(visitDate),
-  );
-  if (isThere) return false;
+  const taker = { id: photo.userId, name: photo.uploaderName };
+  if (visitsOfDay(await visits, visitDate, taker).length > 0) return false;
   const visit = {
     visitDate,
     visitType: '实地拜访',

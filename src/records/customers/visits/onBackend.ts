@@ -264,6 +264,15 @@ export const readShownVisitsOnBackend = (
     ),
   );
 
+/** The same for a save, which asks nothing before it is stored: those that wait, and those that were answered before. */
+export const readVisitsAtHand = async (customerId: string): Promise<Visit[]> =>
+  (
+    await readOfCustomer(customerId, false, async (id) => ({
+      value: answeredVisitsOf(id) ?? [],
+      isAnswered: false,
+    }))
+  ).visits;
+
 const countable = (visits: readonly Visit[]) => visits.filter(({ _refused }) => _refused === undefined);
 
 /** The question for those of all customers. */

@@ -1,0 +1,60 @@
+import { formatOperatorForDisplay } from '@/records/base/operatorNames';
+import { readStoredList } from '@/records/base/sitePhotos';
+import { dayOf } from '@/records/base/times';
+import type { Visit, VisitFields } from '@/records/base/types';
+
+import { visitDateOf } from './visitTime';
+import { BOUND_PHOTO_NOTE, visitKind } from './visitView';
+
+/**
+ * A photo that is bound to a customer makes up a visit, so that its day counts as visited, and counts once: none is made up
+ * where its taker has one, and one that is recorded later takes the place of the made-up one.
+ */
+
+/** The backend knows people by their accounts, the phone by their names. */
+export interface Visitor {
+  id?: string;
+  name?: string;
+}
+
+function isOf(visit: Visit, { id, name }: Visitor): boolean {
+  if (visit.created_by_id && id) return String(visit.created_by_id) === id;
+  // Where nobody is named, there is only one user.
+  const visitor = formatOperatorForDisplay(visit.created_by);
+  return !visitor || !name || visitor === name;
+}
+
+/** A colleague's visit on the same day is another one. */
+export const visitsOfDay = (visits: readonly Visit[], date: string, visitor: Visitor): Visit[] =>
+  visits.filter(
+    (visit) => visitKind(visit) !== null && isOf(visit, visitor) && dayOf(visitDateOf(visit)) === dayOf(date),
+  );
+
+/** What somebody has written or added there is no longer made up. */
+const isMadeUp = ({ content, images, status, nextVisitDate, _refused }: Visit): boolean =>
+  content === BOUND_PHOTO_NOTE &&
+  !(status || nextVisitDate || readStoredList(images)?.length) &&
+  _refused === undefined;
+
+/** By the id that a new visit brings: a further press of its form changes what the first one has stored. */
+const taken = new Map<unknown, string>();
+
+/** For each new visit the id of the one whose place it takes; undefined for those that stand beside the others. */
+export function placesTaken(
+  stored: readonly Visit[],
+  added: readonly VisitFields[],
+  account?: string,
+): (string | undefined)[] {
+  const free = new Set(stored);
+  return added.map((visit) => {
+    const visitor = { id: account, name: visit.created_by ?? '' };
+    const isOnSite = visitKind(visit as Visit) === 'onsite';
+    const place =
+      [...free].find((one) => one.id === taken.get(visit.id) && !isMadeUp(one)) ??
+      (isOnSite ? visitsOfDay([...free], visit.visitDate ?? '', visitor).find(isMadeUp) : undefined);
+    if (!place) return undefined;
+    free.delete(place);
+    if (visit.id) taken.set(visit.id, place.id);
+    return place.id;
+  });
+}
