@@ -14,7 +14,9 @@ import type { Customer, CustomerFile } from '@/records/base/types';
 import {
   addLocalCustomer,
   BOUND_PHOTO_NOTE,
+  flushPendingCustomerOps,
   getLocalCustomer,
+  saveVisitedCustomer,
   storedCustomers,
   updateLocalCustomer,
 } from '@/records/customers';
@@ -475,6 +477,21 @@ describe.each(['offline', 'network'] as const)('in the %s edition a visit', (edi
     expect(await notes()).toEqual(['打过电话', '看了配电房', ...made].sort());
     await visit('下午又去了一次', '实地拜访');
     expect(await notes()).toEqual(['下午又去了一次', '打过电话', '看了配电房', ...made].sort());
+  });
+
+  it('that is noted in the customer’s form takes that place, too, while the made-up one waits', async () => {
+    const { id } = await addLocalCustomer({ ...HOTEL, shop_sign_name: '雪山饭店', phone: '13800138009' });
+    if (edition === 'network') company.faults.refuse(/./);
+    const visitDate = new Date().toISOString();
+    await addLocalVisit(id, { visitType: '实地拜访', content: BOUND_PHOTO_NOTE, visitDate });
+    const noted = { visitType: '实地拜访', content: '见到经理', visitDate };
+    await saveVisitedCustomer(id, { department: '后勤' }, [noted]);
+    company.faults.clear();
+    await flushPendingCustomerOps();
+    expect(await getLocalVisits(id)).toMatchObject([{ content: '见到经理' }]);
+    const { customer } = await storedCustomers.readCustomer(id);
+    expect(customer).toMatchObject({ department: '后勤' });
+    if (edition === 'offline') expect(customer).toMatchObject({ onsite_visit_count: 1 });
   });
 
   it('stores prices of the chosen mode alone, and none where the user has touched none', async () => {
