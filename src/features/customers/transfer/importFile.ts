@@ -95,7 +95,8 @@ function isTotal(cells: readonly Cell[], name: string): boolean {
   return places.some((text) => TOTAL.test(text.replace(/\s/g, '')));
 }
 
-const OWN_TITLES = new Set(EXPORTED_TITLES.map(plainTitle));
+/** The last two stand in the table that is made of a backup's customers. */
+const OWN_TITLES = new Set([...EXPORTED_TITLES, 'ID', '更新时间'].map(plainTitle));
 
 /** Records of the app, in JSON, hold much that is nobody's column. */
 const isMissed = (title: string, kind: FileKind): boolean =>
