@@ -64,7 +64,7 @@ registerMemoryCache(() => {
   dropCustomersCopy();
 });
 
-/** The first read of a run, for which all others, and so all writes, wait. */
+/** The first read of a run, for which all others, and so all writes, wait. There is no second one: it may write. */
 let firstRead: Promise<void> | null = null;
 
 function readText(): Promise<string | null> {
@@ -72,7 +72,7 @@ function readText(): Promise<string | null> {
   const first = firstText();
   firstRead = first.then(
     () => undefined,
-    () => void (firstRead = null),
+    () => undefined,
   );
   return first;
 }
