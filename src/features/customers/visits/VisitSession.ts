@@ -282,7 +282,11 @@ export class VisitSession extends Watched<VisitState> {
       isPhoneTyped: 'phone' in entered,
       isPlanned: this.visitId === null || 'status' in entered,
     });
-    if (problem) return this.refuse(problem);
+    if (problem) {
+      // While the place was waited for.
+      if (this.isLeft) void this.interrupt();
+      return this.refuse(problem);
+    }
     this.change({ isSaving: true });
     try {
       await this.store(customer);

@@ -134,6 +134,25 @@ describe('a new visit', () => {
     expect((await opened({ id })).fields.entered).toEqual({});
   });
 
+  it.each([
+    ['empty', {}, '2026-03-10'],
+    ['with a note', { content: '看了配电房' }, '2026-03-09'],
+    ['with a chosen day', { visitDate: '2026-03-02' }, '2026-03-02'],
+  ])('that was left open overnight, %s, is of the right day', async (_, typed, day) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-09T23:00:00') });
+    try {
+      const { id } = await addLocalCustomer(HOTEL);
+      const { session, fields } = await opened({ id });
+      await session.refreshVisitLocation();
+      fields.change(typed);
+      vi.setSystemTime(new Date('2026-03-10T08:00:00'));
+      await session.load();
+      expect(fields.current().visitDate).toBe(day);
+    } finally {
+      vi.useRealTimers();
+    }
+  });
+
   it('is left after a question, once something was entered', async () => {
     const { id } = await addLocalCustomer(HOTEL);
     const { session, screen, fields } = await opened({ id });

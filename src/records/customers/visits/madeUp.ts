@@ -31,10 +31,11 @@ export const visitsOfDay = (visits: readonly Visit[], date: string, visitor: Vis
   );
 
 /** What somebody has written or added there is no longer made up. */
-const isMadeUp = ({ content, images, status, nextVisitDate, _refused }: Visit): boolean =>
-  content === BOUND_PHOTO_NOTE &&
-  !(status || nextVisitDate || readStoredList(images)?.length) &&
-  _refused === undefined;
+function isMadeUp(visit: Visit): boolean {
+  const { content, images, status, nextVisitDate, _refused } = visit;
+  const isAsMade = content === BOUND_PHOTO_NOTE && visitKind(visit) === 'onsite';
+  return isAsMade && !(status || nextVisitDate || readStoredList(images)?.length) && _refused === undefined;
+}
 
 /** By the id that a new visit brings: a further press of its form changes what the first one has stored. */
 const taken = new Map<unknown, string>();
