@@ -314,6 +314,29 @@ describe('in the network edition', () => {
     company.faults.clear();
   }
 
+  it('visits of two customers that both still wait arrive', async () => {
+    const ids: string[] = [];
+    await withoutSignal(async () => {
+      for (const name of ['一店', '二店']) {
+        const { id } = await addLocalCustomer({ shop_sign_name: name });
+        await addLocalVisit(id, { visitType: '电话拜访', content: name });
+        ids.push(id);
+      }
+    });
+    const [kept, dropped] = ids as [string, string];
+    company.faults.refuse('POST');
+    expect(await mergeCustomers(kept, dropped)).toBe(true);
+    company.faults.clear();
+    await flushPendingCustomerOps();
+    const visits = await company
+      .as(people.wangLei)
+      .get(`/api/v1/customer-timeline?customer_id=${presentId(kept)}`);
+    expect((visits.data as { content: string }[]).map(({ content }) => content).sort()).toEqual([
+      '一店',
+      '二店',
+    ]);
+  });
+
   const uploaded = async (kind: string, id: string) =>
     (await company.as(people.wangLei).get(`/api/v1/customer-files?customerId=${id}&kind=${kind}`)).data
       .length;

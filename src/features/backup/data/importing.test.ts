@@ -5,6 +5,7 @@ import { documentFolder, writeText } from '@/platform/fileSystem';
 import { keyValue, keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import { calendar, calendarBook } from '@/platform/calendar/index.node';
 import { notifications } from '@/platform/notifications/index.node';
+import { permissionStates } from '@/platform/permissions/index.node';
 import { sqliteFaults } from '@/platform/sqlite/index.node';
 import { readSitePhotoEntries, readSitePhotos, readStoredList } from '@/records/base/sitePhotos';
 import {
@@ -33,6 +34,7 @@ import { getAllLocalData } from './collecting';
 import { appendLocalData, importAllLocalData, mergeLocalData, relinkPhotos } from './importing';
 import { exportToJSON, importFromJSON } from './jsonExport';
 import { isPrivateAddress } from './ownStorage';
+import { prepareEvents } from './restoredEvents';
 
 beforeEach(() => setAppMode('offline'));
 
@@ -303,6 +305,14 @@ it.each([
   expect(JSON.parse(storedEntries.get(key)!)).toHaveLength(1);
 });
 
+it('a restore that replaces all leaves no visit that was noted since', async () => {
+  await fillPhone();
+  const backup = structuredClone(await getAllLocalData());
+  await addLocalVisit('c1', { id: 'v2', visitType: '电话拜访', content: '后来' });
+  await importAllLocalData(backup);
+  expect((await getLocalVisits('c1')).map(({ id }) => id)).toEqual(['v1']);
+});
+
 it('names a store that it could not read, and no import empties that', async () => {
   await fillPhone();
   sqliteFaults.fail = (sql) => sql.includes('FROM reminders');
@@ -379,6 +389,19 @@ it("the phone's calendar follows an import, and no import touches the user's own
 
   await importAllLocalData({ customers: [customer('new')], reminders: [] });
   expect([...calendarBook.events.keys()]).toEqual([foreign]);
+});
+
+it('a reminder that was completed since the backup gets no event back', async () => {
+  permissionStates.set('calendar', 'granted');
+  const backup = {
+    reminders: [reminder('r', { calendar_event_id: '42', calendar_sync_status: 'synced' })],
+  };
+  await importAllLocalData({ reminders: [reminder('r')] });
+  await updateLocalReminderStatus('r', 'completed');
+  const restoreEvents = await prepareEvents();
+  await mergeLocalData(backup);
+  await restoreEvents(backup);
+  expect(calendarBook.events.size).toBe(0);
 });
 
 it("drops addresses that lead to the app's own files", async () => {

@@ -7,7 +7,7 @@ import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { reminderDesk } from '@/features/reminders/appointments/reminderDesk';
 import { calendarBook } from '@/platform/calendar/index.node';
-import { addLocalCustomer, addLocalVisit } from '@/records/customers';
+import { addLocalCustomer, addLocalVisit, readLocalCustomersRaw } from '@/records/customers';
 import { bringEventsInLine, readFollowUpState } from '@/records/reminders';
 
 import type { FormChanges } from './customerFormState';
@@ -102,5 +102,23 @@ it.each(editions)(
     expect(await stateOf(id)).toEqual(['settled']);
     await edit(id, { phone: '13800138001' });
     expect(await stateOf(id)).toEqual(['settled']);
+  },
+);
+
+it.each(editions)(
+  '%s: a follow-up that was moved in a draft is open once that is completed',
+  async (edition) => {
+    const id = await customerIn(edition, todayKeyPlus(5));
+    at(17);
+    await addLocalVisit(id, { visitType: '电话拜访', visitDate: todayKey(), content: '下周再谈' });
+    at(18);
+    const { session, fields } = openFormForTests({ editId: id });
+    await session.load();
+    fields.change({ followUpDate: todayKey(), followUpTime: '20:00' });
+    await session.saveDraft();
+    const draft = (await readLocalCustomersRaw()).find(({ draft_of }) => draft_of === id)!;
+    // Without an event nothing else tells when it was agreed.
+    await edit(draft.id, { syncsCalendar: false });
+    expect(await stateOf(id)).toEqual(['open']);
   },
 );

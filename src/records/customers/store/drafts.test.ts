@@ -14,6 +14,7 @@ import {
   saveLocalCustomers,
   updateLocalCustomer,
 } from '..';
+import { addedTo } from './draftChanges';
 
 const company = await companyForTests();
 const [WANG, LI] = ['13900000005', '13900000006'];
@@ -104,4 +105,10 @@ it.each([
   await saveDraftCustomer({ shop_sign_name: '连锁店', phone: '13800000001', address: '人民路' });
   await saveDraftCustomer({ shop_sign_name: '连锁店', ...second });
   expect(await phones()).toHaveLength(count);
+});
+
+it('a later draft keeps what an older version has stored of the first', () => {
+  const draft_rest = { bills: [], contracts: [], hasNewNote: false, changed: ['phone'], entered: ['phone'] };
+  const later = { phone: '2', remark: '', draft_rest };
+  expect(addedTo({ phone: '1', remark: '先写的' }, later)).toMatchObject({ phone: '2', remark: '先写的' });
 });
