@@ -122,7 +122,7 @@ export function recogniseCustomer(message: string, form: CustomerForm, now = new
     companyName: organisation,
     shopSignName: name,
     contactName: contactIn(text),
-    status: statusIn(text, now),
+    status: statusIn(text),
     wechat: find(WECHAT) ?? (!form.wechat && HAS_WECHAT.test(text) ? '已加微信' : undefined),
     followUpDate: day,
     appointmentDate: day,

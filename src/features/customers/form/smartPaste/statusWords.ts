@@ -1,16 +1,28 @@
-import { isSigned, withoutPlanned } from './signings';
-
 /** What a chat message tells of the customer's status; nothing where it only plans or denies a contract. */
 
 const IN_CLAUSE = '[^，,。；;！!？?\\s]';
 
 const REFUSAL =
   /(?:没有?|无|不)(?:太?大?|什么|任何)(?:合作|签约)?(?:意向|兴趣|意愿)|(?<![要是])不(?:再|太|想|肯|会|打算|准备|愿意?)*(?:考虑|感兴趣|愿意?|合作|同意|需要|签约|签合同)|(?<!没有?)拒绝/g;
+const SIGNING = '(?:签约|签合同|签|合作)';
 /** 还没签约, 准备下周签合同, 没和竞品合作 */
 const NO_CONTRACT = new RegExp(
-  `(?:没(?!问题)|未|不(?!错)|准备|打算|计划|想|要|等|谈(?=签)|可以|愿意|考虑|同意|答应|争取|(?<![很爽])快(?=签))` +
-    `(?:(?!已)${IN_CLAUSE}){0,8}?(?:签约|签合同|签|合作)`,
+  '(?:没(?!问题)|未|不(?!错)|准备|打算|计划|想|要|等|谈(?=签)|能|再|可以|愿意|考虑|同意|答应|争取|(?<![很爽])快(?=签))' +
+    `(?:(?!已)${IN_CLAUSE}){0,8}?${SIGNING}`,
   'g',
+);
+
+const WEEK = '(?:周|星期|礼拜)';
+const PAST = `已|刚(?!好)|昨[天日晚]|前天|上个?(?:${WEEK}|月)|去年|成功|[当现]场|恭喜`;
+const TO_COME =
+  `[明后][天日早晚年]|下(?:次|个?(?:${WEEK}|月))|(?<!上个?|[本这])${WEEK}[一二三四五六日天末]|` +
+  '[月年][底前]|今晚|改天|[天月年节旦]后|(?<![大合签])约';
+/** 明天上午10点去天山酒店签合同, but not 明天送发票 已签约 */
+const PLANNED = new RegExp(`(?:${TO_COME})(?:(?!${PAST})[^，,。；;！!？?])*?${SIGNING}`, 'g');
+/** 签了, 昨天去签合同, 状态：签约. A mere 签合同 may be still to come: better no status than a wrong one. */
+const SIGNED = new RegExp(
+  `签(?:约|合同|订)?(?:[了好完的]|成功|下来)(?!意向)|(?:${PAST})${IN_CLAUSE}*(?<!标)签(?!约?(?:价|意向)|[收名])|` +
+    '(?:^|[:：\\s])签约(?!价|意向|时间|日期)',
 );
 
 const COMPETITOR = '(?:竞品|(?:其他|其它|别的|另一?)(?:售电|公司|家)|别家)';
@@ -21,11 +33,11 @@ const WITH_COMPETITOR = new RegExp(
     `[跟和与]${GRID}${IN_CLAUSE}{0,4}签`,
 );
 
-export function statusIn(message: string, now: Date): string | undefined {
+export function statusIn(message: string): string | undefined {
   const wishes = message.replace(REFUSAL, ' ');
-  const contracts = withoutPlanned(wishes.replace(NO_CONTRACT, ' '), now);
+  const contracts = wishes.replace(NO_CONTRACT, ' ').replace(PLANNED, ' ');
   if (WITH_COMPETITOR.test(contracts)) return '竞品已签约';
-  if (isSigned(contracts)) return '我方已签约';
+  if (SIGNED.test(contracts)) return '我方已签约';
   if (/有(?:合作|签约)?意向|感兴趣|有兴趣/.test(wishes)) return '有意向';
   if (wishes !== message) return '无意向';
   if (/愿意|(?<!没有?|以后再?)考虑/.test(wishes)) return '有意向';
