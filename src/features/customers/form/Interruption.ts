@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 
 import { inTurn } from '@/core/lib/async';
+import { formatDateDisplay } from '@/core/lib/dateText';
 import { makeId } from '@/core/lib/ids';
 import { onAppState } from '@/platform/appState';
 import { cacheFolder, copyFile } from '@/platform/fileSystem';
@@ -171,10 +172,13 @@ export class Interruption<Params> {
       const { isDayChosen = !this.form.isNew() } = kept;
       if (visitDate && isDayChosen && !('visitDate' in newer)) fields.change({ visitDate });
       else if (visitDate && isOfThatDay) fields.fill({ visitDate });
-      isFilled = Object.keys(changedFields(fields.current(), before)).length > 0;
-      // It may be days old, and stand where nobody looks.
-      if (isFilled)
-        showToast({ kind: 'info', title: '已填入上次未保存的内容', text: '不需要时，返回并放弃修改即可' });
+      const filled = changedFields(fields.current(), before);
+      isFilled = Object.keys(filled).length > 0;
+      if (!isFilled) return;
+      // It may be days old, and stand where nobody looks, as the day does.
+      const day = filled.visitDate ? `拜访日期：${formatDateDisplay(filled.visitDate)}。` : '';
+      const text = `${day}不需要时，返回并放弃修改即可`;
+      showToast({ kind: 'info', title: '已填入上次未保存的内容', text });
     });
     return isFilled;
   };

@@ -104,10 +104,10 @@ it.each<[string, FormChanges, day: string, isTold: boolean]>([
   }
   const { registerToastListener } = await import('@/ui/feedback/toast');
   const toasts: unknown[] = [];
-  registerToastListener(({ title }) => toasts.push(title));
+  registerToastListener(({ title, text }) => toasts.push([title, text?.includes('2026年3月2日')]));
   const { fields } = await after.open();
   expect(fields.current()).toMatchObject({ ...typed, visitDate: day });
-  expect(toasts).toEqual(isTold ? ['已填入上次未保存的内容'] : []);
+  expect(toasts).toEqual(isTold ? [['已填入上次未保存的内容', day === MONDAY]] : []);
 });
 
 it('a form begun with a photo comes back with it where no other photo begins one, until local data is wiped', async () => {
