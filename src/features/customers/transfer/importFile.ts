@@ -88,11 +88,13 @@ function checkTitles(fields: readonly string[], kind: FileKind): void {
 const TOTAL =
   /^(?:本[页月]|全部)?(?:总?合|总|小|共|累)计(?:[:：].*|[(（][^()（）]*[)）]|\d[\d.,]*(?:[户家个条元度]|万[元度]?)?)?$/;
 
-/** The word stands where the line begins or in place of the name; in a line without one, anywhere. */
+/** Under the names it may count them: "2户" */
+const NO_NAME = /^[\d.,]*[户家个条]?$/;
+
+/** The word stands in place of the name, or begins a line that has none. */
 function isTotal(cells: readonly Cell[], name: string): boolean {
-  const filled = cells.map(({ text }) => text).filter((text) => text.trim());
-  const places = name ? [name, filled[0]!] : filled;
-  return places.some((text) => TOTAL.test(text.replace(/\s/g, '')));
+  const first = cells.find(({ text }) => text.trim())?.text ?? '';
+  return TOTAL.test((NO_NAME.test(name) ? first : name).replace(/\s/g, ''));
 }
 
 /** The last two stand in the table that is made of a backup's customers. */

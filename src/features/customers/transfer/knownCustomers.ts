@@ -20,51 +20,71 @@ function identityOf(customer: CustomerFields): string | null {
 const PRESET: readonly unknown[] = [NO_STATUS, VISIT_TYPE_LABELS.onsite, false];
 const isTold = (value: unknown): boolean => hasValue(value) && !PRESET.includes(value);
 
-/** Nobody has worked on it since; a form writes `remark`. */
-const isAsImported = ({ createdAt, updatedAt, remark }: Customer): boolean =>
-  !!updatedAt && updatedAt === createdAt && remark === undefined;
-
-/** Null when the line contradicts the customer, or has nothing to add. */
-function additionOf(customer: Customer, row: CustomerImportRow): CustomerFields | null {
-  const told = Object.entries(row).filter(([field, value]) => field !== 'created_by' && isTold(value));
-  const added = told.filter(([field]) => !isTold(customer[field]));
-  const isSame = told.every(
-    ([field, value]) => !isTold(customer[field]) || trimmedText(customer[field]) === trimmedText(value),
+const OF_RECORD = ['id', 'createdAt', 'updatedAt', 'field_times'];
+/** Who has been visited or corrected since the import holds more. */
+const holdsOnly = (customer: Customer, row: CustomerImportRow): boolean =>
+  Object.entries(customer).every(
+    ([field, value]) =>
+      OF_RECORD.includes(field) || !isTold(value) || trimmedText(value) === trimmedText(row[field]),
   );
-  return isSame && added.length > 0 ? Object.fromEntries(added) : null;
+
+function grouped<Item>(items: readonly Item[], keyOf: (item: Item) => string): Map<string, Item[]> {
+  const groups = new Map<string, Item[]>();
+  for (const item of items) {
+    const key = keyOf(item);
+    const group = groups.get(key);
+    if (group) group.push(item);
+    else groups.set(key, [item]);
+  }
+  return groups;
 }
 
 /**
- * The lines that are new customers, and the changes of those that an import has made before: somebody has mended the
- * titles of a list, say, whose addresses were not read the first time.
+ * The customers that an earlier import has made of the same list, by its lines. A name alone proves nothing, since there
+ * is a 人民医院 in every county: most of the list must be most of what came in at one time.
+ */
+function readBefore(rows: readonly FileRow[], customers: readonly Customer[]): Map<FileRow, Customer> {
+  const lines = grouped(rows, ({ row }) => nameOf(row));
+  const before = new Map<FileRow, Customer>();
+  for (const made of grouped(customers, ({ createdAt }) => String(createdAt)).values()) {
+    const pairs = [...grouped(made, nameOf)].flatMap(([name, alike]) => {
+      const told = lines.get(name) ?? [];
+      // Branches of one name stand in the order of the list, unless one is missing.
+      return told.length === alike.length ? told.map((line, at) => [line, alike[at]!] as const) : [];
+    });
+    if (pairs.length * 2 <= Math.max(made.length, rows.length)) continue;
+    for (const [line, customer] of pairs)
+      if (!before.has(line) && holdsOnly(customer, line.row)) before.set(line, customer);
+  }
+  return before;
+}
+
+/**
+ * The lines that are new customers, and what the others add to those that the same list has brought before: somebody has
+ * mended its titles, say, by which addresses were not read the first time.
  */
 export function compareWithKnown(rows: readonly FileRow[], customers: readonly Customer[]) {
-  const known = new Map<string, Customer[]>();
-  for (const customer of customers) {
-    const key = identityOf(customer) ?? nameOf(customer);
-    const alike = known.get(key);
-    if (alike) alike.push(customer);
-    else known.set(key, [customer]);
-  }
-
+  const known = new Set(customers.map(identityOf));
+  const before = readBefore(rows, customers);
   const listed = new Set<string>();
   const completed = new Map<string, CustomerFields>();
-  const added = rows.filter(({ row }) => {
-    const identity = identityOf(row);
-    // A list may hold a customer twice, too, but one line for each meter is meant so.
-    const line = `${identity}\n${row.account_number}`;
-    if (identity && listed.has(line)) return false;
-    listed.add(line);
-
-    const same = identity ? known.get(identity) : undefined;
-    for (const customer of same ?? known.get(nameOf(row)) ?? []) {
-      const addition =
-        isAsImported(customer) && !completed.has(customer.id) ? additionOf(customer, row) : null;
-      if (!addition) continue;
-      completed.set(customer.id, addition);
+  const added = rows.filter((line) => {
+    const { row } = line;
+    const customer = before.get(line);
+    const addition = Object.entries(row).filter(
+      ([field, value]) => customer && isTold(value) && !isTold(customer[field]),
+    );
+    if (customer && addition.length > 0) {
+      completed.set(customer.id, Object.fromEntries(addition));
       return false;
     }
-    return !same;
+    const identity = identityOf(row);
+    if (!identity) return true;
+    // A list may hold a customer twice, too, but one line for each meter is meant so.
+    const meter = `${identity}\n${row.account_number}`;
+    const isNew = !known.has(identity) && !listed.has(meter);
+    listed.add(meter);
+    return isNew;
   });
   return { added, completed };
 }

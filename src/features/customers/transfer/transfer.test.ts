@@ -193,19 +193,21 @@ describe('in the offline edition', () => {
       const records = [
         line('1', '', '昆仑商贸有限公司', '1'),
         line('2', '合计划商贸', '', '2'),
+        line('共计3家', '天山宾馆', '', '2'),
         line('3', '', ''),
         line('', '小 计：', '', '2'),
         line('合计', '2户', '', '2'),
         line('', '', '', '总计'),
       ];
       expect(await importFile(name, await contentAs(name, records))).toMatchObject({
-        successCount: 2,
+        successCount: 3,
         unnamedCount: 0,
         unread: [],
       });
       expect((await getLocalCustomers()).map(({ shop_sign_name }) => shop_sign_name)).toEqual([
         '昆仑商贸有限公司',
         '合计划商贸',
+        '天山宾馆',
       ]);
     },
   );
@@ -248,6 +250,10 @@ describe('in the offline edition', () => {
     const list = (titles: string) =>
       `${titles}\n甲,139 0998 0001,人民路1号,有意向\n乙,2,人民路2号,有意向\n丙,3,人民路3号,有意向`;
     await importFile('a.csv', list('门头名称,固话,地点,进度'));
+    expect(await importFile('a.csv', list('门头名称,电话,地点,进度'))).toMatchObject({
+      successCount: 0,
+      completedCount: 3,
+    });
     const [, second] = await getLocalCustomers();
     await updateLocalCustomer(second!.id, { remark: '去过' });
     expect(await importFile('a.csv', list('门头名称,电话,地址,客户状态'))).toMatchObject({
@@ -257,9 +263,9 @@ describe('in the offline edition', () => {
     });
     expect(await getLocalCustomers()).toMatchObject([
       { shop_sign_name: '甲', phone: '139 0998 0001', address: '人民路1号', status: '有意向' },
-      { shop_sign_name: '乙', phone: '', status: '待跟进', remark: '去过' },
+      { shop_sign_name: '乙', phone: '2', address: '', status: '待跟进', remark: '去过' },
       { shop_sign_name: '丙', phone: '3' },
-      { shop_sign_name: '乙', phone: '2' },
+      { shop_sign_name: '乙', address: '人民路2号' },
     ]);
     const again = list('客户名称,手机,详细地址,客户状态').replace('139 0998 0001', '+8613909980001');
     expect(await importFile('a.csv', again)).toMatchObject({
@@ -267,6 +273,20 @@ describe('in the offline edition', () => {
       completedCount: 0,
       skippedCount: 3,
     });
+  });
+
+  it.each([
+    ['another list', '人民医院 昆仑商贸', '人民医院,1,疏勒县 南湖超市,2,疏勒县 天山宾馆,3,疏勒县', 5],
+    ['a branch less', '天山超市 天山超市 甲 乙 丙', '天山超市,1,A路 甲,2,A路 乙,3,A路 丙,4,A路', 6],
+    ['branches in their order', '天山超市 天山超市', '天山超市,1,A路 天山超市,2,B路', 2],
+  ])('gives no customer what a list says of another one of its name: %s', async (_, names, told, count) => {
+    await importFile('a.csv', `门头名称 ${names}`.replaceAll(' ', '\n'));
+    await importFile('b.csv', `门头名称,电话,地址 ${told}`.replaceAll(' ', '\n'));
+    const customers = (await getLocalCustomers()).map((one) =>
+      [one.shop_sign_name, one.phone, one.address].join(),
+    );
+    expect(customers).toHaveLength(count);
+    expect(customers.filter((text) => !text.endsWith(',,')).sort()).toEqual(told.split(' ').sort());
   });
 
   it('takes a list in once, but for customers of whom too little is told', async () => {
