@@ -54,6 +54,7 @@ export * from './customerPick';
 export * from './listFilter';
 export * from './networkCustomers';
 export {
+  changeAtOnce,
   CREATE_PART,
   flushPendingCustomerOps,
   getPendingCount,

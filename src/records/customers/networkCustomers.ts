@@ -288,9 +288,14 @@ async function writeTimeline(
   failure: string,
 ): Promise<NetTimeline | undefined> {
   const remember = answeredVisits.expectWritten();
-  const entry = await askTimeline<NetTimeline>(path, options, failure);
-  if (entry?.id && entry.customerId) remember(entry);
-  return entry;
+  try {
+    const entry = await askTimeline<NetTimeline>(path, options, failure);
+    if (entry?.id && entry.customerId) remember(entry);
+    return entry;
+  } finally {
+    // An answer that was asked for before lacks it, and what waited is gone from the queue next.
+    invalidateVisitsCache();
+  }
 }
 
 export const addNetTimeline = (body: TimelineBody): Promise<NetTimeline | undefined> =>

@@ -2,7 +2,7 @@ import { delay } from '@/core/lib/async';
 import { keyValue } from '@/platform/keyValue';
 import { decryptWaiting, encryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
 import { isRemoteAddress, readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
-import type { Customer, NetCustomerBody } from '@/records/base/types';
+import type { Customer, CustomerFields, NetCustomerBody } from '@/records/base/types';
 import {
   type Body,
   type FlushResult,
@@ -107,6 +107,12 @@ registerPart(CHANGE_PART, {
     await pendingCustomers.renewViews(customer, key).catch(() => undefined);
   },
 });
+
+/** Beside what waits for the customer: stored at once or not at all. */
+export async function changeAtOnce(id: string, fields: CustomerFields): Promise<void> {
+  await updateNetCustomer(id, netCustomerChanges(fields));
+  await pendingCustomers.noteGiven(id, { kind: CHANGE_PART, key: '', data: fields });
+}
 
 export const flushPendingCustomerOps = (): Promise<FlushResult> => sendWaiting([pendingCustomers]);
 

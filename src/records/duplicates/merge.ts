@@ -2,20 +2,19 @@ import { withoutCountry } from '@/records/base/phoneSearch';
 import { writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import {
+  changeAtOnce,
   flushPendingCustomerOps,
   isLocalOnlyId,
   isOffline,
   isPendingId,
   isUnsentId,
   moveLocalVisits,
-  netCustomerChanges,
   patchLocalCustomers,
   pendingCustomers,
   readAllCustomers,
   SITE_PHOTOS_PART,
   storedCustomers,
   updateLocalCustomer,
-  updateNetCustomer,
 } from '@/records/customers';
 import { FILES_PART, uploadSitePhotosToServer } from '@/records/files/customerFiles';
 import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
@@ -123,7 +122,7 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   } else if (Object.keys(changes).length > 0) {
     // What the other one has must have arrived before that is deleted.
     if (isPendingId(kept.id)) await updateLocalCustomer(kept.id, changes);
-    else await updateNetCustomer(kept.id, netCustomerChanges(changes));
+    else await changeAtOnce(kept.id, changes);
   }
   const merged = { ...kept, ...changes, id: kept.id };
   await movePhotoRecords(dropped.id, merged);

@@ -20,12 +20,12 @@ function wordOf(name: string, value: unknown): string {
   if (typeof value === 'boolean') return value ? '是' : '否';
   const text = (typeof value === 'object' && value ? JSON.stringify(value) : String(value ?? '')).trim();
   const list = listIn(text);
-  if (list) return list.join('、') || '空';
+  if (list) return list.join('、');
   if (isRemoteAddress(text)) return '另一张图片';
   if (/^\d{4}-\d\d-\d\dT/.test(text)) return momentText(text);
-  return (name === 'pricing_mode' ? pricingModeLabel(text) : text) || '空';
+  return name === 'pricing_mode' ? pricingModeLabel(text) : text;
 }
 
-/** What these fields hold, as people read it. */
+/** What these fields hold, as people read it; what is empty is named only when all of it is. */
 export const presentValues = (names: readonly string[], record: Body): string =>
-  [...new Set(names.map((name) => wordOf(name, record[name])))].join('、');
+  [...new Set(names.map((name) => wordOf(name, record[name])))].filter(Boolean).join('、') || '空';

@@ -15,7 +15,7 @@
  * - *Sent and unheard*, from its first attempt on, and after every restart: before it goes out again, a copy is looked
  *   for. `finish` takes out each part that the backend has taken; without parts the save is gone.
  * - *Refused*, with its first part; any other part is split off as a refused save of its own, and so are the fields of a
- *   change that somebody else has changed while it waited (`sendChange`). It waits for `sendAgain`, `drop`, or a later
+ *   change that somebody else has changed while it waited (`overtaken.ts`). It waits for `sendAgain`, `drop`, or a later
  *   change of the same fields.
  * - *Undone*, when `undo` or `dropCreate` deletes what may have arrived: the backend's copy is looked for and deleted.
  *

@@ -182,16 +182,16 @@ function withOther(save: Save, part: Part, left: Part | null = null): Save {
 
 /** What somebody else has changed meanwhile stays as it is until the user decides. The reason may name a telephone number. */
 async function hold(store: SaveStore, save: Save, part: Part, { held: kept, left, reason }: Overtaken) {
+  const onlooker = onlookers.get(save.key);
+  // Before the write: the form may stop waiting while that goes on.
+  if (onlooker?.keeps && kept.key === save.key) onlooker.refusal = new RefusedError(reason, 409);
+  else onlooker?.failures.push({ kind: part.kind, data: kept.data, reason, isKept: true });
   await store.rewrite(save.key, (present) =>
     present.parts.some((other) => isSamePart(other, part))
       ? [setAside(present, kept, encryptField(reason)), withOther(present, part, left)]
       : present,
   );
-  const onlooker = onlookers.get(save.key);
-  const failure = { kind: part.kind, data: kept.data, reason, isKept: true };
   if (!onlooker) (news ??= []).push({ name: withoutSealed(save).name || '未命名', reason });
-  else if (onlooker.keeps && kept.key === save.key) onlooker.refusal = new RefusedError(reason, 409);
-  else onlooker.failures.push(failure);
 }
 
 /** What was refused is kept for its user, unless the form that it comes from is still open. */

@@ -35,9 +35,13 @@ export function onReplayed(read: () => unknown): () => void {
   return () => endings.forEach((end) => end());
 }
 
+/** Whether the last run has told of something that its user has to decide: no good news may cover that. */
+let hasRefused = false;
+
 /** What was refused after its form had closed stays on the phone until its user decides. */
 onSent((refused) => {
   const [first] = refused;
+  hasRefused = first !== undefined;
   if (!first) return;
   const text =
     refused.length > 1 ? `${refused.length} 项，请到设置中查看` : `「${first.name}」：${first.reason}`;
@@ -55,7 +59,7 @@ export async function runAutoCustomerSync(force = false): Promise<SyncResult | n
     // Photos that were to stay on the phone may be wanted by now.
     await getServerUploadSwitches();
     const { done, failed } = await sendWaiting([pendingCustomers, pendingLeads]);
-    if (done > 0) {
+    if (done > 0 && !hasRefused) {
       const later = failed > 0 ? `，${failed} 条稍后重试` : '';
       showToast({
         kind: 'success',

@@ -1,9 +1,8 @@
 import type { Customer, CustomerFields } from '@/records/base/types';
 import { makesRecord, type Part, presentId, registerPart } from '@/records/queue';
 
-import { netCustomerChanges } from '../customerMapping';
-import { batchDeleteNetCustomers, deleteNetCustomer, updateNetCustomer } from '../networkCustomers';
-import { flushPendingCustomerOps, pendingCustomers } from '../pendingQueue';
+import { batchDeleteNetCustomers, deleteNetCustomer } from '../networkCustomers';
+import { changeAtOnce, flushPendingCustomerOps, pendingCustomers } from '../pendingQueue';
 import { type CustomerOrder, placeOrder, placeOrders, type SentOrder } from '../saving';
 import { noteVisitsGoneWith } from '../visits/answered';
 import { removeVisitListsOf } from '../visits/stores';
@@ -45,7 +44,7 @@ export async function placeLocalCustomer(
 ): Promise<void> {
   const id = presentId(given);
   if (await isOffline()) await patchLocalCustomers(new Map([[id, position]]));
-  else if (!isUnsentId(id)) await updateNetCustomer(id, netCustomerChanges(position));
+  else if (!isUnsentId(id)) await changeAtOnce(id, position);
 }
 
 /** Whatever a customer's id stands for: a draft is completed, and a refused new customer takes the changes in. */

@@ -104,13 +104,9 @@ registerPart(VISIT_PART, {
     const copy = mayBeDone ? await findCopy(occasion) : undefined;
     const visit = await withPictures(part.data);
     await check();
-    try {
-      if (!copy) return (await addNetTimeline(newTimelineBody(id, visit)))?.id;
-      if (part.sent || visit.lookBefore) await updateNetTimeline(copy.id, changedTimelineBody(visit));
-      return copy.id;
-    } finally {
-      invalidateVisitsCache();
-    }
+    if (!copy) return (await addNetTimeline(newTimelineBody(id, visit)))?.id;
+    if (part.sent || visit.lookBefore) await updateNetTimeline(copy.id, changedTimelineBody(visit));
+    return copy.id;
   },
   async undo(occasion) {
     const { part, check } = occasion;
@@ -129,7 +125,6 @@ registerPart(VISIT_CHANGE_PART, {
     const { visit, ...changes } = part.data as VisitFields & OfVisit;
     const visitDate = changes.visitDate && dayOf(changes.visitDate);
     await updateNetTimeline(presentId(visit), changedTimelineBody({ ...changes, visitDate }));
-    invalidateVisitsCache();
   },
 });
 
