@@ -9,7 +9,7 @@ import { patchCustomerFields } from './store/patchCustomerFields';
 import { changeLocalCustomers, readLocalCustomersRaw } from './store/storedList';
 import { dropDraft, partsFollowing, saveInNetwork } from './store/writing';
 import { invalidateVisitsCache } from './visits/cache';
-import { placesTaken } from './visits/madeUp';
+import { isMadeUp, madeUpFor } from './visits/madeUp';
 import { partsOfChangedVisit, readVisitsAtHand } from './visits/onBackend';
 import {
   addVisitOnPhone,
@@ -21,7 +21,7 @@ import {
   updateVisitOnPhone,
   visited,
 } from './visits/onPhone';
-import { VISIT_CHANGE_PART } from './visits/parts';
+import { madeUpPart, newVisitId } from './visits/parts';
 import { countRowImages } from './visits/stores';
 
 /**
@@ -69,9 +69,8 @@ export async function saveVisitedCustomer(
   const sent = await sendWithVisits({ id, fields, visits, isCorrection: true, ...options });
   if (sent.isTakenBack) return null;
   const { customer, visitIds, isWaiting, failures } = sent;
-  const visitOf = ({ kind, data }: PartFailure) => String(kind === VISIT_CHANGE_PART ? data.visit : data.id);
   const visitResult = (visitId: string): PromiseSettledResult<string> => {
-    const failure = failures.find((one) => visitOf(one) === visitId);
+    const failure = failures.find(({ data }) => data.id === visitId);
     return failure
       ? { status: 'rejected', reason: new Error(failure.reason) }
       : { status: 'fulfilled', value: visitId };
@@ -80,34 +79,23 @@ export async function saveVisitedCustomer(
     customer,
     isWaiting,
     visits: visitIds.map(visitResult),
-    failures: failures.filter((one) => !visitIds.includes(visitOf(one))),
+    failures: failures.filter(({ data }) => !visitIds.includes(String(data.id))),
   };
 }
 
 async function sendWithVisits(order: CustomerOrder): Promise<SentOrder> {
-  const { id, visits = [], parts = [] } = order;
-  const changed = id === null || visits.length === 0 ? [] : await changedInstead(id, visits);
-  const sent = await saveInNetwork({
-    ...order,
-    visits: visits.filter((_, index) => !changed[index]),
-    parts: [...changed.flatMap((one) => one?.parts ?? []), ...parts],
-  });
+  const visits = (order.visits ?? []).map((visit) => ({ ...visit, id: visit.id || newVisitId() }));
+  const replaced = order.id === null || visits.length === 0 ? [] : await madeUpParts(order.id, visits);
+  const sent = await saveInNetwork({ ...order, visits, parts: [...(order.parts ?? []), ...replaced] });
   // Lists of visits that are held from before lack one that waits.
   if (order.isVisitFirst || visits.length > 0) invalidateVisitsCache();
-  const newIds = sent.visitIds.values();
-  return { ...sent, visitIds: visits.map((_, index) => changed[index]?.id ?? newIds.next().value!) };
+  return sent;
 }
 
-/** For each new visit that takes the place of a made-up one, what is to be sent to change that. */
-async function changedInstead(customerId: string, visits: readonly VisitFields[]) {
-  const places = placesTaken(await readVisitsAtHand(customerId), visits, await signedInAccount());
-  return Promise.all(
-    places.map(async (id, index) => {
-      const { id: _, ...visit } = visits[index]!;
-      const own = id && (await partsOfChangedVisit(id, visit));
-      return own ? { id, parts: own.parts } : null;
-    }),
-  );
+/** What a photo has made up goes only when the noted visit is there: whatever fails, that one is not lost. */
+async function madeUpParts(customerId: string, visits: readonly VisitFields[]): Promise<Part[]> {
+  const places = madeUpFor(await readVisitsAtHand(customerId), visits, await signedInAccount());
+  return visits.flatMap((visit, index) => (places[index] ? madeUpPart(places[index], visit) : []));
 }
 
 /** The customer that a draft changes. */
@@ -144,6 +132,9 @@ async function settleInOrder<Item>(items: readonly Item[], work: (item: Item) =>
   return results;
 }
 
+/** By the id that a new visit brings: a further press of its form changes what the first one has stored. */
+const placeOf = new Map<unknown, string>();
+
 /** On the phone a visit replaces the one with its id. Of those that are stored only the number of pictures is known. */
 async function inTheirPlaces(
   visits: readonly VisitFields[],
@@ -155,8 +146,14 @@ async function inTheirPlaces(
     ...visit,
     images: Array<string>(counts.get(visit.id) ?? 0).fill(''),
   }));
-  const places = placesTaken(known, visits);
-  return visits.map((visit, index) => (places[index] ? { ...visit, id: places[index] } : visit));
+  const madeUp = madeUpFor(known, visits);
+  return visits.map((visit, index) => {
+    const before = known.find((one) => one.id === placeOf.get(visit.id) && !isMadeUp(one));
+    const id = before?.id ?? madeUp[index];
+    if (!id) return visit;
+    if (visit.id) placeOf.set(visit.id, id);
+    return { ...visit, id };
+  });
 }
 
 function saveOnPhone(

@@ -491,11 +491,35 @@ describe.each(['offline', 'network'] as const)('in the %s edition a visit', (edi
     expect(await notes()).toEqual(['打过电话', BOUND_PHOTO_NOTE, ...made].sort());
     await visit('看了配电房', '实地拜访', () => {
       keyValueFaults.fail = (verb, key) => verb === 'set' && key === 'local_customers';
-      company.faults.answer(/PUT .*timeline/, 403, { code: 403, message: '没有权限' });
+      company.faults.answer(/POST \S*timeline$/, 403, { code: 403, message: '没有权限' });
     });
     expect(await notes()).toEqual(['打过电话', '看了配电房', ...made].sort());
     await visit('下午又去了一次', '实地拜访');
     expect(await notes()).toEqual(['下午又去了一次', '打过电话', '看了配电房', ...made].sort());
+  });
+
+  it.each([
+    ['deleted', ['看了配电房']],
+    ['written in', ['另一部手机', '看了配电房']],
+  ])('is not lost, nor another, where the made-up one was %s meanwhile', async (how, notes) => {
+    const { id } = await addLocalCustomer({ ...HOTEL, shop_sign_name: how, phone: '13800138007' });
+    const written = { content: '另一部手机' };
+    const visitDate = new Date().toISOString();
+    const madeUp = await addLocalVisit(id, { visitType: '实地拜访', content: BOUND_PHOTO_NOTE, visitDate });
+    const { session, fields } = await opened({ id });
+    fields.change({ content: '看了配电房', followUpDate: tomorrow });
+    if (edition === 'offline') {
+      if (how === 'deleted') await deleteLocalVisit(id, madeUp);
+      else await updateLocalVisit(madeUp, written);
+    } else {
+      const [path, other] = [`/api/v1/customer-timeline/${madeUp}`, company.as(people.wangLei)];
+      await (how === 'deleted' ? other.delete(path) : other.put(path, written));
+      company.faults.refuse(/./);
+    }
+    await session.handleSave();
+    company.faults.clear();
+    await flushPendingCustomerOps();
+    expect((await getLocalVisits(id)).map(({ content }) => content).sort()).toEqual(notes);
   });
 
   it('that is noted in the customer’s form takes that place, too, while the made-up one waits', async () => {

@@ -8,7 +8,7 @@ import { BOUND_PHOTO_NOTE, visitKind } from './visitView';
 
 /**
  * A photo that is bound to a customer makes up a visit, so that its day counts as visited, and counts once: none is made up
- * where its taker has one, and one that is recorded later takes the place of the made-up one.
+ * where its taker has one, and the made-up one gives way to one that is recorded later.
  */
 
 /** The backend knows people by their accounts, the phone by their names. */
@@ -31,31 +31,24 @@ export const visitsOfDay = (visits: readonly Visit[], date: string, visitor: Vis
   );
 
 /** What somebody has written or added there is no longer made up. */
-function isMadeUp(visit: Visit): boolean {
+export function isMadeUp(visit: Visit): boolean {
   const { content, images, status, nextVisitDate, _refused } = visit;
   const isAsMade = content === BOUND_PHOTO_NOTE && visitKind(visit) === 'onsite';
   return isAsMade && !(status || nextVisitDate || readStoredList(images)?.length) && _refused === undefined;
 }
 
-/** By the id that a new visit brings: a further press of its form changes what the first one has stored. */
-const taken = new Map<unknown, string>();
-
-/** For each new visit the id of the one whose place it takes; undefined for those that stand beside the others. */
-export function placesTaken(
+/** For each new visit the id of the made-up one that gives way to it; undefined for those that stand beside the others. */
+export function madeUpFor(
   stored: readonly Visit[],
   added: readonly VisitFields[],
   account?: string,
 ): (string | undefined)[] {
-  const free = new Set(stored);
+  const free = new Set(stored.filter(isMadeUp));
   return added.map((visit) => {
+    if (visitKind(visit as Visit) !== 'onsite') return undefined;
     const visitor = { id: account, name: visit.created_by ?? '' };
-    const isOnSite = visitKind(visit as Visit) === 'onsite';
-    const place =
-      [...free].find((one) => one.id === taken.get(visit.id) && !isMadeUp(one)) ??
-      (isOnSite ? visitsOfDay([...free], visit.visitDate ?? '', visitor).find(isMadeUp) : undefined);
-    if (!place) return undefined;
-    free.delete(place);
-    if (visit.id) taken.set(visit.id, place.id);
-    return place.id;
+    const [found] = visitsOfDay([...free], visit.visitDate ?? '', visitor);
+    if (found) free.delete(found);
+    return found?.id;
   });
 }

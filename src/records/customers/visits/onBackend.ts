@@ -9,6 +9,7 @@ import type { NetTimeline, Visit, VisitFields } from '@/records/base/types';
 import {
   inRecordTurn,
   isPendingId,
+  isRefusedChange,
   makesRecord,
   type Occasion,
   type Part,
@@ -41,8 +42,10 @@ import {
   visitsAnsweredOf,
 } from './answered';
 import { invalidateVisitsCache } from './cache';
+import { isMadeUp } from './madeUp';
 import {
   isUnsentVisit,
+  MADE_UP_PART,
   type OfVisit,
   VISIT_CHANGE_PART,
   VISIT_PART,
@@ -128,6 +131,18 @@ registerPart(VISIT_CHANGE_PART, {
   },
 });
 
+registerPart(MADE_UP_PART, {
+  async send({ id, part, check }) {
+    const { madeUp, day } = part.data as { madeUp: string; day: string };
+    const entries = await listNetTimelinesBatch([id], { start: day, end: day });
+    const entry = entries.find((one) => one.id === presentId(madeUp));
+    await check();
+    // Another phone may have written there meanwhile.
+    if (entry && isMadeUp(normNetTimeline(entry))) await deleteNetTimeline(entry.id);
+    invalidateVisitsCache();
+  },
+});
+
 /** An entry as the backend would answer it, from what is sent. */
 function visitFrom({ key, data }: Part, save: Save): Visit {
   const customerId = presentId(save.id);
@@ -141,6 +156,8 @@ interface Waiting {
   visits: Visit[];
   /** An answered visit with what waits for it laid over. */
   asSaved(visit: Visit): Visit;
+  /** It has given way to one that waits or has just been sent. */
+  isReplaced(visit: Visit): boolean;
   isMade(entry: NetTimeline): boolean;
 }
 
@@ -167,6 +184,14 @@ async function readWaiting(isStrict: boolean, given?: readonly Save[]): Promise<
       const own = { ...(images && { images }), ...others };
       return normVisit(before, own);
     }, visit);
+  const refused = new Set<unknown>(
+    made.filter(({ save }) => isRefusedChange(save)).map(({ part }) => part.key),
+  );
+  const replaced = new Set(
+    parts
+      .filter(({ part }) => part.kind === MADE_UP_PART && !refused.has(part.after))
+      .map(({ part }) => presentId(String(part.data.madeUp))),
+  );
   const ids = new Set(made.map(({ part }) => presentId(part.key)));
   const dates = made.map(({ part }) => ((part.sent ?? part.data) as VisitFields).visitDate ?? '');
   const seconds = new Set(dates);
@@ -179,12 +204,13 @@ async function readWaiting(isStrict: boolean, given?: readonly Save[]): Promise<
       .map(({ save, part }) => {
         const visit = asSaved(visitFrom(part, save));
         // With its new customer it waits for that, and counts like it.
-        return save.refused === undefined || makesRecord(save)
-          ? { ...visit, _pendingSync: true }
-          : { ...visit, _refused: save.refused };
+        return isRefusedChange(save)
+          ? { ...visit, _refused: save.refused }
+          : { ...visit, _pendingSync: true };
       })
       .reverse(),
     asSaved,
+    isReplaced: ({ id }) => replaced.has(presentId(id)),
     isMade: (entry) =>
       mayBeMade(entry) &&
       made.some(
@@ -208,10 +234,11 @@ function normVisit(visit: Visit, changes: VisitFields): Visit {
   };
 }
 
-const joined = ({ visits, asSaved, isMade }: Waiting, entries: readonly NetTimeline[]): Visit[] => [
-  ...visits,
-  ...entries.filter((entry) => !isMade(entry)).map((entry) => asSaved(normNetTimeline(entry))),
-];
+const joined = ({ visits, asSaved, isReplaced, isMade }: Waiting, entries: readonly NetTimeline[]): Visit[] =>
+  [
+    ...visits,
+    ...entries.filter((entry) => !isMade(entry)).map((entry) => asSaved(normNetTimeline(entry))),
+  ].filter((visit) => !isReplaced(visit));
 
 async function askVisitsOf(customerId: string): Promise<NetTimeline[]> {
   const remember = expectVisitsOf([customerId]);
@@ -404,7 +431,7 @@ export async function deleteVisitOnBackend(visitId: string): Promise<void> {
   invalidateVisitsCache();
 }
 
-const ofVisits = [VISIT_PART, VISIT_CHANGE_PART, VISIT_PICTURES_PART];
+const ofVisits = [VISIT_PART, VISIT_CHANGE_PART, VISIT_PICTURES_PART, MADE_UP_PART];
 
 /** Hands all visits of one customer to another, with what waits for them; fails when one could not be moved. */
 export const moveVisitsOnBackend = (fromId: string, toId: string): Promise<void> =>

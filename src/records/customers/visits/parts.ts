@@ -12,12 +12,17 @@ export const VISIT_CHANGE_PART = 'visitChange';
 /** Uploads the pictures of a visit and writes its list of them. */
 export const VISIT_PICTURES_PART = 'visitPictures';
 
+/** Takes out what a photo has made up, once the visit that its user has noted is there. */
+export const MADE_UP_PART = 'madeUpVisit';
+
 /** What the parts that follow a visit hold. */
 export interface OfVisit {
   visit: string;
 }
 
 export const isUnsentVisit = (id: string): boolean => id.startsWith('local_visit_');
+
+export const newVisitId = (): string => makeId('local_visit', 9);
 
 let lastSecond = 0;
 
@@ -42,7 +47,7 @@ const picturesPart = (visit: string, images: readonly string[]): Part => ({
 
 /** A new visit; its own pictures of the phone follow as a change of its list. */
 export function visitParts(customerId: string, visit: VisitFields): Part[] {
-  const id = visit.id || makeId('local_visit', 9);
+  const id = visit.id || newVisitId();
   const { images, ...fields } = givenFields(visit);
   const all = readSitePhotos(images);
   const data = {
@@ -65,3 +70,10 @@ export function visitChangeParts(visit: string, changes: VisitFields): Part[] {
   }
   return images === undefined ? parts : [...parts, picturesPart(visit, readSitePhotos(images))];
 }
+
+export const madeUpPart = (madeUp: string, { id = '', visitDate }: VisitFields): Part => ({
+  kind: MADE_UP_PART,
+  key: `made_up_${id}`,
+  data: { madeUp, day: dayOf(visitDate) },
+  after: id,
+});
