@@ -64,24 +64,23 @@ function readBefore(rows: readonly FileRow[], customers: readonly Customer[]): M
  * mended its titles, say, by which addresses were not read the first time.
  */
 export function compareWithKnown(rows: readonly FileRow[], customers: readonly Customer[]) {
-  const known = new Set(customers.map(identityOf));
   const before = readBefore(rows, customers);
-  const listed = new Set<string>();
   const completed = new Map<string, CustomerFields>();
-  const added = rows.filter((line) => {
-    const { row } = line;
-    const customer = before.get(line);
+  for (const [{ row }, customer] of before) {
     const addition = Object.entries(row).filter(
-      ([field, value]) => customer && isTold(value) && !isTold(customer[field]),
+      ([field, value]) => isTold(value) && !isTold(customer[field]),
     );
-    if (customer && addition.length > 0) {
-      completed.set(customer.id, Object.fromEntries(addition));
-      return false;
-    }
-    const identity = identityOf(row);
+    if (addition.length > 0) completed.set(customer.id, Object.fromEntries(addition));
+  }
+
+  const known = new Set(customers.map(identityOf));
+  const listed = new Set<string>();
+  const added = rows.filter((line) => {
+    if (completed.size > 0 && before.has(line)) return false;
+    const identity = identityOf(line.row);
     if (!identity) return true;
     // A list may hold a customer twice, too, but one line for each meter is meant so.
-    const meter = `${identity}\n${row.account_number}`;
+    const meter = `${identity}\n${line.row.account_number}`;
     const isNew = !known.has(identity) && !listed.has(meter);
     listed.add(meter);
     return isNew;
