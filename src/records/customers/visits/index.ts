@@ -22,7 +22,7 @@ import {
   replaceVisitsOnPhone,
   updateVisitOnPhone,
 } from './onPhone';
-import { readMarkedVisitsOnPhone, withPlaces } from './restoring';
+import { readMarkedVisitsOnPhone, readVisitsOnPhone } from './restoring';
 import { addImages, countRowImages, readVisitList, readVisitRows } from './stores';
 
 /** Contacts with customers (visits on site, calls, recorded changes), in both editions. */
@@ -30,13 +30,7 @@ import { addImages, countRowImages, readVisitList, readVisitRows } from './store
 export { invalidateVisitsCache } from './cache';
 export { withMarkedPictures, withoutMarks } from './markedPictures';
 export { readKnownVisits } from './onBackend';
-export {
-  countVisitsAgain,
-  finishVisits,
-  prepareRestoredVisits,
-  readMarkedVisitsOnPhone,
-  readVisitsOnPhone,
-} from './restoring';
+export { countVisitsAgain, finishVisits, prepareRestoredVisits, readMarkedVisitsOnPhone } from './restoring';
 export { removeAllVisitLists } from './stores';
 
 /**
@@ -88,7 +82,7 @@ export const readLocalVisits = async (): Promise<Visit[]> =>
 
 /** The same for a backup: those of the phone with where they took place. */
 export const readVisitsWithPlaces = async (): Promise<Visit[]> =>
-  (await isOffline()) ? withPlaces(await readLocalVisits()) : readLocalVisits();
+  (await isOffline()) ? readVisitsOnPhone() : readLocalVisits();
 
 /** The same for whoever writes them down one by one, through `withMarkedPictures`: only then are their pictures read. */
 export const readVisitsWithMarks = async (): Promise<Visit[]> =>

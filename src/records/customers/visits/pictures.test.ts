@@ -99,6 +99,9 @@ it('the list of an earlier version hands its pictures over, also those that the 
   older(app.storedEntries.get(key)!);
   app.sqliteFile('customers.db').exec("UPDATE visits SET images = '[]' WHERE id = 'empty'");
   const whole = Object.fromEntries(['both', 'empty', 'unlisted'].map((name) => [name, visit(name).images]));
+  // A backup has them before anybody opens the customer.
+  const saved = (await app.readVisitsWithPlaces()).filter(({ customer_id }) => customer_id === id);
+  expect(Object.fromEntries(saved.map((one) => [one.id, JSON.parse(String(one.images))]))).toEqual(whole);
   expect(await picturesOf(id)).toEqual(whole);
   expect(app.storedEntries.get(key)).not.toContain('data:');
   expect((await app.readLocalVisits()).filter(({ customer_id }) => customer_id === id)).toHaveLength(3);

@@ -13,6 +13,7 @@ import { withMarks, withoutMarks } from './markedPictures';
 import { counters, inTurnOfAll } from './onPhone';
 import {
   changeVisitList,
+  hasImages,
   putVisitRows,
   readVisitList,
   readVisitRows,
@@ -42,7 +43,7 @@ const placesOf = (visits: readonly Visit[]): Place[] =>
 
 const byId = (places: readonly Place[]) => new Map(places.map((place) => [String(place.id), place]));
 
-export async function withPlaces(rows: readonly Visit[]): Promise<Visit[]> {
+async function withPlaces(rows: readonly Visit[]): Promise<Visit[]> {
   const owners = new Set(rows.flatMap(({ customer_id }) => customer_id || []));
   const found: Place[] = [];
   // Their pictures are more than the memory holds.
@@ -53,13 +54,26 @@ export async function withPlaces(rows: readonly Visit[]): Promise<Visit[]> {
   return rows.map((row) => ({ ...places.get(String(row.id)), ...row }));
 }
 
+/** Pictures that only the list of a customer has, whom nobody has opened since an earlier version. */
+async function completeTable(): Promise<void> {
+  const customers = await readLocalCustomersRaw().catch(() => []);
+  const older: string[] = [];
+  await visitLists.each(
+    customers.map(({ id }) => id),
+    { isStrict: false },
+    (id, list) => void (list.some(hasImages) && older.push(id)),
+  );
+  for (const id of older) await readVisitList(id);
+}
+
 /** The phone's own table, in either edition, strictly. */
-export const readVisitsOnPhone = async (): Promise<Visit[]> =>
-  withPlaces(await readVisitRows({ withImages: true }));
+export async function readVisitsOnPhone(as?: (visit: Visit) => Visit): Promise<Visit[]> {
+  await completeTable();
+  return withPlaces(await readVisitRows({ withImages: true, as }));
+}
 
 /** The same with marks in place of the pictures. */
-export const readMarkedVisitsOnPhone = async (): Promise<Visit[]> =>
-  withPlaces(await readVisitRows({ withImages: true, as: withMarks }));
+export const readMarkedVisitsOnPhone = (): Promise<Visit[]> => readVisitsOnPhone(withMarks);
 
 /** What only the list knows of a visit stays; its other spellings of the row's fields go. */
 function entryFrom(row: VisitRow, known: Partial<Visit> = {}): Visit {

@@ -245,7 +245,7 @@ const IMAGES_ALONE = `ON CONFLICT (id) DO UPDATE SET images = excluded.images
   WHERE ifnull(images, '') IN ('', '[]')
     OR images <> excluded.images AND ifnull(updated_at, '') <= excluded.updated_at`;
 
-const hasImages = (visit: unknown): visit is Visit =>
+export const hasImages = (visit: unknown): visit is Visit =>
   isRecord(visit) && visit.id != null && !!readStoredList(visit.images)?.length;
 
 /** As it stands in its customer's list. */
