@@ -24,6 +24,9 @@ export class JsonAssembler {
   /** The last piece ended within a string, on a backslash that still wants its character. */
   private isEscaping = false;
 
+  /** `as` takes each element of a list as soon as it is read, before there are many. */
+  constructor(private readonly as: (element: unknown) => unknown = (element) => element) {}
+
   push(text: string): void {
     const signs = /["{}[\],:]/g;
     let from = 0;
@@ -83,7 +86,7 @@ export class JsonAssembler {
     const isEmpty = sign === closer && items.length === 0 && key === undefined && this.isBlank();
     if (!isEmpty) {
       if (closer === '}' && key === undefined) throw unexpected(sign);
-      items.push(closer === '}' ? [key, this.takeValue()] : this.takeValue());
+      items.push(closer === '}' ? [key, this.takeValue()] : this.as(this.takeValue()));
       container.key = undefined;
     }
     if (sign === closer) {

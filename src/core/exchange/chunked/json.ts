@@ -42,11 +42,17 @@ export async function putJson(put: Sink, object: object, { isIndented = false, f
 export const writeJsonChunked = (uri: string, object?: object | null, writing?: Writing): Promise<void> =>
   writeWhole(uri, (put) => putJson(put, object ?? {}, writing));
 
-/** The value whose UTF-8 text the source hands on. A `SyntaxError` tells that it is no JSON. */
-export async function takeJson(source: (put: Sink) => Promise<void>): Promise<unknown> {
+/**
+ * The value whose UTF-8 text the source hands on. A `SyntaxError` tells that it is no JSON. `as` may make elements of its
+ * lists lighter before there are many.
+ */
+export async function takeJson(
+  source: (put: Sink) => Promise<void>,
+  as?: (element: unknown) => unknown,
+): Promise<unknown> {
   // It drops a byte-order mark.
   const decoder = new TextDecoder('utf-8', { fatal: true });
-  const assembler = new JsonAssembler();
+  const assembler = new JsonAssembler(as);
   const decode = (bytes?: Uint8Array) => {
     try {
       return decoder.decode(bytes, { stream: bytes !== undefined });

@@ -138,6 +138,26 @@ it('lets no name choose a path or replace a picture, and skips what is damaged o
   expect(await listFolder(RESTORED_FOLDER)).toEqual(['a_b.jpg', 'a_b_2.jpg']);
 });
 
+it('has a picture from its record when the file in the archive is damaged', async () => {
+  const pictures = ['first', 'second'].map((text) => `data:image/jpeg;base64,${btoa(text)}`);
+  const visit = { id: 'v', customer_id: 'c', images: JSON.stringify(pictures) };
+  const archive = Buffer.from(
+    archiveOf({
+      'data.json': {
+        version: '1',
+        customers: [{ id: 'c' }],
+        visits: [{ ...visit, _images_zip_names: ['a.jpg', 'b.jpg'] }],
+      },
+      'photos/a.jpg': 'first',
+      'photos/b.jpg': 'second',
+    }),
+  );
+  archive.write('broken', archive.lastIndexOf('second'));
+  expect(await importFromZIP(await pickedFile(archive), 'merge')).toMatchObject({ skippedFiles: 1 });
+  const [restored] = await getLocalVisits('c');
+  expect(restored!.images).toEqual([`${RESTORED_FOLDER}a.jpg`, pictures[1]]);
+});
+
 it('brings photos to their customers, and fails when they could not be bound', async () => {
   await fillPhone();
   const archive = await readBytes(await exportPhotosOnly());

@@ -1,3 +1,4 @@
+import { isRecord } from '@/core/lib/json';
 import type { Fields } from '@/records/base/fields';
 import { readStoredList } from '@/records/base/sitePhotos';
 import { isDataUri } from '@/records/files/persistentUri';
@@ -65,6 +66,27 @@ export function photosByName(restored: ReadonlyMap<string, string>): Map<string,
     ...photos.map(([entry, uri]) => [entry.slice(PHOTOS.length), uri] as const),
   ]);
 }
+
+/**
+ * A record of `data.json` without the pictures that its addresses hold, as far as the archive has them in `photos/` too:
+ * those of years are more than the memory. `remapPhotoPaths` fills their places by name.
+ */
+export const withoutPictures =
+  (entries: { has(entry: string): boolean }) =>
+  (record: unknown): unknown => {
+    if (!isRecord(record)) return record;
+    const lighter: Record<string, unknown> = { ...record };
+    for (const { list, names } of Object.values(NAMED_LISTS)) {
+      const given = record[names];
+      if (!Array.isArray(given)) continue;
+      const isTwice = (address: unknown, index: number) =>
+        typeof address === 'string' && isDataUri(address) && entries.has(`${PHOTOS}${given[index]}`);
+      const addresses = readStoredList(record[list]) ?? [];
+      if (addresses.some(isTwice))
+        lighter[list] = addresses.map((address, index) => (isTwice(address, index) ? '' : address));
+    }
+    return lighter;
+  };
 
 function withRestoredPhotos(member: Naming, record: Fields, photos: ReadonlyMap<unknown, string>): Fields {
   const { list, names } = NAMED_LISTS[member];

@@ -9,7 +9,7 @@ import { importFromFile } from '../data/jsonExport';
 import { type ImportStats, statsOf } from '../data/rules';
 import { errorText, logging } from '../failures';
 import { recordImport } from '../logs/operations';
-import { remapPhotoPaths } from './entryLinks';
+import { remapPhotoPaths, withoutPictures } from './entryLinks';
 import { DATA_ENTRY } from './fullExport';
 import { FILES, PHOTOS } from './names';
 import { entryNamed, filesUnder, jsonOf, restoreFiles } from './unpacking';
@@ -21,10 +21,14 @@ export interface ArchiveImport extends ImportStats {
   notInCalendar: number;
 }
 
-async function dataOf(entries: readonly ZipEntry[], whenMissing: string): Promise<unknown> {
+async function dataOf(
+  entries: readonly ZipEntry[],
+  whenMissing: string,
+  as?: (record: unknown) => unknown,
+): Promise<unknown> {
   const entry = entryNamed(entries, DATA_ENTRY);
   if (!entry) throw new Error(whenMissing);
-  return jsonOf(entry);
+  return jsonOf(entry, as);
 }
 
 /** `data.json` as it stands; nothing is written. */
@@ -41,9 +45,14 @@ export const readExportDataFromZip = (uri: string): Promise<Fields> =>
 /** The records, checked before the first file is written, with the addresses that their files have now. */
 const unpack = (uri: string, mode: string) =>
   readZip(uri, async (entries) => {
-    const data = checkedExportData(await dataOf(entries, INVALID_DATA));
+    const files = filesUnder(entries, PHOTOS, FILES);
+    const readData = async (there: { has(entry: string): boolean }) =>
+      checkedExportData(await dataOf(entries, INVALID_DATA, withoutPictures(there)));
+    let data = await readData(new Set(files.map(({ name }) => name)));
     if (mode === 'merge') await rehearseMerge(data);
-    const { addresses, skipped } = await restoreFiles(filesUnder(entries, PHOTOS, FILES), '[importFromZIP]');
+    const { addresses, skipped } = await restoreFiles(files, '[importFromZIP]');
+    // A picture whose file is damaged still stands in its record.
+    if (skipped > 0) data = await readData(addresses);
     const restored = remapPhotoPaths(data, addresses);
     if (mode !== 'overwrite') await relinkMissingFiles(data, restored);
     return { data: restored, skippedFiles: skipped };

@@ -20,7 +20,7 @@ export const reporting =
     onProgress?.({ current, total: 100, stage });
 
 /** Nothing is downloaded. */
-async function contentOf(given: string): Promise<Uint8Array> {
+export async function contentOf(given: string): Promise<Uint8Array> {
   const address = await withMarkedPictures(given);
   if (isRemoteAddress(address)) throw new Error('not on this phone');
   if (!isDataUri(address)) return readFileBytes(address);

@@ -1,10 +1,11 @@
 import { readZip, type ZipEntry } from '@/core/exchange/zip';
 import { withTimeout } from '@/core/lib/async';
 import { randomLetters } from '@/core/lib/ids';
+import { isRecord } from '@/core/lib/json';
 import { getAppModeSafely } from '@/core/session/connectionMode';
 import { numberOrNull, plainText } from '@/records/base/fields';
 import { readSitePhotoEntries, readSitePhotos, sitePhotoAddress } from '@/records/base/sitePhotos';
-import { changeLocalCustomers, getLocalCustomers, readVisitsOnPhone } from '@/records/customers';
+import { changeLocalCustomers, getLocalCustomers, readMarkedVisitsOnPhone } from '@/records/customers';
 import { isDataUri } from '@/records/files/persistentUri';
 import { ownMark, type PhotoRecord, readPhotoRecordsOnPhone, savePhotoRecords } from '@/records/photos';
 
@@ -23,9 +24,10 @@ import {
   resolvePhotoOwner,
 } from './manifest';
 import { PHOTOS } from './names';
+import { contentOf } from './packing';
 import { allPhotoItemsOf, readPhotoOwners } from './photoItems';
 import { customerNames } from './photosExport';
-import { entryNamed, filesUnder, hasSameBytes, jsonOf, restoreFiles } from './unpacking';
+import { entryNamed, filesUnder, hasSameBytes, isContent, jsonOf, restoreFiles } from './unpacking';
 
 export interface PhotoImportResult {
   /** Files. */
@@ -117,24 +119,41 @@ async function addSitePhotos(links: readonly Link[]): Promise<void> {
 /** The addresses that the offline edition's records have. */
 async function namedPictures(): Promise<ReadonlySet<string>> {
   if ((await getAppModeSafely()) !== 'offline') return new Set();
-  return new Set(allPhotoItemsOf(await readPhotoOwners(['photoRecords'])).map(({ path }) => path));
+  return new Set(
+    allPhotoItemsOf(await readPhotoOwners(['photoRecords'], { isMarked: true })).map(({ path }) => path),
+  );
 }
 
-/** Visits may hold their pictures themselves. */
-const picturesInVisits = async () =>
-  (await readVisitsOnPhone()).flatMap(({ images }) => readSitePhotos(images)).filter(isDataUri);
+/** Visits may hold their pictures themselves, together more than the memory: they are compared one by one. */
+async function findingInVisits() {
+  const visits = new Map(
+    (await readMarkedVisitsOnPhone()).map(({ id, images }) => [id, readSitePhotos(images)]),
+  );
+  const isSame = async (address: string, entry: ZipEntry) => isContent(await contentOf(address), entry);
+  return async (entry: ZipEntry, visitId: unknown): Promise<string | undefined> => {
+    for (const address of visits.get(plainText(visitId)) ?? [])
+      if (await isSame(address, entry).catch(() => false)) return address;
+  };
+}
+
+const IN_RECORD = 'data:';
+
+/** The manifest has the pictures themselves as addresses; the archive has them as files too. */
+const withoutPicture = (entry: unknown) =>
+  isRecord(entry) && isDataUri(plainText(entry.originalPath)) ? { ...entry, originalPath: IN_RECORD } : entry;
 
 async function unpack(entries: readonly ZipEntry[]) {
   const manifest = entryNamed(entries, PHOTO_MANIFEST_NAME);
-  const listed = manifest ? await jsonOf(manifest).then(manifestEntriesOf, noneWithNote) : [];
+  const listed = manifest ? await jsonOf(manifest, withoutPicture).then(manifestEntriesOf, noneWithNote) : [];
   const groups = groupManifestByZipName(listed);
   const listedOf = (name: string) =>
     groups.get(name.slice(PHOTOS.length)) ?? groups.get(lastPartOf(name)) ?? [];
-  const hasPicturesInside = listed.some(({ originalPath }) => isDataUri(String(originalPath)));
-  const inside = new Set(hasPicturesInside ? await picturesInVisits() : []);
+  const findInside = await findingInVisits();
   const find = async (entry: ZipEntry) => {
-    for (const { originalPath: path = '' } of listedOf(entry.name)) {
-      if (inside.has(path)) return path;
+    for (const { originalPath: path = '', photoRecordId, visitId } of listedOf(entry.name)) {
+      // A photo record needs a file of its own.
+      const inside = path === IN_RECORD && !photoRecordId && (await findInside(entry, visitId));
+      if (inside) return inside;
       if (!isFile(path) || isPrivateAddress(path)) continue;
       if (await hasSameBytes(path, entry).catch(() => false)) return path;
     }

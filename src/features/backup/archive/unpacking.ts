@@ -11,7 +11,8 @@ import { numberedName, safeName } from './names';
 export const entryNamed = (entries: readonly ZipEntry[], name: string): ZipEntry | undefined =>
   entries.find((entry) => entry.name === name);
 
-export const jsonOf = (entry: ZipEntry): Promise<unknown> => takeJson(entry.read);
+export const jsonOf = (entry: ZipEntry, as?: (element: unknown) => unknown): Promise<unknown> =>
+  takeJson(entry.read, as);
 
 export const filesUnder = (entries: readonly ZipEntry[], ...folders: string[]): ZipEntry[] =>
   entries.filter(({ name }) => !name.endsWith('/') && folders.some((folder) => name.startsWith(folder)));
@@ -21,17 +22,25 @@ function areEqual(one: Uint8Array, other: Uint8Array): boolean {
   return true;
 }
 
-export const hasSameBytes = (uri: string, entry: ZipEntry): Promise<boolean> =>
-  withReader(uri, async (file) => {
-    if (file.size !== entry.size) return false;
-    let isSame = true;
-    let at = 0;
-    await entry.read(async (bytes) => {
-      isSame &&= areEqual(bytes, await file.read(at, bytes.length));
-      at += bytes.length;
-    });
-    return isSame;
+async function compare(
+  entry: ZipEntry,
+  other: { size: number; read(at: number, length: number): Promise<Uint8Array> },
+): Promise<boolean> {
+  if (other.size !== entry.size) return false;
+  let isSame = true;
+  let at = 0;
+  await entry.read(async (bytes) => {
+    isSame &&= areEqual(bytes, await other.read(at, bytes.length));
+    at += bytes.length;
   });
+  return isSame;
+}
+
+export const hasSameBytes = (uri: string, entry: ZipEntry): Promise<boolean> =>
+  withReader(uri, (file) => compare(entry, file));
+
+export const isContent = (bytes: Uint8Array, entry: ZipEntry): Promise<boolean> =>
+  compare(entry, { size: bytes.length, read: async (at, length) => bytes.subarray(at, at + length) });
 
 /** No picture is ever replaced: one with this name and these bytes is that file, and else it gets a free name. */
 async function restoreFile(entry: ZipEntry, present: Set<string>): Promise<string> {
