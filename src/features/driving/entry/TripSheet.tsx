@@ -56,7 +56,9 @@ function Fields({ list, entry, driverEditor }: TripSheetProps) {
         onChoose={(driver) => entry.chooseDriver(driver)}
         editor={driverEditor}
       />
-      {!state.drivers && !state.isLoading && <FailureBanner inset onRetry={() => list.load()} />}
+      {!state.drivers && !state.isLoading && (
+        <FailureBanner inset onRetry={() => list.load(() => void entry.presetDriver())} />
+      )}
       <VehicleField value={form.vehicle_type} change={edit} />
       <TextField
         label="行驶里程 (km)"
