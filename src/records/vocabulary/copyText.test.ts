@@ -41,3 +41,17 @@ it('a customer without any details is one line', () => {
   expect(buildCustomerCopyText({ address: ' -- ', notes: 'null' })).toBe('【客户信息】未命名客户');
   expect(buildCustomerCopyText(null)).toBe('');
 });
+
+it.each([
+  ['tou', '平价：0.25元'],
+  ['fixed', '合同价格：0.28元'],
+])(
+  'of a customer that an earlier version has signed at %s only the agreed price is copied',
+  (mode, price) => {
+    const suggested = { peak_price: 0.3675, flat_price: 0.21, valley_price: 0.0525, contract_price: 0.21 };
+    const agreed = mode === 'tou' ? { peak_price: 0.4375, flat_price: 0.25 } : { contract_price: 0.28 };
+    const text = buildCustomerCopyText({ pricing_mode: mode, ...suggested, ...agreed });
+    expect(text).toContain(price);
+    expect(text).not.toContain('0.21元');
+  },
+);

@@ -3,6 +3,7 @@ import { lookUp, trimmedText } from '@/records/base/fields';
 import { dayOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
 
+import { withAgreedPrices } from './quotes';
 import { pricingModeLabel } from './vocabularies';
 
 /** What people and imports write for "nothing". */
@@ -101,9 +102,10 @@ export function buildCustomerCopyText(customer: Partial<Customer> | null | undef
   if (!customer) return '';
   const name = plain(customer.company_name) || plain(customer.shop_sign_name) || '未命名客户';
   const lines = [`【客户信息】${name}`];
+  const told: Partial<Customer> = withAgreedPrices(customer);
   for (const { title, rows } of SECTIONS) {
     const filled = rows.flatMap(([label, field, form]) => {
-      const text = plain(customer[field]);
+      const text = plain(told[field]);
       return text ? [`${label}：${form ? form(text) : text}`] : [];
     });
     if (filled.length > 0) lines.push(`【${title}】`, ...filled);

@@ -1,4 +1,4 @@
-import { type Fields, firstPresent, trimmedText } from '@/records/base/fields';
+import { type Fields, firstPresent, lookUp, trimmedText } from '@/records/base/fields';
 
 /** Prices come as numbers or as typed text such as "0.42元"; only those above zero are prices. */
 function readPrice(value: unknown): number | null {
@@ -34,4 +34,18 @@ export function quoteRangeTest(lowest: string, highest: string): ((record: Field
     const price = getLeadQuotePrice(record);
     return price !== null && price >= (from ?? -Infinity) && price <= (to ?? Infinity);
   };
+}
+
+/** What earlier versions stored with a signature for the other pricing mode: the form had suggested it, unseen. */
+const LEFT_OVER: Readonly<Record<string, Readonly<Record<string, number>>>> = {
+  tou: { contract_price: 0.21 },
+  fixed: { peak_price: 0.3675, flat_price: 0.21, valley_price: 0.0525 },
+};
+
+/** A customer as it is reported, without prices that nobody has agreed on. */
+export function withAgreedPrices<Record extends Fields>(customer: Record): Record {
+  const left = Object.entries(lookUp(LEFT_OVER, trimmedText(customer.pricing_mode)) ?? {}).filter(
+    ([field, price]) => Number(customer[field]) === price,
+  );
+  return { ...customer, ...Object.fromEntries(left.map(([field]) => [field, null])) };
 }

@@ -6,6 +6,7 @@ import { type Fields, firstText } from '@/records/base/fields';
 import { readStoredList } from '@/records/base/sitePhotos';
 import type { Customer } from '@/records/base/types';
 import type { VisitKind, VisitView } from '@/records/customers';
+import { withAgreedPrices } from '@/records/vocabulary/quotes';
 
 export type VisitTypeFilter = VisitKind | 'all';
 
@@ -117,7 +118,7 @@ export function visitRows(
   const facts = customerFacts(new Set(shown.map(({ customerId }) => customerId)), customers, visits);
   return shown.map((view) => {
     const { customer = {}, name = '' } = facts.get(view.customerId) ?? {};
-    return rowOf(view, customer, name);
+    return rowOf(view, withAgreedPrices(customer), name);
   });
 }
 

@@ -4,6 +4,7 @@ import { storedRemark } from '@/records/base/customerFields';
 import { firstFilled, firstText, lookUp } from '@/records/base/fields';
 import { timeOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
+import { withAgreedPrices } from '@/records/vocabulary/quotes';
 import { pricingModeLabel } from '@/records/vocabulary/vocabularies';
 
 import { type CustomerVisitGroup, visitDateText } from '../counting/visitRows';
@@ -81,6 +82,7 @@ export function customerSheet(kind: string, customers: readonly Customer[]): Sta
   const { title, name = title, status, headers } = lookUp(KINDS, kind) ?? OTHER_KIND;
   const rows = customers
     .filter((customer) => !status || customer.status === status)
+    .map(withAgreedPrices)
     .map((customer, index) => headers.map((header) => COLUMNS[header](customer, index)));
   return { title, name, headers, rows };
 }
