@@ -1,5 +1,6 @@
 import { isRecord } from '@/core/lib/json';
 import type { Fields } from '@/records/base/fields';
+import { readSitePhotoEntries } from '@/records/base/sitePhotos';
 import {
   isDraftStatus,
   isLocalOnlyId,
@@ -10,7 +11,9 @@ import {
 } from '@/records/customers';
 import { makesRecord, presentId, recordIdsRead } from '@/records/queue';
 
+import { addressIn } from './addresses';
 import { appendLocalData } from './importing';
+import { isThere } from './pictures';
 
 /** Unfinished customers stay on the phone, also when a backup's customers go to the backend. */
 
@@ -41,7 +44,27 @@ function asDraftHere(row: Fields): Fields & { id: string; draft_of?: string } {
   const isOwnId = isLocalOnlyId(id);
   const original = String(row.draft_of || (isOwnId ? '' : id));
   const isKnown = original !== '' && !isUnsentId(original);
-  return { ...row, id: isOwnId ? id : `draft_${id}`, draft_of: isKnown ? original : undefined };
+  return {
+    ...row,
+    id: isOwnId ? id : `draft_${id}`,
+    draft_of: isKnown ? original : undefined,
+    site_photos: readSitePhotoEntries(row.site_photos),
+  };
+}
+
+/**
+ * The pictures of the archive are not restored here. A file that is missing could never be sent, and would hold up all
+ * later ones of its customer.
+ */
+async function withoutLostFiles(draft: Fields): Promise<Fields> {
+  const fields: [string, unknown][] = [];
+  for (const [name, value] of Object.entries(draft)) {
+    if (Array.isArray(value)) {
+      const areHere = await Promise.all(value.map((entry) => isThere(addressIn(entry) ?? '')));
+      fields.push([name, value.filter((_, index) => areHere[index])]);
+    } else fields.push([name, isRecord(value) ? await withoutLostFiles(value) : value]);
+  }
+  return Object.fromEntries(fields);
 }
 
 /** Adds those of another phone, or that are gone from this one; what it has, or has sent since, stays as it is. */
@@ -51,5 +74,6 @@ export async function keepDrafts(drafts: readonly Fields[]): Promise<void> {
   const begun = new Set((await readLocalCustomersRaw()).map(({ draft_of }) => draft_of));
   const isLacking = ({ id, draft_of }: ReturnType<typeof asDraftHere>) =>
     presentId(id) === id && !(draft_of && begun.has(draft_of));
-  await appendLocalData({ customers: drafts.map(asDraftHere).filter(isLacking) });
+  const lacking = await Promise.all(drafts.map(asDraftHere).filter(isLacking).map(withoutLostFiles));
+  await appendLocalData({ customers: lacking });
 }

@@ -35,7 +35,7 @@ import { markCalendarSynced } from '@/records/reminders';
 import { type DialogRequest, registerDialogListener } from '@/ui/dialogs';
 
 import { clearBackupHistory, getBackupHistory } from '../../logs/history';
-import { archiveOf, fillPhone, pickedFile, reminder, takeNewPhone } from '../../testing';
+import { archiveOf, fileOf, fillPhone, pickedFile, reminder, takeNewPhone } from '../../testing';
 import { DataScreen } from '../DataScreen';
 import { handleReshareRecord } from './historyFlows';
 import { handleExport, handleImport } from './jsonFlows';
@@ -359,6 +359,24 @@ describe('in the network edition', () => {
       expect(await drafts()).toEqual(begun);
       expect(await names()).not.toContain('草稿店');
       expect((await readCustomer(own!.id)).customer).not.toMatchObject({ remark: '改到一半' });
+    });
+
+    it('with the files that this phone has: others could never be sent', async () => {
+      await signIn(people.wangLei);
+      const here = await fileOf('here.jpg');
+      const photos = [here, 'file:///documents/photos/lost.jpg', '/uploads/a.jpg'];
+      const draft_rest = { sitePhotos: { added: photos }, bills: photos.map((file_uri) => ({ file_uri })) };
+      const draft = { id: 'draft_1', isDraft: true, draft_of: 'c-1', draft_rest };
+      const customers = [{ ...draft, site_photos: JSON.stringify(photos) }];
+      await willPick(archiveOf({ 'data.json': { customers } }));
+      await handleImportZIP(screen);
+      const left = [here, '/uploads/a.jpg'];
+      expect(await readLocalCustomersRaw()).toMatchObject([
+        {
+          site_photos: left,
+          draft_rest: { sitePhotos: { added: left }, bills: left.map((file_uri) => ({ file_uri })) },
+        },
+      ]);
     });
 
     it('those of any version are told from customers that only look like them', async () => {
