@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
-import { companyForTests, signInOnPhone } from '@/core/testing';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { encodeBase64 } from '@/platform/base64';
 import { cacheFolder, readBytes, writeBytes } from '@/platform/fileSystem/index.node';
 import { storedEntries } from '@/platform/keyValue/index.node';
@@ -179,4 +179,20 @@ it('a file whose answer was lost is shown once, and is gone alone when its user 
   company.faults.dropAnswer('PUT /api/v1/customers', 1);
   const { site_photos } = await changeSitePhotos(id, { added: [one.file_uri] });
   expect(readSitePhotos(site_photos)).toHaveLength(1);
+});
+
+it('a photo of an account is not refused for good because somebody else has signed in while it was sent', async () => {
+  const id = await customer();
+  company.faults.refuse('POST /api/v1/customer-files');
+  await changeSitePhotos(id, { added: [(await picked('door')).file_uri] });
+  company.faults.clear();
+  const release = company.faults.hold('GET /api/v1/customer-files');
+  const run = flushPendingCustomerOps();
+  await eventually(() => expect(company.requests.at(-1)?.path).toBe('/api/v1/customer-files'));
+  await signInOnPhone(company, '13900000006');
+  release();
+  await run;
+  await signInOnPhone(company, '13900000005');
+  await flushPendingCustomerOps();
+  expect(await fetchCustomerSitePhotos(id)).toHaveLength(1);
 });

@@ -4,6 +4,7 @@ import { getServerPhotoSaveMode, getServerUploadSwitches } from '@/core/backend/
 import { inTurn } from '@/core/lib/async';
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { makeId } from '@/core/lib/ids';
+import { sessionMark } from '@/core/session/netToken';
 import { fileInfo } from '@/platform/fileSystem';
 import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
 import { answerOrLast, changeAnswers } from '@/records/base/answers/lastAnswers';
@@ -76,6 +77,7 @@ async function uploadCustomerFileToServer(
   file: Partial<CustomerFile>,
   lookFirst = false,
 ): Promise<NetFile> {
+  const hasSessionEnded = sessionMark();
   const name = nameOf(file) || `file_${Date.now()}`;
   const type = textOf(file, 'file_type', 'fileType') || typeByName(name);
   const send = async ({ uri, changed, mime }: CompressedImage): Promise<NetFile> => {
@@ -86,6 +88,8 @@ async function uploadCustomerFileToServer(
       );
       if (there) return there;
     }
+    // It would go out in the name of who has signed in since, and be refused for good.
+    if (hasSessionEnded()) throw new Error('登录已变更，文件未上传');
     const answer = await postFile(FILES, {
       uri,
       field: 'files',

@@ -103,9 +103,10 @@ export const bindingPart = (photoId: string, name: string): Part => ({
 });
 
 registerPart(BINDING_PART, {
-  async send({ id, part }) {
+  async send({ id, part, check }) {
     const [photoId, name] = [photoOf(part), String(part.data.name ?? '')];
     await inPhotoTurn(photoId, async () => {
+      await check();
       // Also what a full phone could not store.
       const waiting = await waitingOf(photoId, pendingCustomers.listToSend);
       // The photo may have been bound elsewhere or deleted while this waited for its turn.

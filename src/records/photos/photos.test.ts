@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { clearSessionForLogout } from '@/core/guards/signOut';
+import { delay } from '@/core/lib/async';
 import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
@@ -396,6 +397,44 @@ describe('in the network edition', () => {
     await expect(deletePhotoRecords(['of a colleague'])).rejects.toThrow('没有权限');
     await flushPendingCustomerOps();
     expect(await onBackend()).toMatchObject([{ customerId: customer }]);
+  });
+
+  describe('when somebody else signs in meanwhile, it is left to its account:', () => {
+    const isAsked = (method: string) =>
+      eventually(() => expect(company.requests.at(-1)).toMatchObject({ method, path: PHOTOS }));
+
+    it('a binding', async () => {
+      const { id: customer } = await addLocalCustomer({ shop_sign_name: '照片店' });
+      const photo = await saved();
+      company.faults.refuse(/./);
+      await bindCustomerToPhoto(photo.id, customer, '照片店');
+      company.faults.clear();
+      const release = company.faults.hold(`POST ${PHOTOS}`);
+      const runs = [sendPhoto(photo)];
+      await isAsked('POST');
+      runs.push(flushPendingCustomerOps().then(() => undefined));
+      // It waits for its turn behind the photo.
+      await delay(100);
+      await signInOnPhone(company, '13900000002');
+      release();
+      await Promise.all(runs);
+      await signInOnPhone(company, SALESMAN);
+      await flushPendingCustomerOps();
+      expect(await onBackend()).toMatchObject([{ customerId: customer }]);
+    });
+
+    it('the record of a picture', async () => {
+      company.faults.refuse(`POST ${PHOTOS}`);
+      await saved();
+      company.faults.clear();
+      const release = company.faults.hold(`GET ${PHOTOS}`);
+      const run = uploadPhotoRecords([]);
+      await isAsked('GET');
+      await signInOnPhone(company, '13900000002');
+      release();
+      await run;
+      expect(company.db.count('photo_records', { sql: '1', values: [] })).toBe(0);
+    });
   });
 
   it('a phone too full to keep a binding has it sent all the same', async () => {

@@ -98,7 +98,8 @@ async function reportPictures(): Promise<void> {
   for (const before of waiting) {
     await inPhotoTurn(before.id, async () => {
       const present = await findOnPhone(before.id);
-      if (!present) return;
+      // Somebody else may have signed in since the backend was asked.
+      if (!present || !(await isOwnPhoto(present))) return;
       // It may have been bound to a customer on another phone, or here since the backend was asked.
       const isBoundAnew = present.boundCustomerId !== before.boundCustomerId;
       const { boundCustomerId, boundCustomerName } = isBoundAnew ? present : known.get(before.id)!;
