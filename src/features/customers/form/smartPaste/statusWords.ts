@@ -19,10 +19,16 @@ const TO_COME =
   '[月年][底前]|今晚|改天|[天月年节旦]后|(?<![大合签])约';
 /** 明天上午10点去天山酒店签合同, but not 明天送发票 已签约 */
 const PLANNED = new RegExp(`(?:${TO_COME})(?:(?!${PAST})[^，,。；;！!？?])*?${SIGNING}`, 'g');
-/** 签了, 昨天去签合同, 状态：签约. A mere 签合同 may be still to come: better no status than a wrong one. */
+/** 4点, 30号, but not 人民路28号 */
+const CLOCK_OR_DAY = '\\d点|(?<![\\d路街道巷弄区村])(?:[12]?\\d|3[01])[日号]';
+/** 明天上午，去天山酒店签合同. 今天下午4点签合同, but not 今天上午10点签了合同 */
+const DUE = new RegExp(
+  `(?:${TO_COME}|${CLOCK_OR_DAY})(?:(?!${PAST})[^。；;！!？?])*?签(?:约|合同)(?![了好完的成])`,
+  'g',
+);
 const SIGNED = new RegExp(
-  `签(?:约|合同|订)?(?:[了好完的]|成功|下来)(?!意向)|(?:${PAST})${IN_CLAUSE}*(?<!标)签(?!约?(?:价|意向)|[收名])|` +
-    '(?:^|[:：\\s])签约(?!价|意向|时间|日期)',
+  '签(?:约(?!价|意向|时间|日期)|合同)|签订?(?:[了好完的]|成功|下来)(?!意向)|' +
+    `(?:${PAST})${IN_CLAUSE}*(?<!标)签(?!约?(?:价|意向)|[收名])`,
 );
 
 const COMPETITOR = '(?:竞品|(?:其他|其它|别的|另一?)(?:售电|公司|家)|别家)';
@@ -35,7 +41,7 @@ const WITH_COMPETITOR = new RegExp(
 
 export function statusIn(message: string): string | undefined {
   const wishes = message.replace(REFUSAL, ' ');
-  const contracts = wishes.replace(NO_CONTRACT, ' ').replace(PLANNED, ' ');
+  const contracts = wishes.replace(NO_CONTRACT, ' ').replace(PLANNED, ' ').replace(DUE, ' ');
   if (WITH_COMPETITOR.test(contracts)) return '竞品已签约';
   if (SIGNED.test(contracts)) return '我方已签约';
   if (/有(?:合作|签约)?意向|感兴趣|有兴趣/.test(wishes)) return '有意向';
