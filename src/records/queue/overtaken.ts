@@ -73,18 +73,20 @@ export function overtakenBy(part: Part, record: object): Overtaken | null {
   return { held: { ...held!, key: makeId('change', 9), before }, left, reason };
 }
 
-/** With what is known of the fields that a new save is to change: by its record, or by what waits for that already. */
+/** With what is known of the fields that a save is to change: of its record, or by what waits for that already. */
 export function withKnown(save: Save, waiting: readonly Save[], open: (save: Save) => Save): Save {
-  const knownTo = ({ known }: Compared) => {
-    const isShown = ({ id, account, view }: Save) =>
-      view !== undefined && account === save.account && presentId(id) === presentId(save.id);
-    const shown = known(presentId(save.id)) ? undefined : waiting.findLast(isShown);
-    return shown ? open(shown).view : known(presentId(save.id));
+  const id = presentId(save.id);
+  const knownTo = ({ known }: Compared): object | null | undefined => {
+    const answered = known(id);
+    const isShown = (other: Save) =>
+      other.view !== undefined && other.account === save.account && presentId(other.id) === id;
+    const shown = answered ? undefined : waiting.findLast(isShown);
+    return shown ? open(shown).view : answered;
   };
   const parts = save.parts.map((part) => {
     const { compared } = kindOf(part);
-    const record = compared && knownTo(compared);
-    if (!record) return part;
+    const record = !part.before && compared && knownTo(compared);
+    if (!compared || !record) return part;
     const told = compared.told(record as Body);
     const names = Object.keys(compared.told(part.data));
     return { ...part, before: Object.fromEntries(names.map((name) => [name, told[name] ?? null])) };

@@ -176,6 +176,20 @@ it('a picture taken out of a refused visit stays out, and a correction keeps the
   ]);
 });
 
+it('pictures that are refused without their visit stay with it when others are added', async () => {
+  const { id } = (await company.as(ME).post(CUSTOMERS, { shopSignName: '店' })).data;
+  const visit = { content: '初访', visitType: '实地拜访', images: [await picture()] };
+  company.faults.answer(`PUT ${TIMELINE}`, 400, REFUSAL, 1);
+  const saved = await saveVisit({ customerId: id, visitId: null, visit, changes: {} });
+  expect(saved!.failures).toMatchObject([{ reason: '不行', isKept: true }]);
+  const [shownVisit] = await getLocalVisits(id);
+  const images = [...(shownVisit!.images as string[]), await picture()];
+  await saveVisit({ customerId: id, visitId: saved!.id, visit: { images }, changes: {} });
+  await sendAll();
+  expect(await pendingCustomers.list()).toEqual([]);
+  expect((await get(`${TIMELINE}?customer_id=${id}`))[0].mediaUrls).toHaveLength(2);
+});
+
 it('a visit that is saved while files of its customer are sent goes before its picture', async () => {
   const { id } = (await company.as(ME).post(CUSTOMERS, { shopSignName: '店' })).data;
   const release = company.faults.hold('POST /api/v1/customer-files');

@@ -133,11 +133,11 @@ async function sendPart(
     const id = presentId(save.id);
     const present = compared && hasWaited(save, part) ? await compared.read(id) : null;
     const overtaken = present && overtakenBy(part, present);
+    if (present) await check();
     if (overtaken) {
       await hold(store, save, part, overtaken);
       return 'done';
     }
-    await check();
     const occasion = { id, part, time: save.time, mayBeDone, check };
     const known = presentId(part.key);
     // Made before, when the queue could not be written.

@@ -186,7 +186,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
         const isBehind = (save: Save) => save !== own && !isRefused(save) && isOfRecord(own.id)(save);
         const taken = saves.filter(isBehind).flatMap((save) => open(save).parts.filter(isTaken));
         return saves.flatMap((save) => {
-          if (save === own) return [work(open(own), taken)];
+          if (save === own) return [withKnown(work(open(own), taken), saves, open)];
           return isBehind(save) ? withParts(save, (part) => (isTaken(part) ? [] : part)) : [save];
         });
       }),

@@ -172,8 +172,11 @@ async function readWaiting(isStrict: boolean, given?: readonly Save[]): Promise<
   const changes = new Map<string, Part[]>();
   for (const { save, part } of parts) {
     const { visit } = part.data as Partial<OfVisit>;
-    // What was refused with its new visit stands in that still.
-    const isShown = save.refused === undefined || save.parts.some(({ key }) => key === visit);
+    // What was refused with its new visit stands in that still, and a list of pictures holds what a later one builds on.
+    const isShown =
+      save.refused === undefined ||
+      part.kind === VISIT_PICTURES_PART ||
+      save.parts.some(({ key }) => key === visit);
     if (visit === undefined || !isShown) continue;
     changes.set(presentId(visit), [...(changes.get(presentId(visit)) ?? []), part]);
   }
