@@ -19,7 +19,7 @@ const HOUR_MS = 3_600_000;
 export async function removeOlderCopies(): Promise<void> {
   try {
     const now = Date.now();
-    const kinds = new Map<string, { uri: string; at: number }[]>();
+    const kinds = new Map<string, { uri: string; name: string; at: number }[]>();
     for (const folder of FOLDERS) {
       for (const name of await listFolder(folder)) {
         const [, kind, isPart] = EXPORTED.exec(name) ?? [];
@@ -28,13 +28,13 @@ export async function removeOlderCopies(): Promise<void> {
         const at = (await fileInfo(uri)).modifiedAt ?? 0;
         // One that is being written has changed just now.
         if (isPart && now - at > HOUR_MS) await removeFile(uri);
-        // The phone's clock may have been wrong.
-        if (!isPart) kinds.set(kind, [...(kinds.get(kind) ?? []), { uri, at: at > now ? 0 : at }]);
+        // The phone's clock may have been wrong, or is now: then their names tell.
+        if (!isPart) kinds.set(kind, [...(kinds.get(kind) ?? []), { uri, name, at: at > now ? 0 : at }]);
       }
     }
     for (const copies of kinds.values()) {
-      const older = copies.sort((one, other) => other.at - one.at).slice(STAYING);
-      for (const { uri } of older) await removeFile(uri);
+      copies.sort((one, other) => other.at - one.at || (one.name < other.name ? 1 : -1));
+      for (const { uri } of copies.slice(STAYING)) await removeFile(uri);
     }
   } catch (error) {
     console.warn('[ownCopies] 较早的备份未能清理:', error);

@@ -129,7 +129,7 @@ describe('offline', () => {
     // While the phone's clock was wrong, backups seemed newer than they are.
     fileFaults.fail = null;
     await backUp('10');
-    for (const folder of [json, zip]) expect(await daysIn(folder)).toContain('10');
+    for (const folder of [json, zip]) expect(await daysIn(folder)).toEqual(['10', '22', '29']);
   });
 
   it.each([handleExport, handleExportZIP, handleExportPhotosOnly])(
