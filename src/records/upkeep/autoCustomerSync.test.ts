@@ -68,6 +68,13 @@ it.each([
   expect(toasts).toHaveLength(1);
 });
 
+it('no good news covers a refusal', async () => {
+  await queue('辛', '壬');
+  company.faults.answer('POST /api/v1/customers', 403, { code: 403, msg: '没有权限' }, 1);
+  expect(await runAutoCustomerSync(true)).toEqual({ done: 1, failed: 1 });
+  expect(toasts).toMatchObject([{ title: '未能上传' }]);
+});
+
 it('runs at most once a minute unless forced, and only for the signed-in network edition', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
   try {

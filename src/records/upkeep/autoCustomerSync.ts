@@ -35,8 +35,9 @@ export function onReplayed(read: () => unknown): () => void {
   return () => endings.forEach((end) => end());
 }
 
-/** Whether the last run has told of something that its user has to decide: no good news may cover that. */
 let hasRefused = false;
+/** Whether the last run has told of something that its user has to decide: no good news may cover that. */
+export const hasToldOfRefusal = (): boolean => hasRefused;
 
 /** What was refused after its form had closed stays on the phone until its user decides. */
 onSent((refused) => {

@@ -9,7 +9,7 @@ import {
   photosToSend,
   retryUploadUnuploaded,
 } from '@/records/photos';
-import { runAutoCustomerSync } from '@/records/upkeep/autoCustomerSync';
+import { hasToldOfRefusal, runAutoCustomerSync, type SyncResult } from '@/records/upkeep/autoCustomerSync';
 import { showToast } from '@/ui/feedback/toast';
 
 import { countPicturesOfSaves } from './waitingSaves';
@@ -27,6 +27,17 @@ async function waitingText(failed: number): Promise<string> {
 
 const sayFailed = (title: string, error: unknown) =>
   showToast({ kind: 'error', title, text: reasonOf(error, String(error)) });
+
+function outcomeOf(result: SyncResult | null, pending: number): Parameters<typeof showToast>[0] {
+  if (result) {
+    const { done, failed } = result;
+    const text = `成功 ${done} 条${failed > 0 ? `，失败 ${failed} 条稍后重试` : ''}`;
+    return { kind: failed > 0 ? 'info' : 'success', title: '同步完成', text };
+  }
+  return pending > 0
+    ? { kind: 'info', title: '同步未完成，请稍后重试' }
+    : { kind: 'success', title: '当前没有待同步数据' };
+}
 
 /** Sends at the user's wish what the phone holds and the backend lacks. */
 export class SyncTools extends Watched<{ pending: number; isUploading: boolean; isSyncing: boolean }> {
@@ -60,12 +71,7 @@ export class SyncTools extends Watched<{ pending: number; isUploading: boolean; 
       const result = await runAutoCustomerSync(true);
       const pending = await countPending();
       this.change({ pending });
-      if (result) {
-        const { done, failed } = result;
-        const text = `成功 ${done} 条${failed > 0 ? `，失败 ${failed} 条稍后重试` : ''}`;
-        showToast({ kind: failed > 0 ? 'info' : 'success', title: '同步完成', text });
-      } else if (pending > 0) showToast({ kind: 'info', title: '同步未完成，请稍后重试' });
-      else showToast({ kind: 'success', title: '当前没有待同步数据' });
+      if (!result?.done || !hasToldOfRefusal()) showToast(outcomeOf(result, pending));
     } catch (error) {
       sayFailed('同步失败', error);
     }
