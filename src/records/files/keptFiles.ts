@@ -7,7 +7,13 @@ import { jsonEntry } from '@/core/storage/jsonEntry';
 import { decodeBase64 } from '@/platform/base64';
 import { cacheFolder, documentFolder, listFolder, removeFile, writeBytes } from '@/platform/fileSystem';
 import { keyValue } from '@/platform/keyValue';
-import { contentIn, KEPT_FILES_FOLDER, keptAddress, writeKeptPicture } from '@/records/base/pictureFiles';
+import {
+  contentIn,
+  isOfEarlierVersion,
+  KEPT_FILES_FOLDER,
+  keptAddress,
+  writeKeptPicture,
+} from '@/records/base/pictureFiles';
 import { readCustomersText, readPendingCustomersText, readVisitImagesIn } from '@/records/customers';
 import { ID_ENTRIES } from '@/records/queue';
 
@@ -102,7 +108,7 @@ async function areOlder(unused: ReadonlySet<string>): Promise<boolean> {
   if (older) return false;
   const photos = await listFolder(PHOTOS_FOLDER);
   const addresses = [
-    ...[...unused].map((name) => KEPT_FILES_FOLDER + name),
+    ...[...unused].filter(isOfEarlierVersion).map((name) => KEPT_FILES_FOLDER + name),
     ...photos.map((name) => PHOTOS_FOLDER + name),
   ];
   await olderFiles.write({ addresses, since: Date.now(), readBy: [] });
