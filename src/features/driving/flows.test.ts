@@ -284,6 +284,23 @@ describe('with the backend', () => {
     expect((await openList()).current().records).toMatchObject([{ photo_uri }]);
   });
 
+  it('a receipt whose save has lost its answer stands there once after the next', async () => {
+    const receipt = `${cacheFolder}toll.png`;
+    await writeBytes(
+      receipt,
+      png(4, 4, () => [0, 0, 0, 255]),
+    );
+    const { id } = await addFuelRecord(trip({ business_trip: true }));
+    const detail = await openTrip(id);
+    detail.edit({ tollPhotoUris: [receipt] });
+    company.faults.dropAnswer('PUT /api/v1/fuel-cost/records', 1);
+    await detail.handleSave();
+    await detail.load();
+    await detail.handleSave();
+    expect(said).toEqual(['保存失败，请重试', '保存成功']);
+    expect((await stored()).toll_photos).toEqual([expect.stringMatching(/^\/uploads/)]);
+  });
+
   it("nothing is exported at the default rate in place of the company's", async () => {
     company.faults.answer('GET /api/v1/fuel-cost/settings', 500, { code: 500 });
     await (await openList()).exportTrips();

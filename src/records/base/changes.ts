@@ -37,26 +37,27 @@ export interface FilledForm<Form> {
 }
 
 /**
- * Lays in what was read by now, but for what the user has changed and what makes sense only with that. A list takes in
- * what the user has added to it and taken out.
+ * Lays in what was read by now, but for what the user has changed and what makes sense only with that. Of these `lists`
+ * the user changes single entries, and the others are as they were read.
  */
 export function refilled<Form extends object>(
   { form, untouched }: FilledForm<Form>,
   read: Partial<Form>,
   groups: Groups<keyof Form> = [],
+  lists: readonly (keyof Form)[] = [],
 ): FilledForm<Form> {
   const names = Object.keys(form) as (keyof Form)[];
   const touched = names.filter((name) => !isSame(form[name], untouched[name]));
   const held = withGroups(touched, groups);
   const only = (passes: (name: keyof Form) => boolean) =>
     Object.fromEntries(Object.entries(read).filter(([name]) => passes(name as keyof Form)));
-  const lists = touched.flatMap((name) => {
+  const merged = lists.flatMap((name) => {
     const [own, before, now] = [form[name], untouched[name], read[name]];
     if (!Array.isArray(own) || !Array.isArray(before) || !Array.isArray(now)) return [];
     return [[name, withListChange(now, listChange(own, before, itself), itself)]];
   });
   return {
-    form: { ...form, ...only((name) => !held.has(name)), ...Object.fromEntries(lists) },
+    form: { ...form, ...only((name) => !held.has(name)), ...Object.fromEntries(merged) },
     untouched: { ...untouched, ...only((name) => !held.has(name) || touched.includes(name)) },
   };
 }

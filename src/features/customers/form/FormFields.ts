@@ -52,7 +52,7 @@ export class FormFields extends Watched<CustomerForm> {
   fill(stored: FormChanges): void {
     const { untouched } = this;
     const form = { ...this.current(), ...this.withdrawn() };
-    const next = refilled({ form, untouched }, stored, TOGETHER);
+    const next = refilled({ form, untouched }, stored, TOGETHER, LISTS);
     this.untouched = next.untouched;
     this.suggested = {};
     super.change(next.form);

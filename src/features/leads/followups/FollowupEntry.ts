@@ -101,7 +101,8 @@ export class FollowupEntry extends Watched<EntryState> {
       entryStatus: leadEntryStatus(lead, ''),
       tags: parseTags(lead.follow_up_tag),
     };
-    const { form, untouched } = refilled({ form: this.current().form, untouched: this.untouched }, stored);
+    const filled = { form: this.current().form, untouched: this.untouched };
+    const { form, untouched } = refilled(filled, stored, [], ['tags']);
     this.untouched = untouched;
     this.change({ lead, form });
   };

@@ -60,7 +60,7 @@ function FormPage({ title, customer, onClose, onSave }: CustomerFormModalProps &
   // A newer answer fills what the user has left alone.
   if (customer !== shown) {
     setShown(customer);
-    setFilled((before) => refilled(before, formOf(customer)));
+    setFilled((before) => refilled(before, formOf(customer), [], ['tags']));
   }
   const { form } = filled;
   const [isSaving, setSaving] = useState(false);
