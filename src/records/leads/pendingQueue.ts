@@ -117,14 +117,14 @@ const TWIN_OF: Readonly<Record<string, string>> = { customer_name: 'name', marke
 const fieldOf = (name: string): string | null =>
   name === 'id' || OF_BACKEND.includes(name) ? null : (lookUp(TWIN_OF, name) ?? name);
 
-/** They tell of the last call, whoever made it. */
-const OF_LAST_CALL = ['last_note', 'last_contact_time'];
+/** The app writes them by itself: the last call, whoever made it, and the customer that a lead has become. */
+const NOT_ENTERED = ['last_note', 'last_contact_time', 'converted_to', 'converted_at'];
 
 function told(fields: Body): Body {
   const lead = { ...fields, ...normNetLead(fields) } as Body;
   const names = Object.keys(fields).flatMap((name) => fieldOf(name) ?? []);
   return Object.fromEntries(
-    names.filter((name) => !OF_LAST_CALL.includes(name)).map((name) => [name, lead[name] ?? null]),
+    names.filter((name) => !NOT_ENTERED.includes(name)).map((name) => [name, lead[name] ?? null]),
   );
 }
 

@@ -1,5 +1,4 @@
 import { momentText } from '@/core/lib/dateText';
-import { isRemoteAddress } from '@/records/base/sitePhotos';
 import { pricingModeLabel } from '@/records/vocabulary/vocabularies';
 
 import type { Body } from './saves';
@@ -21,7 +20,7 @@ function wordOf(name: string, value: unknown): string {
   const text = (typeof value === 'object' && value ? JSON.stringify(value) : String(value ?? '')).trim();
   const list = listIn(text);
   if (list) return list.join('、');
-  if (isRemoteAddress(text)) return '另一张图片';
+  if (name === 'shop_sign_image') return text && '另一张图片';
   if (/^\d{4}-\d\d-\d\dT/.test(text)) return momentText(text);
   return name === 'pricing_mode' ? pricingModeLabel(text) : text;
 }
