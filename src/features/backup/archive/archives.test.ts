@@ -16,7 +16,13 @@ import { getLocalVisits, readLocalCustomersRaw, saveLocalCustomers } from '@/rec
 import { readFuelRecords } from '@/records/driving';
 import { getCustomerBills, getCustomerContracts, saveCustomerBills } from '@/records/files/customerFiles';
 import { readCachedFollowups, readLocalAppointments } from '@/records/leads';
-import { deletePhotoRecords, getPhotoRecords, RESTORED_FOLDER, savePhotoRecords } from '@/records/photos';
+import {
+  deletePhotoRecords,
+  getPhotoRecords,
+  readPhotoRecordsOnPhone,
+  RESTORED_FOLDER,
+  savePhotoRecords,
+} from '@/records/photos';
 
 import { getAllLocalData } from '../data/collecting';
 import { importAllLocalData, mergeLocalData } from '../data/importing';
@@ -195,6 +201,10 @@ it('moved by JSON and photo archive, every picture shows once; on its own phone 
   expect((await listFolder(documentFolder)).filter((name) => name.endsWith('.zip'))).toHaveLength(1);
   await importPhotosOnlyFromZip(await pickedFile(archive));
   expect({ ...(await getAllLocalData()), timestamp: 0 }).toEqual({ ...snapshot, timestamp: 0 });
+  await setAppMode('network');
+  await importPhotosOnlyFromZip(await pickedFile(archive));
+  expect(await readPhotoRecordsOnPhone()).toEqual([]);
+  await setAppMode('offline');
   expect(await listFolder(RESTORED_FOLDER)).toEqual([]);
 
   await takeNewPhone();

@@ -3,7 +3,7 @@ import { withTimeout } from '@/core/lib/async';
 import { randomLetters } from '@/core/lib/ids';
 import { isRecord } from '@/core/lib/json';
 import { getAppModeSafely } from '@/core/session/connectionMode';
-import { numberOrNull, plainText } from '@/records/base/fields';
+import { hasValue, numberOrNull, plainText } from '@/records/base/fields';
 import { readSitePhotoEntries, readSitePhotos, sitePhotoAddress } from '@/records/base/sitePhotos';
 import { changeLocalCustomers, getLocalCustomers, readMarkedVisitsOnPhone } from '@/records/customers';
 import { isDataUri } from '@/records/files/persistentUri';
@@ -125,14 +125,15 @@ async function namedPictures(): Promise<ReadonlySet<string>> {
 }
 
 /** Visits may hold their pictures themselves, together more than the memory: they are compared one by one. */
-async function findingInVisits() {
+async function lookingIntoVisits() {
   const visits = new Map(
     (await readMarkedVisitsOnPhone()).map(({ id, images }) => [id, readSitePhotos(images)]),
   );
   const isSame = async (address: string, entry: ZipEntry) => isContent(await contentOf(address), entry);
-  return async (entry: ZipEntry, visitId: unknown): Promise<string | undefined> => {
-    for (const address of visits.get(plainText(visitId)) ?? [])
-      if (await isSame(address, entry).catch(() => false)) return address;
+  return async (entry: ZipEntry, owners: readonly PhotoManifestEntry[]): Promise<boolean> => {
+    for (const address of owners.flatMap(({ visitId }) => visits.get(plainText(visitId)) ?? []))
+      if (await isSame(address, entry).catch(() => false)) return true;
+    return false;
   };
 }
 
@@ -148,12 +149,15 @@ async function unpack(entries: readonly ZipEntry[]) {
   const groups = groupManifestByZipName(listed);
   const listedOf = (name: string) =>
     groups.get(name.slice(PHOTOS.length)) ?? groups.get(lastPartOf(name)) ?? [];
-  const findInside = await findingInVisits();
+  const isInVisit = ({ originalPath, visitId, photoRecordId }: PhotoManifestEntry) =>
+    originalPath === IN_RECORD && hasValue(visitId) && !photoRecordId;
+  const isInside = listed.some(isInVisit) ? await lookingIntoVisits() : async () => false;
   const find = async (entry: ZipEntry) => {
-    for (const { originalPath: path = '', photoRecordId, visitId } of listedOf(entry.name)) {
-      // A photo record needs a file of its own.
-      const inside = path === IN_RECORD && !photoRecordId && (await findInside(entry, visitId));
-      if (inside) return inside;
+    const owners = listedOf(entry.name);
+    // Whoever else shows it needs a file.
+    const isForVisits = owners.length > 0 && owners.every(isInVisit);
+    if (isForVisits && (await isInside(entry, owners))) return IN_RECORD;
+    for (const { originalPath: path = '' } of owners) {
       if (!isFile(path) || isPrivateAddress(path)) continue;
       if (await hasSameBytes(path, entry).catch(() => false)) return path;
     }
