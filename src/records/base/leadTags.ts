@@ -23,3 +23,16 @@ export function withChosenTags(present: unknown, chosen: unknown, shown: unknown
   const change = listChange(parseTags(chosen), parseTags(shown), String);
   return serializeTags(withListChange(parseTags(present), change, String));
 }
+
+type Tagged = { follow_up_tag?: unknown };
+
+/** The same for what changes of a lead do to its tags. */
+export function onPresentTags<Changes extends Tagged>(
+  present: Tagged,
+  changes: Changes,
+  shown: Tagged,
+): Changes {
+  const { follow_up_tag: chosen } = changes;
+  if (chosen === undefined) return changes;
+  return { ...changes, follow_up_tag: withChosenTags(present.follow_up_tag, chosen, shown.follow_up_tag) };
+}

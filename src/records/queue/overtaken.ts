@@ -68,9 +68,9 @@ export function overtakenBy(part: Part, record: object): Overtaken | null {
   const before = Object.fromEntries(
     Object.keys(part.before ?? {}).map((name) => [name, present[name] ?? null]),
   );
-  if (!left) return { held: { ...part, before }, left, reason };
-  const [held] = [withFields(part, isHeld)].flat();
-  return { held: { ...held!, key: makeId('change', 9), before }, left, reason };
+  const [kept] = left ? [withFields({ ...part, key: makeId('change', 9) }, isHeld)].flat() : [part];
+  const data = compared.onPresent?.(present, kept!.data, part.before!) ?? kept!.data;
+  return { held: { ...kept!, data, before }, left, reason };
 }
 
 /** With what is known of the fields that a save is to change: of its record, or by what waits for that already. */

@@ -25,6 +25,8 @@ export interface Compared {
   read(id: string): Promise<object | null>;
   /** Names of fields that make sense only together. */
   together: readonly (readonly string[])[];
+  /** Where a field holds a list: the changes with what they did to that of `before` done to the `present` one. */
+  onPresent?(present: Body, changes: Body, before: Body): Body;
 }
 
 export interface PartKind {

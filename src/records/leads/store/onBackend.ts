@@ -1,6 +1,6 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { isSuccess, readEnvelope } from '@/core/backend/envelope';
-import { withChosenTags } from '@/records/base/leadTags';
+import { onPresentTags } from '@/records/base/leadTags';
 import type { Lead, NetLead } from '@/records/base/leadTypes';
 import {
   clearNetLeadsCache,
@@ -83,13 +83,8 @@ export async function postNetLead(lead: LeadFields): Promise<NetLead | undefined
 
 /** Of the tags only what was done to those that the lead had `before`: others may have changed them since. */
 async function withOthersTags(id: string, changes: LeadFields, before: LeadFields): Promise<LeadFields> {
-  const { follow_up_tag: chosen } = changes;
-  const present = chosen === undefined ? null : await getNetLead(id);
-  if (!present) return changes;
-  return {
-    ...changes,
-    follow_up_tag: withChosenTags(present.follow_up_tag, chosen, before.follow_up_tag),
-  };
+  const present = changes.follow_up_tag === undefined ? null : await getNetLead(id);
+  return present ? onPresentTags(present, changes, before) : changes;
 }
 
 export async function updateNetLead(id: string, given: LeadFields, before?: LeadFields): Promise<void> {
