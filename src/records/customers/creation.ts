@@ -1,11 +1,13 @@
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { timeOf } from '@/core/lib/moments';
+import { clearNetCustomersCache } from '@/records/base/answers/networkListCache';
 import { hasValue, trimmedText } from '@/records/base/fields';
 import type { NetCustomer, NetCustomerBody } from '@/records/base/types';
 import { signedInAccount, standsForSave } from '@/records/queue';
 
-import { denormNetCustomer } from './customerMapping';
+import { denormNetCustomer, normNetCustomer } from './customerMapping';
 import { listNetCustomers } from './networkCustomers';
+import { answeredCustomers } from './store/answered';
 
 /**
  * The backend makes a customer as often as it is sent. One whose answer was lost is known again by its values, its
@@ -55,9 +57,15 @@ export async function findCopy(
 ): Promise<string | undefined> {
   const keyword = trimmedText(body.shopSignName);
   if (!keyword) return undefined;
+  const remember = answeredCustomers.expectWritten();
   const page = await listNetCustomers({ keyword, pageSize: MOST_NAMESAKES });
   const account = await signedInAccount();
-  return page?.customers?.find(
+  const copy = page?.customers?.find(
     (customer) => isCopy(customer, body, time, account) && !(isUntouched && hasMore(customer, body)),
-  )?.id;
+  );
+  if (!copy) return undefined;
+  // Lists that were read meanwhile lack it.
+  clearNetCustomersCache();
+  remember(normNetCustomer(copy));
+  return copy.id;
 }

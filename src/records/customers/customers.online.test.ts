@@ -287,6 +287,24 @@ describe('without the network', () => {
     },
   );
 
+  it('a customer that is found again after a lost answer is in the lists at once', async () => {
+    const name = newName();
+    const release = company.faults.hold('POST /api/v1/customers');
+    company.faults.dropAnswer('POST /api/v1/customers', 1);
+    const saving = addLocalCustomer({ shop_sign_name: name });
+    // Read while the request was under way, and kept for some seconds.
+    await getLocalCustomers();
+    release();
+    await saving;
+    await flushPendingCustomerOps();
+    expect(await getPendingCount()).toBe(0);
+    const shown = async () => (await getLocalCustomers()).filter((one) => one.shop_sign_name === name);
+    expect(await shown()).toHaveLength(1);
+    await company.offline();
+    clearNetCustomersCache();
+    expect(await shown()).toHaveLength(1);
+  });
+
   const post = (phone: string, body: object) => company.as(phone).post('/api/v1/customers', body);
   it.each<[string, (body: { shopSignName: string; source: string }) => Promise<unknown>]>([
     ["a colleague's", (body) => post(OTHER, body)],
