@@ -15,7 +15,7 @@ function listIn(text: string): unknown[] | null {
 }
 
 function wordOf(name: string, value: unknown): string {
-  if (POSITION.includes(name)) return '另一个位置';
+  if (POSITION.includes(name)) return value ? '另一个位置' : '';
   if (typeof value === 'boolean') return value ? '是' : '否';
   const text = (typeof value === 'object' && value ? JSON.stringify(value) : String(value ?? '')).trim();
   const list = listIn(text);
