@@ -152,7 +152,8 @@ async function sendPart(
     console.warn(`[${store.tag}] ${part.kind} ${save.id}:`, error);
     const onlooker = onlookers.get(save.key);
     if (onlooker) onlooker.error = error;
-    if (error instanceof SomebodyElseError) return 'silent';
+    // Whoever has signed in since may have been refused in this user's place.
+    if (error instanceof SomebodyElseError || (await signedInAccount()) !== account) return 'silent';
     if (error instanceof StaysHereError) return 'staysHere';
     if (isRefusal(error) || (error instanceof SealedTextError && error.isFinal)) {
       await refuse(store, save, part, error, onlooker);

@@ -342,6 +342,26 @@ it('nothing goes out under the name of somebody who signs in meanwhile', async (
   expect((await visitsThere(made!.id)).map(({ content }) => content).sort()).toEqual(['乙', '甲']);
 });
 
+it('what is refused once somebody else has signed in is sent again in the name of its user', async () => {
+  const id = await post(CUSTOMERS, { shopSignName: name });
+  await company.offline();
+  await updateLocalCustomer(id, { phone: '138' });
+  await company.online();
+  const release = company.faults.hold(`PUT ${CUSTOMERS}`);
+  company.faults.answer(`PUT ${CUSTOMERS}`, 403, { code: 403, msg: '没有权限' }, 1);
+  const sending = sendAll();
+  await vi.waitFor(() => expect(company.requests.at(-1)).toMatchObject({ method: 'PUT' }));
+  await clearNetSession();
+  await signInOnPhone(company, OTHER);
+  release();
+  await sending;
+  await clearNetSession();
+  await signInOnPhone(company, ME);
+  await sendAll();
+  expect([told, await waiting()]).toEqual([[], []]);
+  expect(await customersThere()).toMatchObject([{ contactPhone: '138' }]);
+});
+
 it('a customer deleted at any moment of its sending is gone', async () => {
   const turns = async (count: number) => {
     for (let turn = 0; turn < count; turn++) await new Promise((resolve) => setImmediate(resolve));
