@@ -6,6 +6,7 @@ export { isOfRecord } from './decisions';
 export { isFresh } from './fresh';
 export { savedText, waitingLine } from './messages';
 export { isNetworkError } from './networkError';
+export { heldValues } from './overtaken';
 export {
   type Compared,
   isRefusedChange,

@@ -1,5 +1,6 @@
 import { makeId } from '@/core/lib/ids';
 import { withGroups } from '@/records/base/changes';
+import { withoutSealed } from '@/records/base/sealedText';
 
 import { withFields } from './decisions';
 import { type Compared, kindOf } from './parts';
@@ -54,6 +55,8 @@ export interface Overtaken {
   reason: string;
 }
 
+const CHANGED = '后来已改为：';
+
 /** Null when nothing speaks against the change. */
 export function overtakenBy(part: Part, record: object): Overtaken | null {
   const { compared, fieldOf = String } = kindOf(part);
@@ -64,13 +67,22 @@ export function overtakenBy(part: Part, record: object): Overtaken | null {
   const names = withGroups(changed, [...compared.together, ...WITH_ADDRESS]);
   const isHeld = (name: string) => names.has(fieldOf(name) ?? '');
   const [left = null] = [withFields(part, (name) => !isHeld(name))].flat();
-  const reason = `后来已改为：${presentValues(changed, present)}`;
+  const reason = `${CHANGED}${presentValues(changed, present)}`;
   const before = Object.fromEntries(
     Object.keys(part.before ?? {}).map((name) => [name, present[name] ?? null]),
   );
   const [kept] = left ? [withFields({ ...part, key: makeId('change', 9) }, isHeld)].flat() : [part];
   const data = compared.onPresent?.(present, kept!.data, part.before!) ?? kept!.data;
   return { held: { ...kept!, data, before }, left, reason };
+}
+
+/** Of a change that was held back: what its user has entered, by field. Null for all else, and for what no key opens. */
+export function heldValues({ refused }: Pick<Save, 'refused'>, part: Part): Map<string, string> | null {
+  const { compared } = kindOf(part);
+  if (!compared || !refused?.startsWith(CHANGED) || withoutSealed(part.data) !== part.data) return null;
+  const entered = compared.told(part.data);
+  const valueOf = (name: string) => (POSITION.includes(name) ? '' : presentValues([name], entered));
+  return new Map(Object.keys(entered).map((name) => [name, valueOf(name)]));
 }
 
 /** With what is known of the fields that a save is to change: of its record, or by what waits for that already. */

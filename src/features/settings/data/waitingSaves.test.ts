@@ -7,8 +7,16 @@ import {
   flushPendingCustomerOps,
   getLocalCustomer,
   getLocalVisits,
+  pendingCustomers,
   saveVisit,
+  updateLocalCustomer,
 } from '@/records/customers';
+import {
+  flushPendingLeadOps,
+  getLocalOutcallCustomer,
+  pendingLeads,
+  updateLocalOutcallCustomer,
+} from '@/records/leads';
 
 import { dropSave, readWaitingSaves, retrySave } from './waitingSaves';
 
@@ -51,6 +59,37 @@ it('what was refused can be read in whole, tried again and dropped', async () =>
   await dropSave(unnamed!);
   await company.online();
   expect(await getLocalVisits(id)).toHaveLength(1);
+});
+
+it('what a colleague has overtaken is told with what its user had typed', async () => {
+  const [me, colleague] = [company.as('13900000005'), company.as('13900000001')];
+  const there = { shopSignName: '天山餐厅', contractPrice: 0.4, needsGreenPower: false };
+  const customer = `/api/v1/customers/${(await me.post('/api/v1/customers', there)).data.id}`;
+  const lead = `/api/v1/leads/${(await me.post('/api/v1/leads', { name: '天山餐厅', visibility: 'group' })).data.id}`;
+  const idIn = (path: string) => path.split('/').at(-1)!;
+  await getLocalCustomer(idIn(customer));
+  await getLocalOutcallCustomer(idIn(lead));
+  await company.offline();
+  const typed = { phone: '13800001111', contract_date: '2026-02-06', contract_price: 0.5 };
+  await updateLocalCustomer(idIn(customer), { ...typed, needs_green_power: true, department: '采购部' });
+  await updateLocalOutcallCustomer(idIn(lead), { follow_up_tag: '["已报价","重点跟进"]' });
+  await company.online();
+  const others = { contactPhone: '13800002222', contractDate: '2026-03-01', contractPrice: 0.3 };
+  await colleague.put(customer, others);
+  await colleague.put(lead, { followUpTag: '["联系不上"]' });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
+  await flushPendingCustomerOps();
+  await flushPendingLeadOps();
+  vi.useRealTimers();
+  expect((await readWaitingSaves()).map(({ lines, refused }) => [...lines, refused])).toEqual([
+    ['修改：电话 13800001111；签约日期 2026-02-06；合同价格 0.5', '后来已改为：13800002222、2026-03-01、0.3'],
+    ['修改：跟进标签 联系不上、已报价、重点跟进', '后来已改为：联系不上'],
+  ]);
+  const stored = storedEntries.get('pending_customer_ops')!;
+  storedEntries.set('pending_customer_ops', stored.replaceAll(/("phone":"enc:v1:)\w{4}/g, '$10000'));
+  expect((await readWaitingSaves())[0]!.lines).toEqual(['修改：电话、签约日期、合同价格']);
+  await pendingCustomers.drop(() => true);
+  await pendingLeads.drop(() => true);
 });
 
 it('a new customer that is thrown away is gone, though it had arrived', async () => {

@@ -5,7 +5,15 @@ import { withoutSealed } from '@/records/base/sealedText';
 import { pendingCustomers } from '@/records/customers';
 import { pendingLeads } from '@/records/leads';
 import { isLocalUri } from '@/records/photos';
-import { type Body, makesRecord, type Part, type Save, type SaveStore, sendAgain } from '@/records/queue';
+import {
+  type Body,
+  heldValues,
+  makesRecord,
+  type Part,
+  type Save,
+  type SaveStore,
+  sendAgain,
+} from '@/records/queue';
 
 /** A save that the backend has not taken, in words. */
 export interface WaitingSave {
@@ -52,6 +60,15 @@ const WORDS: Readonly<Record<string, (data: Body) => string>> = {
 const lineOf = ({ kind, data, isUndone }: Part): string =>
   `${isUndone ? '删除' : ''}${WORDS[kind]?.(withoutSealed(data)) ?? '资料'}`;
 
+/** Beside the present values, its user decides by what was typed. */
+function heldLine(save: Pick<Save, 'refused'>, part: Part): string | null {
+  const titleOf = part.kind === 'leadChange' ? leadFieldTitle : customerFieldTitle;
+  const fields = [...(heldValues(save, part) ?? [])].flatMap(([name, value]) =>
+    titleOf(name) ? `${titleOf(name)} ${value}`.trim() : [],
+  );
+  return fields.length > 0 ? `修改：${fields.join('；')}` : null;
+}
+
 const STORES: readonly (readonly [WaitingSave['kind'], SaveStore])[] = [
   ['客户', pendingCustomers],
   ['线索', pendingLeads],
@@ -61,7 +78,13 @@ const asWords =
   (kind: WaitingSave['kind']) =>
   ({ key, parts, ...save }: Save): WaitingSave => {
     const { name, refused } = withoutSealed(save);
-    return { key, kind, name: name || '未命名', lines: parts.map(lineOf), refused };
+    return {
+      key,
+      kind,
+      name: name || '未命名',
+      lines: parts.map((part) => heldLine(save, part) ?? lineOf(part)),
+      refused,
+    };
   };
 
 /** Of this account, the oldest first; without the leads that are to stay on the phone. */
