@@ -185,14 +185,14 @@ export function PhotoRecordsScreen() {
           )
         }
         ListEmptyComponent={
-          isLoading ? null : hasNothing ? (
+          isLoading || !isWhole ? null : hasNothing ? (
             <LoadFailure onRetry={list.loadRecords} />
           ) : (
             <NoPhotos isSearching={search !== ''} isCut={isCut} />
           )
         }
         ListFooterComponent={
-          filtered.length === 0 ? null : (
+          filtered.length === 0 || !(isWhole || hasMore) ? null : (
             <Text variant="small" color={colors.textMuted} align="center" style={styles.footer}>
               {hasMore ? '上滑加载更多...' : isCut ? CUT : `已加载全部 ${filtered.length} 条记录`}
             </Text>
