@@ -1,4 +1,5 @@
 import { addDaysLocal, todayKey, toLocalDateKey } from '@/core/lib/dateKeys';
+import { grouped } from '@/core/lib/groups';
 import { firstFilled, trimmedText } from '@/records/base/fields';
 import { stampOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
@@ -15,17 +16,6 @@ import { readAgreedTimes } from './agreedTimes';
 import { isCompleted, type Reminder, readReminders } from './reminders';
 
 const dayIn = (text: unknown): string => String(text || '').slice(0, 10);
-
-function grouped<Item>(items: readonly Item[], keyOf: (item: Item) => unknown): Map<unknown, Item[]> {
-  const groups = new Map<unknown, Item[]>();
-  for (const item of items) {
-    const key = keyOf(item);
-    const group = groups.get(key);
-    if (group) group.push(item);
-    else groups.set(key, [item]);
-  }
-  return groups;
-}
 
 /** The time of a customer's next follow-up. */
 export const followUpTime = ({ follow_up_time }: Customer): string => follow_up_time || '10:00';

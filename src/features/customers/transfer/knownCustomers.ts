@@ -1,3 +1,4 @@
+import { grouped } from '@/core/lib/groups';
 import { hasValue, trimmedText } from '@/records/base/fields';
 import { bareNumber } from '@/records/base/phoneSearch';
 import type { Customer, CustomerFields } from '@/records/base/types';
@@ -27,17 +28,6 @@ const holdsOnly = (customer: Customer, row: CustomerImportRow): boolean =>
     ([field, value]) =>
       OF_RECORD.includes(field) || !isTold(value) || trimmedText(value) === trimmedText(row[field]),
   );
-
-function grouped<Item>(items: readonly Item[], keyOf: (item: Item) => string): Map<string, Item[]> {
-  const groups = new Map<string, Item[]>();
-  for (const item of items) {
-    const key = keyOf(item);
-    const group = groups.get(key);
-    if (group) group.push(item);
-    else groups.set(key, [item]);
-  }
-  return groups;
-}
 
 /**
  * The customers that an earlier import has made of the same list, by its lines. A name alone proves nothing, since there

@@ -1,4 +1,5 @@
 import { todayKey } from '@/core/lib/dateKeys';
+import { grouped } from '@/core/lib/groups';
 import { type Fields, firstText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { dayOf } from '@/records/base/times';
@@ -82,15 +83,6 @@ const countOf = <Item>(items: readonly Item[], counts: (item: Item) => boolean) 
 const through = (contacts: readonly Contact[], wanted: string) =>
   countOf(contacts, ({ channel }) => channel === wanted);
 
-function groupedBy<Item>(items: readonly Item[], keyOf: (item: Item) => string): Map<string, Item[]> {
-  const groups = new Map<string, Item[]>();
-  for (const item of items) {
-    const key = keyOf(item);
-    if (!groups.get(key)?.push(item)) groups.set(key, [item]);
-  }
-  return groups;
-}
-
 /** The leads of the network edition's user under one name and id, also those that wait to be made. */
 function withMe(leads: readonly Lead[], { id, name }: Viewer): readonly Lead[] {
   const isMine = (lead: Lead) => isUnsent(lead) || [id, name].includes(salespersonOf(lead));
@@ -98,8 +90,8 @@ function withMe(leads: readonly Lead[], { id, name }: Viewer): readonly Lead[] {
 }
 
 function usersOf(leads: readonly Lead[], contacts: readonly Contact[], me: Viewer): OutcallStatsUser[] {
-  const leadsOf = groupedBy(leads, salespersonOf);
-  const contactsBy = groupedBy(contacts, ({ by }) => by);
+  const leadsOf = grouped(leads, salespersonOf);
+  const contactsBy = grouped(contacts, ({ by }) => by);
   const users = [...leadsOf].map(([key, own]) => {
     const name = firstText(own[0]!, 'owner_name', 'created_by', 'owner_user_id') || '未分配';
     // Leads of the backend name their owner by id, follow-ups their writer by name.
