@@ -49,7 +49,8 @@ export const loadSettings = sharedRun(async (): Promise<{ isGood: boolean; setti
 });
 
 interface Switch<Value> {
-  read(): Promise<Value>;
+  /** Who `waits` gets what the backend says, however long it takes. */
+  read(options?: { waits?: boolean }): Promise<Value>;
   /** The last word, without asking. */
   known(): Value;
   drop(): void;
@@ -97,11 +98,11 @@ function serverSwitch<Value>({ offline, derive, unknown, isStrict }: SwitchOptio
   return {
     drop,
     known: otherwise,
-    async read() {
+    async read({ waits = isStrict } = {}) {
       if (held) return held.value;
       if ((await getAppModeSafely()) === 'offline') return offline;
       const answer = ask();
-      if (isStrict) return answer;
+      if (waits) return answer;
       const patience = askedAt + SCREEN_WAITS_MS - Date.now();
       return withTimeout(answer, patience, 'no answer yet').catch(otherwise);
     },

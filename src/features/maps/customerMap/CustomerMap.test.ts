@@ -120,6 +120,14 @@ it.each([
   );
 });
 
+it('keeps to the cap also where the settings come late', async () => {
+  company.setSetting('map_customer', 'team');
+  company.faults.delay('GET /settings', SCREEN_WAITS_MS + 300);
+  const map = await open(people.admin);
+  const teams = () => new Set(map.current().markers.map(({ teamId }) => teamId));
+  await eventually(() => expect([map.rows.current().selection.scope, teams().size]).toEqual(['team', 1]));
+});
+
 it.each([
   ['is not reached', () => company.faults.refuse('GET /api/v1/customers')],
   ['fails', () => company.faults.answer('GET /api/v1/customers', 500)],

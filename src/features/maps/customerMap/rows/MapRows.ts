@@ -124,8 +124,17 @@ export class MapRows extends Watched<MapData> {
     this.change({ isOffline, viewer, cap, selection });
     this.filterReady = true;
     void this.check();
+    void this.heedLateCap(cap);
     // A list that cannot be had stays empty, and its place in the filter sheet says so.
     if (!isOffline) await this.loadDirectory().catch(() => undefined);
+  }
+
+  /** On a slow line it is told after the first load has begun. */
+  private async heedLateCap(before: string): Promise<void> {
+    const { customer: cap } = await getServerMapPerm({ waits: true });
+    if (cap === before || this.isClosed) return;
+    this.lastLoad = null;
+    await this.loadMapContext();
   }
 
   private async loadDirectory(): Promise<void> {
