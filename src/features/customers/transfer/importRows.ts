@@ -1,6 +1,7 @@
 import { type Cell, cellDay, cellDigits, cellTime, digitsOf, recordOf } from '@/core/exchange/spreadsheet';
 import { customerColumns } from '@/records/base/customerFields';
 import { lookUp } from '@/records/base/fields';
+import { __COPY_STATUS_NAME_FOR_GUARD as STATUS_CODES } from '@/records/vocabulary/copyText';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 import { FORMAL_CUSTOMER_STATUS_OPTIONS, normalizePricingMode } from '@/records/vocabulary/vocabularies';
 
@@ -42,12 +43,12 @@ const KNOWN_STATUSES = new Set<string>([
   '需要二次拜访',
   '已入室',
   '暂不跟进',
+  ...Object.keys(STATUS_CODES),
 ]);
 const OTHER_WORDS = {
   竞品签约: '竞品已签约',
   已签约: '我方已签约',
   已成交: '我方已签约',
-  pending: 'pending',
 };
 
 /** Undefined for a word that no customer's status is known by. */
@@ -139,7 +140,10 @@ const withUnit = (cell: Cell, unit: string): Cell => {
   return ENERGY.test(unit) && /^[\d.,]+$/.test(digits) ? { ...cell, value: digits + unit } : cell;
 };
 
-/** How the lines under these titles become customers. Without an operator they name nobody as their creator. */
+/** In exports and backups, not in the template. */
+const CREATOR = ['created_by', '录入人'];
+
+/** How the lines under these titles become customers. Whom they don't name as their creator, the operator stands for. */
 export function rowReader(titles: readonly string[], kind: FileKind, operator: string) {
   const columns = COLUMNS.map((column) => ({
     ...column,
@@ -174,7 +178,8 @@ export function rowReader(titles: readonly string[], kind: FileKind, operator: s
         const cell = found[at];
         return [field, read ? read(cell, kind) : cellDigits(cell)];
       });
-      fields.push(['created_by', operator || undefined]);
+      const creator = CREATOR.map((name) => cellDigits(record[name])).find(Boolean);
+      fields.push(['created_by', creator || operator || undefined]);
       return Object.fromEntries(fields.filter(([, value]) => value !== undefined)) as CustomerImportRow;
     },
   };

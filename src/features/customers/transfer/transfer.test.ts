@@ -161,6 +161,21 @@ describe('in the offline edition', () => {
   );
 
   it.each(['a.csv', 'a.xlsx', 'a.json'])(
+    'leaves customers from %s with whoever has entered them; the importer stands for nobody else',
+    async (name) => {
+      const records = ['李娜', ''].map((creator) => ({ 门头名称: '甲', 录入人: creator }));
+      await importFile(name, await contentAs(name, records));
+      expect((await getLocalCustomers()).map(({ created_by }) => created_by)).toEqual(['李娜', '王磊']);
+    },
+  );
+
+  it('leaves the status codes of older records as they are', async () => {
+    const records = ['signed', 'lost'].map((status) => ({ shop_sign_name: '甲', status }));
+    expect(await importFile('a.json', JSON.stringify(records))).toMatchObject({ unknownStatuses: [] });
+    expect((await getLocalCustomers()).map(({ status }) => status)).toEqual(['signed', 'lost']);
+  });
+
+  it.each(['a.csv', 'a.xlsx', 'a.json'])(
     'finds name and telephone in %s also under other titles, or refuses a list without names',
     async (file) => {
       const names = async (...records: Record<string, string>[]) => {
