@@ -244,6 +244,9 @@ test('customers are marked and deleted in a batch, and refusals are told', async
 
   await page.getByRole('checkbox', { name: '选本页（3）' }).tap();
   await expect(page.getByText('已选 3 项')).toBeVisible();
+  await pressLong(page.getByRole('checkbox', { name: HOTEL }));
+  await expect(page.getByText('复制完整信息')).toHaveCount(0);
+  await expect(page.getByText('已选 3 项')).toBeVisible();
   await shot('customer-batch');
   // Meanwhile somebody else deletes one of them.
   const admin = company.as(people.admin);

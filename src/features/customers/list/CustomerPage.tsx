@@ -54,6 +54,9 @@ const SCROLL_BACK_MS = 60;
 /** The route of a list that stands over the tabs. */
 const OVER_TABS = 'customer';
 
+/** The sheet of one customer would drop the marks of the others. */
+const ignore = () => undefined;
+
 /** In place of a count that is still growing. */
 const SEARCHING = '搜索中…';
 
@@ -160,7 +163,7 @@ export function CustomerPage() {
             <CustomerCard
               customer={item}
               onPress={handleCardPress}
-              onLongPress={card.handleCardLongPress}
+              onLongPress={batchMode ? ignore : card.handleCardLongPress}
               isSelected={selection.ids.has(item.id)}
               batchMode={batchMode}
               onPhonePress={card.openCall}
