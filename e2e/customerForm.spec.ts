@@ -128,6 +128,19 @@ test('a customer that cannot be read is not written over', async ({ page, openAp
   await expect(field(page, '门头对外名称')).toHaveValue('喀喇昆仑宾馆');
 });
 
+test('a note finds room below many former visits', async ({ page, openApp, company }) => {
+  const caller = company.as(people.wangLei);
+  const { data } = await caller.post('/api/v1/customers', { shopSignName: '喀喇昆仑宾馆' });
+  const visit = { customer_id: data.id, type: '实地拜访', content: '约好下周再来。'.repeat(80) };
+  await caller.post('/api/v1/customer-timeline', visit);
+  await openApp({ signedInAs: people.wangLei, at: `/customer-create?editId=${data.id}` });
+  const note = page.getByPlaceholder('请输入拜访内容...');
+  await expect(note).toHaveValue(/约好下周再来/);
+  await note.press('Control+End');
+  await note.pressSequentially('老板出差');
+  await expect(note).toHaveValue(/老板出差$/);
+});
+
 test('a session that ends leaves what was typed as a draft', async ({ page, openApp, company }) => {
   await openApp({ signedInAs: people.wangLei, at: '/customer-create' });
   await field(page, '门头对外名称').fill('慕士塔格茶馆');

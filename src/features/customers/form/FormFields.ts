@@ -34,6 +34,8 @@ export class FormFields extends Watched<CustomerForm> {
   suggested: FormChanges = {};
   /** The user has chosen the day of the visit, be it the one that stood there. */
   isDayChosen = false;
+  /** So much of the note are former visits, which take none of its room. */
+  historyLength = 0;
 
   /** `untouched` is the form as it was filled in last: where it differs, the user has changed something. */
   constructor(public untouched: CustomerForm) {

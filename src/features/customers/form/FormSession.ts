@@ -188,6 +188,7 @@ export class FormSession extends Watched<FormState> {
     // A note that was added to the former visits still stands behind those.
     const history = 'content' in fields.entered ? this.edited?.history : undefined;
     this.edited = { ...edited, history: history ?? edited.history };
+    fields.historyLength = this.edited.history.length;
     this.origin = origin;
     const { visitDate: _, ...undated } = form;
     fields.fill(fields.isBegun ? undated : form);

@@ -13,6 +13,7 @@ const NOTE_LENGTH = 500;
 export function NoteField({ placeholder, templates = true }: { placeholder: string; templates?: boolean }) {
   const fields = useFormFields();
   const length = useField('content').length;
+  const most = NOTE_LENGTH + fields.historyLength;
   return (
     <>
       {templates && (
@@ -26,8 +27,8 @@ export function NoteField({ placeholder, templates = true }: { placeholder: stri
         name="content"
         placeholder={placeholder}
         lines={5}
-        counter={NOTE_LENGTH}
-        maxLength={Math.max(NOTE_LENGTH, length)}
+        counter={most}
+        maxLength={Math.max(most, length)}
       />
     </>
   );
