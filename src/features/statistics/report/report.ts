@@ -3,7 +3,7 @@ import type { IconName } from '@/ui/basics/Icon';
 
 import type { Figures } from '../counting/figures';
 import { getPeriodLabel, rangeText } from '../counting/periods';
-import type { StatusKey } from '../counting/statusStats';
+import { COUNTED_STATUSES, type StatusKey } from '../counting/statusStats';
 import type { CustomerVisitGroup } from '../counting/visitRows';
 import type { ExportSwitch } from '../settings/exportSettings';
 import { type ExportTemplateTheme, TEMPLATE_THEMES } from '../settings/templateThemes';
@@ -52,6 +52,7 @@ export interface ReportCard {
 const ONSITE: Mark = { icon: 'car', color: '#10b981' };
 const PHONE: Mark = { icon: 'phone', color: '#8b5cf6' };
 
+/** They count visits, by the result that was recorded with them. */
 const STATUS_TILES: (Mark & { label: string; key: StatusKey; switch?: ExportSwitch })[] = [
   { label: '待跟进', icon: 'clock', color: '#ea580c', key: 'pending', switch: 'showPendingFollowup' },
   { label: '我方已签约', icon: 'circle-check', color: '#16a34a', key: 'signed', switch: 'showSigned' },
@@ -94,7 +95,9 @@ export function reportOf(figures: Figures, people: string): Report {
   };
 }
 
-function statsOf({ groups, totals, spanStats, exportSettings: picture }: Figures): Report['stats'] {
+function statsOf({ groups, totals, exportSettings: picture }: Figures): Report['stats'] {
+  const results = groups.flatMap(({ visits }) => visits.map(({ status }) => status));
+  const countOf = (words: readonly string[]) => results.filter((result) => words.includes(result)).length;
   const customers = { icon: 'building', color: '#3b82f6', isThemed: true, value: groups.length } as const;
   return {
     headline: shown<HeadlineFigure>([
@@ -103,7 +106,12 @@ function statsOf({ groups, totals, spanStats, exportSettings: picture }: Figures
       picture.showPhoneVisits && { ...PHONE, label: '电话', shortLabel: '电话', value: totals.phoneTotal },
     ]),
     statuses: STATUS_TILES.filter((tile) => !tile.switch || picture[tile.switch]).map(
-      ({ label, icon, color, key }) => ({ label, icon, color, value: spanStats[key] }),
+      ({ label, icon, color, key }) => ({
+        label,
+        icon,
+        color,
+        value: countOf([label, ...COUNTED_STATUSES[key]]),
+      }),
     ),
   };
 }

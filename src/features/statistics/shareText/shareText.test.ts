@@ -232,7 +232,7 @@ it('draws into the picture what both settings allow, in the theme saved last', a
   const { theme, header, stats, cards } = reportOf(await tab.figures(), '');
   expect([theme.name, header?.dateLine]).toEqual(['商务黑', '今日 2026年12月17日 星期四']);
   expect(stats?.statuses.map(({ label, value }) => label + value).join()).toBe(
-    '待跟进0,有意向1,无意向0,竞品签约0,到期未续约0',
+    '待跟进0,有意向1,无意向0,竞品签约1,到期未续约0',
   );
   expect([...cards![0]!.details, ...cards![0]!.contract!].map(({ label }) => label).join('')).toBe(
     '联系人：拜访类型：拜访内容：备注：竞争对手：',
