@@ -17,7 +17,7 @@ export async function compactText({ span, sources }: Figures, settings: ShareSet
   const period = span.period === 'last_month' ? 'today' : span.period;
   const [first, last] = rangeFor({ ...span, period });
   const word = period === 'custom' ? '该区间' : getPeriodLabel(period);
-  const { seen, visited, signed } = await workOf(sources, [first, last]);
+  const { visited, signed } = await workOf(sources, [first, last]);
   const planned = await plannedNames(sources, dayAfter(last));
 
   const blank = settings.showBlankLine && '';
@@ -28,7 +28,7 @@ export async function compactText({ span, sources }: Figures, settings: ShareSet
   return textOfLines([
     `${distinct([first, last]).map(chineseDate).join('至')}工作汇总`,
     ...(settings.businessManagers ? [`业务经理：${settings.businessManagers}`, blank] : []),
-    ...(settings.compactShowTotalVisit ? [`${word}总拜访客户：${seen.size}家`, blank] : []),
+    ...(settings.compactShowTotalVisit ? [`${word}总拜访客户：${visited.size + signed.size}家`, blank] : []),
     `一、${word}拜访明细：${visited.size}家。`,
     ...numbered(visited.keys(), remark),
     blank,
@@ -38,9 +38,9 @@ export async function compactText({ span, sources }: Figures, settings: ShareSet
   ]);
 }
 
-/** By name: all that were seen, those without a new contract with the note of their first visit, and the signed. */
+/** By name: the visited without a new contract, each with the note of the first visit, and the signed. */
 async function workOf(sources: Sources, days: DayWindow) {
-  const work = { seen: new Set<string>(), visited: new Map<string, string>(), signed: new Set<string>() };
+  const work = { visited: new Map<string, string>(), signed: new Set<string>() };
   try {
     const [{ entries }, { all }, everyone] = await Promise.all([
       sources.visits(),
@@ -62,7 +62,6 @@ async function workOf(sources: Sources, days: DayWindow) {
     for (const { day, customerId, customerName, kind, note } of entries) {
       const name = customerName || nameOf(customerId);
       if (!name || !kind || !isInWindow(day, days)) continue;
-      work.seen.add(name);
       if (!signed.has(customerId) && !work.visited.has(name)) work.visited.set(name, note);
     }
   } catch (error) {

@@ -146,7 +146,7 @@ it('writes the compact summary in place of a template', async () => {
   expect(await copied()).toBe(`2026年12月17日工作汇总
 业务经理：王磊
 
-今日总拜访客户：1家
+今日总拜访客户：2家
 
 一、今日拜访明细：1家。
 1、昆仑$&饭店
