@@ -47,7 +47,7 @@ it('the eleven cards', async () => {
   // A table filled from outside gets its indexes when the app first opens it, which no user waits for.
   await app.start('/customer-stats', page.getByText('总计'));
   // Once the tab shows its figures the data is read, and kept for the cards.
-  await app.start('/stats', page.getByText(/跟进过 [1-9]\d* 个客户/));
+  await app.start('/stats', page.getByText(/共 [1-9]\d* 个客户/));
   await entry.scrollIntoViewIfNeeded();
   const ms = await app.until(`document.body.textContent.includes('拜访备注 (共${COUNT * 4}条)')`, () =>
     entry.tap(),

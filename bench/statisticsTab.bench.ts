@@ -36,7 +36,7 @@ it('statistics tab', async () => {
   await app.fillTable('local_outcall.db', 'outcall_customers', leads);
   // The stores complete their tables at the first opening, which on a busy disk outlasts their patience.
   await page.goto('/stats');
-  while (!(await page.getByText(`本月跟进过 ${VISITED_THIS_MONTH} 个客户`).isVisible())) {
+  while (!(await page.getByText(`共 ${VISITED_THIS_MONTH} 个客户`).isVisible())) {
     await page.getByRole('button', { name: '刷新' }).tap({ timeout: 120_000 });
     await app.rest();
   }
@@ -51,7 +51,7 @@ it('statistics tab', async () => {
   const tab = page.getByRole('tab', { name: '统计' });
   const opened = async (from?: string) => {
     await app.start('/profile', tab);
-    const ms = await app.until(says(`本月跟进过 ${VISITED_THIS_MONTH} 个客户`), () => tab.tap(), from);
+    const ms = await app.until(says(`共 ${VISITED_THIS_MONTH} 个客户`), () => tab.tap(), from);
     // The visits follow once their customers are decrypted.
     await page.getByLabel(`总拜访 ${VISITED_THIS_MONTH}`).waitFor({ timeout: 120_000 });
     return ms;

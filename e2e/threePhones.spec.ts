@@ -269,7 +269,7 @@ test('three people change the same customer and lead, one on a bad line, one wit
       ['初访', '看了配电房', '约了下周看方案', '陪同拜访'].map((note) => expect.stringContaining(note)),
     ),
     shared: expect.stringMatching(/总拜访客户：3个\s+实地：5次\s+电话：1次\s+待跟进：3个/),
-    statuses: expect.stringContaining('本月跟进过 3 个客户'),
+    statuses: expect.stringContaining('共 3 个客户'),
     visited: expect.stringMatching(/ 5 实地拜访 1 电话拜访 6 总拜访/),
     ranking: expect.stringMatching(/王磊 2 .*李娜 1 .*王磊 3 .*李娜 2 .*马志强 1 /),
     leads: [expect.stringContaining('已转正式'), expect.stringMatching(/已发合同 有意向.*有意向，需报价/)],

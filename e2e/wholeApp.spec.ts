@@ -141,7 +141,7 @@ async function findOnMaps(page: Page) {
 
 async function report(page: Page) {
   await toTab(page, '统计');
-  await expect(text(page, '本月跟进过 1 个客户')).toBeVisible();
+  await expect(text(page, '共 1 个客户')).toBeVisible();
   await press(page, '分享统计');
   await expect.poll(() => page.evaluate('__device.clipboard.text()')).toContain('总拜访客户：1个');
   expect(await page.evaluate('__device.clipboard.text()')).toContain(NAME);

@@ -28,14 +28,14 @@ for (const edition of ['offline', 'network'] as const) {
     });
     await phone.sees('客户列表');
     await phone.press('统计');
-    await phone.sees('本月跟进过 0 个客户');
+    await phone.sees('共 0 个客户');
     await phone.seesNo('正在加载…');
 
     await phone.open('/customer-followup', { id: edition === 'offline' ? customer.id : customerId(3) });
     await phone.press('明天');
     await phone.type(/^请输入拜访内容/, '看了配电房');
     await phone.press('保存');
-    await phone.sees('本月跟进过 1 个客户');
+    await phone.sees('共 1 个客户');
 
     await phone.press('分享统计');
     await phone.sees('统计已复制到剪贴板');

@@ -6,7 +6,7 @@ import { addLocalCustomer, addLocalVisit, visitView } from '@/records/customers'
 import { PagePeople } from '@/records/people/PagePeople';
 
 import { at, onThursday, visit } from '../tab/testing';
-import { loadSpanStats } from './loads';
+import { loadSpanStats, loadStatusStats } from './loads';
 import { describeVisitPeriod, statusDays, type VisitPeriod } from './periods';
 import { countRegions, leadingRegions } from './regions';
 import { RunCache, Sources } from './sources';
@@ -62,6 +62,19 @@ it('what is sent to others counts the contracts of these days as signed, not the
   const sources = new Sources(new RunCache(), await new PagePeople('stats').load());
   const { spanStats } = await loadSpanStats(sources, { period: 'today', customStart: '', customEnd: '' });
   expect(spanStats.signed).toBe(1);
+});
+
+it('counts on the tab who was seen last in the period, for others whoever was seen in it', async () => {
+  onThursday();
+  await setAppMode('offline');
+  const { id } = await addLocalCustomer({ status: '有意向' });
+  for (const visitDate of ['2026-12-16', '2026-12-17']) {
+    await addLocalVisit(id, { visitType: '实地拜访', visitDate });
+  }
+  const sources = new Sources(new RunCache(), await new PagePeople('stats').load());
+  const { statusStats } = await loadStatusStats(sources, statusDays('yesterday'));
+  const { spanStats } = await loadSpanStats(sources, { period: 'yesterday', customStart: '', customEnd: '' });
+  expect([statusStats.interested, spanStats.interested]).toEqual([0, 1]);
 });
 
 it('groups the visits of a period, numbered customers first, and filters them as it counts them', () => {

@@ -5,19 +5,24 @@ import type { SpanStats } from './figures';
 import { describeVisitPeriod, rangeFor, type VisitSpan } from './periods';
 import { countRegions } from './regions';
 import type { Sources } from './sources';
-import { countAdded, countStatuses } from './statusStats';
+import { countAdded, countStatuses, latestEntries } from './statusStats';
 import { visitList, visitRows, type VisitTypeFilter } from './visitRows';
 
 /** The four things that the tab counts. */
 
-export async function loadStatusStats(sources: Sources, days: DayWindow | null) {
+/** Of a period those count whose latest entry lies in it, or `any` of theirs. */
+export async function loadStatusStats(sources: Sources, days: DayWindow | null, { any = false } = {}) {
   const [{ customers, isWhole }, leads, visits] = await Promise.all([
     sources.customerOutlines(),
     sources.leads(),
     days ? sources.visits() : { entries: [], isWhole: true },
   ]);
   return {
-    ...countStatuses([...customers, ...leads.leads], visits.entries, days),
+    ...countStatuses(
+      [...customers, ...leads.leads],
+      any ? visits.entries : latestEntries(visits.entries),
+      days,
+    ),
     isWhole: isWhole && leads.isWhole && visits.isWhole,
     hasStatuses: true,
   };
@@ -43,7 +48,7 @@ export async function loadSpanStats(
 ): Promise<SpanStats & { isWhole: boolean }> {
   const days = rangeFor(span);
   const [{ statusStats, signedThisPeriod, isWhole }, { customers }] = await Promise.all([
-    loadStatusStats(sources, days),
+    loadStatusStats(sources, days, { any: true }),
     sources.customerOutlines(),
   ]);
   return {

@@ -69,6 +69,15 @@ export function countStatuses(
   return { statusStats, signedThisPeriod };
 }
 
+/** Of each customer the entry with the latest day. */
+export function latestEntries(entries: readonly VisitView[]): VisitView[] {
+  const latest = new Map<string, VisitView>();
+  for (const entry of entries) {
+    if (entry.day > (latest.get(entry.customerId)?.day ?? '')) latest.set(entry.customerId, entry);
+  }
+  return [...latest.values()];
+}
+
 /** How many were entered on these days. */
 export const countAdded = (customers: readonly Fields[], days: DayWindow): number =>
   customers.filter((customer) => isInWindow(dayOf(firstText(customer, 'created_at', 'createdAt')), days))

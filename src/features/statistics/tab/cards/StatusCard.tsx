@@ -46,7 +46,6 @@ export function StatusCard({
 }: StatusCardProps) {
   const signedLabel = `${period === 'all' ? '累计' : STATUS_PERIODS[period]}签约`;
   const total = stats ? statusTotal(stats) : NO_FIGURE;
-  const counted = period === 'all' ? `共 ${total}` : `${STATUS_PERIODS[period]}跟进过 ${total}`;
   const tile = (key: StatusKey) => {
     const [status] = COUNTED_STATUSES[key];
     return (
@@ -67,7 +66,7 @@ export function StatusCard({
           <Text variant="emphasis" role="heading">
             客户状态分布
           </Text>
-          <Text variant="small" color={colors.textMuted}>{`${counted} 个客户`}</Text>
+          <Text variant="small" color={colors.textMuted}>{`共 ${total} 个客户`}</Text>
         </View>
         <PeriodChip labels={STATUS_PERIODS} value={period} onChange={onPeriod} />
         <IconButton
