@@ -44,12 +44,15 @@ describe('the trips in view', () => {
     trip({ id: 'd', driver_id: 'gone' }),
     trip({ id: 'late', record_date: '2026-03-05' }),
   ];
-  it('are those of the people shown, whoever drove', () => {
-    const idsFor = (choice: Partial<CreatorFilter>) =>
-      tripsInView(trips, ['2026-03-01', '2026-03-04'], shownPeople(choice, { id: '王磊', name: '王磊' }))
-        .map(({ id }) => id)
-        .join('');
-    expect([idsFor({}), idsFor({ selectedCreators: ['王磊'] })]).toEqual(['abcd', 'acd']);
+  it.each<[Partial<CreatorFilter>, string]>([
+    [{}, 'abcd'],
+    [{ scope: 'self' }, 'abcd'],
+    [{ scope: 'group_view', selectedGroupIds: ['g2'] }, 'bcd'],
+    [{ scope: 'team', selectedCreators: ['王磊'] }, 'acd'],
+  ])('are those of a shared car: under %o', (choice, ids) => {
+    const people = shownPeople(choice, { id: '王磊', name: '王磊' });
+    const shown = tripsInView(trips, ['2026-03-01', '2026-03-04'], people, drivers);
+    expect(shown.map(({ id }) => id).join('')).toBe(ids);
   });
 
   it('offer the drivers of the groups shown', () => {

@@ -69,7 +69,7 @@ export function FuelCostPage() {
   useOnReplayed(load);
 
   const { shown: people } = useWatched(list.people);
-  const trips = people ? tripsInView(records ?? [], days, people) : [];
+  const trips = people ? tripsInView(records ?? [], days, people, drivers ?? []) : [];
   const summary = summaryOf(trips, settings);
   const openTrip = (params: object) => router.push('/fuel-cost-record-detail', params);
   const hasFilter = isPageEnabled(useFloatingFilterConfig(), PAGE);

@@ -31,11 +31,27 @@ export function driversInView(
   return drivers.filter(({ groupId }) => !groupId || groups.includes(String(groupId)));
 }
 
-export const tripsInView = (
+/**
+ * The log of a shared car, whose sums are for all who share it: only picked people and groups narrow it, "仅看本人" does
+ * not. A trip whose driver is not known always stays.
+ */
+export function tripsInView(
   trips: readonly AnyTrip[],
   days: DayWindow | null,
   people: PeopleShown,
-): FuelRecord[] => trips.filter((trip) => (!days || isInWindow(tripDay(trip), days)) && people.made(trip));
+  drivers: readonly FuelDriver[],
+): FuelRecord[] {
+  const { scope } = people.people.choice;
+  const isByName = !scope || scope === 'team';
+  const seen = new Set(driversInView(drivers, people));
+  const hidden = new Set(drivers.filter((driver) => !seen.has(driver)).map(({ id }) => String(id)));
+  return trips.filter(
+    (trip) =>
+      (!days || isInWindow(tripDay(trip), days)) &&
+      (!isByName || people.made(trip)) &&
+      !hidden.has(String(trip.driver_id)),
+  );
+}
 
 export interface FuelListRow {
   id: string;
