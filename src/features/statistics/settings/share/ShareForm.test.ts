@@ -49,12 +49,15 @@ it('removes no template that it could not read', async () => {
   expect(await customShareText.read()).toBe('甲');
 });
 
-it('stores a field and the defaults at once', async () => {
+it('stores a field at once, the defaults only when they are saved', async () => {
   const form = new ShareForm();
   form.updateSetting('title', '日报');
   await vi.waitFor(async () => expect((await readShareSettings()).title).toBe('日报'));
   form.reset();
-  await vi.waitFor(async () => expect((await readShareSettings()).title).toBe('工作统计'));
+  await form.leave();
+  expect((await readShareSettings()).title).toBe('日报');
+  await form.saveSettings();
+  expect((await readShareSettings()).title).toBe('工作统计');
 });
 
 it('keeps sizes within their limits', () => {

@@ -84,9 +84,9 @@ export class ShareForm extends Watched<ShareFormState> {
     customShareText.remove().catch(unheard);
   };
 
+  /** Nobody was asked: the record stays as it is until "保存" or the next change of a field. */
   readonly reset = (): void => {
     this.change({ settings: DEFAULT_SHARE_SETTINGS });
-    writeShareSettings(DEFAULT_SHARE_SETTINGS).catch(unheard);
     this.removeTemplate();
   };
 
