@@ -401,6 +401,12 @@ describe('with the backend', () => {
     expect(detail.current().noted?.changes).toHaveLength(2);
   });
 
+  it('where the backend refuses its changes, the history still tells of each trip', async () => {
+    await addFuelRecord(trip());
+    company.faults.answer('GET /api/v1/fuel-cost/history', 403, { code: 403 });
+    expect((await loadHistory()).items).toMatchObject([{ action: 'create', changed_by: '王磊' }]);
+  });
+
   it('a trip that was deleted since the list was read does not stay open', async () => {
     const { id } = await addFuelRecord(trip());
     await openList();

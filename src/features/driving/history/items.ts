@@ -148,6 +148,9 @@ interface History {
   isCut: boolean;
 }
 
+/** Until the backend tells of changes, or where it refuses to, the trips themselves tell of their making. */
+const NO_CHANGES = { entries: [], isCut: false };
+
 /** Fails when there is no log to show. */
 export async function loadHistory(): Promise<History> {
   const isNetwork = await isNetworkMode();
@@ -155,7 +158,7 @@ export async function loadHistory(): Promise<History> {
     loadUserMapping(isNetwork),
     readShownLog({ withChanges: true }),
     getDeletedRecords(),
-    isNetwork ? answerOrLast('fuel trip changes', readNetHistory) : null,
+    isNetwork ? answerOrLast('fuel trip changes', readNetHistory, { otherwise: () => NO_CHANGES }) : null,
   ]);
   const rank = ({ changed_at }: FuelHistoryItem) =>
     Number.isNaN(changed_at) ? Number.MIN_SAFE_INTEGER : changed_at;
