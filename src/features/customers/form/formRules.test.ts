@@ -95,6 +95,14 @@ it('a new status suggests a follow-up where none is planned', () => {
 });
 
 it.each([
+  ['', '2027-11-01'],
+  ['2026-12-31', '2026-11-01'],
+])('who has signed until %j is to renew before that', (contractExpiryDate, renewalDate) => {
+  const form = { ...newCustomerForm(), status: '我方已签约', contractExpiryDate };
+  expect(suggestedFields(form, form.status, new Date(2026, 2, 5))).toMatchObject({ renewalDate });
+});
+
+it.each([
   ['0.3', '0.5250', '0.0750'],
   ['0', '', ''],
   ['面议', '', ''],

@@ -116,11 +116,12 @@ export function suggestedFields(form: CustomerForm, storedStatus: string, now = 
     return isDue ? { followUpDate: today, followUpTime: '10:00' } : {};
   }
   if (status !== '我方已签约') return {};
-  const nextYear = now.getFullYear() + 1;
+  const contractExpiryDate = `${now.getFullYear() + 1}-12-31`;
   // Not the day of the signature: nobody knows it, and it would count among this month's.
   const signed: FormChanges = {
-    contractExpiryDate: `${nextYear}-12-31`,
-    renewalDate: `${nextYear}-11-01`,
+    contractExpiryDate,
+    // Customers of a list have the contract's end alone: the renewal comes before that.
+    renewalDate: renewalBefore(form.contractExpiryDate || contractExpiryDate),
     contractProcess: '全部流程办结',
     renewalStatus: '今年年底要续约',
     fixedPrice: '0.36',
