@@ -458,6 +458,16 @@ describe('a draft', () => {
     expect(await getCustomerContracts(customer.id)).toHaveLength(1);
   });
 
+  it('notes its visit with the status that the customer has by then', async () => {
+    const { id } = await addLocalCustomer(stored());
+    const first = await edit(id);
+    first.fields.change({ content: '改了号码' });
+    await first.session.saveDraft();
+    await updateLocalCustomer(id, { status: '我方已签约' });
+    await (await editDraftOf(id)).session.save();
+    expect(await getLocalVisits(id)).toMatchObject([{ content: '改了号码', status: '我方已签约' }]);
+  });
+
   it('of a signed customer leaves it signed, and changes it once it is finished', async () => {
     const before = {
       ...stored(),

@@ -1,9 +1,16 @@
 import { trackNoteUsage } from '@/core/fields/quickNotes';
 import { withTimeout } from '@/core/lib/async';
 import { removeFollowUpEvent, requestPermissionWithFallback, syncFollowUpEvent } from '@/features/reminders';
+import { trimmedText } from '@/records/base/fields';
 import { refuseSealedText, withoutSealed } from '@/records/base/sealedText';
 import type { CustomerFields, VisitFields } from '@/records/base/types';
-import { clearCustomerDraft, saveVisitedCustomer, SITE_PHOTOS_PART, STATUS_ENTRY } from '@/records/customers';
+import {
+  clearCustomerDraft,
+  readCustomer,
+  saveVisitedCustomer,
+  SITE_PHOTOS_PART,
+  STATUS_ENTRY,
+} from '@/records/customers';
 import { FILES_PART, filesPart, filesProblem } from '@/records/files/customerFiles';
 import { keptAddresses } from '@/records/files/keptFiles';
 import { sitePhotosPart } from '@/records/files/photoParts';
@@ -49,12 +56,8 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
   const { edited, form, operator, newId, doubts } = save;
   const [fields, entries, parts] = [fieldsOf(save), entriesOf(save), partsOf(save)];
   const nextVisitDate = plannedDay(save);
-  const visits = entries.map((visit) => ({
-    ...visit,
-    nextVisitDate,
-    created_by: operator,
-    status: form.status,
-  }));
+  const status = entries.length > 0 ? await statusOf(save, fields) : '';
+  const visits = entries.map((visit) => ({ ...visit, nextVisitDate, created_by: operator, status }));
 
   const isChanged = edited?.isDraft || Object.keys(fields).length + visits.length + parts.length > 0;
   const options = { name: nameOf(form), newId, doubts, parts };
@@ -99,6 +102,13 @@ function fieldsOf(save: Save): CustomerFields {
     if (!edited.createdBy) changes.created_by = operator;
   }
   return edited.isDraft && !edited.draftOf ? { ...changes, isDraft: false, draft_rest: null } : changes;
+}
+
+/** A draft may be older than the status that its customer has by now. */
+async function statusOf({ form, edited }: Save, changes: CustomerFields): Promise<string> {
+  if (!edited?.draftOf || 'status' in changes) return form.status;
+  const original = await readCustomer(edited.draftOf).catch(() => null);
+  return trimmedText(original?.customer?.status) || form.status;
 }
 
 /** What the customer's history gains by the save. */
