@@ -110,10 +110,10 @@ export function recogniseCustomer(message: string, form: CustomerForm, now = new
   const isWhole =
     labelled && (NUMBERED.test(labelled) || (place ? labelled.includes(place) : NAMED.test(labelled)));
   const address = isWhole ? labelled : place;
-  const plans = isWhole ? text.replace(labelled, ' ') : elsewhere;
+  const withoutAddress = isWhole ? text.replace(labelled, ' ') : elsewhere;
   const organisation = organisationIn(elsewhere);
   const name = organisation ?? shopIn(elsewhere);
-  const day = parseSmartDate(plans, now) ?? undefined;
+  const day = parseSmartDate(withoutAddress, now) ?? undefined;
   const account = find(ACCOUNT);
   const accounts = form.accountNumbers.filter((number) => number.trim());
   return givenFields({
@@ -122,11 +122,11 @@ export function recogniseCustomer(message: string, form: CustomerForm, now = new
     companyName: organisation,
     shopSignName: name,
     contactName: contactIn(text),
-    status: statusIn(text),
+    status: statusIn(withoutAddress),
     wechat: find(WECHAT) ?? (!form.wechat && HAS_WECHAT.test(text) ? '已加微信' : undefined),
     followUpDate: day,
     appointmentDate: day,
-    followUpTime: parseSmartTime(plans, now) ?? undefined,
+    followUpTime: parseSmartTime(withoutAddress, now) ?? undefined,
     businessType: tell(BUSINESS_TYPES, name) ?? tell(BUSINESS_TYPES, elsewhere),
     monthlyVolume: usageIn(text),
     accountNumbers: account && !accounts.includes(account) ? [...accounts, account] : undefined,
