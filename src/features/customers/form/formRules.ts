@@ -75,7 +75,7 @@ const OF_CONTRACT = [
 ];
 
 /** For whoever comes back to the status that the customer has: nothing of another one stays. */
-export const storedContract = (untouched: CustomerForm): FormChanges =>
+const storedContract = (untouched: CustomerForm): FormChanges =>
   Object.fromEntries(OF_CONTRACT.map((field) => [field, untouched[field]]));
 
 export function chosenStatus(status: string, untouched: CustomerForm, now = new Date()): FormChanges {

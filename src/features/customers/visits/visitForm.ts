@@ -1,11 +1,11 @@
-import { todayKey, toLocalDateKey } from '@/core/lib/dateKeys';
-import { firstFilled } from '@/records/base/fields';
+import { todayKey } from '@/core/lib/dateKeys';
+import { firstFilled, givenFields } from '@/records/base/fields';
 import { readStoredList } from '@/records/base/sitePhotos';
 import { dayOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
 
-import { type CustomerForm, type FormChanges, newCustomerForm } from '../form/customerFormState';
-import { storedContract } from '../form/formRules';
+import { type CustomerForm, type FormChanges, isSigned, newCustomerForm } from '../form/customerFormState';
+import { chosenStatus } from '../form/formRules';
 import { formFromCustomer } from '../form/loadedForm';
 
 /**
@@ -140,33 +140,21 @@ export const placeOf = ({ latitude, longitude, address }: Customer | Visit) => (
   address: address || '',
 });
 
-/** What newly signed customers pay, in yuan for a kWh. */
-const PRICES = { fixedPrice: '0.21', peakPrice: '0.3675', flatPrice: '0.21', valleyPrice: '0.0525' };
+const PRICES = ['fixedPrice', 'peakPrice', 'flatPrice', 'valleyPrice'] as const;
 
-/** What follows from a status. The user may change it all. */
+/** What follows from a status, as in the customer form. Here prices that stand there stay, and the renewal has one day. */
 export function chosenVisitStatus(
   form: CustomerForm,
   status: string,
   untouched: CustomerForm,
   now = new Date(),
 ): FormChanges {
-  if (status === untouched.status) return { status, ...storedContract(untouched) };
-  const today = toLocalDateKey(now);
-  const nextYear = now.getFullYear() + 1;
-  const contract = {
-    contractDate: today,
-    contractExpiryDate: `${nextYear}-12-31`,
-    renewalDate: `${nextYear}-11-01`,
-  };
-  if (status === '竞品已签约') return { status, ...contract };
-  if (status !== '我方已签约') return { status };
-  const missing = Object.entries(PRICES).filter(([field]) => !form[field as keyof typeof PRICES]);
-  return {
-    status,
-    ...contract,
-    contractProcess: '全部流程办结',
-    contractProcessDate: today,
-    renewalStatus: '今年年底要续约',
-    ...Object.fromEntries(missing),
-  };
+  const changes = chosenStatus(status, untouched, now);
+  if (status === untouched.status || !isSigned(status)) return changes;
+  const kept = PRICES.filter((field) => form[field]).map((field) => [field, undefined]);
+  return givenFields({
+    ...changes,
+    ...Object.fromEntries(kept),
+    renewalDate: `${now.getFullYear() + 1}-11-01`,
+  });
 }
