@@ -85,8 +85,7 @@ function checkTitles(fields: readonly string[], kind: FileKind): void {
 }
 
 /** "合计", "总计：32户", but not 合计划商贸 */
-const TOTAL =
-  /^(?:本[页月]|全部)?(?:总?合|总|小|共|累)计(?:[:：].*|[(（][^()（）]*[)）]|\d[\d.,]*(?:[户家个条元度]|万[元度]?)?)?$/;
+const TOTAL = /^(?:本[页月]|全部)?(?:总合|合|总|小|共|累)计(?![\u4e00-\u9fa5a-z])/i;
 
 /** Under the names it may count them: "2户" */
 const NO_NAME = /^[\d.,]*[户家个条]?$/;

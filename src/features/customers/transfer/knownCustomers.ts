@@ -31,22 +31,17 @@ const holdsOnly = (customer: Customer, row: CustomerImportRow): boolean =>
 
 /**
  * The customers that an earlier import has made of the same list, by its lines. A name alone proves nothing, since there
- * is a 人民医院 in every county: most of the list must be most of what came in at one time.
+ * is a 人民医院 in every county: most of the list must be there.
  */
 function readBefore(rows: readonly FileRow[], customers: readonly Customer[]): Map<FileRow, Customer> {
-  const lines = grouped(rows, ({ row }) => nameOf(row));
+  const byName = grouped(customers, nameOf);
   const before = new Map<FileRow, Customer>();
-  for (const made of grouped(customers, ({ createdAt }) => String(createdAt)).values()) {
-    const pairs = [...grouped(made, nameOf)].flatMap(([name, alike]) => {
-      const told = lines.get(name) ?? [];
-      // Branches of one name stand in the order of the list, unless one is missing.
-      return told.length === alike.length ? told.map((line, at) => [line, alike[at]!] as const) : [];
-    });
-    if (pairs.length * 2 <= Math.max(made.length, rows.length)) continue;
-    for (const [line, customer] of pairs)
-      if (!before.has(line) && holdsOnly(customer, line.row)) before.set(line, customer);
+  for (const line of rows) {
+    const alike = byName.get(nameOf(line.row)) ?? [];
+    const at = alike.findIndex((customer) => holdsOnly(customer, line.row));
+    if (at >= 0) before.set(line, alike.splice(at, 1)[0]!);
   }
-  return before;
+  return before.size * 2 > rows.length ? before : new Map();
 }
 
 /**

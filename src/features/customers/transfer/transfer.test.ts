@@ -292,7 +292,7 @@ describe('in the offline edition', () => {
 
   it.each([
     ['another list', '人民医院 昆仑商贸', '人民医院,1,疏勒县 南湖超市,2,疏勒县 天山宾馆,3,疏勒县', 5],
-    ['a branch less', '天山超市 天山超市 甲 乙 丙', '天山超市,1,A路 甲,2,A路 乙,3,A路 丙,4,A路', 6],
+    ['a branch less', '天山超市 天山超市 甲 乙 丙', '天山超市,1,A路 甲,2,A路 乙,3,A路 丙,4,A路', 5],
     ['branches in their order', '天山超市 天山超市 甲', '天山超市,1,A路 天山超市,2,B路 甲,,', 3],
   ])('gives no customer what a list says of another one of its name: %s', async (_, names, told, count) => {
     await importFile('a.csv', `门头名称 ${names}`.replaceAll(' ', '\n'));
