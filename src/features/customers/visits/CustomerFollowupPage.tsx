@@ -55,12 +55,8 @@ function VisitPage({ params }: { params: Partial<VisitParams> }) {
   const state = useWatched(session);
   const [form] = useState({ fields: session.fields, view });
   const isReadOnly = session.mode === 'view';
-  // Nothing is shown as the visit that isn't.
-  const isMissing = isReadOnly && state.isVisitMissing;
-  // Its first choices would be taken for what is stored, and what follows from them be written over that.
-  const isUnread = !isReadOnly && !state.isLoading && !state.customer && !state.isCustomerClosed;
-  const isShown = !state.isLoading && !isMissing && !isUnread;
-  const isBlank = session.mode === 'new' && !state.isRestored;
+  const { phase } = state;
+  const isShown = phase === 'ready' || phase === 'closed';
 
   useBackButton(() => session.leave());
 
@@ -68,15 +64,15 @@ function VisitPage({ params }: { params: Partial<VisitParams> }) {
     <FormContext value={form}>
       <Screen>
         <ScreenHeader title={TITLES[session.mode]} onBack={() => void session.leave()} />
-        {state.isCustomerClosed && !isReadOnly && <Banner tone="warning" text={CUSTOMER_CLOSED} />}
-        {isBlank && isShown && !state.isCustomerClosed && (
+        {phase === 'closed' && <Banner tone="warning" text={CUSTOMER_CLOSED} />}
+        {phase === 'ready' && session.mode === 'new' && !state.isRestored && (
           <Banner icon={null} text="全新拜访记录 · 内容为空，保存后新增一条，不会改动原有记录" />
         )}
         {!state.isReached && state.customer && <HeldBanner onRetry={session.load} />}
         <ScrollView ref={(scroller) => view.setScroller(scroller)}>
-          {state.isLoading && <Loading />}
-          {(isUnread || (isMissing && !state.isReached)) && <LoadFailure onRetry={session.load} />}
-          {isMissing && state.isReached && (
+          {phase === 'loading' && <Loading text={session.mode === 'new' ? undefined : '加载拜访信息...'} />}
+          {phase === 'unread' && <LoadFailure onRetry={session.load} />}
+          {phase === 'missing' && (
             <EmptyState
               icon="clipboard-list"
               title="跟进记录加载失败"
@@ -92,7 +88,6 @@ function VisitPage({ params }: { params: Partial<VisitParams> }) {
             >
               <VisitBasics
                 customer={state.customer}
-                isVisitLoading={state.isVisitLoading}
                 isDateLocked={session.isDateLocked}
                 isReadOnly={isReadOnly}
                 onStatusChange={session.handleStatusChange}

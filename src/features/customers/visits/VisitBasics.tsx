@@ -4,7 +4,7 @@ import {
   FORMAL_CUSTOMER_STATUS_OPTIONS,
   shouldShowFollowUpSchedule,
 } from '@/records/vocabulary/vocabularies';
-import { colors, fixed, hues, Icon, iconSize, Loading, radius, Section, Segmented, space, Text } from '@/ui';
+import { colors, fixed, hues, Icon, iconSize, radius, Section, Segmented, space, Text } from '@/ui';
 
 import type { CustomerForm, FormChanges } from '../form/customerFormState';
 import { useField, useFormFields } from '../form/FormContext';
@@ -23,27 +23,19 @@ const VISIT_TYPES = [
 
 export type VisitBasicsProps = {
   customer: FollowupCustomerSummary | null;
-  isVisitLoading: boolean;
   isDateLocked: boolean;
   isReadOnly: boolean;
   onStatusChange: (status: string, form: CustomerForm) => FormChanges;
 };
 
 /** Whom, how and when, and what came of it. */
-export function VisitBasics({
-  customer,
-  isVisitLoading,
-  isDateLocked,
-  isReadOnly,
-  onStatusChange,
-}: VisitBasicsProps) {
+export function VisitBasics({ customer, isDateLocked, isReadOnly, onStatusChange }: VisitBasicsProps) {
   const fields = useFormFields();
   const visitType = useField('visitType');
   const status = useField('status');
   return (
     <Section>
       <View style={styles.content}>
-        {isVisitLoading && <Loading size="small" text="加载拜访信息..." />}
         {customer && (
           <View style={styles.customer}>
             <View style={styles.mark}>

@@ -45,21 +45,19 @@ export interface VisitScreen {
   scrollToLegalPerson(): void;
 }
 
+/**
+ * *unread*: the backend does not answer, and the phone knows no such customer or visit. *missing*: there is no such visit.
+ * *closed*: the customer is deleted, or the account may see it on the map alone, so that nothing can be saved.
+ */
+type VisitPhase = 'loading' | 'unread' | 'missing' | 'closed' | 'ready';
+
 export interface VisitState {
-  /** Null until it was loaded. */
+  phase: VisitPhase;
   customer: FollowupCustomerSummary | null;
-  /** It is deleted, or the account may see it on the map alone: trying again would not help. */
-  isCustomerClosed: boolean;
   /** False while the backend has not answered: then the form is filled with what was read before. */
   isReached: boolean;
-  /** Nothing of the form is shown yet. */
-  isLoading: boolean;
   /** It began with what was entered before the app or the session ended. */
   isRestored: boolean;
-  /** The visit that is shown or edited is still looked for. */
-  isVisitLoading: boolean;
-  /** It could not be read. */
-  isVisitMissing: boolean;
   isSaving: boolean;
 }
 
@@ -90,17 +88,8 @@ export class VisitSession extends Watched<VisitState> {
     private params: Partial<VisitParams>,
     private readonly screen: VisitScreen,
   ) {
+    super({ phase: 'loading', customer: null, isReached: true, isRestored: false, isSaving: false });
     const mode = visitMode(params);
-    super({
-      customer: null,
-      isCustomerClosed: false,
-      isReached: true,
-      isLoading: true,
-      isRestored: false,
-      isVisitLoading: mode !== 'new',
-      isVisitMissing: false,
-      isSaving: false,
-    });
     this.mode = mode;
     this.fields = new FormFields(startVisitForm(params));
     this.hasOwnPlace = hasPhotoPlace(params);
@@ -138,8 +127,8 @@ export class VisitSession extends Watched<VisitState> {
   /** The user has left the app, which may not live until the way back, or the sign-in takes the form's place. */
   readonly interrupt = async (): Promise<void> => {
     this.isLeft = true;
-    const { isSaving, isLoading } = this.current();
-    if (this.mode === 'view' || isLoading || isSaving || this.isSaved) return;
+    const { isSaving, phase } = this.current();
+    if (this.mode === 'view' || phase === 'loading' || isSaving || this.isSaved) return;
     if (this.isEntered || this.fields.awaited) await this.interruption.keep();
   };
 
@@ -199,44 +188,52 @@ export class VisitSession extends Watched<VisitState> {
     const { id, visitId } = this.params;
     if (!id) return;
     const isNewest = this.loads.start();
-    const { customer: known, isCustomerClosed } = this.current();
-    this.change({ isLoading: !known && !isCustomerClosed && !this.visitId });
-    const isStored = this.mode !== 'new';
-    // It may have been left open overnight.
-    if (!isStored && !this.isEntered) this.fields.fill({ visitDate: startVisitForm(this.params).visitDate });
-    // For the save, which asks nothing before it has stored the visit.
-    if (!isStored) void getLocalVisits(id, { withImages: false }).catch(() => undefined);
-    const visitsRead = isStored ? readOr(readShownVisits(id, visitId), { visits: [], isWhole: false }) : null;
-    const nobody = { customer: null, isReached: false };
-    const { customer, isReached } = await readOr(storedCustomers.readCustomer(id), nobody);
-    if (!isNewest()) return;
-    if (customer) {
-      const shown = withoutSealed(customer);
-      this.fields.fill(fieldsFromCustomer(customer));
-      if (!this.visitId) this.fields.fill({ status: statusOf(customer) });
-      this.fillPlace(shown, false);
-      this.change({ customer: summaryOf(shown), isCustomerClosed: false });
-      if (!isStored) await this.restore();
-      if (!isStored) void this.placeByAddress();
+    if (['unread', 'missing'].includes(this.current().phase)) this.change({ phase: 'loading' });
+    if (this.mode === 'new') {
+      // It may have been left open overnight.
+      if (!this.isEntered) this.fields.fill({ visitDate: startVisitForm(this.params).visitDate });
+      // For the save, which asks nothing before it has stored the visit.
+      void getLocalVisits(id, { withImages: false }).catch(() => undefined);
     }
-    const isGone = !customer && isReached && (await isCustomerGone(id).catch(() => false));
+    const [{ customer, isReached }, { visits, isWhole }] = await Promise.all([
+      readOr(storedCustomers.readCustomer(id), { customer: null, isReached: false }),
+      this.mode === 'new'
+        ? { visits: [], isWhole: true }
+        : readOr(readShownVisits(id, visitId), { visits: [], isWhole: false }),
+    ]);
+    const isClosed = !customer && isReached && (await isCustomerGone(id).catch(() => false));
     if (!isNewest()) return;
-    this.change({ isReached, isLoading: false, ...(isGone && { customer: null, isCustomerClosed: true }) });
-    if (!visitsRead) return;
-
-    const { visits, isWhole } = await visitsRead;
-    if (!isNewest()) return;
-    this.change({ isReached: isReached && isWhole });
+    if (customer) this.fillCustomer(customer);
+    if (isClosed) this.change({ customer: null });
     const visit = visits.find((one) => String(one.id) === visitId);
-    if (visit) {
-      const { visitDate, ...fields } = fieldsFromVisit(visit, customer);
-      this.fields.fill(this.isDateLocked ? fields : { ...fields, visitDate });
-      this.fillPlace(visit, true);
-      this.visitId = String(visit.id);
-      if (this.mode === 'edit') await this.restore();
-    }
-    this.change({ isVisitLoading: false, isVisitMissing: !this.visitId });
+    if (visit) this.fillVisit(visit, customer);
+    if (this.mode === 'new' ? customer : this.mode === 'edit' && visit) await this.restore();
+    if (!isNewest()) return;
+    this.change({ isReached: isReached && isWhole, phase: this.phaseAfter(isClosed, isReached && isWhole) });
+    if (this.mode === 'new') void this.placeByAddress();
   };
+
+  private phaseAfter(isClosed: boolean, isReached: boolean): VisitPhase {
+    if (isClosed && this.mode !== 'view') return 'closed';
+    if (this.mode !== 'new' && !this.visitId) return isReached ? 'missing' : 'unread';
+    // Its first choices would be taken for what is stored, and what follows from them be written over that.
+    return this.mode === 'view' || this.current().customer ? 'ready' : 'unread';
+  }
+
+  private fillCustomer(customer: Customer): void {
+    const shown = withoutSealed(customer);
+    this.fields.fill(fieldsFromCustomer(customer));
+    if (!this.visitId) this.fields.fill({ status: statusOf(customer) });
+    this.fillPlace(shown, false);
+    this.change({ customer: summaryOf(shown) });
+  }
+
+  private fillVisit(visit: Visit, customer: Customer | null): void {
+    const { visitDate, ...fields } = fieldsFromVisit(visit, customer);
+    this.fields.fill(this.isDateLocked ? fields : { ...fields, visitDate });
+    this.fillPlace(visit, true);
+    this.visitId = String(visit.id);
+  }
 
   /** What a status brings with it; for those who have signed there is more to enter below. */
   readonly handleStatusChange = (status: string, form: CustomerForm): FormChanges => {
@@ -269,10 +266,10 @@ export class VisitSession extends Watched<VisitState> {
 
   readonly handleSave = async (): Promise<void> => {
     if (this.current().isSaving) return;
-    const { customer, isCustomerClosed } = this.current();
-    if (!customer || (this.mode === 'edit' && !this.visitId)) {
+    const { customer, phase } = this.current();
+    if (!customer || phase !== 'ready') {
       // Nothing is written over what was never read.
-      const text = isCustomerClosed ? CUSTOMER_CLOSED : '客户或拜访记录未能加载，请检查网络后重试';
+      const text = phase === 'closed' ? CUSTOMER_CLOSED : '客户或拜访记录未能加载，请检查网络后重试';
       showToast({ kind: 'error', title: '保存失败', text });
       return this.load();
     }

@@ -396,7 +396,7 @@ describe('a stored visit', () => {
 
     await deleteLocalVisit(hotel.id, latest);
     const read = await opened({ id: hotel.id, visitId: latest });
-    expect(read.session.current()).toMatchObject({ isVisitLoading: false, isVisitMissing: true });
+    expect(read.session.current()).toMatchObject({ phase: 'missing' });
     const other = await opened({ id: hotel.id, visitId: latest, mode: 'edit' });
     await other.session.handleSave();
     expect(said).toEqual(['保存失败']);
@@ -620,7 +620,7 @@ it("tells a customer that is not the account's from one that the network withhol
   await signInOnPhone(company, people.sunTao);
   const { id } = await addLocalCustomer(HOTEL);
   await signInOnPhone(company, people.kashgarOwner);
-  expect((await opened({ id })).session.current()).toMatchObject({ customer: null, isCustomerClosed: true });
+  expect((await opened({ id })).session.current()).toMatchObject({ customer: null, phase: 'closed' });
   company.faults.refuse('GET /api/v1/customers');
-  expect((await opened({ id })).session.current()).toMatchObject({ customer: null, isCustomerClosed: false });
+  expect((await opened({ id })).session.current()).toMatchObject({ customer: null, phase: 'unread' });
 });
