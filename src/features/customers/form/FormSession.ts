@@ -130,15 +130,33 @@ export class FormSession extends Watched<FormState> {
     const { editId, convertFrom } = this.params;
     if (!editId && !convertFrom) return this.restore();
     this.change({ phase: 'loading' });
+    let failure = '';
     try {
-      const failure = editId ? await this.loadCustomer(editId) : await this.loadLead(convertFrom!);
-      if (!failure) await this.restore();
-      this.change({ phase: failure && editId ? 'missing' : 'ready' });
-      if (failure && this.screen.isShown()) void this.screen.alert.showError('错误', failure);
-    } catch {
-      this.change({ phase: 'unread' });
+      const isFound = await (editId ? this.loadCustomer(editId) : this.loadLead(convertFrom!));
+      if (!isFound) failure = editId ? '未找到该客户数据' : '未找到该线索客户数据';
+    } catch (error) {
+      if (error instanceof NoAnswerError) return this.change({ phase: 'unread' });
+      console.error('[CustomerCreate] not loaded:', error);
+      failure = editId ? '加载客户数据失败' : '加载线索数据失败';
     }
+    if (!failure) await this.restore();
+    this.change({ phase: failure && editId ? 'missing' : 'ready' });
+    if (failure && this.screen.isShown()) void this.screen.alert.showError('错误', failure);
   };
+
+  private async loadCustomer(id: string): Promise<boolean> {
+    const opened = await loadCustomerData(id);
+    if (opened) this.fill(opened);
+    return Boolean(opened);
+  }
+
+  private async loadLead(id: string): Promise<boolean> {
+    const form = await loadConvertSource(id);
+    if (!form) return false;
+    this.origin.leadId = id;
+    this.fields.fill(form);
+    return true;
+  }
 
   /** Something newer may have come for the open form: it fills what the user has left alone. */
   readonly refresh = async (): Promise<void> => {
@@ -153,34 +171,6 @@ export class FormSession extends Watched<FormState> {
     const opened = editId ? await loadCustomerData(editId).catch(() => null) : null;
     if (opened && this.phase === 'ready') this.fill(opened);
   };
-
-  /** Answers why it could not be loaded; fails without an answer of the backend. */
-  private async loadCustomer(id: string): Promise<string | null> {
-    try {
-      const opened = await loadCustomerData(id);
-      if (!opened) return '未找到该客户数据';
-      this.fill(opened);
-      return null;
-    } catch (error) {
-      console.error('加载客户数据失败:', error);
-      if (error instanceof NoAnswerError) throw error;
-      return '加载客户数据失败';
-    }
-  }
-
-  private async loadLead(id: string): Promise<string | null> {
-    try {
-      const form = await loadConvertSource(id);
-      if (!form) return '未找到该线索客户数据';
-      this.origin.leadId = id;
-      this.fields.fill(form);
-      return null;
-    } catch (error) {
-      console.error('[ConvertFrom] load error:', error);
-      if (error instanceof NoAnswerError) throw error;
-      return '加载线索数据失败';
-    }
-  }
 
   private fill({ form, edited, origin, isReached, areFilesKnown }: OpenedCustomer): void {
     this.change({ isReached, areFilesKnown, needsNote: edited.isNew });
