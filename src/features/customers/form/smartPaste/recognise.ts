@@ -40,10 +40,8 @@ const LABELLED_ADDRESS = new RegExp(
   `(?<!注册)地址\\s*[:：】]\\s*((?:[^\\s，,。；;]|${BLANK_WITHIN})+?)` +
     `(?=(?!${BLANK_WITHIN})\\s|[，,。；;]|电话|手机|联系|对接人|法人|微信|户号|1[3-9]\\d{9}|$)`,
 );
-/** Not a link, an account or a position. */
-const NUMBERED = new RegExp(`^[^:：]*[${HAN}][^:：]*\\d`);
-/** 喀什市天山国际大厦, but not 待定 or a region alone. */
-const NAMED = new RegExp(`^[${HAN}]{5,}(?<![县州镇乡]|地区|(?<!超)市)$`);
+/** Not a link, 待定 or a region alone. */
+const NAMES_PLACE = new RegExp(`^[^:：]*[${HAN}][^:：]{4,}(?<![县州镇乡]|地区|(?<!超)市)$`);
 
 type Signs = readonly (readonly [words: RegExp, value: string])[];
 const tell = (signs: Signs, text = '') => signs.find(([words]) => words.test(text))?.[1];
@@ -104,13 +102,11 @@ export function recogniseCustomer(message: string, form: CustomerForm, now = new
   const find = (pattern: RegExp) => pattern.exec(text)?.[1];
 
   const place = addressIn(text);
+  const labelled = find(LABELLED_ADDRESS) ?? '';
+  const address = NAMES_PLACE.test(labelled) ? labelled : place;
+  const withoutAddress = address ? text.replace(address, ' ') : text;
+  // 地址：人民路88号天山酒店: the customer's name may stand in the address alone.
   const elsewhere = place ? text.replace(place, ' ') : text;
-  const labelled = find(LABELLED_ADDRESS);
-  // An industrial park may lie in no street. Then the customer's name may stand in the address alone.
-  const isWhole =
-    labelled && (NUMBERED.test(labelled) || (place ? labelled.includes(place) : NAMED.test(labelled)));
-  const address = isWhole ? labelled : place;
-  const withoutAddress = isWhole ? text.replace(labelled, ' ') : elsewhere;
   const organisation = organisationIn(elsewhere);
   const name = organisation ?? shopIn(elsewhere);
   const day = parseSmartDate(withoutAddress, now) ?? undefined;
