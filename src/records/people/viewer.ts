@@ -3,7 +3,7 @@ import type { ApiEnvelope } from '@/core/backend/envelope';
 import { adoptNetUser } from '@/core/guards/sessionRecovery';
 import { getAppModeSafely } from '@/core/session/connectionMode';
 import { getNetUser, sessionMark } from '@/core/session/netToken';
-import { currentUser, userName } from '@/core/session/signedIn';
+import { currentUser, olderUserInfo, userIn, userName } from '@/core/session/signedIn';
 import { type Fields, firstFilled, firstText, trimmedText } from '@/records/base/fields';
 import { askToReadAgain } from '@/records/base/answers/lateAnswers';
 import { clearNetCustomersCache, clearNetLeadsCache } from '@/records/base/answers/networkListCache';
@@ -24,11 +24,13 @@ export const NOBODY: Viewer = { isNetwork: false, role: '', id: '', groupId: '',
 /** Who uses a phone on which nobody has given a name. */
 export const NOBODY_KNOWN = '当前用户';
 
-/** The name under which the signed-in user appears among the people; empty when there is none. */
+/** The name of the signed-in user; empty when there is none. */
 export async function readDisplayName(): Promise<string> {
   try {
     const name = await userName.readStrict();
-    return name || firstText((await currentUser.readStrict()) ?? {}, 'display_name', 'nickname', 'username');
+    if (name) return name;
+    const user = (await currentUser.readStrict()) ?? userIn(await olderUserInfo.readStrict());
+    return firstText(user ?? {}, 'display_name', 'nickname', 'username');
   } catch {
     return '';
   }

@@ -1,8 +1,6 @@
 import { breather } from '@/core/lib/async';
-import { currentUser, olderUserInfo, userIn, userName } from '@/core/session/signedIn';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { sortCustomersByActivity } from '@/records/activity/activityOrder';
-import { firstFilled, trimmedText } from '@/records/base/fields';
 import {
   NET_LIST_CACHE_TTL_MS,
   netCustomersCacheKey,
@@ -20,6 +18,7 @@ import {
   readVisitsInShort,
 } from '@/records/customers';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
+import { readDisplayName } from '@/records/people/viewer';
 
 import { addFiguresGently } from './cards/visitFigures';
 import type { PersonalTest } from './filters/filterCustomers';
@@ -103,7 +102,7 @@ export async function loadCustomers(
   const [{ customers: answered, isWhole, isOwn }, kept, creator] = await Promise.all([
     readCustomerList(filters ?? undefined, options),
     getOfflineCustomers(),
-    creatorName(),
+    readDisplayName(),
   ]);
   const customers = joined(answered, kept, creator);
 
@@ -149,7 +148,7 @@ async function readOutlines(epoch: number): Promise<Outlined | null> {
   const [found, kept, creator] = await Promise.all([
     readCustomerOutlines().catch(() => null),
     getOfflineCustomers(),
-    creatorName(),
+    readDisplayName(),
   ]);
   if (!found) return null;
   const customers = joined(found.outlines, kept, creator);
@@ -212,23 +211,12 @@ export async function searchOutlines(
   return found;
 }
 
+/** Who made the customers that don't say it: on a phone of one's own that is its user. */
 function joined(found: readonly Customer[], kept: readonly Customer[], creator: string): Customer[] {
   const ids = new Set(found.map(({ id }) => id));
   const customers = [...found, ...kept.filter(({ id }) => !ids.has(id)).map(fromKept)];
   for (const customer of customers) customer.created_by ||= creator;
   return customers;
-}
-
-/** Who made the customers that don't say it: on a phone of one's own that is its user. */
-async function creatorName(): Promise<string> {
-  try {
-    const name = await userName.readStrict();
-    if (name) return name;
-    const user = (await currentUser.readStrict()) ?? userIn(await olderUserInfo.readStrict());
-    return trimmedText(firstFilled(user ?? {}, 'display_name', 'nickname', 'username'));
-  } catch {
-    return '';
-  }
 }
 
 /** A customer that an older version kept apart. */

@@ -1,8 +1,7 @@
 import { newestLoad } from '@/core/lib/async';
 import type { DayWindow } from '@/core/lib/dayWindows';
 import { Watched } from '@/core/lib/Watched';
-import { currentUserText, olderUserInfo, userIn, userInfo, userName } from '@/core/session/signedIn';
-import { firstFilled } from '@/records/base/fields';
+import { userIn, userInfo } from '@/core/session/signedIn';
 import {
   DEFAULT_FUEL_SETTINGS,
   deleteFuelRecord,
@@ -13,6 +12,7 @@ import {
   getFuelDrivers,
 } from '@/records/driving';
 import { PagePeople } from '@/records/people/PagePeople';
+import { readDisplayName } from '@/records/people/viewer';
 import { showAlert } from '@/ui/dialogs';
 
 import { deletionFailure, sayFailed, sayLoadFailed } from '../messages';
@@ -46,17 +46,10 @@ export interface TripListState {
 const FIRST_SETTINGS: FuelSettings = { ...DEFAULT_FUEL_SETTINGS, id: 0 };
 const FIRST_PERIOD: Period = { range: 'month', start: '', end: '' };
 
-async function loadUserName(): Promise<string> {
-  const user = userIn((await currentUserText.read()) || (await olderUserInfo.read())) ?? {};
-  return (
-    (await userName.read()) || textOf(firstFilled(user, 'display_name', 'nickname', 'username')) || '管理员'
-  );
-}
-
 /** The log with what it is shown and summed by. Another range or filter reads nothing again. */
 export class TripList extends Watched<TripListState> {
   /** Under which trips are added and deleted here. */
-  readonly operator = loadUserName();
+  readonly operator = readDisplayName().then((name) => name || '管理员');
   readonly people = new PagePeople('fuel-cost');
   private readonly loads = {
     all: newestLoad(),

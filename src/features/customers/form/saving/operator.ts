@@ -1,14 +1,10 @@
-import { currentUser, localUserName, userName } from '@/core/session/signedIn';
-import { firstFilled, trimmedText } from '@/records/base/fields';
+import { localUserName } from '@/core/session/signedIn';
+import { trimmedText } from '@/records/base/fields';
 import { isPlaceholderOperatorName, resolveOperatorName } from '@/records/base/operatorNames';
+import { readDisplayName } from '@/records/people/viewer';
 
 /** Whoever has no name yet is remembered under this one. */
 const NAMELESS = '当前用户';
-
-async function nameOfUser(): Promise<string> {
-  const user = await currentUser.read();
-  return trimmedText(firstFilled(user ?? {}, 'display_name', 'nickname', 'username'));
-}
 
 async function nameGivenHere(): Promise<string> {
   const name = trimmedText(await localUserName.read());
@@ -18,7 +14,7 @@ async function nameGivenHere(): Promise<string> {
 
 /** Who saves: the name to store with the customer; the empty text for an account that stands for no person. */
 export async function getOperator(): Promise<string> {
-  const given = trimmedText(await userName.read()) || (await nameOfUser()) || (await nameGivenHere());
+  const given = (await readDisplayName()).trim() || (await nameGivenHere());
   const name = await resolveOperatorName(given);
   return isPlaceholderOperatorName(name) ? '' : name;
 }
