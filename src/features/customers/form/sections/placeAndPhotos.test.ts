@@ -112,7 +112,7 @@ it.each([
   }
   release();
   await delay(20);
-  expect(fields.current()).toMatchObject({ address: '胜利路 2 号', latitude });
+  await expect.poll(() => fields.current()).toMatchObject({ address: '胜利路 2 号', latitude });
 });
 
 it('without a position nothing changes but the user hears of it', async () => {
