@@ -11,14 +11,15 @@ import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import { EmptyState, Loading, Screen, ScreenHeader, Section, space, TextField } from '@/ui';
 
 import {
+  controlsOf,
   LeadPhoneField,
   LeadRegionField,
   PriceFields,
   StatusChips,
   UsageBucketField,
 } from '../form/leadControls';
-import { leadCustomerStatus, leadEntryStatus } from '../rules/leadFields';
-import { chosenUsage, LeadEdit, type LeadForm } from './LeadEdit';
+import type { LeadForm } from '../form/leadForm';
+import { chosenUsage, LeadEdit } from './LeadEdit';
 import { useSavedMessage } from './useSavedMessage';
 
 export function OutcallCustomerEditPage() {
@@ -69,21 +70,15 @@ function EditPage({ id }: { id: string }) {
   );
 }
 
-function Fields({ form, onChange }: { form: LeadForm; onChange: (changes: LeadForm) => void }) {
-  const text = (field: string) => String(form[field] ?? '');
-  const typed = (field: string) => ({
-    value: text(field),
-    onChangeText: (value: string) => onChange({ [field]: value }),
-  });
+type FieldsProps = { form: LeadForm; onChange: (changes: Partial<LeadForm>) => void };
+
+function Fields({ form, onChange }: FieldsProps) {
+  const { chosen, typed } = controlsOf(form, onChange);
   return (
     <Section>
       <View style={styles.fields}>
         <TextField label="客户名称" required placeholder="请输入客户名称" {...typed('name')} />
-        <LeadRegionField
-          label="所属地区"
-          value={text('region')}
-          onChange={(region) => onChange({ region })}
-        />
+        <LeadRegionField label="所属地区" {...chosen('region')} />
         <TextField label="详细地址" placeholder="请输入详细地址" lines={3} {...typed('address')} />
         <View style={styles.pair}>
           <LeadPhoneField wrapperStyle={styles.half} {...typed('phone')} />
@@ -104,7 +99,7 @@ function Fields({ form, onChange }: { form: LeadForm; onChange: (changes: LeadFo
           <View style={styles.usage}>
             <UsageBucketField
               none="请选择电量"
-              value={text('electricity_usage')}
+              value={form.electricity_usage}
               onChange={(usage) => onChange(chosenUsage(form, usage))}
             />
           </View>
@@ -115,28 +110,9 @@ function Fields({ form, onChange }: { form: LeadForm; onChange: (changes: LeadFo
           placeholder="如：加油站 / 纺织服装 / 酒店（选填）"
           {...typed('industry_type')}
         />
-        <PriceFields
-          prices={{
-            price_mode: text('price_mode'),
-            fixed_price: text('fixed_price'),
-            peak_price: text('peak_price'),
-            flat_price: text('flat_price'),
-            valley_price: text('valley_price'),
-          }}
-          onChange={onChange}
-        />
-        <StatusChips
-          kind="customer"
-          label="客户状态"
-          value={leadCustomerStatus(form)}
-          onChange={(customer_status) => onChange({ customer_status })}
-        />
-        <StatusChips
-          kind="entry"
-          label="入市状态"
-          value={leadEntryStatus(form, '')}
-          onChange={(status) => onChange({ entry_status: status, market_status: status })}
-        />
+        <PriceFields prices={form} onChange={onChange} />
+        <StatusChips kind="customer" label="客户状态" {...chosen('customer_status')} />
+        <StatusChips kind="entry" label="入市状态" {...chosen('entry_status')} />
       </View>
     </Section>
   );

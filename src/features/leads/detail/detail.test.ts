@@ -16,9 +16,10 @@ import {
 } from '@/records/leads';
 import { leadUsageBucket } from '@/records/vocabulary/usage';
 
+import { formOf, type LeadForm } from '../form/leadForm';
 import { findLead, leadCopyText } from './leadDetail';
 import { LeadHistory } from './LeadHistory';
-import { chosenUsage, LeadEdit, type LeadForm } from './LeadEdit';
+import { chosenUsage, LeadEdit } from './LeadEdit';
 
 const company = await companyForTests();
 await outsideForTests();
@@ -27,7 +28,7 @@ beforeEach(() => {
   for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
 });
 
-async function save(id: string, changes: LeadForm) {
+async function save(id: string, changes: Partial<LeadForm>) {
   const edit = new LeadEdit(id);
   await edit.load();
   edit.edit(changes);
@@ -87,7 +88,7 @@ it('an old position does not come back, however a new address arrives', async ()
 it('another usage range takes the place of the exact figure', async () => {
   await setAppMode('offline');
   await addLocalOutcallCustomer({ id: 'a', name: '甲', usage_monthly_kwh: 2_000_000, usage_period: '月' });
-  await save('a', chosenUsage({}, '3-5万度电'));
+  await save('a', chosenUsage(formOf(null), '3-5万度电'));
   expect(leadUsageBucket((await getLocalOutcallCustomer('a'))!)).toBe('3-5万度电');
 });
 

@@ -184,7 +184,6 @@ export class FollowupEntry extends Watched<EntryState> {
       follow_up_tag: lead && tags ? serializeTags(tags) : undefined,
       customer_status: customerStatus || undefined,
       entry_status: entryStatus || undefined,
-      market_status: entryStatus || undefined,
     });
     const chosen = changedFields(written(form), written(this.untouched));
     return {

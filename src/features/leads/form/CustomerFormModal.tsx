@@ -20,7 +20,14 @@ import {
 } from '@/ui';
 
 import { getTagColor } from '../tags/tagText';
-import { LeadPhoneField, LeadRegionField, PriceFields, StatusChips, UsageBucketField } from './leadControls';
+import {
+  controlsOf,
+  LeadPhoneField,
+  LeadRegionField,
+  PriceFields,
+  StatusChips,
+  UsageBucketField,
+} from './leadControls';
 import { applyUsageNum, formOf, type LeadForm, usageSummary } from './leadForm';
 
 interface CustomerFormModalProps {
@@ -52,8 +59,6 @@ export function CustomerFormModal({ customer, onClose, onSave }: CustomerFormMod
   );
 }
 
-type TextName = Exclude<keyof LeadForm, 'tags'>;
-
 function FormPage({ title, customer, onClose, onSave }: CustomerFormModalProps & { title: string }) {
   const [shown, setShown] = useState(customer);
   const [filled, setFilled] = useState(() => ({ form: formOf(customer), untouched: formOf(customer) }));
@@ -66,11 +71,7 @@ function FormPage({ title, customer, onClose, onSave }: CustomerFormModalProps &
   const [isSaving, setSaving] = useState(false);
   const change = (changes: Partial<LeadForm>) =>
     setFilled((before) => ({ ...before, form: { ...before.form, ...changes } }));
-  const chosen = (name: TextName) => ({
-    value: form[name],
-    onChange: (value: string) => change({ [name]: value }),
-  });
-  const typed = (name: TextName) => ({ value: form[name], onChangeText: chosen(name).onChange });
+  const { chosen, typed } = controlsOf(form, change);
   const summary = usageSummary(form);
 
   const handleSave = async () => {

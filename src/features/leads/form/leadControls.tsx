@@ -22,6 +22,7 @@ import {
 } from '@/ui';
 
 import { LEAD_PRICE_MODES } from '../rules/leadFields';
+import type { LeadForm } from './leadForm';
 
 /** The controls that the forms and filters of leads share. */
 
@@ -30,6 +31,16 @@ export const withNone = (label: string, values: readonly string[]): DropdownOpti
   { value: '', label },
   ...values.map((value) => ({ value, label: value })),
 ];
+
+/** What ties a control to its field: `chosen` for those to choose from, `typed` for boxes. */
+export function controlsOf(form: LeadForm, change: (changes: Partial<LeadForm>) => void) {
+  type Name = Exclude<keyof LeadForm, 'tags'>;
+  const onChange = (name: Name) => (value: string) => change({ [name]: value });
+  return {
+    chosen: (name: Name) => ({ value: form[name], onChange: onChange(name) }),
+    typed: (name: Name) => ({ value: form[name], onChangeText: onChange(name) }),
+  };
+}
 
 type Choice = { label?: string; value: string; onChange: (value: string) => void };
 

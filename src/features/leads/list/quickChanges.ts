@@ -15,9 +15,5 @@ export const quickChanges = (list: LeadList, lead: Lead) => ({
   customerStatus: (status: string) =>
     list.optimisticPatch(lead, { customer_status: status }, { type: '状态', content: `客户状态: ${status}` }),
   entryStatus: (status: string) =>
-    list.optimisticPatch(
-      lead,
-      { entry_status: status, market_status: status },
-      { type: '状态', content: `入市状态: ${status}` },
-    ),
+    list.optimisticPatch(lead, { entry_status: status }, { type: '状态', content: `入市状态: ${status}` }),
 });
