@@ -261,56 +261,38 @@ describe('in the offline edition', () => {
     },
   );
 
-  it('completes the customers of a list that comes again with mended titles, but for those that were worked on', async () => {
+  it('completes what a list has brought before, and doubles nobody who was worked on since', async () => {
     const list = (titles: string) =>
       `${titles}\n甲,139 0998 0001,人民路1号,有意向\n乙,2,人民路2号,有意向\n丙,3,人民路3号,有意向`;
-    await importFile('a.csv', list('门头名称,固话,地点,进度'));
     expect(await importFile('a.csv', list('门头名称,电话,地点,进度'))).toMatchObject({
-      successCount: 0,
-      completedCount: 3,
+      unread: ['地点', '进度'],
     });
     const [, second] = await getLocalCustomers();
-    await updateLocalCustomer(second!.id, { remark: '去过' });
-    expect(await importFile('a.csv', list('门头名称,电话,地址,客户状态'))).toMatchObject({
-      successCount: 1,
-      completedCount: 2,
-      skippedCount: 0,
-    });
-    expect(await getLocalCustomers()).toMatchObject([
-      { shop_sign_name: '甲', phone: '139 0998 0001', address: '人民路1号', status: '有意向' },
-      { shop_sign_name: '乙', phone: '2', address: '', status: '待跟进', remark: '去过' },
-      { shop_sign_name: '丙', phone: '3' },
-      { shop_sign_name: '乙', address: '人民路2号' },
-    ]);
+    await updateLocalCustomer(second!.id, { remark: '去过', status: '我方已签约' });
     const again = list('客户名称,手机,详细地址,客户状态').replace('139 0998 0001', '+8613909980001');
-    expect(await importFile('a.csv', again)).toMatchObject({
-      successCount: 0,
-      completedCount: 0,
-      skippedCount: 3,
-    });
+    for (const completedCount of [3, 0])
+      expect(await importFile('a.csv', again)).toMatchObject({
+        successCount: 0,
+        completedCount,
+        skippedCount: 3 - completedCount,
+      });
+    expect(await getLocalCustomers()).toMatchObject([
+      { shop_sign_name: '甲', phone: '139 0998 0001', address: '人民路1号' },
+      { shop_sign_name: '乙', address: '人民路2号', remark: '去过', status: '我方已签约' },
+      { shop_sign_name: '丙', phone: '3', address: '人民路3号' },
+    ]);
   });
 
-  it.each([
-    ['another list', '人民医院 昆仑商贸', '人民医院,1,疏勒县 南湖超市,2,疏勒县 天山宾馆,3,疏勒县', 5],
-    ['a branch less', '天山超市 天山超市 甲 乙 丙', '天山超市,1,A路 甲,2,A路 乙,3,A路 丙,4,A路', 5],
-    ['branches in their order', '天山超市 天山超市 甲', '天山超市,1,A路 天山超市,2,B路 甲,,', 3],
-  ])('gives no customer what a list says of another one of its name: %s', async (_, names, told, count) => {
-    await importFile('a.csv', `门头名称 ${names}`.replaceAll(' ', '\n'));
-    await importFile('b.csv', `门头名称,电话,地址 ${told}`.replaceAll(' ', '\n'));
-    const customers = (await getLocalCustomers()).map((one) =>
-      [one.shop_sign_name, one.phone, one.address].join(),
-    );
-    expect(customers).toHaveLength(count);
-    expect(customers).toEqual(expect.arrayContaining(told.split(' ')));
-  });
-
-  it('takes a list in once, but for customers of whom too little is told', async () => {
-    const csv = '门头名称,电话,地址\n甲,0998-2512345,人民路1号\n甲,0998-2512345,人民路2号\n乙,,人民路3号';
-    expect(await importFile('a.csv', csv)).toMatchObject({ successCount: 3, skippedCount: 0 });
-    expect(await importFile('a.csv', csv)).toMatchObject({ successCount: 1, skippedCount: 2, errorCount: 0 });
-    expect(await getLocalCustomers()).toHaveLength(4);
-    const twice = '门头名称,电话,地址,用电户号\n丙,1,人民路4号,1\n丙,1,人民路4号,1\n丙,1,人民路4号,2';
-    expect(await importFile('a.csv', twice)).toMatchObject({ successCount: 2, skippedCount: 1 });
+  it('knows a customer by more than the name, and takes one line for each meter', async () => {
+    const titles = '门头名称,电话,地址,用电户号';
+    const list = [
+      ...['人民医院,1,疏勒县,', '人民医院,2,疏附县,', '人民医院,,,', '乙,,人民路3号,'],
+      ...['丙,3,人民路4号,1', '丙,3,人民路4号,1', '丙,3,人民路4号,2'],
+    ];
+    const all = [titles, ...list].join('\n');
+    expect(await importFile('a.csv', all)).toMatchObject({ successCount: 6, skippedCount: 1 });
+    // Of the one that has a name alone nobody knows which it is.
+    expect(await importFile('a.csv', all)).toMatchObject({ successCount: 1, skippedCount: 6 });
   });
 
   it.each([
@@ -386,8 +368,10 @@ describe('in the offline edition', () => {
       ['合同价格', '月用量', '竞品价格', '电话', '用电户号'].map((title) => cells[title]?.value),
     ).toEqual([0.35, 1200, '约20万', '13800138000', '007']);
 
-    expect(await importFile('back.xlsx', await sharedBytes())).toMatchObject({ unread: [] });
-    expect((await getLocalCustomers())[3]).toMatchObject({ ...fields, notes: '一\n二' });
+    const content = await sharedBytes();
+    for (const { id } of await getLocalCustomers()) await deleteLocalCustomer(id);
+    expect(await importFile('back.xlsx', content)).toMatchObject({ unread: [] });
+    expect((await getLocalCustomers())[0]).toMatchObject({ ...fields, notes: '一\n二' });
   });
 
   it('takes the short export in again', async () => {
