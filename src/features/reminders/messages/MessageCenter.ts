@@ -57,13 +57,14 @@ export class MessageCenter extends Watched<State> {
     const isNewest = this.loads.start();
     const hasEnded = sessionMark();
     const show = (changes: Partial<State>) => isNewest() && this.change(changes);
-    const showStored = async () => show({ messages: await getLocalMessages(this.current().tab) });
+    // With its count, whose line stands above the rows.
+    const showStored = async () => {
+      const messages = await getLocalMessages(this.current().tab);
+      const unreadRows = await getUnreadMessages();
+      show(this.isCounted ? { messages } : { messages, unreadRows, unread: unreadRows.length });
+    };
     show({ loading: loading ?? this.current().loading });
     await showStored();
-    if (!this.isCounted) {
-      const unreadRows = await getUnreadMessages();
-      show({ unread: unreadRows.length, unreadRows });
-    }
     const isCutOff = await isCutOffNow();
     show({ isCutOff });
     if (hasEnded() || !isNewest()) return;

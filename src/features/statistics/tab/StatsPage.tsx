@@ -1,3 +1,4 @@
+import { usePathname } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
@@ -55,7 +56,9 @@ async function openCustomers(router: SafeRouter, filter: StatsFilterHandover): P
 /** The statistics tab of both editions: one list, whose rows are the lines of the visit card. */
 export function StatsPage() {
   const router = useSafeRouter();
-  const [tab] = useState(() => new StatsTab());
+  // Each edition has its own frame: its shortcuts are there at once, and push nothing down later.
+  const path = usePathname();
+  const [tab] = useState(() => new StatsTab(path.startsWith('/network')));
   const [sending] = useState(() => new Sending(tab.figures));
   const [visitActions] = useState(() => new VisitActions(() => void tab.loadVisits()));
   const state = useWatched(tab);

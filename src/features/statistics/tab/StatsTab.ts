@@ -79,7 +79,7 @@ export class StatsTab extends Watched<StatsState> {
   private busyReloads = 0;
   private busyTimer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor() {
+  constructor(isNetwork = false) {
     const span: VisitSpan = { period: 'today', customStart: todayKey(), customEnd: todayKey() };
     super({
       statusPeriod: 'month',
@@ -94,7 +94,7 @@ export class StatsTab extends Watched<StatsState> {
       regions: countRegions([]),
       remindersToday: 0,
       unreadCount: 0,
-      isNetwork: false,
+      isNetwork,
       isExportOff: false,
       shareSettings: TAB_SHARE_SETTINGS,
       exportSettings: DEFAULT_EXPORT_SETTINGS,
