@@ -1,6 +1,9 @@
 import { useState } from 'react';
-import { Animated, FlatList, Pressable, StyleSheet, View } from 'react-native';
+import { Animated, FlatList, type FlatListProps, Pressable, StyleSheet, View } from 'react-native';
 
+import { Gradient } from '@/platform/gradient';
+
+import { Icon } from '../basics/Icon';
 import { Text } from '../basics/Text';
 import { colors, radius, shadow, space } from '../basics/theme';
 import { SearchBox } from '../controls/SearchBox';
@@ -42,6 +45,7 @@ export function DropdownList(props: DropdownListProps) {
 function Panel({ place, options, value, small, searchPlaceholder, onSelect }: DropdownListProps) {
   const { opacity } = usePresence();
   const [search, setSearch] = useState('');
+  const [goesOn, scrolling] = useGoesOn();
   const { upwards, optionsHeight, ...box } = place;
   return (
     <View style={[styles.place, box, upwards && styles.upwards]} pointerEvents="box-none">
@@ -70,11 +74,37 @@ function Panel({ place, options, value, small, searchPlaceholder, onSelect }: Dr
           }
           keyboardShouldPersistTaps="handled"
           persistentScrollbar
+          {...scrolling}
           style={[styles.options, { maxHeight: optionsHeight }]}
         />
+        {goesOn && (
+          <View style={styles.more} pointerEvents="none">
+            <Gradient colors={FADE} style={styles.fade}>
+              <Icon name="chevron-down" size={12} color={colors.textMuted} />
+            </Gradient>
+          </View>
+        )}
       </Animated.View>
     </View>
   );
+}
+
+const FADE = ['rgba(255, 255, 255, 0)', colors.surface] as const;
+/** What is less than this beneath the edge is no option. */
+const SLACK = 12;
+
+/** Whether there are options beneath the lower edge: where that falls between two, nothing else shows it. */
+function useGoesOn() {
+  const [height, setHeight] = useState(0);
+  const [whole, setWhole] = useState(0);
+  const [offset, setOffset] = useState(0);
+  const scrolling: Partial<FlatListProps<DropdownOption>> = {
+    onLayout: ({ nativeEvent }) => setHeight(nativeEvent.layout.height),
+    onContentSizeChange: (_width, size) => setWhole(size),
+    onScroll: ({ nativeEvent }) => setOffset(nativeEvent.contentOffset.y),
+    scrollEventThrottle: 50,
+  };
+  return [height > 0 && whole - height - offset > SLACK, scrolling] as const;
 }
 
 const styles = StyleSheet.create({
@@ -89,5 +119,7 @@ const styles = StyleSheet.create({
     ...shadow.float,
   },
   options: { flexGrow: 0 },
+  more: { position: 'absolute', right: 0, bottom: 0, left: 0 },
+  fade: { height: 32, alignItems: 'center', justifyContent: 'flex-end', paddingBottom: 2 },
   empty: { padding: space.l },
 });
