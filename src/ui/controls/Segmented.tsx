@@ -36,6 +36,7 @@ export function Segmented<Value extends string>({
         const selected = option.value === value;
         const accent = option.color ?? hues.primary.strong;
         const text = selected ? accent : colors.textSecondary;
+        const isCard = look === 'card';
         return (
           <Touchable
             key={option.value}
@@ -47,12 +48,13 @@ export function Segmented<Value extends string>({
             style={[styles.item, items[look], selected && chosen(look, accent)]}
           >
             {option.icon && (
-              <Icon name={option.icon} size={look === 'card' ? iconSize.tab : iconSize.row} color={text} />
+              <Icon name={option.icon} size={isCard ? iconSize.tab : iconSize.row} color={text} />
             )}
             <Text
-              variant={look === 'card' ? 'emphasis' : 'body'}
+              variant={isCard ? 'emphasis' : 'body'}
               strong={selected}
-              color={text}
+              // In the sun the colours of visits are too pale for words.
+              color={isCard && selected ? colors.text : text}
               align="center"
               textBreakStrategy="balanced"
             >

@@ -58,7 +58,7 @@ export function PickerField({
         ]}
       >
         <Text
-          variant={tight && !text ? 'caption' : 'field'}
+          variant={tight && !text ? 'body' : 'field'}
           textBreakStrategy="balanced"
           color={!text ? colors.textMuted : locked ? colors.textSecondary : colors.text}
           style={styles.text}
