@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { storedRemark } from '@/records/base/customerFields';
 import type { Customer } from '@/records/base/types';
 import type { DuplicateGroup } from '@/records/duplicates/merge';
+import { getCustomerBadgeColor } from '@/records/vocabulary/statusColors';
 import {
   Badge,
   Button,
@@ -60,13 +61,14 @@ export function GroupCard({
 
 function Member({ customer }: { customer: Customer }) {
   const remark = storedRemark(customer);
+  const status = getCustomerStatus(customer);
   return (
     <View style={styles.member}>
       <View style={styles.row}>
         <Text strong numberOfLines={2} style={styles.grow}>
           {getCustomerDisplayName(customer)}
         </Text>
-        <Badge label={getCustomerStatus(customer)} />
+        <Badge label={status} {...getCustomerBadgeColor(status)} />
       </View>
       <View style={styles.facts}>
         <Fact icon="phone" text={getCustomerPhone(customer)} />

@@ -1,6 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 
 import { shortDate } from '@/core/lib/dateText';
+import { getCustomerBadgeColor } from '@/records/vocabulary/statusColors';
 import { Badge, colors, expiryColors, hues, Icon, type IconName, ListCard, space, Text } from '@/ui';
 
 import { type ExpiringEntry, getStatusText, nearerDays, pickWorseLevel, tagOf } from './expiry';
@@ -42,7 +43,7 @@ export function ExpiringCard({ entry, onPress }: { entry: ExpiringEntry; onPress
       )}
       <View style={styles.line}>
         <View style={styles.tags}>
-          {!!entry.status && <Badge label={entry.status} bg={hues.primary.tint} text={hues.primary.strong} />}
+          {!!entry.status && <Badge label={entry.status} {...getCustomerBadgeColor(entry.status)} />}
           {!!entry.business_type && <Badge label={entry.business_type} />}
         </View>
         <Icon name="chevron-right" size={12} color={colors.disabled} />

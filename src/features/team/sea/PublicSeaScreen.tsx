@@ -6,13 +6,13 @@ import { useWatched } from '@/core/lib/Watched';
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { getAppMode } from '@/core/session/connectionMode';
 import type { NetCustomer } from '@/records/base/types';
+import { getCustomerBadgeColor } from '@/records/vocabulary/statusColors';
 import {
   Badge,
   Banner,
   Button,
   colors,
   EmptyState,
-  hues,
   ListCard,
   Loading,
   SearchBox,
@@ -83,12 +83,10 @@ function SeaCard({ customer, isClaiming, onClaim }: SeaCardProps) {
           <TitleLine title={titleOf(customer)} lines={1} />
           <Line wrap>
             {!!region && <Badge label={region} />}
-            {!!customerStatus && (
-              <Badge label={customerStatus} bg={hues.primary.tint} text={hues.primary.strong} />
-            )}
+            {!!customerStatus && <Badge label={customerStatus} {...getCustomerBadgeColor(customerStatus)} />}
             <Detail color={colors.textMuted}>{`退回日 ${returnDay(customer)}`}</Detail>
           </Line>
-          {!!contact && <Detail lines={1}>{contact}</Detail>}
+          {!!contact && <Detail lines={2}>{contact}</Detail>}
           {!!address && <Detail lines={1}>{address}</Detail>}
         </View>
         <Button label="领取" small busy={isClaiming} onPress={() => void onClaim(customer)} />
