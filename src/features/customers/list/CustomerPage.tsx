@@ -126,6 +126,7 @@ export function CustomerPage() {
       : '没有找到匹配的客户，换个关键词试试';
   /** Else they are found in the batch bar, which needs a customer to be opened. */
   const fromFile = {
+    hint: '点击「添加」录入第一个客户，或下载模板填好后导入',
     action: { label: '导入', disabled: transfer.isBusy, onPress: transfer.handleImport },
     otherAction: { label: '模板', onPress: transfer.handleDownloadTemplate },
   };
