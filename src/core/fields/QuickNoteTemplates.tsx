@@ -104,7 +104,7 @@ type GroupProps = { title: string; icon: IconName; color: string; right?: ReactN
 function Group({ title, icon, color, right, children }: GroupProps) {
   return (
     <View>
-      <View style={styles.heading}>
+      <View style={[styles.heading, !!right && styles.toEdge]}>
         <Icon name={icon} size={13} color={color} />
         <Text variant="small" strong color={colors.textSecondary} style={styles.title}>
           {title}
@@ -212,5 +212,7 @@ const styles = StyleSheet.create({
     borderRadius: radius.pill,
   },
   label: { flexShrink: 1 },
-  add: { alignSelf: 'flex-start' },
+  // The words of a button stand at the edge, not its room.
+  toEdge: { marginRight: -space.s },
+  add: { alignSelf: 'flex-start', marginLeft: -space.s },
 });

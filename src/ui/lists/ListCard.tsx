@@ -28,7 +28,7 @@ export function ListCard({ children, onPress, onLongPress, selected, stripe, ton
   ];
   const content = (
     <>
-      {stripe && <View style={[styles.stripe, { backgroundColor: stripe }]} />}
+      {stripe && <Stripe color={stripe} />}
       {choosing ? (
         <View style={styles.choice}>
           <View style={styles.content}>{children}</View>
@@ -54,6 +54,11 @@ export function ListCard({ children, onPress, onLongPress, selected, stripe, ton
       {content}
     </Touchable>
   );
+}
+
+/** A card's coloured left edge, cut to its corners. */
+export function Stripe({ color }: { color: string }) {
+  return <View style={[styles.stripe, { backgroundColor: color }]} />;
 }
 
 export type CheckMarkProps = { checked: boolean; /** On photos. */ square?: boolean; size?: number };

@@ -5,6 +5,7 @@ import { Text } from '../basics/Text';
 import { colors, hues, radius, space, textStyles, TOUCH } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 import { ProgressBar } from '../feedback/busy';
+import { Stripe } from './ListCard';
 
 export type StatTileProps = {
   label: string;
@@ -34,9 +35,10 @@ export function StatTile({
 }: StatTileProps) {
   const isHeadline = look === 'headline';
   const isLong = String(value).length > LONGEST_FIGURE - (isHeadline ? 1 : 0);
-  const edge = look !== 'plain' && [styles.edge, { borderLeftColor: color }, isHeadline && styles.headline];
+  const edge = look !== 'plain' && [styles.edge, isHeadline && styles.headline];
   const content = (
     <>
+      {look !== 'plain' && <Stripe color={color} />}
       <View style={styles.figure}>
         <Text variant="figure" color={color} numberOfLines={1} style={[styles.value, isLong && styles.long]}>
           {value}
@@ -129,8 +131,8 @@ const styles = StyleSheet.create({
     backgroundColor: colors.surface,
     borderWidth: 1,
     borderColor: colors.border,
-    borderLeftWidth: 4,
     borderRadius: radius.card,
+    overflow: 'hidden',
   },
   headline: { flexDirection: 'column-reverse', alignItems: 'center', paddingLeft: 0, paddingRight: 0 },
   figure: { flexDirection: 'row', alignItems: 'baseline', gap: space.xs, maxWidth: '100%' },

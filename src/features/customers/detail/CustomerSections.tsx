@@ -30,8 +30,10 @@ export function IdentityCard({ customer, actions }: ActionProps) {
           <Text variant="heading" role="heading" selectable style={styles.shrink}>
             {shop_sign_name}
           </Text>
-          <Badge label={status} {...getStatusColor(status)} />
-          <SyncBadge isWaiting={customer.isWaiting} />
+          <View style={styles.badges}>
+            <Badge label={status} {...getStatusColor(status)} />
+            <SyncBadge isWaiting={customer.isWaiting} />
+          </View>
         </View>
         {!isPendingId(id) && <Text variant="small" color={colors.textMuted}>{`ID: ${id.slice(0, 8)}`}</Text>}
         {company_name && (
@@ -244,6 +246,7 @@ const styles = StyleSheet.create({
     columnGap: space.m,
     rowGap: space.xs,
   },
+  badges: { flexDirection: 'row', gap: space.s },
   fill: { flex: 1 },
   shrink: { flexShrink: 1 },
   line: { flexDirection: 'row', alignItems: 'center', gap: space.s },

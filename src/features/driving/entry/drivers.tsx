@@ -105,7 +105,13 @@ function NameField({ editor }: { editor: DriverEditor }) {
 }
 
 const styles = StyleSheet.create({
-  head: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
+  // Its icon stands at the edge, not the room for the finger.
+  head: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    marginRight: -space.m,
+  },
   chips: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.s },
   chip: { flexDirection: 'row', alignItems: 'center', maxWidth: '100%' },
 });

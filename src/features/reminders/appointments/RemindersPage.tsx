@@ -118,6 +118,7 @@ export function RemindersPage() {
       <FloatingFilterButton
         pageType="reminders"
         bottomOffset={FILTER_ABOVE_BAR}
+        rightOffset={space.l}
         onFilterChange={list.choosePeople}
       />
       {target && <ReminderSheet reminder={target.reminder} desk={desk} onClose={() => setTarget(null)} />}

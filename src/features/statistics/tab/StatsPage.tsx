@@ -156,7 +156,11 @@ export function StatsPage() {
         maxToRenderPerBatch={3}
         contentContainerStyle={styles.content}
       />
-      <FloatingFilterButton pageType="stats" onFilterChange={(people) => void tab.choosePeople(people)} />
+      <FloatingFilterButton
+        pageType="stats"
+        rightOffset={space.l}
+        onFilterChange={(people) => void tab.choosePeople(people)}
+      />
       {picture && <ReportCapture {...picture} />}
       <VisitSheet actions={visitActions} />
       {dialog === 'statusRange' && <StatusRangeDialog onClose={() => setDialog(null)} />}
