@@ -1,3 +1,4 @@
+import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { useFirstRead } from '@/core/lib/useFirstRead';
@@ -7,7 +8,7 @@ import { EmptyState } from '@/ui/lists/EmptyState';
 import { MapPill } from '@/ui/controls/mapControls';
 import { Banner } from '@/ui/feedback/Banner';
 
-import { forgetAnswers } from './lateAnswers';
+import { forgetAnswers, isAsking } from './lateAnswers';
 import { clearNetCustomersCache, clearNetLeadsCache } from './networkListCache';
 
 /** What screens say while the backend does not answer. Both try again by themselves what the screen then reads. */
@@ -25,6 +26,8 @@ function askAnew(onRetry: () => unknown) {
 }
 
 const HELD = '网络未响应，显示的是上次读取的内容';
+/** Most answers are only slow: with them the banner would push the page down for a moment, and up again. */
+const SLOW_MS = 2000;
 
 export interface HeldBannerProps extends Props {
   text?: string;
@@ -36,6 +39,12 @@ export interface HeldBannerProps extends Props {
 
 /** Above what the phone holds. */
 export function HeldBanner({ text = HELD, onRetry, busy, inset }: HeldBannerProps) {
+  const [isDue, setDue] = useState(() => !isAsking());
+  useEffect(() => {
+    const late = setTimeout(() => setDue(true), SLOW_MS);
+    return () => clearTimeout(late);
+  }, []);
+  if (text === HELD && !isDue) return null;
   return (
     <View style={inset && styles.inset}>
       <Banner

@@ -24,6 +24,9 @@ interface Question {
 
 /** Those under way, and those that have ended since a screen was opened, in the order in which they were asked. */
 const questions = new Map<string, Question>();
+/** Whether an answer may still come: the line has not failed. */
+export const isAsking = (): boolean => [...questions.values()].some(({ state }) => state === 'asked');
+
 /** How many screens read again: so long also those that have ended serve. */
 let readings = 0;
 registerMemoryCache(() => questions.clear());
