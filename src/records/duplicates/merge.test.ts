@@ -424,7 +424,7 @@ describe('in the network edition', () => {
     }
   });
 
-  it('a photo that cannot be uploaded deletes nobody', async () => {
+  it('a photo that cannot be uploaded yet follows to the kept customer', async () => {
     const kept = await addLocalCustomer({ shop_sign_name: '合并甲' });
     const { file_uri } = await file('site');
     company.faults.refuse('POST /api/v1/customer-files');
@@ -432,9 +432,11 @@ describe('in the network edition', () => {
       shop_sign_name: '合并乙',
       site_photos: JSON.stringify([file_uri]),
     });
-    expect(await mergeCustomers(kept.id, dropped.id)).toBe(false);
+    expect(await mergeCustomers(kept.id, dropped.id)).toBe(true);
     company.faults.clear();
-    expect(await getLocalCustomer(dropped.id)).not.toBeNull();
+    await flushPendingCustomerOps();
+    const { data } = await company.as(people.wangLei).get(`/api/v1/customers/${kept.id}`);
+    expect(data.sitePhotos).toEqual([expect.stringContaining('/uploads/')]);
   });
 
   it('a draft gives what it has, but does not take the place of a customer', async () => {

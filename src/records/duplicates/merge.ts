@@ -16,7 +16,7 @@ import {
   storedCustomers,
   updateLocalCustomer,
 } from '@/records/customers';
-import { FILES_PART, uploadSitePhotosToServer } from '@/records/files/customerFiles';
+import { FILES_PART } from '@/records/files/customerFiles';
 import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
 import { movePhotoRecords } from '@/records/photos';
 import { isRefusedChange } from '@/records/queue';
@@ -79,11 +79,9 @@ export const findDuplicateCustomers = async (): Promise<DuplicateGroup[]> =>
 async function mergePhotos(kept: Customer, dropped: Customer, isOnPhone: boolean): Promise<CustomerFields> {
   const { own, added } = photosOfBoth(kept, dropped);
   if (added.length === 0) return {};
-  const { addresses, failed } = await uploadSitePhotosToServer(kept.id, added);
-  if (failed.length > 0) throw new Error(`${failed.length} 张现场照片未能上传`);
-  if (isOnPhone) return { site_photos: writeSitePhotos([...own, ...addresses]) };
+  if (isOnPhone) return { site_photos: writeSitePhotos([...own, ...added]) };
   // Its own may still wait for the backend.
-  await changeSitePhotos(kept.id, { added: addresses });
+  await changeSitePhotos(kept.id, { added });
   return {};
 }
 

@@ -63,25 +63,20 @@ it('offline, lists stay on the phone and picked files are copied out of the cach
   expect(bill!.file_uri).toMatch(/^file:\/\/\/documents\/customer_files\/file_\w+\.jpg$/);
   expect(await readBytes(bill!.file_uri)).toEqual(JPEG);
   expect(await getCustomerContracts('local_1')).toEqual([]);
-  expect(await uploadSitePhotosToServer('local_1', ['/uploads/a.jpg', ' '])).toEqual({
-    addresses: ['/uploads/a.jpg'],
-    failed: [],
-  });
+  expect(await uploadSitePhotosToServer('local_1', ['/uploads/a.jpg', ' '])).toEqual(['/uploads/a.jpg']);
   expect(company.requests.length).toBe(before);
 });
 
-it('names what the backend did not store, and sends only that again', async () => {
+it('what finds no answer follows by itself, and each file is sent once', async () => {
   const id = await customer();
   const bills = [await picked('一月'), await picked('二月'), await picked('三月')];
   bills[2]!.file_uri = `data:image/jpeg;base64,${encodeBase64(JPEG)}`;
   company.faults.refuse('POST /api/v1/customer-files', 1);
   const first = uploads().length;
-  await expect(saveCustomerBills(id, bills)).rejects.toThrow('以下附件未能保存：一月.jpg');
-  expect(uploads().length - first).toBe(3);
-  company.faults.dropAnswer('POST /api/v1/customer-files', 1);
-  await expect(saveCustomerBills(id, bills)).rejects.toThrow('一月.jpg');
   await saveCustomerBills(id, bills);
-  expect(uploads().length - first).toBe(4);
+  expect(await getCustomerBills(id)).toHaveLength(3);
+  await flushPendingCustomerOps();
+  await saveCustomerBills(id, bills);
   const stored = await getCustomerBills(id);
   expect(stored.map(({ file_name }) => file_name).sort()).toEqual(['一月.jpg', '三月.jpg', '二月.jpg']);
   expect(stored[0]!.file_uri).toMatch(/^http:.*\/uploads\//);
@@ -89,15 +84,14 @@ it('names what the backend did not store, and sends only that again', async () =
   expect(uploads().length - first).toBe(4);
 });
 
-it('keeps contracts on the phone while the save mode is local, and uploads them later', async () => {
+it('keeps contracts on the phone while the save mode is local', async () => {
   const id = await customer();
   await setting('photo_save_mode', 'local');
   await saveCustomerContracts(id, [await picked('合同')]);
-  const kept = await getCustomerContracts(id);
-  expect(kept).toMatchObject([{ file_name: '合同.jpg', file_uri: expect.stringMatching(/^file:/) }]);
+  expect(await getCustomerContracts(id)).toMatchObject([
+    { file_name: '合同.jpg', file_uri: expect.stringMatching(/^file:/) },
+  ]);
   await setting('photo_save_mode', 'server');
-  await saveCustomerContracts(id, kept);
-  expect(await getCustomerContracts(id)).toMatchObject([{ file_uri: expect.stringMatching(/^http:/) }]);
 });
 
 it('a list of the phone that cannot be read is not written over, and hides nothing of the backend', async () => {
@@ -118,19 +112,16 @@ it('keeps the files of two overlapping changes', async () => {
   expect(await getCustomerBills('local_1')).toHaveLength(2);
 });
 
-it('tells photos that could not be uploaded from uploads that are switched off', async () => {
+it('site photos that could not be uploaded stay on the phone, as they do while uploads are switched off', async () => {
   const id = await customer();
   const { file_uri } = await picked('photo');
+  const onPhone = ['https://a/b.jpg', expect.stringMatching(/^file:\/\/\/documents\//)];
   company.faults.refuse('POST /api/v1/customer-files', 1);
-  const failed = await uploadSitePhotosToServer(id, ['https://a/b.jpg', file_uri]);
-  expect(failed).toEqual({
-    addresses: ['https://a/b.jpg', expect.stringMatching(/^file:\/\/\/documents\//)],
-    failed: [file_uri],
-  });
+  expect(await uploadSitePhotosToServer(id, ['https://a/b.jpg', file_uri])).toEqual(onPhone);
   await setting('upload_site_photo', false);
-  expect((await uploadSitePhotosToServer(id, [file_uri])).failed).toEqual([]);
+  expect(await uploadSitePhotosToServer(id, ['https://a/b.jpg', file_uri])).toEqual(onPhone);
   await setting('upload_site_photo', true);
-  const { addresses } = await uploadSitePhotosToServer(id, [file_uri]);
+  const addresses = await uploadSitePhotosToServer(id, [file_uri]);
   expect(addresses).toEqual([expect.stringMatching(/^http:.*\/uploads\//)]);
   expect(await fetchCustomerSitePhotos(id)).toEqual(addresses);
 });

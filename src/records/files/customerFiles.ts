@@ -154,52 +154,13 @@ async function keepFiles(
   if (lost.length > 0) throw new FilesNotStoredError(lost);
 }
 
-/** Files whose upload this process has seen end, or fail with an open outcome. */
-const sent = new Set<string>();
-const unsure = new Set<string>();
-const markOf = (customerId: string, file: CustomerFile) => `${customerId} ${file.id} ${addressOf(file)}`;
-
-async function saveOnBackend(
-  customerId: string,
-  kind: ListKind,
-  files: readonly CustomerFile[],
-  lookFirst = false,
-): Promise<void> {
-  const local = files.filter(isLocal);
-  const entry = listOnPhone(customerId, kind);
-  if ((await getServerPhotoSaveMode()) === 'local') return keepFiles(local, (kept) => entry.write(kept));
-  const failed: CustomerFile[] = [];
-  for (const file of local) {
-    const mark = markOf(customerId, file);
-    if (sent.has(mark)) continue;
-    try {
-      await uploadCustomerFileToServer(customerId, kind, file, lookFirst || unsure.has(mark));
-      sent.add(mark);
-    } catch (error) {
-      console.warn('[localCustomer] 附件上传失败:', error);
-      unsure.add(mark);
-      failed.push(file);
-    }
-  }
-  // Kept on the phone under the other save mode: it is on the backend now, or the user has removed it.
-  await entry.change((kept) => {
-    const rest = kept.filter((file) => failed.some(({ id }) => id === file.id));
-    return rest.length < kept.length ? rest : kept;
-  });
-  if (failed.length > 0) throw new FilesNotStoredError(failed);
-}
-
-/** Replaces the list, with the backend's answer. What can be stored is; then the call fails when something could not. */
+/** Replaces the list. In the network edition what of it lies on the phone joins the backend's list. */
 async function saveFiles(customerId: string, kind: ListKind, files: readonly CustomerFile[]): Promise<void> {
-  if (await isOnPhoneOnly(customerId)) {
+  if (await isOnPhoneOnly(customerId))
     return keepFiles(files, (kept) => listOnPhone(customerId, kind).write(kept));
-  }
-  const present = presentId(customerId);
-  if (isPendingId(present)) {
-    // Under its own id a file may still wait for another customer: sent there, it would count as sent here.
-    const added = files.filter(isLocal).map((file) => ({ ...file, id: `${present} ${file.id}` }));
-    await changeCustomerFiles(present, kind, { added });
-  } else await inRecordTurn(present, () => saveOnBackend(present, kind, files));
+  // Under its own id a file may still wait for another customer: sent there, it would count as sent here.
+  const added = files.filter(isLocal).map((file) => ({ ...file, id: `${customerId} ${file.id}` }));
+  await changeCustomerFiles(customerId, kind, { added });
 }
 
 const fetchCustomerFilesFromServer = async (customerId: string, kind: Kind): Promise<CustomerFile[]> =>
@@ -432,13 +393,6 @@ export async function deleteCustomerFile(fileId: string): Promise<boolean> {
   }
 }
 
-export interface SitePhotoUpload {
-  /** In the order given, each as it is to be stored in the customer's `site_photos`. */
-  addresses: string[];
-  /** Those that should have been uploaded and were not; they stand in `addresses` as addresses of the phone. */
-  failed: string[];
-}
-
 /** The same for a photo at every attempt, also after a restart: by it the upload whose answer was lost is found. */
 function photoName(address: string): string {
   let hash = 0;
@@ -460,31 +414,19 @@ export async function uploadSitePhoto(
   return url;
 }
 
-/**
- * Uploads what the list holds of the phone. Offline, with uploads switched off, and for a customer that is still to be
- * made, the photos stay on the phone and nothing counts as failed.
- */
+/** Uploads what the list holds of the phone, and answers it as it is to be stored: what was not uploaded stays there. */
 export async function uploadSitePhotosToServer(
   customerId: string,
   addresses: readonly string[],
-): Promise<SitePhotoUpload> {
-  const given = (addresses ?? []).map((address) => String(address ?? '').trim()).filter(Boolean);
+): Promise<string[]> {
   const present = presentId(customerId);
-  const staysHere = given.length === 0 || isPendingId(present) || (await isOnPhoneOnly(present));
-  const { enabled, sitePhoto } = staysHere
-    ? { enabled: false, sitePhoto: false }
-    : await getServerUploadSwitches();
-  const result: SitePhotoUpload = { addresses: [], failed: [] };
-  for (const address of given) {
-    let stored = isRemoteAddress(address) ? address : null;
-    if (!stored && enabled && sitePhoto) {
-      stored = await uploadSitePhoto(present, address).catch((error: unknown) => {
-        console.warn('[localCustomer] 附件上传失败:', error);
-        return null;
-      });
-      if (!stored) result.failed.push(address);
-    }
-    result.addresses.push(stored ?? (await keptAddress(address).catch(() => address)));
+  const staysHere = isPendingId(present) || (await isOnPhoneOnly(present));
+  const { enabled, sitePhoto } = await getServerUploadSwitches();
+  const stored: string[] = [];
+  for (const address of addresses.map(trimmedText).filter(Boolean)) {
+    const isSent = enabled && sitePhoto && !staysHere && !isRemoteAddress(address);
+    const there = isSent && (await uploadSitePhoto(present, address).catch(() => null));
+    stored.push(there || (await keptAddress(address).catch(() => address)));
   }
-  return result;
+  return stored;
 }
