@@ -25,6 +25,10 @@ const formerly = new Map<string, string>();
 /** A create of the network edition that the backend has not answered yet. */
 export const isPendingId = (id: string): boolean => id.startsWith('pending_');
 
+/**
+ * A record that has left the queue has its id of the backend. Whoever looks for it there and here reads the queue first,
+ * and asks for the id then.
+ */
 export const presentId = (id: string): string => given.get(id) ?? id;
 
 /** Whether a save of this phone has made the record with this id of the backend. */

@@ -124,13 +124,10 @@ export async function readCustomer(
   { waits, ...sight }: { map?: string; waits?: boolean } = {},
 ): Promise<{ customer: Customer | null; isReached: boolean }> {
   if (isLocalOnlyId(id) || (await isOffline())) return { customer: await findOnPhone(id), isReached: true };
+  const views = isPendingId(presentId(id)) ? await getPendingCreateViews() : [];
   const present = presentId(id);
-  if (isPendingId(present)) {
-    const view = (await getPendingCreateViews()).find((customer) => customer.id === present);
-    // It may have been sent meanwhile.
-    if (!view && presentId(id) !== present) return readCustomer(id, { waits, ...sight });
-    return { customer: view ?? null, isReached: true };
-  }
+  if (isPendingId(present))
+    return { customer: views.find((view) => view.id === present) ?? null, isReached: true };
   const before = await pendingCustomers.list(isOfRecord(present));
   const { value, isAnswered } = await answerOrHeld(
     `customers ${present} ${sight.map ?? ''}`,
@@ -162,6 +159,5 @@ export async function isCustomerGone(id: string, sight: { map?: string } = {}): 
   const isMissing = (customers: readonly Customer[]) => !customers.some((customer) => customer.id === id);
   if (isLocalOnlyId(id) || (await isOffline())) return isMissing(await readLocalCustomersCopy());
   if (isPendingId(presentId(id)) && !isMissing(await getPendingCreateViews())) return false;
-  // It may have been sent meanwhile.
   return isPendingId(presentId(id)) || (await findNetCustomer(presentId(id), sight)) === null;
 }

@@ -1,5 +1,5 @@
 import type { Customer, CustomerFields } from '@/records/base/types';
-import { makesRecord, type Part, presentId, registerPart } from '@/records/queue';
+import { makesRecord, type Part, presentId, registerPart, type Save } from '@/records/queue';
 
 import { batchDeleteNetCustomers, deleteNetCustomer } from '../networkCustomers';
 import { changeAtOnce, flushPendingCustomerOps, pendingCustomers } from '../pendingQueue';
@@ -52,12 +52,9 @@ export async function saveInNetwork(order: CustomerOrder): Promise<SentOrder> {
   const id = order.id && presentId(order.id);
   if (id === null) return placeOrder(order);
   if (isLocalOnlyId(id)) return completeDraft({ ...order, id });
-  if (isPendingId(id)) {
-    const [made] = await pendingCustomers.listStrict((save) => save.id === id && makesRecord(save));
-    // It may have been sent meanwhile.
-    if (!made && presentId(id) !== id) return saveInNetwork(order);
-    if (!made) throw new Error('未找到该客户数据');
-  }
+  const isIt = (save: Save) => save.id === id && makesRecord(save);
+  const isWaiting = isPendingId(id) && (await pendingCustomers.listStrict(isIt)).length > 0;
+  if (!isWaiting && isPendingId(presentId(id))) throw new Error('未找到该客户数据');
   return placeOrder({ ...order, id });
 }
 

@@ -370,6 +370,7 @@ export async function addVisitOnBackend(
 
 /** The save that a new visit waits in. */
 async function saveOfVisit(visitId: string): Promise<Save | undefined> {
+  if (!isUnsentVisit(presentId(visitId))) return undefined;
   const isIt = ({ key, kind, isUndone }: Part) => kind === VISIT_PART && key === visitId && !isUndone;
   return (await pendingCustomers.listStrict(({ parts }) => parts.some(isIt)))[0];
 }
@@ -382,12 +383,9 @@ export async function partsOfChangedVisit(
   visitId: string,
   changes: VisitFields,
 ): Promise<{ parts: Part[]; isWaiting: boolean } | null> {
+  const waiting = await saveOfVisit(visitId);
   const present = presentId(visitId);
-  const waiting = isUnsentVisit(present) ? await saveOfVisit(present) : undefined;
-  if (isUnsentVisit(present) && !waiting) {
-    // It may have been sent meanwhile.
-    return presentId(visitId) === present ? null : partsOfChangedVisit(visitId, changes);
-  }
+  if (!waiting && isUnsentVisit(present)) return null;
   // Where its new customer was refused, the change stands behind both.
   if (waiting?.refused === undefined || makesRecord(waiting))
     return { parts: visitChangeParts(present, changes), isWaiting: false };
@@ -413,7 +411,7 @@ export async function partsOfChangedVisit(
 export async function updateVisitOnBackend(visitId: string, changes: VisitFields): Promise<boolean> {
   const own = visitId ? await partsOfChangedVisit(visitId, changes) : null;
   if (!own) return false;
-  const customer = await saveOfVisit(presentId(visitId));
+  const customer = await saveOfVisit(visitId);
   // Without its customer the visit is a record of its own: its changes stay in their order.
   await placeOrder({ id: customer?.id ?? `visit_${presentId(visitId)}`, parts: own.parts });
   invalidateVisitsCache();
@@ -421,15 +419,13 @@ export async function updateVisitOnBackend(visitId: string, changes: VisitFields
 }
 
 export async function deleteVisitOnBackend(visitId: string): Promise<void> {
+  const isTakenBack = isUnsentVisit(presentId(visitId)) && (await pendingCustomers.undo(visitId));
   const present = presentId(visitId);
-  if (!isUnsentVisit(present)) {
+  if (!isTakenBack && !isUnsentVisit(present)) {
     await deleteNetTimeline(present);
     // What waits for it would be refused.
     const isOfIt = ({ data: { visit } }: Part) => visit !== undefined && presentId(String(visit)) === present;
     await pendingCustomers.changeParts((part) => (isOfIt(part) ? [] : part)).catch(() => undefined);
-  } else if (!(await pendingCustomers.undo(present)) && presentId(visitId) !== present) {
-    // It has been sent meanwhile.
-    return deleteVisitOnBackend(visitId);
   }
   invalidateVisitsCache();
 }

@@ -60,20 +60,16 @@ registerPart(CONVERSION_PART, {
   onPhone: (customerId, part) => updateLeadOnPhone(part.key, markOf(customerId, part)),
 });
 
-async function mark(occasion: Occasion): Promise<void> {
-  const { id, part, check } = occasion;
-  const leadId = presentId(part.key);
+async function mark({ id, part, check }: Occasion): Promise<void> {
   const fields = markOf(id, part);
+  const [made] = await pendingLeads.listStrict((save) => save.id === part.key && makesRecord(save));
+  const leadId = presentId(part.key);
   if ((await isKeptLead())({ id: leadId })) {
     await updateLeadOnPhone(leadId, fields);
-  } else if (isPendingId(leadId)) {
-    const [made] = await pendingLeads.listStrict((save) => save.id === leadId && makesRecord(save));
+  } else if (made) {
     // A lead that was refused takes the mark in when it is tried again.
-    if (made)
-      await pendingLeads.add([{ ...made, parts: [changePart(fields)], view: undefined, refused: undefined }]);
-    // It may have been sent meanwhile.
-    else if (presentId(leadId) !== leadId) return mark(occasion);
-  } else {
+    await pendingLeads.add([{ ...made, parts: [changePart(fields)], view: undefined, refused: undefined }]);
+  } else if (!isPendingId(leadId)) {
     const lead = await getNetLead(leadId);
     // The one who was first keeps it; a lead that is gone needs none.
     const isMarked = lead?.converted_to && lead.converted_to !== id && (await isThere(lead.converted_to));

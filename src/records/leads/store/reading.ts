@@ -89,15 +89,11 @@ export async function readLead(
   options?: { waits?: boolean },
 ): Promise<{ lead: Lead | null; isReached: boolean }> {
   if (await isOffline()) return { lead: await findLeadOnPhone(id), isReached: true };
+  const views = await getPendingLeadCreateViews();
   const present = presentId(id);
-  const waiting = (await getPendingLeadCreateViews()).find((lead) => lead.id === present);
+  const waiting = views.find((lead) => lead.id === present);
   if (waiting) return { lead: waiting, isReached: true };
-  if (isPendingId(present)) {
-    // It may have been sent meanwhile.
-    return presentId(id) === present
-      ? { lead: await findLeadOnPhone(present), isReached: true }
-      : readLead(id, options);
-  }
+  if (isPendingId(present)) return { lead: await findLeadOnPhone(present), isReached: true };
   const { value, isAnswered } = await answerOrHeld(
     `leads ${present}`,
     () => getNetLead(present),
