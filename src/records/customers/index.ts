@@ -25,7 +25,7 @@ export {
 } from './store/interruptedForms';
 export { exportLocalCustomers, importLocalCustomers } from './store/listText';
 export { patchLocalCustomers } from './store/onPhone';
-export { isDraftLike, isDraftStatus, isUnsentId } from './store/origin';
+export { isDraftLike, isDraftStatus, isLocalOnlyId, isOffline, isUnsentId } from './store/origin';
 export { patchCustomerFields } from './store/patchCustomerFields';
 export * as storedCustomers from './store/reading';
 export { isCustomerGone } from './store/reading';
@@ -66,7 +66,6 @@ export {
 export { type CustomerOrder, newCustomerId, placeOrder, placeOrders, type SentOrder } from './saving';
 export { getPendingCreateViews, type SitePhotoChange, withPhotoChange } from './waiting';
 export { type OfVisit, VISIT_PART, VISIT_PICTURES_PART } from './visits/parts';
-export { isLocalOnlyId, isOffline, isPendingId } from './store/origin';
 export * from './visitedCustomers';
 export * from './visits';
 export { visitsOfDay } from './visits/madeUp';

@@ -10,12 +10,12 @@ import {
   type Part,
   presentId,
   recordIdsRead,
-  refuseSealedText,
   type Save,
   sendBehind,
   type Sent,
   storeAndSend,
 } from '@/records/queue';
+import { refuseSealedText } from '@/records/base/sealedText';
 
 import { denormNetCustomer } from './customerMapping';
 import {

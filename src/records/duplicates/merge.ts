@@ -6,7 +6,6 @@ import {
   flushPendingCustomerOps,
   isLocalOnlyId,
   isOffline,
-  isPendingId,
   isUnsentId,
   moveLocalVisits,
   patchLocalCustomers,
@@ -19,7 +18,7 @@ import {
 import { FILES_PART } from '@/records/files/customerFiles';
 import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
 import { movePhotoRecords } from '@/records/photos';
-import { isRefusedChange } from '@/records/queue';
+import { isPendingId, isRefusedChange } from '@/records/queue';
 import { handAgreedOver, readFollowUpState } from '@/records/reminders';
 import { deleteCustomer } from '@/records/removal';
 

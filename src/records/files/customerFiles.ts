@@ -12,10 +12,11 @@ import { RefusedError } from '@/records/base/requests';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
 import { timeOf } from '@/records/base/times';
 import type { CustomerFile } from '@/records/base/types';
-import { isLocalOnlyId, isOffline, isPendingId, pendingCustomers, placeOrder } from '@/records/customers';
+import { isLocalOnlyId, isOffline, pendingCustomers, placeOrder } from '@/records/customers';
 import {
   inRecordTurn,
   isFresh,
+  isPendingId,
   isRefusedChange,
   keepIds,
   kindOf,

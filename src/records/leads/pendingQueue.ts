@@ -11,13 +11,13 @@ import {
   type Occasion,
   type Part,
   presentId,
-  refuseSealedText,
   registerPart,
   saveStore,
   sendWaiting,
   signedInAccount,
   standsForSave,
 } from '@/records/queue';
+import { refuseSealedText } from '@/records/base/sealedText';
 
 import { normNetLead } from './leadMapping';
 import { answeredLead } from './store/answered';

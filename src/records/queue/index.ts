@@ -46,4 +46,3 @@ export {
   storeAndSend,
 } from './sender';
 export { type NewSave, saveStore, type SaveStore, signedInAccount } from './store';
-export { refuseSealedText } from '@/records/base/sealedText';

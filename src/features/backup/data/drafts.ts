@@ -4,12 +4,11 @@ import { readSitePhotoEntries } from '@/records/base/sitePhotos';
 import {
   isDraftStatus,
   isLocalOnlyId,
-  isPendingId,
   isUnsentId,
   pendingCustomers,
   readLocalCustomersRaw,
 } from '@/records/customers';
-import { makesRecord, presentId, recordIdsRead } from '@/records/queue';
+import { isPendingId, makesRecord, presentId, recordIdsRead } from '@/records/queue';
 
 import { addressIn } from './addresses';
 import { appendLocalData } from './importing';

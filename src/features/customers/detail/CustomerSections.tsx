@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { formatDateWithWeekDay, formatDayWithWeekDay } from '@/core/lib/dateText';
 import { formatOperatorForDisplay, type UserIdNames } from '@/records/base/operatorNames';
-import { isPendingId } from '@/records/customers';
+import { isPendingId } from '@/records/queue';
 import {
   BUSINESS_TYPE_OPTIONS,
   CONTRACT_PROCESS_OPTIONS,

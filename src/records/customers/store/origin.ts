@@ -17,8 +17,6 @@ export const isLocalOnlyId = (id: string): boolean => id.startsWith('draft_') ||
 /** Not on the backend yet: nobody but this phone's user can be its owner. */
 export const isUnsentId = (id: string): boolean => isLocalOnlyId(id) || isPendingId(id);
 
-export { isPendingId };
-
 export const DRAFT_STATUS = '暂存';
 export const isDraftStatus = (status: unknown): boolean => status === DRAFT_STATUS || status === 'draft';
 

@@ -3,14 +3,14 @@ import { trimmedText } from '@/records/base/fields';
 import { answerOrHeld } from '@/records/base/answers/lateAnswers';
 import { netCustomersCacheKey } from '@/records/base/answers/networkListCache';
 import type { Customer } from '@/records/base/types';
-import { isNetworkError, isOfRecord, presentId, type Save } from '@/records/queue';
+import { isNetworkError, isOfRecord, isPendingId, presentId, type Save } from '@/records/queue';
 
 import { findNetCustomer, type NetCustomerFilters } from '../networkCustomers';
 import { CREATE_PART, pendingCustomers } from '../pendingQueue';
 import { getPendingCreateViews, readWaitingCustomers } from '../waiting';
 import { allAnswered, answeredCustomer, answeredCustomers } from './answered';
 import { listAllNetCustomers } from './onBackend';
-import { isLocalOnlyId, isDraftLike, isOffline, isPendingId } from './origin';
+import { isDraftLike, isLocalOnlyId, isOffline } from './origin';
 import { readLocalCustomersCopy } from './storedList';
 
 async function listOnPhone(): Promise<Customer[]> {

@@ -1,5 +1,5 @@
 import type { Customer, CustomerFields } from '@/records/base/types';
-import { makesRecord, type Part, presentId, registerPart, type Save } from '@/records/queue';
+import { isPendingId, makesRecord, type Part, presentId, registerPart, type Save } from '@/records/queue';
 
 import { batchDeleteNetCustomers, deleteNetCustomer } from '../networkCustomers';
 import { changeAtOnce, flushPendingCustomerOps, pendingCustomers } from '../pendingQueue';
@@ -7,7 +7,7 @@ import { type CustomerOrder, placeOrder, placeOrders, type SentOrder } from '../
 import { noteVisitsGoneWith } from '../visits/answered';
 import { removeVisitListsOf } from '../visits/stores';
 import { addOnPhone, patchLocalCustomers, removeOnPhone, removeRows } from './onPhone';
-import { isLocalOnlyId, isOffline, isPendingId, isUnsentId } from './origin';
+import { isLocalOnlyId, isOffline, isUnsentId } from './origin';
 import { readLocalCustomersRaw } from './storedList';
 
 /** Answers the stored customer with its new id. */

@@ -9,12 +9,12 @@ import {
   type NewSave,
   type Part,
   presentId,
-  refuseSealedText,
   type Save,
   sendAgain,
   type Sent,
   storeAndSend,
 } from '@/records/queue';
+import { refuseSealedText } from '@/records/base/sealedText';
 
 import { changePart, LEAD_CHANGE_PART, LEAD_PART, pendingLeads } from '../pendingQueue';
 import { answeredLead } from './answered';

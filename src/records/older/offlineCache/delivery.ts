@@ -13,7 +13,7 @@ import {
   placeOrder,
 } from '@/records/customers';
 import { sitePhotosPart } from '@/records/files/photoParts';
-import { refuseSealedText } from '@/records/queue';
+import { refuseSealedText } from '@/records/base/sealedText';
 
 import { removeDeletedCustomer, removeOfflineCustomer, removeOfflineVisitsByCustomerId } from './lists';
 import { note } from './notes';
