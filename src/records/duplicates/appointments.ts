@@ -1,14 +1,7 @@
-import type { Customer, CustomerFields } from '@/records/base/types';
-import { isOffline, isUnsentId, readAllVisitsCached } from '@/records/customers';
+import type { Customer } from '@/records/base/types';
+import { isOffline, isUnsentId } from '@/records/customers';
 import { boundNameOf } from '@/records/photos';
-import {
-  followUpStates,
-  followUpTime,
-  isCompleted,
-  moveFollowUpEvent,
-  moveReminders,
-  readReminders,
-} from '@/records/reminders';
+import { followUpTime, moveFollowUpEvent, moveReminders } from '@/records/reminders';
 
 /** What was agreed with a customer that goes into another one. */
 
@@ -20,32 +13,6 @@ const momentOf = (customer: Customer): string =>
   dayOf(customer) && `${dayOf(customer)} ${followUpTime(customer)}`;
 
 const named = (customer: Customer) => ({ id: customer.id, name: boundNameOf(customer) });
-
-/**
- * The gained fields without a follow-up that was completed by hand: what tells so is a reminder, which the backend leaves
- * with the customer that goes. To be asked once the visits have moved.
- */
-export async function withoutCompleted(
-  gained: CustomerFields,
-  kept: Customer,
-  dropped: Customer,
-): Promise<CustomerFields> {
-  const isGained = gained.follow_up_date && gained.follow_up_date === dropped.follow_up_date;
-  if (!isGained || (await isOffline()) || !(await hasReminders(dropped))) return gained;
-  const reminders = await readReminders();
-  const isLeft = (one: (typeof reminders)[number]) =>
-    isCompleted(one) &&
-    String(one.customer_id) === dropped.id &&
-    one.appointment_date.slice(0, 10) === dayOf(dropped);
-  if (!reminders.some(isLeft)) return gained;
-  const visits = (await readAllVisitsCached())
-    .filter(({ customer_id, customerId }) => (customer_id || customerId) === kept.id)
-    .map((visit) => ({ ...visit, customer_id: dropped.id }));
-  const stateBy = async (some: typeof reminders) => (await followUpStates(visits, some))(dropped);
-  if ((await stateBy(reminders)) === (await stateBy(reminders.filter((one) => !isLeft(one))))) return gained;
-  const { follow_up_date: _day, follow_up_time: _time, ...others } = gained;
-  return others;
-}
 
 /** `kept` as it is with all that it has `gained`. Fails when something could not be moved; a second try goes on. */
 export async function moveAppointments(dropped: Customer, kept: Customer) {

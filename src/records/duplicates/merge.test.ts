@@ -405,25 +405,6 @@ describe('in the network edition', () => {
     expect(await agreedWith(dropped)).toEqual(['同事的', '已谈过']);
   });
 
-  it('a follow-up that was completed by hand is not agreed anew', async () => {
-    const plan = { follow_up_date: '2099-01-05', follow_up_time: '15:00', status: '有意向' };
-    vi.useFakeTimers({ toFake: ['Date'] });
-    onTestFinished(() => void vi.useRealTimers());
-    for (const isDone of [true, false]) {
-      const kept = await addLocalCustomer({ shop_sign_name: '网上甲', status: '有意向' });
-      const dropped = await addLocalCustomer({ shop_sign_name: '网上乙', ...plan });
-      await updateLocalReminderStatus((await agree(dropped, '跟进 网上乙')).id, 'completed');
-      vi.setSystemTime(Date.now() + 60_000);
-      // Who plans the same day again in a visit wants to go there once more.
-      const visit = { visitType: '实地拜访', visitDate: todayKey(), nextVisitDate: plan.follow_up_date };
-      if (!isDone) await addLocalVisit(dropped.id, visit);
-      expect(await mergeCustomers(kept.id, dropped.id)).toBe(true);
-      expect((await getLocalCustomer(kept.id))?.follow_up_date || null).toBe(
-        isDone ? null : plan.follow_up_date,
-      );
-    }
-  });
-
   it('a photo that cannot be uploaded yet follows to the kept customer', async () => {
     const kept = await addLocalCustomer({ shop_sign_name: '合并甲' });
     const { file_uri } = await file('site');

@@ -22,7 +22,7 @@ import { isPendingId, isRefusedChange } from '@/records/queue';
 import { handAgreedOver, readFollowUpState } from '@/records/reminders';
 import { deleteCustomer } from '@/records/removal';
 
-import { moveAppointments, withoutCompleted } from './appointments';
+import { moveAppointments } from './appointments';
 import { mergedFields, photosOfBoth } from './mergedFields';
 import { moveCustomerFiles } from './moveFiles';
 
@@ -110,8 +110,7 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   // The other's visits may have settled what was agreed with the kept one.
   const isSettled =
     !!kept.follow_up_date && !!dropped.follow_up_date && (await readFollowUpState(kept.id)) === 'settled';
-  const fields = mergedFields(kept, dropped, overrides, isSettled);
-  const gained = await withoutCompleted(fields, kept, dropped);
+  const gained = mergedFields(kept, dropped, overrides, isSettled);
   const changes = { ...gained, ...(await mergePhotos(kept, dropped, isOnPhone(kept))) };
   const agreed = changes.follow_up_date ? await handAgreedOver(dropped, kept.id) : undefined;
   if (isOnPhone(kept)) {
