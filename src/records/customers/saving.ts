@@ -53,8 +53,6 @@ export interface CustomerOrder {
   draft?: string;
   /** What may speak against a new customer. */
   doubts?: readonly Doubt[];
-  /** How long to wait for the backend, where it is not as with other saves. */
-  patienceMs?: number;
 }
 
 export interface SentOrder extends Sent {
@@ -137,7 +135,6 @@ export async function placeOrders(orders: readonly CustomerOrder[]): Promise<Sen
   const sent = await storeAndSend(
     pendingCustomers,
     all.filter(({ save }) => save.parts.length > 0).map(({ save }) => save),
-    orders[0]?.patienceMs,
     orders.flatMap(({ doubts = [] }) => doubts),
   );
   return all.map(({ save, visitIds }, index) => {
@@ -176,8 +173,7 @@ async function placeBehind(made: Save, order: CustomerOrder): Promise<SentOrder>
     return { ...before, name: next.name, view: next.view, parts };
   };
   const isChange = ({ kind }: Part) => kind === CHANGE_PART;
-  const options = { hears: order.isCorrection, patienceMs: order.patienceMs };
-  const sent = await sendBehind(pendingCustomers, made.key, save, changed, isChange, options);
+  const sent = await sendBehind(pendingCustomers, made.key, save, changed, isChange, order.isCorrection);
   if (sent.refusal && order.isCorrection) {
     // The next press brings them again.
     const pressed = new Set([...visitIds, ...(order.parts ?? []).map(({ key }) => key)]);

@@ -41,10 +41,7 @@ export interface VisitedCustomer extends SavedWith {
   visits: PromiseSettledResult<string>[];
 }
 
-export type SaveOptions = Pick<
-  CustomerOrder,
-  'name' | 'newId' | 'parts' | 'doubts' | 'patienceMs' | 'isCorrection'
->;
+export type SaveOptions = Pick<CustomerOrder, 'name' | 'newId' | 'parts' | 'doubts' | 'isCorrection'>;
 
 /**
  * Adds a customer, or changes the one with the id, and then adds the visits. Fails when the customer could not be

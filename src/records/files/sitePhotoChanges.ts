@@ -4,7 +4,6 @@ import {
   getLocalCustomerById,
   isLocalOnlyId,
   patchCustomerFields,
-  type SaveOptions,
   saveVisitedCustomer,
 } from '@/records/customers';
 import { kindOf, presentId } from '@/records/queue';
@@ -17,15 +16,12 @@ export const changeSitePhotos = (
   customerId: string,
   change: FileListChange<string>,
   fields: CustomerFields = {},
-  options: Pick<SaveOptions, 'patienceMs'> = {},
-): Promise<Customer> =>
-  inTurn(`site photos ${customerId}`, () => changePhotos(customerId, change, fields, options));
+): Promise<Customer> => inTurn(`site photos ${customerId}`, () => changePhotos(customerId, change, fields));
 
 async function changePhotos(
   customerId: string,
   change: FileListChange<string>,
   fields: CustomerFields,
-  options: Pick<SaveOptions, 'patienceMs'>,
 ): Promise<Customer> {
   const part = sitePhotosPart(change);
   if (isLocalOnlyId(customerId)) {
@@ -34,7 +30,6 @@ async function changePhotos(
     if (part) await kindOf(part).onPhone!(customerId, part);
   } else {
     const saved = await saveVisitedCustomer(customerId, fields, [], {
-      ...options,
       isCorrection: false,
       parts: part ? [part] : [],
     });

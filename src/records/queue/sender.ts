@@ -365,14 +365,17 @@ export interface Sent {
   isTakenBack?: boolean;
 }
 
+/** Records that a form has waited for in vain, as long as that sending goes on. */
+const slow = new Set<string>();
+
 /**
  * Sends saves of the form that the user looks on at, and tells after three seconds at the latest how far each has come;
- * the sending goes on.
+ * the sending goes on. Who has waited for a record in vain does not wait for it once more.
  */
 async function deliver(
   store: SaveStore,
   saves: readonly Save[],
-  patienceMs: number,
+  patienceMs = PATIENCE_MS,
   refusedKey?: string,
 ): Promise<Sent[]> {
   const account = await signedInAccount();
@@ -381,11 +384,18 @@ async function deliver(
     onlookers.set(key, onlooker);
     return onlooker;
   });
-  const records = [...new Set(saves.map(({ id }) => id))].map((id) => ({ store, id }));
+  const ids = [...new Set(saves.map(({ id }) => id))];
+  const records = ids.map((id) => ({ store, id }));
   const work = sendRecords(records, account, REQUESTS_AT_ONCE)
     .catch((error: unknown) => console.warn(`[${store.tag}] 发送失败:`, error))
     .then(() => endRun([store]));
-  await (patienceMs === Infinity ? work : Promise.race([work, delay(Math.max(0, patienceMs))]));
+  const patience = ids.some((id) => slow.has(id)) ? 0 : Math.max(0, patienceMs);
+  const late = delay(patience).then(() => 'late');
+  if ((await (patienceMs === Infinity ? work : Promise.race([work, late]))) === 'late') {
+    for (const id of ids) slow.add(id);
+    const end = () => ids.forEach((id) => slow.delete(id));
+    work.then(end, end);
+  }
   for (const { key } of saves) onlookers.delete(key);
   const left = new Set((await store.list((save) => !store.staysHere(save), account)).map(({ key }) => key));
   return saves.map(({ key }, index) => ({ ...looking[index]!, isWaiting: left.has(key) }));
@@ -401,7 +411,6 @@ const unheard = new Map<string, readonly Part[]>();
 export async function storeAndSend(
   store: SaveStore,
   added: readonly NewSave[],
-  patienceMs = PATIENCE_MS,
   doubts: readonly Doubt[] = [],
 ): Promise<Sent[]> {
   if (added.length === 0) return [];
@@ -419,7 +428,7 @@ export async function storeAndSend(
     problem = error ?? new Error('not stored');
     return store.addUnstored(news);
   });
-  const left = patienceMs - (Date.now() - began);
+  const left = PATIENCE_MS - (Date.now() - began);
   // What an earlier try has sent would only speak against itself.
   const open = unheard.has(saves[0]!.key) ? [] : doubts;
   const settled = open.length === 0 ? left : await settle(store, saves[0]!, open, left);
@@ -445,7 +454,7 @@ export async function sendAgain(
 ): Promise<Sent> {
   await store.takeIn(saveKey, (save, taken) => ({ ...work(save, taken), refused: undefined }), isTaken);
   const saves = await store.listStrict(({ key }) => key === saveKey);
-  const [sent] = await deliver(store, saves, PATIENCE_MS, saveKey);
+  const [sent] = await deliver(store, saves, undefined, saveKey);
   if (sent?.refusal) throw sent.refusal;
   return sent ?? { isWaiting: false, failures: [] };
 }
@@ -460,12 +469,12 @@ export async function sendBehind(
   added: NewSave,
   work: (save: Save, taken: readonly Part[]) => Save,
   isTaken: (part: Part) => boolean,
-  { hears = false, patienceMs = PATIENCE_MS } = {},
+  hears = false,
 ): Promise<Sent> {
   const own = added.parts.length > 0 ? await store.add([added]) : [];
   await store.takeIn(refusedKey, (save, taken) => ({ ...work(save, taken), refused: undefined }), isTaken);
   const made = hears ? await store.listStrict(({ key }) => key === refusedKey) : [];
-  const sent = await deliver(store, [...made, ...own], patienceMs, refusedKey);
+  const sent = await deliver(store, [...made, ...own], undefined, refusedKey);
   return {
     isWaiting: sent.some(({ isWaiting }) => isWaiting),
     failures: sent.flatMap(({ failures }) => failures),

@@ -144,6 +144,23 @@ it('a photo stays on the phone when the backend stops taking them while the app 
   expect(await runAutoCustomerSync(true)).toEqual({ done: 1, failed: 0 });
 });
 
+it('who has waited for a record in vain does not wait for it once more', async () => {
+  const id = await post(CUSTOMERS, { shopSignName: name });
+  const release = company.faults.hold('PUT /api/v1/customers');
+  const waitedFor = async (phone: string) => {
+    const began = performance.now();
+    await updateLocalCustomer(id, { phone });
+    return performance.now() - began;
+  };
+  const first = await waitedFor('1');
+  expect(await waitedFor('2')).toBeLessThan(first / 2);
+  release();
+  await sendAll();
+  expect((await customersThere()).find((customer) => customer.id === id)).toMatchObject({
+    contactPhone: '2',
+  });
+});
+
 it('a look for the copy that is not answered makes no second follow-up', async () => {
   const lead = await post(LEADS, { name });
   const path = `${LEADS}/${lead}/followups`;

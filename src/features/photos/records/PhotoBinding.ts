@@ -157,9 +157,6 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
       const reason = '绑定未完成：记录可能已被删除，或同步服务器失败。请检查网络后返回列表重试。';
       return void alert.showError('绑定失败', reason);
     }
-    // Once the line has stayed silent, what goes with the binding waits behind it.
-    const patience = bound.isWaiting ? { patienceMs: 0 } : {};
-
     let presentName = name;
     let patchNote = '';
     try {
@@ -167,13 +164,13 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
       const customer = await Promise.race([reading, ...known]);
       if (customer) {
         presentName = signOf(customer) || name;
-        await patchCustomer(customer, photo, this.ask, patience);
+        await patchCustomer(customer, photo, this.ask);
       }
     } catch (error) {
       console.warn('[photo-records] Failed to save photo to customer:', error);
       patchNote = '，但客户资料未能更新';
     }
-    const visitNote = await makeUpVisit(customerId, photo, visits, patience).then(
+    const visitNote = await makeUpVisit(customerId, photo, visits).then(
       (isAdded) => (isAdded === null ? '' : isAdded ? VISIT_ADDED : VISIT_THERE),
       (error: unknown) => {
         console.warn('[photo-records] 绑定补拜访记录失败（不影响绑定）:', error);

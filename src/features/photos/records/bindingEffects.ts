@@ -7,7 +7,6 @@ import {
   getLocalVisits,
   isLocalOnlyId,
   isOffline,
-  type SaveOptions,
   visitsOfDay,
 } from '@/records/customers';
 import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
@@ -15,8 +14,6 @@ import { captureTime, photoDisplayUri, type PhotoRecord, resolvePhotoUri } from 
 
 /** What a customer gains from a photo that is bound to it: the picture, the place, and a visit on that day. */
 
-/** How long the backend is waited for. */
-type Patience = Pick<SaveOptions, 'patienceMs'>;
 export type Question = (title: string, message: string) => Promise<boolean>;
 
 /** What the customer lacks is taken; before anything is overwritten the user is asked. */
@@ -43,16 +40,10 @@ function lacksPicture(customer: Customer, photo: PhotoRecord): boolean {
 }
 
 /** Stores only what it changes. Fails when that could not be done. */
-export async function patchCustomer(
-  customer: Customer,
-  photo: PhotoRecord,
-  ask: Question,
-  patience?: Patience,
-): Promise<void> {
+export async function patchCustomer(customer: Customer, photo: PhotoRecord, ask: Question): Promise<void> {
   const added = lacksPicture(customer, photo) ? [photoDisplayUri(photo)] : [];
   const place = await placeFields(customer, photo, ask);
-  if (added.length + Object.keys(place).length > 0)
-    await changeSitePhotos(customer.id, { added }, place, patience);
+  if (added.length + Object.keys(place).length > 0) await changeSitePhotos(customer.id, { added }, place);
 }
 
 /** The customer's visits, as far as they are known. */
@@ -64,7 +55,6 @@ export async function makeUpVisit(
   customerId: string,
   photo: PhotoRecord,
   visits = visitsKnown(customerId),
-  patience?: Patience,
 ): Promise<boolean | null> {
   if (isLocalOnlyId(customerId) && !(await isOffline())) return null;
   const visitDate = captureTime(photo) || new Date().toISOString();
@@ -76,6 +66,6 @@ export async function makeUpVisit(
     content: BOUND_PHOTO_NOTE,
     ...(photo.uploaderName && { created_by: photo.uploaderName }),
   };
-  await addLocalVisit(customerId, visit, patience);
+  await addLocalVisit(customerId, visit);
   return true;
 }

@@ -58,12 +58,8 @@ export const readCustomerVisits = async (customerId: string): Promise<Visit[]> =
   (await isOffline()) ? readVisitList(customerId) : readVisitsOnBackend(customerId);
 
 /** Answers the new visit's id. */
-export const addLocalVisit = async (
-  customerId: string,
-  visit: VisitFields,
-  { patienceMs }: { patienceMs?: number } = {},
-): Promise<string> =>
-  (await isOffline()) ? addVisitOnPhone(customerId, visit) : addVisitOnBackend(customerId, visit, patienceMs);
+export const addLocalVisit = async (customerId: string, visit: VisitFields): Promise<string> =>
+  (await isOffline()) ? addVisitOnPhone(customerId, visit) : addVisitOnBackend(customerId, visit);
 
 /** False when there is no such visit. */
 export const updateLocalVisit = async (visitId: string, changes: VisitFields): Promise<boolean> =>

@@ -358,12 +358,8 @@ export async function readVisitsSoFar(): Promise<{
   return { visits, areKnownOf: (customerId) => isUnsentId(customerId) || areAnsweredOf(customerId) };
 }
 
-export async function addVisitOnBackend(
-  customerId: string,
-  visit: VisitFields,
-  patienceMs?: number,
-): Promise<string> {
-  const { visitIds } = await placeOrder({ id: customerId, visits: [visit], patienceMs });
+export async function addVisitOnBackend(customerId: string, visit: VisitFields): Promise<string> {
+  const { visitIds } = await placeOrder({ id: customerId, visits: [visit] });
   invalidateVisitsCache();
   return visitIds[0]!;
 }
