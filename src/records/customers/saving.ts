@@ -11,7 +11,7 @@ import {
   presentId,
   recordIdsRead,
   type Save,
-  sendBehind,
+  sendAgain,
   type Sent,
   storeAndSend,
 } from '@/records/queue';
@@ -173,13 +173,16 @@ async function placeBehind(made: Save, order: CustomerOrder): Promise<SentOrder>
     return { ...before, name: next.name, view: next.view, parts };
   };
   const isChange = ({ kind }: Part) => kind === CHANGE_PART;
-  const sent = await sendBehind(pendingCustomers, made.key, save, changed, isChange, order.isCorrection);
-  if (sent.refusal && order.isCorrection) {
-    // The next press brings them again.
-    const pressed = new Set([...visitIds, ...(order.parts ?? []).map(({ key }) => key)]);
-    const isPressed = ({ key, after = '' }: Part) => pressed.has(key) || pressed.has(after);
-    await pendingCustomers.changeParts((part) => (isPressed(part) ? [] : part));
-  }
+  const options = { behind: save, hears: order.isCorrection === true };
+  const sent = await sendAgain(pendingCustomers, made.key, changed, isChange, options).catch(
+    async (refusal: unknown) => {
+      // The next press of the customer's form brings them again.
+      const pressed = new Set([...visitIds, ...(order.parts ?? []).map(({ key }) => key)]);
+      const isPressed = ({ key, after = '' }: Part) => pressed.has(key) || pressed.has(after);
+      if (order.isCorrection) await pendingCustomers.changeParts((part) => (isPressed(part) ? [] : part));
+      throw refusal;
+    },
+  );
   return { ...sent, customer: { ...view, id: presentId(made.id) }, visitIds: visitIds.map(presentId) };
 }
 

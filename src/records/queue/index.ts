@@ -38,7 +38,6 @@ export {
   PATIENCE_MS,
   type Refused,
   sendAgain,
-  sendBehind,
   sendFirst,
   type Sent,
   sendWaiting,

@@ -443,41 +443,23 @@ export async function storeAndSend(
 }
 
 /**
- * Tries a save again that was refused, maybe changed since, when it also takes in parts that wait behind it. Refused once
- * more, it stays and the call fails.
+ * Tries a save again that was refused, maybe changed since, when it also takes in parts that wait behind it; another may be
+ * stored `behind` it first. Refused once more, it stays, and the call fails for whoever `hears` of it.
  */
 export async function sendAgain(
   store: SaveStore,
   saveKey: string,
   work = (save: Save, _taken: readonly Part[]): Save => save,
   isTaken: (part: Part) => boolean = () => false,
-): Promise<Sent> {
+  { behind, hears = true }: { behind?: NewSave; hears?: boolean } = {},
+): Promise<Pick<Sent, 'isWaiting' | 'failures'>> {
+  const added = behind && behind.parts.length > 0 ? await store.add([behind]) : [];
   await store.takeIn(saveKey, (save, taken) => ({ ...work(save, taken), refused: undefined }), isTaken);
-  const saves = await store.listStrict(({ key }) => key === saveKey);
-  const [sent] = await deliver(store, saves, undefined, saveKey);
-  if (sent?.refusal) throw sent.refusal;
-  return sent ?? { isWaiting: false, failures: [] };
-}
-
-/**
- * Stores a save behind a new record that was refused, which takes parts of it in, and tries both. Whoever `hears` is told
- * when the record is refused once more; for anybody else the save is stored, and waits for it.
- */
-export async function sendBehind(
-  store: SaveStore,
-  refusedKey: string,
-  added: NewSave,
-  work: (save: Save, taken: readonly Part[]) => Save,
-  isTaken: (part: Part) => boolean,
-  hears = false,
-): Promise<Sent> {
-  const own = added.parts.length > 0 ? await store.add([added]) : [];
-  await store.takeIn(refusedKey, (save, taken) => ({ ...work(save, taken), refused: undefined }), isTaken);
-  const made = hears ? await store.listStrict(({ key }) => key === refusedKey) : [];
-  const sent = await deliver(store, [...made, ...own], undefined, refusedKey);
+  const saves = hears ? await store.listStrict(({ key }) => key === saveKey) : [];
+  const sent = await deliver(store, [...saves, ...added], undefined, saveKey);
+  for (const { refusal } of sent) if (refusal) throw refusal;
   return {
     isWaiting: sent.some(({ isWaiting }) => isWaiting),
     failures: sent.flatMap(({ failures }) => failures),
-    refusal: sent.find(({ refusal }) => refusal)?.refusal,
   };
 }
