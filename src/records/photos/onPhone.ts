@@ -40,27 +40,15 @@ const isWaitingOfOthers = (record: PhotoRecord, whose: Awaited<ReturnType<typeof
   whose(record) === 'others' && !record.uploaded && isLocalUri(record.photoUri);
 
 /**
- * Replaces the list, but for the other edition's photos and what waits for other accounts: for restored backups. What is
- * added offline becomes the offline edition's, whoever took it. Single records change by id.
+ * For restores and merges of backups. The other edition's photos stay, and what waits for other accounts. What is added
+ * offline becomes the offline edition's, whoever took it. Single records change by id.
  */
-export async function savePhotoRecords(records: readonly PhotoRecord[]): Promise<void> {
-  const present = await getLocalPhotoRecordsOnly();
-  await saying(stored.write((await restoring())(present, records)));
-}
-
-/** The same in the list's turn: for merges, which must lose nothing that is taken meanwhile. */
 export async function changePhotoRecords(
   change: (records: readonly PhotoRecord[]) => readonly PhotoRecord[],
 ): Promise<void> {
-  const [whose, restored] = [await whoseTest(), await restoring()];
-  const isShown = (record: PhotoRecord) => whose(record) !== 'elsewhere';
-  await saying(stored.change((list) => restored(list, change(list.filter(isShown)))));
-}
-
-async function restoring() {
-  const isAddedOffline = (await getAppMode()) === 'offline';
-  const whose = await whoseTest();
-  return (present: readonly PhotoRecord[], records: readonly PhotoRecord[]): PhotoRecord[] => {
+  const [whose, mode] = [await whoseTest(), await getAppMode()];
+  const restored = (present: PhotoRecord[]): PhotoRecord[] => {
+    const records = change(present.filter((record) => whose(record) !== 'elsewhere'));
     const known = new Set(present.map(({ id }) => id));
     const given = new Set(records.map((record) => record?.id));
     const staying = present.filter(
@@ -68,14 +56,19 @@ async function restoring() {
         whose(record) === 'elsewhere' || (isWaitingOfOthers(record, whose) && !given.has(record.id)),
     );
     const taken = new Set(staying.map(({ id }) => id));
-    const restored = records
-      .filter((record) => !taken.has(record?.id))
-      .map((record) =>
-        isAddedOffline && !known.has(record.id) ? { ...record, edition: 'offline' as const } : record,
-      );
-    return [...restored, ...staying];
+    const isNewOffline = ({ id }: PhotoRecord) => mode === 'offline' && !known.has(id);
+    return [
+      ...records
+        .filter((record) => !taken.has(record?.id))
+        .map((record) => (isNewOffline(record) ? { ...record, edition: 'offline' as const } : record)),
+      ...staying,
+    ];
   };
+  await saying(stored.change(restored));
 }
+
+export const savePhotoRecords = (records: readonly PhotoRecord[]): Promise<void> =>
+  changePhotoRecords(() => records);
 
 /** Those of an account may still wait for the backend; the pictures stay. */
 export async function removeOfflinePhotoRecords(): Promise<void> {
