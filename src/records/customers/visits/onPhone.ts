@@ -67,6 +67,15 @@ export function counters(customer: Customer, visits: readonly Visit[]): Partial<
   return counts;
 }
 
+/** The customer with these visits, after one of them was changed or deleted. */
+const recounted =
+  (visits: readonly Visit[]) =>
+  (customer: Customer): Customer => ({
+    ...customer,
+    ...counters(customer, visits),
+    last_visit_at: latestVisitTime(visits),
+  });
+
 /** The customer after visits were added to those that are stored. */
 export const visited = (customer: Customer, stored: readonly Visit[], added: readonly Visit[]): Customer =>
   added.reduce<Customer>(
@@ -111,25 +120,6 @@ export async function changeCustomer(customerId: string, work: (customer: Custom
 
 const imagesText = (images: unknown) => JSON.stringify(images || []);
 
-function rowOf(visit: Visit, customerName: string): VisitRow {
-  return {
-    id: visit.id,
-    customer_id: visit.customerId ?? null,
-    customer_name: customerName,
-    visit_date: visit.visitDate ?? null,
-    visit_type: visit.visitType ?? null,
-    content: visit.content ?? null,
-    images: imagesText(visit.images),
-    created_by: visit.created_by || '',
-    updated_by: visit.updated_by || visit.created_by || '',
-    created_at: visit.createdAt ?? null,
-    updated_at: visit.createdAt ?? null,
-    status: visit.status || null,
-    market_status: visit.market_status || null,
-    next_visit_date: visit.nextVisitDate || visit.next_visit_date || null,
-  };
-}
-
 export const entryOf = (customerId: string, visit: VisitFields, time: string): Visit => ({
   id: makeId('local_visit', 9),
   customerId,
@@ -145,8 +135,9 @@ export const storeEntry = (customerId: string, entry: Visit, customer: Customer 
   allOrNothing(async (ifLaterFails) => {
     ifLaterFails(await changeVisitList(customerId, (list) => eachOnce([...list, entry])));
     const { shop_sign_name, name: older, contact_name } = withoutSealed(customer ?? { id: customerId });
-    const name = shop_sign_name || older || contact_name || '';
-    await insertVisitRow(rowOf(entry, name)).catch(logged('[addLocalVisit] Failed to save to all visits:'));
+    const customer_name = shop_sign_name || older || contact_name;
+    const row = storedRowOf({ ...entry, customer_name, images: entry.images || [] });
+    await insertVisitRow(row).catch(logged('[addLocalVisit] Failed to save to all visits:'));
     return entry.id;
   });
 
@@ -229,11 +220,7 @@ export async function updateVisitOnPhone(visitId: string, changes: VisitFields):
 
       if (customerId && ('visit_date' in patch || 'visit_type' in patch)) {
         const all = eachOnce([...stored, { ...row, ...patch } as Visit]);
-        const { undo } = await changeCustomer(customerId, (customer) => ({
-          ...customer,
-          ...counters(customer, all),
-          last_visit_at: latestVisitTime(all),
-        }));
+        const { undo } = await changeCustomer(customerId, recounted(all));
         ifLaterFails(undo);
       }
       if (Object.keys(patch).length > 0) {
@@ -263,11 +250,7 @@ export const deleteVisitOnPhone = (customerId: string, visitId: string): Promise
       const entry = list.find(({ id }) => id === visitId);
       if (entry) {
         const left = rest([...list, ...(await visitDatesOf(customerId))]);
-        const { undo } = await changeCustomer(customerId, (customer) => ({
-          ...customer,
-          ...counters(customer, left),
-          last_visit_at: latestVisitTime(left),
-        }));
+        const { undo } = await changeCustomer(customerId, recounted(left));
         ifLaterFails(undo);
         ifLaterFails(await changeVisitList(customerId, rest));
       }
