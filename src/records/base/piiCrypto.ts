@@ -50,7 +50,6 @@ const WAITING_NAMES = new Set([
   'content',
   'last_note',
   'followup_notes',
-  'lookBefore',
 ]);
 
 /** Begins an encrypted value, and with it is found in any stored text. */

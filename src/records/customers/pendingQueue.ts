@@ -7,7 +7,8 @@ import {
   type Body,
   type FlushResult,
   isPendingId,
-  type OlderSave,
+  type Part,
+  partOfOlder,
   presentId,
   registerPart,
   saveStore,
@@ -32,22 +33,22 @@ export const CHANGE_PART = 'customerChange';
 /** Adds photos to the customer's list as it is by then, and takes others out of it. */
 export const SITE_PHOTOS_PART = 'sitePhotos';
 
-/** Photos of the phone stood in the list itself, and were uploaded once the customer was there. */
-function withPhotoStep(older: OlderSave): OlderSave {
-  const addresses = readSitePhotos(older.payload?.sitePhotos).filter((photo) => !isRemoteAddress(photo));
-  if (addresses.length === 0) return older;
-  const step = { kind: SITE_PHOTOS_PART, key: `photos_${older.id}`, data: { addresses } };
-  return { ...older, steps: [...(older.steps ?? []), step] };
+/** Photos of the phone follow the record. */
+export function photoPart(key: string, { site_photos, sitePhotos }: CustomerFields): Part[] {
+  const addresses = readSitePhotos(site_photos ?? sitePhotos).filter((photo) => !isRemoteAddress(photo));
+  return addresses.length > 0 ? [{ kind: SITE_PHOTOS_PART, key: `photos_${key}`, data: { addresses } }] : [];
 }
 
 export const pendingCustomers = saveStore({
   key: KEY,
   tag: 'pendingCustomerSync',
-  kinds: { create: CREATE_PART, change: CHANGE_PART },
+  partsOfOlder: (older) => [
+    partOfOlder(older, CREATE_PART, CHANGE_PART),
+    ...photoPart(older.id, older.payload ?? {}),
+  ],
   prepare: preparePiiKey,
   seal: encryptWaiting,
   open: decryptWaiting,
-  mendOlder: withPhotoStep,
 });
 
 /** No address of the phone's own files reaches the backend. */

@@ -23,6 +23,7 @@ import {
   CHANGE_PART,
   CREATE_PART,
   pendingCustomers,
+  photoPart,
   SITE_PHOTOS_PART,
   withoutOwnPhotos,
 } from './pendingQueue';
@@ -62,13 +63,6 @@ export interface SentOrder extends Sent {
 
 const now = () => new Date().toISOString();
 export const newCustomerId = (): string => makeId('pending', 9);
-
-/** Photos of the phone follow the record. */
-function photoPart(key: string, { site_photos, sitePhotos }: CustomerFields): Part[] {
-  const own = readSitePhotos(site_photos ?? sitePhotos).filter((photo) => !isRemoteAddress(photo));
-  if (own.length === 0) return [];
-  return [{ kind: SITE_PHOTOS_PART, key: `photos_${key}`, data: { addresses: own } }];
-}
 
 function recordParts({ id, newId = newCustomerId(), fields = {} }: CustomerOrder): Part[] {
   if (id === null) {

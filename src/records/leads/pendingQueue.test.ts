@@ -209,23 +209,21 @@ it('a hundred leads changed at once are stored by one write and wait no longer t
   expect((await onBackend()).every(({ region }) => region === '喀什市')).toBe(true);
 });
 
-it('a queue stored by the version before is sent as it stands', async () => {
+it('a queue stored by the version before this one is sent as it stands', async () => {
   const createdAt = '2026-12-01T00:00:00.000Z';
-  const create = (id: string, payload: Fields, updated_at = createdAt) => {
-    const view = { ...payload, id, created_at: createdAt, updated_at };
-    return { op: 'create', id, payload, view, createdAt, tries: 1, account: SALESMAN };
+  const create = (id: string, payload: Fields) => {
+    const view = { ...payload, id, created_at: createdAt, updated_at: createdAt };
+    return { op: 'create', id, payload, view, createdAt, tries: 1 };
   };
-  // Their answers were lost; the second was changed after that.
+  // Their answers were lost.
   const arrived = ['甲', '乙'].map((name) => ({ id: `pending_lead_${name}`, name, phone: '1' }));
   for (const lead of arrived) await company.as(SALESMAN).post(LEADS, { ...lead, visibility: 'group' });
   const [first, second] = (await onBackend()).sort((one) => (one.shopSignName === '甲' ? -1 : 1));
   await company.as(COLLEAGUE).put(`${LEADS}/${first!.id}`, { phone: '3' });
-  const steps = [{ kind: 'leadFollowups', key: 'pending_lead_甲', data: { pendingId: 'pending_lead_甲' } }];
   const queue = [
-    { ...create('pending_lead_甲', arrived[0]!), steps },
-    create('pending_lead_乙', { ...arrived[1], phone: '2' }, '2026-12-02T00:00:00.000Z'),
+    ...arrived.map((lead) => create(lead.id, lead)),
     create('pending_lead_丙', { id: 'outcall_1', name: '丙', visibility: 'self' }),
-    { op: 'update', id: second!.id, payload: { region: '喀什市' }, createdAt, tries: 0, account: SALESMAN },
+    { op: 'update', id: second!.id, payload: { region: '喀什市' }, createdAt, tries: 0 },
   ];
   storedEntries.set('pending_lead_ops', JSON.stringify(queue));
   await restartApp();
@@ -237,7 +235,7 @@ it('a queue stored by the version before is sent as it stands', async () => {
   ).toEqual(
     [
       [first!.id, '3', undefined],
-      [second!.id, '2', '喀什市'],
+      [second!.id, '1', '喀什市'],
     ].sort(),
   );
   expect(await app.getLocalOutcallCustomers()).toMatchObject([{ id: 'pending_lead_丙' }, {}, {}]);

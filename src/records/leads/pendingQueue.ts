@@ -10,6 +10,7 @@ import {
   type FlushResult,
   type Occasion,
   type Part,
+  partOfOlder,
   presentId,
   registerPart,
   saveStore,
@@ -32,13 +33,10 @@ export const LEAD_CHANGE_PART = 'leadChange';
 export const pendingLeads = saveStore({
   key: 'pending_lead_ops',
   tag: 'pendingLeadSync',
-  kinds: { create: LEAD_PART, change: LEAD_CHANGE_PART },
+  partsOfOlder: (older) => [partOfOlder(older, LEAD_PART, LEAD_CHANGE_PART)],
   prepare: preparePiiKey,
   seal: encryptWaiting,
   open: decryptWaiting,
-  // Changes joined a waiting lead without a note of what had been sent: then all of it goes out again.
-  mendOlder: (older) =>
-    String(older.view?.updated_at ?? '') > older.createdAt ? { unanswered: {}, ...older } : older,
   // Their user has chosen that nobody else sees them.
   staysHere: ({ parts }) => parts.some(({ kind, data }) => kind === LEAD_PART && data.visibility === 'self'),
 });

@@ -14,8 +14,7 @@ type CustomerId = string | number;
 
 export const BINDING_PART = 'photoBinding';
 
-/** Entries of earlier versions are named by their photo. */
-const photoOf = ({ key, data }: Part): string => String(data.photoId ?? key);
+const photoOf = ({ data }: Part): string => String(data.photoId);
 
 async function bindingsIn(read: typeof pendingCustomers.list) {
   return (await read()).flatMap(({ id, parts, refused }) =>

@@ -28,7 +28,7 @@ export {
   standsForSave,
   withPresentIds,
 } from './recordIds';
-export { type Body, type OlderSave, type Part, type Save } from './saves';
+export { type Body, type Part, partOfOlder, type Save } from './saves';
 export {
   type Doubt,
   type FlushResult,

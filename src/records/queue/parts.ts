@@ -83,7 +83,3 @@ export const makesRecord = ({ parts }: Save): boolean => parts.some(isCreate);
 export const isRefusedChange = (save: Save): boolean => save.refused !== undefined && !makesRecord(save);
 
 export const isToStay = ({ kind, data }: Part): boolean => kinds.get(kind)?.staysHere?.(data) === true;
-
-/** Of earlier versions: the record has its id since, and the key of such a part is the one that the phone gave. */
-for (const kind of ['draftOf', 'calendarEvent', 'leadFollowups', 'leadAppointments'])
-  registerPart(kind, { send: async ({ id }) => id });

@@ -2,8 +2,8 @@
  * What a user saves is stored whole before anything is sent, and is never joined with another save: later ones stand
  * behind it. The backend takes it part by part. Four rules hold:
  *
- * - A part keeps its kind for ever. Phones hold parts of older versions: no kind is renamed, and one that nobody makes
- *   any more stays registered.
+ * - A part keeps its kind for ever, since phones hold it: no kind is renamed, and one that nobody makes any more stays
+ *   registered.
  * - A part's key tells the same press when a form is tried again, what was sent before, and, by `presentId`, the id of
  *   what the backend has made of it. So a part keeps its key, too.
  * - Texts go before files, across all saves of a record.
@@ -43,7 +43,7 @@ export interface Part {
 
 type PartName = Pick<Part, 'kind' | 'key'>;
 
-/** Earlier versions gave one key to parts of several kinds: only both together name a part. */
+/** A part may have the key of another record, as the mark on a converted lead has: only both together name it. */
 export const partName = ({ kind, key }: PartName): string => `${kind} ${key}`;
 
 export const isSamePart = (one: PartName, other: PartName): boolean => partName(one) === partName(other);
@@ -71,39 +71,24 @@ export interface Save {
   isUnstored?: boolean;
 }
 
-/** A waiting change as earlier versions stored it. */
+/** A waiting change as the version before this queue stored it. */
 export interface OlderSave {
   op: 'create' | 'update';
   id: string;
   payload?: Body;
-  unanswered?: Body;
   view?: Body;
   createdAt: string;
   tries?: number;
-  account?: string;
-  steps?: { kind: string; key: string; data: Body }[];
 }
 
-/** What the two operations of earlier versions have become. */
-export interface RecordKinds {
-  create: string;
-  change: string;
-}
-
-export function fromOlder(older: OlderSave, { create, change }: RecordKinds): Save {
-  const { op, id, payload = {}, unanswered, view, createdAt, tries = 0, account, steps = [] } = older;
-  const parts = steps.map(({ kind, key, data: { isDeleted, ...data } }): Part => {
-    // Deleted after it may have been sent.
-    return { kind, key, data, ...(isDeleted === true && { isUndone: true }) };
-  });
-  if (op === 'create') {
-    parts.unshift({ kind: create, key: id, data: payload, ...(unanswered && { sent: unanswered }) });
-  } else if (Object.keys(payload).length > 0) {
-    parts.unshift({ kind: change, key: `change_${createdAt}_${id}`, data: payload });
-  }
-  // The view said itself that it waits, also once it was refused.
-  const shown = view && { ...view, _pendingSync: undefined };
-  return { key: parts[0]?.key ?? id, id, time: createdAt, parts, tries, account, view: shown };
-}
+/** Its two operations have become two kinds of parts. */
+export const partOfOlder = (
+  { op, id, payload: data = {}, createdAt }: OlderSave,
+  create: string,
+  change: string,
+): Part =>
+  op === 'create'
+    ? { kind: create, key: id, data }
+    : { kind: change, key: `change_${createdAt}_${id}`, data };
 
 export const isOlder = (save: unknown): save is OlderSave => !Array.isArray((save as Save).parts);

@@ -172,51 +172,34 @@ it('a look for the copy that is not answered makes no second follow-up', async (
   expect(await get(path)).toHaveLength(1);
 });
 
-it('what the version before has left waiting arrives whole, and what was deleted there goes', async () => {
+it('what the version before this queue has left waiting arrives whole', async () => {
   const existing = await post(CUSTOMERS, { shopSignName: name, sitePhotos: ['/uploads/old.jpg'] });
-  await post(TIMELINE, { customer_id: existing, type: '电话拜访', content: '误记' });
-  const photos = ['a', 'b', 'c'].map((file) => `file:///documents/customer_files/${file}.jpg`);
+  const photos = ['a', 'b'].map((file) => `file:///documents/photos/${file}.jpg`);
   for (const photo of photos) await writeBytes(photo, Uint8Array.from([0xff, 0xd8, 0xff, 0xe0, names]));
   const createdAt = new Date().toISOString();
-  const visit = (key: string, fields = {}) => ({
-    kind: 'visit',
-    key,
-    data: { visitType: '电话拜访', content: '未接', visitDate: createdAt, ...fields },
-  });
   const ops = [
     {
       op: 'create',
       id: 'pending_older',
       payload: { shopSignName: `${name}新`, source: '录入', sitePhotos: JSON.stringify([photos[0]]) },
       view: { id: 'pending_older', shop_sign_name: `${name}新`, site_photos: JSON.stringify([photos[0]]) },
-      steps: [visit('local_visit_a'), visit('local_visit_b')],
     },
     {
       op: 'update',
       id: existing,
       payload: { contactPhone: '138', sitePhotos: JSON.stringify(['/uploads/old.jpg', photos[1]]) },
-      // One key for both.
-      steps: [
-        { kind: 'draftOf', key: 'pending_past', data: {} },
-        { kind: 'sitePhotos', key: 'pending_past', data: { addresses: [photos[2]] } },
-        visit('local_visit_c', { content: '误记', isDeleted: true }),
-      ],
     },
-  ].map((op) => ({ ...op, createdAt, tries: 1, account: ME }));
+  ].map((op) => ({ ...op, createdAt, tries: 1 }));
   storedEntries.set('pending_customer_ops', JSON.stringify(ops));
   await sendAll();
   expect(await waiting()).toEqual([]);
   const there = new Map((await customersThere()).map((customer) => [customer.id, customer]));
   expect(there.get(existing)).toMatchObject({
     contactPhone: '138',
-    sitePhotos: ['/uploads/old.jpg', ...photos.slice(1).map(() => expect.stringContaining('/uploads/'))],
+    sitePhotos: ['/uploads/old.jpg', expect.stringContaining('/uploads/')],
   });
-  expect(await visitsThere(existing)).toEqual([]);
   there.delete(existing);
-  const [made, ...others] = there.values();
-  expect(others).toEqual([]);
-  expect(made!.sitePhotos).toEqual([expect.stringContaining('/uploads/')]);
-  expect(await visitsThere(made!.id)).toHaveLength(2);
+  expect([...there.values()]).toMatchObject([{ sitePhotos: [expect.stringContaining('/uploads/')] }]);
 });
 
 it('a visit that was saved twice and is refused each time is not sent for ever', async () => {

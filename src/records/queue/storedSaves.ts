@@ -2,16 +2,15 @@ import { jsonList, UnreadableEntryError } from '@/core/storage/jsonEntry';
 
 import { withoutReplaced } from './decisions';
 import { type IdPair, storeWithIds } from './recordIds';
-import { fromOlder, isOlder, type OlderSave, type RecordKinds, type Save } from './saves';
+import { isOlder, type OlderSave, type Part, type Save } from './saves';
 
 export interface StoredOptions {
   /** The key-value entry. */
   key: string;
-  kinds: RecordKinds;
+  /** What the version before this queue stored, as it is sent now. */
+  partsOfOlder: (older: OlderSave) => Part[];
   /** How personal data is written. */
   seal?: <Item>(record: Item) => Item;
-  /** Adds what a waiting change of earlier versions lacks. */
-  mendOlder?: (older: OlderSave) => OlderSave;
 }
 
 /** A list of so many saves is long: it is written when this share of them has changed. */
@@ -27,15 +26,20 @@ type Outcome = { all: Save[] } | { answered: Answered[] } | null;
  * noted in a short one, which is laid over it; whatever else changes the list writes it whole and empties the short one.
  * Should that be lost, no save is: what it named is sent again, after a look for its copy.
  */
-export function storedSaves({ key, kinds, ...options }: StoredOptions) {
-  const { seal = <Item>(record: Item) => record, mendOlder = (older) => older } = options;
+export function storedSaves({ key, partsOfOlder, seal = <Item>(record: Item) => record }: StoredOptions) {
   type Stored = (Save | OlderSave)[];
   const entry = jsonList<Save | OlderSave>(key, { asideKey: `${key}_unreadable`, keepsParsed: true });
   const answers = jsonList<Answered>(`${key}_answered`, { unreadableIsEmpty: true, keepsParsed: true });
 
+  const fromOlder = (older: OlderSave): Save => {
+    const { id, view, createdAt: time, tries = 0 } = older;
+    const parts = partsOfOlder(older);
+    // The view said itself that it waits, also once it was refused.
+    return { key: parts[0]!.key, id, time, parts, tries, view: view && { ...view, _pendingSync: undefined } };
+  };
   const asSaves = (stored: Stored): Save[] =>
     stored.some(isOlder)
-      ? stored.map((save) => (isOlder(save) ? fromOlder(mendOlder(save), kinds) : save))
+      ? stored.map((save) => (isOlder(save) ? fromOlder(save) : save))
       : (stored as Save[]);
 
   const laidOver = (saves: Save[], answered: readonly Answered[]): Save[] => {

@@ -3,7 +3,6 @@ import { useBackgroundJob } from '@/core/jobs/useBackgroundJob';
 
 import { runAutoCustomerSync } from './autoCustomerSync';
 import { uploadOlderSitePhotos } from './olderSitePhotos';
-import { moveOlderVisitPictures } from './olderVisitPictures';
 
 const SCHEDULE: JobSchedule = {
   firstAfterMs: 8000,
@@ -17,7 +16,6 @@ const UNFORCED: readonly JobOccasion[] = ['interval', 'foreground'];
 /** Mounted once, by the root layout: sends what waits, at once when its user or the network has come back. */
 export function useAutoCustomerSync(): void {
   useBackgroundJob(SCHEDULE, async (_, occasion) => {
-    await moveOlderVisitPictures();
     await runAutoCustomerSync(!UNFORCED.includes(occasion));
     await uploadOlderSitePhotos();
   });

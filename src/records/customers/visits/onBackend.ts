@@ -1,9 +1,7 @@
 import { mapInPool } from '@/core/lib/async';
-import { fileInfo, readBase64 } from '@/platform/fileSystem';
 import { givenFields } from '@/records/base/fields';
 import { answerOrHeld, type Reading, tellOfPart } from '@/records/base/answers/lateAnswers';
 import { withoutSealed } from '@/records/base/sealedText';
-import { readSitePhotos } from '@/records/base/sitePhotos';
 import { dayOf } from '@/records/base/times';
 import type { NetTimeline, Visit, VisitFields } from '@/records/base/types';
 import {
@@ -57,58 +55,28 @@ import {
 /** Visits of the network edition are entries of the backend's timeline; what it has not got yet waits in the queue. */
 const MOST_VISITS = 500;
 
-const HAS_SECOND = /T\d\d:\d\d:\d\d$/;
+/** To the second: no two visits of a user are alike in it. */
+const dateSent = ({ data, sent = data }: Part): string => (sent as VisitFields).visitDate ?? '';
 
-/** By which a visit of an earlier version is known again, as it is sent and as it is answered. */
-const lookOf = (entry: Readonly<Record<string, unknown>>, date: unknown): string =>
-  JSON.stringify([
-    ...['type', 'content', 'visitResult', 'marketStatus', 'nextVisitDate'].map((field) => entry[field] || ''),
-    (entry.mediaUrls as unknown[] | undefined)?.length ?? 0,
-    dayOf(date),
-  ]);
+/** Tells of entries of the backend whether one is a visit that was sent with such a date, and whose answer was lost. */
+const copyTest =
+  (dates: ReadonlySet<string>, account: string | undefined) =>
+  ({ id, createdBy, createdAt }: NetTimeline): boolean =>
+    dates.has(createdAt?.slice(0, 19) ?? '') && String(createdBy) === String(account) && !standsForSave(id);
 
-/** Whether the entry is the waiting visit, whose answer was lost. */
-function isCopy(entry: NetTimeline, visit: VisitFields, time: string, account: string | undefined): boolean {
-  if (standsForSave(entry.id) || String(entry.createdBy) !== String(account)) return false;
-  const { visitDate } = visit;
-  if (HAS_SECOND.test(visitDate ?? '')) return entry.createdAt?.slice(0, 19) === visitDate;
-  const look = visit.lookBefore ?? lookOf(newTimelineBody('', visit), visitDate || time);
-  return lookOf(entry, entry.createdAt) === look;
-}
-
-async function findCopy({ id, part, time }: Occasion): Promise<NetTimeline | undefined> {
-  const sent = (part.sent ?? part.data) as VisitFields;
-  const day = dayOf(sent.visitDate || time);
-  const account = await signedInAccount();
-  const entries = await listNetTimelinesBatch([id], { start: day, end: day });
-  return entries.find((entry) => isCopy(entry, sent, time, account));
-}
-
-const isOwnFile = (address: string): boolean => address.startsWith('file:');
-
-/**
- * Visits of the version before are sent with their pictures in them. A picture that is gone must not hold up the rest.
- */
-async function withPictures(visit: VisitFields): Promise<VisitFields> {
-  const all = readSitePhotos(visit.images);
-  if (!all.some(isOwnFile)) return visit;
-  const images: string[] = [];
-  for (const address of all) {
-    if (!isOwnFile(address)) images.push(address);
-    else if ((await fileInfo(address)).size > 0)
-      images.push(`data:image/jpeg;base64,${await readBase64(address)}`);
-  }
-  return { ...visit, images };
+async function findCopy({ id, part }: Occasion): Promise<NetTimeline | undefined> {
+  const day = dayOf(dateSent(part));
+  const isCopy = copyTest(new Set([dateSent(part)]), await signedInAccount());
+  return (await listNetTimelinesBatch([id], { start: day, end: day })).find(isCopy);
 }
 
 registerPart(VISIT_PART, {
   async send(occasion) {
     const { id, part, mayBeDone, check } = occasion;
     const copy = mayBeDone ? await findCopy(occasion) : undefined;
-    const visit = await withPictures(part.data);
     await check();
-    if (!copy) return (await addNetTimeline(newTimelineBody(id, visit)))?.id;
-    if (part.sent || visit.lookBefore) await updateNetTimeline(copy.id, changedTimelineBody(visit));
+    if (!copy) return (await addNetTimeline(newTimelineBody(id, part.data)))?.id;
+    if (part.sent) await updateNetTimeline(copy.id, changedTimelineBody(part.data));
     return copy.id;
   },
   async undo(occasion) {
@@ -196,11 +164,7 @@ async function readWaiting(isStrict: boolean, given?: readonly Save[]): Promise<
       .map(({ part }) => presentId(String(part.data.madeUp))),
   );
   const ids = new Set(made.map(({ part }) => presentId(part.key)));
-  const dates = made.map(({ part }) => ((part.sent ?? part.data) as VisitFields).visitDate ?? '');
-  const seconds = new Set(dates);
-  const areOlder = !dates.every((date) => HAS_SECOND.test(date));
-  const mayBeMade = ({ id, createdAt }: NetTimeline) =>
-    areOlder || ids.has(id) || seconds.has(createdAt?.slice(0, 19) ?? '');
+  const isCopy = copyTest(new Set(made.map(({ part }) => dateSent(part))), account);
   return {
     visits: made
       .filter(({ part }) => !part.isUndone)
@@ -214,13 +178,7 @@ async function readWaiting(isStrict: boolean, given?: readonly Save[]): Promise<
       .reverse(),
     asSaved,
     isReplaced: ({ id }) => replaced.has(presentId(id)),
-    isMade: (entry) =>
-      mayBeMade(entry) &&
-      made.some(
-        ({ save, part }) =>
-          presentId(part.key) === entry.id ||
-          isCopy(entry, (part.sent ?? part.data) as VisitFields, save.time, account),
-      ),
+    isMade: (entry) => ids.has(entry.id) || isCopy(entry),
   };
 }
 
