@@ -118,13 +118,7 @@ test('the pictures of many visits are more than the memory holds, and come back 
   ]);
   phone.disk.makeFolder(`${DOCUMENTS}customer_files`);
   phone.disk.write(`${DOCUMENTS}customer_files/unused.jpg`, Buffer.from('x'));
-  // Not the first start of this version.
-  const kept = JSON.stringify({ addresses: [], since: 0, readBy: [] });
-  await openApp({
-    ...offline,
-    customers,
-    entries: { ...Object.fromEntries(lists), kept_files_of_older_version: kept },
-  });
+  await openApp({ ...offline, customers, entries: Object.fromEntries(lists) });
   await phone.wait(60_000);
   expect(phone.disk.list(`${DOCUMENTS}customer_files`)).toEqual([]);
   await phone.open('/wifi-sync');

@@ -11,11 +11,6 @@ import {
 /** Files that records refer to by their address. They stay as long as anything names them. */
 export const KEPT_FILES_FOLDER = `${documentFolder}customer_files/`;
 
-const OWN = 'file_kept';
-
-/** Tells by its name whether an earlier version has made a kept file. */
-export const isOfEarlierVersion = (name: string): boolean => !name.startsWith(OWN);
-
 const endingOf = (address: string) => /\.\w{1,5}$/.exec(address.split('?')[0] ?? '')?.[0] ?? '';
 
 /**
@@ -24,7 +19,7 @@ const endingOf = (address: string) => /\.\w{1,5}$/.exec(address.split('?')[0] ??
  */
 export async function keptAddress(address: string): Promise<string> {
   if (!address.startsWith(cacheFolder) && !address.startsWith('blob:')) return address;
-  const copy = `${KEPT_FILES_FOLDER}${makeId(OWN)}${endingOf(address)}`;
+  const copy = `${KEPT_FILES_FOLDER}${makeId('file')}${endingOf(address)}`;
   await copyFile(address, copy);
   return copy;
 }
@@ -49,7 +44,7 @@ export function contentIn(address: string): Content | null {
 export async function writeKeptPicture({ kind, content }: Content): Promise<string> {
   // The phone's own decoder passes over whatever it doesn't know.
   if (!BASE64.test(content)) throw new Error('not Base64');
-  const file = `${KEPT_FILES_FOLDER}${makeId(OWN)}.${kind || 'jpg'}`;
+  const file = `${KEPT_FILES_FOLDER}${makeId('file')}.${kind || 'jpg'}`;
   try {
     await writeBase64(file, content);
     return file;

@@ -2,18 +2,10 @@ import { readPieces, withReader } from '@/core/exchange/chunked/files';
 import { delay } from '@/core/lib/async';
 import { joinBytes } from '@/core/lib/bytes';
 import { makeId } from '@/core/lib/ids';
-import { isRecord } from '@/core/lib/json';
-import { jsonEntry } from '@/core/storage/jsonEntry';
 import { decodeBase64 } from '@/platform/base64';
 import { cacheFolder, documentFolder, listFolder, removeFile, writeBytes } from '@/platform/fileSystem';
 import { keyValue } from '@/platform/keyValue';
-import {
-  contentIn,
-  isOfEarlierVersion,
-  KEPT_FILES_FOLDER,
-  keptAddress,
-  writeKeptPicture,
-} from '@/records/base/pictureFiles';
+import { contentIn, KEPT_FILES_FOLDER, keptAddress, writeKeptPicture } from '@/records/base/pictureFiles';
 import { readCustomersText, readPendingCustomersText, readVisitImagesIn } from '@/records/customers';
 import { ID_ENTRIES } from '@/records/queue';
 
@@ -87,42 +79,6 @@ async function withoutNamed(files: Set<string>): Promise<void> {
   }
 }
 
-const DAY_MS = 86_400_000;
-/** Within it everybody who shares the phone has signed in. */
-const LONGEST_STAY_MS = 90 * DAY_MS;
-
-/**
- * Files that the version before has left: those that nothing on the phone named at the first start of this one, and photos.
- * Customers' records at the backend may name them. Null before that start.
- */
-export const olderFiles = jsonEntry<{
-  addresses: string[];
-  since: number;
-  /** Accounts that have read all their customers since. */
-  readBy: string[];
-} | null>('kept_files_of_older_version', { empty: () => null, accepts: isRecord });
-
-/** Tells whether the files are to stay for that. */
-async function areOlder(unused: ReadonlySet<string>): Promise<boolean> {
-  const older = await olderFiles.readStrict();
-  if (older) return false;
-  const photos = await listFolder(PHOTOS_FOLDER);
-  const addresses = [
-    ...[...unused].filter(isOfEarlierVersion).map((name) => KEPT_FILES_FOLDER + name),
-    ...photos.map((name) => PHOTOS_FOLDER + name),
-  ];
-  await olderFiles.write({ addresses, since: Date.now(), readBy: [] });
-  return true;
-}
-
-/** As long as the entry names them, they are in use like all others. */
-async function dropOlder(): Promise<void> {
-  await olderFiles.change((older) => {
-    const isOver = older && older.readBy.length > 0 && Date.now() - older.since > LONGEST_STAY_MS;
-    return isOver && older.addresses.length > 0 ? { ...older, addresses: [] } : older;
-  });
-}
-
 /**
  * Removes the files that nothing on this phone names any more, no backup either. For the start alone: later an open form
  * may hold one that is stored nowhere yet. It reads much, and can begin with that when the first screens stand. Never
@@ -134,10 +90,8 @@ export async function removeUnusedFiles(readsAfterMs = 0): Promise<void> {
     await delay(readsAfterMs);
     // Pictures may still be on their way out of the list.
     await readCustomersText();
-    await dropOlder();
     // While all is read a record may hand a file on to another that was read before: a second look finds it there.
     for (const _ of ['first', 'second']) if (unused.size > 0) await withoutNamed(unused);
-    if (await areOlder(unused)) return;
     for (const name of unused) await removeFile(KEPT_FILES_FOLDER + name);
   } catch (error) {
     console.warn('[keptFiles] 未使用的文件未能清理:', error);

@@ -8,12 +8,7 @@ import {
 import { readEnvelope } from '@/core/backend/envelope';
 import { makeId } from '@/core/lib/ids';
 import { isRefusal, RefusedError } from '@/records/base/requests';
-import {
-  isRemoteAddress,
-  readSitePhotoEntries,
-  sitePhotoAddress,
-  writeSitePhotos,
-} from '@/records/base/sitePhotos';
+import { isRemoteAddress, readSitePhotoEntries, writeSitePhotos } from '@/records/base/sitePhotos';
 import {
   getLocalCustomerById,
   getNetCustomer,
@@ -99,12 +94,7 @@ registerPart(SITE_PHOTOS_PART, {
     await check();
     const present = readSitePhotoEntries((await getNetCustomer(id)).sitePhotos);
     const gone = removed.map((address) => presentId(`${id} ${address}`)).map(withoutKey(id));
-    // The version before has put addresses of its phone there.
-    const uploaded = present.map((entry) => {
-      const uri = stored[addresses.indexOf(sitePhotoAddress(entry))];
-      return uri === undefined ? entry : typeof entry === 'string' ? uri : { ...entry, uri };
-    });
-    const photos = withPhotoChange(uploaded, { addresses: stored, removed: gone });
+    const photos = withPhotoChange(present, { addresses: stored, removed: gone });
     await check();
     if (JSON.stringify(photos) !== JSON.stringify(present))
       await updateNetCustomer(id, { sitePhotos: writeSitePhotos(photos) });

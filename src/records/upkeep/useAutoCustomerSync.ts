@@ -2,7 +2,6 @@ import type { JobOccasion, JobSchedule } from '@/core/jobs/backgroundJob';
 import { useBackgroundJob } from '@/core/jobs/useBackgroundJob';
 
 import { runAutoCustomerSync } from './autoCustomerSync';
-import { uploadOlderSitePhotos } from './olderSitePhotos';
 
 const SCHEDULE: JobSchedule = {
   firstAfterMs: 8000,
@@ -15,8 +14,5 @@ const UNFORCED: readonly JobOccasion[] = ['interval', 'foreground'];
 
 /** Mounted once, by the root layout: sends what waits, at once when its user or the network has come back. */
 export function useAutoCustomerSync(): void {
-  useBackgroundJob(SCHEDULE, async (_, occasion) => {
-    await runAutoCustomerSync(!UNFORCED.includes(occasion));
-    await uploadOlderSitePhotos();
-  });
+  useBackgroundJob(SCHEDULE, (_, occasion) => runAutoCustomerSync(!UNFORCED.includes(occasion)));
 }

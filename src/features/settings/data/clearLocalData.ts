@@ -7,7 +7,6 @@ import { API_KEYS_KEY } from '@/features/lookup';
 import { keyValue } from '@/platform/keyValue';
 import { notifications } from '@/platform/notifications';
 import { piiKeyCopies } from '@/records/base/piiKey';
-import { olderFiles } from '@/records/files/keptFiles';
 import { wipeLocalData } from '@/records/upkeep/localWipe';
 
 const clearAllKeepKeys = [
@@ -21,8 +20,6 @@ const clearAllKeepKeys = [
   'local_contract_warnings',
   PERMISSIONS_ASKED_KEY,
   piiKeyCopies.key,
-  // Without it the next start would take all files for those of an older version.
-  olderFiles.key,
 ];
 
 /**

@@ -62,8 +62,6 @@ it('pictures leave the list for files of their own when it is first read, wherev
   for (let touch = 1; !isWhole; touch++) {
     for (const isBefore of [true, false]) {
       app.storedEntries.set('local_customers', JSON.stringify(OLDER));
-      // Straight from a version that has never cleaned up.
-      app.storedEntries.delete('kept_files_of_older_version');
       await restart();
       await endApp(touch, isBefore, async () => {
         await app.getLocalCustomers();
