@@ -94,6 +94,16 @@ it('keeps contracts on the phone while the save mode is local', async () => {
   await setting('photo_save_mode', 'server');
 });
 
+it('a bill that was kept on the phone can be taken out once the backend takes them', async () => {
+  const id = await customer();
+  await setting('photo_save_mode', 'local');
+  await changeCustomerFiles(id, 'bill', { added: [await picked('留下的')] });
+  await setting('photo_save_mode', 'server');
+  const [bill] = await getCustomerBills(id);
+  await changeCustomerFiles(id, 'bill', { removed: [bill!] });
+  expect(await getCustomerBills(id)).toEqual([]);
+});
+
 it('a list of the phone that cannot be read is not written over, and hides nothing of the backend', async () => {
   const id = await customer();
   await saveCustomerBills(id, [await picked('网上')]);

@@ -356,6 +356,11 @@ registerPart(FILES_PART, {
       await check();
       await deleteNetFile(netIdOf(file));
     }
+    if (removed.length === 0) return;
+    // One may lie here since the save mode was another.
+    const isLeft = (file: CustomerFile) => !removed.includes(file.id);
+    const entry = listOnPhone(id, kind);
+    await entry.change((kept) => (kept.every(isLeft) ? kept : kept.filter(isLeft))).catch(() => undefined);
   },
 });
 
