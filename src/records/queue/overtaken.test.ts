@@ -112,6 +112,22 @@ it("what was done to a lead's tags is done to the present ones when its user tri
   expect((await there(`${LEADS}/${id}`)).followUpTag).toBe('["已报价","重点跟进","已加微信"]');
 });
 
+it('a change that waits hides what a colleague has entered: the next one does not undo that either', async () => {
+  const id = await post(CUSTOMERS, { shopSignName: '店', contactPhone: '1' });
+  await app.getLocalCustomer(id);
+  loseSignal();
+  await app.updateLocalCustomer(id, { phone: '2' });
+  await colleague.put(`${CUSTOMERS}/${id}`, { contactPhone: '3' });
+  company.faults.clear();
+  // The line is back, but nothing is sent yet.
+  expect(await app.getLocalCustomer(id)).toMatchObject({ phone: '2' });
+  loseSignal();
+  await app.updateLocalCustomer(id, { phone: '4' });
+  await sendAfter(60);
+  expect(await there(`${CUSTOMERS}/${id}`)).toMatchObject({ contactPhone: '3' });
+  expect(await waiting()).toMatchObject([{ refused: '后来已改为：3', parts: [{ data: { phone: '4' } }] }]);
+});
+
 /** By kind: what a field held, and what is typed. */
 const VALUES: Record<string, [unknown, unknown]> = {
   text: ['甲', ' 乙 '],
