@@ -1,7 +1,6 @@
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { makeId } from '@/core/lib/ids';
 import { lookUp } from '@/records/base/fields';
-import { onPresentTags } from '@/records/base/leadTags';
 import { type Lead, LEAD_FIELDS_TOGETHER } from '@/records/base/leadTypes';
 import { decryptWaiting, encryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
 import { timeOf } from '@/records/base/times';
@@ -138,7 +137,7 @@ registerPart(LEAD_CHANGE_PART, {
     },
     read: getNetLead,
     together: LEAD_FIELDS_TOGETHER,
-    onPresent: onPresentTags,
+    lists: ['follow_up_tag'],
   },
   async send({ id, part }) {
     // An older version, or a later change that took its place, may have left an address alone.

@@ -100,15 +100,14 @@ it('fields that belong together stay together, and the last call is told whoever
   expect(await waiting()).toEqual([]);
 });
 
-it("what was done to a lead's tags is done to the present ones when its user tries again", async () => {
+it("what was done to a lead's tags is done to the present ones, however long it has waited", async () => {
   const id = await post(LEADS, { name: '天山餐厅', followUpTag: '["已报价","待报价"]', visibility: 'group' });
   await app.getLocalOutcallCustomer(id);
   loseSignal();
   await app.updateLocalOutcallCustomer(id, { follow_up_tag: '["已报价","已加微信"]' });
   await colleague.put(`${LEADS}/${id}`, { followUpTag: '["已报价","待报价","重点跟进"]' });
   await sendAfter(60);
-  expect(told).toEqual(['后来已改为：已报价、待报价、重点跟进']);
-  await app.sendAgain(app.pendingLeads, (await waiting())[0]!.key);
+  expect([told, await waiting()]).toEqual([[], []]);
   expect((await there(`${LEADS}/${id}`)).followUpTag).toBe('["已报价","重点跟进","已加微信"]');
 });
 

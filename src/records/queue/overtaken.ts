@@ -34,13 +34,18 @@ function plain(value: unknown): string {
 const isSame = (one: unknown, other: unknown): boolean => plain(one) === plain(other);
 
 /** The names of fields that somebody else has changed. */
-function changedByOthers({ data, before = {} }: Part, present: Body, { told }: Compared): string[] {
+function changedByOthers(
+  { data, before = {} }: Part,
+  present: Body,
+  { told, lists = [] }: Compared,
+): string[] {
   const brought = told(data);
   const isOwn = (name: string) =>
     POSITION.includes(name) && ('address' in brought || isSame(before[name], null));
   return Object.keys(brought).filter(
     (name) =>
       name in before &&
+      !lists.includes(name) &&
       !isOwn(name) &&
       !isSame(present[name], before[name]) &&
       !isSame(present[name], brought[name]),
@@ -72,8 +77,7 @@ export function overtakenBy(part: Part, record: object): Overtaken | null {
     Object.keys(part.before ?? {}).map((name) => [name, present[name] ?? null]),
   );
   const [kept] = left ? [withFields({ ...part, key: makeId('change', 9) }, isHeld)].flat() : [part];
-  const data = compared.onPresent?.(present, kept!.data, part.before!) ?? kept!.data;
-  return { held: { ...kept!, data, before }, left, reason };
+  return { held: { ...kept!, before }, left, reason };
 }
 
 /** Of a change that was held back: what its user has entered, by field. Null for all else, and for what no key opens. */

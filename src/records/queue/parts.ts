@@ -25,8 +25,8 @@ export interface Compared {
   read(id: string): Promise<object | null>;
   /** Names of fields that make sense only together. */
   together: readonly (readonly string[])[];
-  /** Where a field holds a list: the changes with what they did to that of `before` done to the `present` one. */
-  onPresent?(present: Body, changes: Body, before: Body): Body;
+  /** Names of lists: only what was added to them and taken out is sent, so that it undoes nobody's work. */
+  lists?: readonly string[];
 }
 
 export interface PartKind {

@@ -72,18 +72,18 @@ it('what a colleague has overtaken is told with what its user had typed', async 
   await company.offline();
   const typed = { phone: '13800001111', contract_date: '2026-02-06', contract_price: 0.5 };
   await updateLocalCustomer(idIn(customer), { ...typed, needs_green_power: true, department: '采购部' });
-  await updateLocalOutcallCustomer(idIn(lead), { follow_up_tag: '["已报价","重点跟进"]' });
+  await updateLocalOutcallCustomer(idIn(lead), { remark: '想听方案' });
   await company.online();
   const others = { contactPhone: '13800002222', contractDate: '2026-03-01', contractPrice: 0.3 };
   await colleague.put(customer, others);
-  await colleague.put(lead, { followUpTag: '["联系不上"]' });
+  await colleague.put(lead, { remark: '联系不上' });
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
   await flushPendingCustomerOps();
   await flushPendingLeadOps();
   vi.useRealTimers();
   expect((await readWaitingSaves()).map(({ lines, refused }) => [...lines, refused])).toEqual([
     ['修改：电话 13800001111；签约日期 2026-02-06；合同价格 0.5', '后来已改为：13800002222、2026-03-01、0.3'],
-    ['修改：跟进标签 联系不上、已报价、重点跟进', '后来已改为：联系不上'],
+    ['修改：备注 想听方案', '后来已改为：联系不上'],
   ]);
   const stored = storedEntries.get('pending_customer_ops')!;
   storedEntries.set('pending_customer_ops', stored.replaceAll(/("phone":"enc:v1:)\w{4}/g, '$10000'));
