@@ -80,7 +80,7 @@ function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
               <IdentityCard customer={customer} actions={actions} />
               {customer.refused && (
                 <View style={styles.banner}>
-                  <Banner tone="danger" text={`未能上传：${customer.refused}`} />
+                  <Banner tone="danger" text={`未能上传：${customer.refused}\n请到设置中查看待同步明细`} />
                 </View>
               )}
               {isRestricted && (

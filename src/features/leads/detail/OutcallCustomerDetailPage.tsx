@@ -120,7 +120,9 @@ function LeadDetail({ id }: { id: string }) {
         refreshControl={<RefreshControl refreshing={running === 'refresh'} onRefresh={refresh} />}
       >
         {(hasFailed || !data.isReached) && <HeldBanner inset onRetry={reload} busy={running !== null} />}
-        {lead._refused !== undefined && <Banner tone="danger" text={`未能上传：${lead._refused}`} />}
+        {lead._refused !== undefined && (
+          <Banner tone="danger" text={`未能上传：${lead._refused}\n请到设置中查看待同步明细`} />
+        )}
         <NameCard lead={lead} />
         <ContactSection lead={lead} />
         <BusinessSection lead={lead} />
