@@ -8,7 +8,7 @@ import { cacheFolder, readBytes, writeBytes } from '@/platform/fileSystem/index.
 import { storedEntries } from '@/platform/keyValue/index.node';
 import { readSitePhotos } from '@/records/base/sitePhotos';
 import type { CustomerFile } from '@/records/base/types';
-import { addLocalCustomer, flushPendingCustomerOps } from '@/records/customers';
+import { addLocalCustomer, flushPendingCustomerOps, pendingCustomers } from '@/records/customers';
 
 import {
   changeCustomerFiles,
@@ -180,6 +180,15 @@ it('a file whose answer was lost is shown once, and is gone alone when its user 
   company.faults.dropAnswer('PUT /api/v1/customers', 1);
   const { site_photos } = await changeSitePhotos(id, { added: [one.file_uri] });
   expect(readSitePhotos(site_photos)).toHaveLength(1);
+});
+
+it('a photo that was refused after its upload is gone when its user takes it out', async () => {
+  const id = await customer();
+  company.faults.refuse('PUT /api/v1/customers', 1);
+  const { site_photos } = await changeSitePhotos(id, { added: [(await picked('door')).file_uri] });
+  company.faults.answer('PUT /api/v1/customers', 400, { code: 400, msg: '不行' }, 1);
+  await changeSitePhotos(id, { removed: readSitePhotos(site_photos) });
+  expect(await pendingCustomers.list()).toEqual([]);
 });
 
 it('a photo of an account is not refused for good because somebody else has signed in while it was sent', async () => {

@@ -105,10 +105,13 @@ registerPart(SITE_PHOTOS_PART, {
 /** What is to stay on the phone is known to its queue alone, and would show the photo again. */
 async function dropKept(customerId: string, removed: readonly string[]): Promise<void> {
   const isIt = isOfRecord(customerId);
+  // One that is uploaded already is shown, and taken out, by its address there.
+  const isLeft = (address: string) =>
+    ![address, presentId(`${customerId} ${address}`)].some((name) => removed.includes(name));
   await pendingCustomers.changeParts((part, save) => {
     if (part.kind !== SITE_PHOTOS_PART || !isIt(save)) return part;
     const { addresses, removed: others = [] } = part.data as unknown as SitePhotoChange;
-    const left = addresses.filter((address) => !removed.includes(address));
+    const left = addresses.filter(isLeft);
     if (left.length === addresses.length) return part;
     return left.length + others.length > 0 ? { ...part, data: { ...part.data, addresses: left } } : [];
   });
