@@ -8,20 +8,26 @@ import { classicText } from './classic';
 import { compactText } from './compact';
 import { customText } from './custom';
 
-/** Begins with whose work it tells of, unless that is the user's own. */
-export async function buildShareText(figures: Figures): Promise<{ text: string; isCompact: boolean }> {
-  const [people, { text, isCompact }] = await Promise.all([figures.sources.peopleNamed(), textOf(figures)]);
-  return { text: people ? `人员：${people}\n${text}` : text, isCompact };
-}
-
 /** In the form that is stored at this moment: the compact summary, else the user's template, else the classic text. */
-async function textOf(figures: Figures): Promise<{ text: string; isCompact: boolean }> {
+export async function buildShareText(figures: Figures): Promise<{ text: string; isCompact: boolean }> {
   const stored = await loadShareSettings().catch(() => null);
-  if (stored?.compactMode) return { text: await compactText(figures, stored), isCompact: true };
+  if (stored?.compactMode) {
+    return { text: (await peopleLine(figures)) + (await compactText(figures, stored)), isCompact: true };
+  }
   const template = stored ? await customShareText.read() : '';
   const namesPictures = template ? template.includes('@现场照片') : figures.shareSettings.showPhotos;
   const counted = namesPictures ? { ...figures, groups: await withPictureCounts(figures.groups) } : figures;
-  return { text: template ? await customText(template, counted) : classicText(counted), isCompact: false };
+  // A template says all that its user wants to be said.
+  const text = template
+    ? await customText(template, counted)
+    : (await peopleLine(figures)) + classicText(counted);
+  return { text, isCompact: false };
+}
+
+/** "人员：城区组": else a group's work would be taken for that of whoever sends it. Empty for the user's own. */
+async function peopleLine({ sources }: Figures): Promise<string> {
+  const people = await sources.peopleNamed();
+  return people && `人员：${people}\n`;
 }
 
 /** Of each customer's first visit, the only one whose pictures are named. */

@@ -141,6 +141,8 @@ describe('offline', () => {
     await writeCreatorFilter(normalizeFilter({ scope: 'team', selectedCreators: ['李娜'] }));
     const { tab, copied } = await openedTab();
     expect(await copied()).toMatch(/^人员：李娜\n工作统计\n/);
+    await keyValue.set('@custom_share_text', '@统计周期见了@拜访客户数客户');
+    expect(await copied()).toBe('今日见了0个客户');
     expect([visited(tab), placed(tab)]).toEqual([[], 1]);
     await tab.choosePeople(normalizeFilter({ scope: 'self', selectedCreators: ['李娜'] }));
     expect([visited(tab), placed(tab)]).toEqual([['=1+1'], 2]);
