@@ -20,7 +20,6 @@ import { useAutoPhotoUpload } from '@/features/photos/autoPhotoUpload';
 import { removeOlderCopies } from '@/features/backup/ownCopies';
 import { BroadcastNotifier, ReminderNotifier } from '@/features/reminders/notifications/notifiers';
 import { Provider } from '@/features/root/Provider';
-import { removeStoredAnswers } from '@/platform/httpCache';
 import { hideSplash, holdSplash } from '@/platform/splash';
 import { finishVisits } from '@/records/customers';
 import { removeUnusedFiles } from '@/records/files/keptFiles';
@@ -35,7 +34,6 @@ const LONGEST_SPLASH_MS = 2500;
 
 registerWaitingCount(countWaiting);
 holdSplash();
-void removeStoredAnswers();
 void removeUnusedFiles(30_000);
 void removeOlderCopies();
 void finishVisits().catch((error: unknown) => console.warn('[visits]', error));

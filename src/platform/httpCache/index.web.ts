@@ -1,3 +1,1 @@
 export const unstored: Readonly<Record<string, string>> = {};
-
-export const removeStoredAnswers = async (): Promise<void> => undefined;

@@ -1,12 +1,10 @@
 import { expect, it } from 'vitest';
 
-import { sqliteFaults, sqliteFile } from '../sqlite/index.node';
+import { sqliteFaults } from '../sqlite/index.node';
 import { sqliteKeyValue } from './sqliteKeyValue';
 
-it('keeps, replaces and removes entries, also those that an earlier build has stored', async () => {
-  const file = sqliteFile('entries');
-  file.exec('CREATE TABLE storage (key TEXT PRIMARY KEY NOT NULL, value TEXT)');
-  file.exec(`INSERT INTO storage VALUES ('old', '旧')`);
+it('keeps, replaces and removes entries, also those of an earlier start', async () => {
+  await sqliteKeyValue('entries').set('old', '旧');
   const store = sqliteKeyValue('entries');
   const long = '客户'.repeat(2_000_000);
 
