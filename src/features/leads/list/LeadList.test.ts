@@ -54,11 +54,11 @@ describe('offline', () => {
   beforeEach(() => setAppMode('offline'));
 
   it('takes a handed filter once, and drops a station that no lead of the region has', async () => {
-    await handLeadFilter({ region: '喀什', power: '乙所', overdue: true, entry: '' });
+    await handLeadFilter({ region: '喀什市', power: '乙所', overdue: true, entry: '' });
     const overdue = { next_contact_time: '2020-01-01' };
     const list = await listWith(
       { name: '甲', region: '喀什市', power_station: '甲所', ...overdue },
-      { name: '乙', region: '和田', power_station: '乙所', ...overdue },
+      { name: '乙', region: '喀什地区喀什市', power_station: '乙所', ...overdue },
       { name: '丙', region: '喀什市' },
     );
     expect(namesIn(list)).toEqual(['甲']);

@@ -134,7 +134,9 @@ export class LeadList extends Watched<LeadListState> {
   private async open(): Promise<void> {
     try {
       const handed = await takeHandedLeadFilter();
-      if (handed) this.show({ filter: { ...this.current().filter, ...handed }, isOfFigure: true });
+      if (!handed) return;
+      const filter = { ...this.current().filter, ...handed, isRegionOfBar: handed.region !== '' };
+      this.show({ filter, isOfFigure: true });
     } catch (error) {
       console.error('[OutcallList] apply stats filter failed:', error);
     }

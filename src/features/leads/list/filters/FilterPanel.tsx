@@ -101,7 +101,7 @@ export function FilterPanel({ leads, tagLibrary, isSummaryReady, filter, onNarro
         visible={isPickingRegion}
         value={filter.region}
         allowClear
-        onConfirm={(region) => onNarrow({ region })}
+        onConfirm={(region) => onNarrow({ region, isRegionOfBar: false })}
         onClose={() => setPickingRegion(false)}
       />
     </View>
@@ -109,7 +109,7 @@ export function FilterPanel({ leads, tagLibrary, isSummaryReady, filter, onNarro
 }
 
 function Advanced({ leads, filter, onNarrow }: Narrowing & { leads: readonly Lead[] }) {
-  const { power, industry } = optionsIn(leads, filter.region);
+  const { power, industry } = optionsIn(leads, filter);
   const narrowing = { filter, onNarrow };
   const price = (field: 'lowestPrice' | 'highestPrice', placeholder: string) => (
     <TextField
@@ -142,7 +142,7 @@ function Advanced({ leads, filter, onNarrow }: Narrowing & { leads: readonly Lea
 }
 
 interface ChoiceProps extends Narrowing {
-  field: Exclude<keyof LeadFilter, 'overdue'>;
+  field: Exclude<keyof LeadFilter, 'overdue' | 'isRegionOfBar'>;
   options: readonly DropdownOption[];
   /** The placeholder of a list that can be searched. */
   search?: string;

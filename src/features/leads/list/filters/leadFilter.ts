@@ -6,6 +6,7 @@ import { holdsNumber } from '@/records/base/phoneSearch';
 import { dayOf } from '@/records/base/times';
 import type { PeopleShown } from '@/records/people/peopleShown';
 import { quoteRangeTest } from '@/records/vocabulary/quotes';
+import { regionTest } from '@/records/vocabulary/regionFilter';
 import { leadUsageBucket } from '@/records/vocabulary/usage';
 
 import { normName, leadEntryStatus } from '../../rules/leadFields';
@@ -17,6 +18,8 @@ export type FollowupWindow = 'today' | 'week' | 'month' | 'lastMonth' | 'none';
 /** What the panel sets. Never stored. */
 export const NO_PANEL_FILTER = {
   region: '',
+  /** The region is that of a bar in the lead statistics, which counts the leads filed under just this text. */
+  isRegionOfBar: false,
   status: '',
   entry: '',
   tag: '',
@@ -54,8 +57,6 @@ const hasKeyword = (lead: Lead, keyword: string) =>
   holdsNumber(lead.phone, keyword) ||
   SEARCHED_AS_STORED.some((field) => text(lead[field]).includes(keyword));
 
-const isInRegion = (lead: Lead, region: string) => text(lead.region).includes(region);
-
 function isOfIndustry(lead: Lead, wanted: string): boolean {
   const industry = normName(lead.industry_type);
   return industry === wanted || (wanted.length > 1 && industry.includes(wanted));
@@ -67,6 +68,15 @@ function isOverdue(lead: Lead, today: string): boolean {
 }
 
 type Test = (lead: Lead) => boolean;
+
+/** Null for any region. The picker answers "喀什地区疏勒县", and many leads are filed under "疏勒县" alone. */
+function inRegion({ region, isRegionOfBar }: LeadFilter): Test | null {
+  if (!region) return null;
+  if (isRegionOfBar) return (lead) => trimmedText(lead.region) === region;
+  const isThere = regionTest(region);
+  return (lead) =>
+    text(lead.region).includes(region) || isThere({ route: lead.region, address: lead.address });
+}
 
 function followupTest(chosen: FollowupWindow, summary: FollowupSummary): Test {
   const followKey = (lead: Lead) => {
@@ -86,12 +96,12 @@ export function filterLeads(
   summary: FollowupSummary | null,
   people: PeopleShown | null,
 ): Lead[] {
-  const { region, power, status, entry, tag, usage, overdue, followup } = filter;
+  const { power, status, entry, tag, usage, overdue, followup } = filter;
   const [keyword, industry, today] = [filter.keyword.toLowerCase(), normName(filter.industry), todayKey()];
   const wanted: (Test | '' | false | null)[] = [
     people && !people.isEverybody && people.owned,
     !!keyword.trim() && ((lead) => hasKeyword(lead, keyword)),
-    !!region && ((lead) => isInRegion(lead, region)),
+    inRegion(filter),
     !!power && ((lead) => trimmedText(lead.power_station) === power),
     !!filter.industry && ((lead) => isOfIndustry(lead, industry)),
     !!status && ((lead) => lead.customer_status === status),
@@ -106,9 +116,12 @@ export function filterLeads(
   return leads.filter((lead) => tests.every((test) => test(lead)));
 }
 
-/** The power stations and industries that the leads of a region have, sorted. */
-export function optionsIn(leads: readonly Lead[], region: string): Record<'power' | 'industry', string[]> {
-  const here = leads.filter((lead) => isInRegion(lead, region));
+/** The power stations and industries that the leads of the chosen region have, sorted. */
+export function optionsIn(
+  leads: readonly Lead[],
+  filter: LeadFilter,
+): Record<'power' | 'industry', string[]> {
+  const here = leads.filter(inRegion(filter) ?? (() => true));
   const distinct = (values: string[]) => [...new Set(values)].filter(Boolean).sort();
   return {
     power: distinct(here.map((lead) => trimmedText(lead.power_station))),
@@ -119,7 +132,7 @@ export function optionsIn(leads: readonly Lead[], region: string): Record<'power
 /** Without a station or an industry that is no longer offered. */
 export function withinOptions(filter: LeadFilter, leads: readonly Lead[]): LeadFilter {
   if (!filter.power && !filter.industry) return filter;
-  const options = optionsIn(leads, filter.region);
+  const options = optionsIn(leads, filter);
   const offered = (name: 'power' | 'industry') => (options[name].includes(filter[name]) ? filter[name] : '');
   return { ...filter, power: offered('power'), industry: offered('industry') };
 }
