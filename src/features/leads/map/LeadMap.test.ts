@@ -1,6 +1,7 @@
 import { groups, people } from '~server/company/seed/people';
 import { afterEach, expect, it, vi } from 'vitest';
 
+import { SCREEN_WAITS_MS } from '@/core/backend/apiClient';
 import { setAppMode } from '@/core/session/connectionMode';
 import { getNetUser } from '@/core/session/netToken';
 import { currentUser, type StoredUser } from '@/core/session/signedIn';
@@ -76,8 +77,9 @@ it('offers only all leads offline, and leaves the stored scope for the other edi
   );
 });
 
-it("holds a salesperson to the backend's cap, also after a reset, but not an administrator", async () => {
+it("holds a salesperson to the backend's cap, which comes late, also after a reset, but not an administrator", async () => {
   company.setSetting('map_lead', 'own_group');
+  company.faults.delay('GET /settings', SCREEN_WAITS_MS + 300, 1);
   const map = await open(people.liNa);
   expect(map.scope.current().offered).toEqual(['mygroup', 'group']);
   expect(map.scope.current().groups).toContainEqual(expect.objectContaining({ id: groups.city }));

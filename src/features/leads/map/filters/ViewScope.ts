@@ -61,14 +61,18 @@ export class ViewScope extends Watched<ViewScopeState> {
     this.change({ viewer });
     if (mode === 'offline') this.offer(['all']);
     if (kept) this.choose(kept);
-    if (mode !== 'offline') await this.askBackend(viewer).catch(() => undefined);
+    if (mode !== 'offline')
+      await Promise.all([this.keepToCap(viewer), this.loadLists().catch(() => undefined)]);
   }
 
-  private async askBackend(viewer: MapViewer): Promise<void> {
-    const { lead: cap } = await getServerMapPerm();
+  private async keepToCap(viewer: MapViewer): Promise<void> {
+    const { lead: cap } = await getServerMapPerm({ waits: true });
     this.offer(allowedMapScopesFor(viewer, cap));
     const { selection } = this.current();
     if (cap !== 'all' && selection !== this.wanted) this.choose(selection);
+  }
+
+  private async loadLists(): Promise<void> {
     const [teams = [], groups = [], memberGroups = {}] = await Promise.all([
       loadTeams(),
       loadMapGroups('lead'),

@@ -1,5 +1,5 @@
 import { apiFetch } from '@/core/backend/apiClient';
-import { getServerMapPerm } from '@/core/backend/serverSettings';
+import { getServerMapPerm, type MapPerm } from '@/core/backend/serverSettings';
 import { Watched } from '@/core/lib/Watched';
 import { getAppModeSafely } from '@/core/session/connectionMode';
 import { type Fields, lookUp } from '@/records/base/fields';
@@ -111,8 +111,20 @@ export class MapRows extends Watched<MapData> {
     const isOffline = mode === 'offline';
     // Asked side by side with the cap, which may take as long.
     if (!isOffline) void readListed(isOffline).catch(() => undefined);
-    const { customer: cap } = await getServerMapPerm();
-    let selection = stored ?? EVERYTHING;
+    this.change({ isOffline, viewer, selection: stored ?? EVERYTHING });
+    await this.keepTo(await getServerMapPerm());
+    this.filterReady = true;
+    void this.check();
+    if (isOffline) return;
+    void getServerMapPerm({ waits: true }).then((late) => this.keepTo(late));
+    // A list that cannot be had stays empty, and its place in the filter sheet says so.
+    await this.loadDirectory().catch(() => undefined);
+  }
+
+  /** On a slow line the cap is told after the first load: then the rows that it forbids go. */
+  private async keepTo({ customer: cap }: MapPerm): Promise<void> {
+    const { viewer, cap: before } = this.current();
+    let { selection } = this.current();
     if (!isWithinCap(selection.scope, cap)) {
       selection = { ...selection, scope: cap === 'team' ? 'team' : 'group' };
       await storedSelection.write(selection);
@@ -121,20 +133,8 @@ export class MapRows extends Watched<MapData> {
     if ((viewer.id || viewer.role) && !allowed.some((scope) => scope === selection.scope)) {
       selection = { ...selection, scope: allowed.at(-1)! };
     }
-    this.change({ isOffline, viewer, cap, selection });
-    this.filterReady = true;
-    void this.check();
-    void this.heedLateCap(cap);
-    // A list that cannot be had stays empty, and its place in the filter sheet says so.
-    if (!isOffline) await this.loadDirectory().catch(() => undefined);
-  }
-
-  /** On a slow line it is told after the first load has begun. */
-  private async heedLateCap(before: string): Promise<void> {
-    const { customer: cap } = await getServerMapPerm({ waits: true });
-    if (cap === before || this.isClosed) return;
-    this.lastLoad = null;
-    await this.loadMapContext();
+    this.change({ cap, selection });
+    if (this.filterReady && cap !== before) await this.renew();
   }
 
   private async loadDirectory(): Promise<void> {
