@@ -13,13 +13,17 @@ export const KEPT_FILES_FOLDER = `${documentFolder}customer_files/`;
 
 const endingOf = (address: string) => /\.\w{1,5}$/.exec(address.split('?')[0] ?? '')?.[0] ?? '';
 
+/** Of a file that is still to be written there. */
+export const newKeptAddress = (like: string): string =>
+  `${KEPT_FILES_FOLDER}${makeId('file')}${endingOf(like)}`;
+
 /**
  * The address to store for a picked file. What lies in the cache folder, or only in the page that shows it, would be
  * gone some day: it is copied first.
  */
 export async function keptAddress(address: string): Promise<string> {
   if (!address.startsWith(cacheFolder) && !address.startsWith('blob:')) return address;
-  const copy = `${KEPT_FILES_FOLDER}${makeId('file')}${endingOf(address)}`;
+  const copy = newKeptAddress(address);
   await copyFile(address, copy);
   return copy;
 }

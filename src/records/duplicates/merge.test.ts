@@ -5,9 +5,10 @@ import { todayKey } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
-import { writeBytes } from '@/platform/fileSystem';
+import { fileFaults, writeBytes } from '@/platform/fileSystem/index.node';
 import { keyValueFaults } from '@/platform/keyValue/index.node';
 import { sqliteFaults } from '@/platform/sqlite/index.node';
+import { KEPT_FILES_FOLDER } from '@/records/base/pictureFiles';
 import { readSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFile } from '@/records/base/types';
 import {
@@ -403,6 +404,18 @@ describe('in the network edition', () => {
     expect(await mergeCustomers(kept, dropped)).toBe(true);
     expect(await agreedWith(kept)).toEqual(['去签合同', '去签合同', '带样品', '要盖公章']);
     expect(await agreedWith(dropped)).toEqual(['同事的', '已谈过']);
+  });
+
+  it('while the phone has no room for a contract, which would have to wait there, nobody is deleted', async () => {
+    const { kept, dropped } = await pair();
+    company.faults.refuse('POST /api/v1/customer-files');
+    fileFaults.fail = (operation, uri) => operation === 'write' && uri.startsWith(KEPT_FILES_FOLDER);
+    expect(await mergeCustomers(kept, dropped)).toBe(false);
+    fileFaults.fail = null;
+    company.faults.clear();
+    expect(namesOf(await getCustomerContracts(dropped))).toEqual(['合同.jpg']);
+    expect(await mergeCustomers(kept, dropped)).toBe(true);
+    expect(namesOf(await getCustomerContracts(kept))).toEqual(['合同.jpg']);
   });
 
   it('a photo that cannot be uploaded yet follows to the kept customer', async () => {

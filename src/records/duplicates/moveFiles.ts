@@ -1,14 +1,15 @@
-import { makeId } from '@/core/lib/ids';
-import { cacheFolder, removeFile } from '@/platform/fileSystem';
+import { makeFolder } from '@/platform/fileSystem';
 import { downloadFile } from '@/platform/transfer';
+import { KEPT_FILES_FOLDER, newKeptAddress } from '@/records/base/pictureFiles';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
 import type { CustomerFile } from '@/records/base/types';
 import { changeCustomerFiles, readCustomerFiles } from '@/records/files/customerFiles';
 import { LIST_KINDS } from '@/records/files/fileLists';
 
-/** The backend gives a file no other owner: it comes to the phone and is uploaded again. */
+/** The backend gives a file no other owner: it comes to the phone, where it lasts until it is uploaded again. */
 async function download(address: string): Promise<string> {
-  const copy = `${cacheFolder}${makeId('merged')}`;
+  const copy = newKeptAddress(address);
+  await makeFolder(KEPT_FILES_FOLDER);
   const answer = await downloadFile(address, copy).result;
   if (!answer || answer.status < 200 || answer.status > 299) throw new Error(`附件下载失败：${address}`);
   return copy;
@@ -28,18 +29,11 @@ export async function moveCustomerFiles(fromId: string, toId: string): Promise<v
     const own = await readCustomerFiles(toId, kind);
     const others = await readCustomerFiles(fromId, kind);
     const added: CustomerFile[] = [];
-    const copies: string[] = [];
-    try {
-      for (const file of others.filter((other) => !own.some((known) => isSame(known, other)))) {
-        const isRemote = isRemoteAddress(file.file_uri);
-        const file_uri = isRemote ? await download(file.file_uri) : file.file_uri;
-        if (isRemote) copies.push(file_uri);
-        // Under its own id it may still wait for the other customer: sent there, it would count as sent here.
-        added.push({ ...file, file_uri, id: `${toId} ${file.id}`, customer_id: toId });
-      }
-      await changeCustomerFiles(toId, kind, { added });
-    } finally {
-      for (const copy of copies) await removeFile(copy).catch(() => undefined);
+    for (const file of others.filter((other) => !own.some((known) => isSame(known, other)))) {
+      const file_uri = isRemoteAddress(file.file_uri) ? await download(file.file_uri) : file.file_uri;
+      // Under its own id it may still wait for the other customer: sent there, it would count as sent here.
+      added.push({ ...file, file_uri, id: `${toId} ${file.id}`, customer_id: toId });
     }
+    await changeCustomerFiles(toId, kind, { added });
   }
 }
