@@ -1,4 +1,5 @@
 import { grouped } from '@/core/lib/groups';
+import { storedRemark } from '@/records/base/customerFields';
 import { hasValue, trimmedText } from '@/records/base/fields';
 import { bareNumber } from '@/records/base/phoneSearch';
 import type { Customer, CustomerFields } from '@/records/base/types';
@@ -13,12 +14,26 @@ const whereaboutsOf = ({ phone, address }: CustomerFields): string[] => [
   trimmedText(address),
 ];
 
-/** There is a 人民医院 in every county: beside the name the number or the address must be the same, and neither another. */
-function isSame(one: CustomerFields, other: CustomerFields): boolean {
-  const others = whereaboutsOf(other);
-  const pairs = whereaboutsOf(one).map((text, at) => [text, others[at]]);
+/** There is a 人民医院 in every county, and many lists have a line for each meter of a customer. */
+const signsOf = (customer: CustomerFields): string[] => [
+  ...whereaboutsOf(customer),
+  trimmedText(customer.account_number),
+];
+
+/** How many signs a customer shares with a line of its name: none where any differs. */
+function likeness(customer: Customer, row: CustomerFields): number {
+  const held = signsOf(customer);
+  const pairs = signsOf(row).map((sign, at) => [held[at]!, sign] as const);
   const told = pairs.filter((pair) => pair.every(Boolean));
-  return told.length > 0 && told.every(([text, otherText]) => text === otherText);
+  // A customer with several meters holds "1,2".
+  return told.every(([several, one]) => `,${several},`.includes(`,${one},`)) ? told.length : 0;
+}
+
+function missingIn(customer: Customer, row: CustomerFields): CustomerFields {
+  const held: CustomerFields = { ...customer, notes: storedRemark(customer) };
+  return Object.fromEntries(
+    Object.entries(row).filter(([field, value]) => hasValue(value) && !hasValue(held[field])),
+  );
 }
 
 /** The lines of a list that are new customers, and what the others add to customers that are there already. */
@@ -29,15 +44,20 @@ export function compareWithKnown(rows: readonly FileRow[], customers: readonly C
   const completed = new Map<string, CustomerFields>();
   for (const line of rows) {
     const { row } = line;
-    const known = byName.get(nameOf(row))?.find((customer) => isSame(customer, row));
+    const alike = byName.get(nameOf(row)) ?? [];
+    const likenesses = alike.map((customer) => likeness(customer, row));
+    const at = likenesses.indexOf(Math.max(1, ...likenesses));
+    const known = alike[at];
     if (known) {
-      const isMissing = ([field, value]: [string, unknown]) => hasValue(value) && !hasValue(known[field]);
-      const addition = Object.entries(row).filter(isMissing);
-      if (addition.length > 0) completed.set(known.id, Object.fromEntries(addition));
+      const addition = missingIn(known, row);
+      // With its address a branch is no longer taken for the next one of its name.
+      alike[at] = { ...known, ...addition };
+      if (Object.keys(addition).length > 0)
+        completed.set(known.id, { ...completed.get(known.id), ...addition });
       continue;
     }
-    // A list may hold a customer twice, too, but one line for each meter is meant so.
-    const whole = [nameOf(row), ...whereaboutsOf(row), row.account_number].join('\n');
+    // A list may hold a customer twice, too.
+    const whole = [nameOf(row), ...signsOf(row)].join('\n');
     if (!listed.has(whole) || !whereaboutsOf(row).every(Boolean)) added.push(line);
     listed.add(whole);
   }

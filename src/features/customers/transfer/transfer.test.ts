@@ -283,6 +283,32 @@ describe('in the offline edition', () => {
     ]);
   });
 
+  it('gives each branch and meter of a name its own line when the list comes again, and takes in what is new', async () => {
+    const told = async (titles: string, ...lines: string[]) => {
+      const { successCount, completedCount } = (await importFile('a.csv', [titles, ...lines].join('\n')))!;
+      return [successCount, completedCount];
+    };
+    const branches = ['天山超市,3,A路,', '天山超市,3,B路,', '天山超市,3,C路,1', '天山超市,3,C路,2'];
+    expect(await told('门头名称,电话,地点,表', ...branches)).toEqual([4, 0]);
+    expect(await told('门头名称,电话,地址,户号', ...branches)).toEqual([0, 4]);
+    expect(await told('门头名称,电话,地址,户号', ...branches, '天山超市,3,C路,3')).toEqual([1, 0]);
+    const stored = (await getLocalCustomers()).map(
+      ({ address, account_number }) => `${address}${account_number}`,
+    );
+    expect(stored).toEqual(['A路', 'B路', 'C路1', 'C路2', 'C路3']);
+  });
+
+  it('leaves what the user has entered: a second meter, and a remark beside that of the list', async () => {
+    const { id } = await addLocalCustomer({
+      ...{ shop_sign_name: '甲', phone: '1', account_number: '11,12', remark: '去过', status: '有意向' },
+    });
+    await importFile('a.csv', '门头名称,电话,户号,备注,联系人\n甲,1,11,老客户,古丽');
+    expect(await getLocalCustomers()).toMatchObject([
+      { id, account_number: '11,12', remark: '去过', status: '有意向', contact_name: '古丽' },
+    ]);
+    expect((await getLocalCustomers())[0]!.notes).toBeUndefined();
+  });
+
   it('knows a customer by more than the name, and takes one line for each meter', async () => {
     const titles = '门头名称,电话,地址,用电户号';
     const list = [
