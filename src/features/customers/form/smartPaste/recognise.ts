@@ -41,7 +41,7 @@ const LABELLED_ADDRESS = new RegExp(
     `(?=(?!${BLANK_WITHIN})\\s|[，,。；;]|电话|手机|联系|对接人|法人|微信|户号|1[3-9]\\d{9}|$)`,
 );
 /** Not a link, 待定 or a region alone. */
-const NAMES_PLACE = new RegExp(`^[^:：]*[${HAN}][^:：]{4,}(?<![县州镇乡]|地区|(?<!超)市)$`);
+const NAMES_PLACE = new RegExp(`^(?=.*[${HAN}])[^:：]{5,}(?<![县州镇乡]|地区|(?<!超)市)$`);
 
 type Signs = readonly (readonly [words: RegExp, value: string])[];
 const tell = (signs: Signs, text = '') => signs.find(([words]) => words.test(text))?.[1];

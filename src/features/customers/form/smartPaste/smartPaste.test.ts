@@ -204,7 +204,21 @@ it.each([
   ['合同已签，下周提供电费单', '我方已签约'],
   ['天山酒店 王总 签约 一口价0.35', '我方已签约'],
   ['下周提供电费单 已与其他公司签约', '竞品已签约'],
+  ['合同已续签一年', '我方已签约'],
+  ['能不能签约，等通知', undefined],
 ])('tells in %s a signature from one that is still to come', (text, status) =>
+  expect(recognised(text).changes.status).toBe(status),
+);
+
+it.each([
+  ['客户已拒绝签约', '无意向'],
+  ['拒绝了，说以后再考虑', '无意向'],
+  ['不是很感兴趣', '无意向'],
+  ['没有拒绝', undefined],
+  ['不是不想签，合同没到期', undefined],
+  ['问他愿不愿意签，没表态', undefined],
+  ['没时间谈，但是感兴趣', '有意向'],
+])('tells in %s a refusal from a wish', (text, status) =>
   expect(recognised(text).changes.status).toBe(status),
 );
 
@@ -213,6 +227,7 @@ it.each([
   ['天山商贸 地址:喀什市深圳产业园 A区12-25号 电话13800138000', '喀什市深圳产业园 A区12-25号'],
   ['在人民路12号见面，地址：天山国际大厦2楼', '天山国际大厦2楼'],
   ['地址：喀什市天山国际大厦，王总', '喀什市天山国际大厦'],
+  ['地址：B区12号', 'B区12号'],
   ['地址：疏附县', undefined],
   ['地址：待定', undefined],
   ['地址：http://a.cn/3', undefined],

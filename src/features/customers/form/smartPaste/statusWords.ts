@@ -7,19 +7,21 @@ const CLAUSE_ENDS = /[，,。；;！!？?\s]+/;
 const TO_COME = '[明后][天日早晚年]|下个?(?:周|星期|礼拜|月)|今晚|改天';
 /** 还没签约, 准备签合同, 明天把合同签了, but not 中等学校已签约 */
 const NOT_YET = new RegExp(
-  `(?:没|未|不|想|要|等|快(?=签)|谈(?=[签合])|准备|打算|计划|争取|可以|愿意|考虑|同意|答应|${TO_COME})(?:(?!已).){0,8}?(?:签|合作)`,
+  `(?:没|未|不|拒绝|想|要|等|快(?=签)|谈(?=[签合])|准备|打算|计划|争取|可以|愿意|考虑|同意|答应|${TO_COME})(?:(?!已).){0,8}?(?:签|合作)`,
 );
 /** 明天上午10点，去天山酒店 签合同, but not 12月5日签了合同 */
 const DUE = new RegExp(
   `(?:${TO_COME}|(?<!上)周[一二三四五六日末]|[月年]底|\\d[点日号](?![院楼]))(?:(?![已昨刚])[^。；;！!？?])*?签(?:约|合同)(?![了成])`,
   'g',
 );
-const SIGNED = /签(?:约|合同|[订了好完的])(?!价|意向|时间|日期)|已签(?!收)/;
+const SIGNED = /签(?:约|合同|成功|[订了好完的])(?!价|意向|时间|日期)|已续?签(?!收)/;
 const COMPETITOR = /竞品|(?:其他|其它|别的|另一)(?:售电|公司|家)|别家|[跟和与](?:国网|国家电网|供电)/;
 const OF_COMPETITOR = /签|合作|合同|客户|在用|用的/;
 
+/** 签不签, 有没有兴趣, 不是不想签 */
+const OPEN = /(.)[不没]\1|不是不/g;
 const REFUSAL =
-  /拒绝|[没无不](?:有|太|大|什么|合作|签约)*(?:意向|意愿|感?兴趣)|不(?:太|再|想|打算|愿意)*(?:愿意|考虑|同意|需要|合作|签)/g;
+  /(?<!没有?)拒绝|[没无不](?:有|是|很|太|大|什么|怎么|特别|合作|签约)*(?:意向|意愿|感?兴趣)|不(?:是|很|太|大|再|想|特别|打算|愿意)*(?:愿意|考虑|同意|需要|合作|签)/g;
 
 export function statusIn(message: string): string | undefined {
   const clauses = message.replace(DUE, ' ').split(CLAUSE_ENDS);
@@ -27,8 +29,9 @@ export function statusIn(message: string): string | undefined {
   if (contracts.some((clause) => COMPETITOR.test(clause) && OF_COMPETITOR.test(clause))) return '竞品已签约';
   if (contracts.some((clause) => SIGNED.test(clause))) return '我方已签约';
 
-  const wishes = message.replace(REFUSAL, ' ');
-  if (/有(?:合作|签约)?意向|有兴趣|感兴趣|愿意|(?<!没有?)考虑/.test(wishes)) return '有意向';
-  if (wishes !== message) return '无意向';
+  const said = message.replace(OPEN, ' ');
+  const wishes = said.replace(REFUSAL, ' ');
+  if (/有(?:合作|签约)?意向|有兴趣|感兴趣|愿意|(?<!没有?|以后再?)考虑/.test(wishes)) return '有意向';
+  if (wishes !== said) return '无意向';
   return /待跟进|[后持]续跟进/.test(message) ? '待跟进' : undefined;
 }
