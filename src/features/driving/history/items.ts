@@ -148,7 +148,7 @@ interface History {
   isCut: boolean;
 }
 
-/** Until the backend tells of changes, or where it refuses to, the trips themselves tell of their making. */
+/** Without the backend's list of changes each trip still tells who has entered it, and when. */
 const NO_CHANGES = { entries: [], isCut: false };
 
 /** Fails when there is no log to show. */

@@ -14,7 +14,7 @@ import { receiptsOf, textOf, tripDay } from '../values';
 /** Older trips name their driver and their maker otherwise. */
 type AnyTrip = FuelRecord & { driver?: unknown; createdBy?: unknown };
 
-/** To choose from: without those of other groups; a driver of no group belongs to all. */
+/** Without those of groups that are not shown. A driver of no group belongs to all. */
 export function driversInView(
   drivers: readonly FuelDriver[],
   people: PeopleShown | null,
@@ -32,8 +32,8 @@ export function driversInView(
 }
 
 /**
- * The log of a shared car, whose sums are for all who share it: only picked people and groups narrow it, "仅看本人" does
- * not. A trip whose driver is not known always stays.
+ * Colleagues share a car and the cost of all its trips, so "仅看本人" hides none: only picked people and groups narrow the
+ * log. A trip whose driver is not known always stays.
  */
 export function tripsInView(
   trips: readonly AnyTrip[],
@@ -43,8 +43,8 @@ export function tripsInView(
 ): FuelRecord[] {
   const { scope } = people.people.choice;
   const isByName = !scope || scope === 'team';
-  const seen = new Set(driversInView(drivers, people));
-  const hidden = new Set(drivers.filter((driver) => !seen.has(driver)).map(({ id }) => String(id)));
+  const shown = driversInView(drivers, people);
+  const hidden = new Set(drivers.filter((driver) => !shown.includes(driver)).map(({ id }) => String(id)));
   return trips.filter(
     (trip) =>
       (!days || isInWindow(tripDay(trip), days)) &&

@@ -57,7 +57,7 @@ export class MessageCenter extends Watched<State> {
     const isNewest = this.loads.start();
     const hasEnded = sessionMark();
     const show = (changes: Partial<State>) => isNewest() && this.change(changes);
-    // With its count, whose line stands above the rows.
+    // Rows and count together: the line with the count stands above the rows, and would push them down.
     const showStored = async () => {
       const messages = await getLocalMessages(this.current().tab);
       const unreadRows = await getUnreadMessages();

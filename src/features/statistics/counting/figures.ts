@@ -5,11 +5,11 @@ import type { Sources } from './sources';
 import type { StatusStats } from './statusStats';
 import type { VisitList } from './visitRows';
 
-/** No file is made of a part. */
+/** A list that came only in part makes no spreadsheet and no picture. */
 export const NOT_WHOLE = '客户列表加载失败，请检查网络';
 
 export interface SpanStats {
-  /** The customers followed up in the span by status, but those as signed whose contract is dated in it. */
+  /** By status the customers seen in the span; as signed those whose contract is dated in it, seen or not. */
   spanStats: StatusStats;
   /** The customers entered in it. */
   added: number;

@@ -10,8 +10,11 @@ import { visitList, visitRows, type VisitTypeFilter } from './visitRows';
 
 /** The four things that the tab counts. */
 
-/** Of a period those count whose latest entry lies in it, or `any` of theirs. */
-export async function loadStatusStats(sources: Sources, days: DayWindow | null, { any = false } = {}) {
+/**
+ * A customer who was seen last month and again this month counts for this month alone; with `anyVisit` for both, as texts
+ * and pictures of either list that customer.
+ */
+export async function loadStatusStats(sources: Sources, days: DayWindow | null, { anyVisit = false } = {}) {
   const [{ customers, isWhole }, leads, visits] = await Promise.all([
     sources.customerOutlines(),
     sources.leads(),
@@ -20,7 +23,7 @@ export async function loadStatusStats(sources: Sources, days: DayWindow | null, 
   return {
     ...countStatuses(
       [...customers, ...leads.leads],
-      any ? visits.entries : latestEntries(visits.entries),
+      anyVisit ? visits.entries : latestEntries(visits.entries),
       days,
     ),
     isWhole: isWhole && leads.isWhole && visits.isWhole,
@@ -48,7 +51,7 @@ export async function loadSpanStats(
 ): Promise<SpanStats & { isWhole: boolean }> {
   const days = rangeFor(span);
   const [{ statusStats, signedThisPeriod, isWhole }, { customers }] = await Promise.all([
-    loadStatusStats(sources, days, { any: true }),
+    loadStatusStats(sources, days, { anyVisit: true }),
     sources.customerOutlines(),
   ]);
   return {

@@ -52,7 +52,7 @@ export interface ReportCard {
 const ONSITE: Mark = { icon: 'car', color: '#10b981' };
 const PHONE: Mark = { icon: 'phone', color: '#8b5cf6' };
 
-/** They count visits, by the result that was recorded with them. */
+/** Each counts the visits that ended with this result, not the customers who stand so now. */
 const STATUS_TILES: (Mark & { label: string; key: StatusKey; switch?: ExportSwitch })[] = [
   { label: '待跟进', icon: 'clock', color: '#ea580c', key: 'pending', switch: 'showPendingFollowup' },
   { label: '我方已签约', icon: 'circle-check', color: '#16a34a', key: 'signed', switch: 'showSigned' },

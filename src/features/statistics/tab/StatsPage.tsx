@@ -56,7 +56,7 @@ async function openCustomers(router: SafeRouter, filter: StatsFilterHandover): P
 /** The statistics tab of both editions: one list, whose rows are the lines of the visit card. */
 export function StatsPage() {
   const router = useSafeRouter();
-  // Each edition has its own frame: its shortcuts are there at once, and push nothing down later.
+  // The network edition has two shortcuts more: coming late, they would push the cards away under the finger.
   const path = usePathname();
   const [tab] = useState(() => new StatsTab(path.startsWith('/network')));
   const [sending] = useState(() => new Sending(tab.figures));

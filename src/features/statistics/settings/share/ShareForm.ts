@@ -31,7 +31,7 @@ const unheard = () => undefined;
 
 /** The share settings screen. A field is stored at once, the template by saving or by the header's way back. */
 export class ShareForm extends Watched<ShareFormState> {
-  /** What the user has made of the template, and alone is stored: the box may hold what nobody has changed, or lack what could not be read. */
+  /** Null until the user types: a text that was only looked at is not stored, one that could not be read not removed. */
   private edited: string | null = null;
 
   constructor() {
@@ -84,7 +84,7 @@ export class ShareForm extends Watched<ShareFormState> {
     customShareText.remove().catch(unheard);
   };
 
-  /** Nobody was asked: the record stays as it is until "保存" or the next change of a field. */
+  /** A tap by mistake loses no settings: the stored ones stay until "保存" or the next change of a field. */
   readonly reset = (): void => {
     this.change({ settings: DEFAULT_SHARE_SETTINGS });
     this.removeTemplate();
@@ -103,7 +103,7 @@ export class ShareForm extends Watched<ShareFormState> {
 
   readonly leave = (): Promise<void> => this.storeTemplate().catch(unheard);
 
-  /** The full-screen editor begins with what is stored. Answers whether that is what was typed here. */
+  /** Before the full-screen editor opens, which begins with what is stored. False when that failed. */
   readonly handOver = (): Promise<boolean> =>
     this.storeTemplate().then(
       () => true,
