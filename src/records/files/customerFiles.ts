@@ -107,7 +107,10 @@ async function uploadCustomerFileToServer(
     return stored;
   };
   // The screens call every picture "image", which names no type to the compression.
-  return withSmallFile(addressOf(file), send, type === 'image' ? undefined : type);
+  return withSmallFile(addressOf(file), send, type === 'image' ? undefined : type).catch((error: unknown) => {
+    console.warn('[localCustomer] 附件上传失败:', error);
+    throw error;
+  });
 }
 
 const QUESTIONS = 'files';

@@ -443,8 +443,9 @@ export async function storeAndSend(
 }
 
 /**
- * Tries a save again that was refused, maybe changed since, when it also takes in parts that wait behind it; another may be
- * stored `behind` it first. Refused once more, it stays, and the call fails for whoever `hears` of it.
+ * Tries a refused save again, as `work` has changed it: a new customer whose number was corrected also takes in the changes
+ * that wait behind it. What the same press saves besides is stored `behind` it first. Refused once more, it stays and the
+ * call fails; only a form that is about something else, as the binding of a photo, `hears` nothing of it.
  */
 export async function sendAgain(
   store: SaveStore,
