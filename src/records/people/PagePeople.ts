@@ -1,15 +1,15 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 
-import { startingScope } from './button/choices';
-import { askFilterConfig, isPageEnabled, knownFilterConfig } from './button/config';
+import { scopesFor } from './button/choices';
+import { askFilterConfig, isPageEnabled, knownFilterConfig, type ScopeCap } from './button/config';
 import {
   type CreatorFilter,
+  defaultScopeForRole,
   emptyFilter,
   isFromNetwork,
-  normalizeFilter,
-  pickedCreators,
   readCreatorFilter,
+  writeCreatorFilter,
 } from './filter';
 import { fetchMemberMaps, readMemberMaps } from './memberMaps';
 import { type People, PeopleShown } from './peopleShown';
@@ -18,6 +18,10 @@ import { askUser, readViewer } from './viewer';
 interface State {
   /** Null until the phone has told. */
   shown: PeopleShown | null;
+  /** As the page's people button names them; null while there is no button. */
+  filter: CreatorFilter | null;
+  /** How far the company lets ordinary users look. */
+  cap: ScopeCap;
 }
 
 const EVERYBODY: CreatorFilter = { ...emptyFilter(), scope: 'all' };
@@ -30,12 +34,12 @@ export class PagePeople extends Watched<State> {
   private readonly loads = newestLoad();
 
   constructor(
-    /** The key of the page, as the button has it. */
-    private readonly page: string,
+    /** `customer`, `stats`, `followup-records`, `fuel-cost`, `outcall`, `photo` or `reminders`. */
+    readonly pageType: string,
     /** Whether the user wants the button there. */
     private readonly isWanted: () => Promise<boolean> = () => Promise.resolve(true),
   ) {
-    super({ shown: null });
+    super({ shown: null, filter: null, cap: 'all' });
   }
 
   /** As the phone knows it. Each time the screen is seen, for other screens change the same choice. */
@@ -53,41 +57,45 @@ export class PagePeople extends Watched<State> {
     const before = this.current().shown;
     if (!before?.people.me.isNetwork) return false;
     const isNewest = this.loads.start();
-    await Promise.all([askUser().catch(() => null), fetchMemberMaps(), askFilterConfig()]);
-    return isNewest() && (await this.read()).key !== before.key;
+    const [user] = await Promise.all([askUser().catch(() => null), fetchMemberMaps(), askFilterConfig()]);
+    return isNewest() && (await this.read(Boolean(user))).key !== before.key;
   };
 
-  /** For the button. */
-  readonly choose = (choice: CreatorFilter): void => {
-    this.chosen = choice;
+  /** Shown at once, and stored for the other screens. */
+  readonly updateFilter = (filter: CreatorFilter): void => {
+    this.chosen = filter;
+    void writeCreatorFilter(filter);
     const { shown } = this.current();
-    if (shown) this.show({ ...shown.people, choice });
+    if (shown) this.show(filter, shown.people);
   };
 
-  private async read(): Promise<PeopleShown> {
-    const [stored, me, members, config, isWanted] = await Promise.all([
+  /** Refuses a scope only when the backend has just told what the user may see. */
+  private async read(isUserKnown = false): Promise<PeopleShown> {
+    const [stored, startingScope, me, members, config, isWanted] = await Promise.all([
       readCreatorFilter(),
+      defaultScopeForRole(),
       readViewer(),
       readMemberMaps(),
       knownFilterConfig(),
       this.isWanted(),
     ]);
-    if (!isWanted || !isPageEnabled(config, this.page)) return this.show({ choice: EVERYBODY, me, members });
-    if (me.isNetwork) stored.scope ??= await startingScope(me.role, config.scope);
-    return this.show({ choice: this.chosen ?? stored, me, members });
+    this.change({ cap: config.scope });
+    if (!isWanted || !isPageEnabled(config, this.pageType)) return this.show(null, { me, members });
+    const filter = this.chosen ?? stored;
+    const scopes = scopesFor(me.role, me.groupId !== '', config.scope);
+    const isRefused = isUserKnown && filter.scope !== null && !scopes.includes(filter.scope);
+    if (!me.isNetwork && isFromNetwork(filter, me.name)) this.updateFilter(emptyFilter());
+    else if (isRefused) this.updateFilter({ ...filter, scope: null });
+    else if (!this.chosen && me.isNetwork)
+      filter.scope ??= scopes.includes(startingScope) ? startingScope : null;
+    return this.show(this.chosen ?? filter, { me, members });
   }
 
-  private show(people: People): PeopleShown {
-    const next = new PeopleShown({ ...people, choice: asNamed(people) });
-    this.change({ shown: next });
-    return next;
+  /** With its scope turned off the button names all that the account may see, offline those who are picked. */
+  private show(filter: CreatorFilter | null, { me, members }: Omit<People, 'choice'>): PeopleShown {
+    const choice = filter ? { ...filter, scope: filter.scope ?? (me.isNetwork ? 'all' : 'team') } : EVERYBODY;
+    const shown = new PeopleShown({ choice, me, members });
+    this.change({ shown, filter });
+    return shown;
   }
-}
-
-/** With its scope turned off the button names all that the account may see. Offline it knows no scopes, only names. */
-function asNamed({ choice, me }: People): CreatorFilter {
-  if (me.isNetwork) return { ...choice, scope: choice.scope ?? 'all' };
-  return isFromNetwork(choice, me.name)
-    ? emptyFilter()
-    : normalizeFilter({ selectedCreators: pickedCreators(choice) });
 }

@@ -1,7 +1,6 @@
-import { describe, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 
-import { eventually } from '@/core/testing';
-import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
+import { storedEntries } from '@/platform/keyValue/index.node';
 
 import { filterOperations } from './changes';
 import {
@@ -11,10 +10,8 @@ import {
   isFromNetwork,
   readCreatorFilter,
 } from './filter';
-import { FilterState } from './FilterState';
 
 const KEY = 'filter_creator_global';
-const stored = () => JSON.parse(storedEntries.get(KEY) ?? 'null') as CreatorFilter | null;
 
 it.each([
   ['{"selectedCreators"', {}],
@@ -49,47 +46,6 @@ it.each([
   [null, '', false],
 ])('tells that %s is no choice of the phone of %s: %s', (selectedCreator, displayId, expected) => {
   expect(isFromNetwork({ ...emptyFilter(), selectedCreator }, displayId)).toBe(expected);
-});
-
-describe('the filter of a page', () => {
-  it('is not set back by a load that began before a change', async () => {
-    const state = new FilterState();
-    const load = state.reload();
-    const change = state.update({ ...emptyFilter(), scope: 'all' });
-    await Promise.all([load, change]);
-    expect(state.current()).toMatchObject({ isLoaded: true, filter: { scope: 'all' } });
-    expect((await new FilterState().reload()).scope).toBe('all');
-  });
-
-  it('keeps a change that cannot be stored', async () => {
-    const state = new FilterState();
-    keyValueFaults.fail = (operation) => operation === 'set';
-    await state.update({ ...emptyFilter(), scope: 'self' });
-    expect(state.current().filter.scope).toBe('self');
-  });
-
-  it('begins anew for somebody who has left their group meanwhile', async () => {
-    storedEntries.set('currentUser', '{"group_id":"g"}');
-    const state = new FilterState();
-    expect((await state.reload()).scope).toBe('group');
-    storedEntries.set('currentUser', '{"group_id":null}');
-    state.refuseScope(['self', 'team']);
-    await eventually(() => expect(state.current().filter.scope).toBe('self'));
-    expect(stored()).toBeNull();
-  });
-
-  it('gives up a stored scope for all, and its own for itself', async () => {
-    storedEntries.set('userRole', 'admin');
-    const state = new FilterState();
-    await state.reload();
-    expect(state.refuseScope()).toBeNull();
-    expect(state.current().filter.scope).toBeNull();
-    expect(stored()).toBeNull();
-
-    await state.update({ ...emptyFilter(), scope: 'all' });
-    expect(state.refuseScope()).toMatchObject({ scope: null });
-    expect((await readCreatorFilter()).scope).toBeNull();
-  });
 });
 
 it('changes what is picked, each time from the present filter', () => {

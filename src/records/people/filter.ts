@@ -60,9 +60,10 @@ export function pickedCreators({ scope, selectedCreator, selectedCreators }: Cre
   return selectedCreators.length > 0 ? selectedCreators : selectedCreator ? [selectedCreator] : [];
 }
 
-/** A choice of the network edition, where people are phone numbers: offline it would show nobody. */
-export const isFromNetwork = ({ selectedCreator }: CreatorFilter, displayId: string): boolean =>
-  selectedCreator !== null && selectedCreator !== displayId && /^1\d{10}$/.test(selectedCreator);
+/** Offline there are no groups and teams, and people have names: a telephone number would show nobody. */
+export const isFromNetwork = ({ scope, selectedCreator }: CreatorFilter, displayId: string): boolean =>
+  (scope ?? 'team') !== 'team' ||
+  (selectedCreator !== null && selectedCreator !== displayId && /^1\d{10}$/.test(selectedCreator));
 
 /** What a user starts with who has chosen no scope. */
 export async function defaultScopeForRole(): Promise<ViewScope> {

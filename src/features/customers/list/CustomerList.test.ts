@@ -232,6 +232,7 @@ describe('offline', () => {
     );
     await list.choosePeople({ ...emptyFilter(), selectedCreators: ['王磊'], selectedCreator: '王磊' });
     await eventually(() => expect(stored('filter_global')).toMatchObject({ creator: '王磊' }));
+    await list.choosePeople(emptyFilter());
 
     const again = await opened();
     expect(again.current().filter).toMatchObject({

@@ -83,7 +83,7 @@ export class CustomerList extends Watched<CustomerListState> {
   private rest: ListedCustomers['rest'];
   /** The page that was asked for last. */
   private wanted = 1;
-  private readonly people = new PagePeople(
+  readonly people = new PagePeople(
     'customer',
     async () => !this.current().isOfFigure && (await getShowFilterButton()),
   );
@@ -202,7 +202,7 @@ export class CustomerList extends Watched<CustomerListState> {
   };
 
   readonly choosePeople = (people: CreatorFilter): Promise<void> => {
-    this.people.choose(people);
+    this.people.updateFilter(people);
     return this.loadCustomerPage(1);
   };
 

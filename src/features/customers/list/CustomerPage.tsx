@@ -258,14 +258,12 @@ export function CustomerPage() {
 
       {loading === 'filter' && <BusyPill />}
       {!batchMode && <ListButtons buttons={buttons} />}
-      {buttons.hasFilter && (
-        <FloatingFilterButton
-          pageType="customer"
-          bottomOffset={60}
-          rightOffset={16}
-          onFilterChange={(people) => void list.choosePeople(people)}
-        />
-      )}
+      <FloatingFilterButton
+        people={list.people}
+        bottomOffset={60}
+        rightOffset={16}
+        onFilterChange={(people) => void list.choosePeople(people)}
+      />
       <CustomerSheet card={card} onSelectMany={batch.handleMultiSelectEdit} />
       {card.callTarget && <CallDialog {...card.callTarget} onClose={card.closeCall} />}
       {isDeleting ? (

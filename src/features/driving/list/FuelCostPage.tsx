@@ -42,7 +42,6 @@ import { SummaryCard } from './SummaryCard';
 import { TripCard } from './TripCard';
 import { TripList } from './TripList';
 
-const PAGE = 'fuel-cost';
 /** Where the people filter rests. */
 const FILTER_BOTTOM = 80;
 const RANGES = Object.entries(RANGE_LABELS).map(([value, label]) => ({ value: value as Range, label }));
@@ -72,7 +71,7 @@ export function FuelCostPage() {
   const trips = people ? tripsInView(records ?? [], days, people, drivers ?? []) : [];
   const summary = summaryOf(trips, settings);
   const openTrip = (params: object) => router.push('/fuel-cost-record-detail', params);
-  const hasFilter = isPageEnabled(useFloatingFilterConfig(), PAGE);
+  const hasFilter = isPageEnabled(useFloatingFilterConfig(), list.people.pageType);
   const column = hasFilter ? { place: 1, bottom: FILTER_BOTTOM } : { place: 0, bottom: space.xl };
 
   return (
@@ -116,12 +115,7 @@ export function FuelCostPage() {
         initialNumToRender={4}
       />
       <Fab icon="plus" label="添加行车记录" onPress={entry.open} {...column} />
-      <FloatingFilterButton
-        pageType={PAGE}
-        bottomOffset={FILTER_BOTTOM}
-        rightOffset={space.l}
-        onFilterChange={list.people.choose}
-      />
+      <FloatingFilterButton people={list.people} bottomOffset={FILTER_BOTTOM} rightOffset={space.l} />
       <TripSheet list={list} entry={entry} driverEditor={driverEditor} />
       <SettingsSheet editor={settingsEditor} />
       {state.pendingDelete !== null && <DeleteDialog list={list} />}

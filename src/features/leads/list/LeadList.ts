@@ -74,7 +74,7 @@ export class LeadList extends Watched<LeadListState> {
   /** The load that was started last. */
   private loading = Promise.resolve();
   private loadedAt = 0;
-  private readonly people = new PagePeople('outcall', () => this.hasPeopleButton());
+  readonly people = new PagePeople('outcall', () => this.hasPeopleButton());
   private opening: Promise<void> | null = null;
   /** The migrations of the loads so far, one after the other. */
   migrating = Promise.resolve();
@@ -226,7 +226,7 @@ export class LeadList extends Watched<LeadListState> {
   readonly resetFilters = (): void => this.narrow(NO_FILTER);
 
   readonly choosePeople = (choice: CreatorFilter): void => {
-    this.people.choose(choice);
+    this.people.updateFilter(choice);
     this.showOthers({ people: this.people.current().shown, page: 1 });
   };
 

@@ -206,14 +206,12 @@ export function OutcallListPage() {
         />
       </View>
 
-      {state.people?.people.me.isNetwork && !state.isOfFigure && (
-        <FloatingFilterButton
-          pageType="outcall"
-          bottomOffset={60}
-          rightOffset={16}
-          onFilterChange={list.choosePeople}
-        />
-      )}
+      <FloatingFilterButton
+        people={list.people}
+        bottomOffset={60}
+        rightOffset={16}
+        onFilterChange={list.choosePeople}
+      />
       {dialog && (
         <LeadDialogs
           dialog={dialog}

@@ -2,7 +2,6 @@ import { useDeferredValue, useEffect, useRef, useState } from 'react';
 import { type FlatList, StyleSheet, View } from 'react-native';
 
 import { getRegionUsageCounts, recordRegionUsage } from '@/core/fields/regionUsage';
-import { useFirstRead } from '@/core/lib/useFirstRead';
 import { NO_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
@@ -97,7 +96,6 @@ export function FollowupRecordsPage() {
   useOnFocus(() => void people.load().then(people.follow));
   const { records, groups } = useFound(sources, choices, search, shown);
   const filter = { ...choices, search };
-  const showsFilterButton = useFirstRead(getShowFilterButton, true);
   const [isPanelOpen, setPanelOpen] = useState(false);
   const [copyKey, setCopyKey] = useState<string | null>(null);
   const list = useRef<FlatList<LeadGroup>>(null);
@@ -197,17 +195,15 @@ export function FollowupRecordsPage() {
           ) : null
         }
       />
-      {showsFilterButton && (
-        <FloatingFilterButton
-          pageType="followup-records"
-          bottomOffset={FILTER_BUTTON_BOTTOM}
-          rightOffset={space.l}
-          onFilterChange={(choice) => {
-            people.choose(choice);
-            setPage(1);
-          }}
-        />
-      )}
+      <FloatingFilterButton
+        people={people}
+        bottomOffset={FILTER_BUTTON_BOTTOM}
+        rightOffset={space.l}
+        onFilterChange={(choice) => {
+          people.updateFilter(choice);
+          setPage(1);
+        }}
+      />
       {copyGroup && <CopySheet group={copyGroup} onClose={() => setCopyKey(null)} />}
     </Screen>
   );

@@ -205,12 +205,7 @@ export function PhotoRecordsScreen() {
         contentContainerStyle={styles.rows}
       />
       <SaveBar buttons={[{ label: '拍照', icon: 'camera', onPress: () => router.push('/camera') }]} />
-      <FloatingFilterButton
-        pageType="photo"
-        bottomOffset={100}
-        rightOffset={16}
-        onFilterChange={list.people.choose}
-      />
+      <FloatingFilterButton people={list.people} bottomOffset={100} rightOffset={16} />
       {isLoading && (
         <View style={styles.mask}>
           <SoftCover text="正在加载…" />

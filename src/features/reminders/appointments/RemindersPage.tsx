@@ -116,7 +116,7 @@ export function RemindersPage() {
       />
       <BatchBar desk={desk} />
       <FloatingFilterButton
-        pageType="reminders"
+        people={list.people}
         bottomOffset={FILTER_ABOVE_BAR}
         rightOffset={space.l}
         onFilterChange={list.choosePeople}

@@ -157,7 +157,7 @@ export function StatsPage() {
         contentContainerStyle={styles.content}
       />
       <FloatingFilterButton
-        pageType="stats"
+        people={tab.people}
         rightOffset={space.l}
         onFilterChange={(people) => void tab.choosePeople(people)}
       />

@@ -144,7 +144,8 @@ describe('offline', () => {
     await keyValue.set('@custom_share_text', '@统计周期见了@拜访客户数客户');
     expect(await copied()).toBe('今日见了0个客户');
     expect([visited(tab), placed(tab)]).toEqual([[], 1]);
-    await tab.choosePeople(normalizeFilter({ scope: 'self', selectedCreators: ['李娜'] }));
+    await writeCreatorFilter(normalizeFilter({ scope: 'self', selectedCreators: ['李娜'] }));
+    await tab.handleFocus();
     expect([visited(tab), placed(tab)]).toEqual([['=1+1'], 2]);
   });
 

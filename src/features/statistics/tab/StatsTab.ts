@@ -68,7 +68,7 @@ const UNKNOWN: Partial<Record<Load, Partial<StatsState>>> = {
 /** What the statistics tab shows, and when it is loaded. Of two loads of one kind only the later one shows. */
 export class StatsTab extends Watched<StatsState> {
   private readonly cache = new RunCache();
-  private readonly people = new PagePeople('stats');
+  readonly people = new PagePeople('stats');
   /** For which people, records and day the last full load was asked. */
   private loadedFor: string | null = null;
   private readonly loads = new Map(LOADS.map((kind) => [kind, newestLoad()]));
@@ -153,7 +153,7 @@ export class StatsTab extends Watched<StatsState> {
   };
 
   readonly choosePeople = async (people: CreatorFilter): Promise<void> => {
-    this.people.choose(people);
+    this.people.updateFilter(people);
     // The first load waits for the stored user.
     if (this.loadedFor !== null) await this.catchUp();
   };

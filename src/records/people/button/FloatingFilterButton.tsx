@@ -9,17 +9,17 @@ import { Icon } from '@/ui/basics/Icon';
 import { Text } from '@/ui/basics/Text';
 import { colors, hues, iconSize, radius, shadow, space } from '@/ui/basics/theme';
 
-import { isPageEnabled, type ScopeCap, useFloatingFilterConfig } from './config';
 import { CreatorSelectorModal } from './CreatorSelectorModal';
 import type { CreatorFilter } from '../filter';
+import type { PagePeople } from '../PagePeople';
 import { BUTTON_SIZE, type ButtonLook, type ButtonMotion, FloatingButton } from './FloatingButton';
 import { isFiltering, selectionLabel } from './selectionLabel';
-import { useCreatorFilter } from './useCreatorFilter';
+import { useFilterState } from './useFilterState';
 
 export interface FloatingFilterButtonProps {
-  /** The page's key: `customer`, `stats`, `followup-records`, `fuel-cost`, `outcall`, `photo` or `reminders`. */
-  pageType: string;
-  /** Hears of every change of the filter, also of those that the button makes by itself. */
+  /** Holds the page's choice. */
+  people: PagePeople;
+  /** Gives `people` the new choice, and reloads what depends on it. */
   onFilterChange?: (filter: CreatorFilter) => void;
   /** How far from the lower and right edges a new button rests. */
   bottomOffset?: number;
@@ -31,9 +31,8 @@ export interface FloatingFilterButtonProps {
  * touch through but those on the button.
  */
 export function FloatingFilterButton(props: FloatingFilterButtonProps) {
-  const config = useFloatingFilterConfig();
-  if (!isPageEnabled(config, props.pageType)) return null;
-  return <PageFilterButton key={props.pageType} {...props} cap={config.scope} />;
+  const { filter } = useWatched(props.people);
+  return filter && <PageFilterButton {...props} filter={filter} />;
 }
 
 const motionOf = (position: Animated.ValueXY): ButtonMotion => ({
@@ -53,28 +52,22 @@ const SMALL = { scale: 0.86, opacity: 0.55 };
 const FADE_MS = 220;
 
 function PageFilterButton({
-  pageType,
-  cap,
-  onFilterChange,
+  people: page,
+  filter,
+  onFilterChange = page.updateFilter,
   bottomOffset = 80,
   rightOffset = 12,
-}: FloatingFilterButtonProps & { cap: ScopeCap }) {
+}: FloatingFilterButtonProps & { filter: CreatorFilter }) {
   const [position] = useState(() => new Animated.ValueXY());
   const [button] = useState(
-    () => new FloatingButton(pageType, { right: rightOffset, bottom: bottomOffset }, motionOf(position)),
+    () => new FloatingButton(page.pageType, { right: rightOffset, bottom: bottomOffset }, motionOf(position)),
   );
   const look = useWatched(button);
   useEffect(() => button.start(), [button]);
 
   const [search, setSearch] = useState('');
   const { isOpen, isSmall, isHeld } = look;
-  const { filter, isLoaded, choices, people, operations, isLoading } = useCreatorFilter({
-    pageType,
-    cap,
-    isOpen,
-    onFilterChange,
-  });
-  if (!isLoaded) return null;
+  const { choices, people, operations, isLoading } = useFilterState(page, isOpen, onFilterChange);
 
   const label = selectionLabel(filter, choices, people);
   const touch = dragProps({

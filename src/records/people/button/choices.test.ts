@@ -37,7 +37,7 @@ describe('in the network edition', () => {
     ['somebody who sees only own records', people.liNa, 'self', ['self'], 'self'],
   ] as const)('offers the right scopes to %s', async (_, phone, cap, scopes, accountScope) => {
     await signInOnPhone(company, phone);
-    expect(await load(cap)).toMatchObject({ scopeOptions: scopes, areScopesKnown: true, accountScope });
+    expect(await load(cap)).toMatchObject({ scopeOptions: scopes, accountScope });
   });
 
   it('offers the people, groups and teams that the backend lets the user see', async () => {
@@ -55,13 +55,12 @@ describe('in the network edition', () => {
     expect(ids(choices.teamOptions)).toContain(teams.kashgar);
   });
 
-  it('offers only the own records while the account cannot be asked, and takes that for no fact', async () => {
+  it('offers only the own records while the account cannot be asked', async () => {
     await signInOnPhone(company, people.admin);
     company.faults.refuse('GET /api/v1/user/me');
     expect(await load()).toMatchObject({
       isComplete: false,
       scopeOptions: ['self'],
-      areScopesKnown: false,
       groupOptions: [],
     });
   });

@@ -6,7 +6,7 @@ import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
 
 import type { ScopeCap } from './config';
 import { getAllCreators } from '../creators';
-import { defaultScopeForRole, VIEW_SCOPES, type ViewScope } from '../filter';
+import { VIEW_SCOPES, type ViewScope } from '../filter';
 import { askUser, NOBODY_KNOWN, readDisplayName } from '../viewer';
 
 export interface PickOption {
@@ -27,8 +27,6 @@ export interface FilterChoices {
   /** How far the account sees by itself; null when that is not known. */
   accountScope: ViewScope | null;
   scopeOptions: readonly ViewScope[];
-  /** False while the scopes are only those that are safe to offer to anybody. */
-  areScopesKnown: boolean;
   creators: readonly PickOption[];
   groupOptions: readonly GroupOption[];
   teamOptions: readonly PickOption[];
@@ -39,7 +37,6 @@ export const NO_CHOICES: FilterChoices = {
   displayId: '',
   accountScope: null,
   scopeOptions: [],
-  areScopesKnown: false,
   creators: [],
   groupOptions: [],
   teamOptions: [],
@@ -63,12 +60,6 @@ export function scopesFor(role: unknown, hasGroup: boolean, cap: ScopeCap): View
   const all = VIEW_SCOPES.map(({ value }) => value);
   if (isAdministrator(role)) return all;
   return all.filter((scope) => RANKS[NEEDED_CAP[scope]] <= RANKS[cap] && (scope !== 'group' || hasGroup));
-}
-
-/** What the button names while no scope is chosen: the role's own or, where the cap forbids that, all the account sees. */
-export async function startingScope(role: unknown, cap: ScopeCap): Promise<ViewScope> {
-  const scope = await defaultScopeForRole();
-  return scopesFor(role, true, cap).includes(scope) ? scope : 'all';
 }
 
 function accountScopeOf(role: unknown, viewScope: unknown): ViewScope {
@@ -112,7 +103,7 @@ async function loadScopes(cap: ScopeCap, show: Show): Promise<boolean> {
   try {
     user = await askUser();
   } catch {
-    show({ scopeOptions: ['self'], areScopesKnown: false });
+    show({ scopeOptions: ['self'] });
     return false;
   }
   if (!user) return false;
@@ -120,7 +111,6 @@ async function loadScopes(cap: ScopeCap, show: Show): Promise<boolean> {
   show({
     accountScope: accountScopeOf(user.role, firstFilled(user, 'view_scope', 'viewScope')),
     scopeOptions: scopesFor(user.role, hasGroup, cap),
-    areScopesKnown: true,
   });
   const loaded = await Promise.all([
     loadList('/api/v1/filter/groups?ff=1', (list) => show({ groupOptions: list.map(groupFrom) })),
@@ -143,7 +133,7 @@ export function creatorsFrom(people: readonly Fields[]): PickOption[] {
 export async function loadFilterChoices(cap: ScopeCap, show: Show): Promise<boolean> {
   const [edition, displayId] = await Promise.all([getAppModeSafely(), readDisplayName()]);
   if (edition === 'offline') {
-    show({ edition, displayId, scopeOptions: ['team'], areScopesKnown: true });
+    show({ edition, displayId, scopeOptions: ['team'] });
     return true;
   }
   show({ edition, displayId });

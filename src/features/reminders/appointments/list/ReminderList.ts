@@ -27,7 +27,7 @@ const RELOAD_AFTER_MS = 400;
 
 /** The reminders that the screen shows, and which of them are selected. */
 export class ReminderList extends Watched<State> {
-  private readonly people = new PagePeople('reminders');
+  readonly people = new PagePeople('reminders');
   private readonly loads = newestLoad();
   private agenda: Appointment[] | null = null;
   /** Of the lists that the agenda was made of; null before the first load. */
@@ -80,7 +80,7 @@ export class ReminderList extends Watched<State> {
   };
 
   readonly choosePeople = (choice: CreatorFilter): void => {
-    this.people.choose(choice);
+    this.people.updateFilter(choice);
     this.change({ rows: this.rows() });
   };
 
