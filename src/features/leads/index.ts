@@ -7,4 +7,3 @@ export {
 } from './history/visibleFollowups';
 export { leadCustomerStatus, leadEntryStatus, leadName } from './rules/leadFields';
 export { getTagColor, parseTags } from './tags/tagText';
-export { leadFieldTitle } from './sheet/columns';

@@ -145,3 +145,32 @@ export const LEAD_FIELDS_TOGETHER = [
   ['price_mode', 'fixed_price', 'peak_price', 'flat_price', 'valley_price'],
   ['electricity_usage', 'usage_period', 'usage_raw_kwh', 'usage_monthly_kwh'],
 ];
+
+/** What people call a lead's fields. */
+export const LEAD_FIELD_TITLES: Readonly<Record<string, string>> = {
+  name: '客户名称',
+  company_name: '工商全称',
+  contact_person: '联系人',
+  phone: '联系电话',
+  region: '地区',
+  address: '地址',
+  latitude: '位置',
+  longitude: '位置',
+  legal_person: '法人',
+  customer_status: '客户状态',
+  entry_status: '入市状态',
+  follow_up_tag: '跟进标签',
+  last_note: '备注',
+  remark: '备注',
+  meter_number: '电表户号',
+  power_station: '供电所',
+  industry_type: '行业类别',
+  electricity_usage: '用电量',
+  usage_monthly_kwh: '月电量(度)',
+  price_mode: '计价方式',
+  fixed_price: '固定价',
+  peak_price: '峰价',
+  flat_price: '平价',
+  valley_price: '谷价',
+  next_contact_time: '下次跟进',
+};

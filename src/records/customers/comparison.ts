@@ -1,4 +1,5 @@
-import { customerFields, FIELDS_TOGETHER, namesOf } from '@/records/base/customerFields';
+import { customerColumns, customerFields, FIELDS_TOGETHER, namesOf } from '@/records/base/customerFields';
+import { lookUp } from '@/records/base/fields';
 import type { NetCustomer } from '@/records/base/types';
 import type { Body, Compared } from '@/records/queue';
 
@@ -37,9 +38,19 @@ function told(fields: Body): Body {
   );
 }
 
+/** Where people call a field otherwise than its column, or it has none. */
+const TITLES: Readonly<Record<string, string>> = {
+  follow_up_date: '下次跟进',
+  contract_process_date: '进度日期',
+  shop_sign_image: '门头照',
+  latitude: '位置',
+  longitude: '位置',
+};
+
 export const compared: Compared = {
   told,
   known: answeredCustomer,
   read: findNetCustomer,
+  titleOf: (field) => lookUp(TITLES, field) ?? customerColumns.find(({ name }) => name === field)?.title,
   together: FIELDS_TOGETHER,
 };

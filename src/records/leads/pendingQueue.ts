@@ -1,7 +1,7 @@
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { makeId } from '@/core/lib/ids';
 import { lookUp } from '@/records/base/fields';
-import { type Lead, LEAD_FIELDS_TOGETHER } from '@/records/base/leadTypes';
+import { type Lead, LEAD_FIELD_TITLES, LEAD_FIELDS_TOGETHER } from '@/records/base/leadTypes';
 import { decryptWaiting, encryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
 import { timeOf } from '@/records/base/times';
 import {
@@ -136,6 +136,7 @@ registerPart(LEAD_CHANGE_PART, {
       return lead?.restricted ? null : lead;
     },
     read: getNetLead,
+    titleOf: (name) => lookUp(LEAD_FIELD_TITLES, name),
     together: LEAD_FIELDS_TOGETHER,
     lists: ['follow_up_tag'],
   },

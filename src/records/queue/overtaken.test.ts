@@ -56,7 +56,7 @@ it('what a colleague has entered stays until the user decides, and the rest arri
   await app.saveVisit({ customerId: id, visitId: null, visit, changes: { status: '有意向', phone: '2' } });
   await colleague.put(`${CUSTOMERS}/${id}`, { customerStatus: '我方已签约' });
   await sendAfter(60);
-  expect(told).toEqual(['后来已改为：我方已签约']);
+  expect(told).toEqual(['客户状态后来已改为 我方已签约']);
   expect(await there(`${CUSTOMERS}/${id}`)).toMatchObject({
     customerStatus: '我方已签约',
     contactPhone: '2',
@@ -68,7 +68,9 @@ it('what a colleague has entered stays until the user decides, and the rest arri
   expect(others).toEqual([]);
   // He decides on what he was told: one who changes it once more is heard, too.
   await colleague.put(`${CUSTOMERS}/${id}`, { customerStatus: '到期未续约' });
-  await expect(app.sendAgain(app.pendingCustomers, held!.key)).rejects.toThrow('后来已改为：到期未续约');
+  await expect(app.sendAgain(app.pendingCustomers, held!.key)).rejects.toThrow(
+    '客户状态后来已改为 到期未续约',
+  );
   await app.sendAgain(app.pendingCustomers, held!.key);
   expect(await there(`${CUSTOMERS}/${id}`)).toMatchObject({ customerStatus: '有意向' });
   expect(await waiting()).toEqual([]);
@@ -87,7 +89,7 @@ it('fields that belong together stay together, and the last call is told whoever
   await app.updateLocalOutcallCustomer(id, { ...price, customer_status: '有意向', last_note: '谈价' });
   await colleague.put(`${LEADS}/${id}`, { fixed_price: 0.35, last_note: '未接' });
   await sendAfter(60);
-  expect(told).toEqual(['后来已改为：0.35']);
+  expect(told).toEqual(['固定价后来已改为 0.35']);
   const lead = await there(`${LEADS}/${id}`);
   expect(lead).toMatchObject({
     priceMode: '固定价',
@@ -124,7 +126,7 @@ it('a change that waits hides what a colleague has entered: the next one does no
   await app.updateLocalCustomer(id, { phone: '4' });
   await sendAfter(60);
   expect(await there(`${CUSTOMERS}/${id}`)).toMatchObject({ contactPhone: '3' });
-  expect(await waiting()).toMatchObject([{ refused: '后来已改为：3', parts: [{ data: { phone: '4' } }] }]);
+  expect(await waiting()).toMatchObject([{ refused: '电话后来已改为 3', parts: [{ data: { phone: '4' } }] }]);
 });
 
 /** By kind: what a field held, and what is typed. */

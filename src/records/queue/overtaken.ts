@@ -60,7 +60,7 @@ export interface Overtaken {
   reason: string;
 }
 
-const CHANGED = '后来已改为：';
+const CHANGED = '后来已改为 ';
 
 /** Null when nothing speaks against the change. */
 export function overtakenBy(part: Part, record: object): Overtaken | null {
@@ -72,7 +72,7 @@ export function overtakenBy(part: Part, record: object): Overtaken | null {
   const names = withGroups(changed, [...compared.together, ...WITH_ADDRESS]);
   const isHeld = (name: string) => names.has(fieldOf(name) ?? '');
   const [left = null] = [withFields(part, (name) => !isHeld(name))].flat();
-  const reason = `${CHANGED}${presentValues(changed, present)}`;
+  const reason = presentValues(changed, present, compared, CHANGED).join('\n');
   const before = Object.fromEntries(
     Object.keys(part.before ?? {}).map((name) => [name, present[name] ?? null]),
   );
@@ -80,13 +80,12 @@ export function overtakenBy(part: Part, record: object): Overtaken | null {
   return { held: { ...kept!, before }, left, reason };
 }
 
-/** Of a change that was held back: what its user has entered, by field. Null for all else, and for what no key opens. */
-export function heldValues({ refused }: Pick<Save, 'refused'>, part: Part): Map<string, string> | null {
+/** Of a change that was held back: what its user has entered. Null for all else, and for what no key opens. */
+export function heldValues({ refused }: Pick<Save, 'refused'>, part: Part): string | null {
   const { compared } = kindOf(part);
-  if (!compared || !refused?.startsWith(CHANGED) || withoutSealed(part.data) !== part.data) return null;
+  if (!compared || !refused?.includes(CHANGED) || withoutSealed(part.data) !== part.data) return null;
   const entered = compared.told(part.data);
-  const valueOf = (name: string) => (POSITION.includes(name) ? '' : presentValues([name], entered));
-  return new Map(Object.keys(entered).map((name) => [name, valueOf(name)]));
+  return presentValues(Object.keys(entered), entered, compared).join('；');
 }
 
 /** With what is known of the fields that a save is to change: of its record, or by what waits for that already. */

@@ -23,6 +23,8 @@ export interface Compared {
   known(id: string): object | null;
   /** The record as it is by now; null when the backend does not show it. */
   read(id: string): Promise<object | null>;
+  /** What people call a field; undefined for one that they don't see. */
+  titleOf(name: string): string | undefined;
   /** Names of fields that make sense only together. */
   together: readonly (readonly string[])[];
   /** Names of lists: only what was added to them and taken out is sent, so that it undoes nobody's work. */

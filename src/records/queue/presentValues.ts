@@ -1,6 +1,7 @@
 import { momentText } from '@/core/lib/dateText';
 import { pricingModeLabel } from '@/records/vocabulary/vocabularies';
 
+import type { Compared } from './parts';
 import type { Body } from './saves';
 
 const POSITION = ['latitude', 'longitude'];
@@ -15,7 +16,7 @@ function listIn(text: string): unknown[] | null {
 }
 
 function wordOf(name: string, value: unknown): string {
-  if (POSITION.includes(name)) return value ? '另一个位置' : '';
+  if (POSITION.includes(name)) return value ? '新位置' : '';
   if (typeof value === 'boolean') return value ? '是' : '否';
   const text = (typeof value === 'object' && value ? JSON.stringify(value) : String(value ?? '')).trim();
   const list = listIn(text);
@@ -25,6 +26,19 @@ function wordOf(name: string, value: unknown): string {
   return name === 'pricing_mode' ? pricingModeLabel(text) : text;
 }
 
-/** What these fields hold, as people read it; what is empty is named only when all of it is. */
-export const presentValues = (names: readonly string[], record: Body): string =>
-  [...new Set(names.map((name) => wordOf(name, record[name])))].filter(Boolean).join('、') || '空';
+/**
+ * Each field that people know, joined by `link` with what it holds, as they read it. Others, as the figures that the app
+ * keeps beside a typed one, are named only when nothing else is.
+ */
+export function presentValues(
+  names: readonly string[],
+  record: Body,
+  { titleOf }: Compared,
+  link = ' ',
+): string[] {
+  const known = names.filter(titleOf);
+  const texts = (known.length > 0 ? known : names).map(
+    (name) => `${titleOf(name) ?? '资料'}${link}${wordOf(name, record[name]) || '空'}`,
+  );
+  return [...new Set(texts)];
+}

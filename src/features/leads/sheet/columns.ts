@@ -159,9 +159,3 @@ export function exportCell(lead: Lead, header: Header): string | number {
   const text = texts.find(Boolean) ?? '';
   return isAmount ? amountCell(text) : text;
 }
-
-/** What people call a field; nothing for one that stands in no column. */
-export const leadFieldTitle = (field: string): string | undefined =>
-  Object.entries<Column>(COLUMNS).find(
-    ([, { from }]) => typeof from === 'string' && from.split(' ').includes(field),
-  )?.[0];

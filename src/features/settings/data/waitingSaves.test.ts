@@ -82,8 +82,11 @@ it('what a colleague has overtaken is told with what its user had typed', async 
   await flushPendingLeadOps();
   vi.useRealTimers();
   expect((await readWaitingSaves()).map(({ lines, refused }) => [...lines, refused])).toEqual([
-    ['修改：电话 13800001111；签约日期 2026-02-06；合同价格 0.5', '后来已改为：13800002222、2026-03-01、0.3'],
-    ['修改：备注 想听方案', '后来已改为：联系不上'],
+    [
+      '修改：电话 13800001111；签约日期 2026-02-06；合同价格 0.5',
+      '电话后来已改为 13800002222\n签约日期后来已改为 2026-03-01\n合同价格后来已改为 0.3',
+    ],
+    ['修改：备注 想听方案', '备注后来已改为 联系不上'],
   ]);
   const stored = storedEntries.get('pending_customer_ops')!;
   storedEntries.set('pending_customer_ops', stored.replaceAll(/("phone":"enc:v1:)\w{4}/g, '$10000'));

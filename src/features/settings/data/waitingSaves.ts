@@ -1,5 +1,3 @@
-import { leadFieldTitle } from '@/features/leads';
-import { customerColumns } from '@/records/base/customerFields';
 import { plainText } from '@/records/base/fields';
 import { withoutSealed } from '@/records/base/sealedText';
 import { pendingCustomers } from '@/records/customers';
@@ -8,6 +6,7 @@ import { isLocalUri } from '@/records/photos';
 import {
   type Body,
   heldValues,
+  kindOf,
   makesRecord,
   type Part,
   type Save,
@@ -26,21 +25,12 @@ export interface WaitingSave {
   refused?: string;
 }
 
-const customerFieldTitle = (field: string) => customerColumns.find(({ name }) => name === field)?.title;
-
-/** Fields that no spreadsheet knows are kept by the app for itself. */
-function changed(data: Body, titleOf: (field: string) => string | undefined): string {
-  const titles = new Set(Object.keys(data).flatMap((field) => titleOf(field) ?? []));
-  return `修改${titles.size > 0 ? `：${[...titles].join('、')}` : '资料'}`;
-}
-
 const countOf = (list: unknown) => (Array.isArray(list) ? list.length : 0);
 const noted = (what: string, { content }: Body) =>
   plainText(content) ? `${what}：${plainText(content)}` : what;
 
 const WORDS: Readonly<Record<string, (data: Body) => string>> = {
   customer: () => '新客户',
-  customerChange: (data) => changed(data, customerFieldTitle),
   visit: (data) => noted(plainText(data.visitType) || '拜访', data),
   visitChange: (data) => noted('修改拜访', data),
   visitPictures: ({ images }) => `拜访照片 ${countOf(images)} 张`,
@@ -52,7 +42,6 @@ const WORDS: Readonly<Record<string, (data: Body) => string>> = {
   leadConversion: () => '线索转为客户',
   completedDraft: () => '完成草稿',
   lead: () => '新线索',
-  leadChange: (data) => changed(data, leadFieldTitle),
   leadFollowup: (data) => noted('跟进', data),
   leadFollowupChange: (data) => noted(data._deleted ? '删除跟进' : '修改跟进', data),
 };
@@ -60,13 +49,13 @@ const WORDS: Readonly<Record<string, (data: Body) => string>> = {
 const lineOf = ({ kind, data, isUndone }: Part): string =>
   `${isUndone ? '删除' : ''}${WORDS[kind]?.(withoutSealed(data)) ?? '资料'}`;
 
-/** Beside the present values, its user decides by what was typed. */
-function heldLine(save: Pick<Save, 'refused'>, part: Part): string | null {
-  const titleOf = part.kind === 'leadChange' ? leadFieldTitle : customerFieldTitle;
-  const fields = [...(heldValues(save, part) ?? [])].flatMap(([name, value]) =>
-    titleOf(name) ? `${titleOf(name)} ${value}`.trim() : [],
-  );
-  return fields.length > 0 ? `修改：${fields.join('；')}` : null;
+/** The fields of a change; with what was typed when a colleague has changed them since, so that its user can decide. */
+function changeLine(save: Pick<Save, 'refused'>, part: Part): string | null {
+  const { compared } = kindOf(part);
+  if (!compared) return null;
+  const titles = new Set(Object.keys(part.data).flatMap((field) => compared.titleOf(field) ?? []));
+  const changes = heldValues(save, part) ?? [...titles].join('、');
+  return changes ? `修改：${changes}` : '修改资料';
 }
 
 const STORES: readonly (readonly [WaitingSave['kind'], SaveStore])[] = [
@@ -82,7 +71,7 @@ const asWords =
       key,
       kind,
       name: name || '未命名',
-      lines: parts.map((part) => heldLine(save, part) ?? lineOf(part)),
+      lines: parts.map((part) => changeLine(save, part) ?? lineOf(part)),
       refused,
     };
   };
