@@ -56,8 +56,8 @@ it('the position follows the address, and stays with it', async () => {
   const { latitude, ...placed } = (await getLocalOutcallCustomer('a'))!;
   expect(latitude).toBeCloseTo(39.5, 0);
   expect(placed).toMatchObject({ electricity_usage: 25_000, region: '' });
-  await save('a', { name: '乙' });
-  expect(await getLocalOutcallCustomer('a')).toMatchObject({ latitude });
+  await save('a', { name: '乙 ' });
+  expect(await getLocalOutcallCustomer('a')).toMatchObject({ name: '乙 ', latitude });
   await save('a', { address: AKSU });
   expect((await getLocalOutcallCustomer('a'))!.latitude).toBeCloseTo(41.2, 0);
   await save('a', { address: '无名路' });

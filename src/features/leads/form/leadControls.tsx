@@ -32,7 +32,7 @@ export const withNone = (label: string, values: readonly string[]): DropdownOpti
   ...values.map((value) => ({ value, label: value })),
 ];
 
-/** What ties a control to its field: `chosen` for those to choose from, `typed` for boxes. */
+/** Ties a control to its field: `chosen` where values are offered, `typed` for text boxes. */
 export function controlsOf(form: LeadForm, change: (changes: Partial<LeadForm>) => void) {
   type Name = Exclude<keyof LeadForm, 'tags'>;
   const onChange = (name: Name) => (value: string) => change({ [name]: value });

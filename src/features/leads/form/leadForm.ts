@@ -39,8 +39,8 @@ export function formOf(lead: Lead | null) {
     price_mode: lead?.price_mode || '固定价',
     fixed_price: text('fixed_price'),
     peak_price: text('peak_price'),
-    flat_price: text('flat_price'),
     valley_price: text('valley_price'),
+    flat_price: text('flat_price'),
     customer_status: leadCustomerStatus(lead),
     entry_status: leadEntryStatus(lead),
     tags: parseTags(lead?.follow_up_tag),
@@ -70,29 +70,14 @@ export function usageSummary(form: TypedUsage): string {
 }
 
 /** All that the form holds, as it is stored. */
-export function recordOf(form: LeadForm) {
-  const figures = figuresOf(form);
+export function recordOf({ usageNumber, usagePeriod, tags, ...texts }: LeadForm) {
+  const figures = figuresOf({ usageNumber, usagePeriod });
   return {
-    name: form.name.trim(),
-    region: form.region,
-    address: form.address.trim(),
-    phone: form.phone.trim(),
-    legal_person: form.legal_person.trim(),
-    meter_number: form.meter_number.trim(),
-    electricity_usage: form.electricity_usage,
-    power_station: form.power_station.trim(),
-    industry_type: form.industry_type.trim(),
-    price_mode: form.price_mode,
-    fixed_price: form.fixed_price.trim(),
-    peak_price: form.peak_price.trim(),
-    valley_price: form.valley_price.trim(),
-    flat_price: form.flat_price.trim(),
-    customer_status: form.customer_status,
-    entry_status: form.entry_status,
-    usage_period: figures ? form.usagePeriod : '',
+    ...texts,
+    usage_period: figures ? usagePeriod : '',
     usage_raw_kwh: figures?.raw ?? null,
     usage_monthly_kwh: figures?.monthly ?? null,
-    follow_up_tag: serializeTags(form.tags),
+    follow_up_tag: serializeTags(tags),
   } satisfies Partial<Lead>;
 }
 

@@ -36,16 +36,23 @@ async function create(id: string, record: ReturnType<typeof recordOf>): Promise<
   });
 }
 
+/** The lead's own page stores texts as they were typed. */
+const trimmed = (form: LeadForm): LeadForm =>
+  Object.fromEntries(
+    Object.entries(form).map(([name, value]) => [name, typeof value === 'string' ? value.trim() : value]),
+  ) as LeadForm;
+
 /**
  * Saves the lead form: `edited` is the lead as it was when the form opened. A new one has the same `newId` at every
- * try, so that a failure reported after the backend has made it leads to no second. Never fails; answers whether it is saved.
+ * try: the backend may have made it although the answer was lost. Never fails; answers whether it is saved.
  */
 export async function saveLead(
   list: LeadList,
   edited: Lead | null,
-  filled: FilledForm<LeadForm>,
+  { form, untouched }: FilledForm<LeadForm>,
   newId = newLeadId(),
 ): Promise<boolean> {
+  const filled = { form: trimmed(form), untouched: trimmed(untouched) };
   const record = recordOf(filled.form);
   if (!record.name) {
     showAlert('提示', '请输入客户名称');
