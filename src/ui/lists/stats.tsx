@@ -134,7 +134,7 @@ const styles = StyleSheet.create({
     borderRadius: radius.card,
     overflow: 'hidden',
   },
-  headline: { flexDirection: 'column-reverse', alignItems: 'center', paddingLeft: 0, paddingRight: 0 },
+  headline: { flexDirection: 'column-reverse', alignItems: 'center', paddingLeft: space.xs, paddingRight: 0 },
   figure: { flexDirection: 'row', alignItems: 'baseline', gap: space.xs, maxWidth: '100%' },
   value: { flexShrink: 1 },
   long: { fontSize: textStyles.title.fontSize },

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Animated, FlatList, type FlatListProps, Pressable, StyleSheet, View } from 'react-native';
+import { Animated, FlatList, Pressable, StyleSheet, View } from 'react-native';
 
 import { Gradient } from '@/platform/gradient';
 
@@ -45,7 +45,8 @@ export function DropdownList(props: DropdownListProps) {
 function Panel({ place, options, value, small, searchPlaceholder, onSelect }: DropdownListProps) {
   const { opacity } = usePresence();
   const [search, setSearch] = useState('');
-  const [goesOn, scrolling] = useGoesOn();
+  /** Options lie beneath the lower edge: where that falls between two, nothing else shows it. */
+  const [goesOn, setGoesOn] = useState(false);
   const { upwards, optionsHeight, ...box } = place;
   return (
     <View style={[styles.place, box, upwards && styles.upwards]} pointerEvents="box-none">
@@ -74,7 +75,11 @@ function Panel({ place, options, value, small, searchPlaceholder, onSelect }: Dr
           }
           keyboardShouldPersistTaps="handled"
           persistentScrollbar
-          {...scrolling}
+          onContentSizeChange={(_, height) => setGoesOn(height - optionsHeight > SLACK)}
+          onScroll={({ nativeEvent: { contentSize, layoutMeasurement, contentOffset } }) =>
+            setGoesOn(contentSize.height - layoutMeasurement.height - contentOffset.y > SLACK)
+          }
+          scrollEventThrottle={50}
           style={[styles.options, { maxHeight: optionsHeight }]}
         />
         {goesOn && (
@@ -90,22 +95,8 @@ function Panel({ place, options, value, small, searchPlaceholder, onSelect }: Dr
 }
 
 const FADE = ['rgba(255, 255, 255, 0)', colors.surface] as const;
-/** What is less than this beneath the edge is no option. */
+/** Less than this beneath the edge is no option. */
 const SLACK = 12;
-
-/** Whether there are options beneath the lower edge: where that falls between two, nothing else shows it. */
-function useGoesOn() {
-  const [height, setHeight] = useState(0);
-  const [whole, setWhole] = useState(0);
-  const [offset, setOffset] = useState(0);
-  const scrolling: Partial<FlatListProps<DropdownOption>> = {
-    onLayout: ({ nativeEvent }) => setHeight(nativeEvent.layout.height),
-    onContentSizeChange: (_width, size) => setWhole(size),
-    onScroll: ({ nativeEvent }) => setOffset(nativeEvent.contentOffset.y),
-    scrollEventThrottle: 50,
-  };
-  return [height > 0 && whole - height - offset > SLACK, scrolling] as const;
-}
 
 const styles = StyleSheet.create({
   place: { position: 'absolute' },
@@ -120,6 +111,7 @@ const styles = StyleSheet.create({
   },
   options: { flexGrow: 0 },
   more: { position: 'absolute', right: 0, bottom: 0, left: 0 },
-  fade: { height: 32, alignItems: 'center', justifyContent: 'flex-end', paddingBottom: 2 },
+  // At the right, clear of the option's text.
+  fade: { height: 32, alignItems: 'flex-end', justifyContent: 'flex-end', padding: space.s },
   empty: { padding: space.l },
 });
