@@ -61,7 +61,7 @@ export class LeadEdit extends Watched<LeadEditState> {
   readonly edit = (changes: Partial<LeadForm>): void =>
     this.change({ form: { ...this.current().form, ...changes } });
 
-  /** Null when it is not saved; why not, it says itself. */
+  /** Null when it is not saved: the user has then been told why. */
   async handleSave(): Promise<SavedLead | null> {
     const { form } = this.current();
     if (!form.name.trim()) {

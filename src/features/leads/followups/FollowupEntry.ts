@@ -70,7 +70,7 @@ function jsonListIn(text: string): unknown[] | null {
 /** One follow-up of a lead as it is written or changed, and what it changes in the lead. */
 export class FollowupEntry extends Watched<EntryState> {
   private leadRead: Promise<void> = Promise.resolve();
-  /** A save after a failed one goes on with it. */
+  /** The one to edit, or one whose save has failed: the next try keeps its id, and makes no second follow-up. */
   private record: LeadFollowup | null = null;
   private formerText = '';
   /** The lead's part of the form as it was filled in last. */
@@ -128,7 +128,7 @@ export class FollowupEntry extends Watched<EntryState> {
     }
   }
 
-  /** Null when it is not saved; why not, it says itself. */
+  /** Null when it is not saved: the user has then been told why. */
   async handleSubmit(): Promise<SavedFollowup | null> {
     const { form, phase, isSaving } = this.current();
     if (phase !== 'ready' || isSaving) return null;
@@ -179,7 +179,7 @@ export class FollowupEntry extends Watched<EntryState> {
 
   private async leadChanges({ created_at, content }: LeadFollowup): Promise<Partial<Lead>> {
     const { lead, form } = this.current();
-    // Of a lead that was not read nobody knows the tags.
+    // A lead that was not read may have tags: the form's empty list would take them away.
     const written = ({ customerStatus, entryStatus, tags }: FollowupForm): Partial<Lead> => ({
       follow_up_tag: lead && tags ? serializeTags(tags) : undefined,
       customer_status: customerStatus || undefined,

@@ -28,7 +28,7 @@ export async function loadLeadFollowups(leadId: string, reading?: FollowupReadin
   const found = new Map<string, LeadFollowup>();
   for (const record of [...rows, ...cached].map(identified)) {
     const first = found.get(record.id);
-    // The row is shown, but its deletion must reach the backend's copy that the other one names.
+    // Of two with one id the row is shown. The other knows the backend's copy, which a deletion has to reach.
     found.set(record.id, first ? { ...first, server_id: first.server_id || record.server_id } : record);
   }
   const onBackend = (await isNetworkMode())

@@ -11,7 +11,7 @@ import { type FollowupType, normalizeFollowupType } from '@/records/vocabulary/f
 
 import { readAuthor } from './author';
 
-/** The follow-ups on this phone that are not deleted. One that both sources hold is in both. */
+/** The follow-ups on this phone that are not deleted. The cache and the older table may hold the same one. */
 export interface VisibleFollowups {
   cached: LeadFollowup[];
   rows: LeadFollowupRow[];

@@ -53,7 +53,7 @@ export interface LeadListState {
   isRefreshing: boolean;
   /** False when the last load did not get through: the leads are then those of before. */
   isWhole: boolean;
-  /** Then: whether they are only what was entered on this phone and waits there. */
+  /** Then: whether they are only leads that were entered on this phone and wait for the backend. */
   isOwn: boolean;
 }
 
@@ -68,7 +68,7 @@ export class LeadList extends Watched<LeadListState> {
   readonly noteTouch = this.steady.noteTouch;
   /** The places of the leads as they are shown. */
   private order: number[] = [];
-  /** Follow-ups stored since the summary began to be read. */
+  /** Follow-ups that were saved while the summary was being read, which may lack them. */
   private recorded: [string, LastFollowup][] = [];
   private loadedFor: string | null = null;
   /** The load that was started last. */
@@ -115,7 +115,7 @@ export class LeadList extends Watched<LeadListState> {
 
   private async renew(): Promise<void> {
     const isChanged = consumeOutcallDirty(this) || this.isOtherFilter();
-    // What has come while a load is under way, that may have missed.
+    // A load under way may have read the leads before the change: only an unchanged list waits for it.
     if (!isChanged) await this.loading;
     if (isChanged || !this.current().isWhole || (await this.isOld())) await this.load(!isChanged);
   }

@@ -28,7 +28,10 @@ export class RunningChanges {
     return change;
   }
 
-  /** Answers the values to put back. A field that a later change has set is that one's to put back. */
+  /**
+   * Answers the values to put back. The user picks 有意向 and then 无意向: when the first save fails, the card keeps
+   * 无意向, and when both fail, it shows what stood there before.
+   */
   fail(change: RunningChange): Patch {
     const at = this.changes.indexOf(change);
     this.changes.splice(at, 1);
@@ -46,7 +49,7 @@ export class RunningChanges {
     this.changes = firstOpen < 0 ? [] : this.changes.slice(firstOpen);
   }
 
-  /** What that read has answered, with the changes that it may have missed. */
+  /** The leads that were read, with the changes that the backend may not have had by then. */
   layOver(leads: Lead[]): Lead[] {
     const changed = [...leads];
     for (const change of this.changes) {

@@ -144,7 +144,7 @@ export function FollowupRecordsPage() {
       <List
         ref={list}
         data={cards}
-        // By place: the cards of the next filter take over the views that stand.
+        // By place, not by lead: after another filter the cards are drawn into the views that are there.
         keyExtractor={(_, index) => String(index)}
         initialNumToRender={5}
         contentContainerStyle={styles.page}

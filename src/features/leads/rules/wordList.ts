@@ -22,8 +22,8 @@ export function wordList(key: string, defaults: readonly string[]) {
     },
 
     /**
-     * One at a time; the work answers the list it was given to change nothing. `shown` is what the user has before
-     * them: it is the answer when the stored list cannot be read, and a list that they have just emptied stays empty.
+     * One change at a time; `work` that answers the very list it was given changes nothing. `shown` is the list on the
+     * screen: when storage cannot be read it stays, and after its last word was deleted the defaults don't come back.
      */
     async change(work: (words: string[]) => string[], shown = defaults): Promise<string[]> {
       let answer = [...shown];

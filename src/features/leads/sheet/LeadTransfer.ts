@@ -50,7 +50,7 @@ export class LeadTransfer extends Watched<TransferState> {
       if (refusal !== null) return showAlert('无法导入', refusal);
       const { customers, errors } = await importCustomersFrontend();
       if (customers.length === 0) return showAlert('导入失败', whyNothing(errors));
-      // Also what was written before a failure is to be seen.
+      // An import that fails half way has written some leads: the list shows them.
       const { added, filled, unchanged } = await storeRecords(customers, visibility).finally(
         this.list.loadData,
       );

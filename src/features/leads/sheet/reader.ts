@@ -76,7 +76,7 @@ const nothingRead = (...errors: string[]): LeadImportResult => ({
 const filledRows = ({ rows }: Sheet): string[][] =>
   rows.map((row) => row.map(cellDigits)).filter((row) => row.some(Boolean));
 
-/** Whoever has filled in the template's blank sheet does not mean its examples. */
+/** The template has a sheet of examples beside a blank one: where that is filled in, the examples are no leads. */
 const sheetToRead = (sheets: readonly [Sheet, ...Sheet[]]): Sheet =>
   sheets.find((sheet) => sheet.name === BLANK_SHEET && filledRows(sheet).length > 1) ??
   sheets.find(({ name }) => /客户|名单|数据|模板|sheet1/i.test(name)) ??

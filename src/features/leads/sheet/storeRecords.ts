@@ -70,7 +70,7 @@ export async function storeRecords(records: readonly LeadImportRecord[], visibil
     const patch = lead ? gapsFilled(lead, record) : {};
     if (!lead) added.push({ ...newLead(record), created_by, visibility });
     else if (Object.keys(patch).length > 0) {
-      // What an earlier row has filled is no gap any more.
+      // Two rows may name the same lead: what the first one has filled stays.
       fills.set(lead.id, { ...patch, ...fills.get(lead.id) });
       filled += 1;
     }

@@ -50,7 +50,7 @@ interface Contact {
 const salespersonOf = (lead: Lead) =>
   firstText(lead, 'owner_user_id', 'owner_name', 'created_by') || 'unassigned';
 
-/** Those of known leads within the range. Of two with one id the row counts. */
+/** The follow-ups of known leads within the range. One that is a row and in the cache too counts once, as the row. */
 function contactsOf(
   leads: readonly Lead[],
   { rows, cached }: Followups,

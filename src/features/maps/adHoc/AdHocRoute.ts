@@ -117,7 +117,7 @@ export class AdHocRoute extends Watched<Drive> {
   private show(rows: TempRouteEntry[] | undefined, scope: string): void {
     const before = this.current();
     const entries = routeOrder(Array.isArray(rows) ? rows : []);
-    // On another way the distances would stand under the wrong legs.
+    // The distances were measured between the stops in their old order.
     this.change({
       entries,
       isListed: true,
@@ -131,7 +131,7 @@ export class AdHocRoute extends Watched<Drive> {
     await work().finally(() => this.change({ isBusy: false }));
   }
 
-  /** Says itself why there is nothing to work on. */
+  /** The user is told when there are none. */
   private async hasEntries(): Promise<boolean> {
     if (!this.current().isListed) await this.load();
     const { isListed, entries } = this.current();

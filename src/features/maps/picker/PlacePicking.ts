@@ -18,7 +18,7 @@ interface Picking {
   selected: PickedLocation | null;
 }
 
-/** Whoever has chosen a place does not wait longer for its address. */
+/** A user who has confirmed a place waits no longer for its address. */
 const ADDRESS_MS = 3_000;
 const NO_FIX = '定位失败，默认显示喀什地区，可手动拖动地图选择位置';
 

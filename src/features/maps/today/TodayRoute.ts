@@ -119,7 +119,7 @@ export class TodayRoute extends Watched<Plan> {
       (id) => !taken.has(id),
       '加载客户列表失败:',
       (others) => {
-        // It may have been closed since the first ones were offered.
+        // More come when the backend answers: a dialog that was closed by then stays closed.
         if (isFirst || this.current().candidates)
           this.change({ candidates: others.filter(({ lat, lng }) => lat || lng) });
         isFirst = false;

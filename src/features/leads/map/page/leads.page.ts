@@ -80,7 +80,7 @@ export default function drawLeads(kit: PageKit, initial: Initial) {
       isFitted = true;
       kit.fitView(map, [...placed, userLocation], FIT_PADDING);
     }
-    // Also with nothing to draw: the pass before may still have leads to come that are no longer wanted.
+    // Also with nothing to draw: the drawing before ends, which may still be at leads that are filtered out by now.
     drawInSlices(
       Array.from(inView.values()).filter(({ id }) => !markers.has(id)),
       drawMarker,

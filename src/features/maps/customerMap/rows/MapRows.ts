@@ -75,7 +75,7 @@ export class MapRows extends Watched<MapData> {
   private isRunning = false;
   /** Null while the next check has to load. */
   private lastLoad: { at: number; epoch: number } | null = null;
-  /** A check found a load running, which may have read the list before what the check was about. */
+  /** A customer was saved while a load ran, which may have read the list before: another load follows. */
   private isCheckOwed = false;
   private isBackfilled = false;
   private backfillAt = 0;
@@ -180,7 +180,7 @@ export class MapRows extends Watched<MapData> {
   async loadMapCustomers(): Promise<void> {
     if (this.isRunning) return;
     this.isRunning = true;
-    // The list that is held for a moment is from before the back-fill.
+    // The list is held for some seconds: it would still lack the positions that the backend has found.
     if (this.isBackfilled) clearNetCustomersCache();
     this.isBackfilled = false;
     this.lastLoad = { at: Date.now(), epoch: netListCacheEpoch() };

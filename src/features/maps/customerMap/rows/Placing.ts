@@ -61,7 +61,7 @@ export class Placing {
     }
   }
 
-  /** What has been asked for by then is still stored. */
+  /** Answers that are still on their way are stored for the next opening. */
   stop(): void {
     this.isStopped = true;
   }
@@ -74,7 +74,7 @@ export class Placing {
     const answers = outcomes.filter(({ kind }) => kind === 'found' || kind === 'notFound');
     const position = outcomes.at(-1)?.position ?? null;
     this.known.set(query, position);
-    // The place of a wider form is not kept when the exact one went unanswered.
+    // Without an answer for the street the town's middle may have been found: the street is asked for again next time.
     if (answers.length > 0 && answers.length === outcomes.length) this.news[query] = position;
     return answers.length > 0;
   }

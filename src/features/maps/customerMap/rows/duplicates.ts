@@ -10,7 +10,7 @@ export function distinct<Row extends Fields>(rows: readonly Row[]): Row[] {
 
 const nameAndPhone = (row: Fields) => `${pickCustomerName(row)} ${pickCustomerPhone(row)}`;
 
-/** Those of an older list that are none of the customers: what was taken over from it has got another id. */
+/** Older records that are not among the customers. Those taken over have new ids there, but their names and numbers. */
 export function notAmong<Row extends Fields>(customers: readonly Fields[], older: readonly Row[]): Row[] {
   const ids = new Set(customers.map(idOf));
   const known = new Set(customers.map(nameAndPhone));
