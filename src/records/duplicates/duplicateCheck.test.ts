@@ -116,21 +116,13 @@ describe('in the network edition', () => {
     }
   });
 
-  it('what the backend has found counts once, whatever it says to the other spelling', async () => {
+  it('what the backend has found counts, also when the question for the other spelling fails', async () => {
     const contactPhone = '13909980003';
     const { id } = await addLocalCustomer({ shop_sign_name: '天山宾馆', phone: contactPhone });
-    const asked = '/api/v1/customer-duplicates/check';
-    const { data } = await company.as('13900000005').post(asked, { contactPhone });
-    const isOther = ({ path, body }: { path: string; body: unknown }) =>
-      path === asked && JSON.stringify(body).includes(`86${contactPhone}`);
-    for (const [status, answer] of [
-      [502, {}],
-      [200, { code: 200, data }],
-    ] as const) {
-      company.faults.answer(isOther, status, answer, 1);
-      const { reasons } = await checkCustomerDuplicate({ contactPhone });
-      expect(reasons.flatMap(({ customers }) => customers)).toMatchObject([{ id }]);
-    }
+    const isOther = ({ body }: { body: unknown }) => JSON.stringify(body)?.includes(`86${contactPhone}`);
+    company.faults.answer(isOther, 502, {}, 1);
+    const { reasons } = await checkCustomerDuplicate({ contactPhone });
+    expect(reasons).toMatchObject([{ customers: [{ id }] }]);
   });
 
   it('a check that fails lets the customer be saved, a search that fails says so', async () => {

@@ -179,22 +179,12 @@ async function findAmongAll(input: DuplicateCheckInput): Promise<DuplicateCheckR
   const other = otherSpelling(contactPhone);
   const [found, more] = await Promise.all([
     askBackend(input),
-    // What the first answer says counts without this one.
+    // It only adds to the first answer, which counts without it.
     other ? askBackend({ contactPhone: other, excludeCustomerId }).catch(() => NO_DUPLICATES) : NO_DUPLICATES,
   ]);
-  const known = new Set(
-    found.reasons.flatMap(({ field, customers }) =>
-      field === 'contactPhone' ? customers.map(({ id }) => id) : [],
-    ),
-  );
-  const added = more.reasons
-    .map((reason) => ({
-      ...reason,
-      value: contactPhone,
-      customers: reason.customers.filter(({ id }) => !known.has(id)),
-    }))
-    .filter(({ customers }) => customers.length > 0);
-  return added.length > 0 ? { duplicated: true, reasons: [...found.reasons, ...added] } : found;
+  if (!more.duplicated) return found;
+  const reasons = more.reasons.map((reason) => ({ ...reason, value: contactPhone }));
+  return { duplicated: true, reasons: [...found.reasons, ...reasons] };
 }
 
 /** Before a save. A check that cannot be done finds nothing, so that it never stands in the way of saving. */
