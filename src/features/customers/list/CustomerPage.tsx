@@ -54,7 +54,7 @@ const SCROLL_BACK_MS = 60;
 /** The route of a list that stands over the tabs. */
 const OVER_TABS = 'customer';
 
-/** The sheet of one customer would drop the marks of the others. */
+/** A card that hears of no long press would take it for a tap, and change its mark. */
 const ignore = () => undefined;
 
 /** In place of a count that is still growing. */

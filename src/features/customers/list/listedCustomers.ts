@@ -211,7 +211,7 @@ export async function searchOutlines(
   return found;
 }
 
-/** Who made the customers that don't say it: on a phone of one's own that is its user. */
+/** Customers that don't name their creator were made by the phone's user. */
 function joined(found: readonly Customer[], kept: readonly Customer[], creator: string): Customer[] {
   const ids = new Set(found.map(({ id }) => id));
   const customers = [...found, ...kept.filter(({ id }) => !ids.has(id)).map(fromKept)];

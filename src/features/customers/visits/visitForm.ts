@@ -1,5 +1,5 @@
 import { todayKey } from '@/core/lib/dateKeys';
-import { firstFilled, givenFields } from '@/records/base/fields';
+import { firstFilled } from '@/records/base/fields';
 import { readStoredList } from '@/records/base/sitePhotos';
 import { dayOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
@@ -151,10 +151,6 @@ export function chosenVisitStatus(
 ): FormChanges {
   const changes = chosenStatus(status, untouched, now);
   if (status === untouched.status || !isSigned(status)) return changes;
-  const kept = PRICES.filter((field) => form[field]).map((field) => [field, undefined]);
-  return givenFields({
-    ...changes,
-    ...Object.fromEntries(kept),
-    renewalDate: `${now.getFullYear() + 1}-11-01`,
-  });
+  const prices = PRICES.filter((field) => form[field]).map((field) => [field, form[field]]);
+  return { ...changes, ...Object.fromEntries(prices), renewalDate: `${now.getFullYear() + 1}-11-01` };
 }

@@ -56,7 +56,7 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
   const { edited, form, operator, newId, doubts } = save;
   const [fields, entries, parts] = [fieldsOf(save), entriesOf(save), partsOf(save)];
   const nextVisitDate = plannedDay(save);
-  const status = entries.length > 0 ? await statusOf(save, fields) : '';
+  const status = await statusOf(save, fields);
   const visits = entries.map((visit) => ({ ...visit, nextVisitDate, created_by: operator, status }));
 
   const isChanged = edited?.isDraft || Object.keys(fields).length + visits.length + parts.length > 0;
