@@ -5,11 +5,7 @@ import { StyleSheet, Text, type TextProps } from 'react-native';
 import { colorStyle, sizeStyle } from './sharedStyles';
 import { colors, iconSize } from './theme';
 
-/** Names from before the font renamed them, still met in stored tags and templates. */
-const renamed = { walking: 'person-walking', 'sticky-note': 'note-sticky' } as const;
-
-type Glyph = keyof typeof glyphs;
-export type IconName = Glyph | keyof typeof renamed;
+export type IconName = keyof typeof glyphs;
 
 type IconProps = {
   name: IconName;
@@ -22,8 +18,8 @@ type IconProps = {
 /** In parts of the size: the widest glyphs fit. */
 const ALIGNED_WIDTH = 1.25;
 
-type IconSet = ComponentType<TextProps & { name: Glyph; size: number; color: string }> & {
-  glyphMap: Record<Glyph, number>;
+type IconSet = ComponentType<TextProps & { name: IconName; size: number; color: string }> & {
+  glyphMap: Record<IconName, number>;
   getFontFamily(): string;
   loadFont(): Promise<void>;
 };
@@ -37,15 +33,12 @@ void Solid.loadFont().then(() => (isFontLoaded = true));
 
 /** Decoration beside a text or inside a labelled button: it is not read out. */
 export function Icon({ name, size = iconSize.row, color = colors.textSecondary, aligned }: IconProps) {
-  const glyph = name in renamed ? renamed[name as keyof typeof renamed] : (name as Glyph);
   const width = aligned && [styles.aligned, { width: size * ALIGNED_WIDTH }];
   // The set's own component waits for the font, at several times the cost of a text. A card has a dozen icons.
   if (!isFontLoaded) {
-    return (
-      <Solid name={glyph} size={size} color={color} style={width} allowFontScaling={false} aria-hidden />
-    );
+    return <Solid name={name} size={size} color={color} style={width} allowFontScaling={false} aria-hidden />;
   }
-  const code = Solid.glyphMap[glyph];
+  const code = Solid.glyphMap[name];
   return (
     <Text
       style={[styles.glyph, sizeStyle(size), colorStyle(color), width]}
