@@ -3,6 +3,7 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { RegionPicker } from '@/core/fields/RegionPicker';
 import type { Lead } from '@/records/base/leadTypes';
+import { filedRegion } from '@/records/vocabulary/regionFilter';
 import {
   ELECTRICITY_USAGE_OPTIONS,
   LEAD_CUSTOMER_STATUSES,
@@ -58,7 +59,8 @@ export function FilterPanel({ leads, tagLibrary, isSummaryReady, filter, onNarro
         <View style={styles.cell}>
           <DropdownTrigger
             compact
-            text={filter.region || '地区状态'}
+            // On a narrow phone "疏勒县" has room here, and "喀什地区疏勒县" does not.
+            text={filedRegion(filter.region) || '地区状态'}
             isEmpty={!filter.region}
             isChanged={!!filter.region}
             onPress={() => setPickingRegion(true)}
