@@ -29,10 +29,15 @@ function likeness(customer: Customer, row: CustomerFields): number {
   return told.every(([several, one]) => `,${several},`.includes(`,${one},`)) ? told.length : 0;
 }
 
+/** An import fills these in also where the list says nothing. */
+const PRESET = ['status', 'visit_type', 'needs_green_power', 'created_by'];
+
 function missingIn(customer: Customer, row: CustomerFields): CustomerFields {
   const held: CustomerFields = { ...customer, notes: storedRemark(customer) };
   return Object.fromEntries(
-    Object.entries(row).filter(([field, value]) => hasValue(value) && !hasValue(held[field])),
+    Object.entries(row).filter(
+      ([field, value]) => !PRESET.includes(field) && hasValue(value) && !hasValue(held[field]),
+    ),
   );
 }
 

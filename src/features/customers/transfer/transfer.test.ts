@@ -302,6 +302,7 @@ describe('in the offline edition', () => {
     const { id } = await addLocalCustomer({
       ...{ shop_sign_name: '甲', phone: '1', account_number: '11,12', remark: '去过', status: '有意向' },
     });
+    expect(await importFile('a.csv', '门头名称,电话\n甲,1')).toMatchObject({ skippedCount: 1 });
     await importFile('a.csv', '门头名称,电话,户号,备注,联系人\n甲,1,11,老客户,古丽');
     expect(await getLocalCustomers()).toMatchObject([
       { id, account_number: '11,12', remark: '去过', status: '有意向', contact_name: '古丽' },
