@@ -19,7 +19,7 @@ function useForm() {
 export const useFormFields = (): FormFields => useForm().fields;
 export const useFormView = (): FormView => useForm().view;
 
-/** The field's value; draws again only when it changes. One that cannot be opened looks empty, and stays until it is replaced. */
+/** The field's value; draws again only when it changes. One that cannot be decrypted looks empty, and stays until it is replaced. */
 export function useField<Name extends Field>(name: Name): CustomerForm[Name] {
   const fields = useFormFields();
   const value = () => fields.current()[name];

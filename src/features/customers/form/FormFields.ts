@@ -34,7 +34,7 @@ export class FormFields extends Watched<CustomerForm> {
   suggested: FormChanges = {};
   /** The user has chosen the day of the visit, be it the one that stood there. */
   isDayChosen = false;
-  /** So much of the note are former visits, which take none of its room. */
+  /** Letters of former visits in the note: they don't count towards its limit. */
   historyLength = 0;
 
   /** `untouched` is the form as it was filled in last: where it differs, the user has changed something. */
@@ -90,7 +90,7 @@ export class FormFields extends Watched<CustomerForm> {
     return changedFields(this.current(), { ...this.untouched, ...this.suggested });
   }
 
-  /** Until then the form is of no day yet: it may stand open overnight. */
+  /** A form that stands open overnight takes the new day, unless it is begun. */
   get isBegun(): boolean {
     return this.isDayChosen || Object.keys(this.entered).length > 0;
   }

@@ -76,7 +76,7 @@ interface FormState {
   phase: FormPhase;
   /** False while the form shows the customer only as it was read before. */
   isReached: boolean;
-  /** A new customer begins with a visit. Whoever corrects one, as from a list, was not there. */
+  /** A new customer begins with a visit; one that is stored can be corrected without any. */
   needsNote: boolean;
   /** False while the customer may have bills or contracts that the form doesn't show. */
   areFilesKnown: boolean;
@@ -87,9 +87,9 @@ export class FormSession extends Watched<FormState> {
   readonly fields: FormFields;
   private edited: EditedCustomer | null = null;
   private origin: FormOrigin;
-  /** Of a new customer, the same at every press. */
+  /** One id, so that a second press of "保存" makes no second customer. */
   private readonly newId = newCustomerId();
-  /** The screen was taken away while something was in work. */
+  /** The sign-in has taken the place of the screen. */
   private isTaken = false;
   private isAway = false;
   private readonly interruption: Interruption<Partial<FormParams>>;
@@ -117,7 +117,7 @@ export class FormSession extends Watched<FormState> {
       },
       isNew: () => this.edited?.isNew !== false,
       restored: backInCache,
-      // The phone may have been carried on since.
+      // The phone may be elsewhere than when the photo was taken.
       add: (picked) => addPhotos(this.fields, Promise.resolve(picked), true),
     });
   }
@@ -158,7 +158,7 @@ export class FormSession extends Watched<FormState> {
     return true;
   }
 
-  /** Something newer may have come for the open form: it fills what the user has left alone. */
+  /** A late answer of the backend, or a new day, fills what the user has left alone. */
   readonly refresh = async (): Promise<void> => {
     if (this.phase === 'unread') return this.load();
     if (this.phase !== 'ready') return;
@@ -175,7 +175,7 @@ export class FormSession extends Watched<FormState> {
   private fill({ form, edited, origin, isReached, areFilesKnown }: OpenedCustomer): void {
     this.change({ isReached, areFilesKnown, needsNote: edited.isNew });
     const { fields } = this;
-    // A note that was added to the former visits still stands behind those.
+    // A note begun below the former visits holds them as they were then.
     const history = 'content' in fields.entered ? this.edited?.history : undefined;
     this.edited = { ...edited, history: history ?? edited.history };
     fields.historyLength = this.edited.history.length;
@@ -189,9 +189,9 @@ export class FormSession extends Watched<FormState> {
     const { fields, edited } = this;
     if (edited?.isDraft) return;
     const form = fields.current();
-    // Customers that came with a list often have it in their address alone.
+    // Customers from a list often name their region in the address alone.
     const region = form.region ? undefined : regionNamedIn(form.address);
-    // A lead brings its status without a contract.
+    // For a lead that has signed no contract is made up.
     const isOfLead = !edited && form.status === fields.untouched.status;
     const suggested = isOfLead ? {} : suggestedFields(form, fields.untouched.status);
     fields.suggest({ ...suggested, ...(region && { region }) });
@@ -240,7 +240,7 @@ export class FormSession extends Watched<FormState> {
   /** The user has left the app, which may not live until the way back. */
   readonly interrupt = async (): Promise<void> => {
     this.isAway = true;
-    // Only the network edition has a customer stored while its user is asked about it.
+    // The network edition stores a customer before it asks about doubles.
     const isAsked = this.phase === 'asking' && (await isOffline());
     if (isAsked || this.phase === 'ready') await this.interruption.keep();
   };

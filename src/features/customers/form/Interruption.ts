@@ -30,7 +30,7 @@ interface Kept<Params> {
   isDayChosen?: boolean;
 }
 
-/** Photos of visits hold the whole picture in their address. */
+/** An address may hold a whole picture: its length and end are enough. */
 const MARK_LENGTH = 64;
 const markOf = (entry: ListEntry): string => {
   const key = entryKey(entry);
@@ -50,7 +50,7 @@ async function moved(
   return all.flatMap((one) => (one.status === 'fulfilled' ? one.value : []));
 }
 
-/** As if it had just been picked: among the kept files it could be taken for one that nobody needs. */
+/** Back among picked files: among the kept ones it would be deleted, as no record names it yet. */
 export async function backInCache(file: string): Promise<string> {
   if (!file.startsWith('file:')) return file;
   const copy = `${cacheFolder}${makeId('file')}${/\.\w+$/.exec(file)?.[0] ?? ''}`;
@@ -80,7 +80,7 @@ export class Interruption<Params> {
   private ids: readonly string[];
   private params: Params;
   private readonly copies = new Map<string, Promise<string>>();
-  /** Until it has looked, what is kept is another form's, that the app's end has interrupted. */
+  /** Until then what is kept is from before the app's end, and stays untouched. */
   private hasLooked = false;
 
   constructor(
@@ -166,7 +166,7 @@ export class Interruption<Params> {
         await this.addPending(kept.awaited).catch((error: unknown) =>
           console.warn('[Interruption] picture is gone:', error),
         );
-      // A note and a photo tell of their day; a name may be gone on with on any.
+      // A note or a photo belongs to its day; a customer with a name alone can be finished on any.
       const { content, sitePhotos } = changedFields(fields.current(), before);
       const isOfThatDay = this.form.isNew() && Boolean(content?.trim() || sitePhotos?.length);
       const { isDayChosen = !this.form.isNew() } = kept;
@@ -175,7 +175,7 @@ export class Interruption<Params> {
       const filled = changedFields(fields.current(), before);
       isFilled = Object.keys(filled).length > 0;
       if (!isFilled) return;
-      // It may be days old, and stand where nobody looks, as the day does.
+      // The entries may be days old, and the day of the visit stands out of sight.
       const day = filled.visitDate ? `拜访日期：${formatDateDisplay(filled.visitDate)}。` : '';
       const text = `${day}不需要时，返回并放弃修改即可`;
       showToast({ kind: 'info', title: '已填入上次未保存的内容', text });

@@ -135,8 +135,8 @@ const contact = (name: string, phone: string): CustomerFields => ({
 });
 
 /**
- * Only those of the chosen mode: another, which stands hidden in the form, would be shown as the customer's. A box without
- * a number gives `none`: null deletes the price, undefined leaves it.
+ * A price that was typed before the user changed the mode stands hidden in the form, and isn't the customer's. A box
+ * without a number gives `none`: null deletes the price, undefined leaves it.
  */
 export function pricesFrom(form: CustomerForm, none: null | undefined): CustomerFields {
   const priceIn = (mode: CustomerForm['pricingMode'], text: string) =>

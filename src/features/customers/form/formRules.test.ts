@@ -62,7 +62,7 @@ it.each([
   [0, '2027-06-01', '2027-11-01'],
   [60, '2022-06-01', '2023-01-02'],
   [59, '2023-06-01', '2024-01-01'],
-  // Whoever signs at the end of the year has just signed for the next.
+  // Contracts signed at the end of a year are for the next.
   [40, '2026-11-03', '2027-12-13'],
   [58, '2026-12-27', '2027-12-29'],
 ])('a renewal drawn %i days after 1 November is on a weekday to come: on %s it is %s', (offset, now, day) => {

@@ -74,7 +74,7 @@ const OF_CONTRACT = [
   ...(['fixedPrice', 'peakPrice', 'flatPrice', 'valleyPrice'] as const),
 ];
 
-/** For whoever comes back to the status that the customer has: nothing of another one stays. */
+/** A user who tries another status and comes back finds the stored contract again. */
 const storedContract = (untouched: CustomerForm): FormChanges =>
   Object.fromEntries(OF_CONTRACT.map((field) => [field, untouched[field]]));
 
@@ -117,7 +117,7 @@ export function suggestedFields(form: CustomerForm, storedStatus: string, now = 
   }
   if (status !== '我方已签约') return {};
   const contractExpiryDate = `${now.getFullYear() + 1}-12-31`;
-  // Not the day of the signature: nobody knows it, and it would count among this month's.
+  // The day of the signature stays open: nobody knows it, and today's would count for this month.
   const signed: FormChanges = {
     contractExpiryDate,
     // Customers of a list have the contract's end alone: the renewal comes before that.

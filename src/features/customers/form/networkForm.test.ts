@@ -438,7 +438,7 @@ it('a new customer is stored before the user is asked about it, and sent only th
     shownAlerts.length = 0;
     const saving = session.save();
     await eventually(() => expect(shownAlerts).toHaveLength(1));
-    // Whoever ends the app now finds it again, and once.
+    // If the app ends now, the customer is found again, and once.
     expect(waiting()).toContain('保存未完成，请打开后重新保存');
     await session.interrupt();
     expect(storedEntries.get('interrupted_forms') ?? '[]').toBe('[]');

@@ -38,7 +38,7 @@ export interface EditedCustomer {
   contracts: readonly CustomerFile[];
 }
 
-/** What a new customer is made from, told of the customer once that is saved. */
+/** The lead or photo that a new customer is made from: after the save it names the customer. */
 export type FormOrigin = Pick<DraftRest, 'leadId' | 'photoRecordId'>;
 
 export interface OpenedCustomer {
@@ -73,7 +73,7 @@ const readFiles = (id: string) => Promise.all([readShownFiles(id, 'bill'), readS
 
 /** Null when there is no such customer; fails when only the backend could tell, and does not. */
 export async function loadCustomerData(id: string): Promise<OpenedCustomer | null> {
-  // Asked side by side, so that all have the same second.
+  // Asked side by side: a silent backend holds the form up once.
   void Promise.allSettled([readFiles(id), getLocalVisits(id, { withImages: false })]);
   const { customer, isReached } = await storedCustomers.readCustomer(id);
   if (!customer && !isReached) throw new NoAnswerError();

@@ -29,7 +29,7 @@ export function recordChanges({ form, untouched, edited }: FormChange): Customer
     ...Object.fromEntries(inDraft),
     ...changedFields(all, written(untouched), FIELDS_TOGETHER),
   };
-  // Of photos is kept which ones were added and removed.
+  // Photos go one by one, since a colleague may have added others.
   delete changes.site_photos;
   return changes;
 }

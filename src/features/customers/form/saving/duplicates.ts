@@ -13,7 +13,7 @@ import type { FormScreen } from '../FormSession';
 
 type Screen = Pick<FormScreen, 'alert' | 'open'>;
 
-/** What may speak against a new customer: one that the phone knows is equal, or one anywhere is similar. */
+/** A new customer may equal one that the phone knows, or resemble one of a colleague. */
 export const doubtsAbout = (form: CustomerForm, newId: string, screen: Screen): Doubt[] => [
   async () => {
     const others = (await getLocalCustomers()).filter(({ id }) => id !== newId);
@@ -61,7 +61,7 @@ export function openableCustomer(
   return reasons.flatMap(({ customers }) => customers).find(({ id }) => ids.has(id))?.id ?? null;
 }
 
-/** Whoever looks elsewhere first has not decided to save. */
+/** A user who copies the name or looks it up first has not decided to save. */
 function askAboutSame(same: readonly string[], { alert, open }: Screen, isLate: boolean): Promise<boolean> {
   const copy = async () => {
     await copyText(namesIn(same));

@@ -3,7 +3,7 @@ import { trimmedText } from '@/records/base/fields';
 import { isPlaceholderOperatorName, resolveOperatorName } from '@/records/base/operatorNames';
 import { readDisplayName } from '@/records/people/viewer';
 
-/** Whoever has no name yet is remembered under this one. */
+/** Stands for a user who has given no name. */
 const NAMELESS = '当前用户';
 
 async function nameGivenHere(): Promise<string> {

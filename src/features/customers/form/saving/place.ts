@@ -4,7 +4,7 @@ import { placeLocalCustomer, readCustomer } from '@/records/customers';
 
 type Place = Pick<Customer, 'address' | 'latitude' | 'longitude' | 'region'>;
 
-/** Where the address of a saved customer lies follows by itself. */
+/** Adds to a saved customer where its address lies. */
 export const placeCustomer = (id: string, place: Place): Promise<void> =>
   followAddress(
     place,

@@ -49,7 +49,7 @@ export interface SaveResult {
   message: string;
 }
 
-/** Fails when the customer could not be stored; then nothing is. Null when the user has taken a new one back. */
+/** Fails when the customer could not be stored; then nothing is. Null when the user has given a doubled one up. */
 export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | null> {
   const sitePhotos = await keptAddresses(order.form.sitePhotos);
   const save = { ...order, form: { ...order.form, sitePhotos }, savedAt: new Date().toISOString() };
@@ -62,13 +62,13 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
   const isChanged = edited?.isDraft || Object.keys(fields).length + visits.length + parts.length > 0;
   const options = { name: nameOf(form), newId, doubts, parts };
   if (edited && fields.follow_up_date) await noteAgreed(edited.draftOf ?? edited.id, fields.follow_up_date);
-  // Asked beside the save: nobody waits for one after the other.
+  // Asked beside the save, so that the user doesn't wait twice.
   const isDue = needsEvent(save, fields);
   const saved = isChanged ? await saveVisitedCustomer(edited?.id ?? null, fields, visits, options) : null;
   if (isChanged && !saved && edited) throw new Error('未找到该客户数据');
   if (!saved && !edited) return null;
 
-  // The lead has its mark from now on, also while that waits.
+  // The lead shows as converted, also while that waits for the network.
   if (save.origin.leadId) markOutcallDirty();
   void clearCustomerDraft();
   const id = saved?.customer.id ?? edited!.id;
@@ -136,7 +136,7 @@ const plannedDay = ({ form, hasPlanned }: Save): string | undefined =>
 function partsOf(save: Save): Part[] {
   const { sitePhotos, bills, contracts } = fileChanges(save);
   const { leadId, photoRecordId } = save.origin;
-  // The whole list goes with a new record.
+  // A new record carries its photos itself.
   const isWhole = 'site_photos' in recordChanges(save);
   const parts = [
     isWhole ? null : sitePhotosPart(sitePhotos),
@@ -153,7 +153,7 @@ const VISIT_FAILED: Notice = {
   message: '客户已保存，但本次拜访记录未能保存，请在客户详情中重新添加',
 };
 
-/** Nothing is told of a lead that has kept its mark. */
+/** Null for a lead that could not be marked: its customer is whole without. */
 function noticeOf(failure: PartFailure): Notice | null {
   console.warn('[CustomerCreate]', failure.kind, failure.reason);
   switch (failure.kind) {
@@ -175,8 +175,8 @@ function noticeOf(failure: PartFailure): Notice | null {
 }
 
 /**
- * Whether the follow-up is to get an event: where it was agreed anew, or is open and has none. Else it stands as it was; so
- * it does when that cannot be told in time.
+ * Whether the follow-up gets an event in the calendar: it was agreed anew, or is open and has none. Without a timely
+ * answer the calendar stays as it is.
  */
 async function needsEvent({ form, edited }: Save, changes: CustomerFields): Promise<boolean> {
   if (!edited || 'follow_up_date' in changes) return true;

@@ -30,7 +30,7 @@ async function addressAt(latitude: number, longitude: number): Promise<string> {
 export async function locate(fields: FormFields, alert: AlertOperations): Promise<void> {
   const fill = fields.awaiting();
   const known = await getUserLocation();
-  // Whoever has refused the permission is asked once more: this press needs it.
+  // A user who has refused the permission is asked once more: this press needs it.
   const spot = known.isFallback && isLocationPermissionDenied() ? await refreshLocation() : known;
   if (spot.isFallback) {
     void alert.showError('定位失败', '请检查网络或稍后重试');

@@ -18,7 +18,7 @@ const OF_CONTRACTS = new RegExp(
   'g',
 );
 
-/** Ends what is said of the day before it; 改天 names none. */
+/** Here a message turns to another day; 改天 doesn't say which. */
 const OTHER_DAY =
   '大?[明后][天日早晚]|[下本这]\\s*个?\\s*(?:周|星期|礼拜|月)|周末|月[底末初]|\\d{1,2}月|[\\d一两二三半]+\\s*个?\\s*[天周月]以?后|改天|过几天';
 
