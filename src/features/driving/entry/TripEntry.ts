@@ -37,7 +37,7 @@ interface TripEntryState {
 
 type NewTrip = Omit<FuelRecord, 'id'>;
 
-/** Of the phone and the backend. */
+/** The phone's clock and the backend's may differ so far. */
 const CLOCKS_DIFFER_MS = 60_000;
 
 async function amend(stored: FuelRecord, changes: Partial<NewTrip>): Promise<FuelRecord> {
@@ -52,7 +52,7 @@ export class TripEntry extends Watched<TripEntryState> {
   /** Every trip that this screen knows of. */
   private known = new Set<string>();
   private hasReadLog = false;
-  /** That the form was emptied with. */
+  /** The date that the empty form began with. */
   private day = todayKey();
 
   constructor(private readonly list: TripList) {
@@ -92,7 +92,7 @@ export class TripEntry extends Watched<TripEntryState> {
     this.change({ isOpen: true });
   };
 
-  /** The form of a stored trip is not left for the next one, which would take its place. */
+  /** A form that was saved already changes its trip: left there, the next trip would overwrite that one. */
   readonly close = (): void => this.change({ isOpen: false, ...(this.current().saved && this.emptied()) });
 
   readonly handleTakePhoto = async (): Promise<void> => {
@@ -154,7 +154,7 @@ export class TripEntry extends Watched<TripEntryState> {
     this.change({ isSaving: false });
   };
 
-  /** The form changes it from then on; null when there is none. */
+  /** The trip of a save whose answer was lost: it is changed, and not made twice. Null when there is none. */
   private async findArrived(): Promise<FuelRecord | null> {
     if (!this.doubted) return null;
     const arrived = this.arrivedIn(await readFuelRecordsOf(this.doubted.sent.record_date)) ?? null;
@@ -177,8 +177,8 @@ export class TripEntry extends Watched<TripEntryState> {
   }
 
   /**
-   * The trip that the last save has made unheard. One that was there before is another, and so is a colleague's. Where the
-   * log was never read, only its time tells: the way back is often as long as the way there.
+   * The trip that a save has made whose answer was lost. The way back is often as long as the way there: a trip alike
+   * that the list had shown before is another. Where the list was never read, only the time tells them apart.
    */
   private arrivedIn(log: readonly FuelRecord[]): FuelRecord | undefined {
     const { sent, account, time } = this.doubted!;
@@ -187,7 +187,7 @@ export class TripEntry extends Watched<TripEntryState> {
     return log.find((trip) => isNew(trip) && String(trip.created_by) === account && isSentTrip(trip, sent));
   }
 
-  /** Once the list shows it, it is saved. What was changed in the form since goes to it with the next save. */
+  /** The list shows the trip whose answer was lost: it is saved. What was typed since goes to it with the next save. */
   private recognise(log: readonly FuelRecord[]): void {
     if (this.current().isSaving) return;
     const arrived = this.doubted && this.arrivedIn(log);

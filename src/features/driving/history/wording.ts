@@ -53,7 +53,7 @@ const isObject = (value: unknown): value is Fields => typeof value === 'object' 
 export function formatValue(text: string | null): string {
   const value = parsed(text);
   if (!isObject(value)) return written(value);
-  // As of a change of the photos alone.
+  // The backend names no values when only photos were changed.
   if (Object.keys(value).length === 0) return NONE;
   const parts = Object.entries(PARTS).flatMap(([field, part]) =>
     field in value ? [part(value[field])] : [],

@@ -54,7 +54,7 @@ export const photoFailure = (error: unknown, otherwise: string): string =>
 class Keeper {
   private readonly copies: string[] = [];
 
-  /** Nothing is uploaded without a signal, which tells that the line is silent. */
+  /** `silence` ends the uploads when the line no longer answers. Without it pictures stay on the phone. */
   constructor(private readonly silence?: AbortSignal) {}
 
   /**
@@ -78,7 +78,7 @@ class Keeper {
       try {
         return { local, shown: await uploadPhoto(local || uri, this.silence), isUnsent };
       } catch (error) {
-        // The trip would get no answer either.
+        // The line is gone, and the trip itself would get no answer either.
         if (this.silence.aborted) throw new NoAnswerError();
         console.warn('行车照片上传失败:', error);
         isUnsent = !isStored;

@@ -6,7 +6,7 @@ import { type Records, type RunCache, Sources } from './sources';
 
 /** The same records, but after a second without an answer those that the phone holds, if any. */
 class EarlyRecords implements Records {
-  /** Some are without the answer, which is still awaited. */
+  /** Some are those of the phone, and the backend's are still awaited. */
   isEarly = false;
   readonly viewsOf: Records['viewsOf'];
   readonly keptApartFrom: Records['keptApartFrom'];

@@ -28,8 +28,8 @@ export async function readCountedCustomers({ waits = true } = {}): Promise<Count
 }
 
 /**
- * The phone's own without their personal data, whose decryption takes seconds after a start. Null when that is done.
- * `withPlaces` those have an address whose region depends on it.
+ * The phone's own customers without their personal data, which take seconds to decrypt after a start; null once that is
+ * done. `withPlaces` adds the address of each whose region nothing else tells.
  */
 export async function readCountedOutlines({ withPlaces = false } = {}): Promise<CountedCustomers | null> {
   const found = (await isOffline().catch(() => false)) && (await readCustomerOutlines().catch(() => null));

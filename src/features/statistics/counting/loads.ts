@@ -11,8 +11,8 @@ import { visitList, visitRows, type VisitTypeFilter } from './visitRows';
 /** The four things that the tab counts. */
 
 /**
- * A customer who was seen last month and again this month counts for this month alone; with `anyVisit` for both, as texts
- * and pictures of either list that customer.
+ * A customer who was seen last month and again this month counts for this month alone; with `anyVisit` for both, as the
+ * texts of both list that customer.
  */
 export async function loadStatusStats(sources: Sources, days: DayWindow | null, { anyVisit = false } = {}) {
   const [{ customers, isWhole }, leads, visits] = await Promise.all([

@@ -38,7 +38,7 @@ const daysOf = (period: Exclude<StatusPeriod, 'all'>) =>
 export const rangeFor = ({ period, customStart, customEnd }: VisitSpan): [string, string] =>
   period === 'custom' ? [customStart, customEnd] : daysOf(period);
 
-/** Null for all, in which also lies what has no day. */
+/** Null for "全部", which also counts records without a day. */
 export const statusDays = (period: StatusPeriod): DayWindow | null =>
   period === 'all' ? null : daysOf(period);
 

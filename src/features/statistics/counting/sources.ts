@@ -35,7 +35,7 @@ interface CountedLeads {
   isWhole: boolean;
 }
 
-/** Fails when none can be read and none are known: that is no day without visits. */
+/** Fails when none can be read and none were read before: an empty list would pass for a day without visits. */
 export async function readCountedVisits(): Promise<CountedVisits> {
   try {
     return { visits: await readAllVisitsCached(), isWhole: true };
@@ -59,11 +59,11 @@ export class RunCache {
   /** As they were answered last: they serve without network. */
   private readonly knownReminders = new Map<string | undefined, readonly Reminder[]>();
 
-  /** Asked for the same records again, these answer as before: a chip reads and converts nothing anew. */
+  /** For the same records these answer what they made before: a tap on another period converts nothing anew. */
   readonly viewsOf = lastResult((visits: readonly Visit[]) => visits.map(visitView));
   readonly keptApartFrom = lastResult(readCustomersKeptApart);
 
-  /** What the phone holds while the backend does not answer; where that is nothing, null or the answer. */
+  /** What the phone holds while the backend does not answer. Where it holds nothing: null, or the answer after all. */
   readonly held = {
     customers: sharedRun(() => readCountedCustomers({ waits: false })),
     leads: sharedRun(() => readCountedLeads({ waits: false })),
@@ -78,7 +78,7 @@ export class RunCache {
     this.customerRun = this.leadRun = this.visitRun = null;
   }
 
-  /** An answer that failed or is not whole serves only those who have waited for it. */
+  /** An answer that failed or came only in part doesn't serve the next load, which asks anew. */
   customers(): Promise<CountedCustomers> {
     if (this.customerRun) return this.customerRun;
     const run = (this.customerRun = readCountedCustomers());
@@ -87,7 +87,7 @@ export class RunCache {
     return run;
   }
 
-  /** The phone's own serve until one is written; the backend's only those who ask at the same time. */
+  /** Offline one reading serves until a visit is written; the backend is asked once by all who ask at the same time. */
   visits(isNetwork: boolean): Promise<CountedVisits> {
     const epoch = netListCacheEpoch();
     if (this.visitRun?.epoch === epoch) return this.visitRun.visits;
@@ -174,7 +174,7 @@ export class Sources {
     return this.made(await this.cache.reminders(status));
   }
 
-  /** Of a record that names nobody its customer tells. */
+  /** A visit or reminder that names nobody counts as made by the owner of its customer. */
   private async made<Item extends object>(records: readonly Item[]): Promise<readonly Item[]> {
     if (this.people.isEverybody) return records;
     const { customers } = await readCountedOutlines()

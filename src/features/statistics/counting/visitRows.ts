@@ -77,7 +77,7 @@ export interface VisitList {
   totals: VisitTotals;
 }
 
-/** Of the wanted ids. Of a customer that is gone or has no name, the first visit that names it tells. */
+/** By customer id. A customer who was deleted, or has no name, is known by the first visit that names one. */
 function customerFacts(
   wanted: ReadonlySet<string>,
   customers: readonly Customer[],

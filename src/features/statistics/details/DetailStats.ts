@@ -21,7 +21,7 @@ import {
 } from './statsScope';
 import { within } from './within';
 
-/** So long, what was read serves every choice. */
+/** A tap on another period within this time counts the same records anew, and waits for none. */
 const FRESH_MS = 30_000;
 const SCOPE_MS = 6000;
 

@@ -63,7 +63,7 @@ export async function loadUserData(userName: string): Promise<UserRecords> {
   const signatures = [operator, ...(phones ?? [])];
   const isOwn = (record: object) => signatures.includes(operatorOf(record));
   const own = (records: readonly object[] | null) => records && (records.filter(isOwn) as Fields[]);
-  /** Its author may have had another name then. */
+  /** By the telephone number: its author may have been renamed since. */
   const isOwnFollowup = (followup: Fields) =>
     followup.created_by_id && phones?.length
       ? phones.includes(String(followup.created_by_id))

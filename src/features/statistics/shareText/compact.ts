@@ -12,7 +12,7 @@ import type { ShareSettings } from '../settings/shareSettings';
 import { distinct, labelled, type Line, textOfLines } from './lines';
 import { dayAfter, followedUpNames, remindedNames } from './plans';
 
-/** Who was visited, who has signed and who is next. It knows no last month: that is today. */
+/** Who was visited, who has signed and who is next. Under "上月" it tells of today. */
 export async function compactText({ span, sources }: Figures, settings: ShareSettings): Promise<string> {
   const period = span.period === 'last_month' ? 'today' : span.period;
   const [first, last] = rangeFor({ ...span, period });
@@ -38,7 +38,7 @@ export async function compactText({ span, sources }: Figures, settings: ShareSet
   ]);
 }
 
-/** By name: the visited without a new contract, each with the note of the first visit, and the signed. */
+/** By name who has signed, and who else was visited, with the note of the visit that is listed first. */
 async function workOf(sources: Sources, days: DayWindow) {
   const work = { visited: new Map<string, string>(), signed: new Set<string>() };
   try {

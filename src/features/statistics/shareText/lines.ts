@@ -1,4 +1,4 @@
-/** A line, or what a condition leaves of one that is not wanted. The empty text is an empty line. */
+/** False is left out, as by `isOn && 'text'`; the empty text is an empty line. */
 export type Line = string | false;
 
 /** Each with its line break. */

@@ -118,7 +118,7 @@ export class StatsTab extends Watched<StatsState> {
     await this.track(Promise.all([this.people.load(), this.readSettings()]));
     const { isNetwork } = this.people.current().shown!.people.me;
     show(isNetwork ? { isNetwork } : { isNetwork, isExportOff: false });
-    // Reminders are no part of what the other figures hold by.
+    // A reminder that was added meanwhile outdates none of the other figures: it is looked for each time.
     const loading = this.holds() ? this.loadReminders() : this.catchUp();
     if (isNetwork) {
       const [isOn] = await Promise.all([askExportSwitch(), this.followPeople()]);
@@ -154,7 +154,7 @@ export class StatsTab extends Watched<StatsState> {
 
   readonly choosePeople = async (people: CreatorFilter): Promise<void> => {
     this.people.updateFilter(people);
-    // The first load waits for the stored user.
+    // Else the first load is still to come, and counts theirs.
     if (this.loadedFor !== null) await this.catchUp();
   };
 
@@ -207,7 +207,7 @@ export class StatsTab extends Watched<StatsState> {
 
   private readonly holds = () => this.loadedFor === this.present() && this.current().isWhole;
 
-  /** For whatever leaves the phone: as they are once all that is under way has come. Fails when they are not known. */
+  /** For texts, pictures and spreadsheets: once all loads have ended. Fails when one that they need has failed. */
   readonly figures = async (): Promise<Figures> => {
     await this.settled();
     await this.catchUp();
@@ -233,7 +233,7 @@ export class StatsTab extends Watched<StatsState> {
     const asked = (this.loadedFor = this.present());
     await this.track(
       inTurn('statistics tab', async () => {
-        // Others were chosen while this waited for its turn: their load follows.
+        // Other people were chosen while this waited for its turn: their own load follows.
         if (asked !== this.loadedFor) return;
         this.cache.empty();
         const statuses = this.loadStatuses();
@@ -255,15 +255,16 @@ export class StatsTab extends Watched<StatsState> {
   private readonly loadVisitList = () =>
     this.load('visits', (sources) => loadVisitList(sources, this.current().span, this.current().visitType));
 
-  /** With what texts and pictures count of the same days: on a silent line they are made of what is held. */
+  /** With what shared texts count of the same days: when they are copied, the line may be gone. */
   readonly loadVisits = async (): Promise<void> => {
     const { span } = this.current();
     await Promise.all([this.loadVisitList(), this.load('span', (sources) => loadSpanStats(sources, span))]);
   };
 
   /**
-   * Ends when something is shown: while the backend does not answer, it is counted of what the phone holds. Never fails:
-   * what cannot be loaded stays as it was, but for the figures of a period.
+   * Ends when something is shown: while the backend does not answer, what the phone's records give. Never fails:
+   * regions and reminders stay as they were. Statuses and visits become unknown: those of the former period would pass
+   * for those of the chosen one.
    */
   private load(kind: Load, count: (sources: Sources) => Promise<Partial<StatsState>>): Promise<void> {
     const isNewest = this.loads.get(kind)!.start();

@@ -32,7 +32,7 @@ const sampleOf = ({ dateFormat }: ShareSettings): Words => ({
   ],
 });
 
-/** What many customers lack would leave bare labels: it is in the menu of variables. */
+/** Without contract, prices and the like, which many customers lack: their labels would stand there bare. */
 const VARIABLES: Words = {
   day: '@统计周期 @统计日期',
   visits: ['拜访客户：@拜访客户数', '实地：@实地拜访数', '电话：@电话拜访数'],
