@@ -10,7 +10,7 @@ import { reservePort } from './reservePort';
 import type { Interference, SeenRequest } from './shared/wire';
 
 /** Which requests: the method and the beginning of the path (`'POST /api/v1/customers'`), a pattern, or a test. */
-export type Matching = string | RegExp | ((request: SeenRequest) => boolean);
+type Matching = string | RegExp | ((request: SeenRequest) => boolean);
 
 const fits = (matching: Matching, request: SeenRequest) => {
   if (typeof matching === 'function') return matching(request);
@@ -25,7 +25,7 @@ interface Fault {
 }
 
 /** Makes requests go wrong on their way. Each operation lasts for `times` matching requests, or until `clear`. */
-export class Faults {
+class Faults {
   private list: Fault[] = [];
 
   private add(matching: Matching, times: number, act: Fault['act']) {
@@ -81,7 +81,7 @@ export class Faults {
 }
 
 /** An answer, as far as tests look at it. */
-export interface TestAnswer {
+interface TestAnswer {
   status: number;
   /** The whole body, null when it is no JSON. */
   body: Fields & { code?: unknown; msg?: unknown };

@@ -11,7 +11,7 @@ const MOST_SHOWN = 10;
  * Where a script declares a `let` or `const`, texts aside.
  * @param {string} script
  */
-export function blockScopes(script) {
+function blockScopes(script) {
   const file = ts.createSourceFile('bundle.js', script, ts.ScriptTarget.Latest, false, ts.ScriptKind.JS);
   /** @type {string[]} */
   const found = [];

@@ -8,7 +8,7 @@ import { deleteDrivingRecord } from './driving/routes';
 import { sendMessage } from './messages/records';
 import type { SettingKey, SettingValue } from './settings/records';
 
-export interface NewVersion {
+interface NewVersion {
   version: string;
   code: number;
   notes?: string;

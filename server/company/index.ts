@@ -15,7 +15,7 @@ import { Settings } from './settings/records';
 
 const DEFAULT_ZONE = 'Asia/Shanghai';
 
-export interface CompanyOptions {
+interface CompanyOptions {
   /** Path of the SQLite file, or `:memory:`. */
   databaseFile: string;
   uploadFolder: string;

@@ -115,7 +115,7 @@ function scatter(text: string): [number, number] {
 
 const rounded = (degrees: number) => Math.round(degrees * 1e6) / 1e6;
 
-export interface Located extends Point {
+interface Located extends Point {
   place: Place;
 }
 

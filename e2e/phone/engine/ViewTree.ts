@@ -8,7 +8,7 @@ const ROW_HEIGHT = 60;
 export type Node = object;
 
 /** The native side of one kind of view. */
-export interface ViewCounterpart {
+interface ViewCounterpart {
   /** When such a view has come, and whenever its props have changed. */
   shown?(view: View, before: View | undefined): void;
   command?(view: View, name: string, args: unknown[]): void;

@@ -30,7 +30,7 @@ export function secretsOf({ db }: Company, id: string): Secrets | null {
   };
 }
 
-export interface NewAccount {
+interface NewAccount {
   phone: string;
   password: string;
   displayName: string | null;
@@ -42,8 +42,7 @@ export interface NewAccount {
 
 const taken = () => conflict('该手机号已注册');
 
-export const accountExists = ({ db }: Company, phone: string) =>
-  !!db.one('SELECT 1 FROM users WHERE id = ?', phone);
+const accountExists = ({ db }: Company, phone: string) => !!db.one('SELECT 1 FROM users WHERE id = ?', phone);
 
 /** Makes an account whose password was checked with `passwordProblem`. */
 export async function createAccount(company: Company, account: NewAccount): Promise<void> {

@@ -9,7 +9,7 @@ const MARGIN = 8;
 /** The gap keeps clear of the left side, where the piece starts. */
 const FIRST_GAP = 2 * PIECE_SIZE;
 
-export interface Puzzle {
+interface Puzzle {
   /** Where the piece belongs, from the left. */
   gap: number;
   pieceY: number;

@@ -9,7 +9,7 @@ export type Scope = (typeof SCOPES)[number];
 
 export const widest = (...scopes: Scope[]): Scope =>
   SCOPES[Math.max(...scopes.map((scope) => SCOPES.indexOf(scope)))]!;
-export const narrowest = (...scopes: Scope[]): Scope =>
+const narrowest = (...scopes: Scope[]): Scope =>
   SCOPES[Math.min(...scopes.map((scope) => SCOPES.indexOf(scope)))]!;
 
 export const isAdministrator = (user: User) => user.role === 'super_admin' || user.role === 'admin';

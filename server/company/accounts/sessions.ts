@@ -12,7 +12,7 @@ export interface Session {
   revoked: boolean;
 }
 
-export interface NewSession {
+interface NewSession {
   token: string;
   refreshToken: string;
   expiresAt: number;
@@ -28,7 +28,7 @@ const lifetime = (seconds: string | undefined, otherwise: number) =>
 const newToken = () => randomBytes(32).toString('base64url');
 const hashOf = (token: string) => createHash('sha256').update(token).digest('hex');
 
-export const sessionExpired = () => new Refusal(401, '登录已过期，请重新登录', 'TOKEN_EXPIRED');
+const sessionExpired = () => new Refusal(401, '登录已过期，请重新登录', 'TOKEN_EXPIRED');
 const sessionRevoked = () => new Refusal(401, '账号已被强制下线', 'SESSION_REVOKED');
 const accountDisabled = () => new Refusal(403, '账号已被禁用', 'ACCOUNT_DISABLED');
 const underMaintenance = () => new Refusal(403, '系统维护中', 'MAINTENANCE');

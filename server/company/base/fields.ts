@@ -16,7 +16,7 @@ export type FieldForms = Record<string, (value: unknown) => unknown>;
 export const sameNames = (names: readonly string[]): FieldSources =>
   Object.fromEntries(names.map((name) => [name, [name]]));
 
-export const isFilled = (value: unknown) => value !== undefined && value !== null && value !== '';
+const isFilled = (value: unknown) => value !== undefined && value !== null && value !== '';
 
 /**
  * What a body says about a record: fields it doesn't mention are left out, emptied ones are null, so that the result
@@ -52,7 +52,7 @@ export const withDefaults = (fields: Fields, defaults: Fields): Fields => ({
 });
 
 /** A list, also when it comes as JSON text, as in restored backups. */
-export function listOf(value: unknown): unknown[] {
+function listOf(value: unknown): unknown[] {
   if (Array.isArray(value)) return value;
   if (typeof value !== 'string') return [];
   try {

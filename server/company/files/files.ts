@@ -39,7 +39,7 @@ export function kindOf(bytes: Buffer): FileKind | null {
 /** Addresses the service gives out: year, month, random name. Nothing else is ever looked for on the disk. */
 const ADDRESS = /^\/uploads\/(\d{4}\/\d{2}\/[0-9a-f-]{36}\.([a-z]+))$/;
 
-export interface StoredFile {
+interface StoredFile {
   url: string;
   kind: FileKind;
   size: number;

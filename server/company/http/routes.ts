@@ -14,7 +14,7 @@ type ParamNames<Path extends string> = Path extends `${string}:${infer Name}/${i
     : never;
 
 /** What the app tells about the phone; any of it may be missing. */
-export interface Device {
+interface Device {
   token: string | null;
   model: string | null;
   os: string | null;
@@ -51,7 +51,7 @@ export interface Caller {
  */
 export type Access = 'signedIn' | 'open' | 'anonymous';
 
-export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
+type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
 
 export interface Route {
   method: Method;

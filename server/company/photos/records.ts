@@ -30,7 +30,7 @@ const forms: FieldForms = { latitude: numberOf, longitude: numberOf };
 export const readPhotoFields = (body: Fields): Fields => readFields(body, photoFields, forms);
 
 /** A photo record as it is answered. */
-export interface Photo extends Fields {
+interface Photo extends Fields {
   id: string;
   userId: string;
   uploaderName: string;

@@ -1,7 +1,7 @@
 import { DAY, type ServiceTime } from '../base/time';
 import { badInput } from '../http/refusal';
 
-export interface Period {
+interface Period {
   key: string;
   label: string;
   /** Days in the service's zone, both included. */

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { findUser, type User } from '../accounts/users';
 import type { Company } from '../base/company';
 
-export interface Place {
+interface Place {
   teamId: string | null;
   groupId: string | null;
 }
@@ -50,7 +50,7 @@ export function moveMember(
   });
 }
 
-export const groupSize = ({ db }: Company, groupId: string) =>
+const groupSize = ({ db }: Company, groupId: string) =>
   db.one<{ n: number }>('SELECT count(*) AS n FROM users WHERE group_id = ?', groupId)!.n;
 
 /** A team is in the charge of one of its members with the role for it: the present one as long as that holds. */

@@ -38,7 +38,7 @@ export class NoAnswerError extends Error {
   }
 }
 
-export interface ApiOptions {
+interface ApiOptions {
   method?: string;
   headers?: Record<string, string>;
   body?: string;

@@ -2,7 +2,7 @@ import { getReachability, onReachability } from '@/platform/network';
 import type { Reachability } from '@/platform/network/types';
 
 /** Connected, and the internet not reported out of reach; what is not known counts as given. */
-export const isReachable = ({ isConnected, isInternetReachable }: Reachability): boolean =>
+const isReachable = ({ isConnected, isInternetReachable }: Reachability): boolean =>
   isConnected !== false && isInternetReachable !== false;
 
 /** Tells with each report whether the network has just come back after having been reported gone. */

@@ -20,7 +20,7 @@ export interface PhotoAutoClean {
   days: number;
 }
 
-export type MapScope = 'all' | 'team' | 'own_group';
+type MapScope = 'all' | 'team' | 'own_group';
 export interface MapPerm {
   customer: MapScope;
   lead: MapScope;

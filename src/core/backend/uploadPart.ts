@@ -1,5 +1,5 @@
 /** No screen calls this. */
-export interface UploadPart {
+interface UploadPart {
   uri: string;
   type: string;
   name: string;

@@ -13,7 +13,7 @@ import { choiceFrom, chosenRegion, type RegionChoice } from './regionChoice';
 import { REGION_CUSTOM, subRegionsOf, TOP_REGIONS } from './regions';
 import { getRegionUsageCounts, recordRegionUsage, sortRegionsByUsage } from './regionUsage';
 
-export type RegionPickerProps = {
+type RegionPickerProps = {
   visible: boolean;
   /** The stored region text. */
   value: string;

@@ -2,7 +2,7 @@ import { jsonList } from '@/core/storage/jsonEntry';
 import { usageCounts, type UsageCounts } from '@/core/storage/usageCounts';
 import type { IconName } from '@/ui/basics/Icon';
 
-export interface NoteTemplate {
+interface NoteTemplate {
   label: string;
   icon: IconName;
   color: string;

@@ -55,7 +55,7 @@ export function signOutMark(): () => boolean {
   return () => mine !== signOutsBegun || hasSessionEnded();
 }
 
-export interface SignedOut {
+interface SignedOut {
   /** The caller replaces the present screen with it. */
   nextRoute: string;
   clearedKeys: string[];

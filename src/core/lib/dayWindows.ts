@@ -36,7 +36,7 @@ const PERIODS = {
   year: () => [`${new Date().getFullYear()}-01-01`, todayKey()],
 } satisfies Record<string, () => [string, string]>;
 
-export type Period = keyof typeof PERIODS;
+type Period = keyof typeof PERIODS;
 
 export const periodWindow = (period: Period): [string, string] => PERIODS[period]();
 

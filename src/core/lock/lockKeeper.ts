@@ -22,7 +22,7 @@ const SCREEN_CHANGE_MS = 400;
 const MINUTE_MS = 60_000;
 
 /** At the start of the app, after a while in the background, or because it was asked for. */
-export type LockReason = 'cold' | 'timeout' | 'manual';
+type LockReason = 'cold' | 'timeout' | 'manual';
 
 export interface LockCard {
   isLocked: boolean;

@@ -6,7 +6,7 @@ const PACKED = '__safeRouterPayload__';
 /** A path of the app without query, dots or scheme: where a way back may lead. */
 const PLAIN_PATH = /^\/[A-Za-z0-9\-_/]+$/;
 
-export type RouteParams = Record<string, unknown>;
+type RouteParams = Record<string, unknown>;
 
 const report = (what: string, error: unknown) =>
   console.error('[SafeRouter]', what, error instanceof Error ? error.message : 'Unknown error');

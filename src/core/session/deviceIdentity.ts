@@ -22,7 +22,7 @@ const EMULATOR_MARKS = [
   'mumu',
 ];
 
-export type DeviceType = 'emulator' | 'tablet' | 'mobile' | 'unknown';
+type DeviceType = 'emulator' | 'tablet' | 'mobile' | 'unknown';
 
 /** One id for each installation, made at first use; the first requests of a new phone go out together. */
 export const getDeviceId = sharedRun(async (): Promise<string> => {

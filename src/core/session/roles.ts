@@ -57,7 +57,7 @@ export const ownScopeLabel = labelsFrom(
   'self',
 );
 
-export type AccountStatus = 'enabled' | 'disabled';
+type AccountStatus = 'enabled' | 'disabled';
 
 export const STATUS_LABELS: Record<'own' | 'list' | 'choice', Record<AccountStatus, string>> = {
   own: { enabled: '正常', disabled: '已禁用' },

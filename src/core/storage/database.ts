@@ -10,14 +10,14 @@ export interface TableDefinition {
   indexes?: readonly string[];
 }
 
-export interface StoreDatabase {
+interface StoreDatabase {
   /** The open database: one shared opening, tables made and migrated. A failed opening is tried again next time. */
   open(): Promise<SqliteDatabase>;
   /** Empties the table and writes the rows, all in one transaction. */
   replaceAll(table: string, rows: readonly Record<string, SqlValue>[], verb?: InsertVerb): Promise<void>;
 }
 
-export type InsertVerb = 'INSERT' | 'INSERT OR REPLACE' | 'INSERT OR IGNORE';
+type InsertVerb = 'INSERT' | 'INSERT OR REPLACE' | 'INSERT OR IGNORE';
 
 /** SQLite takes at most 32,766 values in one statement. */
 const MOST_VALUES = 30_000;

@@ -32,7 +32,7 @@ export interface JsonEntry<Value> {
   remove(): Promise<void>;
 }
 
-export interface JsonEntryOptions<Value> {
+interface JsonEntryOptions<Value> {
   empty: () => Value;
   /** Tells whether parsed JSON is such a value. */
   accepts: (value: unknown) => boolean;

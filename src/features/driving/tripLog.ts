@@ -12,7 +12,7 @@ import { signedInAccount } from '@/records/queue';
  * All trips as they were last read: in memory, so that one opens at once, and on the phone for when the next read
  * fails. Either serves only the edition and account that read them.
  */
-export interface TripLog {
+interface TripLog {
   reader: string;
   records: readonly FuelRecord[];
   /** What they were summed with, where those were the store's own. */
@@ -41,7 +41,7 @@ const presentReader = async (): Promise<string> =>
   (await isNetworkMode()) ? `network ${await signedInAccount()}` : `offline ${await userPhone.read()}`;
 
 /** Fails unless the log could be read whole. */
-export async function readLog(): Promise<TripLog> {
+async function readLog(): Promise<TripLog> {
   const isNewest = reads.start();
   const log = { reader: await presentReader(), records: await readFuelRecords() };
   if (isNewest()) last = log;

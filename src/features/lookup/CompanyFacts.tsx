@@ -36,7 +36,7 @@ export type CompanyRow = readonly [
   look?: { /** In place of the rows' own number; 0 shows all. */ lines?: number; strong?: boolean },
 ];
 
-export type CompanyRowsProps = {
+type CompanyRowsProps = {
   info: CompanyInfo;
   /** In the order shown. A row whose value is blank is left out. */
   rows: readonly CompanyRow[];

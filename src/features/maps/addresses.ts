@@ -81,7 +81,7 @@ export function askedAddress(address: string): string {
   return REGION_IN_FRONT.test(short) ? short : address;
 }
 
-export interface NearbyPlace {
+interface NearbyPlace {
   name?: unknown;
   /** Metres, as a number or text. */
   distance?: unknown;

@@ -30,7 +30,7 @@ export interface MapPosition {
   lng: number;
 }
 
-export interface DetailedAddress {
+interface DetailedAddress {
   address: string;
   /** County, district or city, without its province. */
   region: string;

@@ -9,7 +9,7 @@ import { showAlert } from '@/ui/dialogs';
 type Coordinate = number | string | null | undefined;
 
 /** GCJ-02, as records hold it; 0 and what is no number count as missing. */
-export interface MapPoint {
+interface MapPoint {
   lat?: Coordinate;
   lng?: Coordinate;
   name?: string | null;

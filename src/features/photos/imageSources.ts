@@ -11,7 +11,7 @@ const KINDS = {
   '/uploads': 'server',
 } as const;
 
-export type ImageUriType = (typeof KINDS)[keyof typeof KINDS] | 'unknown';
+type ImageUriType = (typeof KINDS)[keyof typeof KINDS] | 'unknown';
 
 export function getImageUriType(uri: unknown): ImageUriType {
   if (typeof uri !== 'string') return 'unknown';

@@ -26,7 +26,7 @@ interface CustomerField {
   isOfRecord?: true;
 }
 
-export const CUSTOMER_FIELDS = {
+const CUSTOMER_FIELDS = {
   shop_sign_name: { net: 'shopSignName', older: ['name'], column: ['门头名称', 26] },
   company_name: { net: 'companyName', column: ['工商全称', 30] },
   unified_social_credit_code: { net: 'creditCode', older: ['credit_code'], column: ['统一社会信用代码', 22] },

@@ -7,7 +7,7 @@ import { stampOf } from './times';
  * Two phones of the offline edition may both go on working on one record. So that a merge loses neither's work, the
  * record tells when its fields were changed, in epoch milliseconds.
  */
-export type FieldTimes = Readonly<Record<string, readonly number[]>>;
+type FieldTimes = Readonly<Record<string, readonly number[]>>;
 
 /** Stands for all fields without a time of their own. */
 const OTHERS = '*';

@@ -130,7 +130,7 @@ export function decryptField(value: string): string {
  * What the fields of a list's records were when it was last read or written, by record id. With it, reading or
  * writing the list again costs only the fields that have changed.
  */
-export type FieldMemory = Map<string, KnownFields>;
+type FieldMemory = Map<string, KnownFields>;
 type KnownFields = Partial<Record<string, { plain: string; sealed: string }>>;
 
 export const fieldMemory = (): FieldMemory => new Map();

@@ -48,7 +48,7 @@ export interface ImportOptions {
   remapCreator?: boolean;
 }
 
-export interface ImportResult {
+interface ImportResult {
   imported: number;
   updated?: number;
   skipped: number;

@@ -35,13 +35,13 @@ export interface SavedWith {
   failures: readonly PartFailure[];
 }
 
-export interface VisitedCustomer extends SavedWith {
+interface VisitedCustomer extends SavedWith {
   customer: Customer;
   /** What became of each visit: its id, or why it could not be stored. */
   visits: PromiseSettledResult<string>[];
 }
 
-export type SaveOptions = Pick<CustomerOrder, 'name' | 'newId' | 'parts' | 'doubts' | 'isCorrection'>;
+type SaveOptions = Pick<CustomerOrder, 'name' | 'newId' | 'parts' | 'doubts' | 'isCorrection'>;
 
 /**
  * Adds a customer, or changes the one with the id, and then adds the visits. Fails when the customer could not be
@@ -197,7 +197,7 @@ async function countAgain({ id, onsite_visit_count, phone_visit_count, last_visi
   );
 }
 
-export interface VisitOfCustomer {
+interface VisitOfCustomer {
   customerId: string;
   /** The visit that is changed; null for a new one. */
   visitId: string | null;

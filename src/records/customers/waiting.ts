@@ -73,7 +73,7 @@ function withSave(customer: Customer, save: Save): Customer {
 const withSaves = (customer: Customer, saves: readonly Save[]): Customer =>
   saves.reduce(withSave, { ...customer });
 
-export interface WaitingCustomers {
+interface WaitingCustomers {
   /** New ones, the oldest first, with what was changed since. */
   made: Customer[];
   /** A copy of an answered customer with what waits for it laid over. */

@@ -99,10 +99,7 @@ export function toDupCustomer(customer: Customer): DupCustomer {
   };
 }
 
-export function findDuplicates(
-  customers: readonly Customer[],
-  input: DuplicateCheckInput,
-): DuplicateCheckResult {
+function findDuplicates(customers: readonly Customer[], input: DuplicateCheckInput): DuplicateCheckResult {
   const others = customers.filter(
     ({ id }) => !input.excludeCustomerId || String(id) !== input.excludeCustomerId,
   );
@@ -144,7 +141,7 @@ export function findDuplicates(
   return { duplicated: reasons.length > 0, reasons };
 }
 
-export function searchByName(customers: readonly Customer[], keyword: string): DuplicateSearchResult {
+function searchByName(customers: readonly Customer[], keyword: string): DuplicateSearchResult {
   const matching = (matches: (name: string) => boolean) =>
     customers.filter((customer) => [SHOP_SIGN, COMPANY].some((names) => matches(textOf(customer, ...names))));
   const exact = matching((name) => name.trim() === keyword);

@@ -52,7 +52,7 @@ interface NetFile {
 }
 
 /** Names the files that could not be stored; the others were. */
-export class FilesNotStoredError extends Error {
+class FilesNotStoredError extends Error {
   constructor(readonly files: readonly CustomerFile[]) {
     super(`以下附件未能保存：${namesOf(files)}`);
     this.name = 'FilesNotStoredError';

@@ -13,7 +13,7 @@ export const LIST_KINDS = Object.keys(LISTS) as ListKind[];
 
 export const listOnPhone = (customerId: string, kind: ListKind) => LISTS[kind].of(customerId);
 
-export type FileList = { customerId: string; kind: ListKind; files: CustomerFile[] };
+type FileList = { customerId: string; kind: ListKind; files: CustomerFile[] };
 
 /** The lists that are not empty, of the customers that pass the test. */
 export async function readFileLists(

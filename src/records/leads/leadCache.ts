@@ -49,8 +49,7 @@ async function failWithNote<Result>(message: string, work: Promise<Result>): Pro
 }
 
 /** Strictly: what cannot be read is an error. For backups. */
-export const readCachedCustomers = async (): Promise<CachedLead[]> =>
-  decryptList(await leads.readStrict(), memory);
+const readCachedCustomers = async (): Promise<CachedLead[]> => decryptList(await leads.readStrict(), memory);
 
 /** For display: empty when they cannot be read. */
 export const getCachedCustomers = (): Promise<CachedLead[]> =>

@@ -15,7 +15,7 @@ const MOST_ERRORS_SHOWN = 3;
 /** A line that has just come back may need a moment; asking without a pause would help nobody. */
 const NEXT_TRY_MS = 1_000;
 
-export interface OfflineState {
+interface OfflineState {
   /** What is stored has been read. */
   isReady: boolean;
   isSignedIn: boolean;

@@ -65,7 +65,7 @@ export {
   type UploadRetryResult,
 } from './uploads';
 
-export interface PhotoListing {
+interface PhotoListing {
   records: PhotoRecord[];
   /** The backend may hold older ones than it has answered. */
   isCut: boolean;
@@ -97,7 +97,7 @@ export async function readPhotoListing(): Promise<PhotoListing> {
 }
 
 /** As `getPhotoRecords`, strictly. */
-export const readPhotoRecords = async (): Promise<PhotoRecord[]> => (await readPhotoListing()).records;
+const readPhotoRecords = async (): Promise<PhotoRecord[]> => (await readPhotoListing()).records;
 
 const emptyWithNote = (error: unknown): PhotoRecord[] => {
   console.warn('[photoStorage] 拍照记录读取失败:', error);

@@ -23,7 +23,7 @@ async function send(uri: string): Promise<Outcome> {
 const underWay = new Map<string, Promise<Outcome>>();
 
 /** Sends a record's picture and notes on the record what came of it; who asks meanwhile waits for the same upload. */
-export function uploadPicture({ id, photoUri }: PhotoRecord): Promise<Outcome> {
+function uploadPicture({ id, photoUri }: PhotoRecord): Promise<Outcome> {
   const upload = async () => {
     // Another upload may have ended since the record was read.
     const present = await findOnPhone(id);
@@ -42,7 +42,7 @@ export const inPhotoTurn = <Result>(id: string, work: () => Promise<Result>): Pr
   inTurn(`photo ${id}`, work);
 
 /** Tells the backend of a photo, and notes on the record that it knows the picture. */
-export async function reportPhoto(record: PhotoRecord): Promise<void> {
+async function reportPhoto(record: PhotoRecord): Promise<void> {
   const details = detailsOf(record);
   await postPhoto(record.id, details);
   if (details.fileUrl) await patchOnPhone(record.id, { metaSynced: true });

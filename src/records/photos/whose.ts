@@ -11,7 +11,7 @@ import type { PhotoRecord } from './record';
  * - *others*: another account took it with this phone, and it may still wait for that one;
  * - *elsewhere*: the other edition's, which is neither shown nor sent nor deleted here.
  */
-export type Whose = 'own' | 'others' | 'elsewhere';
+type Whose = 'own' | 'others' | 'elsewhere';
 
 /** Photos of the offline edition stay on the phone: none of them is an account's. */
 const isOfflines = ({ edition, userId }: PhotoRecord): boolean => (edition ? edition === 'offline' : !userId);

@@ -34,7 +34,7 @@ export const presentId = (id: string): string => given.get(id) ?? id;
 /** Whether a save of this phone has made the record with this id of the backend. */
 export const standsForSave = (id: string): boolean => formerly.has(id);
 
-export function rememberId(onPhone: string, onBackend: string): void {
+function rememberId(onPhone: string, onBackend: string): void {
   given.set(onPhone, onBackend);
   formerly.set(onBackend, onPhone);
 }

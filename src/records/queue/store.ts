@@ -9,7 +9,7 @@ import { type IdPair, recordIdsRead, registerIdFollower, storeWithIds, withPrese
 import { type Body, isSamePart, type Part, type Save } from './saves';
 import { type StoredOptions, storedSaves } from './storedSaves';
 
-export interface StoreOptions extends StoredOptions {
+interface StoreOptions extends StoredOptions {
   /** Names the queue on the console. */
   tag: string;
   /** Called before anything is sealed or opened. */

@@ -1,7 +1,7 @@
 import { todayKey, todayKeyPlus, toLocalDateKey } from '@/core/lib/dateKeys';
 
 /** The days of a period as keys: `from` belongs to it, `until` no more. */
-export interface PeriodWindow {
+interface PeriodWindow {
   from: string;
   until: string;
 }

@@ -18,9 +18,9 @@ interface Lists {
   fuel: FuelRecord[];
 }
 
-export type DataKind = keyof Lists;
+type DataKind = keyof Lists;
 
-export interface DataCopy extends Partial<Lists> {
+interface DataCopy extends Partial<Lists> {
   version: string;
   /** ISO time. */
   exportTime: string;
@@ -72,7 +72,7 @@ const changedAt = (record: Fields): number =>
   stampOf(firstFilled(record, 'updated_at', 'updatedAt', 'created_at', 'createdAt'));
 
 type Outcome = 'added' | 'updated' | 'unchanged' | 'skipped';
-export type ImportCounts = Record<Outcome, number>;
+type ImportCounts = Record<Outcome, number>;
 
 /** Of two records with one id the newer one stays; "append" only adds. */
 function outcomeOf(record: Fields, present: Fields | undefined, mode?: string): Outcome {

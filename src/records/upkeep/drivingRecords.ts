@@ -22,7 +22,7 @@ export interface DrivingRecord {
   change_history?: DrivingChange[];
 }
 
-export interface DrivingChange {
+interface DrivingChange {
   timestamp: string;
   action: 'create' | 'edit';
   user: string;

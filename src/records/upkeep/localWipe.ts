@@ -90,7 +90,7 @@ const EMPTY = {
   legacyAccounts: () => emptyLegacyTables(['users', 'server_config']),
 } satisfies Record<string, () => Promise<void>>;
 
-export type LocalData = keyof typeof EMPTY;
+type LocalData = keyof typeof EMPTY;
 
 /** Empties what is named, in that order. Fails at the first that could not be emptied; those before it are empty. */
 export async function wipeLocalData(...data: LocalData[]): Promise<void> {

@@ -22,7 +22,7 @@ export const FOLLOWUP_TYPE_LABEL: Readonly<Record<FollowupType, string>> = {
   其他: '其他方式',
 };
 
-export type FollowupTypeStyle = ColorPair & { icon: IconName };
+type FollowupTypeStyle = ColorPair & { icon: IconName };
 
 export const FOLLOWUP_TYPE_STYLE: Readonly<Record<FollowupType, FollowupTypeStyle>> = {
   电话: { bg: '#dbeafe', text: '#1d4ed8', icon: 'phone' },

@@ -6,10 +6,10 @@ import { ELECTRICITY_USAGE_OPTIONS } from './vocabularies';
 /** Monthly electricity usage: typed in many forms, kept in kWh (度), shown in 度 or 万度 (10,000 kWh). */
 
 type Value = string | number | null | undefined;
-export type UsagePeriod = '月' | '季度' | '年';
+type UsagePeriod = '月' | '季度' | '年';
 
 /** The lead's usage fields. */
-export type LeadUsage = Pick<
+type LeadUsage = Pick<
   Partial<Lead>,
   'electricity_usage' | 'usage_raw_kwh' | 'usage_monthly_kwh' | 'usage_period'
 >;
@@ -98,7 +98,7 @@ export function formatLeadUsageWan(lead: LeadUsage | null | undefined): string {
 }
 
 /** What an import stores of a lead's usage. */
-export interface LeadUsageFigures {
+interface LeadUsageFigures {
   /** A bucket, or the text that was no figure. */
   tier: string;
   period: UsagePeriod | '';

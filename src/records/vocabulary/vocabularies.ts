@@ -5,14 +5,14 @@ import type { IconName } from '@/ui/basics/Icon';
  * The fixed words that classify customers, visits and leads. Records hold the Chinese text itself. Imports and typed
  * texts bring others: every look-up takes any text, and lists show such a text as it is.
  */
-export interface Option {
+interface Option {
   label: string;
   /** What the record stores. */
   value: string;
   icon: IconName;
 }
 
-export interface ColoredOption extends Option {
+interface ColoredOption extends Option {
   /** The dot in pickers. */
   color: string;
 }

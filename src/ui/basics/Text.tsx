@@ -2,7 +2,7 @@ import { StyleSheet, Text as NativeText, type TextProps as NativeTextProps } fro
 import { colorStyle } from './sharedStyles';
 import { colors, MAX_FONT_SCALE, textStyles, type TextVariant } from './theme';
 
-export type TextProps = NativeTextProps & {
+type TextProps = NativeTextProps & {
   variant?: TextVariant;
   color?: string;
   /** Weight 600 in a variant that has 400. */

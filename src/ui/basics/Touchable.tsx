@@ -4,7 +4,7 @@ import { Pressable, StyleSheet, type PressableProps, type StyleProp, type ViewSt
 import { dropRestOfTouch } from '@/platform/touches';
 import { PressGuard } from './PressGuard';
 
-export type TouchableProps = Omit<PressableProps, 'onPress' | 'children' | 'style'> & {
+type TouchableProps = Omit<PressableProps, 'onPress' | 'children' | 'style'> & {
   children?: ReactNode;
   /** A promise keeps further presses out until it has settled. */
   onPress?: () => unknown;

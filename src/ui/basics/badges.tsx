@@ -37,7 +37,7 @@ export function CountBadge({ count, bg = fixed.tabCount.bg }: { count: number; b
   );
 }
 
-export type AvatarProps = { name?: string | null; size?: number; bg?: string; text?: string };
+type AvatarProps = { name?: string | null; size?: number; bg?: string; text?: string };
 
 /** The first character of a name in a circle. */
 export function Avatar({ name, size = 40, bg = hues.primary.tint, text = hues.primary.strong }: AvatarProps) {

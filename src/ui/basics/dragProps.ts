@@ -1,7 +1,7 @@
 import type { GestureResponderEvent, ViewProps } from 'react-native';
 
 /** Where on the page the finger is. */
-export type PagePoint = { x: number; y: number };
+type PagePoint = { x: number; y: number };
 
 type DragHandlers = {
   onStart(page: PagePoint): void;

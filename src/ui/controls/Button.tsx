@@ -104,7 +104,7 @@ function look(kind: ButtonKind, hue: Hue, disabled?: boolean): { ground: ViewSty
   }
 }
 
-export type IconButtonProps = {
+type IconButtonProps = {
   icon: IconName;
   /** Read out, and shown nowhere. */
   label: string;

@@ -4,7 +4,7 @@ import { Icon, type IconName } from '../basics/Icon';
 import { colors, hues, iconSize, shadow, space, type Tone } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 
-export type FabProps = {
+type FabProps = {
   icon: IconName;
   label: string;
   onPress: () => unknown;
@@ -16,7 +16,7 @@ export type FabProps = {
   bottom?: number;
 };
 
-export const FAB_SIZE = 52;
+const FAB_SIZE = 52;
 
 const STEP = FAB_SIZE + space.m;
 

@@ -10,7 +10,7 @@ import { Touchable } from '../basics/Touchable';
 import { IconButton } from './Button';
 import { usePlaceholderFit } from './usePlaceholderFit';
 
-export type SearchBoxProps = {
+type SearchBoxProps = {
   value: string;
   /** Narrows a list with every letter where there is no `onSubmit`. */
   onChange: (text: string) => void;

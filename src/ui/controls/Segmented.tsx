@@ -15,7 +15,7 @@ export type SegmentedOption<Value extends string> = {
   count?: number;
 };
 
-export type SegmentedProps<Value extends string> = {
+type SegmentedProps<Value extends string> = {
   options: readonly SegmentedOption<Value>[];
   value: Value;
   onChange: (value: Value) => void;

@@ -6,7 +6,7 @@ import { Text } from '../basics/Text';
 import { colors, hues, radius, space } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 
-export type SwitchRowProps = {
+type SwitchRowProps = {
   title: string;
   hint?: string;
   icon?: IconName;

@@ -6,7 +6,7 @@ import { Text } from '../basics/Text';
 import { type ColorPair, colors, hues, radius, space, TOUCH } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 
-export type ChipProps = {
+type ChipProps = {
   label: string;
   selected?: boolean;
   onPress?: () => void;
@@ -113,7 +113,7 @@ type Multi<Value extends string> = {
   onChange: (value: Value[]) => void;
 };
 
-export type ChipRowProps<Value extends string> = {
+type ChipRowProps<Value extends string> = {
   options: readonly ChipOption<Value>[];
   /** Into the next line, or sideways out of sight. */
   wrap?: boolean;
@@ -157,7 +157,7 @@ export function ChipRow<Value extends string>(props: ChipRowProps<Value>) {
   );
 }
 
-export type CycleChipProps<Value extends string> = {
+type CycleChipProps<Value extends string> = {
   /** The first one stands for no choice. */
   options: readonly ChipOption<Value>[];
   value: Value;

@@ -13,7 +13,7 @@ const BUTTON_SIZE = 52;
 /** From the right edge: what stands beside the column of buttons ends here. */
 export const MAP_BUTTON_COLUMN = BUTTON_SIZE + space.m + space.s;
 
-export type MapButtonProps = {
+type MapButtonProps = {
   icon: IconName;
   label: string;
   /** A promise shows the button busy until it has settled. */
@@ -51,7 +51,7 @@ export function MapButton({ icon, label, onPress, active, count = 0 }: MapButton
   );
 }
 
-export type MapPillProps = { text: string; tone?: Tone; icon?: IconName; onPress?: () => unknown };
+type MapPillProps = { text: string; tone?: Tone; icon?: IconName; onPress?: () => unknown };
 
 const PILL_HEIGHT = 28;
 

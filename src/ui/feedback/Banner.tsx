@@ -7,7 +7,7 @@ import { colors, hues, space, type Tone, TOUCH } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 import { IconButton } from '../controls/Button';
 
-export type BannerProps = {
+type BannerProps = {
   text: string;
   tone?: Tone;
   /** Null for none: a long text may then fit on one line. */

@@ -5,7 +5,7 @@ import { Text } from '../basics/Text';
 import { colors, dim, hues, radius, shadow, space } from '../basics/theme';
 import { Overlay } from '../overlay/Overlay';
 
-export type LoadingProps = { text?: string; size?: 'small' | 'large' };
+type LoadingProps = { text?: string; size?: 'small' | 'large' };
 
 /** *large* in the middle of a screen that loads for the first time, *small* in a section. */
 export function Loading({ text = '加载中…', size = 'large' }: LoadingProps) {
@@ -21,7 +21,7 @@ export function Loading({ text = '加载中…', size = 'large' }: LoadingProps)
   );
 }
 
-export type BusyCoverProps = { text: string; hint?: string; ground?: string };
+type BusyCoverProps = { text: string; hint?: string; ground?: string };
 
 /** Takes all touches while something must not be disturbed: saving, importing, exporting, deleting. */
 export function BusyCover({ text, hint, ground = dim.busy }: BusyCoverProps) {
@@ -71,7 +71,7 @@ export function BusyPill({ text = '正在筛选…' }: { text?: string }) {
   );
 }
 
-export type ProgressBarProps = { /** From 0 to 1. */ value: number; color?: string; label?: string };
+type ProgressBarProps = { /** From 0 to 1. */ value: number; color?: string; label?: string };
 
 /** The bar glides from one report to the next. */
 const BAR_MOTION = { duration: 220, easing: Easing.out(Easing.cubic), useNativeDriver: false };

@@ -3,7 +3,7 @@ import { copyText } from '@/platform/clipboard';
 import { showAlert } from '../dialogs';
 import { useAlert } from '../dialogs/AlertProvider';
 
-export type AddressDialog = {
+type AddressDialog = {
   title: string;
   address: string;
   onNavigate: () => unknown;

@@ -4,7 +4,7 @@ import { Animated, StyleSheet, useWindowDimensions } from 'react-native';
 import { Overlay } from '../overlay/Overlay';
 import { usePresence } from '../overlay/OverlayHost';
 
-export type PageSheetProps = {
+type PageSheetProps = {
   /** Read out when it opens. */
   label: string;
   onClose: () => void;

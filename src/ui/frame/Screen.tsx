@@ -31,7 +31,7 @@ import { hasVerticalScroller, isVerticalScroller } from './screenContent';
 
 type Edge = 'top' | 'left' | 'right' | 'bottom';
 
-export type ScreenProps = {
+type ScreenProps = {
   children?: ReactNode;
   backgroundColor?: string;
   /** Dark icons for a light ground, or the reverse. */

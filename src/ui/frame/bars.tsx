@@ -8,7 +8,7 @@ import { CheckMark } from '../lists/ListCard';
 import { ButtonRow } from '../overlay/CardDialog';
 import { useBarStyle } from './Screen';
 
-export type SaveBarProps = { /** Of equal width, the main one last. */ buttons: ButtonProps[] };
+type SaveBarProps = { /** Of equal width, the main one last. */ buttons: ButtonProps[] };
 
 /** Stays at the lower edge of a form. */
 export function SaveBar({ buttons }: SaveBarProps) {
@@ -16,9 +16,9 @@ export function SaveBar({ buttons }: SaveBarProps) {
   return <ButtonRow buttons={buttons} style={[styles.bar, styles.save, barStyle]} />;
 }
 
-export type SelectionMark = { label: string; checked: boolean; onPress: () => void };
+type SelectionMark = { label: string; checked: boolean; onPress: () => void };
 
-export type SelectionBarProps = {
+type SelectionBarProps = {
   /** "全选", "选本页". */
   marks: SelectionMark[];
   /** "已选 3 项". */

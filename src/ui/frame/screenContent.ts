@@ -3,7 +3,7 @@ import { Children, isValidElement, type ReactElement, type ReactNode } from 'rea
 type AnyProps = { children?: ReactNode; horizontal?: boolean | null };
 
 /** What counts as a scroller, and what is drawn apart from the screen that writes it down. */
-export type ContentKinds = { scrollers: ReadonlySet<unknown>; modals: ReadonlySet<unknown> };
+type ContentKinds = { scrollers: ReadonlySet<unknown>; modals: ReadonlySet<unknown> };
 
 export function isVerticalScroller(
   node: ReactNode,

@@ -5,7 +5,7 @@ import { Text } from '../basics/Text';
 import { colors, iconSize, space } from '../basics/theme';
 import { Button, type ButtonProps } from '../controls/Button';
 
-export type EmptyStateProps = {
+type EmptyStateProps = {
   icon?: IconName;
   /** Grey unless given. */
   iconColor?: string;

@@ -23,7 +23,7 @@ import { firstRowsOf } from './firstRows';
 
 type RenderRow<Item> = (row: { item: Item; index: number }) => ReactNode;
 
-export type ListProps<Item> = Omit<
+type ListProps<Item> = Omit<
   FlatListProps<Item>,
   'data' | 'renderItem' | 'keyExtractor' | 'ItemSeparatorComponent' | 'numColumns'
 > & {

@@ -5,7 +5,7 @@ import { Icon } from '../basics/Icon';
 import { colors, hues, radius, space, type Tone } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 
-export type ListCardProps = {
+type ListCardProps = {
   children: ReactNode;
   onPress?: () => unknown;
   onLongPress?: () => void;
@@ -61,7 +61,7 @@ export function Stripe({ color }: { color: string }) {
   return <View style={[styles.stripe, { backgroundColor: color }]} />;
 }
 
-export type CheckMarkProps = { checked: boolean; /** On photos. */ square?: boolean; size?: number };
+type CheckMarkProps = { checked: boolean; /** On photos. */ square?: boolean; size?: number };
 
 /** The mark of something chosen among many. */
 export function CheckMark({ checked, square, size = 22 }: CheckMarkProps) {

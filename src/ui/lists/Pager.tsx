@@ -8,7 +8,7 @@ import { Text } from '../basics/Text';
 import { colors, hues, inputText, MAX_FONT_SCALE, radius, space, TOUCH } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 
-export type PagerProps = {
+type PagerProps = {
   page: number;
   pages: number;
   onGo: (page: number) => void;

@@ -104,7 +104,7 @@ function filterItems(items: readonly PickItem[], query: string): readonly PickIt
   return items.filter(({ label, detail = '' }) => `${label}\n${detail}`.toLowerCase().includes(wanted));
 }
 
-export type PickRowProps = {
+type PickRowProps = {
   item: PickItem;
   selected: boolean;
   multi?: boolean;

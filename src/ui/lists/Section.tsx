@@ -8,7 +8,7 @@ import { Touchable } from '../basics/Touchable';
 import { IconButton } from '../controls/Button';
 import { copyWithToast } from '../feedback/copy';
 
-export type SectionProps = {
+type SectionProps = {
   title?: string;
   icon?: IconName;
   iconColor?: string;
@@ -63,7 +63,7 @@ export function Section({
   );
 }
 
-export type RowProps = {
+type RowProps = {
   label: string;
   icon?: IconName;
   iconColor?: string;

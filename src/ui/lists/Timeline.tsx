@@ -5,7 +5,7 @@ import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
 import { colors, hues, space } from '../basics/theme';
 
-export type TimelineEntry = {
+type TimelineEntry = {
   key: string;
   /** Of the dot. */
   color?: string;
@@ -27,7 +27,7 @@ export function Timeline({ entries }: { entries: readonly TimelineEntry[] }) {
   );
 }
 
-export type TimelineItemProps = Omit<TimelineEntry, 'key'> & { /** Its line ends here. */ last?: boolean };
+type TimelineItemProps = Omit<TimelineEntry, 'key'> & { /** Its line ends here. */ last?: boolean };
 
 /** One event, for lists that are drawn piece by piece. */
 export function TimelineItem({

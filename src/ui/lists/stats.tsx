@@ -7,7 +7,7 @@ import { Touchable } from '../basics/Touchable';
 import { ProgressBar } from '../feedback/busy';
 import { Stripe } from './ListCard';
 
-export type StatTileProps = {
+type StatTileProps = {
   label: string;
   value: string | number;
   /** Of the figure; the label stays grey. */
@@ -71,7 +71,7 @@ export function StatTile({
   );
 }
 
-export type BarRowProps = {
+type BarRowProps = {
   label: string;
   count: number | string;
   /** From 0 to 100. */

@@ -12,7 +12,7 @@ import { Backdrop } from './CardFrame';
 import { Overlay } from './Overlay';
 import { usePresence } from './OverlayHost';
 
-export type BottomSheetProps = {
+type BottomSheetProps = {
   title?: string;
   /** The sheet of one record: a bar in its colour in place of the grip, and two lines for its name. */
   stripe?: string;

@@ -14,7 +14,7 @@ import { Button, type ButtonProps, IconButton } from '../controls/Button';
 import { CardFrame } from './CardFrame';
 import { Overlay } from './Overlay';
 
-export type CardDialogProps = {
+type CardDialogProps = {
   title?: string;
   /** Only the dialog's own buttons close it. */
   locked?: boolean;

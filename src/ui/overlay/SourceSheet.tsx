@@ -7,7 +7,7 @@ import { Touchable } from '../basics/Touchable';
 import { Button } from '../controls/Button';
 import { BottomSheet } from './BottomSheet';
 
-export type SourceSheetProps<Key extends string> = {
+type SourceSheetProps<Key extends string> = {
   title: string;
   sources: readonly { key: Key; icon: IconName; label: string; hint?: string }[];
   /** The sheet closes first. */

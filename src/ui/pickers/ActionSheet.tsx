@@ -15,7 +15,7 @@ export type ActionItem<Key extends string = string> = Omit<ActionRowProps, 'onPr
   icon: IconName;
 };
 
-export type ActionSheetProps<Key extends string = string> = {
+type ActionSheetProps<Key extends string = string> = {
   visible: boolean;
   title?: string;
   subtitle?: string;

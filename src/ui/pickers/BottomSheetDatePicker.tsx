@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { pickDate, pickTime } from '@/platform/dateTimePicker';
 
-export type BottomSheetDatePickerProps = {
+type BottomSheetDatePickerProps = {
   visible: boolean;
   mode: 'date' | 'time';
   /** Where the dialog starts. */

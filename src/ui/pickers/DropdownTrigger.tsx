@@ -7,7 +7,7 @@ import { colors, hues, space, textStyles, TOUCH } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 import { fieldBox } from '../controls/TextField';
 
-export type DropdownTriggerProps = {
+type DropdownTriggerProps = {
   text: string;
   /** Something else than usual is chosen: it is tinted. */
   isChanged?: boolean;

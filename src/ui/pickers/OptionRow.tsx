@@ -6,7 +6,7 @@ import { Text } from '../basics/Text';
 import { colors, hues, radius, space, TOUCH } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 
-export type OptionRowProps = {
+type OptionRowProps = {
   label: string;
   icon?: IconName;
   /** Of a round mark before the label. */

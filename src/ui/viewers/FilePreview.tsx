@@ -9,7 +9,7 @@ import { SmartImage } from './SmartImage';
 import { ViewerFrame } from './ViewerFrame';
 import { ZoomableImage } from './ZoomableImage';
 
-export type FilePreviewProps = {
+type FilePreviewProps = {
   /** Another type than "image" or "pdf" shows nothing but its name. */
   file: { uri: string; type: string; name?: string | null };
   onClose: () => void;

@@ -7,7 +7,7 @@ import { IconButton } from '../controls/Button';
 import { ViewerBar, ViewerFrame } from './ViewerFrame';
 import { ZoomableImage } from './ZoomableImage';
 
-export type PhotoPagerProps = {
+type PhotoPagerProps = {
   photos: readonly { key: string; uri: string }[];
   /** The photo to begin with. */
   index?: number;

@@ -8,7 +8,7 @@ import { IconButton } from '../controls/Button';
 import { ViewerBar, ViewerFrame } from './ViewerFrame';
 import { ZoomableImage } from './ZoomableImage';
 
-export type PhotoZoomModalProps = { visible: boolean; uri: string; onClose: () => void };
+type PhotoZoomModalProps = { visible: boolean; uri: string; onClose: () => void };
 
 /** One photo of a form, to be looked at closely. */
 export function PhotoZoomModal({ visible, ...props }: PhotoZoomModalProps) {

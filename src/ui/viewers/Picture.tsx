@@ -5,7 +5,7 @@ import { Icon } from '../basics/Icon';
 import { colors, iconSize } from '../basics/theme';
 import { useShownAddress } from './useShownAddress';
 
-export type PictureProps = {
+type PictureProps = {
   /** A file of the phone or an address on the network. */
   uri: string;
   /** Shown when the picture itself cannot be had. */

@@ -4,7 +4,7 @@ import { IconButton } from '../controls/Button';
 import { SmartImage } from './SmartImage';
 import { ViewerBar, ViewerFrame } from './ViewerFrame';
 
-export type PlainViewerProps = {
+type PlainViewerProps = {
   uri: string;
   onClose: () => void;
   /** One of `dim`. */

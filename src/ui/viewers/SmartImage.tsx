@@ -5,7 +5,7 @@ import { Text } from '../basics/Text';
 import { colors } from '../basics/theme';
 import { useShownAddress } from './useShownAddress';
 
-export type SmartImageProps = {
+type SmartImageProps = {
   /** Empty while the picture is still to come. */
   uri: string;
   style?: StyleProp<ViewStyle>;

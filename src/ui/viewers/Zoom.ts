@@ -3,7 +3,7 @@ export type Finger = { pageX?: number; pageY?: number };
 
 export type Transform = { scale: number; x: number; y: number };
 
-export type ZoomSettings = {
+type ZoomSettings = {
   minScale: number;
   maxScale: number;
   onZoomChange?: (zoomed: boolean) => void;

@@ -17,7 +17,7 @@ import { noScrolling } from '../basics/dragProps';
 import { useShownAddress } from './useShownAddress';
 import { type Finger, type Transform, Zoom } from './Zoom';
 
-export type ZoomableImageProps = {
+type ZoomableImageProps = {
   uri: string;
   style?: StyleProp<ViewStyle>;
   imageStyle?: StyleProp<ImageStyle>;

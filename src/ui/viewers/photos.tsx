@@ -86,7 +86,7 @@ export function PhotoGrid({
   );
 }
 
-export type PhotoStripProps = {
+type PhotoStripProps = {
   photos: readonly Photo[];
   onOpen?: (photo: Photo, index: number) => void;
   onLongPress?: (photo: Photo, index: number) => void;

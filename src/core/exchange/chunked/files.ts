@@ -7,7 +7,7 @@ import type { FileReader } from '@/platform/fileSystem/types';
 
 /** Files too large to be held whole, written and read in bounded pieces. */
 
-export const CHUNK_BYTES = 65_536;
+const CHUNK_BYTES = 65_536;
 
 /** Takes the next piece of a file. */
 export type Sink = (bytes: Uint8Array) => void | Promise<void>;

@@ -73,8 +73,7 @@ const PAUSES_MS = [400, 900];
 const NO_ANSWER_MS = 15_000;
 const SMS_PAUSE_S = 60;
 
-export type CheckFields =
-  { captchaId: string; captchaCode: string; captchaTicket: string } | Record<string, never>;
+type CheckFields = { captchaId: string; captchaCode: string; captchaTicket: string } | Record<string, never>;
 
 /** What a sign-in sends for the check; null while it is not solved. */
 export function captchaPayload(state: CheckState): CheckFields | null {
@@ -85,7 +84,7 @@ export function captchaPayload(state: CheckState): CheckFields | null {
 }
 
 /** Why no SMS code came. */
-export interface SmsRefusal {
+interface SmsRefusal {
   title: string;
   text: string;
 }

@@ -22,7 +22,7 @@ export interface EntryForm {
 }
 
 /** What the actions use of the screen they were started on. */
-export interface EntryScreen {
+interface EntryScreen {
   alert: AlertOperations;
   check: HumanCheck;
   /** The box beside the agreement's name. */
@@ -30,7 +30,7 @@ export interface EntryScreen {
 }
 
 /** `route`: the session is stored, and this screen comes next. */
-export type EntryOutcome = { route: string } | 'stays' | 'review';
+type EntryOutcome = { route: string } | 'stays' | 'review';
 
 const PHONE = /^1\d{10}$/;
 const NO_BACKEND = '网络错误，请确认后端已启动';

@@ -5,7 +5,7 @@ import { setForceChangePassword } from '@/core/session/forcePassword';
 import { checkPasswordLocal } from './passwordRules';
 import { saveCredential } from './savedCredential';
 
-export interface PasswordChange {
+interface PasswordChange {
   old: string;
   next: string;
   confirm: string;
@@ -13,7 +13,7 @@ export interface PasswordChange {
   phone: string;
 }
 
-export interface PasswordRefusal {
+interface PasswordRefusal {
   title: string;
   text?: string;
 }

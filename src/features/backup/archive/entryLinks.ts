@@ -59,7 +59,7 @@ export const linkedToEntries = (data: BackupData, photoNames: ReadonlyMap<string
 });
 
 /** The addresses of the files of `photos/`, by their whole name there and else by its last part. */
-export function photosByName(restored: ReadonlyMap<string, string>): Map<string, string> {
+function photosByName(restored: ReadonlyMap<string, string>): Map<string, string> {
   const photos = [...restored].filter(([entry]) => entry.startsWith(PHOTOS));
   return new Map([
     ...photos.map(([entry, uri]) => [lastPartOf(entry), uri] as const),

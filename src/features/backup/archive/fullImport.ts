@@ -14,7 +14,7 @@ import { DATA_ENTRY } from './fullExport';
 import { FILES, PHOTOS } from './names';
 import { entryNamed, filesUnder, jsonOf, restoreFiles } from './unpacking';
 
-export interface ArchiveImport extends ImportStats {
+interface ArchiveImport extends ImportStats {
   /** Photos and attachments that were damaged or could not be written. */
   skippedFiles: number;
   /** Appointments to come that stand in no calendar. */

@@ -57,7 +57,7 @@ async function restoreFile(entry: ZipEntry, present: Set<string>): Promise<strin
   }
 }
 
-export interface RestoredFiles {
+interface RestoredFiles {
   /** Their addresses on this phone, by the names that the archive has for them, in its order. */
   addresses: Map<string, string>;
   /** Damaged, or not written. */

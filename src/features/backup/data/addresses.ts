@@ -29,7 +29,7 @@ export const PLACES: Partial<Record<Member, Places>> = {
 const IN_ENTRIES = ['uri', 'file_uri', 'fileUri'];
 
 /** Answers the address that is to stand there, null for none. `index` counts all places of a list, empty ones too. */
-export type Turn = (address: string, field: string, index?: number) => string | null;
+type Turn = (address: string, field: string, index?: number) => string | null;
 
 const isAddress = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
 

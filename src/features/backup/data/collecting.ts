@@ -60,14 +60,14 @@ export async function readLists(
 }
 
 /** The members that stand last in a file, each only when it holds something. */
-export function lastMembers(data: BackupData) {
+function lastMembers(data: BackupData) {
   const { leadFollowups, appointments, customerFiles, fileEntries, inCalendar, unread, cut } = data;
   const last = { leadFollowups, appointments, customerFiles, fileEntries, inCalendar, unread, cut };
   const members = Object.entries(last);
   return Object.fromEntries(members.filter(([, value]) => Object.keys(value ?? {}).length > 0)) as BackupData;
 }
 
-export const listsOf = (data: Lists, members: readonly Member[]): Record<string, readonly Fields[]> =>
+const listsOf = (data: Lists, members: readonly Member[]): Record<string, readonly Fields[]> =>
   Object.fromEntries(members.map((member) => [member, data[member] ?? []]));
 
 /** Everything that the stores of the edition hold. Fails only for the customers and the visits. */

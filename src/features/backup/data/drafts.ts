@@ -20,7 +20,7 @@ import { isThere } from './pictures';
  * In a backup of any version and phone. Finished ones of the offline edition keep the id of their draft, and the backend
  * has some that earlier imports gave it as drafts.
  */
-export function isUnfinished(row: Fields): boolean {
+function isUnfinished(row: Fields): boolean {
   if (isPendingId(String(row.id))) return false;
   const isMarked = Boolean(row.isDraft) || isDraftStatus(row.status);
   return Boolean(row.draft_of) || (isMarked && (Boolean(row.lastSavedAt) || !('ownerUserId' in row)));

@@ -68,7 +68,7 @@ export interface Change extends Pick<Outcome, 'list' | 'taken'> {
 }
 
 /** One store as backups see it. Each has its own type of record; here they are all plain fields. */
-export interface Store {
+interface Store {
   /** For the user. */
   label: string;
   /**

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { formatDateWithWeekDay } from '@/core/lib/dateText';
 import { Badge, Button, hues, Section, space, Text } from '@/ui';
 
-export type CalendarCardProps = {
+type CalendarCardProps = {
   date: string;
   time: string;
   isSynced: boolean;

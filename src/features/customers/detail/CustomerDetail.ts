@@ -29,7 +29,7 @@ export interface DetailParams {
   restricted: string;
 }
 
-export interface CustomerDetailState {
+interface CustomerDetailState {
   /** Null until it was loaded, and when there is none. */
   customer: CustomerDetailView | null;
   isLoading: boolean;

@@ -25,7 +25,7 @@ const LOOKS = {
   contract: { icon: 'file-contract', tone: 'purple' },
 } as const;
 
-export type FilesCardProps = {
+type FilesCardProps = {
   bills: readonly CustomerFile[] | null;
   contracts: readonly CustomerFile[] | null;
   /** Tells whether a file was added. */

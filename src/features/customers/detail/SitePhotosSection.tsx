@@ -4,7 +4,7 @@ import { Badge, Button, colors, Loading, PhotoStrip, Section, space, Text } from
 
 import type { SitePhoto } from './sitePhotos';
 
-export type SitePhotosSectionProps = {
+type SitePhotosSectionProps = {
   /** Null until the customer was loaded. */
   photos: readonly SitePhoto[] | null;
   onAdd: () => Promise<void>;

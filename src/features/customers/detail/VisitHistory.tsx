@@ -27,7 +27,7 @@ import {
 import { getStatusColor } from './detailView';
 import type { CustomerDetailVisit } from './visitRows';
 
-export type VisitHistoryProps = {
+type VisitHistoryProps = {
   /** Null while nothing is known of them. */
   visits: readonly CustomerDetailVisit[] | null;
   /** False while they could not be read: then those that wait for the backend are all that is known. */

@@ -7,7 +7,7 @@ import { storedHistory } from './lookupHistory';
 
 const MOST_KEYWORDS = 12;
 
-export interface DuplicateLookupState {
+interface DuplicateLookupState {
   /** What stands in the field. */
   keyword: string;
   isSearching: boolean;

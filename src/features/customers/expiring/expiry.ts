@@ -12,7 +12,7 @@ export type ExpiringEntry = Customer & {
 };
 
 export type ExpiryKind = 'all' | 'renewal' | 'contract';
-export const PERIOD_DAYS = { '30days': 30, '60days': 60, '90days': 90, all: 9999 };
+const PERIOD_DAYS = { '30days': 30, '60days': 60, '90days': 90, all: 9999 };
 export type Period = keyof typeof PERIOD_DAYS;
 
 export interface WarningDays {
@@ -20,7 +20,7 @@ export interface WarningDays {
   contractDays: number;
 }
 
-export interface Expiring {
+interface Expiring {
   entries: ExpiringEntry[];
   /** False while they are only those that the backend has answered before. */
   isWhole: boolean;
@@ -47,7 +47,7 @@ const LEVELS = [
   { level: 'normal', upTo: Infinity, tag: null },
   { level: 'none', upTo: Number.NaN, tag: null },
 ] as const;
-export type Level = (typeof LEVELS)[number]['level'];
+type Level = (typeof LEVELS)[number]['level'];
 
 export const getStatusLevel = (days: number | undefined): Level =>
   LEVELS.find(({ upTo }) => days !== undefined && days <= upTo)?.level ?? 'none';

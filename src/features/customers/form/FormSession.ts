@@ -63,8 +63,7 @@ export interface FormScreen {
  * *unread*: the backend does not answer, and nothing is known of what the form is about. *missing*: there is no such
  * customer. *asking*: the user decides whether the new customer is to stay.
  */
-export type FormPhase =
-  'loading' | 'unread' | 'missing' | 'ready' | 'saving' | 'asking' | 'drafting' | 'saved';
+type FormPhase = 'loading' | 'unread' | 'missing' | 'ready' | 'saving' | 'asking' | 'drafting' | 'saved';
 
 /** The closing message is seen for a moment before the form goes. */
 const LEAVE_AFTER_MS = 1000;

@@ -43,9 +43,9 @@ const SPINNER_DELAY_MS = 150;
  * `quiet`: the same rows, as they are now. `pull` and `changed`: everything is read again, as the user asked for it or
  * because customers were changed.
  */
-export type LoadKind = 'page' | 'filter' | 'quiet' | 'pull' | 'changed';
+type LoadKind = 'page' | 'filter' | 'quiet' | 'pull' | 'changed';
 
-export interface CustomerListState {
+interface CustomerListState {
   filter: CustomerFilter;
   rows: readonly CustomerCardItem[];
   total: number;

@@ -8,7 +8,7 @@ import { Fab, fabClearance } from '@/ui';
 /** Where the column begins; the people filter rests at its foot. */
 const BOTTOM = 60;
 
-export interface ShownButtons {
+interface ShownButtons {
   hasCamera: boolean;
   hasAdd: boolean;
   hasFilter: boolean;

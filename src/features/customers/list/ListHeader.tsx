@@ -6,7 +6,7 @@ import { Button, colors, hues, SearchBox, space, Text } from '@/ui';
 import { dropSearchesOfOthers } from './filters/searcher';
 import { readSearchHistory, saveSearchHistory, withSearch } from './filters/searchHistory';
 
-export interface ListHeaderProps {
+interface ListHeaderProps {
   /** The search that is applied. */
   keyword: string;
   onSearch: (keyword: string) => unknown;

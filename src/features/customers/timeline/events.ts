@@ -102,7 +102,7 @@ export function eventsOf(
     .map(({ event }) => event);
 }
 
-export interface CustomerHistory {
+interface CustomerHistory {
   customer: Customer | null;
   events: TimelineEvent[];
   /** False while the backend has not answered: then they are as it has answered before. */

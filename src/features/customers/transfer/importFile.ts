@@ -25,7 +25,7 @@ export interface FileRow {
   label: string;
 }
 
-export interface FileRows {
+interface FileRows {
   rows: FileRow[];
   /** Lines of a CSV that tell of a customer, but not its name. */
   unnamedCount: number;

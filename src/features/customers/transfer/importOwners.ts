@@ -5,7 +5,7 @@ import type { ImportOwner } from '@/records/customers';
 
 /** To whom imported customers can be given, beside the user. */
 export type OwnerKind = 'user' | 'team' | 'group';
-export interface OwnerChoice {
+interface OwnerChoice {
   id: string;
   name: string;
 }

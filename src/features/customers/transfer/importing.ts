@@ -37,7 +37,7 @@ export interface CustomerImportResult {
   unread?: readonly string[];
 }
 
-export interface ImportScreen {
+interface ImportScreen {
   alert: TransferAlerts;
   /** The name under which the user is signed in, where the screen knows one. */
   userName?: string;

@@ -21,7 +21,7 @@ const VISIT_TYPES = [
   { value: '电话拜访', label: '电话拜访', icon: 'phone', color: fixed.blue },
 ] as const;
 
-export type VisitBasicsProps = {
+type VisitBasicsProps = {
   customer: FollowupCustomerSummary | null;
   isDateLocked: boolean;
   isReadOnly: boolean;

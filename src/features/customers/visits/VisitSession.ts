@@ -35,7 +35,7 @@ import { asContents } from './visitPhotos';
 import { visitProblem } from './visitProblem';
 
 /** What the session needs of the screen that it belongs to. */
-export interface VisitScreen {
+interface VisitScreen {
   alert: Pick<AlertOperations, 'showConfirm'>;
   back(): void;
   /** Whether the user still sees the form. */
@@ -51,7 +51,7 @@ export interface VisitScreen {
  */
 type VisitPhase = 'loading' | 'unread' | 'missing' | 'closed' | 'ready';
 
-export interface VisitState {
+interface VisitState {
   phase: VisitPhase;
   customer: FollowupCustomerSummary | null;
   /** False while the backend has not answered: then the form is filled with what was read before. */

@@ -16,7 +16,7 @@ import { type CustomerForm, GREEN_POWER_PERCENT, pricesFrom } from '../form/cust
 import type { FollowupCustomerSummary } from './visitForm';
 
 /** What a saved visit writes: itself, and what it changes of its customer. */
-export interface VisitOrder {
+interface VisitOrder {
   customer: FollowupCustomerSummary;
   form: CustomerForm;
   /** The form as it was filled in last. */

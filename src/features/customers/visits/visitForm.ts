@@ -44,7 +44,7 @@ export interface VisitParams {
   photoAlreadyBound: string;
 }
 
-export type VisitMode = 'new' | 'edit' | 'view';
+type VisitMode = 'new' | 'edit' | 'view';
 
 export function visitMode({ visitId, mode }: Partial<VisitParams>): VisitMode {
   if (mode === 'new' || !visitId) return 'new';

@@ -22,7 +22,7 @@ import { handleImport } from '../spreadsheets/importing';
 import { cacheLog, noteTrip, readShownLog } from '../tripLog';
 import { textOf } from '../values';
 
-export interface TripListState {
+interface TripListState {
   period: Period;
   days: DayWindow | null;
   /** The whole log; null until it could be read. */

@@ -11,7 +11,7 @@ import { showAlert } from '@/ui/dialogs';
 import { sayFailed } from '../messages';
 import { importRows, TEMPLATE_ROWS } from './importRows';
 
-export interface ImportScreen {
+interface ImportScreen {
   operator: string;
   isRunning(): boolean;
   setRunning(isRunning: boolean): void;

@@ -31,7 +31,7 @@ export interface TripForm {
 export type ChangeForm = (changes: Partial<TripForm>) => void;
 
 /** The driver id of a trip that has none. */
-export const NO_DRIVER = 'default';
+const NO_DRIVER = 'default';
 export const INVALID_MILEAGE = '请输入有效的里程数';
 
 export const emptyForm = (): TripForm => ({

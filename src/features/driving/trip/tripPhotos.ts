@@ -94,7 +94,7 @@ class Keeper {
   }
 }
 
-export interface KeptPhotos {
+interface KeptPhotos {
   photos: Pick<FuelRecord, 'photo_uri' | 'photo_local_uri' | 'toll_photos'>;
   /** A picture that was picked for this save did not reach the backend. */
   hasUnsent: boolean;

@@ -5,7 +5,7 @@ import { readLead, readLeadList } from '@/records/leads';
 import { leadEntryStatus, leadName } from '../rules/leadFields';
 import { labelled } from '../actions/copyAndSay';
 
-export interface FoundLead {
+interface FoundLead {
   /** Null when there is none. */
   lead: Lead | null;
   /** False while the backend has not answered: then it is as it was read before. */

@@ -9,7 +9,7 @@ import { labelled } from '../actions/copyAndSay';
 
 /** The follow-ups written on this phone, day by day. */
 
-export interface DatedFollowup {
+interface DatedFollowup {
   followup: LeadFollowup;
   /** Its day's key; empty when its time is none. */
   day: string;

@@ -103,10 +103,7 @@ export function UsageBucketField({ none, value, onChange }: Omit<Choice, 'label'
   );
 }
 
-export type LeadPrices = Record<
-  'price_mode' | 'fixed_price' | 'peak_price' | 'flat_price' | 'valley_price',
-  string
->;
+type LeadPrices = Record<'price_mode' | 'fixed_price' | 'peak_price' | 'flat_price' | 'valley_price', string>;
 
 const MODES = LEAD_PRICE_MODES.map((mode) => ({ value: mode, label: mode }));
 const FIXED = [['fixed_price', '固定价格(元/kWh)', '']] as const;

@@ -7,7 +7,7 @@ import { parseTags, serializeTags } from '../tags/tagText';
 
 const WAN = 10_000;
 
-export type FormPeriod = '月' | '年';
+type FormPeriod = '月' | '年';
 
 const rounded = (figure: number, decimals: number) => String(Number(figure.toFixed(decimals)));
 

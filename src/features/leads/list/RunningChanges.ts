@@ -4,7 +4,7 @@ import { presentId } from '@/records/queue';
 type Patch = Partial<Lead>;
 
 /** A change that shows before it is saved, with what its fields held before. */
-export interface RunningChange {
+interface RunningChange {
   leadId: string;
   patch: Patch;
   before: Patch;

@@ -37,7 +37,7 @@ const MAP_POINT = '选填。有则地图可直接打点，留空可按地址解�
 const TIME_OF_USE = '计价方式为「峰平谷」时填写，单位 元/kWh';
 
 /** By header, in their order. Lists are written with blanks between. */
-export const COLUMNS = {
+const COLUMNS = {
   客户名称: {
     from: 'customer_name name',
     aliases: '名称 公司名称 企业名称 店招名称 线索名称 name customer_name shop_sign_name',

@@ -57,7 +57,7 @@ function recordOf(pick: (header: Header) => string, now: string) {
 
 export type LeadImportRecord = ReturnType<typeof recordOf>;
 
-export interface LeadImportResult {
+interface LeadImportResult {
   customers: LeadImportRecord[];
   /** In the order of the rows. */
   errors: string[];

@@ -15,7 +15,7 @@ export interface TempRouteEntry {
   geocodeError?: string | null;
 }
 
-export type LocatedEntry = TempRouteEntry & Coordinates;
+type LocatedEntry = TempRouteEntry & Coordinates;
 
 /** One leg of the drive. */
 export interface RouteSegment {

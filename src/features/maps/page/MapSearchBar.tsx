@@ -6,7 +6,7 @@ import { colors, IconButton, radius, SearchBox, shadow, space, Text, TOUCH, Touc
 
 import { type Searchable, searchMap } from './search';
 
-export interface MapSearchBarProps<Item> {
+interface MapSearchBarProps<Item> {
   items: readonly Item[];
   onPick: (item: Item) => void;
   onBack: () => void;

@@ -14,14 +14,14 @@ import {
   type SendToPage,
 } from './bridge';
 
-export interface MapFailureTexts {
+interface MapFailureTexts {
   title: string;
   hint: string;
   /** Another way out, beside "重试". */
   action?: ButtonProps;
 }
 
-export interface MapViewProps {
+interface MapViewProps {
   /** Made with `mapPage`; null while it cannot be made yet. */
   html: string | null;
   /** Read out. */

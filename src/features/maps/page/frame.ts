@@ -10,9 +10,9 @@ import { KIT_STYLE } from './styles';
  * Sets the map up, in the page. It is the default export of a `*.page.ts`. When it has run the page sends `mapReady`;
  * when it throws, or the library is not there, `mapFailed`.
  */
-export type PageScript<Initial> = (kit: PageKit, initial: Initial) => void;
+type PageScript<Initial> = (kit: PageKit, initial: Initial) => void;
 
-export interface MapPage<Initial> {
+interface MapPage<Initial> {
   title: string;
   webKey: string;
   /** The build's unless given; the empty text sets none. */

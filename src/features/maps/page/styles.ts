@@ -18,7 +18,7 @@ export const KIT_STYLE = `
 .buttons .on { background: ${hues.primary.strong}; color: ${colors.onStrong}; }`;
 
 /** In pixels. */
-export interface NameTagLook {
+interface NameTagLook {
   height: number;
   minWidth: number;
   maxWidth: number;

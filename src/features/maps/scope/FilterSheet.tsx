@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { BottomSheet, Button, type ChipOption, colors, space, Text } from '@/ui';
 
-export interface FilterSheetProps {
+interface FilterSheetProps {
   /** How many pass. */
   count: number;
   /** Missing while there is nothing to reset. */

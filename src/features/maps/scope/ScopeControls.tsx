@@ -7,7 +7,7 @@ import { Button, ChipRow, colors, PickList, space, Text } from '@/ui';
 import type { MapScopeChoice } from './levels';
 import { type ScopeSelection, withScope } from './selection';
 
-export interface ScopeControlsProps {
+interface ScopeControlsProps {
   selection: ScopeSelection;
   /** Those on offer, in the order of their chips. */
   scopes: readonly MapScopeChoice[];

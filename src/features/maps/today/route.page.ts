@@ -1,7 +1,7 @@
 import type { MapPosition } from '../geocoding';
 import type { PageKit } from '../page/kit.page';
 
-export interface DrawnStop extends MapPosition {
+interface DrawnStop extends MapPosition {
   id: string;
   name: string;
   address: string;

@@ -12,7 +12,7 @@ export interface Place extends Coordinates {
   region: string;
 }
 
-export interface CameraPlaceState {
+interface CameraPlaceState {
   status: 'idle' | 'loading' | 'success' | 'failed';
   location: Place | null;
   isPermitted: boolean;

@@ -15,7 +15,7 @@ import {
 import type { CameraPlace, Place } from './CameraPlace';
 
 /** Draws the picture with its watermark into a temporary file. */
-export type Capture = () => Promise<string>;
+type Capture = () => Promise<string>;
 
 /** A picture that waits to be shown with its watermark; the view answers with one of the two. */
 export interface PendingImage {

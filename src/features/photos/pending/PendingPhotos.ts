@@ -14,7 +14,7 @@ import {
 } from '@/records/photos';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
-export interface PendingPhotosState {
+interface PendingPhotosState {
   records: readonly PhotoRecord[];
   isLoading: boolean;
   /** False while the backend has not answered: then they are what the phone knows. */

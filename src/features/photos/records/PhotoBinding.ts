@@ -18,7 +18,7 @@ import type { PickItem } from '@/ui/lists/PickList';
 
 import { makeUpVisit, patchCustomer, type Question, visitsKnown } from './bindingEffects';
 
-export interface PhotoBindingState {
+interface PhotoBindingState {
   /** The photo that the picker is open for. */
   target: PhotoRecord | null;
   mode: 'bind' | 'visit';

@@ -15,7 +15,7 @@ import {
 
 import type { DateChip, PhotoFilter } from './photoFilter';
 
-export interface PhotoListState {
+interface PhotoListState {
   records: readonly PhotoRecord[];
   isLoading: boolean;
   /** False while the backend has not answered: then they are what the phone knows. */

@@ -14,7 +14,7 @@ export function shownPhotoUri(record: PhotoRecord, isUploadOn: boolean): string 
 /** What is no time is shown as it is. */
 export const formatTime = (value: string): string => chineseMomentText(timeOf(value)) || value;
 
-export interface Line {
+interface Line {
   text: string;
   tone: Tone;
 }

@@ -13,7 +13,7 @@ export const LOG_TAG = '[NotificationService]';
 const ENABLED_KEY = '@notification_enabled';
 const ADVANCE_KEY = '@notification_advance_minutes';
 
-export type PermissionStatus = 'granted' | 'denied' | 'undetermined';
+type PermissionStatus = 'granted' | 'denied' | 'undetermined';
 
 export const prepareChannel = (channelId: string, name: string): Promise<void> =>
   notifications.prepare({ channelId, name, lightColor: fixed.blue });

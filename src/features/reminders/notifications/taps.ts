@@ -5,7 +5,7 @@ import { notifications } from '@/platform/notifications';
 import type { NotificationEvent } from '@/platform/notifications/types';
 import { type Fields, firstGiven, trimmedText } from '@/records/base/fields';
 
-export interface Tap {
+interface Tap {
   data: Fields;
   /** It has started the app. */
   isLaunch: boolean;

@@ -24,7 +24,7 @@ export const PERMISSIONS = [
   },
 ] as const satisfies { key: string; label: string; desc: string; icon: IconName }[];
 
-export type PermissionKey = (typeof PERMISSIONS)[number]['key'];
+type PermissionKey = (typeof PERMISSIONS)[number]['key'];
 type Granted = Partial<Record<PermissionKey, boolean>>;
 
 const KINDS: Record<PermissionKey, PermissionKind> = {

@@ -10,7 +10,7 @@ import { pricingModeLabel } from '@/records/vocabulary/vocabularies';
 import { type CustomerVisitGroup, visitDateText } from '../counting/visitRows';
 
 /** The five spreadsheets of the statistics tab. */
-export interface StatsSheet {
+interface StatsSheet {
   /** The file's name, without the day. */
   title: string;
   name: string;

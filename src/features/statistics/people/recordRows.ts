@@ -6,7 +6,7 @@ import type { IconName, Tone } from '@/ui';
 import type { RecordKind } from './userRecords';
 
 /** One record in words. A line without a text is left out. */
-export interface RecordRow {
+interface RecordRow {
   title: string;
   subtitle: string;
   lines: { text: string; most?: number; isMarked?: boolean }[];

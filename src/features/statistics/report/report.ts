@@ -20,7 +20,7 @@ export interface Report {
   footer: string | null;
 }
 
-export interface Mark {
+interface Mark {
   icon: IconName;
   color: string;
 }

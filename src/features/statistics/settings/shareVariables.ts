@@ -68,7 +68,7 @@ export const PER_CUSTOMER_VARIABLES = Object.keys({
   ...BUSINESS,
 }) as CustomerVariable[];
 
-export interface VariableGroup {
+interface VariableGroup {
   name: string;
   variables: { variable: string; description: string }[];
 }

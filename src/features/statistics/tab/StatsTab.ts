@@ -34,7 +34,7 @@ const BUSY_BAR_DELAY_MS = 400;
 
 export const NOT_LOADED = '客户列表加载失败';
 
-export interface StatsState extends Omit<Figures, 'sources'> {
+interface StatsState extends Omit<Figures, 'sources'> {
   statusPeriod: StatusPeriod;
   /** The days whose visits are shown. */
   spanText: string;

@@ -6,7 +6,7 @@ import { query, RefusedError } from '@/records/base/requests';
 
 import { ask, granted, QUESTIONS, sayFailed } from './request';
 
-export interface LoadState {
+interface LoadState {
   isLoading: boolean;
   /** Until a load has succeeded, nothing can be said of what there is. */
   isKnown: boolean;

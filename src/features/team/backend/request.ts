@@ -44,7 +44,7 @@ export function granted<Data>(envelope: ApiEnvelope<Data>, failure = '加载失�
   return envelope.data;
 }
 
-export interface Change {
+interface Change {
   method: 'POST' | 'PATCH' | 'DELETE';
   path: string;
   body?: object;

@@ -11,7 +11,7 @@ export const NET_LIST_CACHE_TTL_MS = 15_000;
 const LIFETIMES_MS = { customers: NET_LIST_CACHE_TTL_MS, leads: NET_LIST_CACHE_TTL_MS, visits: 20_000 };
 const MOST_LISTS = 6;
 
-export type NetListKind = keyof typeof LIFETIMES_MS;
+type NetListKind = keyof typeof LIFETIMES_MS;
 
 interface Lists {
   /** In the order in which they were stored. */

@@ -5,7 +5,7 @@ import { draftAccount } from './draftAccount';
 type Row = { id: string | number };
 type Marked<Item> = Item & { _account?: string };
 
-export type AccountList<Item> = Pick<JsonEntry<Item[]>, 'readStrict' | 'change' | 'write'>;
+type AccountList<Item> = Pick<JsonEntry<Item[]>, 'readStrict' | 'change' | 'write'>;
 
 function ownRows<Item>(all: Marked<Item>[], account: string | undefined): Item[] {
   if (!all.some((row) => row?._account)) return all;

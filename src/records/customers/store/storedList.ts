@@ -202,7 +202,7 @@ async function writeText(text: string): Promise<void> {
 }
 
 /** Enough to order and narrow the customers by all but their personal data, and to show a few of them whole. */
-export interface CustomerOutlines {
+interface CustomerOutlines {
   /** Without the fields of `PERSONAL_NAMES`: for display only, never to be stored. The caller may change them. */
   outlines: Customer[];
   /** One of them with its personal data. */

@@ -12,7 +12,7 @@ import { BOUND_PHOTO_NOTE, visitKind } from './visitView';
  */
 
 /** The backend knows people by their accounts, the phone by their names. */
-export interface Visitor {
+interface Visitor {
   id?: string;
   name?: string;
 }

@@ -6,7 +6,7 @@ import type { Lead } from '@/records/base/leadTypes';
 import { LEAD_COLUMNS, type LeadColumn } from './tables';
 
 export type LeadFields = Partial<Lead>;
-export type LeadRow = Record<LeadColumn, SqlValue> & { id: string };
+type LeadRow = Record<LeadColumn, SqlValue> & { id: string };
 
 const columns = Object.keys(LEAD_COLUMNS) as LeadColumn[];
 

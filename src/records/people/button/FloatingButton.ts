@@ -14,13 +14,13 @@ export interface Point {
   y: number;
 }
 
-export interface Area {
+interface Area {
   width: number;
   height: number;
 }
 
 /** How far the resting place of a new button is from the right and lower edges. */
-export interface Offsets {
+interface Offsets {
   right: number;
   bottom: number;
 }

@@ -16,7 +16,7 @@ import { BUTTON_SIZE, type ButtonLook, type ButtonMotion, FloatingButton } from 
 import { isFiltering, selectionLabel } from './selectionLabel';
 import { useFilterState } from './useFilterState';
 
-export interface FloatingFilterButtonProps {
+interface FloatingFilterButtonProps {
   /** Holds the page's choice. */
   people: PagePeople;
   /** Gives `people` the new choice, and reloads what depends on it. */

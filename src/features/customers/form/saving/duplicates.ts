@@ -33,7 +33,7 @@ export const doubtsAbout = (form: CustomerForm, newId: string, screen: Screen): 
 ];
 
 /** A line for each way in which one of the customers equals the new one. */
-export function sameCustomers(customers: readonly Customer[], form: CustomerForm): string[] {
+function sameCustomers(customers: readonly Customer[], form: CustomerForm): string[] {
   const compared = [
     { field: 'shop_sign_name', label: '门头名称', value: form.shopSignName.trim() },
     { field: 'phone', label: '手机号', value: form.phone.trim() },
@@ -49,14 +49,11 @@ export function sameCustomers(customers: readonly Customer[], form: CustomerForm
 }
 
 /** What the lines are about, for the clipboard. */
-export const namesIn = (lines: readonly string[]): string =>
+const namesIn = (lines: readonly string[]): string =>
   lines.map((line) => /"([^"]*)"/.exec(line)?.[1] ?? '').join(', ');
 
 /** The first of the similar customers that is among those which the user can read. */
-export function openableCustomer(
-  { reasons }: DuplicateCheckResult,
-  readable: readonly Customer[],
-): string | null {
+function openableCustomer({ reasons }: DuplicateCheckResult, readable: readonly Customer[]): string | null {
   const ids = new Set(readable.map(({ id }) => id));
   return reasons.flatMap(({ customers }) => customers).find(({ id }) => ids.has(id))?.id ?? null;
 }

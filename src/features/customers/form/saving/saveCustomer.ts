@@ -27,7 +27,7 @@ import { placeCustomer } from './place';
 
 /** Works out all that a save has to store, stores it at once, and tells the form what came of it. */
 
-export interface SaveOrder extends FormChange {
+interface SaveOrder extends FormChange {
   origin: FormOrigin;
   /** Who saves; may be the empty text. */
   operator: string;
@@ -36,7 +36,7 @@ export interface SaveOrder extends FormChange {
   doubts?: readonly Doubt[];
 }
 
-export interface Notice {
+interface Notice {
   title: string;
   message: string;
 }

@@ -2,7 +2,7 @@ import { hasEach, toggled, toggledAll } from '@/core/lib/selection';
 import { presentId } from '@/records/queue';
 
 /** Customers marked for a batch, in the order in which they were marked, also on other pages. */
-export interface Selection {
+interface Selection {
   ids: ReadonlySet<string>;
   /** The marks of "选本页" and "全选所有页". */
   hasPage: boolean;

@@ -24,7 +24,7 @@ import {
 
 import { type CustomerCardItem, placeText } from './cardItem';
 
-export interface CustomerCardProps {
+interface CustomerCardProps {
   customer: CustomerCardItem;
   onPress: (customer: CustomerCardItem) => unknown;
   onLongPress: (customer: CustomerCardItem) => void;

@@ -29,7 +29,7 @@ const noteOption = (label: string): DropdownOption => ({
   icon: DEFAULT_TEMPLATES.find((template) => template.label === label)?.icon ?? 'comment',
 });
 
-export interface AdvancedFiltersProps {
+interface AdvancedFiltersProps {
   filter: CustomerFilter;
   onNarrow: (changes: Partial<CustomerFilter>) => unknown;
   /** While it is typed. */

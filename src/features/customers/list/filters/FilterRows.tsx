@@ -29,7 +29,7 @@ const TIMES = withNone(
 );
 const VISIT_TYPES = withNone('拜访类型', VISIT_TYPE_OPTIONS);
 
-export interface FilterRowsProps {
+interface FilterRowsProps {
   filter: CustomerFilter;
   onNarrow: (changes: Partial<CustomerFilter>) => unknown;
   isMoreOpen: boolean;
@@ -96,7 +96,7 @@ export function FilterRows({ filter, onNarrow, isMoreOpen, onToggleMore, onAdd }
   );
 }
 
-export interface FilterDropdownProps extends Pick<FilterRowsProps, 'filter' | 'onNarrow'> {
+interface FilterDropdownProps extends Pick<FilterRowsProps, 'filter' | 'onNarrow'> {
   field: keyof CustomerFilter;
   /** The first one stands for no choice. */
   options: readonly DropdownOption[];

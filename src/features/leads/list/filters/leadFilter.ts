@@ -13,7 +13,7 @@ import { normName, leadEntryStatus } from '../../rules/leadFields';
 import { parseTags } from '../../tags/tagText';
 import { type FollowupSummary, lastContactDay } from '../lastFollowups';
 
-export type FollowupWindow = 'today' | 'week' | 'month' | 'lastMonth' | 'none';
+type FollowupWindow = 'today' | 'week' | 'month' | 'lastMonth' | 'none';
 
 /** What the panel sets. Never stored. */
 export const NO_PANEL_FILTER = {

@@ -21,7 +21,7 @@ import { isUnsent } from '@/records/people/peopleShown';
 
 import type { MapLead } from '../mapLead';
 
-export interface ViewScopeState {
+interface ViewScopeState {
   viewer: MapViewer;
   /** From narrow to wide. */
   offered: readonly MapScopeChoice[];

@@ -36,7 +36,7 @@ export const NO_CONDITIONS: Conditions = {
 
 export const FIRST_CONDITIONS: Conditions = { ...NO_CONDITIONS, distance: '5' };
 
-export type LeadTest = (lead: MapLead) => boolean;
+type LeadTest = (lead: MapLead) => boolean;
 
 const WEEK_MS = 7 * DAY_MS;
 

@@ -4,8 +4,7 @@ import { type MapPosition } from '@/features/maps';
 import { trimmedText } from '@/records/base/fields';
 
 /** What the geocoder has said of the addresses of leads. Nothing expires; the customer map has a cache of its own. */
-export type GeoCacheEntry =
-  ({ status: 'ok' } & MapPosition & { at: number }) | { status: 'fail'; at: number };
+type GeoCacheEntry = ({ status: 'ok' } & MapPosition & { at: number }) | { status: 'fail'; at: number };
 
 const stored = jsonRecord<Record<string, GeoCacheEntry>>('geocode_cache_v1');
 

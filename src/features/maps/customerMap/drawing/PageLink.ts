@@ -4,7 +4,7 @@ import type { MapTheme } from './colouring';
 import { haveSameSignature, type MapMarker } from './markers';
 
 /** What the page is to show. */
-export interface Drawing {
+interface Drawing {
   markers: readonly MapMarker[];
   selectedIds: readonly string[];
   location: MapPosition | null;

@@ -55,7 +55,7 @@ interface Coloured {
   color: string;
 }
 
-export type Colours = Record<'team' | 'group', readonly Coloured[]>;
+type Colours = Record<'team' | 'group', readonly Coloured[]>;
 
 const coloured = (names: Map<string, string>, palette: readonly string[]): Coloured[] =>
   [...names].map(([key, label], at) => ({ key, label, color: palette[at % palette.length]! }));

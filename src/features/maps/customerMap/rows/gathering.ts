@@ -7,7 +7,7 @@ import type { MapViewer } from '../../scope/viewer';
 import { distinct, notAmong } from './duplicates';
 import { idOf } from './pickers';
 
-export interface Listed {
+interface Listed {
   customers: readonly Customer[];
   /** False while the backend has not answered: then they are those that it has answered before. */
   isWhole: boolean;

@@ -55,7 +55,7 @@ const HOUR_MS = 3_600_000;
 
 export const isDerivedId = (id: string): boolean => id.startsWith(DERIVED_PREFIX);
 
-export const storedAppointment = (reminder: Reminder, about?: Customer): Appointment => ({
+const storedAppointment = (reminder: Reminder, about?: Customer): Appointment => ({
   reminder,
   about,
   day: reminder.appointment_date.slice(0, 10),
@@ -102,7 +102,7 @@ async function readCustomers(): Promise<{ customers: Customer[]; isWhole: boolea
   };
 }
 
-export interface Agenda {
+interface Agenda {
   /** Earliest first, and last what has no moment. */
   appointments: Appointment[];
   /** False while some of it is only what the backend has answered before. */
