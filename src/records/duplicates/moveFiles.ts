@@ -3,7 +3,7 @@ import { downloadFile } from '@/platform/transfer';
 import { KEPT_FILES_FOLDER, newKeptAddress } from '@/records/base/pictureFiles';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
 import type { CustomerFile } from '@/records/base/types';
-import { changeCustomerFiles, readCustomerFiles } from '@/records/files/customerFiles';
+import { asFileOf, changeCustomerFiles, readCustomerFiles } from '@/records/files/customerFiles';
 import { LIST_KINDS } from '@/records/files/fileLists';
 
 /** The backend gives a file no other owner: it comes to the phone, where it lasts until it is uploaded again. */
@@ -31,8 +31,7 @@ export async function moveCustomerFiles(fromId: string, toId: string): Promise<v
     const added: CustomerFile[] = [];
     for (const file of others.filter((other) => !own.some((known) => isSame(known, other)))) {
       const file_uri = isRemoteAddress(file.file_uri) ? await download(file.file_uri) : file.file_uri;
-      // Under its own id it may still wait for the other customer: sent there, it would count as sent here.
-      added.push({ ...file, file_uri, id: `${toId} ${file.id}`, customer_id: toId });
+      added.push(asFileOf(toId, { ...file, file_uri }));
     }
     await changeCustomerFiles(toId, kind, { added });
   }

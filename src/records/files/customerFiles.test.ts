@@ -84,14 +84,15 @@ it('what finds no answer follows by itself, and each file is sent once', async (
   expect(uploads().length - first).toBe(4);
 });
 
-it('keeps contracts on the phone while the save mode is local', async () => {
+it('keeps contracts on the phone while the save mode is local, and uploads them when they are saved later', async () => {
   const id = await customer();
   await setting('photo_save_mode', 'local');
   await saveCustomerContracts(id, [await picked('合同')]);
-  expect(await getCustomerContracts(id)).toMatchObject([
-    { file_name: '合同.jpg', file_uri: expect.stringMatching(/^file:/) },
-  ]);
+  const kept = await getCustomerContracts(id);
+  expect(kept).toMatchObject([{ file_name: '合同.jpg', file_uri: expect.stringMatching(/^file:/) }]);
   await setting('photo_save_mode', 'server');
+  await saveCustomerContracts(id, kept);
+  expect(await getCustomerContracts(id)).toMatchObject([{ file_uri: expect.stringMatching(/^http:/) }]);
 });
 
 it('a bill that was kept on the phone can be taken out once the backend takes them', async () => {

@@ -158,12 +158,20 @@ async function keepFiles(
   if (lost.length > 0) throw new FilesNotStoredError(lost);
 }
 
+/**
+ * A file as another customer gets it. Under the id that it has it may still wait for its own customer: sent there, it would
+ * count as sent here.
+ */
+export function asFileOf(customerId: string, file: CustomerFile): CustomerFile {
+  const own = `${customerId} `;
+  return { ...file, id: file.id.startsWith(own) ? file.id : own + file.id, customer_id: customerId };
+}
+
 /** Replaces the list. In the network edition what of it lies on the phone joins the backend's list. */
 async function saveFiles(customerId: string, kind: ListKind, files: readonly CustomerFile[]): Promise<void> {
   if (await isOnPhoneOnly(customerId))
     return keepFiles(files, (kept) => listOnPhone(customerId, kind).write(kept));
-  // Under its own id a file may still wait for another customer: sent there, it would count as sent here.
-  const added = files.filter(isLocal).map((file) => ({ ...file, id: `${customerId} ${file.id}` }));
+  const added = files.filter(isLocal).map((file) => asFileOf(customerId, file));
   await changeCustomerFiles(customerId, kind, { added });
 }
 
@@ -343,27 +351,26 @@ registerPart(FILES_PART, {
   },
   async send({ id, part, mayBeDone, check }) {
     const { kind, files, removed = [] } = part.data as unknown as FileChange;
-    if ((await getServerPhotoSaveMode()) === 'local') {
-      const entry = listOnPhone(id, kind);
-      const known = new Set([...removed, ...files.map((file) => file.id)]);
-      await entry.change((kept) => [...kept.filter((file) => !known.has(file.id)), ...files]);
-    } else {
-      for (const file of files) {
-        if (netIdOf(file.id) !== file.id || !isLocal(file)) continue;
-        await check();
-        const stored = await uploadCustomerFileToServer(id, kind, file, mayBeDone);
-        await keepIds([[fileKey(file.id), stored.id]]);
-      }
+    const staysHere = (await getServerPhotoSaveMode()) === 'local';
+    for (const file of staysHere ? [] : files) {
+      if (netIdOf(file.id) !== file.id || !isLocal(file)) continue;
+      await check();
+      const stored = await uploadCustomerFileToServer(id, kind, file, mayBeDone);
+      await keepIds([[fileKey(file.id), stored.id]]);
     }
+    // The phone's list also has those that came while the save mode was another.
+    const known = new Set([...removed, ...files.map((file) => file.id)]);
+    const listing = listOnPhone(id, kind).change((kept) => {
+      const others = kept.filter((file) => !known.has(file.id));
+      if (staysHere) return [...others, ...files];
+      return others.length < kept.length ? others : kept;
+    });
+    // What the backend has is safe, also while that list cannot be read.
+    await (staysHere ? listing : listing.catch(() => undefined));
     for (const file of removed) {
       await check();
       await deleteNetFile(netIdOf(file));
     }
-    if (removed.length === 0) return;
-    // One may lie here since the save mode was another.
-    const isLeft = (file: CustomerFile) => !removed.includes(file.id);
-    const entry = listOnPhone(id, kind);
-    await entry.change((kept) => (kept.every(isLeft) ? kept : kept.filter(isLeft))).catch(() => undefined);
   },
 });
 
