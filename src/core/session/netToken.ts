@@ -67,9 +67,10 @@ export function saveNetSession(
 ): Promise<boolean> {
   return inTurn(SESSION, async () => {
     if (hasEnded()) return false;
+    // The user first: what still waits for the last one must find somebody else here before it can use this token.
+    if (user) await secureSet(NetSession.user, JSON.stringify(user));
     await secureSet(NetSession.accessToken, accessToken);
     if (refreshToken) await secureSet(NetSession.refreshToken, refreshToken);
-    if (user) await secureSet(NetSession.user, JSON.stringify(user));
     return true;
   });
 }

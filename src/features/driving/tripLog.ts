@@ -1,19 +1,18 @@
 import { delay, newestLoad } from '@/core/lib/async';
+import { presentAccount } from '@/core/session/account';
 import { isNetworkMode } from '@/core/session/connectionMode';
-import { userPhone } from '@/core/session/signedIn';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { hasValue } from '@/records/base/fields';
 import { type FuelRecord, type FuelSettings, readFuelRecords, TRIP_CACHE } from '@/records/driving';
 import { answerOrHeld, forgetAnswers } from '@/records/base/answers/lateAnswers';
 import { cacheApiResponse, getCachedResponse } from '@/records/older/offlineCache';
-import { signedInAccount } from '@/records/queue';
 
 /**
  * All trips as they were last read: in memory, so that one opens at once, and on the phone for when the next read
  * fails. Either serves only the edition and account that read them.
  */
 interface TripLog {
-  reader: string;
+  account: string;
   records: readonly FuelRecord[];
   /** What they were summed with, where those were the store's own. */
   settings?: FuelSettings;
@@ -37,13 +36,10 @@ registerMemoryCache(() => {
   last = null;
 });
 
-const presentReader = async (): Promise<string> =>
-  (await isNetworkMode()) ? `network ${await signedInAccount()}` : `offline ${await userPhone.read()}`;
-
 /** Fails unless the log could be read whole. */
 async function readLog(): Promise<TripLog> {
   const isNewest = reads.start();
-  const log = { reader: await presentReader(), records: await readFuelRecords() };
+  const log = { account: await presentAccount(), records: await readFuelRecords() };
   if (isNewest()) last = log;
   return log;
 }
@@ -80,9 +76,9 @@ export async function cacheLog({ records, ...log }: TripLog): Promise<void> {
   if (isNewest()) await cacheApiResponse(TRIP_CACHE, { ...log, pieces } satisfies CachedLog);
 }
 
-async function readCache(reader: string): Promise<TripLog | null> {
+async function readCache(account: string): Promise<TripLog | null> {
   const stored = await getCachedResponse<CachedLog>(TRIP_CACHE);
-  if (stored?.reader !== reader) return null;
+  if (stored?.account !== account) return null;
   try {
     const { pieces, ...log } = stored;
     return { ...log, isSlimmed: true, records: pieces.flatMap((piece) => JSON.parse(piece) as FuelRecord[]) };
@@ -92,9 +88,9 @@ async function readCache(reader: string): Promise<TripLog | null> {
 }
 
 async function recallLog(): Promise<TripLog | null> {
-  const reader = await presentReader();
-  const cached = await readCache(reader);
-  last = last?.reader === reader ? { ...last, settings: last.settings ?? cached?.settings } : cached;
+  const account = await presentAccount();
+  const cached = await readCache(account);
+  last = last?.account === account ? { ...last, settings: last.settings ?? cached?.settings } : cached;
   return last;
 }
 
@@ -102,7 +98,7 @@ export const findTrip = (log: TripLog | null, id: string): FuelRecord | undefine
   log?.records.find((trip) => String(trip.id) === id);
 
 export const recallTrip = async (id: string): Promise<FuelRecord | undefined> =>
-  (await presentReader()) === last?.reader ? findTrip(last, id) : undefined;
+  (await presentAccount()) === last?.account ? findTrip(last, id) : undefined;
 
 /** A trip was added, changed or (null) deleted: that holds also when the next read is slow or fails. */
 export function noteTrip(id: string, trip: FuelRecord | null): void {

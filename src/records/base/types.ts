@@ -48,8 +48,8 @@ export interface Customer extends Omit<DeclaredFields, 'site_photos' | 'created_
   lastSavedAt?: Text;
   /** On a draft that holds unfinished changes of a customer that exists already: that customer's id. */
   draft_of?: Text;
-  /** On a draft of the network edition: whose it is. */
-  draft_account?: Text;
+  /** On a draft: whose it is. */
+  account?: string;
   /** Saved on the phone, waiting to reach the backend. */
   _pendingSync?: boolean;
 

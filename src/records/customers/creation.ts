@@ -1,9 +1,10 @@
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { timeOf } from '@/core/lib/moments';
+import { presentAccount } from '@/core/session/account';
 import { clearNetCustomersCache } from '@/records/base/answers/networkListCache';
 import { hasValue, trimmedText } from '@/records/base/fields';
 import type { NetCustomer, NetCustomerBody } from '@/records/base/types';
-import { signedInAccount, standsForSave } from '@/records/queue';
+import { standsForSave } from '@/records/queue';
 
 import { denormNetCustomer, normNetCustomer } from './customerMapping';
 import { listNetCustomers } from './networkCustomers';
@@ -36,7 +37,7 @@ export const isCopy = (
   customer: NetCustomer,
   body: NetCustomerBody,
   time: string,
-  account: string | undefined,
+  account: string,
 ): boolean =>
   !standsForSave(customer.id) &&
   String(customer.ownerUserId) === String(body.ownerUserId ?? account) &&
@@ -59,7 +60,7 @@ export async function findCopy(
   if (!keyword) return undefined;
   const remember = answeredCustomers.expectWritten();
   const page = await listNetCustomers({ keyword, pageSize: MOST_NAMESAKES });
-  const account = await signedInAccount();
+  const account = await presentAccount();
   const copy = page?.customers?.find(
     (customer) => isCopy(customer, body, time, account) && !(isUntouched && hasMore(customer, body)),
   );

@@ -7,8 +7,6 @@ import { dropCustomersCopy, writeLocalCustomersRaw } from './store/storedList';
  * Customers, for every screen and in both editions: on the phone offline, on the backend in the network edition. There
  * drafts stay on the phone, and what finds no network waits in a queue and counts as saved.
  */
-export { accountList } from './store/accountList';
-export { draftAccount } from './store/draftAccount';
 export { type DraftRest, draftRest } from './store/draftChanges';
 export { saveDraftCustomer } from './store/drafts';
 export {

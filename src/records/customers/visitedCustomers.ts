@@ -1,6 +1,7 @@
 import { messageOf } from '@/core/lib/errors';
+import { presentAccount } from '@/core/session/account';
 import type { Customer, CustomerFields, Visit, VisitFields } from '@/records/base/types';
-import { kindOf, type Part, type PartFailure, signedInAccount } from '@/records/queue';
+import { kindOf, type Part, type PartFailure } from '@/records/queue';
 
 import type { CustomerOrder, SentOrder } from './saving';
 import { newOnPhone, patched } from './store/onPhone';
@@ -91,7 +92,7 @@ async function sendWithVisits(order: CustomerOrder): Promise<SentOrder> {
 
 /** What a photo has made up goes only when the noted visit is there: whatever fails, that one is not lost. */
 async function madeUpParts(customerId: string, visits: readonly VisitFields[]): Promise<Part[]> {
-  const places = madeUpFor(await readVisitsAtHand(customerId), visits, await signedInAccount());
+  const places = madeUpFor(await readVisitsAtHand(customerId), visits, await presentAccount());
   return visits.flatMap((visit, index) => (places[index] ? madeUpPart(places[index], visit) : []));
 }
 

@@ -1,3 +1,4 @@
+import { presentAccount } from '@/core/session/account';
 import { withListChange } from '@/records/base/changes';
 import { givenFields } from '@/records/base/fields';
 import {
@@ -7,7 +8,7 @@ import {
   writeSitePhotos,
 } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields, NetCustomer } from '@/records/base/types';
-import { isRefusedChange, type Part, presentId, type Save, signedInAccount } from '@/records/queue';
+import { isRefusedChange, type Part, presentId, type Save } from '@/records/queue';
 
 import { isCopy } from './creation';
 import { netCustomerChanges, normNetCustomer } from './customerMapping';
@@ -95,7 +96,7 @@ export async function readWaitingCustomers(before: readonly Save[] = []): Promis
     const part = save.parts.find(({ kind }) => kind === CREATE_PART);
     return part ? [{ save, part, body: withoutOwnPhotos(part.sent ?? part.data) }] : [];
   });
-  const account = await signedInAccount();
+  const account = await presentAccount();
   return {
     made: creates
       .filter(({ part }) => !part.isUndone)

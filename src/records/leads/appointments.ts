@@ -1,6 +1,6 @@
 import { randomLetters } from '@/core/lib/ids';
 import { jsonList } from '@/core/storage/jsonEntry';
-import { accountList } from '@/records/customers';
+import { accountList } from '@/core/session/account';
 import { presentId, registerIdFollower, withPresentIds } from '@/records/queue';
 
 /** An appointment with a lead. It stays on the phone in both editions; the lead's facts are copies of that moment. */

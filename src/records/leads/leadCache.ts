@@ -6,7 +6,7 @@ import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
 import { decryptList, encryptList, fieldMemory } from '@/records/base/piiCrypto';
 import { withoutSealed } from '@/records/base/sealedText';
 import { timeOf } from '@/records/base/times';
-import { accountList } from '@/records/customers';
+import { accountList } from '@/core/session/account';
 import { isPendingId, presentId, registerIdFollower, withPresentIds } from '@/records/queue';
 
 import { withWaiting } from './followups/waiting';

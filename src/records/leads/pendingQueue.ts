@@ -1,5 +1,6 @@
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { makeId } from '@/core/lib/ids';
+import { presentAccount } from '@/core/session/account';
 import { lookUp } from '@/records/base/fields';
 import { type Lead, LEAD_FIELD_TITLES, LEAD_FIELDS_TOGETHER } from '@/records/base/leadTypes';
 import { decryptWaiting, encryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
@@ -14,7 +15,6 @@ import {
   registerPart,
   saveStore,
   sendWaiting,
-  signedInAccount,
   standsForSave,
 } from '@/records/queue';
 import { refuseSealedText } from '@/records/base/sealedText';
@@ -41,7 +41,7 @@ export const pendingLeads = saveStore({
 });
 
 /** Whether this lead of the backend may be what a save has made whose answer was lost. */
-export const isCopy = (lead: Lead, sent: LeadFields, time: string, account: string | undefined): boolean =>
+export const isCopy = (lead: Lead, sent: LeadFields, time: string, account: string): boolean =>
   !standsForSave(lead.id) &&
   lead.name === (sent.name ?? sent.customer_name ?? '') &&
   // An attempt may have ended with the name alone.
@@ -83,7 +83,7 @@ async function makeAgain({ part, check }: Occasion): Promise<string | undefined>
 /** Another lead may look like it, so the backend is asked which one it is. */
 async function findMade({ part, time, check }: Occasion): Promise<string | undefined> {
   const { id, name, customer_name, phone } = part.data as LeadFields;
-  const account = await signedInAccount();
+  const account = await presentAccount();
   const leads = await readNetLeads();
   if (!leads.some((lead) => isCopy(lead, { name, customer_name, phone }, time, account))) return undefined;
   await check();

@@ -1,3 +1,4 @@
+import { presentAccount } from '@/core/session/account';
 import { currentUser } from '@/core/session/signedIn';
 import { firstFilled } from '@/records/base/fields';
 import { answerOrLast, lastAnswer } from '@/records/base/answers/lastAnswers';
@@ -171,8 +172,7 @@ async function withPhotographer(record: PhotoRecord): Promise<PhotoRecord> {
 
 /** Stores a new photo on the phone, and answers its record as stored; `sendPhoto` does the rest. */
 export async function savePhotoRecord(given: PhotoRecord): Promise<PhotoRecord> {
-  const edition = (await isOffline()) ? 'offline' : 'network';
-  const record: PhotoRecord = { ...(await withPhotographer(given)), edition };
+  const record: PhotoRecord = { ...(await withPhotographer(given)), account: await presentAccount() };
   await addOnPhone(record);
   return record;
 }

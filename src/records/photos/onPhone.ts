@@ -1,4 +1,4 @@
-import { getAppMode } from '@/core/session/connectionMode';
+import { OFFLINE, presentAccount } from '@/core/session/account';
 import { jsonList } from '@/core/storage/jsonEntry';
 import { isStorageFull } from '@/records/base/storageFull';
 
@@ -46,7 +46,7 @@ const isWaitingOfOthers = (record: PhotoRecord, whose: Awaited<ReturnType<typeof
 export async function changePhotoRecords(
   change: (records: readonly PhotoRecord[]) => readonly PhotoRecord[],
 ): Promise<void> {
-  const [whose, mode] = [await whoseTest(), await getAppMode()];
+  const [whose, account] = [await whoseTest(), await presentAccount()];
   const restored = (present: PhotoRecord[]): PhotoRecord[] => {
     const records = change(present.filter((record) => whose(record) !== 'elsewhere'));
     const known = new Set(present.map(({ id }) => id));
@@ -56,11 +56,11 @@ export async function changePhotoRecords(
         whose(record) === 'elsewhere' || (isWaitingOfOthers(record, whose) && !given.has(record.id)),
     );
     const taken = new Set(staying.map(({ id }) => id));
-    const isNewOffline = ({ id }: PhotoRecord) => mode === 'offline' && !known.has(id);
+    const isNewOffline = ({ id }: PhotoRecord) => account === OFFLINE && !known.has(id);
     return [
       ...records
         .filter((record) => !taken.has(record?.id))
-        .map((record) => (isNewOffline(record) ? { ...record, edition: 'offline' as const } : record)),
+        .map((record) => (isNewOffline(record) ? { ...record, account } : record)),
       ...staying,
     ];
   };

@@ -208,13 +208,13 @@ describe('in the network edition', () => {
   it('photos of the offline edition are neither sent, shown nor deleted here, and the other way round', async () => {
     await setAppMode('offline');
     const offline = await saved();
-    const older = { ...(await taken()), edition: undefined, userId: undefined };
+    const older = { ...(await taken()), account: undefined, userId: undefined };
     await savePhotoRecords([...(await readPhotoRecordsOnPhone()), older]);
     await setAppMode('network');
     company.faults.refuse('POST /api/v1');
     const ours = await saved();
     company.faults.clear();
-    expect(await countPhotosToUpload(SALESMAN)).toBe(1);
+    expect(await countPhotosToUpload()).toBe(1);
     expect(await retryUploadUnuploaded()).toEqual({ ok: 1, fail: 0 });
     expect((await onBackend()).map(({ id }) => id)).toEqual([ours.id]);
     expect((await getPhotoRecords()).map(({ id }) => id)).toEqual([ours.id]);
@@ -224,7 +224,9 @@ describe('in the network edition', () => {
     await setAppMode('offline');
     const ids = async () => (await getPhotoRecords()).map(({ id }) => id).sort();
     expect(await ids()).toEqual([offline.id, older.id].sort());
-    await savePhotoRecords([{ ...ours, id: 'photo_restored', userId: '13900000006', edition: 'network' }]);
+    await savePhotoRecords([
+      { ...ours, id: 'photo_restored', userId: '13900000006', account: '13900000006' },
+    ]);
     expect(await ids()).toEqual(['photo_restored']);
     await deletePhotoRecord('photo_restored');
     expect(await ids()).toEqual([]);
@@ -317,14 +319,14 @@ describe('in the network edition', () => {
   });
 
   describe('a photo whose picture never got through, while the backend knows its record,', () => {
-    /** Older versions didn't note the edition. */
+    /** Older versions noted nothing but who took it. */
     const unsent = async () => {
       company.faults.refuse(UPLOAD);
       const photo = await saved();
       company.faults.clear();
       await savePhotoRecords(
         (await getLocalPhotoRecordsOnly()).map((one) =>
-          one.id === photo.id ? { ...one, edition: undefined } : one,
+          one.id === photo.id ? { ...one, account: undefined } : one,
         ),
       );
       return photo;

@@ -1,10 +1,11 @@
 import { getApiBase } from '@/core/backend/apiClient';
 import { makeId } from '@/core/lib/ids';
+import type { Owned } from '@/core/session/account';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
 import type { CustomerFields } from '@/records/base/types';
 
 /** A site photo taken with the app's camera. */
-export interface PhotoRecord {
+export interface PhotoRecord extends Owned {
   /** The same on the phone and on the backend. */
   id: string;
   /** The picture on the phone; of records that only the backend knows, its path there. */
@@ -25,8 +26,6 @@ export interface PhotoRecord {
   boundCustomerId?: string | number;
   boundCustomerName?: string;
   userId?: string;
-  /** Where it was taken; records of earlier versions do not say. */
-  edition?: 'offline' | 'network';
   uploaderName?: string;
   /** In the network edition, when the backend first heard of it. */
   createdAt: string;

@@ -7,7 +7,7 @@ import { arePhotosUploaded } from './modes';
 import { detailsOf, postPhoto, withPhotosOfBackend } from './onBackend';
 import { findOnPhone, getLocalPhotoRecordsOnly, patchOnPhone } from './onPhone';
 import { isLocalUri, type PhotoRecord } from './record';
-import { isOfAccount, isOwnPhoto, whoseTest } from './whose';
+import { isOwnPhoto, whoseTest } from './whose';
 
 type Outcome = Pick<PhotoRecord, 'remoteUri' | 'uploaded' | 'uploadError'>;
 
@@ -136,16 +136,8 @@ export async function uploadPhotoRecords(ids: readonly string[]): Promise<Upload
   return result;
 }
 
-/** Pictures of an account that are still to be sent from this phone. */
-export async function countPhotosToUpload(account: string): Promise<number> {
-  if (!(await arePhotosUploaded())) return 0;
-  return (await getLocalPhotoRecordsOnly()).filter(
-    (record) =>
-      isOfAccount(record) &&
-      !record.uploaded &&
-      isLocalUri(record.photoUri) &&
-      (!record.userId || String(record.userId) === account),
-  ).length;
+export async function countPhotosToUpload(): Promise<number> {
+  return (await arePhotosUploaded()) ? (await photosToSend(await getLocalPhotoRecordsOnly())).length : 0;
 }
 
 /** The user's own photos whose picture is still only on this phone. */

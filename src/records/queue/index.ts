@@ -44,4 +44,4 @@ export {
   sentRuns,
   storeAndSend,
 } from './sender';
-export { type NewSave, saveStore, type SaveStore, signedInAccount } from './store';
+export { type NewSave, saveStore, type SaveStore } from './store';

@@ -1,3 +1,5 @@
+import type { Owned } from '@/core/session/account';
+
 /**
  * What a user saves is stored whole before anything is sent, and is never joined with another save: later ones stand
  * behind it. The backend takes it part by part. Four rules hold:
@@ -48,7 +50,7 @@ export const partName = ({ kind, key }: PartName): string => `${kind} ${key}`;
 
 export const isSamePart = (one: PartName, other: PartName): boolean => partName(one) === partName(other);
 
-export interface Save {
+export interface Save extends Owned {
   /** That of its first part: the form's own record or visit. */
   key: string;
   /** The record's id at that time; `presentId` answers its present one. */
@@ -61,8 +63,6 @@ export interface Save {
   view?: Body;
   /** The draft that it completes. */
   draft?: string;
-  /** Whose save it is; without one it belongs to whoever is signed in. */
-  account?: string;
   /** Attempts that found no answer. */
   tries: number;
   /** Why it is not sent any more by itself. */

@@ -1,5 +1,6 @@
 import { delay, inTurn, mapInPool } from '@/core/lib/async';
 import { messageOf } from '@/core/lib/errors';
+import { presentAccount } from '@/core/session/account';
 import { getAppMode } from '@/core/session/connectionMode';
 import { encryptField } from '@/records/base/piiCrypto';
 import { isRefusal, isUnanswered, RefusedError } from '@/records/base/requests';
@@ -11,7 +12,7 @@ import { hasWaited, type Overtaken, overtakenBy } from './overtaken';
 import { isCreate, isKnown, kindOf, makesRecord, StaysHereError } from './parts';
 import { followIds, inRecordTurn, presentId, recordIdsRead } from './recordIds';
 import { isSamePart, type Part, partName, type Save } from './saves';
-import { type NewSave, type SaveStore, signedInAccount } from './store';
+import { type NewSave, type SaveStore } from './store';
 
 /** Sends what the queues hold, and says what became of it. */
 
@@ -25,7 +26,6 @@ const REQUESTS_AT_ONCE = 4;
 
 /** How the sending of a record has ended; after *silent* no request of the same run would find an answer. */
 type End = 'done' | 'held' | 'silent';
-type Account = string | undefined;
 
 export interface PartFailure extends Pick<Part, 'kind' | 'data'> {
   reason: string;
@@ -120,10 +120,10 @@ async function sendPart(
   store: SaveStore,
   save: Save,
   part: Part,
-  account: Account,
+  account: string,
 ): Promise<End | 'staysHere'> {
   const check = async () => {
-    if ((await signedInAccount()) !== account) throw new SomebodyElseError();
+    if ((await presentAccount()) !== account) throw new SomebodyElseError();
   };
   const { send, undo, compared } = kindOf(part);
   const mayBeDone = !takeFresh(part);
@@ -153,7 +153,7 @@ async function sendPart(
     const onlooker = onlookers.get(save.key);
     if (onlooker) onlooker.error = error;
     // Whoever has signed in since may have been refused in this user's place.
-    if (error instanceof SomebodyElseError || (await signedInAccount()) !== account) return 'silent';
+    if (error instanceof SomebodyElseError || (await presentAccount()) !== account) return 'silent';
     if (error instanceof StaysHereError) return 'staysHere';
     if (isRefusal(error) || (error instanceof SealedTextError && error.isFinal)) {
       await refuse(store, save, part, error, onlooker);
@@ -225,7 +225,7 @@ async function refuse(store: SaveStore, save: Save, part: Part, error: Error, on
 }
 
 /** Sends what waits for one record, its texts or its files, one request at a time. */
-const sendRecord = (store: SaveStore, id: string, account: Account, areFiles: boolean): Promise<End> =>
+const sendRecord = (store: SaveStore, id: string, account: string, areFiles: boolean): Promise<End> =>
   inRecordTurn(id, async () => {
     const passed: Part[] = [];
     for (;;) {
@@ -242,7 +242,7 @@ const sendRecord = (store: SaveStore, id: string, account: Account, areFiles: bo
 /** Fails when the queue cannot be read. Ends at the first request without an answer. */
 async function sendRecords(
   records: readonly { store: SaveStore; id: string }[],
-  account: Account,
+  account: string,
   atOnce = 1,
 ): Promise<void> {
   const skipped = new Set<string>();
@@ -271,7 +271,7 @@ export const sendWaiting = (stores: readonly SaveStore[]): Promise<FlushResult> 
     try {
       if ((await getAppMode()) !== 'network') return result;
       await recordIdsRead();
-      const account = await signedInAccount();
+      const account = await presentAccount();
       const waiting: { store: SaveStore; id: string; key: string; tries: number }[] = [];
       for (const store of stores) {
         const saves = await store.listWaiting(account);
@@ -297,7 +297,7 @@ export const sendWaiting = (stores: readonly SaveStore[]): Promise<FlushResult> 
 
 /** Sends what waits for one record, all but its files, for something that is to name it. */
 export async function sendFirst(store: SaveStore, id: string): Promise<void> {
-  await sendRecord(store, id, await signedInAccount(), false);
+  await sendRecord(store, id, await presentAccount(), false);
   await followNewIds();
   await endRun([store]);
 }
@@ -378,7 +378,7 @@ async function deliver(
   patienceMs = PATIENCE_MS,
   refusedKey?: string,
 ): Promise<Sent[]> {
-  const account = await signedInAccount();
+  const account = await presentAccount();
   const looking = saves.map(({ key }) => {
     const onlooker: Onlooker = { failures: [], keeps: key === refusedKey };
     onlookers.set(key, onlooker);

@@ -1,4 +1,4 @@
-import { getNetUser } from '@/core/session/netToken';
+import { isOwn, presentAccount } from '@/core/session/account';
 import { markListsChanged } from '@/records/base/answers/networkListCache';
 
 import { isOfRecord, type Test, without, withoutRecord, withParts, withUndone } from './decisions';
@@ -20,17 +20,10 @@ interface StoreOptions extends StoredOptions {
   staysHere?: Test;
 }
 
-type Account = string | undefined;
 const isRefused: Test = ({ refused }) => refused !== undefined;
 const hasParts: Test = ({ parts }) => parts.length > 0;
 
 export type NewSave = Omit<Save, 'tries' | 'account' | 'key'>;
-
-/** Whose changes are shown and sent. */
-export async function signedInAccount(): Promise<Account> {
-  const user = await getNetUser();
-  return user ? String(user.id ?? user.phone) : undefined;
-}
 
 /** The saves of one kind of record that the backend has not taken yet. */
 export function saveStore({ tag, ...options }: StoreOptions) {
@@ -40,16 +33,11 @@ export function saveStore({ tag, ...options }: StoreOptions) {
   /** For the time of one attempt: what a full phone could not store. */
   const unstored = new Map<string, Save>();
 
-  const isOf =
-    (account: Account): Test =>
-    (save) =>
-      !save.account || save.account === account;
-
   const listBy =
     (read: () => Promise<Save[]>) =>
-    async (passes: Test = () => true, given?: Account): Promise<Save[]> => {
+    async (passes: Test = () => true, given?: string): Promise<Save[]> => {
       await prepare();
-      const isMine = isOf(given ?? (await signedInAccount()));
+      const isMine = isOwn(given ?? (await presentAccount()));
       const saves = (await read()).filter((save) => isMine(save) && passes(save));
       return saves.map(open);
     };
@@ -76,7 +64,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
   // What is refused or to stay here outlives the pairs of ids.
   registerIdFollower(() => change((saves) => withPresentIds(saves, 'id')));
 
-  const asSave = (save: NewSave, account: Account): Save => {
+  const asSave = (save: NewSave, account: string): Save => {
     noteFresh(save.parts);
     return { ...save, key: save.parts[0]!.key, account, tries: 0 };
   };
@@ -111,7 +99,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     listToSend: listBy(async () => [...(await stored.readInTurn()), ...unstored.values()]),
 
     /** Those of an account that are still to be sent: not what was refused, nor what hangs on that. */
-    listWaiting: async (account?: Account): Promise<Save[]> =>
+    listWaiting: async (account?: string): Promise<Save[]> =>
       without(await list(undefined, account), isRefused).filter((save) => !staysHere(save)),
 
     /** Those of all accounts that are to stay here, as they are stored. */
@@ -127,7 +115,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     /** Stores saves as they are, many at once in one write, with lasting copies of the files that they name. */
     async add(added: readonly NewSave[]): Promise<Save[]> {
       await Promise.all([prepare(), recordIdsRead()]);
-      const account = await signedInAccount();
+      const account = await presentAccount();
       let saves: Save[] = [];
       for (const save of added) {
         const parts: Part[] = [];
@@ -147,7 +135,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
 
     /** Of a full phone, for one attempt. */
     async addUnstored(added: readonly NewSave[]): Promise<Save[]> {
-      const account = await signedInAccount();
+      const account = await presentAccount();
       const saves = added.map((save) => ({ ...asSave(save, account), isUnstored: true }));
       for (const save of saves) unstored.set(save.key, save);
       return saves;
@@ -193,7 +181,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
 
     /** Takes the account's own saves out, with all that has no meaning without them. */
     async drop(passes: Test): Promise<void> {
-      const isMine = isOf(await signedInAccount());
+      const isMine = isOwn(await presentAccount());
       await change((saves) => without(saves, (save) => isMine(save) && passes(save)));
     },
 
@@ -210,7 +198,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     /** The same for a record that is still to be made. */
     async dropCreate(id: string): Promise<boolean> {
       await recordIdsRead();
-      const [isIt, isMine] = [isOfRecord(id), isOf(await signedInAccount())];
+      const [isIt, isMine] = [isOfRecord(id), isOwn(await presentAccount())];
       let made: Save | undefined;
       await change((saves) => {
         made = saves.find((save) => isMine(save) && isIt(save) && makesRecord(save));
@@ -254,7 +242,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
 
     /** What still waits for a record beside the part that has arrived shows it after a restart as it is by now. */
     async renewViews(view: Body, arrived: string): Promise<void> {
-      const isMine = isOf(await signedInAccount());
+      const isMine = isOwn(await presentAccount());
       const isOld = (save: Save) =>
         save.view !== undefined &&
         isMine(save) &&

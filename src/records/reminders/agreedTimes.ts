@@ -1,9 +1,10 @@
 import { todayKeyPlus } from '@/core/lib/dateKeys';
+import { accountList } from '@/core/session/account';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { jsonList } from '@/core/storage/jsonEntry';
 import { valueTime, withValueTime } from '@/records/base/fieldTimes';
 import type { Customer } from '@/records/base/types';
-import { presentId, registerIdFollower, signedInAccount, withPresentIds } from '@/records/queue';
+import { presentId, registerIdFollower, withPresentIds } from '@/records/queue';
 
 import { eventTimeOf, getCalendarSyncMap } from './calendarSyncMap';
 
@@ -17,10 +18,10 @@ interface Agreed {
   /** Of the follow-up: the customer may have another one, by a colleague or since the save was refused. */
   day: string;
   at: number;
-  account?: string;
 }
 
-const stored = jsonList<Agreed>('follow_up_times_v1', { unreadableIsEmpty: true });
+const entry = jsonList<Agreed>('follow_up_times_v1', { unreadableIsEmpty: true });
+const stored = accountList(entry);
 
 const MOST = 500;
 /** So long a missed follow-up is still told from a settled one. */
@@ -33,9 +34,7 @@ registerIdFollower(() => stored.change((all) => withPresentIds(all, 'customerId'
 
 /** Answers 0 for one of whom nothing is known. */
 export async function readAgreedTimes(): Promise<(customer: Customer) => number> {
-  const all = (await isNetworkMode()) ? await stored.read() : [];
-  const account = all.length > 0 ? await signedInAccount() : undefined;
-  const own = withPresentIds(all, 'customerId').filter((agreed) => agreed.account === account);
+  const own = withPresentIds(await stored.read(), 'customerId');
   const times = new Map(own.map(({ customerId, day, at }) => [`${customerId} ${day}`, at]));
   const events = await getCalendarSyncMap();
   return (customer) =>
@@ -51,18 +50,14 @@ export async function readAgreedTimes(): Promise<(customer: Customer) => number>
 export async function noteAgreed(customerId: string, date: unknown, at = Date.now()): Promise<void> {
   if (!(await isNetworkMode())) return;
   const [id, day] = [presentId(customerId), dayIn(date)];
-  const account = await signedInAccount();
   const isOld = (agreed: Agreed) =>
-    agreed.day < todayKeyPlus(-DAYS_BACK) ||
-    (agreed.day === day && presentId(agreed.customerId) === id && agreed.account === account);
+    agreed.day < todayKeyPlus(-DAYS_BACK) || (agreed.day === day && presentId(agreed.customerId) === id);
   await stored
-    .change((all) =>
-      [{ customerId: id, day, at, account }, ...all.filter((one) => !isOld(one))].slice(0, MOST),
-    )
+    .change((all) => [{ customerId: id, day, at }, ...all.filter((one) => !isOld(one))].slice(0, MOST))
     .catch((error: unknown) => console.warn('[reminders] 约定时间未能记录:', error));
 }
 
-export const forgetAllAgreed = stored.remove;
+export const forgetAllAgreed = entry.remove;
 
 /**
  * For merges, before the kept customer gets the other's follow-up: it was agreed on when that one's was. What the phone

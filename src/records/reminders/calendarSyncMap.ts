@@ -1,9 +1,9 @@
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { isOwn, OFFLINE, type Owned, presentAccount } from '@/core/session/account';
 import { jsonRecord } from '@/core/storage/jsonEntry';
-import { presentId, registerIdFollower, signedInAccount } from '@/records/queue';
+import { presentId, registerIdFollower } from '@/records/queue';
 
 /** Which event of the phone's calendar belongs to a customer's next follow-up: at most one for each customer. */
-export type CalendarSyncMap = Record<string, { eventId: string; at: number; account?: string }>;
+export type CalendarSyncMap = Record<string, Owned & { eventId: string; at: number }>;
 
 type CustomerId = string | number;
 
@@ -14,7 +14,7 @@ export const getCalendarSyncMap = stored.read;
 
 /** Without those of accounts: a backup may have brought the offline edition a customer with the same id. */
 export const getOfflineCalendarSyncMap = async (): Promise<CalendarSyncMap> =>
-  Object.fromEntries(Object.entries(await getCalendarSyncMap()).filter(([, { account }]) => !account));
+  Object.fromEntries(Object.entries(await getCalendarSyncMap()).filter(([, event]) => isOwn(OFFLINE)(event)));
 
 const entryOf = (map: CalendarSyncMap | null | undefined, customerId: CustomerId) => {
   const id = presentId(String(customerId));
@@ -45,7 +45,7 @@ registerIdFollower(() =>
 export async function markCalendarSynced(customerId: CustomerId, eventId: string): Promise<CalendarSyncMap> {
   const id = presentId(String(customerId));
   try {
-    const account = (await isNetworkMode()) ? await signedInAccount() : undefined;
+    const account = await presentAccount();
     return await stored.change((all) => ({
       ...all,
       [id]: { eventId: String(eventId ?? ''), at: Date.now(), account },

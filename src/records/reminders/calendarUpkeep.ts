@@ -1,8 +1,8 @@
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { OFFLINE, presentAccount } from '@/core/session/account';
 import { sessionMark } from '@/core/session/netToken';
 import { calendar } from '@/platform/calendar';
 import { readAllCustomers, readAllVisitsCached } from '@/records/customers';
-import { presentId, signedInAccount } from '@/records/queue';
+import { presentId } from '@/records/queue';
 
 import { eventIdOf, getCalendarSyncMap } from './calendarSyncMap';
 import { eventStart, momentText, noteEventMoment, readEventMoments } from './eventMoments';
@@ -32,7 +32,7 @@ async function checkReminders(
   reminders: readonly Reminder[],
   events: OwnEvents,
   moments: Moments,
-  account: string | undefined,
+  account: string,
 ): Promise<void> {
   for (const reminder of reminders) {
     const { calendar_event_id, appointment_date, appointment_time } = reminder;
@@ -42,7 +42,7 @@ async function checkReminders(
   }
   const present = new Set(reminders.map(({ id }) => id));
   for (const [id, event] of Object.entries(events)) {
-    const isGone = account !== undefined && event.account === account && !present.has(id);
+    const isGone = event.account === account && !present.has(id);
     if (isGone && (await removeEvent(event.calendar_event_id))) await forgetOwnEvent(id);
   }
 }
@@ -50,7 +50,7 @@ async function checkReminders(
 async function checkFollowUps(
   reminders: readonly Reminder[],
   moments: Moments,
-  account: string | undefined,
+  account: string,
 ): Promise<void> {
   const events = Object.entries(await getCalendarSyncMap()).filter(([, { eventId }]) => eventId);
   if (events.length === 0) return;
@@ -61,7 +61,7 @@ async function checkFollowUps(
     // The user may have planned it anew meanwhile.
     if (eventIdOf(await getCalendarSyncMap(), id) !== event.eventId) continue;
     const customer = present.get(presentId(id));
-    const isGone = !customer && account !== undefined && event.account === account;
+    const isGone = !customer && event.account === account;
     if (isGone || (customer && (!customer.follow_up_date || stateOf(customer) === 'settled'))) {
       await silenceFollowUp(id);
     } else if (customer) {
@@ -77,11 +77,10 @@ async function checkFollowUps(
 export async function bringEventsInLine(): Promise<void> {
   const hasEnded = sessionMark();
   try {
-    const isNetwork = await isNetworkMode();
     const [events, moments] = [await readOwnEvents(), await readEventMoments()];
     const recorded = { ...(await getCalendarSyncMap()), ...events };
-    if (isNetwork && Object.keys(recorded).length === 0) return;
-    const account = isNetwork ? await signedInAccount() : undefined;
+    const account = await presentAccount();
+    if (account !== OFFLINE && Object.keys(recorded).length === 0) return;
     const reminders = await readReminders();
     if (!hasEnded()) await checkReminders(reminders, events, moments, account);
     if (!hasEnded()) await checkFollowUps(reminders, moments, account);

@@ -1,6 +1,6 @@
+import { type Owned, presentAccount } from '@/core/session/account';
 import { jsonRecord } from '@/core/storage/jsonEntry';
 import { givenFields, lookUp } from '@/records/base/fields';
-import { signedInAccount } from '@/records/queue';
 
 import type { Reminder } from './reminderTypes';
 
@@ -8,7 +8,7 @@ import type { Reminder } from './reminderTypes';
 type CalendarFields = Partial<Pick<Reminder, 'calendar_event_id' | 'calendar_sync_status'>>;
 
 /** Who has put it there; other accounts cannot tell whether the reminder is gone. */
-type OwnEvent = CalendarFields & { account?: string };
+type OwnEvent = CalendarFields & Owned;
 
 const stored = jsonRecord<Record<string, OwnEvent>>('reminder_calendar_events_v1', {
   unreadableIsEmpty: true,
@@ -30,7 +30,7 @@ export async function keepOwnEvent(id: string, changes: CalendarFields): Promise
   const { calendar_event_id, calendar_sync_status } = changes;
   const given = givenFields({ calendar_event_id, calendar_sync_status });
   if (Object.keys(given).length === 0) return false;
-  const account = await signedInAccount();
+  const account = await presentAccount();
   await stored.change((events) => ({ ...events, [id]: { ...lookUp(events, id), ...given, account } }));
   return true;
 }

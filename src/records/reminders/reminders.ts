@@ -2,6 +2,7 @@ import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { DAY_MS, todayKey } from '@/core/lib/dateKeys';
 import { makeId } from '@/core/lib/ids';
+import { presentAccount } from '@/core/session/account';
 import { isNetworkMode } from '@/core/session/connectionMode';
 import { insertRows, storeDatabase } from '@/core/storage/database';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
@@ -12,7 +13,6 @@ import { answerOrLast, changeAnswers } from '@/records/base/answers/lastAnswers'
 import { acceptedData, isUnanswered, query, RefusedError, sent } from '@/records/base/requests';
 import { timeOf } from '@/records/base/times';
 import { idOnBackend } from '@/records/customers';
-import { signedInAccount } from '@/records/queue';
 
 import { periodWindow } from './periods';
 import { forgetOwnEvent, keepOwnEvent, withOwnEvents } from './reminderEvents';
@@ -141,7 +141,7 @@ async function createOnBackend(body: SentReminder): Promise<{ id?: string } | un
   const text = JSON.stringify(body);
   const isNew = doubted.get(text);
   if (isNew) {
-    const account = await signedInAccount();
+    const account = await presentAccount();
     const arrived = (await askBackend('')).find((net) => {
       const reminder = normNetReminder(net);
       const { created_by, reminder_time, customer_id, content } = reminder;

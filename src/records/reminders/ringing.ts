@@ -1,6 +1,6 @@
+import { OFFLINE, presentAccount } from '@/core/session/account';
 import { notifications } from '@/platform/notifications';
 import { isCustomerGone } from '@/records/customers';
-import { signedInAccount } from '@/records/queue';
 
 import { forgetAllAgreed } from './agreedTimes';
 import { clearCalendarSync, eventIdOf, getCalendarSyncMap } from './calendarSyncMap';
@@ -19,8 +19,8 @@ export const alarmId = (reminderId: string): string => `reminder_${reminderId}`;
 
 /** Own is what the user has made, or what names nobody; offline everything is. */
 export async function ownReminderTest(): Promise<(reminder: Reminder) => boolean> {
-  if (!(await isNetworkMode())) return () => true;
-  const account = await signedInAccount();
+  const account = await presentAccount();
+  if (account === OFFLINE) return () => true;
   return ({ created_by }) => !created_by || String(created_by) === account;
 }
 

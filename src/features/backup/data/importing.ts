@@ -1,17 +1,12 @@
 import { inTurn, mapInPool, withTimeout } from '@/core/lib/async';
+import { presentAccount } from '@/core/session/account';
 import { getAppMode } from '@/core/session/connectionMode';
 import { rescheduleAllNotifications } from '@/features/reminders';
 import type { Fields } from '@/records/base/fields';
 import { decryptList, isPiiKeyReady } from '@/records/base/piiCrypto';
 import { markListsChanged } from '@/records/base/answers/networkListCache';
 import type { Customer } from '@/records/base/types';
-import {
-  countVisitsAgain,
-  draftAccount,
-  idsOfOthersDrafts,
-  isDraftLike,
-  withoutMarks,
-} from '@/records/customers';
+import { countVisitsAgain, idsOfOthersDrafts, isDraftLike, withoutMarks } from '@/records/customers';
 import { markOutcallDirty } from '@/records/leads';
 
 import { addressesOf, turnAddresses } from './addresses';
@@ -85,13 +80,13 @@ async function admitted({ member, records }: Order): Promise<Fields[]> {
     .map((record) => (isTable ? ['id', 'customer_id', 'driver_id'].reduce(asText, record) : record));
   if (member === 'reminders') return withOwnEvents(member, safe);
   if (member === 'customers') {
-    const [customers, account] = [await withOwnEvents(member, safe), await draftAccount()];
+    const [customers, account] = [await withOwnEvents(member, safe), await presentAccount()];
     const ofOthers = new Set(await idsOfOthersDrafts());
     // What is somebody else's draft on this phone stays theirs; any other would be hidden.
     return customers
       .filter(({ id }) => !ofOthers.has(String(id)))
-      .map(({ draft_account, ...customer }) =>
-        isDraftLike(customer as Customer) ? { ...customer, draft_account: account } : customer,
+      .map(({ account: _, ...customer }) =>
+        isDraftLike(customer as Customer) ? { ...customer, account } : customer,
       );
   }
   return safe;

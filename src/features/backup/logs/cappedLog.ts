@@ -1,5 +1,5 @@
 import { jsonList } from '@/core/storage/jsonEntry';
-import { accountList } from '@/records/customers';
+import { accountList } from '@/core/session/account';
 
 /**
  * The last few entries, newest first; those of an account for it alone, since an entry may lead to a backup of all it

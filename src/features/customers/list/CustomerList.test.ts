@@ -3,7 +3,6 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import { SCREEN_WAITS_MS } from '@/core/backend/apiClient';
 import { delay } from '@/core/lib/async';
 import { setAppMode } from '@/core/session/connectionMode';
-import { userPhone } from '@/core/session/signedIn';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { onReplayed } from '@/records/upkeep/autoCustomerSync';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
@@ -468,13 +467,12 @@ describe('with the backend', () => {
 });
 
 it('shows a search again to who made it, and to nobody else', async () => {
-  await setAppMode('offline');
-  await userPhone.write(SALESMAN);
+  await signInOnPhone(company, SALESMAN);
   await (await opened()).search('13800138000');
   await saveSearchHistory(['13800138000']);
   storedEntries.set('customer_duplicate_history', '["13800138000"]');
   expect((await opened()).current().filter.keyword).toBe('13800138000');
-  await userPhone.write('13900000006');
+  await signInOnPhone(company, '13900000006');
   expect((await opened()).current().filter.keyword).toBe('');
   expect(await readSearchHistory()).toEqual([]);
   expect(stored('customer_duplicate_history')).toBeNull();

@@ -87,18 +87,19 @@ const bill: CustomerFile = {
 
 describe('a new visit', () => {
   it('that a session’s end has interrupted comes back to its writer alone', async () => {
+    await setAppMode('network');
+    await signInOnPhone(company, people.wangLei);
     const { id } = await addLocalCustomer(HOTEL);
-    storedEntries.set('userPhone', '13800000001');
     const { session, fields } = await opened({ id });
     fields.change({ content: '看了配电房' });
     await session.interrupt();
     const contentFor = async (phone: string) => {
-      storedEntries.set('userPhone', phone);
+      await signInOnPhone(company, phone);
       return (await opened({ id })).fields.current().content;
     };
-    expect(await contentFor('13800000002')).toBe('');
-    expect(await contentFor('13800000001')).toBe('看了配电房');
-    expect(await contentFor('13800000001')).toBe('');
+    expect(await contentFor(people.kashgarOwner)).toBe('');
+    expect(await contentFor(people.wangLei)).toBe('看了配电房');
+    expect(await contentFor(people.wangLei)).toBe('');
   });
 
   it('comes back once, also where the picture taken meanwhile is gone', async () => {

@@ -1,5 +1,6 @@
 import { todayKey } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
+import { presentAccount } from '@/core/session/account';
 import { isUnanswered } from '@/records/base/requests';
 import { timeOf } from '@/records/base/times';
 import {
@@ -10,7 +11,6 @@ import {
   readFuelRecordsOf,
   updateFuelRecord,
 } from '@/records/driving';
-import { signedInAccount } from '@/records/queue';
 import { showAlert } from '@/ui/dialogs';
 
 import type { TripList } from '../list/TripList';
@@ -48,7 +48,7 @@ async function amend(stored: FuelRecord, changes: Partial<NewTrip>): Promise<Fue
 /** The sheet in which a trip is written down. */
 export class TripEntry extends Watched<TripEntryState> {
   /** A save without an answer: it may have arrived. */
-  private doubted: { sent: NewTrip; form: TripForm; account: string | undefined; time: number } | null = null;
+  private doubted: { sent: NewTrip; form: TripForm; account: string; time: number } | null = null;
   /** Every trip that this screen knows of. */
   private known = new Set<string>();
   private hasReadLog = false;
@@ -169,7 +169,7 @@ export class TripEntry extends Watched<TripEntryState> {
       return await addFuelRecord(trip);
     } catch (error) {
       if (isUnanswered(error)) {
-        this.doubted = { sent: trip, form, account: await signedInAccount(), time };
+        this.doubted = { sent: trip, form, account: await presentAccount(), time };
         void this.list.loadRecords();
       }
       throw error;

@@ -1,5 +1,4 @@
-import { getAppMode } from '@/core/session/connectionMode';
-import { getNetUser } from '@/core/session/netToken';
+import { OFFLINE, presentAccount } from '@/core/session/account';
 import { type JsonEntry, jsonList } from '@/core/storage/jsonEntry';
 import { hasValue } from '@/records/base/fields';
 import { timeOf } from '@/records/base/times';
@@ -49,28 +48,17 @@ export function serverMessageIdOf(localId: string | null | undefined): string | 
 
 const lists = new Map<string, JsonEntry<LocalMessage[]>>();
 
-/** Null in the network edition while nobody is signed in. */
-async function ownList(): Promise<JsonEntry<LocalMessage[]> | null> {
-  let key = LIST_KEY;
-  if ((await getAppMode()) === 'network') {
-    const user = await getNetUser();
-    if (!user) return null;
-    key = `${LIST_KEY}_${user.id}`;
-  }
+async function ownList(): Promise<JsonEntry<LocalMessage[]>> {
+  const account = await presentAccount();
+  const key = account === OFFLINE ? LIST_KEY : `${LIST_KEY}_${account}`;
   const list = lists.get(key) ?? jsonList(key, { keepsParsed: true, asideKey: `unreadable_${key}` });
   lists.set(key, list);
   return list;
 }
 
-async function listToWrite(): Promise<JsonEntry<LocalMessage[]>> {
-  const list = await ownList();
-  if (!list) throw new Error('请先登录');
-  return list;
-}
-
 async function readUnordered(): Promise<LocalMessage[]> {
   try {
-    const messages = (await (await ownList())?.readStrict()) ?? [];
+    const messages = await (await ownList()).readStrict();
     return messages.filter((message) => message && !message.is_dismissed);
   } catch (error) {
     console.error('[LocalMessage] Failed to read messages:', error);
@@ -90,7 +78,7 @@ function newestFirst(messages: readonly LocalMessage[]): LocalMessage[] {
 
 /** The work gets a list of its own, newest first, and answers null when there is nothing to store. */
 async function changeMessages(work: (messages: LocalMessage[]) => LocalMessage[] | null): Promise<void> {
-  await (await listToWrite()).change((stored) => work(newestFirst(stored)) ?? stored);
+  await (await ownList()).change((stored) => work(newestFirst(stored)) ?? stored);
 }
 
 /** Newest first; empty when the list cannot be read. */
@@ -198,17 +186,17 @@ export function deleteLocalMessages(ids: readonly string[]): Promise<void> {
 
 /** Newest first, strictly: a list that cannot be read is an error. For backups and merges. */
 export const readLocalMessages = async (): Promise<LocalMessage[]> =>
-  newestFirst((await (await ownList())?.readStrict()) ?? []);
+  newestFirst(await (await ownList()).readStrict());
 
 /** For restores: takes the place of the whole list. */
 export const saveLocalMessages = async (messages: readonly LocalMessage[]): Promise<void> =>
-  (await listToWrite()).write([...messages]);
+  (await ownList()).write([...messages]);
 
 /** The same in the list's turn: for merges, which must lose nothing that arrives meanwhile. */
 export async function mergeLocalMessages(
   change: (messages: readonly LocalMessage[]) => readonly LocalMessage[],
 ): Promise<void> {
-  await (await listToWrite()).change((stored) => [...change(stored)]);
+  await (await ownList()).change((stored) => [...change(stored)]);
 }
 
 export const getUnreadMessages = async (): Promise<LocalMessage[]> =>

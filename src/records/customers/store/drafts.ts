@@ -1,11 +1,11 @@
 import { makeId } from '@/core/lib/ids';
+import { presentAccount } from '@/core/session/account';
 import { getAppMode } from '@/core/session/connectionMode';
 import { givenFields, trimmedText } from '@/records/base/fields';
 import { refuseSealedChanges } from '@/records/base/sealedText';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import { presentId, registerIdFollower } from '@/records/queue';
 
-import { draftAccount } from './draftAccount';
 import { addedTo } from './draftChanges';
 import { DRAFT_STATUS, isLocalOnlyId, isDraftStatus } from './origin';
 import { changeLocalCustomers } from './storedList';
@@ -69,7 +69,7 @@ function rowFor(
       row.shop_sign_name === draft.shop_sign_name &&
       (row.isDraft || row.status === 'draft') &&
       !row.draft_of &&
-      row.draft_account === draft.draft_account &&
+      row.account === draft.account &&
       !isOtherBranch(row, draft),
   );
 }
@@ -79,7 +79,7 @@ export async function saveDraftCustomer(customer: CustomerFields): Promise<void>
   try {
     const id = customer.id ? presentId(String(customer.id)) : '';
     const isOnBackend = id !== '' && !isLocalOnlyId(id) && (await getAppMode()) === 'network';
-    const draft = draftFrom({ ...customer, draft_account: await draftAccount() });
+    const draft = draftFrom({ ...customer, account: await presentAccount() });
     await changeLocalCustomers((list) => {
       const isFinished = list.some((row) => row.id === id && !row.isDraft && !isDraftStatus(row.status));
       const original = isOnBackend || isFinished ? id : null;
@@ -87,9 +87,9 @@ export async function saveDraftCustomer(customer: CustomerFields): Promise<void>
       if (row) {
         const whole = original ? addedTo(row, draft) : draft;
         refuseSealedChanges(row, whole);
-        const { createdAt = draft.createdAt, created_at = draft.created_at, draft_account } = row;
+        const { createdAt = draft.createdAt, created_at = draft.created_at, account } = row;
         return list.map((other) =>
-          other === row ? { ...row, ...whole, id: row.id, createdAt, created_at, draft_account } : other,
+          other === row ? { ...row, ...whole, id: row.id, createdAt, created_at, account } : other,
         );
       }
       if (original) return [...list, { ...draft, id: makeId('draft', 9), draft_of: original }];

@@ -1,16 +1,11 @@
 import { DAY_MS } from '@/core/lib/dateKeys';
-import { getAppMode } from '@/core/session/connectionMode';
-import { userPhone } from '@/core/session/signedIn';
+import { accountList } from '@/core/session/account';
 import { jsonList } from '@/core/storage/jsonEntry';
 import { decryptField, encryptField, preparePiiKey } from '@/records/base/piiCrypto';
 import { presentId } from '@/records/queue';
 
-/**
- * What stands in forms while their user is away: Android may end the app then. It is sealed whole, and there for nobody
- * but its writer.
- */
+/** What stands in forms while their user is away: Android may end the app then. It is sealed whole. */
 interface InterruptedForm {
-  writer: string;
   /** The ids that the form was opened with, last that of a photo or none. */
   ids: readonly string[];
   keptAt: number;
@@ -21,18 +16,14 @@ interface InterruptedForm {
 
 const LIFE_MS = 7 * DAY_MS;
 
-const entry = jsonList<InterruptedForm>('interrupted_forms', { unreadableIsEmpty: true });
+const stored = accountList(jsonList<InterruptedForm>('interrupted_forms', { unreadableIsEmpty: true }));
 
-/** It stays after the end of a session. */
-const present = async (): Promise<string> => `${await getAppMode()} ${await userPhone.read()}`;
-
-async function finder(ids: readonly string[]) {
-  const writer = await present();
-  return (form: InterruptedForm, count = ids.length) => {
+const finder =
+  (ids: readonly string[]) =>
+  (form: InterruptedForm, count = ids.length): boolean => {
     const nameOf = (of: readonly string[]) => JSON.stringify(of.slice(0, count).map(presentId));
-    return form.writer === writer && nameOf(form.ids) === nameOf(ids);
+    return nameOf(form.ids) === nameOf(ids);
   };
-}
 
 /** Keeps nothing where it could not be sealed. */
 export async function keepInterrupted(
@@ -41,12 +32,11 @@ export async function keepInterrupted(
   files: readonly string[],
 ): Promise<void> {
   if (!(await preparePiiKey())) return;
-  const isIt = await finder(ids);
-  const form = { writer: await present(), ids, keptAt: Date.now(), files };
+  const isIt = finder(ids);
   const sealed = encryptField(JSON.stringify(content));
-  await entry.change((forms) => [
+  await stored.change((forms) => [
     ...forms.filter((other) => !isIt(other) && Date.now() - other.keptAt < LIFE_MS),
-    { ...form, sealed },
+    { ids, keptAt: Date.now(), files, sealed },
   ]);
 }
 
@@ -57,8 +47,8 @@ export async function keepInterrupted(
 export async function readInterrupted<Content extends object>(
   ids: readonly string[],
 ): Promise<{ ids: readonly string[]; content: Content } | null> {
-  const isIt = await finder(ids);
-  const forms = (await entry.read()).filter(({ keptAt }) => Date.now() - keptAt < LIFE_MS);
+  const isIt = finder(ids);
+  const forms = (await stored.read()).filter(({ keptAt }) => Date.now() - keptAt < LIFE_MS);
   const form =
     forms.find((one) => isIt(one)) ??
     (ids.at(-1) ? undefined : forms.findLast((one) => isIt(one, ids.length - 1)));
@@ -71,15 +61,12 @@ export async function readInterrupted<Content extends object>(
 }
 
 export async function dropInterrupted(ids: readonly string[]): Promise<void> {
-  const isIt = await finder(ids);
-  await entry.change((forms) =>
+  const isIt = finder(ids);
+  await stored.change((forms) =>
     forms.some((form) => isIt(form)) ? forms.filter((form) => !isIt(form)) : forms,
   );
 }
 
 /** For wipes: those of other accounts stay. */
-export async function removeInterruptedForms(): Promise<void> {
-  const writer = await present();
-  const isOthers = (form: InterruptedForm) => form.writer !== writer && form.writer.startsWith('network ');
-  await entry.change((forms) => (forms.every(isOthers) ? forms : forms.filter(isOthers)));
-}
+export const removeInterruptedForms = (): Promise<unknown> =>
+  stored.change((forms) => (forms.length > 0 ? [] : forms));

@@ -1,4 +1,5 @@
 import { inTurn, sharedRun } from '@/core/lib/async';
+import { dividedByAccount, isOfNetworkAccount } from '@/core/session/account';
 import { UnreadableEntryError } from '@/core/storage/jsonEntry';
 import { parseRows, type Place } from '@/core/storage/jsonRows';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
@@ -23,7 +24,6 @@ import type { Customer } from '@/records/base/types';
 
 import { invalidateVisitsCache } from '../visits/cache';
 import { olderVisits } from '../visits/stores';
-import { divideByAccount, isOfAccount, withOthers } from './draftAccount';
 import { clearCustomerDraft } from './formDraft';
 
 /**
@@ -223,7 +223,7 @@ export async function readCustomerOutlines(): Promise<CustomerOutlines | null> {
   const [text] = await Promise.all([readText(), preparePiiKey()]);
   const rows = known ? [] : rowsOf(text || '[]');
   if (rows.length <= FEW_CUSTOMERS) return null;
-  const { own } = await divideByAccount(rows.map(({ row }) => row as Customer));
+  const { own } = await dividedByAccount(rows.map(({ row }) => row as Customer));
   const stored = new Map(own.map((row) => [withoutPersonalData(row), row]));
   return {
     outlines: [...stored.keys()],
@@ -245,9 +245,16 @@ export async function readCustomerOutlines(): Promise<CustomerOutlines | null> {
   };
 }
 
+/** A new list with the drafts of others as they were, whatever it holds under their ids. */
+function withOthers(list: readonly Customer[], others: readonly Customer[]): readonly Customer[] {
+  if (others.length === 0) return list;
+  const taken = new Set(others.map(({ id }) => id));
+  return [...list.filter(({ id }) => !taken.has(id)), ...others];
+}
+
 /** Drafts of other accounts never leave this module. */
 const copiesOf = async (customers: Customer[]) =>
-  (await divideByAccount(customers)).own.map((customer) => ({ ...customer }));
+  (await dividedByAccount(customers)).own.map((customer) => ({ ...customer }));
 
 /** The whole list, strictly: what cannot be read is an error. For backups, merges and look-ups among drafts. */
 export const readLocalCustomersRaw = (): Promise<Customer[]> =>
@@ -260,16 +267,16 @@ export const readLocalCustomersRaw = (): Promise<Customer[]> =>
  */
 export const changeLocalCustomers = (work: (list: Customer[]) => Customer[]): Promise<void> =>
   inTurn(KEY, async () => {
-    const { own, others } = await divideByAccount((await readList()).customers);
+    const { own, others } = await dividedByAccount((await readList()).customers);
     const after = work(own);
     if (after !== own) await writeList(withOthers(after, others));
   });
 
 /** A list without such drafts is not decrypted for this, and a damaged one has none to keep. */
 async function draftsOfOthers(): Promise<Customer[]> {
-  if (!(await readText())?.includes('"draft_account"')) return [];
+  if (!(await readText())?.includes('"account"')) return [];
   try {
-    return (await divideByAccount((await readList()).customers)).others;
+    return (await dividedByAccount((await readList()).customers)).others;
   } catch (error) {
     if (error instanceof UnreadableEntryError) return [];
     throw error;
@@ -292,7 +299,7 @@ export const clearLocalCustomers = (
   letGo?: (customers: readonly Customer[]) => Promise<void>,
 ): Promise<void> =>
   inTurn(KEY, async () => {
-    const staying = (await draftsOfOthers()).filter(isOfAccount);
+    const staying = (await draftsOfOthers()).filter(isOfNetworkAccount);
     const before = await readList().then(
       ({ customers }) => customers,
       () => [],

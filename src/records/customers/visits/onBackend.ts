@@ -1,4 +1,5 @@
 import { mapInPool } from '@/core/lib/async';
+import { presentAccount } from '@/core/session/account';
 import { givenFields } from '@/records/base/fields';
 import { answerOrHeld, type Reading, tellOfPart } from '@/records/base/answers/lateAnswers';
 import { withoutSealed } from '@/records/base/sealedText';
@@ -15,7 +16,6 @@ import {
   registerPart,
   type Save,
   sendAgain,
-  signedInAccount,
   standsForSave,
 } from '@/records/queue';
 
@@ -60,13 +60,13 @@ const dateSent = ({ data, sent = data }: Part): string => (sent as VisitFields).
 
 /** Tells of entries of the backend whether one is a visit that was sent with such a date, and whose answer was lost. */
 const copyTest =
-  (dates: ReadonlySet<string>, account: string | undefined) =>
+  (dates: ReadonlySet<string>, account: string) =>
   ({ id, createdBy, createdAt }: NetTimeline): boolean =>
     dates.has(createdAt?.slice(0, 19) ?? '') && String(createdBy) === String(account) && !standsForSave(id);
 
 async function findCopy({ id, part }: Occasion): Promise<NetTimeline | undefined> {
   const day = dayOf(dateSent(part));
-  const isCopy = copyTest(new Set([dateSent(part)]), await signedInAccount());
+  const isCopy = copyTest(new Set([dateSent(part)]), await presentAccount());
   return (await listNetTimelinesBatch([id], { start: day, end: day })).find(isCopy);
 }
 
@@ -131,7 +131,7 @@ interface Waiting {
 
 async function readWaiting(isStrict: boolean, given?: readonly Save[]): Promise<Waiting> {
   const saves = given ?? (await (isStrict ? pendingCustomers.listStrict : pendingCustomers.list)());
-  const account = await signedInAccount();
+  const account = await presentAccount();
   const parts = saves.flatMap((save) =>
     save.parts.map((part) => ({ save, part: { ...part, data: withoutSealed(part.data) } })),
   );

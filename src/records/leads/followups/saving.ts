@@ -1,4 +1,5 @@
 import { makeId } from '@/core/lib/ids';
+import { presentAccount } from '@/core/session/account';
 import { givenFields } from '@/records/base/fields';
 import type { LeadFollowup } from '@/records/base/leadTypes';
 import { isRefusal } from '@/records/base/requests';
@@ -11,7 +12,6 @@ import {
   type Save,
   sendAgain,
   type Sent,
-  signedInAccount,
   storeAndSend,
 } from '@/records/queue';
 
@@ -61,7 +61,7 @@ async function remove(
 }
 
 async function findCopy({ id, part, time }: Occasion): Promise<string | undefined> {
-  const account = await signedInAccount();
+  const account = await presentAccount();
   const copy = (await listNetFollowups(id)).find((net) => isCopy(net, part, time, account));
   return copy && String(copy.id);
 }

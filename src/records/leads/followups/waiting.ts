@@ -1,9 +1,10 @@
 import { DAY_MS } from '@/core/lib/dateKeys';
+import { presentAccount } from '@/core/session/account';
 import { trimmedText } from '@/records/base/fields';
 import type { LeadFollowup } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
 import { isOffline } from '@/records/customers';
-import { isFresh, type Part, presentId, type Save, signedInAccount, standsForSave } from '@/records/queue';
+import { isFresh, type Part, presentId, type Save, standsForSave } from '@/records/queue';
 import { toServerFollowupType } from '@/records/vocabulary/followupTypes';
 
 import { pendingLeads } from '../pendingQueue';
@@ -70,7 +71,7 @@ export const bodyOf = ({ type, content, call_status }: LeadFollowup) => ({
 const COMPARED = ['type', 'content', 'visitResult'] as const;
 
 /** Whether the backend's follow-up is what a save has made whose answer was lost. */
-export function isCopy(net: NetLeadFollowup, part: Part, time: string, account: string | undefined): boolean {
+export function isCopy(net: NetLeadFollowup, part: Part, time: string, account: string): boolean {
   const body = bodyOf(followupIn({ ...part, data: part.sent ?? part.data }));
   return (
     !standsForSave(String(net.id)) &&
@@ -85,7 +86,7 @@ export async function withoutWaiting(
   leadId: string,
   list: readonly NetLeadFollowup[],
 ): Promise<readonly NetLeadFollowup[]> {
-  const account = await signedInAccount();
+  const account = await presentAccount();
   const saves = await pendingLeads.list(({ id }) => presentId(id) === presentId(leadId));
   const made = saves.flatMap(({ parts, time }) =>
     parts.filter((part) => part.kind === FOLLOWUP_PART && !isFresh(part)).map((part) => ({ part, time })),

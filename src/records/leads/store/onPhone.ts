@@ -1,9 +1,10 @@
 import { makeId } from '@/core/lib/ids';
+import { OFFLINE, presentAccount } from '@/core/session/account';
 import { insertRows } from '@/core/storage/database';
 import type { SqlRunner } from '@/platform/sqlite/types';
 import { timesAfterChange } from '@/records/base/fieldTimes';
 import type { Lead } from '@/records/base/leadTypes';
-import { isPendingId, signedInAccount } from '@/records/queue';
+import { isPendingId } from '@/records/queue';
 
 import { removeCachedLeads } from '../leadCache';
 import { LEAD_PART } from '../pendingQueue';
@@ -44,7 +45,9 @@ function keptLead(lead: LeadFields, rowId: string, account: string | undefined, 
 
 /** Rows with a known id are replaced whole; `alone` removes all others. */
 export async function putLeadsOnPhone(leads: readonly LeadFields[], { alone = false } = {}): Promise<void> {
-  const account = await signedInAccount();
+  const present = await presentAccount();
+  // One that was made offline shows in the network edition as well, whoever signs in there.
+  const account = present === OFFLINE ? undefined : present;
   await changeLeadTables((runner) =>
     changeKeptLeads(async (before) => {
       const knownAs = new Map(before.flatMap((lead) => [lead.id, rowIdOf(lead)].map((id) => [id, lead])));

@@ -1,6 +1,7 @@
+import { presentAccount } from '@/core/session/account';
 import type { Lead } from '@/records/base/leadTypes';
 import { withoutSealed } from '@/records/base/sealedText';
-import { isFresh, makesRecord, presentId, type Save, signedInAccount } from '@/records/queue';
+import { isFresh, makesRecord, presentId, type Save } from '@/records/queue';
 
 import { isCopy, LEAD_CHANGE_PART, LEAD_PART, pendingLeads } from '../pendingQueue';
 import { waitingMarks } from './conversion';
@@ -39,7 +40,7 @@ export async function asSaved(leads: readonly Lead[]): Promise<Lead[]> {
 /** The whole list: the new ones first, then what the backend has answered, without those that stand there already. */
 export async function withNewLeads(leads: readonly Lead[]): Promise<Lead[]> {
   const { saves, withSaves } = await readWaiting();
-  const account = await signedInAccount();
+  const account = await presentAccount();
   const creates = saves.flatMap(({ id, parts, time }) =>
     parts
       .filter(({ kind }) => kind === LEAD_PART)

@@ -1,19 +1,18 @@
 import { sharedRun } from '@/core/lib/async';
-import { getAppMode } from '@/core/session/connectionMode';
-import { userPhone } from '@/core/session/signedIn';
+import { presentAccount } from '@/core/session/account';
 import { textEntry } from '@/core/storage/textEntry';
 import { dropSavedKeyword } from '@/records/customers';
 
 import { storedHistory } from '../../duplicates/lookupHistory';
 import { saveSearchHistory } from './searchHistory';
 
-/** Who searched last, in which edition. */
+/** Who searched last. */
 const searcher = textEntry('customer_search_account');
 
-/** Searches name customers and their numbers: another account or edition does not get to see them. */
+/** Searches name customers and their numbers: another account does not get to see them. */
 export const dropSearchesOfOthers = sharedRun(async (): Promise<void> => {
   try {
-    const present = `${await getAppMode()} ${await userPhone.readStrict()}`;
+    const present = await presentAccount();
     const last = await searcher.readStrict();
     if (last === present) return;
     if (last) await Promise.all([dropSavedKeyword(), saveSearchHistory([]), storedHistory.remove()]);

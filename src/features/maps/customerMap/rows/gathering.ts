@@ -18,7 +18,7 @@ export async function readListed(isOffline: boolean): Promise<Listed> {
   if (isOffline) return { customers: await readAllCustomers(), isWhole: true };
   const { customers, isWhole } = await readCustomerList({ map: '1' });
   // A draft of the network edition names its account.
-  const own = customers.filter(({ id, draft_account }) => !isLocalOnlyId(id) || draft_account);
+  const own = customers.filter(({ id, account }) => !isLocalOnlyId(id) || account);
   return { customers: own, isWhole };
 }
 

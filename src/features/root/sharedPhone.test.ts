@@ -1,0 +1,104 @@
+import { people } from '~server/company/seed/people';
+import { expect, it, vi } from 'vitest';
+
+import { setAppMode } from '@/core/session/connectionMode';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { companyForTests, signInOnPhone } from '@/core/testing';
+import { addBackupRecord, getBackupHistory } from '@/features/backup/logs/history';
+import { addLocalMessage, getLocalMessages } from '@/features/reminders/messages/messageStore';
+import type { LeadFollowup } from '@/records/base/leadTypes';
+import {
+  addLocalCustomer,
+  getLocalCustomers,
+  keepInterrupted,
+  readInterrupted,
+  readLocalCustomersRaw,
+  saveDraftCustomer,
+} from '@/records/customers';
+import {
+  addLocalAppointment,
+  addLocalOutcallCustomer,
+  getCachedCustomers,
+  getLocalOutcallCustomers,
+  type NewAppointment,
+  readCachedFollowups,
+  readLocalAppointments,
+  saveCachedCustomers,
+  saveCachedFollowup,
+} from '@/records/leads';
+import { generatePhotoId, getPhotoRecords, type PhotoRecord, savePhotoRecord } from '@/records/photos';
+
+const company = await companyForTests();
+
+/** Each keeps a text on the phone, and reads back the texts that its screens would show. */
+const STORES: Record<string, [leave: (text: string) => unknown, read: () => Promise<unknown[]>]> = {
+  customers: [
+    (text) => addLocalCustomer({ shop_sign_name: text }),
+    async () => (await getLocalCustomers()).map(({ shop_sign_name }) => shop_sign_name),
+  ],
+  drafts: [
+    (text) => saveDraftCustomer({ shop_sign_name: text }),
+    async () => (await readLocalCustomersRaw()).flatMap((row) => (row.isDraft ? [row.shop_sign_name] : [])),
+  ],
+  'a form left open': [
+    (text) => keepInterrupted(['new'], { text }, []),
+    async () => [(await readInterrupted<{ text: string }>(['new']))?.content.text],
+  ],
+  leads: [
+    (text) => addLocalOutcallCustomer({ name: text }),
+    async () => (await getLocalOutcallCustomers()).map(({ name }) => name),
+  ],
+  'copies of leads': [
+    async (text) => saveCachedCustomers([...(await getCachedCustomers()), { id: text, name: text } as never]),
+    async () => (await getCachedCustomers()).map(({ name }) => name),
+  ],
+  'lead follow-ups': [
+    (text) => saveCachedFollowup({ id: text, customer_id: '1' } as LeadFollowup),
+    async () => (await readCachedFollowups()).map(({ id }) => id),
+  ],
+  'lead appointments': [
+    (text) => addLocalAppointment({ customerId: '1', notes: text } as NewAppointment),
+    async () => (await readLocalAppointments()).map(({ notes }) => notes),
+  ],
+  photos: [
+    (text) =>
+      savePhotoRecord({ id: generatePhotoId(), photoUri: 'file:///a.jpg', address: text } as PhotoRecord),
+    async () => (await getPhotoRecords()).map(({ address }) => address),
+  ],
+  messages: [
+    (text) => addLocalMessage({ type: 'system', title: text, content: '' }),
+    async () => (await getLocalMessages()).map(({ title }) => title),
+  ],
+  'the list of backups': [
+    (text) => addBackupRecord({ fileName: text, recordCount: {} } as never),
+    async () => (await getBackupHistory()).map(({ fileName }) => fileName),
+  ],
+};
+
+const USERS = {
+  离线: () => setAppMode('offline'),
+  王磊: () => signInOnPhone(company, people.wangLei),
+  李娜: () => signInOnPhone(company, people.liNa),
+};
+
+it.each(Object.entries(STORES))('nothing of one user reaches the next: %s', async (_, [leave, read]) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const enter = async (name: keyof typeof USERS) => {
+    company.faults.clear();
+    await setAppMode('network');
+    await USERS[name]();
+    resetMemoryCaches();
+    // What they save waits on the phone.
+    company.faults.refuse(/./);
+  };
+  const names = Object.keys(USERS) as (keyof typeof USERS)[];
+  for (const name of names) {
+    await enter(name);
+    await leave(name);
+  }
+  for (const name of names) {
+    await enter(name);
+    expect(await read()).toEqual([name]);
+  }
+});
