@@ -88,29 +88,23 @@ export function heldValues({ refused }: Pick<Save, 'refused'>, part: Part): stri
   return presentValues(Object.keys(entered), entered, compared).join('；');
 }
 
-/** With what is known of the fields that a save is to change: of its record, or by what waits for that already. */
+/**
+ * Notes at each change what the backend had told of its fields. A number that the user has typed without signal hides the
+ * one that a colleague enters meanwhile: typing it again is compared with what he saw before both.
+ */
 export function withKnown(save: Save, waiting: readonly Save[], open: (save: Save) => Save): Save {
   const id = presentId(save.id);
-  const ofRecord = waiting.filter((other) => other.account === save.account && presentId(other.id) === id);
-  const knownTo = ({ known }: Compared): object | null | undefined => {
-    const answered = known(id);
-    const shown = answered ? undefined : ofRecord.findLast(({ view }) => view !== undefined);
-    return shown ? open(shown).view : answered;
-  };
-  /** A change that waits hides from its user what the backend has told since. */
-  const hidden = () =>
-    ofRecord
-      .filter(({ refused }) => refused === undefined)
-      .flatMap((other) => open(other).parts)
-      .flatMap(({ kind, data, before = {} }) => {
-        const names = Object.keys(kindOf({ kind }).compared?.told(data) ?? {});
-        return names.filter((name) => name in before).map((name) => [name, before[name]]);
-      });
+  const ofRecord = waiting
+    .filter((other) => other.account === save.account && presentId(other.id) === id)
+    .map(open);
+  const view = ofRecord.findLast((other) => other.view)?.view;
+  const changes = ofRecord.filter(({ refused }) => refused === undefined).flatMap(({ parts }) => parts);
+  const hidden = Object.assign({}, ...changes.map(({ before }) => before)) as Body;
   const parts = save.parts.map((part) => {
     const { compared } = kindOf(part);
-    const record = !part.before && compared && knownTo(compared);
-    if (!compared || !record) return part;
-    const told = { ...compared.told(record as Body), ...Object.fromEntries(hidden()) } as Body;
+    const record = compared?.known(id) ?? view;
+    if (!compared || !record || part.before) return part;
+    const told = { ...compared.told(record as Body), ...hidden };
     const names = Object.keys(compared.told(part.data));
     return { ...part, before: Object.fromEntries(names.map((name) => [name, told[name] ?? null])) };
   });
