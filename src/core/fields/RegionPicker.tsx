@@ -43,8 +43,6 @@ export function RegionPicker({ visible, value, ...props }: RegionPickerProps) {
   return visible && <RegionCard key={value} value={value} regions={regions} {...props} />;
 }
 
-export default RegionPicker;
-
 type RegionCardProps = Omit<RegionPickerProps, 'visible'> & { regions: readonly string[] };
 
 function RegionCard({

@@ -1,4 +1,3 @@
 /** Customers: what other features may use. */
 export { handOverFilter, type StatsFilterHandover } from './list/filters/savedFilter';
-export { knownCustomers } from './list/listedCustomers';
-export { getLastBackupTime, recordBackupTime } from './transfer/backupReminder';
+export { recordBackupTime } from './transfer/backupReminder';

@@ -8,7 +8,7 @@ import type { CompanyField, CompanyInfo } from './companyInfo';
 const IN_BUSINESS = ['存续', '在业'];
 
 /** Green for a company that is in business, red for any other status, nothing without one. */
-export function RegistrationBadge({ status }: { status: string }) {
+function RegistrationBadge({ status }: { status: string }) {
   if (!status) return null;
   const { tint, strong } = IN_BUSINESS.includes(status) ? hues.success : hues.danger;
   return (

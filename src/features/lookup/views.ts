@@ -1,2 +1,2 @@
 /** The components that other features may use. */
-export { type CompanyRow, CompanyRows, RegistrationBadge } from './CompanyFacts';
+export { type CompanyRow, CompanyRows } from './CompanyFacts';

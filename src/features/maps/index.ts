@@ -17,7 +17,6 @@ export type { PageMessage, SendToPage } from './page/bridge';
 export { navigateAsAsked } from './page/navigating';
 export type { PickedLocation } from './picker/pickedLocation';
 export { followAddress } from './placing';
-export { tellReadFailure } from './readFailure';
 export { loadMapGroups, loadMemberGroups, loadTeams, type MemberGroups } from './scope/directory';
 export { allowedMapScopesFor, type MapScopeChoice } from './scope/levels';
 export { EVERYTHING, type ScopeSelection, storedScopeSelection } from './scope/selection';

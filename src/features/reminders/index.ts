@@ -10,7 +10,6 @@ export { removeFollowUpEvent, syncFollowUpEvent } from './calendar/followUpEvent
 export {
   addLocalMessage,
   getLocalMessages,
-  type LocalMessage,
   mergeLocalMessages,
   readLocalMessages,
   saveLocalMessages,
@@ -22,4 +21,4 @@ export {
   requestNotificationPermission,
 } from './notifications/notificationHelpers';
 export { rescheduleAllNotifications } from './notifications/reminderNotifications';
-export { DEFAULT_WARNING_CONFIG, loadWarningConfig, type WarningConfig } from './warnings/warningConfig';
+export { DEFAULT_WARNING_CONFIG, loadWarningConfig } from './warnings/warningConfig';

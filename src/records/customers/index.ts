@@ -47,13 +47,12 @@ export {
   placeLocalCustomer,
   updateLocalCustomer,
 } from './store/writing';
-export { denormNetCustomer, netCustomerChanges, newTimelineBody } from './customerMapping';
+export { denormNetCustomer, newTimelineBody } from './customerMapping';
 export * from './customerPick';
 export * from './listFilter';
 export * from './networkCustomers';
 export {
   changeAtOnce,
-  CREATE_PART,
   flushPendingCustomerOps,
   getPendingCount,
   idOnBackend,
@@ -61,9 +60,9 @@ export {
   readPendingCustomersText,
   SITE_PHOTOS_PART,
 } from './pendingQueue';
-export { type CustomerOrder, newCustomerId, placeOrder, placeOrders, type SentOrder } from './saving';
+export { newCustomerId, placeOrder } from './saving';
 export { getPendingCreateViews, type SitePhotoChange, withPhotoChange } from './waiting';
-export { type OfVisit, VISIT_PART, VISIT_PICTURES_PART } from './visits/parts';
+export { type OfVisit, VISIT_PICTURES_PART } from './visits/parts';
 export * from './visitedCustomers';
 export * from './visits';
 export { visitsOfDay } from './visits/madeUp';

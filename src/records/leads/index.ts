@@ -9,7 +9,6 @@ export { deleteLeadFollowup, saveLeadFollowup } from './followups/saving';
 export { serverIdOf } from './followups/waiting';
 export { consumeOutcallDirty, markOutcallDirty } from './store/changeMark';
 export { conversionPart } from './store/conversion';
-export type { LeadFilters } from './store/onBackend';
 export { clearLeadsOnPhone } from './store/onPhone';
 export {
   findKnownLead,

@@ -13,7 +13,6 @@ export {
   kindOf,
   makesRecord,
   type Occasion,
-  type PartKind,
   registerPart,
   StaysHereError,
 } from './parts';
@@ -36,7 +35,6 @@ export {
   onSent,
   type PartFailure,
   PATIENCE_MS,
-  type Refused,
   sendAgain,
   sendFirst,
   type Sent,

@@ -31,7 +31,7 @@ export interface Compared {
   lists?: readonly string[];
 }
 
-export interface PartKind {
+interface PartKind {
   /** Answers the id of what the backend has made. A refusal is a `RefusedError`. */
   send(occasion: Occasion): Promise<string | void>;
   /** Takes back what may have arrived of it. */

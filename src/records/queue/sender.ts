@@ -43,7 +43,7 @@ const onlookers = new Map<string, Onlooker>();
 /** Saves that are not to be sent yet: something may speak against them. */
 const held = new Set<string>();
 
-export interface Refused {
+interface Refused {
   name: string;
   reason: string;
 }

@@ -2,7 +2,7 @@ import { emitDialog } from './emitDialog';
 import type { DialogButton, DialogRequest } from './types';
 
 export { emitDialog, registerDialogListener } from './emitDialog';
-export type { AlertConfig, AlertType, DialogButton, DialogRequest } from './types';
+export type { AlertConfig, DialogButton, DialogRequest } from './types';
 
 type ConfirmOptions = {
   cancelText?: string;

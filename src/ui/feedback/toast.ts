@@ -1,6 +1,6 @@
 export type ToastKind = 'success' | 'error' | 'warning' | 'info';
 
-export type ToastOptions = {
+type ToastOptions = {
   kind: ToastKind;
   title?: string;
   text?: string;

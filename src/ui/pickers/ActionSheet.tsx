@@ -73,8 +73,6 @@ export function ActionSheet<Key extends string>({ visible, ...sheet }: ActionShe
   );
 }
 
-export default ActionSheet;
-
 const styles = StyleSheet.create({
   card: { flexShrink: 1, paddingTop: space.l },
   header: { paddingHorizontal: space.l, paddingBottom: space.s, gap: 2 },

@@ -1,7 +1,7 @@
 import { toLocalDateKey, twoDigits } from '@/core/lib/dateKeys';
 
 /** What a date or time cell shows: no time zone has a say in it. */
-export interface CellMoment {
+interface CellMoment {
   /** "2026-03-31"; empty for a time alone. */
   day: string;
   /** "09:30" */
@@ -9,7 +9,7 @@ export interface CellMoment {
 }
 
 /** Every cell of a CSV file is a text, so that "007" keeps its zeros. */
-export type CellValue = string | number | boolean | CellMoment;
+type CellValue = string | number | boolean | CellMoment;
 
 export interface Cell {
   value: CellValue;

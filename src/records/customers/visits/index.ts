@@ -134,4 +134,3 @@ export const countVisitImages = async (ids: readonly string[]): Promise<Readonly
 /** Replaces the whole table of the phone, in either edition; customers' own lists stay. */
 export const saveLocalVisits = (visits: readonly Visit[]): Promise<void> => replaceVisitsOnPhone(visits);
 export { readVisitImagesIn } from './stores';
-export type { ShownVisits };

@@ -7,4 +7,3 @@ export * from './answers';
 export * from './delivery';
 export * from './lists';
 export { removeOlderRecords } from './stores';
-export type { DeletedCustomer, OfflineCheckin, OfflineCustomer, OfflineVisit } from './stores';

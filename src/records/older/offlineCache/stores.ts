@@ -29,7 +29,7 @@ export interface OfflineVisit {
   [field: string]: unknown;
 }
 
-export interface DeletedCustomer extends Waiting {
+interface DeletedCustomer extends Waiting {
   local_id?: string;
   /** ISO time. */
   deleted_at: string;
