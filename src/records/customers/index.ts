@@ -65,6 +65,7 @@ export { getPendingCreateViews, type SitePhotoChange, withPhotoChange } from './
 export { type OfVisit, VISIT_PICTURES_PART } from './visits/parts';
 export * from './visitedCustomers';
 export * from './visits';
+export { addNetTimeline, updateNetTimeline } from './visits/onBackend';
 export { visitsOfDay } from './visits/madeUp';
 export * from './visits/visitFigures';
 export { laterTime, visitDateOf, visitMoment } from './visits/visitTime';

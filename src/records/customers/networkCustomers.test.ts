@@ -4,7 +4,6 @@ import { companyForTests, signInOnPhone } from '@/core/testing';
 import { netListCacheEpoch } from '@/records/base/answers/networkListCache';
 
 import {
-  addNetTimeline,
   batchDeleteNetCustomers,
   claimNetCustomer,
   createNetCustomer,
@@ -14,9 +13,9 @@ import {
   importNetCustomers,
   listNetCustomers,
   listNetPublicSea,
-  listNetTimelines,
   releaseNetCustomer,
 } from './networkCustomers';
+import { addNetTimeline, listNetTimelines } from './visits/onBackend';
 
 const company = await companyForTests();
 

@@ -1,17 +1,16 @@
 import { type ApiAnswer, apiFetch } from '@/core/backend/apiClient';
-import { type ApiEnvelope, isSuccess, readEnvelope } from '@/core/backend/envelope';
+import { type ApiEnvelope, readEnvelope } from '@/core/backend/envelope';
 import { withTimeout } from '@/core/lib/async';
 import { getNetUser } from '@/core/session/netToken';
 import { clearNetCustomersCache } from '@/records/base/answers/networkListCache';
 import { isRefusal, isUnanswered, query, RefusedError, sent, sentPatiently } from '@/records/base/requests';
-import type { Customer, NetCustomer, NetCustomerBody, NetTimeline } from '@/records/base/types';
+import type { Customer, NetCustomer, NetCustomerBody } from '@/records/base/types';
 
 import { normNetCustomer } from './customerMapping';
 import { answeredCustomers, answeredOnMap, noteGone } from './store/answered';
-import { answeredVisits } from './visits/answered';
 import { invalidateVisitsCache } from './visits/cache';
 
-/** The backend's calls for customers, the pool of customers without an owner, and customer timelines. */
+/** The backend's calls for customers and the pool of customers without an owner. */
 
 export interface NetCustomerFilters {
   keyword?: string;
@@ -56,10 +55,8 @@ interface ImportResult {
 }
 
 const CUSTOMERS = '/api/v1/customers';
-const TIMELINE = '/api/v1/customer-timeline';
 
 const customerPath = (id: string, rest = '') => `${CUSTOMERS}/${encodeURIComponent(id)}${rest}`;
-const timelinePath = (id: string) => `${TIMELINE}/${encodeURIComponent(id)}`;
 
 /** A status outside 200 to 299 is a refusal, with the backend's reason where it gives one. */
 async function refuseFailure(answer: ApiAnswer, otherwise: string): Promise<void> {
@@ -246,65 +243,4 @@ export async function getNetPublicSeaCount(): Promise<number> {
   const answer = await apiFetch(`${CUSTOMERS}/sea-stats`);
   if (!answer.ok) return 0;
   return (await dataOf<{ count?: number } | undefined>(answer))?.count ?? 0;
-}
-
-/** The timeline says in the body alone whether it went well. */
-type TimelineEnvelope<Data> = Pick<ApiEnvelope<Data>, 'code' | 'message' | 'data'>;
-
-async function askTimeline<Data>(
-  path: string,
-  options: ReturnType<typeof sent> | undefined,
-  failure: string,
-): Promise<Data | undefined> {
-  const answer = await apiFetch(path, options);
-  const envelope: TimelineEnvelope<Data> = await readEnvelope<Data>(answer);
-  if (!isSuccess(answer, envelope, 'code0'))
-    throw new RefusedError(envelope.message || failure, answer.status, envelope);
-  return envelope.data;
-}
-
-export async function listNetTimelines(
-  customerId: string,
-  { type, limit, offset }: { type?: string; limit?: number; offset?: number } = {},
-): Promise<NetTimeline[]> {
-  const path = `${TIMELINE}?${query({ customer_id: customerId, type, limit, offset })}`;
-  return (await askTimeline<NetTimeline[]>(path, undefined, '跟进记录加载失败')) ?? [];
-}
-
-export async function listNetTimelinesBatch(
-  customerIds: readonly string[],
-  { start, end }: { start?: string; end?: string } = {},
-): Promise<NetTimeline[]> {
-  const body = { customer_ids: customerIds, start: start || undefined, end: end || undefined };
-  const path = `${TIMELINE}/batch-by-customers`;
-  return (await askTimeline<NetTimeline[]>(path, sent('POST', body), '跟进记录批量加载失败')) ?? [];
-}
-
-type TimelineBody = Readonly<Record<string, unknown>>;
-
-async function writeTimeline(
-  path: string,
-  options: ReturnType<typeof sentPatiently>,
-  failure: string,
-): Promise<NetTimeline | undefined> {
-  const remember = answeredVisits.expectWritten();
-  try {
-    const entry = await askTimeline<NetTimeline>(path, options, failure);
-    if (entry?.id && entry.customerId) remember(entry);
-    return entry;
-  } finally {
-    // An answer that was asked for before lacks it, and what waited is gone from the queue next.
-    invalidateVisitsCache();
-  }
-}
-
-export const addNetTimeline = (body: TimelineBody): Promise<NetTimeline | undefined> =>
-  writeTimeline(TIMELINE, sentPatiently('POST', body), '添加跟进记录失败');
-
-export const updateNetTimeline = (id: string, body: TimelineBody): Promise<NetTimeline | undefined> =>
-  writeTimeline(timelinePath(id), sentPatiently('PUT', body), '更新跟进记录失败');
-
-export async function deleteNetTimeline(id: string): Promise<void> {
-  await askTimeline(timelinePath(id), sent('DELETE'), '删除跟进记录失败');
-  answeredVisits.noteGone([id]);
 }

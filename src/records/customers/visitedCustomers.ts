@@ -11,7 +11,6 @@ import { changeLocalCustomers, readLocalCustomersRaw } from './store/storedList'
 import { dropDraft, partsFollowing, saveInNetwork } from './store/writing';
 import { invalidateVisitsCache } from './visits/cache';
 import { isMadeUp, madeUpFor } from './visits/madeUp';
-import { partsOfChangedVisit, readVisitsAtHand } from './visits/onBackend';
 import {
   addVisitOnPhone,
   changeCustomer,
@@ -23,6 +22,8 @@ import {
   visited,
 } from './visits/onPhone';
 import { madeUpPart, newVisitId } from './visits/parts';
+import { readVisitsAtHand } from './visits/reading';
+import { partsOfChangedVisit } from './visits/saving';
 import { countRowImages } from './visits/stores';
 
 /**

@@ -4,32 +4,29 @@ import type { Visit, VisitFields } from '@/records/base/types';
 import { isOffline } from '../store/origin';
 import { cachedVisits } from './cache';
 import {
-  addVisitOnBackend,
-  ALL_VISITS,
-  deleteVisitOnBackend,
-  moveVisitsOnBackend,
-  readAllVisitsOnBackend,
-  readShownVisitsOnBackend,
-  readVisitsOnBackend,
-  readVisitsSoFar,
-  type ShownVisits,
-  updateVisitOnBackend,
-} from './onBackend';
-import {
   addVisitOnPhone,
   deleteVisitOnPhone,
   moveVisitsOnPhone,
   replaceVisitsOnPhone,
   updateVisitOnPhone,
 } from './onPhone';
+import {
+  ALL_VISITS,
+  readAllVisitsOnBackend,
+  readShownVisitsOnBackend,
+  readVisitsOnBackend,
+  readVisitsSoFar,
+  type ShownVisits,
+} from './reading';
 import { readMarkedVisitsOnPhone, readVisitsOnPhone } from './restoring';
+import { addVisitOnBackend, deleteVisitOnBackend, moveVisitsOnBackend, updateVisitOnBackend } from './saving';
 import { addImages, countRowImages, readVisitList, readVisitRows } from './stores';
 
 /** Contacts with customers (visits on site, calls, recorded changes), in both editions. */
 
 export { invalidateVisitsCache } from './cache';
 export { withMarkedPictures, withoutMarks } from './markedPictures';
-export { readKnownVisits } from './onBackend';
+export { readKnownVisits } from './reading';
 export { countVisitsAgain, finishVisits, prepareRestoredVisits, readMarkedVisitsOnPhone } from './restoring';
 export { removeAllVisitLists } from './stores';
 

@@ -1,0 +1,184 @@
+import { presentAccount } from '@/core/session/account';
+import { givenFields } from '@/records/base/fields';
+import { dayOf } from '@/records/base/times';
+import type { NetTimeline, VisitFields } from '@/records/base/types';
+import {
+  inRecordTurn,
+  isPendingId,
+  makesRecord,
+  type Occasion,
+  type Part,
+  presentId,
+  registerPart,
+  type Save,
+  sendAgain,
+} from '@/records/queue';
+
+import { changedTimelineBody, newTimelineBody, normNetTimeline } from '../customerMapping';
+import { pendingCustomers } from '../pendingQueue';
+import { placeOrder } from '../saving';
+import { invalidateVisitsCache } from './cache';
+import { isMadeUp } from './madeUp';
+import {
+  addNetTimeline,
+  deleteNetTimeline,
+  listNetTimelines,
+  listNetTimelinesBatch,
+  MOST_VISITS,
+  updateNetTimeline,
+} from './onBackend';
+import {
+  isUnsentVisit,
+  MADE_UP_PART,
+  type OfVisit,
+  VISIT_CHANGE_PART,
+  VISIT_PART,
+  VISIT_PICTURES_PART,
+  visitChangeParts,
+  visitParts,
+} from './parts';
+import { copyTest, dateSent } from './waiting';
+
+/** What is saved of visits in the network edition. */
+
+async function findCopy({ id, part }: Occasion): Promise<NetTimeline | undefined> {
+  const day = dayOf(dateSent(part));
+  const isCopy = copyTest(new Set([dateSent(part)]), await presentAccount());
+  return (await listNetTimelinesBatch([id], { start: day, end: day })).find(isCopy);
+}
+
+registerPart(VISIT_PART, {
+  async send(occasion) {
+    const { id, part, mayBeDone, check } = occasion;
+    const copy = mayBeDone ? await findCopy(occasion) : undefined;
+    await check();
+    if (!copy) return (await addNetTimeline(newTimelineBody(id, part.data)))?.id;
+    if (part.sent) await updateNetTimeline(copy.id, changedTimelineBody(part.data));
+    return copy.id;
+  },
+  async undo(occasion) {
+    const { part, check } = occasion;
+    const made = presentId(part.key);
+    const there = made === part.key ? (await findCopy(occasion))?.id : made;
+    await check();
+    if (there) await deleteNetTimeline(there);
+    invalidateVisitsCache();
+  },
+});
+
+registerPart(VISIT_CHANGE_PART, {
+  target: ({ visit }) => presentId(String(visit)),
+  fieldOf: (name) => (['visit', 'updated_by'].includes(name) ? null : name),
+  async send({ part }) {
+    const { visit, ...changes } = part.data as VisitFields & OfVisit;
+    const visitDate = changes.visitDate && dayOf(changes.visitDate);
+    await updateNetTimeline(presentId(visit), changedTimelineBody({ ...changes, visitDate }));
+  },
+});
+
+registerPart(MADE_UP_PART, {
+  async send({ id, part, check }) {
+    const { madeUp, day } = part.data as { madeUp: string; day: string };
+    const entries = await listNetTimelinesBatch([id], { start: day, end: day });
+    const entry = entries.find((one) => one.id === presentId(madeUp));
+    await check();
+    // Another phone may have written there meanwhile.
+    if (entry && isMadeUp(normNetTimeline(entry))) await deleteNetTimeline(entry.id);
+    invalidateVisitsCache();
+  },
+});
+
+export async function addVisitOnBackend(customerId: string, visit: VisitFields): Promise<string> {
+  const { visitIds } = await placeOrder({ id: customerId, visits: [visit] });
+  invalidateVisitsCache();
+  return visitIds[0]!;
+}
+
+/** The save that a new visit waits in. */
+async function saveOfVisit(visitId: string): Promise<Save | undefined> {
+  if (!isUnsentVisit(presentId(visitId))) return undefined;
+  const isIt = ({ key, kind, isUndone }: Part) => kind === VISIT_PART && key === visitId && !isUndone;
+  return (await pendingCustomers.listStrict(({ parts }) => parts.some(isIt)))[0];
+}
+
+/**
+ * What is to be sent for a changed visit, with its customer's other changes; null when there is no such visit. One that
+ * the backend has refused is tried again at once: then nothing is left, but it may wait for its answer.
+ */
+export async function partsOfChangedVisit(
+  visitId: string,
+  changes: VisitFields,
+): Promise<{ parts: Part[]; isWaiting: boolean } | null> {
+  const waiting = await saveOfVisit(visitId);
+  const present = presentId(visitId);
+  if (!waiting && isUnsentVisit(present)) return null;
+  // Where its new customer was refused, the change stands behind both.
+  if (waiting?.refused === undefined || makesRecord(waiting))
+    return { parts: visitChangeParts(present, changes), isWaiting: false };
+  const isOld = ({ kind }: Part) => kind === VISIT_PICTURES_PART && changes.images !== undefined;
+  const changed = (save: Save, taken: readonly Part[]): Save => ({
+    ...save,
+    parts: save.parts.flatMap((part) => {
+      if (part.key !== present) return isOld(part) ? [] : [part];
+      const all = [part, ...taken].map(({ data: { visit: _, ...data } }) => data);
+      return visitParts(waiting.id, Object.assign({}, ...all, givenFields(changes), { id: present }));
+    }),
+  });
+  const { isWaiting } = await sendAgain(
+    pendingCustomers,
+    waiting.key,
+    changed,
+    (part) => part.data.visit === present && (part.kind === VISIT_CHANGE_PART || isOld(part)),
+  );
+  return { parts: [], isWaiting };
+}
+
+/** False when there is no such visit. */
+export async function updateVisitOnBackend(visitId: string, changes: VisitFields): Promise<boolean> {
+  const own = visitId ? await partsOfChangedVisit(visitId, changes) : null;
+  if (!own) return false;
+  const customer = await saveOfVisit(visitId);
+  // Without its customer the visit is a record of its own: its changes stay in their order.
+  await placeOrder({ id: customer?.id ?? `visit_${presentId(visitId)}`, parts: own.parts });
+  invalidateVisitsCache();
+  return true;
+}
+
+export async function deleteVisitOnBackend(visitId: string): Promise<void> {
+  const isTakenBack = isUnsentVisit(presentId(visitId)) && (await pendingCustomers.undo(visitId));
+  const present = presentId(visitId);
+  if (!isTakenBack && !isUnsentVisit(present)) {
+    await deleteNetTimeline(present);
+    // What waits for it would be refused.
+    const isOfIt = ({ data: { visit } }: Part) => visit !== undefined && presentId(String(visit)) === present;
+    await pendingCustomers.changeParts((part) => (isOfIt(part) ? [] : part)).catch(() => undefined);
+  }
+  invalidateVisitsCache();
+}
+
+const ofVisits = [VISIT_PART, VISIT_CHANGE_PART, VISIT_PICTURES_PART, MADE_UP_PART];
+
+/** Hands all visits of one customer to another, with what waits for them; fails when one could not be moved. */
+export const moveVisitsOnBackend = (fromId: string, toId: string): Promise<void> =>
+  // None is on its way meanwhile.
+  inRecordTurn(fromId, async () => {
+    const from = presentId(fromId);
+    if (!isPendingId(from)) await moveEntries(from, toId);
+    await pendingCustomers.handOver(from, toId, ({ kind }) => ofVisits.includes(kind));
+    invalidateVisitsCache();
+  });
+
+async function moveEntries(from: string, toId: string): Promise<void> {
+  const moved = new Set<string>();
+  for (;;) {
+    const entries = await listNetTimelines(from, { limit: MOST_VISITS });
+    if (entries.length === 0) return;
+    const to = presentId(toId);
+    if (isPendingId(to)) throw new Error('该客户尚未同步到服务器，请联网后再合并');
+    for (const { id } of entries) {
+      if (moved.has(id)) throw new Error('跟进记录未能转移');
+      await updateNetTimeline(id, { customer_id: to });
+      moved.add(id);
+    }
+  }
+}
