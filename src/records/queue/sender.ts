@@ -9,7 +9,7 @@ import { refuseSealedText, SealedTextError, withoutSealed } from '@/records/base
 import { isOfRecord, without } from './decisions';
 import { takeFresh } from './fresh';
 import { hasWaited, type Overtaken, overtakenBy } from './overtaken';
-import { isCreate, isKnown, kindOf, makesRecord, StaysHereError } from './parts';
+import { isCreate, isKnown, kindOf, StaysHereError } from './parts';
 import { followIds, inRecordTurn, presentId, recordIdsRead } from './recordIds';
 import { isSamePart, type Part, partName, type Save } from './saves';
 import { type NewSave, type SaveStore } from './store';
@@ -93,26 +93,19 @@ async function followNewIds(): Promise<void> {
 
 class SomebodyElseError extends Error {}
 
-/** What is to be sent next for a record; nothing when the rest hangs on something that is not sent. */
+/**
+ * The next text of a record, or its next file when it has no text left. A visit saved while photos upload must go first:
+ * its own photos name it.
+ */
 function nextStep(
   saves: readonly Save[],
   areFiles: boolean,
-  passed: readonly Part[],
-): { save: Save; part: Part } | null {
+  passed: ReadonlySet<string>,
+): { save: Save; part: Part } | undefined {
   const isStuck = ({ refused, key }: Save) => refused !== undefined || held.has(key);
-  const stuck = new Set(passed.flatMap((part) => [partName(part), part.key]));
-  const sendable = without(saves, isStuck);
-  // What comes in while files are sent has its texts still before it.
-  if (areFiles && sendable.some(makesRecord)) return null;
-  const waiting = new Set(sendable.flatMap(({ parts }) => parts.map(({ key }) => key)));
-  for (const save of sendable) {
-    for (const part of save.parts) {
-      if (stuck.has(partName(part)) || stuck.has(part.after ?? '')) stuck.add(part.key);
-      else if (waiting.has(part.after ?? '')) continue;
-      else if ((kindOf(part).isFile ?? false) === areFiles) return { save, part };
-    }
-  }
-  return null;
+  const steps = without(saves, isStuck).flatMap((save) => save.parts.map((part) => ({ save, part })));
+  const left = steps.filter(({ part }) => !passed.has(partName(part)));
+  return left.find(({ part }) => !kindOf(part).isFile) ?? (areFiles ? left[0] : undefined);
 }
 
 /** Sends one part; a refusal takes it out of the way. */
@@ -227,14 +220,14 @@ async function refuse(store: SaveStore, save: Save, part: Part, error: Error, on
 /** Sends what waits for one record, its texts or its files, one request at a time. */
 const sendRecord = (store: SaveStore, id: string, account: string, areFiles: boolean): Promise<End> =>
   inRecordTurn(id, async () => {
-    const passed: Part[] = [];
+    const passed = new Set<string>();
     for (;;) {
       const isIt = isOfRecord(id);
       const waiting = await store.listToSend((save) => isIt(save) && !store.staysHere(save), account);
       const step = nextStep(waiting, areFiles, passed);
       if (!step) return 'done';
       const end = await sendPart(store, step.save, step.part, account);
-      if (end === 'staysHere') passed.push(step.part);
+      if (end === 'staysHere') passed.add(partName(step.part));
       else if (end !== 'done') return end;
     }
   });
