@@ -23,6 +23,7 @@ import { Provider } from '@/features/root/Provider';
 import { hideSplash, holdSplash } from '@/platform/splash';
 import { finishVisits } from '@/records/customers';
 import { removeUnusedFiles } from '@/records/files/keptFiles';
+import { recordIdsRead } from '@/records/queue';
 import { useAutoCustomerSync } from '@/records/upkeep/useAutoCustomerSync';
 import { countWaiting } from '@/records/upkeep/waiting';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
@@ -34,6 +35,8 @@ const LONGEST_SPLASH_MS = 2500;
 
 registerWaitingCount(countWaiting);
 holdSplash();
+// A screen that is opened with the id of a new customer must find him also once the backend has given him another.
+void recordIdsRead().catch(() => undefined);
 void removeUnusedFiles(30_000);
 void removeOlderCopies();
 void finishVisits().catch((error: unknown) => console.warn('[visits]', error));

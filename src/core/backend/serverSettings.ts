@@ -1,5 +1,5 @@
 import { sharedRun, withTimeout } from '@/core/lib/async';
-import { getAppModeSafely } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 
 import { apiFetch, SCREEN_WAITS_MS } from './apiClient';
@@ -100,7 +100,7 @@ function serverSwitch<Value>({ offline, derive, unknown, isStrict }: SwitchOptio
     known: otherwise,
     async read({ waits = isStrict } = {}) {
       if (held) return held.value;
-      if ((await getAppModeSafely()) === 'offline') return offline;
+      if ((await getAppModeOr('network')) === 'offline') return offline;
       const answer = ask();
       if (waits) return answer;
       const patience = askedAt + SCREEN_WAITS_MS - Date.now();

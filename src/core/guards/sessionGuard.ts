@@ -1,6 +1,6 @@
 import { apiFetch, onSessionInvalid, type SessionInvalidReason } from '@/core/backend/apiClient';
 import { startBackgroundJob } from '@/core/jobs/backgroundJob';
-import { getAppModeSafely } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import { isNetSessionActive } from '@/core/session/netToken';
 
 import { tellSessionEnd } from './sessionEnd';
@@ -23,7 +23,7 @@ export function startSessionGuard(openRoute: (path: string) => void): () => void
   const stopListening = onSessionInvalid((reason) => {
     if (Date.now() - lastEndAt < SAME_END_MS) return;
     lastEndAt = Date.now();
-    void getAppModeSafely().then((mode) => {
+    void getAppModeOr('network').then((mode) => {
       if (stopped || mode === 'offline') return;
       void tellSessionEnd(...TEXTS[reason], openRoute);
     });

@@ -16,15 +16,8 @@ export async function getAppMode(): Promise<AppMode> {
   return (await keyValue.get(MODE_KEY)) === 'offline' ? 'offline' : 'network';
 }
 
-/** The edition for callers that must go on when it cannot be read: then it is the network edition. */
-export const getAppModeSafely = (): Promise<AppMode> => getAppMode().catch(() => 'network' as const);
-
-/** For stores that go on with the phone alone when the edition cannot be read. */
-export const isNetworkMode = (): Promise<boolean> =>
-  getAppMode().then(
-    (mode) => mode === 'network',
-    () => false,
-  );
+/** For callers that must go on when the edition cannot be read. */
+export const getAppModeOr = (otherwise: AppMode): Promise<AppMode> => getAppMode().catch(() => otherwise);
 
 /** What was loaded in the other edition is forgotten. */
 export async function setAppMode(mode: AppMode): Promise<void> {

@@ -3,7 +3,7 @@ import { ActivityIndicator, ScrollView, StatusBar, StyleSheet, View } from 'reac
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { useSafeRouter } from '@/core/navigation/safeRouter';
-import { type AppMode, getAppModeSafely } from '@/core/session/connectionMode';
+import { type AppMode, getAppModeOr } from '@/core/session/connectionMode';
 import { Gradient } from '@/platform/gradient';
 import { systemAlert } from '@/platform/systemAlert';
 import { Icon } from '@/ui/basics/Icon';
@@ -22,7 +22,7 @@ const READER_HEIGHT = 360;
 /** Consent to the active edition's agreement, asked before its first sign-in. */
 export function StartupAgreementScreen() {
   const [mode, setMode] = useState<AppMode | null>(null);
-  useEffect(() => void getAppModeSafely().then(setMode), []);
+  useEffect(() => void getAppModeOr('network').then(setMode), []);
 
   return (
     <Gradient colors={fixed.agreement} style={styles.page}>

@@ -1,4 +1,4 @@
-import { type AppMode, getAppModeSafely } from '@/core/session/connectionMode';
+import { type AppMode, getAppModeOr } from '@/core/session/connectionMode';
 import { isNetLoggedIn } from '@/core/session/netToken';
 import { offlineSignIn } from '@/core/session/signedIn';
 
@@ -6,7 +6,7 @@ import { AGREEMENTS } from './agreements';
 
 /** The first real screen after a start. A value that cannot be read counts as missing: it must lead somewhere. */
 export async function decideRoute(): Promise<string> {
-  const mode = await getAppModeSafely();
+  const mode = await getAppModeOr('network');
   return (await AGREEMENTS[mode].flag.read()) ? routeBySignIn(mode) : '/startup-agreement';
 }
 

@@ -1,7 +1,7 @@
 import { clearSessionForLogout, loginRouteForMode } from '@/core/guards/signOut';
 import { delay } from '@/core/lib/async';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
-import { getAppModeSafely } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import { countWaiting } from '@/records/upkeep/waiting';
 import { showConfirm } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
@@ -13,7 +13,7 @@ const FAREWELL_MS = 500;
 
 /** Answers the sign-in to go to; that is also where a sign-out ends that could not clear everything. */
 async function signOut(logout: () => Promise<void>, farewell?: string): Promise<string> {
-  const edition = await getAppModeSafely();
+  const edition = await getAppModeOr('network');
   try {
     await clearSessionForLogout(edition);
     await logout();

@@ -1,6 +1,6 @@
 import { delay, newestLoad } from '@/core/lib/async';
 import { presentAccount } from '@/core/session/account';
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { getAppMode } from '@/core/session/connectionMode';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { hasValue } from '@/records/base/fields';
 import { type FuelRecord, type FuelSettings, readFuelRecords, TRIP_CACHE } from '@/records/driving';
@@ -52,7 +52,7 @@ export async function readShownLog({ withChanges = false } = {}): Promise<{
   log: TripLog;
   isWhole: boolean;
 }> {
-  const waits = !(await isNetworkMode());
+  const waits = (await getAppMode()) === 'offline';
   const held = withChanges ? () => (last?.isSlimmed ? null : last) : recallLog;
   const { value, isAnswered } = await answerOrHeld(QUESTION, readLog, held, { waits });
   return { log: value, isWhole: isAnswered };

@@ -23,7 +23,7 @@ export {
 } from './store/interruptedForms';
 export { exportLocalCustomers, importLocalCustomers } from './store/listText';
 export { patchLocalCustomers } from './store/onPhone';
-export { isDraftLike, isDraftStatus, isLocalOnlyId, isOffline, isUnsentId } from './store/origin';
+export { isDraftLike, isDraftStatus, isLocalOnlyId, isUnsentId } from './store/origin';
 export { patchCustomerFields } from './store/patchCustomerFields';
 export * as storedCustomers from './store/reading';
 export { isCustomerGone } from './store/reading';

@@ -1,11 +1,11 @@
 import { messageOf } from '@/core/lib/errors';
 import { presentAccount } from '@/core/session/account';
+import { getAppMode } from '@/core/session/connectionMode';
 import type { Customer, CustomerFields, Visit, VisitFields } from '@/records/base/types';
 import { kindOf, type Part, type PartFailure } from '@/records/queue';
 
 import type { CustomerOrder, SentOrder } from './saving';
 import { newOnPhone, patched } from './store/onPhone';
-import { isOffline } from './store/origin';
 import { patchCustomerFields } from './store/patchCustomerFields';
 import { changeLocalCustomers, readLocalCustomersRaw } from './store/storedList';
 import { dropDraft, partsFollowing, saveInNetwork } from './store/writing';
@@ -56,7 +56,7 @@ export async function saveVisitedCustomer(
   visits: readonly VisitFields[],
   options: SaveOptions = {},
 ): Promise<VisitedCustomer | null> {
-  if (await isOffline()) {
+  if ((await getAppMode()) === 'offline') {
     const asked = await settleOnPhone(options.doubts);
     const original = id === null ? null : await originalOf(id);
     const saved = asked && (await saveOnPhone(original ?? id, { ...fields, ...asked }, visits));
@@ -217,7 +217,7 @@ export async function saveVisit(
   { customerId, visitId, visit, changes }: VisitOfCustomer,
   options: SaveOptions = {},
 ): Promise<(SavedWith & { id: string }) | null> {
-  if (await isOffline()) {
+  if ((await getAppMode()) === 'offline') {
     const [added] = visitId ? [] : await inTheirPlaces([visit], await storedVisits(customerId));
     const id = visitId ?? (await addVisitOnPhone(customerId, added!, changes));
     if (visitId) {

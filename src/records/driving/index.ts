@@ -1,4 +1,4 @@
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { getAppMode } from '@/core/session/connectionMode';
 
 import { type FuelSummary, summarizeFuel } from './fuelEstimates';
 import type { FuelRecord, TripChange } from './fuelTypes';
@@ -55,18 +55,18 @@ export { putRecordsOnPhone } from './store/onPhone';
 
 /** Strictly: what cannot be read is an error. For backups and merges. */
 export const readFuelRecords = async (): Promise<FuelRecord[]> =>
-  (await isNetworkMode()) ? readNetRecords({}, { isStrict: true }) : readRecordsOnPhone();
+  (await getAppMode()) === 'network' ? readNetRecords({}, { isStrict: true }) : readRecordsOnPhone();
 
 /** The same for one day: a small answer also comes on a weak line. */
 export const readFuelRecordsOf = async (day: string): Promise<FuelRecord[]> =>
-  (await isNetworkMode())
+  (await getAppMode()) === 'network'
     ? readNetRecords({ start: day, end: day }, { isStrict: true })
     : readRecordsOnPhone(day, day);
 
 /** For display, latest day first; never fails. On the phone only both days together narrow the list. */
 export async function getFuelRecords(start?: string, end?: string): Promise<FuelRecord[]> {
   try {
-    if (await isNetworkMode()) return await readNetRecords({ start, end }, { isStrict: false });
+    if ((await getAppMode()) === 'network') return await readNetRecords({ start, end }, { isStrict: false });
     return await readRecordsOnPhone(start, end);
   } catch (error) {
     console.error('[getFuelRecords]', error);
@@ -76,7 +76,7 @@ export async function getFuelRecords(start?: string, end?: string): Promise<Fuel
 
 /** Answers the stored trip. */
 export async function addFuelRecord(record: Omit<FuelRecord, 'id'>): Promise<FuelRecord> {
-  if (!(await isNetworkMode())) return addRecordOnPhone(record);
+  if ((await getAppMode()) === 'offline') return addRecordOnPhone(record);
   return (await createNetRecord(record)) ?? { ...record, id: '' };
 }
 
@@ -88,7 +88,7 @@ export async function addFuelRecords(
   records: readonly Omit<FuelRecord, 'id'>[],
   onAdded: (count: number) => void,
 ): Promise<void> {
-  const isNetwork = await isNetworkMode();
+  const isNetwork = (await getAppMode()) === 'network';
   for (let count = 0; count < records.length;) {
     const next = records.slice(count, count + (isNetwork ? 1 : ADDED_AT_ONCE));
     await (isNetwork ? createNetRecord(next[0]!) : addRecordsOnPhone(next));
@@ -98,20 +98,20 @@ export async function addFuelRecords(
 }
 
 export const updateFuelRecord = async (id: string, changes: Partial<FuelRecord>): Promise<void> =>
-  (await isNetworkMode()) ? updateNetRecord(id, changes) : updateRecordOnPhone(id, changes);
+  (await getAppMode()) === 'network' ? updateNetRecord(id, changes) : updateRecordOnPhone(id, changes);
 
 /** Fails also when an administrator has to agree first. */
 export const deleteFuelRecord = async (id: string, operator?: string | null): Promise<void> =>
-  (await isNetworkMode()) ? deleteNetRecord(id) : deleteRecordOnPhone(id, operator);
+  (await getAppMode()) === 'network' ? deleteNetRecord(id) : deleteRecordOnPhone(id, operator);
 
 /** Replaces all trips of the phone; the backend's are not replaced. */
 export async function saveFuelRecords(records: readonly FuelRecord[]): Promise<void> {
-  if (!(await isNetworkMode())) await putRecordsOnPhone(records);
+  if ((await getAppMode()) === 'offline') await putRecordsOnPhone(records);
 }
 
 /** Every change of every trip, latest first. */
 export async function getAllChangeHistory(): Promise<TripChange[]> {
-  if (await isNetworkMode()) return (await readNetHistory()).entries;
+  if ((await getAppMode()) === 'network') return (await readNetHistory()).entries;
   const records = await readRecordsOnPhone();
   return records
     .flatMap(({ id, change_history = [] }) => change_history.map((entry) => ({ ...entry, recordId: id })))

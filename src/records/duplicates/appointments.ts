@@ -1,12 +1,14 @@
+import { getAppMode } from '@/core/session/connectionMode';
 import type { Customer } from '@/records/base/types';
-import { isOffline, isUnsentId } from '@/records/customers';
+import { isUnsentId } from '@/records/customers';
 import { boundNameOf } from '@/records/photos';
 import { followUpTime, moveFollowUpEvent, moveReminders } from '@/records/reminders';
 
 /** What was agreed with a customer that goes into another one. */
 
 /** What the backend doesn't know has no reminders there. */
-const hasReminders = async ({ id }: Customer): Promise<boolean> => (await isOffline()) || !isUnsentId(id);
+const hasReminders = async ({ id }: Customer): Promise<boolean> =>
+  (await getAppMode()) === 'offline' || !isUnsentId(id);
 
 const dayOf = ({ follow_up_date }: Customer): string => String(follow_up_date || '').slice(0, 10);
 const momentOf = (customer: Customer): string =>

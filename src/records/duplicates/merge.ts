@@ -1,3 +1,4 @@
+import { getAppMode } from '@/core/session/connectionMode';
 import { withoutCountry } from '@/records/base/phoneSearch';
 import { writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields } from '@/records/base/types';
@@ -5,7 +6,6 @@ import {
   changeAtOnce,
   flushPendingCustomerOps,
   isLocalOnlyId,
-  isOffline,
   isUnsentId,
   moveLocalVisits,
   patchLocalCustomers,
@@ -93,7 +93,7 @@ const handRefusedFilesOver = (fromId: string, toId: string): Promise<void> =>
   );
 
 async function merge(kept: Customer, dropped: Customer, overrides: CustomerFields): Promise<void> {
-  const offline = await isOffline();
+  const offline = (await getAppMode()) === 'offline';
   const isOnPhone = (customer: Customer) => offline || isLocalOnlyId(customer.id);
   if (isOnPhone(kept) && !isOnPhone(dropped)) throw new Error('暂存的客户不能代替已保存的客户');
 

@@ -4,6 +4,7 @@ import { getServerPhotoSaveMode, getServerUploadSwitches } from '@/core/backend/
 import { inTurn } from '@/core/lib/async';
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { makeId } from '@/core/lib/ids';
+import { getAppMode } from '@/core/session/connectionMode';
 import { sessionMark } from '@/core/session/netToken';
 import { fileInfo } from '@/platform/fileSystem';
 import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
@@ -12,7 +13,7 @@ import { RefusedError } from '@/records/base/requests';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
 import { timeOf } from '@/records/base/times';
 import type { CustomerFile } from '@/records/base/types';
-import { isLocalOnlyId, isOffline, pendingCustomers, placeOrder } from '@/records/customers';
+import { isLocalOnlyId, pendingCustomers, placeOrder } from '@/records/customers';
 import {
   inRecordTurn,
   isFresh,
@@ -136,7 +137,8 @@ const fileFrom = (file: NetFile): CustomerFile => ({
   created_at: file.createdAt,
 });
 
-const isOnPhoneOnly = async (customerId: string) => isLocalOnlyId(customerId) || (await isOffline());
+const isOnPhoneOnly = async (customerId: string) =>
+  isLocalOnlyId(customerId) || (await getAppMode()) === 'offline';
 
 const isLocal = (file: object) => addressOf(file) !== '' && !isRemoteAddress(addressOf(file));
 
@@ -399,7 +401,7 @@ async function deleteNetFile(fileId: string): Promise<void> {
 
 /** Takes a bill, contract or photo off the backend; tells whether it is gone. */
 export async function deleteCustomerFile(fileId: string): Promise<boolean> {
-  if (await isOffline()) return false;
+  if ((await getAppMode()) === 'offline') return false;
   try {
     await deleteNetFile(fileId);
     return true;

@@ -1,7 +1,7 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import type { ApiEnvelope } from '@/core/backend/envelope';
 import { adoptNetUser } from '@/core/guards/sessionRecovery';
-import { getAppModeSafely } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import { getNetUser, sessionMark } from '@/core/session/netToken';
 import { currentUser, olderUserInfo, userIn, userName } from '@/core/session/signedIn';
 import { type Fields, firstFilled, firstText, trimmedText } from '@/records/base/fields';
@@ -45,7 +45,7 @@ const viewerFrom = (user: Fields): Viewer => ({
 
 /** As the phone knows the user; in the offline edition people have names alone. */
 export async function readViewer(): Promise<Viewer> {
-  if ((await getAppModeSafely()) !== 'offline') return viewerFrom(Object(await getNetUser()) as Fields);
+  if ((await getAppModeOr('network')) !== 'offline') return viewerFrom(Object(await getNetUser()) as Fields);
   const name = (await readDisplayName()) || NOBODY_KNOWN;
   return { ...NOBODY, id: name, name };
 }

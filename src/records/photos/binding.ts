@@ -1,7 +1,8 @@
 import { makeId } from '@/core/lib/ids';
+import { getAppMode } from '@/core/session/connectionMode';
 import { lastAnswer } from '@/records/base/answers/lastAnswers';
 import type { CustomerFields } from '@/records/base/types';
-import { isOffline, pendingCustomers, placeOrder, readLocalCustomersRaw } from '@/records/customers';
+import { pendingCustomers, placeOrder, readLocalCustomersRaw } from '@/records/customers';
 import { type Part, presentId, registerPart } from '@/records/queue';
 
 import { listNetPhotos, type NetPhoto, PHOTO_QUESTION, postPhoto } from './onBackend';
@@ -56,7 +57,7 @@ export async function withWaitingBindings(records: readonly PhotoRecord[]): Prom
 
 /** Of a draft that is being completed, for the save that does it: as far as the phone knows its photos. */
 export async function bindingsOfDraft(draftId: string, customer: CustomerFields): Promise<Part[]> {
-  const answered = (await isOffline()) ? [] : (lastAnswer<NetPhoto[]>(PHOTO_QUESTION) ?? []);
+  const answered = (await getAppMode()) === 'offline' ? [] : (lastAnswer<NetPhoto[]>(PHOTO_QUESTION) ?? []);
   const customers = new Map<string, unknown>([
     ...(await readOfEdition()).map(({ id, boundCustomerId }) => [id, boundCustomerId] as const),
     ...answered.map(({ id, customerId }) => [id, customerId] as const),
@@ -136,7 +137,7 @@ export async function bindPhoto(
 ): Promise<{ isWaiting: boolean }> {
   const name = customerName || (await nameOf(customerId));
   const id = presentId(String(customerId));
-  if (await isOffline()) {
+  if ((await getAppMode()) === 'offline') {
     await inPhotoTurn(photoId, async () => {
       if (!(await findOnPhone(photoId))) throw new Error('未找到拍照记录');
       await bindOnPhone(photoId, customerId, name);

@@ -1,7 +1,8 @@
 import { inTurn } from '@/core/lib/async';
 import { makeId } from '@/core/lib/ids';
+import { getAppMode } from '@/core/session/connectionMode';
 import { isRefusal, isUnanswered } from '@/records/base/requests';
-import { isOffline, pendingCustomers } from '@/records/customers';
+import { pendingCustomers } from '@/records/customers';
 import { type NewSave, registerPart, sendWaiting } from '@/records/queue';
 
 import { dropWaitingBindings, photosWithWaitingBinding } from './binding';
@@ -58,7 +59,7 @@ const noteProblem = (error: unknown): void => console.warn('[photoStorage] 本�
 
 /** Answers which of the photos need nothing more; what the phone could not note is left to the backend. */
 async function deleteUnsent(ids: readonly string[]): Promise<ReadonlySet<string>> {
-  if (await isOffline()) return new Set();
+  if ((await getAppMode()) === 'offline') return new Set();
   const held = (await getLocalPhotoRecordsOnly()).filter(({ id }) => ids.includes(id));
   const unsent = (await photosToSend(held)).map(({ id }) => id);
   const onPhone = new Set(held.map(({ id }) => id));
@@ -87,7 +88,7 @@ export async function deletePhotoRecord(id: string): Promise<void> {
     throw new Error(`这张照片${WAITS_FOR_OTHER}`);
   if ((await deleteUnsent([id])).has(id)) return;
   await inPhotoTurn(id, async () => {
-    if (!(await isOffline())) {
+    if ((await getAppMode()) === 'network') {
       await deleteNetPhoto(id);
       await dropWaitingBindings(id);
     }
@@ -108,7 +109,7 @@ export async function deletePhotoRecords(wanted: readonly string[]): Promise<voi
   // Before the backend is asked: whoever is sending one of them looks whether it is still there.
   await removeOnPhone(ids).then(deletePicturesOf).catch(noteProblem);
   const refusals: Error[] = [];
-  if (!(await isOffline())) {
+  if ((await getAppMode()) === 'network') {
     for (const id of ids) {
       const last = refusals.at(-1);
       const remove = async () => {

@@ -1,9 +1,10 @@
 import { presentAccount } from '@/core/session/account';
+import { getAppMode } from '@/core/session/connectionMode';
 import { currentUser } from '@/core/session/signedIn';
 import { firstFilled } from '@/records/base/fields';
 import { answerOrLast, lastAnswer } from '@/records/base/answers/lastAnswers';
 import type { Customer } from '@/records/base/types';
-import { isOffline, onDraftCompleted } from '@/records/customers';
+import { onDraftCompleted } from '@/records/customers';
 import { presentId } from '@/records/queue';
 
 import { bindCustomerToPhoto, bindingsOfDraft, withWaitingBindings } from './binding';
@@ -92,7 +93,7 @@ async function joined(
 /** Strictly: what the phone or the backend does not give is an error. */
 export async function readPhotoListing(): Promise<PhotoListing> {
   const onPhone = await readOfEdition();
-  if (await isOffline()) return { records: onPhone, isCut: false };
+  if ((await getAppMode()) === 'offline') return { records: onPhone, isCut: false };
   const answered = await listNetPhotos(true);
   return { records: await joined(onPhone, answered), isCut: answered.length >= MOST_PHOTOS };
 }
@@ -111,7 +112,7 @@ const emptyWithNote = (error: unknown): PhotoRecord[] => {
  */
 export async function readPhotoList(): Promise<PhotoListing & { isWhole: boolean }> {
   const onPhone = await readOfEdition().catch(emptyWithNote);
-  if (await isOffline()) return { records: onPhone, isWhole: true, isCut: false };
+  if ((await getAppMode()) === 'offline') return { records: onPhone, isWhole: true, isCut: false };
   const otherwise = () => (onPhone.length > 0 ? [] : null);
   const [{ value, isAnswered }] = await Promise.all([
     answerOrLast(PHOTO_QUESTION, () => listNetPhotos(true), { otherwise }),
@@ -150,7 +151,7 @@ export async function movePhotoRecords(fromId: string, to: Customer): Promise<vo
 onDraftCompleted({
   partsFor: bindingsOfDraft,
   async follow(draftId, customer) {
-    if (!(await isOffline()) && lastAnswer(PHOTO_QUESTION) === undefined)
+    if ((await getAppMode()) === 'network' && lastAnswer(PHOTO_QUESTION) === undefined)
       await movePhotoRecords(draftId, customer);
   },
 });

@@ -5,7 +5,7 @@ import {
   getServerUploadSwitchesStrict,
   type UploadSwitches,
 } from '@/core/backend/serverSettings';
-import { getAppModeSafely } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import { keyValue } from '@/platform/keyValue';
 
 /** Whether pictures go to the backend ("server") or stay on the phone ("local"): the backend decides. */
@@ -17,7 +17,7 @@ export const setPhotoStorageMode = (mode: 'server' | 'local'): Promise<void> =>
 export const getPhotoAutoClean = getServerPhotoAutoClean;
 
 const isOn = ({ enabled, camera }: UploadSwitches) => enabled && camera;
-const isOffline = async () => (await getAppModeSafely()) === 'offline';
+const isOffline = async () => (await getAppModeOr('network')) === 'offline';
 
 /** Whether the backend takes the camera's pictures; yes while it has not said. */
 export const isCameraUploadOn = async (): Promise<boolean> =>

@@ -41,7 +41,10 @@ function rememberId(onPhone: string, onBackend: string): void {
 
 let reading: Promise<void> | null = null;
 
-/** To be awaited once before ids are compared. Fails when they cannot be read; the next call tries again. */
+/**
+ * Asked for at the start and by each read of the queue; who compares ids before either awaits it. Fails when they cannot be
+ * read; the next call tries again.
+ */
 export function recordIdsRead(): Promise<void> {
   return (reading ??= read().catch((error: unknown) => {
     reading = null;

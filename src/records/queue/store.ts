@@ -36,7 +36,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
   const listBy =
     (read: () => Promise<Save[]>) =>
     async (passes: Test = () => true, given?: string): Promise<Save[]> => {
-      await prepare();
+      await Promise.all([prepare(), recordIdsRead().catch(() => undefined)]);
       const isMine = isOwn(given ?? (await presentAccount()));
       const saves = (await read()).filter((save) => isMine(save) && passes(save));
       return saves.map(open);

@@ -1,6 +1,6 @@
 import { todayKeyPlus } from '@/core/lib/dateKeys';
 import { accountList } from '@/core/session/account';
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import { jsonList } from '@/core/storage/jsonEntry';
 import { valueTime, withValueTime } from '@/records/base/fieldTimes';
 import type { Customer } from '@/records/base/types';
@@ -48,7 +48,7 @@ export async function readAgreedTimes(): Promise<(customer: Customer) => number>
  * its day, of which this says nothing. Never fails.
  */
 export async function noteAgreed(customerId: string, date: unknown, at = Date.now()): Promise<void> {
-  if (!(await isNetworkMode())) return;
+  if ((await getAppModeOr('offline')) === 'offline') return;
   const [id, day] = [presentId(customerId), dayIn(date)];
   const isOld = (agreed: Agreed) =>
     agreed.day < todayKeyPlus(-DAYS_BACK) || (agreed.day === day && presentId(agreed.customerId) === id);

@@ -1,4 +1,4 @@
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import { calendar } from '@/platform/calendar';
 
 import { eventIdOf, getCalendarSyncMap, moveCalendarSync } from './calendarSyncMap';
@@ -87,7 +87,7 @@ async function remakeReminders(fromId: string, kept: NamedCustomer): Promise<voi
 
 /** Fails when some could not be moved; a second try goes on. Others' reminders of the backend stay as they are. */
 export async function moveReminders(fromId: string, kept: NamedCustomer): Promise<void> {
-  if (await isNetworkMode()) return remakeReminders(fromId, kept);
+  if ((await getAppModeOr('offline')) === 'network') return remakeReminders(fromId, kept);
   for (const { calendar_event_id, customer_name } of await moveRemindersOnPhone(fromId, kept))
     await renameEvent(calendar_event_id, customer_name, kept.name);
 }

@@ -3,7 +3,7 @@ import { readEnvelope } from '@/core/backend/envelope';
 import { DAY_MS, todayKey } from '@/core/lib/dateKeys';
 import { makeId } from '@/core/lib/ids';
 import { presentAccount } from '@/core/session/account';
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import { insertRows, storeDatabase } from '@/core/storage/database';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import type { SqlValue } from '@/platform/sqlite/types';
@@ -171,7 +171,8 @@ export async function readReminderList(
   period?: string,
   status?: string,
 ): Promise<{ reminders: Reminder[]; isWhole: boolean }> {
-  if (!(await isNetworkMode())) return { reminders: await listOnPhone(period, status), isWhole: true };
+  if ((await getAppModeOr('offline')) === 'offline')
+    return { reminders: await listOnPhone(period, status), isWhole: true };
   const asked = query({ period, status });
   const { value, isAnswered } = await answerOrLast(`${KIND} ${asked}`, () => askBackend(asked));
   return { reminders: await fromBackend(value), isWhole: isAnswered };
@@ -182,7 +183,7 @@ export async function getLocalReminders(period?: string, status?: string): Promi
   try {
     return (await readReminderList(period, status)).reminders;
   } catch (error) {
-    if (!(await isNetworkMode())) throw error;
+    if ((await getAppModeOr('offline')) === 'offline') throw error;
     console.warn('[getLocalReminders] network fallback error:', error);
     return [];
   }
@@ -192,7 +193,9 @@ export const getReminders = (): Promise<Reminder[]> => getLocalReminders();
 
 /** Those of a status, or all, strictly: what cannot be read is an error. */
 export const readRemindersOf = async (status?: string): Promise<Reminder[]> =>
-  (await isNetworkMode()) ? fromBackend(await askBackend(query({ status }))) : listOnPhone(undefined, status);
+  (await getAppModeOr('offline')) === 'network'
+    ? fromBackend(await askBackend(query({ status })))
+    : listOnPhone(undefined, status);
 
 /** All of the edition's, strictly. For backups and merges. */
 export const readReminders = (): Promise<Reminder[]> => readRemindersOf();
@@ -204,7 +207,7 @@ export async function addLocalReminder(reminder: NewReminder): Promise<Reminder>
     id: makeId('reminder', 9),
     created_at: new Date().toISOString(),
   };
-  if (!(await isNetworkMode())) {
+  if ((await getAppModeOr('offline')) === 'offline') {
     await insertRows(await database.open(), 'reminders', [
       rowOf({ ...added, updated_at: null, created_by: null }),
     ]);
@@ -244,7 +247,7 @@ const rowOf = (reminder: Reminder): Record<Column, SqlValue> =>
 
 /** Fields without a value stay as they are. An id that is not stored changes nothing offline. */
 export async function updateLocalReminder(id: string, changes: Partial<Reminder>): Promise<void> {
-  if (await isNetworkMode()) {
+  if ((await getAppModeOr('offline')) === 'network') {
     const { appointment_date, content, note, status } = changes;
     const reminder_time = appointment_date === undefined ? undefined : reminderTime(changes);
     const body = { reminder_time, content, note, status };
@@ -310,7 +313,7 @@ function afterChange(stored: Reminder, changes: Partial<Reminder>): Reminder {
 
 /** Whether an open one has expired is found out by the next look at the days. */
 export async function updateLocalReminderStatus(id: string, status: string): Promise<void> {
-  if (await isNetworkMode()) {
+  if ((await getAppModeOr('offline')) === 'network') {
     await write('updateLocalReminderStatus', '更新预约状态失败', reminderPath(id), 'PUT', { status });
     noteChanged(id, { status });
     return;
@@ -321,7 +324,7 @@ export async function updateLocalReminderStatus(id: string, status: string): Pro
 
 /** What the backend does not know any more is deleted. */
 export async function deleteLocalReminder(id: string): Promise<void> {
-  if (!(await isNetworkMode())) return deleteOnPhone([id]);
+  if ((await getAppModeOr('offline')) === 'offline') return deleteOnPhone([id]);
   await write('deleteLocalReminder', '删除预约失败', reminderPath(id), 'DELETE').catch((error: unknown) => {
     if (!(error instanceof RefusedError && error.status === 404)) throw error;
   });
@@ -331,7 +334,7 @@ export async function deleteLocalReminder(id: string): Promise<void> {
 
 export async function deleteLocalReminders(ids: readonly string[]): Promise<void> {
   if (ids.length === 0) return;
-  if (!(await isNetworkMode())) return deleteOnPhone(ids);
+  if ((await getAppModeOr('offline')) === 'offline') return deleteOnPhone(ids);
   for (const id of ids) await deleteLocalReminder(id);
 }
 
@@ -343,13 +346,13 @@ async function deleteOnPhone(ids: readonly string[]): Promise<void> {
 
 /** Replaces all reminders of the phone; the backend's are not replaced. */
 export async function saveLocalReminders(reminders: readonly Reminder[]): Promise<void> {
-  if (await isNetworkMode()) return;
+  if ((await getAppModeOr('offline')) === 'network') return;
   await database.replaceAll('reminders', reminders.map(restoredRow), 'INSERT OR REPLACE');
 }
 
 /** The same among those that are there, which stay. */
 export async function addRestoredReminders(reminders: readonly Reminder[]): Promise<void> {
-  if (await isNetworkMode()) return;
+  if ((await getAppModeOr('offline')) === 'network') return;
   await insertRows(await database.open(), 'reminders', reminders.map(restoredRow), 'INSERT OR REPLACE');
 }
 
@@ -364,7 +367,7 @@ export const saveReminders = saveLocalReminders;
 
 /** Marks what was still open before this day. The backend's reminders are judged whenever they are read. */
 export async function updateExpiredReminders(dayKey: string): Promise<void> {
-  if (await isNetworkMode()) return;
+  if ((await getAppModeOr('offline')) === 'network') return;
   await (
     await database.open()
   ).run(

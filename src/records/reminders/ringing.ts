@@ -7,7 +7,7 @@ import { clearCalendarSync, eventIdOf, getCalendarSyncMap } from './calendarSync
 import { deleteEvent } from './eventMoments';
 import { readOwnEvents } from './reminderEvents';
 import { deleteLocalReminders, type Reminder, readReminders, updateLocalReminder } from './reminders';
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 
 /**
  * What may ring on this phone, and how it stops: a phone rings for its user's own open appointments. Notifications and
@@ -27,7 +27,7 @@ export async function ownReminderTest(): Promise<(reminder: Reminder) => boolean
 /** Its customer was deleted: of one that is there the backend tells the name. */
 export const isOrphaned = async ({ customer_id, customer_name }: Reminder): Promise<boolean> =>
   Boolean(customer_id && !customer_name) &&
-  (await isNetworkMode()) &&
+  (await getAppModeOr('offline')) === 'network' &&
   isCustomerGone(customer_id!).catch(() => false);
 
 const note = (error: unknown) => console.warn('[reminders] 提醒未能移除:', error);

@@ -1,10 +1,6 @@
+import { getAppMode } from '@/core/session/connectionMode';
 import { trimmedText } from '@/records/base/fields';
-import {
-  batchDeleteLocalCustomers,
-  deleteLocalCustomer,
-  getLocalCustomers,
-  isOffline,
-} from '@/records/customers';
+import { batchDeleteLocalCustomers, deleteLocalCustomer, getLocalCustomers } from '@/records/customers';
 import { removeFileListsOf } from '@/records/files/fileLists';
 import { presentId } from '@/records/queue';
 import { deleteRemindersOf, silenceFollowUp } from '@/records/reminders';
@@ -40,7 +36,7 @@ export async function deleteCustomers(ids: readonly string[]): Promise<number> {
 
 /** Older records of the phone name their event themselves. */
 async function olderEvents(): Promise<Map<string, string>> {
-  const customers = (await isOffline()) ? await getLocalCustomers() : [];
+  const customers = (await getAppMode()) === 'offline' ? await getLocalCustomers() : [];
   return new Map(customers.map(({ id, calendar_event_id }) => [id, trimmedText(calendar_event_id)]));
 }
 

@@ -1,4 +1,4 @@
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { getAppMode } from '@/core/session/connectionMode';
 import { showAlert, showConfirm } from '@/ui/dialogs';
 
 import { clearAllLocalData } from './localWipe';
@@ -17,7 +17,7 @@ const TEXTS = {
 
 /** "清除所有数据" of the backup and query screens. */
 export async function askToClearAll(onCleared: () => void): Promise<void> {
-  const { question, done } = TEXTS[(await isNetworkMode()) ? 'network' : 'offline'];
+  const { question, done } = TEXTS[(await getAppMode()) === 'network' ? 'network' : 'offline'];
   const clear = async () => {
     try {
       await clearAllLocalData();

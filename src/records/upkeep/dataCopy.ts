@@ -1,9 +1,10 @@
 import { NoAnswerError } from '@/core/backend/apiClient';
+import { getAppMode } from '@/core/session/connectionMode';
 import { type Fields, firstFilled } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { stampOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
-import { isOffline, readLocalCustomersRaw, saveLocalCustomers, storedCustomers } from '@/records/customers';
+import { readLocalCustomersRaw, saveLocalCustomers, storedCustomers } from '@/records/customers';
 import { type FuelRecord, readFuelRecords, saveFuelRecords } from '@/records/driving';
 import { readLocalOutcallCustomers, saveLocalOutcallCustomers } from '@/records/leads';
 import { readReminders, type Reminder, saveReminders } from '@/records/reminders';
@@ -28,7 +29,7 @@ interface DataCopy extends Partial<Lists> {
 
 /** All customers of the edition; fails where the phone or the backend cannot be read. */
 export async function readCustomers(): Promise<Customer[]> {
-  if (await isOffline()) return readLocalCustomersRaw();
+  if ((await getAppMode()) === 'offline') return readLocalCustomersRaw();
   const { customers, isWhole } = await storedCustomers.readCustomerList(undefined, { waits: true });
   if (!isWhole) throw new NoAnswerError();
   return customers;
@@ -105,7 +106,7 @@ export async function importData(
   copy: Partial<DataCopy>,
   mode?: string,
 ): Promise<Partial<Record<DataKind, ImportCounts>>> {
-  const isHere = await isOffline();
+  const isHere = (await getAppMode()) === 'offline';
   const result: Partial<Record<DataKind, ImportCounts>> = {};
   for (const kind of KINDS) {
     const incoming: unknown = copy[kind];

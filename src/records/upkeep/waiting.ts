@@ -1,11 +1,11 @@
-import { getAppModeSafely } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import { pendingCustomers } from '@/records/customers';
 import { pendingLeads } from '@/records/leads';
 import { countPhotosToUpload } from '@/records/photos';
 
 /** How many saves and photos wait to be sent for who uses the phone; also right after the backend has ended the session. */
 export async function countWaiting(): Promise<number> {
-  if ((await getAppModeSafely()) === 'offline') return 0;
+  if ((await getAppModeOr('network')) === 'offline') return 0;
   const [customers, leads, photos] = await Promise.all([
     pendingCustomers.listWaiting(),
     pendingLeads.listWaiting(),

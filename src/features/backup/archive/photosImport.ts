@@ -2,7 +2,7 @@ import { readZip, type ZipEntry } from '@/core/exchange/zip';
 import { withTimeout } from '@/core/lib/async';
 import { randomLetters } from '@/core/lib/ids';
 import { isRecord } from '@/core/lib/json';
-import { getAppModeSafely } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import { hasValue, numberOrNull, plainText } from '@/records/base/fields';
 import { readSitePhotoEntries, readSitePhotos, sitePhotoAddress } from '@/records/base/sitePhotos';
 import { changeLocalCustomers, getLocalCustomers, readMarkedVisitsOnPhone } from '@/records/customers';
@@ -96,7 +96,7 @@ async function hasPicture(addresses: readonly string[], uri: string): Promise<bo
 }
 
 async function addSitePhotos(links: readonly Link[]): Promise<void> {
-  if ((await getAppModeSafely()) !== 'offline')
+  if ((await getAppModeOr('network')) !== 'offline')
     return console.log(TAG, '网络版的客户在服务器上，不回填现场照片');
   const present = new Map((await getLocalCustomers()).map((customer) => [String(customer.id), customer]));
   const additions = new Map<string, Set<string>>();
@@ -118,7 +118,7 @@ async function addSitePhotos(links: readonly Link[]): Promise<void> {
 
 /** The addresses that the offline edition's records have. */
 async function namedPictures(): Promise<ReadonlySet<string>> {
-  if ((await getAppModeSafely()) !== 'offline') return new Set();
+  if ((await getAppModeOr('network')) !== 'offline') return new Set();
   return new Set(
     allPhotoItemsOf(await readPhotoOwners(['photoRecords'], { isMarked: true })).map(({ path }) => path),
   );

@@ -1,4 +1,4 @@
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { getAppMode } from '@/core/session/connectionMode';
 import { type CalendarEventInput, eventOf, restoreCalendarEvent } from '@/features/reminders';
 import { type Fields, trimmedText } from '@/records/base/fields';
 import { readAllVisitsCached, readLocalCustomersRaw } from '@/records/customers';
@@ -91,7 +91,7 @@ async function restoreEvents(data: BackupData, before: ReadonlySet<string>): Pro
 export async function prepareEvents(): Promise<(data: BackupData) => Promise<number>> {
   const before = new Set((await readLocalCustomersRaw().catch(() => [])).map(({ id }) => id));
   return async (data) => {
-    if (await isNetworkMode()) return 0;
+    if ((await getAppMode()) === 'network') return 0;
     return restoreEvents(data, before).catch((error: unknown) => {
       console.warn('[importData] 日历未能还原:', error);
       return 0;

@@ -1,5 +1,5 @@
 import { Watched } from '@/core/lib/Watched';
-import { getAppModeSafely } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
 import { countServerPhotos } from '../archive/onServer';
@@ -30,7 +30,7 @@ export class DataScreen extends Watched<State> {
 
   async load(): Promise<void> {
     const count = async () => {
-      if ((await getAppModeSafely()) === 'network')
+      if ((await getAppModeOr('network')) === 'network')
         this.change({ serverPhotoCount: await countServerPhotos() });
     };
     await Promise.all([this.reloadHistory(), count()]);

@@ -1,9 +1,10 @@
+import { getAppMode } from '@/core/session/connectionMode';
 import { isValidImageUri } from '@/features/photos';
 import { readSitePhotoEntries, sitePhotoAddress, type SitePhotoEntry } from '@/records/base/sitePhotos';
 import type { Customer } from '@/records/base/types';
 import { keptAddress, withSmallFile } from '@/records/files/keptFiles';
 import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
-import { getLocalCustomerById, isLocalOnlyId, isOffline } from '@/records/customers';
+import { getLocalCustomerById, isLocalOnlyId } from '@/records/customers';
 import { resolvePhotoUri } from '@/records/photos';
 
 /** The pictures of a customer's premises, which are part of the customer's record. */
@@ -40,7 +41,7 @@ export const shownSitePhotos = (customer: Customer): SitePhoto[] =>
 
 /** What is to stay on the phone gets files that last, without those that could not be read. */
 async function storable(customerId: string, uris: readonly string[]): Promise<string[]> {
-  if (!isLocalOnlyId(customerId) && !(await isOffline())) return [...uris];
+  if (!isLocalOnlyId(customerId) && (await getAppMode()) === 'network') return [...uris];
   const stored: string[] = [];
   for (const uri of uris) {
     await withSmallFile(uri, (small) => keptAddress(small.uri)).then(

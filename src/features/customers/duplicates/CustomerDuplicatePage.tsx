@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack } from '@/core/navigation/safeRouter';
-import { getAppModeSafely } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import { dismissKeyboard } from '@/platform/keyboard';
 import type { DupCustomer, DuplicateSearchResult } from '@/records/duplicates/duplicateCheck';
 import {
@@ -40,7 +40,7 @@ export function CustomerDuplicatePage() {
   const back = useNetBack(backRoute);
   useEffect(() => {
     void lookup.loadHistory();
-    void getAppModeSafely().then((mode) => mode !== 'network' && setBackRoute('/stats'));
+    void getAppModeOr('network').then((mode) => mode !== 'network' && setBackRoute('/stats'));
   }, [lookup]);
 
   const search = (text: string) => {

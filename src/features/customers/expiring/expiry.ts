@@ -1,7 +1,8 @@
 import { dateKeyToLocal, DAY_MS, todayKey } from '@/core/lib/dateKeys';
+import { getAppMode } from '@/core/session/connectionMode';
 import { timeOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
-import { isOffline, readAllCustomers, readCustomerList } from '@/records/customers';
+import { readAllCustomers, readCustomerList } from '@/records/customers';
 
 /** Whose contract runs out, and how soon. Days count from today; those that have passed are negative. */
 
@@ -28,10 +29,11 @@ interface Expiring {
 
 /** Fails where there is nothing to show and the customers cannot be read. */
 export async function loadExpiring(): Promise<Expiring> {
-  const { customers, isWhole } = (await isOffline())
-    ? { customers: await readAllCustomers(), isWhole: true }
-    : // Of a part of them, as of drafts alone, neither "none" nor a figure could be told.
-      await readCustomerList({}, { counts: true, waits: false });
+  const { customers, isWhole } =
+    (await getAppMode()) === 'offline'
+      ? { customers: await readAllCustomers(), isWhole: true }
+      : // Of a part of them, as of drafts alone, neither "none" nor a figure could be told.
+        await readCustomerList({}, { counts: true, waits: false });
   return { entries: expiringEntries(customers.filter(({ draft_of }) => !draft_of)), isWhole };
 }
 

@@ -3,8 +3,9 @@ import { delay } from '@/core/lib/async';
 import { toLocalDateKey } from '@/core/lib/dateKeys';
 import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
+import { getAppMode } from '@/core/session/connectionMode';
 import { SealedTextError } from '@/records/base/sealedText';
-import { isCustomerGone, isOffline, newCustomerId, patchCustomerFields } from '@/records/customers';
+import { isCustomerGone, newCustomerId, patchCustomerFields } from '@/records/customers';
 import { resolvePhotoUri } from '@/records/photos';
 import type { Doubt } from '@/records/queue';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
@@ -240,7 +241,7 @@ export class FormSession extends Watched<FormState> {
   readonly interrupt = async (): Promise<void> => {
     this.isAway = true;
     // The network edition stores a customer before it asks about doubles.
-    const isAsked = this.phase === 'asking' && (await isOffline());
+    const isAsked = this.phase === 'asking' && (await getAppMode()) === 'offline';
     if (isAsked || this.phase === 'ready') await this.interruption.keep();
   };
 

@@ -6,12 +6,13 @@ import { type NewSheet, writeSpreadsheet, XLSX_TYPE } from '@/core/exchange/spre
 import { todayKey } from '@/core/lib/dateKeys';
 import { isInWindow } from '@/core/lib/dayWindows';
 import { reasonOf } from '@/core/lib/errors';
+import { getAppMode } from '@/core/session/connectionMode';
 import { SEARCHED } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import { holdsNumber } from '@/records/base/phoneSearch';
 import { forSpreadsheet } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
-import { isOffline, readAllVisitsCached, storedCustomers, visitDateOf } from '@/records/customers';
+import { readAllVisitsCached, storedCustomers, visitDateOf } from '@/records/customers';
 import { readLocalOutcallCustomers } from '@/records/leads';
 
 import { addFigures } from '../list/cards/visitFigures';
@@ -50,7 +51,8 @@ export function matchesExportFilters(customer: Customer, filter: CustomerFilter)
 /** The customers' sheets go out also where the leads may not, or cannot be read. */
 async function leadSheets(): Promise<NewSheet[]> {
   try {
-    if (!(await isOffline()) && !(await checkDataioPermission('leads', 'export')).allowed) return [];
+    if ((await getAppMode()) === 'network' && !(await checkDataioPermission('leads', 'export')).allowed)
+      return [];
     const leads = await readLocalOutcallCustomers();
     return leads.length > 0 ? [leadSheet(leads)] : [];
   } catch (error) {

@@ -2,7 +2,7 @@ import { checkDataioPermission } from '@/core/exchange/dataioPermission';
 import { NO_SHARE_SHEET, shareNewFile } from '@/core/exchange/newFile';
 import { encodingAdvice, SpreadsheetRefusal, XLSX_TYPE } from '@/core/exchange/spreadsheet';
 import { reasonOf } from '@/core/lib/errors';
-import { getAppModeSafely } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import { pickDocuments } from '@/platform/documentPicker';
 import { dropPicked, readPicked } from '@/platform/documentPicker/pickedCopy';
 import { isPlaceholderOperatorName, resolveOperatorName } from '@/records/base/operatorNames';
@@ -71,7 +71,7 @@ export async function downloadTemplate(alert: TransferAlerts): Promise<void> {
 
 /** From the choice of the file to what has come of it; null when the user may not, or gives up. */
 export async function importCustomers(screen: ImportScreen): Promise<CustomerImportResult | null> {
-  const isNetwork = (await getAppModeSafely()) === 'network';
+  const isNetwork = (await getAppModeOr('network')) === 'network';
   const permission = isNetwork ? await checkDataioPermission('customers', 'import') : null;
   if (permission && !permission.allowed) {
     void screen.alert.showError('无法导入', permission.msg || '请联系管理员开通导入权限');

@@ -1,6 +1,6 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { getAppMode } from '@/core/session/connectionMode';
 import { userIn, userInfo } from '@/core/session/signedIn';
 import { saveToGallery, shareDocument } from '@/features/photos';
 import { changedFields, refilled } from '@/records/base/changes';
@@ -131,7 +131,7 @@ export class TripDetail extends Watched<TripDetailState> {
 
   /** The trip is shown without them too. */
   async loadChanges(): Promise<void> {
-    if (!this.id || !(await isNetworkMode())) return;
+    if (!this.id || (await getAppMode()) === 'offline') return;
     try {
       const [{ entries }, names] = await Promise.all([readNetHistory(), askAuthorNames()]);
       const changes = entries.filter(({ recordId }) => recordId === this.id);

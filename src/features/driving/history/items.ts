@@ -1,5 +1,5 @@
 import { isInWindow } from '@/core/lib/dayWindows';
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { getAppMode } from '@/core/session/connectionMode';
 import { firstFilled, lookUp } from '@/records/base/fields';
 import { answerOrLast } from '@/records/base/answers/lastAnswers';
 import { normalizeOperatorName } from '@/records/base/operatorNames';
@@ -153,7 +153,7 @@ const NO_CHANGES = { entries: [], isCut: false };
 
 /** Fails when there is no log to show. */
 export async function loadHistory(): Promise<History> {
-  const isNetwork = await isNetworkMode();
+  const isNetwork = (await getAppMode()) === 'network';
   const [names, { log, isWhole }, deleted, onBackend] = await Promise.all([
     loadUserMapping(isNetwork),
     readShownLog({ withChanges: true }),

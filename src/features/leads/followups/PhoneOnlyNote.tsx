@@ -1,12 +1,12 @@
 import { StyleSheet } from 'react-native';
 
 import { useFirstRead } from '@/core/lib/useFirstRead';
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { getAppMode } from '@/core/session/connectionMode';
 import { colors, space, Text } from '@/ui';
 
 /** In the network edition, above lists of the follow-ups that were made on this phone. */
 export function PhoneOnlyNote() {
-  return useFirstRead(isNetworkMode, false) ? (
+  return useFirstRead(getAppMode, null) === 'network' ? (
     <Text variant="small" color={colors.textMuted} align="center" style={styles.note}>
       仅含本机记录，全部跟进见线索详情
     </Text>

@@ -1,4 +1,4 @@
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { getAppMode } from '@/core/session/connectionMode';
 import type { LeadFollowup, LeadFollowupRow } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
 import { type FollowupReading, readNetLeadFollowups, serverIdOf } from '@/records/leads';
@@ -31,9 +31,10 @@ export async function loadLeadFollowups(leadId: string, reading?: FollowupReadin
     // Of two with one id the row is shown. The other knows the backend's copy, which a deletion has to reach.
     found.set(record.id, first ? { ...first, server_id: first.server_id || record.server_id } : record);
   }
-  const onBackend = (await isNetworkMode())
-    ? await readNetLeadFollowups(leadId, { ...reading, hasOwn: found.size > 0 })
-    : { followups: [], isWhole: true };
+  const onBackend =
+    (await getAppMode()) === 'network'
+      ? await readNetLeadFollowups(leadId, { ...reading, hasOwn: found.size > 0 })
+      : { followups: [], isWhole: true };
   const onPhone = new Set([...cached, ...marks].map(serverIdOf));
   for (const copy of onBackend.followups) {
     if (serverIdOf(copy) && !onPhone.has(serverIdOf(copy))) found.set(copy.id, copy);
@@ -71,6 +72,6 @@ export async function findLeadFollowup(leadId: string, id: string): Promise<Lead
   const { cached, rows, marks } = await readVisibleFollowups(leadId);
   const isIt = (record: { id: string }) => String(record.id) === id;
   const onPhone = cached.map(identified).find(isIt) ?? rows.filter(isIt).map(fromRow)[0];
-  if (onPhone || marks.some(isIt) || !(await isNetworkMode())) return onPhone;
+  if (onPhone || marks.some(isIt) || (await getAppMode()) === 'offline') return onPhone;
   return (await readNetLeadFollowups(leadId)).followups.find(isIt);
 }

@@ -1,7 +1,7 @@
 import { inTurn, newestLoad } from '@/core/lib/async';
 import { todayKey, toLocalDateKey } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
-import { getAppMode, getAppModeSafely } from '@/core/session/connectionMode';
+import { getAppMode, getAppModeOr } from '@/core/session/connectionMode';
 import { sortOutcallCustomersByActivity } from '@/records/activity/activityOrder';
 import { SteadyOrder } from '@/records/activity/steadyOrder';
 import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
@@ -123,7 +123,9 @@ export class LeadList extends Watched<LeadListState> {
   /** Colleagues work on the same leads, and some filters on the day. */
   private async isOld(): Promise<boolean> {
     if (toLocalDateKey(this.loadedAt) !== todayKey()) return true;
-    return Date.now() - this.loadedAt > NET_LIST_CACHE_TTL_MS && (await getAppModeSafely()) === 'network';
+    return (
+      Date.now() - this.loadedAt > NET_LIST_CACHE_TTL_MS && (await getAppModeOr('network')) === 'network'
+    );
   }
 
   readonly leave = (): void => {
@@ -144,7 +146,7 @@ export class LeadList extends Watched<LeadListState> {
 
   /** The offline edition has none here. */
   private readonly hasPeopleButton = async (): Promise<boolean> =>
-    !this.current().isOfFigure && (await getAppModeSafely()) === 'network';
+    !this.current().isOfFigure && (await getAppModeOr('network')) === 'network';
 
   private async loadPeople(): Promise<void> {
     const showPeople = () => this.show({ people: this.people.current().shown });

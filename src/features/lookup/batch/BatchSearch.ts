@@ -1,6 +1,6 @@
 import { mapInPool, newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
-import { isOffline } from '@/records/customers';
+import { getAppMode } from '@/core/session/connectionMode';
 import { getLocalOutcallCustomer, updateLocalOutcallCustomer } from '@/records/leads';
 import { showAlert } from '@/ui/dialogs';
 
@@ -124,7 +124,7 @@ export class BatchSearch extends Watched<BatchState> {
     if (fill.filled.length === 0) return showNothingToFill();
     try {
       // Offline the store changes nothing, and says nothing, for a lead that is only a cached copy.
-      if ((await isOffline()) && !(await getLocalOutcallCustomer(leadId)))
+      if ((await getAppMode()) === 'offline' && !(await getLocalOutcallCustomer(leadId)))
         throw new Error(`no lead ${leadId}`);
       await updateLocalOutcallCustomer(leadId, fill.changes);
       showFilled(fill);

@@ -3,7 +3,7 @@ import { readEnvelope } from '@/core/backend/envelope';
 import { readSpreadsheet, SpreadsheetRefusal, XLSX_TYPE } from '@/core/exchange/spreadsheet';
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
-import { getAppModeSafely } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import { pickDocuments } from '@/platform/documentPicker';
 import { readPicked } from '@/platform/documentPicker/pickedCopy';
 import { trimmedText } from '@/records/base/fields';
@@ -99,7 +99,8 @@ export class AdHocRoute extends Watched<Drive> {
   async load(): Promise<void> {
     const isNewest = this.loads.start();
     this.change({ isLoading: true });
-    if ((await getAppModeSafely()) !== 'network') return this.change({ isOffline: true, isLoading: false });
+    if ((await getAppModeOr('network')) !== 'network')
+      return this.change({ isOffline: true, isLoading: false });
     const [list, config] = await Promise.all([
       ask<{ rows: TempRouteEntry[]; scope: string }>(`${API}/list`),
       ask<{ amapWebKey: string; amapSecurityCode: string }>('/api/v1/map/config'),

@@ -1,4 +1,4 @@
-import { getAppModeSafely } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import { getNetUser } from '@/core/session/netToken';
 import { currentUser } from '@/core/session/signedIn';
 import { firstFilled, trimmedText } from '@/records/base/fields';
@@ -15,7 +15,7 @@ export const NO_VIEWER: MapViewer = { id: '', groupId: '', teamId: '', name: '',
 
 /** Nobody in the offline edition, which has no groups and no rights. Never fails. */
 export async function readMapViewer(): Promise<MapViewer> {
-  if ((await getAppModeSafely()) === 'offline') return NO_VIEWER;
+  if ((await getAppModeOr('network')) === 'offline') return NO_VIEWER;
   const [user, rights] = await Promise.all([currentUser.read(), getNetUser()]);
   const text = (...fields: string[]) => trimmedText(firstFilled(user ?? {}, ...fields));
   return {

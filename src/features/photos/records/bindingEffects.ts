@@ -1,3 +1,4 @@
+import { getAppMode } from '@/core/session/connectionMode';
 import { trimmedText } from '@/records/base/fields';
 import { readSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields, Visit } from '@/records/base/types';
@@ -6,7 +7,6 @@ import {
   BOUND_PHOTO_NOTE,
   getLocalVisits,
   isLocalOnlyId,
-  isOffline,
   visitsOfDay,
 } from '@/records/customers';
 import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
@@ -56,7 +56,7 @@ export async function makeUpVisit(
   photo: PhotoRecord,
   visits = visitsKnown(customerId),
 ): Promise<boolean | null> {
-  if (isLocalOnlyId(customerId) && !(await isOffline())) return null;
+  if (isLocalOnlyId(customerId) && (await getAppMode()) === 'network') return null;
   const visitDate = captureTime(photo) || new Date().toISOString();
   const taker = { id: photo.userId, name: photo.uploaderName };
   if (visitsOfDay(await visits, visitDate, taker).length > 0) return false;

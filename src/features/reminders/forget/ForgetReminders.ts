@@ -2,7 +2,7 @@ import { apiFetch } from '@/core/backend/apiClient';
 import type { ApiEnvelope } from '@/core/backend/envelope';
 import { newestLoad } from '@/core/lib/async';
 import { reasonOf } from '@/core/lib/errors';
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { getAppMode } from '@/core/session/connectionMode';
 import { Watched } from '@/core/lib/Watched';
 import { changeAnswers, answerOrLast } from '@/records/base/answers/lastAnswers';
 import { query, sent } from '@/records/base/requests';
@@ -54,7 +54,7 @@ export type ForgetAction = keyof typeof ACTIONS;
 
 /** The offline edition sends the backend nothing. */
 async function ask<Data>(path: string, ...request: Parameters<typeof sent>): Promise<ApiEnvelope<Data>> {
-  if (!(await isNetworkMode())) return { msg: '遗忘提醒需要登录网络版' };
+  if ((await getAppMode()) === 'offline') return { msg: '遗忘提醒需要登录网络版' };
   return (await apiFetch(path, sent(...request))).json<ApiEnvelope<Data>>();
 }
 

@@ -2,7 +2,7 @@ import { SCREEN_WAITS_MS } from '@/core/backend/apiClient';
 import { newestLoad, withTimeout } from '@/core/lib/async';
 import { toggled } from '@/core/lib/selection';
 import { Watched } from '@/core/lib/Watched';
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { getAppMode } from '@/core/session/connectionMode';
 import { sessionMark } from '@/core/session/netToken';
 import { getReachability } from '@/platform/network';
 import { showToast } from '@/ui/feedback/toast';
@@ -29,7 +29,7 @@ interface State {
 }
 
 async function isCutOffNow(): Promise<boolean> {
-  if (!(await isNetworkMode())) return false;
+  if ((await getAppMode()) === 'offline') return false;
   return (await getReachability().catch(() => null))?.isConnected === false;
 }
 

@@ -1,6 +1,6 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { getAppMode } from '@/core/session/connectionMode';
 import { trimmedText } from '@/records/base/fields';
 import { showToast } from '@/ui/feedback/toast';
 
@@ -22,7 +22,7 @@ interface State {
 }
 
 async function askBackend(serverId: string | null): Promise<NetMessage | null> {
-  return serverId && (await isNetworkMode()) ? getNetMessage(serverId).catch(() => null) : null;
+  return serverId && (await getAppMode()) === 'network' ? getNetMessage(serverId).catch(() => null) : null;
 }
 
 async function findStored(id: string): Promise<LocalMessage | undefined> {

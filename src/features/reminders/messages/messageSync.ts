@@ -1,5 +1,5 @@
 import { newestLoad } from '@/core/lib/async';
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { getAppMode } from '@/core/session/connectionMode';
 import { sessionMark } from '@/core/session/netToken';
 
 import {
@@ -30,7 +30,7 @@ export async function pullServerMessages(): Promise<boolean> {
   const hasEnded = sessionMark();
   const isCurrent = pulls.start();
   // A token may outlive a change of edition; an account's messages must not reach the offline edition's list.
-  if (!(await isNetworkMode())) return true;
+  if ((await getAppMode()) === 'offline') return true;
   await marksSent;
   const messages = await listNetMessages(MESSAGE_PAGE_SIZE).catch(() => null);
   if (!messages) return false;
@@ -60,7 +60,7 @@ export async function markMessagesRead(ids: readonly string[]): Promise<void> {
  */
 export async function getLocalUnreadCount(): Promise<number> {
   const countOnBackend = async () => {
-    if (!(await isNetworkMode())) return null;
+    if ((await getAppMode()) === 'offline') return null;
     await marksSent;
     return countUnreadNetMessages();
   };
@@ -90,7 +90,7 @@ async function deleteServerMessages(ids: readonly string[], hasEnded: () => bool
  */
 export async function deleteMessages(ids: readonly string[]): Promise<Set<string>> {
   const hasEnded = sessionMark();
-  const isNetwork = await isNetworkMode();
+  const isNetwork = (await getAppMode()) === 'network';
   const own = ids.filter((id) => !isNetwork || !serverMessageIdOf(id));
   const gone = new Set([...own, ...(isNetwork ? await deleteServerMessages(ids, hasEnded) : [])]);
   if (hasEnded() || gone.size === 0) return new Set();

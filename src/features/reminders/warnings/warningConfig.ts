@@ -1,6 +1,6 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import type { ApiEnvelope } from '@/core/backend/envelope';
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { getAppMode } from '@/core/session/connectionMode';
 import { jsonEntry } from '@/core/storage/jsonEntry';
 import { type Fields, firstPresent } from '@/records/base/fields';
 import { acceptedData, sent } from '@/records/base/requests';
@@ -60,13 +60,13 @@ async function loadFromBackend(): Promise<WarningConfig | null> {
 
 /** The backend's, else the phone's, else the defaults. Never fails. */
 export async function loadWarningConfig(): Promise<WarningConfig> {
-  const fromBackend = (await isNetworkMode()) ? await loadFromBackend() : null;
+  const fromBackend = (await getAppMode()) === 'network' ? await loadFromBackend() : null;
   return fromBackend ?? { ...DEFAULT_WARNING_CONFIG, ...(await stored.read()) };
 }
 
 /** Fails with a text for the user; the phone's copy stays written when only the backend fails. */
 export async function saveWarningConfig(config: WarningConfig): Promise<void> {
   await stored.write(config);
-  if (await isNetworkMode())
+  if ((await getAppMode()) === 'network')
     await acceptedData(await apiFetch(SETTINGS, sent('PUT', config)), '保存预警配置失败');
 }

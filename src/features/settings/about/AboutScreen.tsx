@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Image, ScrollView, StyleSheet, View } from 'react-native';
 
 import { useNetBack } from '@/core/navigation/safeRouter';
-import { getAppModeSafely } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import { AGREEMENTS, NETWORK_AGREEMENT } from '@/core/start/agreements';
 import { Button, colors, Dot, hues, Row, Screen, ScreenHeader, Section, space, Text } from '@/ui';
 
@@ -33,7 +33,7 @@ export function AboutScreen() {
   const back = useNetBack('/');
   const [latest, setLatest] = useState('');
   const [agreement, setAgreement] = useState<{ title: string; text: string } | null>(null);
-  const openAgreement = async () => setAgreement(SHOWN_AGREEMENTS[await getAppModeSafely()]);
+  const openAgreement = async () => setAgreement(SHOWN_AGREEMENTS[await getAppModeOr('network')]);
 
   return (
     <Screen>

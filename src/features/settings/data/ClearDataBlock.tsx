@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { loginRouteForMode } from '@/core/guards/signOut';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
-import { getAppModeSafely } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import { useAuth } from '@/features/accounts/views';
 import { Button, colors, space, Text, useAlert } from '@/ui';
 
@@ -24,7 +24,7 @@ export function ClearDataBlock() {
       await clearLocalData();
       await logout();
       await alert.showSuccess('成功', '本地数据已清除，即将返回登录页');
-      router.replace(loginRouteForMode(await getAppModeSafely()));
+      router.replace(loginRouteForMode(await getAppModeOr('network')));
     } catch (error) {
       console.error('Clear data error:', error);
       void alert.showError('错误', '清除数据失败，请重试');

@@ -1,7 +1,8 @@
 import { breather } from '@/core/lib/async';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import { firstText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
-import { isOffline, readCustomerList, readCustomerOutlines } from '@/records/customers';
+import { readCustomerList, readCustomerOutlines } from '@/records/customers';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
 import { needsAddress } from '@/records/vocabulary/places';
 
@@ -32,7 +33,8 @@ export async function readCountedCustomers({ waits = true } = {}): Promise<Count
  * done. `withPlaces` adds the address of each whose region nothing else tells.
  */
 export async function readCountedOutlines({ withPlaces = false } = {}): Promise<CountedCustomers | null> {
-  const found = (await isOffline().catch(() => false)) && (await readCustomerOutlines().catch(() => null));
+  const found =
+    (await getAppModeOr('network')) === 'offline' && (await readCustomerOutlines().catch(() => null));
   if (!found) return null;
   const customers = countable(found.outlines);
   const breathe = breather();

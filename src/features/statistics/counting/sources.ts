@@ -1,16 +1,11 @@
 import { sharedRun } from '@/core/lib/async';
 import { lastResult } from '@/core/lib/lastResult';
+import { getAppMode } from '@/core/session/connectionMode';
 import { type Fields, firstText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { netListCacheEpoch } from '@/records/base/answers/networkListCache';
 import type { Customer, Visit } from '@/records/base/types';
-import {
-  isOffline,
-  readAllVisitsCached,
-  readKnownVisits,
-  type VisitView,
-  visitView,
-} from '@/records/customers';
+import { readAllVisitsCached, readKnownVisits, type VisitView, visitView } from '@/records/customers';
 import { consumeOutcallDirty, readLeadList } from '@/records/leads';
 import { peopleNamed } from '@/records/people/peopleNamed';
 import type { PeopleShown } from '@/records/people/peopleShown';
@@ -40,7 +35,7 @@ export async function readCountedVisits(): Promise<CountedVisits> {
   try {
     return { visits: await readAllVisitsCached(), isWhole: true };
   } catch (error) {
-    const visits = (await isOffline()) ? null : await readKnownVisits();
+    const visits = (await getAppMode()) === 'offline' ? null : await readKnownVisits();
     if (!visits) throw error;
     return { visits, isWhole: false };
   }

@@ -1,7 +1,7 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { checkDataioPermission, explainExportDenial } from '@/core/exchange/dataioPermission';
-import { getAppModeSafely } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import { showAlert } from '@/ui/dialogs';
 
 /** Whether the backend lets the statistics be exported; null when it does not say. */
@@ -17,7 +17,7 @@ export async function askExportSwitch(): Promise<boolean | null> {
 
 /** Whether a spreadsheet or picture may leave the phone, as it always may offline. If not, the user has been told. */
 export async function guardStatsExport(): Promise<boolean> {
-  if ((await getAppModeSafely()) === 'offline') return true;
+  if ((await getAppModeOr('network')) === 'offline') return true;
   if ((await askExportSwitch()) === false) {
     showAlert('导出已关闭', '后台已关闭「客户拜访统计 → 导出数据」，请联系管理员开启');
     return false;

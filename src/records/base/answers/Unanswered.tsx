@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { useFirstRead } from '@/core/lib/useFirstRead';
-import { getAppModeSafely } from '@/core/session/connectionMode';
+import { getAppMode } from '@/core/session/connectionMode';
 import { radius } from '@/ui/basics/theme';
 import { EmptyState } from '@/ui/lists/EmptyState';
 import { MapPill } from '@/ui/controls/mapControls';
@@ -65,7 +65,7 @@ export const HeldPill = ({ text = HELD, onRetry }: Props & { text?: string }) =>
 );
 
 const useFailureText = (): string =>
-  useFirstRead(getAppModeSafely, 'network') === 'offline' ? '加载失败' : '加载失败，请检查网络';
+  useFirstRead(getAppMode, 'network') === 'offline' ? '加载失败' : '加载失败，请检查网络';
 
 /** Above figures that are not known. */
 export const FailureBanner = (props: HeldBannerProps) => <HeldBanner text={useFailureText()} {...props} />;

@@ -1,15 +1,7 @@
-import { getAppMode } from '@/core/session/connectionMode';
 import type { Customer } from '@/records/base/types';
-import { isPendingId, recordIdsRead } from '@/records/queue';
+import { isPendingId } from '@/records/queue';
 
 /** Where a customer lives: on the phone in the offline edition, else as its id and status tell. */
-
-export async function isOffline(): Promise<boolean> {
-  if ((await getAppMode()) === 'offline') return true;
-  // Whoever goes on in the network edition compares ids.
-  await recordIdsRead().catch(() => undefined);
-  return false;
-}
 
 /** Known to this phone only, in either edition. */
 export const isLocalOnlyId = (id: string): boolean => id.startsWith('draft_') || id.startsWith('local_');

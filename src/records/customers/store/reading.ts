@@ -1,3 +1,4 @@
+import { getAppMode, getAppModeOr } from '@/core/session/connectionMode';
 import { SEARCHED } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import { answerOrHeld } from '@/records/base/answers/lateAnswers';
@@ -10,7 +11,7 @@ import { CREATE_PART, pendingCustomers } from '../pendingQueue';
 import { getPendingCreateViews, readWaitingCustomers } from '../waiting';
 import { allAnswered, answeredCustomer, answeredCustomers } from './answered';
 import { listAllNetCustomers } from './onBackend';
-import { isDraftLike, isLocalOnlyId, isOffline } from './origin';
+import { isDraftLike, isLocalOnlyId } from './origin';
 import { readLocalCustomersCopy } from './storedList';
 
 async function listOnPhone(): Promise<Customer[]> {
@@ -75,7 +76,7 @@ export async function readCustomerList(
   { counts = false, waits = counts }: { counts?: boolean; waits?: boolean } = {},
 ): Promise<{ customers: Customer[]; isWhole: boolean; isOwn?: boolean }> {
   // A store that cannot even tell the edition has no list to show either.
-  if (await isOffline().catch(() => true)) return { customers: await listOnPhone(), isWhole: true };
+  if ((await getAppModeOr('offline')) === 'offline') return { customers: await listOnPhone(), isWhole: true };
   const before = await pendingCustomers.list();
   const { value, isAnswered } = await answerOrHeld(
     `customers list ${netCustomersCacheKey({ ...filters })}`,
@@ -93,7 +94,7 @@ export const getLocalCustomers = async (filters?: NetCustomerFilters): Promise<C
 
 /** For whoever must not take a part for the whole: fails where the phone or the backend cannot be read. */
 export async function readAllCustomers(): Promise<Customer[]> {
-  if (await isOffline()) return readLocalCustomersCopy();
+  if ((await getAppMode()) === 'offline') return readLocalCustomersCopy();
   const before = await pendingCustomers.list();
   const answered = await listAllNetCustomers().catch((error: unknown) => {
     throw isNetworkError(error) ? new Error('客户列表加载失败，请检查网络') : error;
@@ -123,7 +124,8 @@ export async function readCustomer(
   id: string,
   { waits, ...sight }: { map?: string; waits?: boolean } = {},
 ): Promise<{ customer: Customer | null; isReached: boolean }> {
-  if (isLocalOnlyId(id) || (await isOffline())) return { customer: await findOnPhone(id), isReached: true };
+  if (isLocalOnlyId(id) || (await getAppMode()) === 'offline')
+    return { customer: await findOnPhone(id), isReached: true };
   const views = isPendingId(presentId(id)) ? await getPendingCreateViews() : [];
   const present = presentId(id);
   if (isPendingId(present))
@@ -157,7 +159,8 @@ export const getLocalCustomerById = (id: string): Promise<Customer | null> => ge
  */
 export async function isCustomerGone(id: string, sight: { map?: string } = {}): Promise<boolean> {
   const isMissing = (customers: readonly Customer[]) => !customers.some((customer) => customer.id === id);
-  if (isLocalOnlyId(id) || (await isOffline())) return isMissing(await readLocalCustomersCopy());
+  if (isLocalOnlyId(id) || (await getAppMode()) === 'offline')
+    return isMissing(await readLocalCustomersCopy());
   if (isPendingId(presentId(id)) && !isMissing(await getPendingCreateViews())) return false;
   return isPendingId(presentId(id)) || (await findNetCustomer(presentId(id), sight)) === null;
 }

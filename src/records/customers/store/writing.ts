@@ -1,3 +1,4 @@
+import { getAppMode } from '@/core/session/connectionMode';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import { isPendingId, makesRecord, type Part, presentId, registerPart, type Save } from '@/records/queue';
 
@@ -7,18 +8,18 @@ import { type CustomerOrder, placeOrder, placeOrders, type SentOrder } from '../
 import { noteVisitsGoneWith } from '../visits/answered';
 import { removeVisitListsOf } from '../visits/stores';
 import { addOnPhone, patchLocalCustomers, removeOnPhone, removeRows } from './onPhone';
-import { isLocalOnlyId, isOffline, isUnsentId } from './origin';
+import { isLocalOnlyId, isUnsentId } from './origin';
 import { readLocalCustomersRaw } from './storedList';
 
 /** Answers the stored customer with its new id. */
 export const addLocalCustomer = async (customer: CustomerFields): Promise<Customer> =>
-  (await isOffline())
+  (await getAppMode()) === 'offline'
     ? (await addOnPhone([customer]))[0]!
     : (await placeOrder({ id: null, fields: customer })).customer;
 
 /** Many at once, for imports: one write. Those before the first that is refused are added. */
 export async function addLocalCustomers(customers: readonly CustomerFields[]): Promise<Customer[]> {
-  if (await isOffline()) return addOnPhone(customers);
+  if ((await getAppMode()) === 'offline') return addOnPhone(customers);
   const sent = await placeOrders(customers.map((fields) => ({ id: null, fields })));
   const refused = sent.find(({ refusal }) => refusal);
   if (refused) throw refused.refusal!;
@@ -30,7 +31,8 @@ export async function addLocalCustomers(customers: readonly CustomerFields[]): P
  * network edition the answer has the backend's id, also where a draft has been completed by this.
  */
 export async function updateLocalCustomer(id: string, changes: CustomerFields): Promise<Customer | null> {
-  if (await isOffline()) return (await patchLocalCustomers(new Map([[id, changes]])))[0] ?? null;
+  if ((await getAppMode()) === 'offline')
+    return (await patchLocalCustomers(new Map([[id, changes]])))[0] ?? null;
   return (await saveInNetwork({ id, fields: changes, isCorrection: true })).customer;
 }
 
@@ -43,7 +45,7 @@ export async function placeLocalCustomer(
   position: { latitude: number; longitude: number },
 ): Promise<void> {
   const id = presentId(given);
-  if (await isOffline()) await patchLocalCustomers(new Map([[id, position]]));
+  if ((await getAppMode()) === 'offline') await patchLocalCustomers(new Map([[id, position]]));
   else if (!isUnsentId(id)) await changeAtOnce(id, position);
 }
 
@@ -117,7 +119,7 @@ export async function dropDraft(id: string, customer: Customer): Promise<void> {
 
 /** The record and its visits alone: screens delete through `records/removal`. Tells whether it was there. A refusal of the backend is an error with its text. */
 export async function deleteLocalCustomer(id: string): Promise<boolean> {
-  if (isLocalOnlyId(id) || (await isOffline())) return (await removeOnPhone([id])) > 0;
+  if (isLocalOnlyId(id) || (await getAppMode()) === 'offline') return (await removeOnPhone([id])) > 0;
   if (await pendingCustomers.dropCreate(id)) {
     noteVisitsGoneWith([id]);
     // What may have arrived of it goes as soon as it can.
@@ -146,7 +148,7 @@ export async function batchDeleteLocalCustomers(
   ids: readonly string[],
   onGone?: (ids: readonly string[]) => void,
 ): Promise<number> {
-  if (await isOffline()) {
+  if ((await getAppMode()) === 'offline') {
     const removed = await removeOnPhone(ids);
     onGone?.(ids);
     return removed;

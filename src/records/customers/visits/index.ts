@@ -1,7 +1,7 @@
+import { getAppMode, getAppModeOr } from '@/core/session/connectionMode';
 import { answerOrHeld } from '@/records/base/answers/lateAnswers';
 import type { Visit, VisitFields } from '@/records/base/types';
 
-import { isOffline } from '../store/origin';
 import { cachedVisits } from './cache';
 import {
   addVisitOnPhone,
@@ -35,7 +35,8 @@ export { removeAllVisitLists } from './stores';
  * visit `pictured` comes with its pictures: all of them may be more than the memory.
  */
 export const readShownVisits = async (customerId: string, pictured?: string): Promise<ShownVisits> => {
-  if (!(await isOffline())) return readShownVisitsOnBackend(customerId, { mayBeMissing: false });
+  if ((await getAppMode()) === 'network')
+    return readShownVisitsOnBackend(customerId, { mayBeMissing: false });
   const visits = await readVisitList(customerId);
   const isPictured = ({ id }: Visit) => String(id) === pictured;
   const [whole] = await addImages(visits.filter(isPictured));
@@ -44,7 +45,7 @@ export const readShownVisits = async (customerId: string, pictured?: string): Pr
 
 /** The same for what can do without them. Offline an unreadable list is an error. */
 export async function getLocalVisits(customerId: string, { withImages = true } = {}): Promise<Visit[]> {
-  if (!(await isOffline()))
+  if ((await getAppMode()) === 'network')
     return (await readShownVisitsOnBackend(customerId, { mayBeMissing: true })).visits;
   const visits = await readVisitList(customerId);
   return withImages ? addImages(visits) : visits;
@@ -52,34 +53,40 @@ export async function getLocalVisits(customerId: string, { withImages = true } =
 
 /** One customer's visits, strictly: what cannot be read is an error in either edition. On the phone without pictures. */
 export const readCustomerVisits = async (customerId: string): Promise<Visit[]> =>
-  (await isOffline()) ? readVisitList(customerId) : readVisitsOnBackend(customerId);
+  (await getAppMode()) === 'offline' ? readVisitList(customerId) : readVisitsOnBackend(customerId);
 
 /** Answers the new visit's id. */
 export const addLocalVisit = async (customerId: string, visit: VisitFields): Promise<string> =>
-  (await isOffline()) ? addVisitOnPhone(customerId, visit) : addVisitOnBackend(customerId, visit);
+  (await getAppMode()) === 'offline'
+    ? addVisitOnPhone(customerId, visit)
+    : addVisitOnBackend(customerId, visit);
 
 /** False when there is no such visit. */
 export const updateLocalVisit = async (visitId: string, changes: VisitFields): Promise<boolean> =>
-  (await isOffline()) ? updateVisitOnPhone(visitId, changes) : updateVisitOnBackend(visitId, changes);
+  (await getAppMode()) === 'offline'
+    ? updateVisitOnPhone(visitId, changes)
+    : updateVisitOnBackend(visitId, changes);
 
 export const deleteLocalVisit = async (customerId: string, visitId: string): Promise<void> =>
-  (await isOffline()) ? deleteVisitOnPhone(customerId, visitId) : deleteVisitOnBackend(visitId);
+  (await getAppMode()) === 'offline'
+    ? deleteVisitOnPhone(customerId, visitId)
+    : deleteVisitOnBackend(visitId);
 
 /** Hands all visits of one customer to another, for merges. Fails when some could not be moved. */
 export const moveLocalVisits = async (fromId: string, toId: string): Promise<void> =>
-  (await isOffline()) ? moveVisitsOnPhone(fromId, toId) : moveVisitsOnBackend(fromId, toId);
+  (await getAppMode()) === 'offline' ? moveVisitsOnPhone(fromId, toId) : moveVisitsOnBackend(fromId, toId);
 
 /** All visits of all customers, strictly: what cannot be read is an error. For backups and merges. */
 export const readLocalVisits = async (): Promise<Visit[]> =>
-  (await isOffline()) ? readVisitRows({ withImages: true }) : readAllVisitsOnBackend();
+  (await getAppMode()) === 'offline' ? readVisitRows({ withImages: true }) : readAllVisitsOnBackend();
 
 /** The same for a backup: those of the phone with where they took place. */
 export const readVisitsWithPlaces = async (): Promise<Visit[]> =>
-  (await isOffline()) ? readVisitsOnPhone() : readLocalVisits();
+  (await getAppMode()) === 'offline' ? readVisitsOnPhone() : readLocalVisits();
 
 /** The same for whoever writes them down one by one, through `withMarkedPictures`: only then are their pictures read. */
 export const readVisitsWithMarks = async (): Promise<Visit[]> =>
-  (await isOffline()) ? readMarkedVisitsOnPhone() : readLocalVisits();
+  (await getAppMode()) === 'offline' ? readMarkedVisitsOnPhone() : readLocalVisits();
 
 const emptyWithNote = (error: unknown): Visit[] => {
   console.error('[getAllLocalVisits] Error:', error);
@@ -93,7 +100,8 @@ const visitsInShort = (isOnPhone: boolean) =>
   cachedVisits(() => (isOnPhone ? readVisitRows({ withImages: false }) : readAllVisitsOnBackend()));
 
 /** As `getAllLocalVisitsCached`, strictly: what cannot be read is an error. */
-export const readAllVisitsCached = async (): Promise<readonly Visit[]> => visitsInShort(await isOffline());
+export const readAllVisitsCached = async (): Promise<readonly Visit[]> =>
+  visitsInShort((await getAppMode()) === 'offline');
 
 export interface AllVisits extends ShownVisits {
   /** Whether all visits of a customer are among them. */
@@ -110,7 +118,7 @@ const ofNobody = () => false;
  * that it has answered so far or before, and those that wait for it: then `isWhole` is false.
  */
 export async function readVisitsInShort(): Promise<AllVisits> {
-  if (await isOffline().catch(() => true)) {
+  if ((await getAppModeOr('offline')) === 'offline') {
     return visitsInShort(true).then(
       (visits) => ({ visits, isWhole: true, areKnownOf: ofEverybody }),
       (error: unknown) => ({ visits: emptyWithNote(error), isWhole: false, areKnownOf: ofNobody }),
@@ -126,7 +134,7 @@ export const getAllLocalVisitsCached = async (): Promise<Visit[]> => (await read
 
 /** By visit id, the number of pictures that `getAllLocalVisitsCached` has left out. */
 export const countVisitImages = async (ids: readonly string[]): Promise<ReadonlyMap<string, number>> =>
-  (await isOffline()) ? countRowImages(ids) : new Map();
+  (await getAppMode()) === 'offline' ? countRowImages(ids) : new Map();
 
 /** Replaces the whole table of the phone, in either edition; customers' own lists stay. */
 export const saveLocalVisits = (visits: readonly Visit[]): Promise<void> => replaceVisitsOnPhone(visits);

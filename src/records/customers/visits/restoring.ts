@@ -1,4 +1,5 @@
 import { isRecord } from '@/core/lib/json';
+import { getAppMode } from '@/core/session/connectionMode';
 import { inPieces } from '@/platform/sqlite/pieces';
 import { hasValue } from '@/records/base/fields';
 import { decryptList, encryptList } from '@/records/base/piiCrypto';
@@ -7,7 +8,6 @@ import { timeOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
 
 import { invalidateVisitsCache } from './cache';
-import { isOffline } from '../store/origin';
 import { changeLocalCustomers, readLocalCustomersRaw } from '../store/storedList';
 import { withMarks, withoutMarks } from './markedPictures';
 import { counters, inTurnOfAll } from './onPhone';
@@ -219,5 +219,5 @@ async function finish(ids: readonly string[]): Promise<void> {
 export async function finishVisits(): Promise<void> {
   const ids = (await unfinishedVisits.read()).filter(Boolean);
   // Who is already saving another visit has his turn before or after.
-  if (ids.length > 0 && (await isOffline())) await inTurnOfAll(ids, () => finish(ids));
+  if (ids.length > 0 && (await getAppMode()) === 'offline') await inTurnOfAll(ids, () => finish(ids));
 }

@@ -1,4 +1,4 @@
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { getAppMode } from '@/core/session/connectionMode';
 import { insertRows } from '@/core/storage/database';
 import { normalizeOperatorName } from '@/records/base/operatorNames';
 
@@ -29,7 +29,7 @@ function parseRecord(text: string): Partial<DeletedFuelRecord> {
 
 /** Latest deletion first; none in the network edition. */
 export async function getDeletedFuelRecords(): Promise<DeletedFuelRecord[]> {
-  if (await isNetworkMode()) return [];
+  if ((await getAppMode()) === 'network') return [];
   const rows = await (
     await openFuel()
   ).all<Row>('SELECT * FROM fuel_records_deleted ORDER BY deleted_at DESC');
@@ -43,7 +43,7 @@ export async function getDeletedFuelRecords(): Promise<DeletedFuelRecord[]> {
 
 /** Adds copies or replaces those with the same id; others stay. */
 export async function saveDeletedFuelRecords(records?: readonly DeletedFuelRecord[] | null): Promise<void> {
-  if (!records?.length || (await isNetworkMode())) return;
+  if (!records?.length || (await getAppMode()) === 'network') return;
   const rows = records.map(({ deleted_at, deleted_by, ...record }) => ({
     id: String(record.id),
     deleted_at: deleted_at || new Date().toISOString(),

@@ -1,7 +1,7 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import type { ApiEnvelope } from '@/core/backend/envelope';
 import { makeId } from '@/core/lib/ids';
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { getAppMode } from '@/core/session/connectionMode';
 import { type Fields, firstFilled } from '@/records/base/fields';
 import { answerOrLast, changeAnswers } from '@/records/base/answers/lastAnswers';
 import { acceptedData, RefusedError, sent } from '@/records/base/requests';
@@ -32,7 +32,7 @@ async function readOnBackend(): Promise<FuelDriver[]> {
  * there are none and the backend has not said so.
  */
 export async function getFuelDrivers(): Promise<FuelDriver[] | null> {
-  if (!(await isNetworkMode())) return readOnPhone();
+  if ((await getAppMode()) === 'offline') return readOnPhone();
   const { value, isAnswered } = await answerOrLast(QUESTION, readOnBackend, { otherwise: readOnPhone });
   return isAnswered || value.length > 0 ? value : null;
 }
@@ -41,10 +41,10 @@ const changeKnown = (change: (drivers: FuelDriver[]) => FuelDriver[]) => changeA
 
 /** Strictly: what cannot be read is an error. For backups and merges. */
 export const readFuelDrivers = async (): Promise<FuelDriver[]> =>
-  (await isNetworkMode()) ? readOnBackend() : readOnPhone();
+  (await getAppMode()) === 'network' ? readOnBackend() : readOnPhone();
 
 export async function addFuelDriver(name: string): Promise<FuelDriver> {
-  if (await isNetworkMode()) {
+  if ((await getAppMode()) === 'network') {
     const answer = await apiFetch(DRIVERS, sent('POST', { name }));
     const data = await acceptedData<FuelDriver>(answer, '添加司机失败', 'created');
     const driver = { id: data?.id ?? '', name: data?.name || name };
@@ -58,7 +58,7 @@ export async function addFuelDriver(name: string): Promise<FuelDriver> {
 
 /** Trips keep the name that they were written down with. */
 export async function updateFuelDriver(id: string, name: string): Promise<void> {
-  if (await isNetworkMode()) {
+  if ((await getAppMode()) === 'network') {
     await acceptedData(await apiFetch(driverPath(id), sent('PUT', { name })), '修改司机失败');
     changeKnown((drivers) => drivers.map((driver) => (driver.id === id ? { ...driver, name } : driver)));
   } else await (await openFuel()).run('UPDATE fuel_drivers SET name = ? WHERE id = ?', [name, id]);
@@ -66,7 +66,7 @@ export async function updateFuelDriver(id: string, name: string): Promise<void> 
 
 /** The driver's trips stay. */
 export async function deleteFuelDriver(id: string): Promise<void> {
-  if (await isNetworkMode()) {
+  if ((await getAppMode()) === 'network') {
     await acceptedData(await apiFetch(driverPath(id), sent('DELETE')), '删除司机失败');
     changeKnown((drivers) => drivers.filter((driver) => driver.id !== id));
   } else await (await openFuel()).run('DELETE FROM fuel_drivers WHERE id = ?', [id]);
@@ -74,7 +74,7 @@ export async function deleteFuelDriver(id: string): Promise<void> {
 
 /** Replaces all drivers of the phone; the backend's are not replaced. */
 export async function saveFuelDrivers(drivers: readonly FuelDriver[]): Promise<void> {
-  if (!(await isNetworkMode())) await putDriversOnPhone(drivers);
+  if ((await getAppMode()) === 'offline') await putDriversOnPhone(drivers);
 }
 
 export async function putDriversOnPhone(drivers: readonly FuelDriver[]): Promise<void> {

@@ -1,6 +1,6 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { getAppMode } from '@/core/session/connectionMode';
 import { jsonRecord } from '@/core/storage/jsonEntry';
 import { type Fields, firstPresent } from '@/records/base/fields';
 import { answerOrLast, changeAnswers } from '@/records/base/answers/lastAnswers';
@@ -45,7 +45,7 @@ async function askBackend(): Promise<FoundSettings> {
 
 /** While the backend does not answer, those that it has answered before. Exports wait for it. */
 export async function findFuelSettings({ waits = false } = {}): Promise<FoundSettings> {
-  if (!(await isNetworkMode())) return { settings: await readOnPhone(), isStandIn: false };
+  if ((await getAppMode()) === 'offline') return { settings: await readOnPhone(), isStandIn: false };
   const otherwise = async () => ({ settings: await readOnPhone(), isStandIn: true });
   return (await answerOrLast(QUESTION, askBackend, { otherwise, waits })).value;
 }
@@ -57,7 +57,7 @@ export async function updateFuelSettings(changes: Partial<FuelSettings>): Promis
   const given = Object.fromEntries(
     SETTING_NAMES.filter((name) => changes[name] != null).map((name) => [name, changes[name]]),
   );
-  if (await isNetworkMode()) {
+  if ((await getAppMode()) === 'network') {
     await acceptedData(await apiFetch(SETTINGS, sent('PUT', given)), '保存油费设置失败');
     changeAnswers<FoundSettings>(QUESTION, (last) => ({
       ...last,

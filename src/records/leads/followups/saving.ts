@@ -1,9 +1,9 @@
 import { makeId } from '@/core/lib/ids';
 import { presentAccount } from '@/core/session/account';
+import { getAppMode } from '@/core/session/connectionMode';
 import { givenFields } from '@/records/base/fields';
 import type { LeadFollowup } from '@/records/base/leadTypes';
 import { isRefusal } from '@/records/base/requests';
-import { isOffline } from '@/records/customers';
 import {
   type Occasion,
   type Part,
@@ -107,7 +107,7 @@ const changeOf = (followup: LeadFollowup): Part => ({
 });
 
 const isOnPhoneOnly = async (id: string): Promise<boolean> =>
-  (await isOffline()) || (await isKeptLead())({ id });
+  (await getAppMode()) === 'offline' || (await isKeptLead())({ id });
 
 /**
  * Saves a follow-up, new or changed, with what it changes in its lead. Fails when the backend refuses the follow-up

@@ -1,9 +1,9 @@
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { presentAccount } from '@/core/session/account';
+import { getAppMode } from '@/core/session/connectionMode';
 import { trimmedText } from '@/records/base/fields';
 import type { LeadFollowup } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
-import { isOffline } from '@/records/customers';
 import { isFresh, type Part, presentId, type Save, standsForSave } from '@/records/queue';
 import { toServerFollowupType } from '@/records/vocabulary/followupTypes';
 
@@ -39,7 +39,7 @@ export async function withWaiting(
   list: LeadFollowup[],
   { withRefused = false } = {},
 ): Promise<LeadFollowup[]> {
-  if (await isOffline()) return list;
+  if ((await getAppMode()) === 'offline') return list;
   const waiting = new Map<string, LeadFollowup>();
   for (const { id, parts, refused } of await pendingLeads.list()) {
     for (const part of parts.filter((other) => isFollowup(other) && !other.isUndone)) {

@@ -1,8 +1,8 @@
 import { delay } from '@/core/lib/async';
+import { getAppMode, getAppModeOr } from '@/core/session/connectionMode';
 import { answerOrHeld } from '@/records/base/answers/lateAnswers';
 import type { Lead } from '@/records/base/leadTypes';
 import { netLeadsCacheKey } from '@/records/base/answers/networkListCache';
-import { isOffline } from '@/records/customers';
 import { isPendingId, presentId } from '@/records/queue';
 
 import { answeredLead, answeredLeads, answeredOnMap } from './answered';
@@ -48,7 +48,7 @@ export async function readLeadList(
   { counts = false, waits = counts }: { counts?: boolean; waits?: boolean } = {},
 ): Promise<Known> {
   // A store that cannot even tell the edition still has its own table.
-  if (await isOffline().catch(() => true)) {
+  if ((await getAppModeOr('offline')) === 'offline') {
     const leads = await listOnPhone();
     if (!leads) throw new Error('线索列表加载失败');
     return { leads, isWhole: true };
@@ -75,7 +75,7 @@ export async function getLocalOutcallCustomers(filters: LeadFilters = {}): Promi
 
 /** All leads of the edition, strictly: what cannot be read is an error. For backups and merges. */
 export async function readLocalOutcallCustomers(): Promise<Lead[]> {
-  if (await isOffline()) return readLeadsOnPhone();
+  if ((await getAppMode()) === 'offline') return readLeadsOnPhone();
   return withNewLeads(await readNetLeads());
 }
 
@@ -88,7 +88,7 @@ export async function readLead(
   id: string,
   options?: { waits?: boolean },
 ): Promise<{ lead: Lead | null; isReached: boolean }> {
-  if (await isOffline()) return { lead: await findLeadOnPhone(id), isReached: true };
+  if ((await getAppMode()) === 'offline') return { lead: await findLeadOnPhone(id), isReached: true };
   const views = await getPendingLeadCreateViews();
   const present = presentId(id);
   const waiting = views.find((lead) => lead.id === present);
@@ -109,7 +109,7 @@ export async function readLead(
 
 /** As the lists know it, without asking the backend. */
 export async function findKnownLead(id: string): Promise<Lead | null> {
-  if (await isOffline()) return findLeadOnPhone(id);
+  if ((await getAppMode()) === 'offline') return findLeadOnPhone(id);
   const present = presentId(id);
   const answered = answeredLead(present);
   return (await withNewLeads(answered ? [answered] : [])).find((lead) => lead.id === present) ?? null;

@@ -1,8 +1,8 @@
 import { makeId } from '@/core/lib/ids';
+import { getAppMode } from '@/core/session/connectionMode';
 import { givenFields, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { RefusedError } from '@/records/base/requests';
-import { isOffline } from '@/records/customers';
 import {
   isPendingId,
   makesRecord,
@@ -42,7 +42,7 @@ export const saveLocalOutcallCustomers = async (leads: readonly LeadFields[]): P
 
 const add = (leads: readonly LeadFields[], { alone = false } = {}): Promise<SavedLead> =>
   markingChange(async () => {
-    const staysHere = (await isOffline()) ? () => true : await isKeptLead();
+    const staysHere = (await getAppMode()) === 'offline' ? () => true : await isKeptLead();
     const here = leads.filter(staysHere);
     if (alone || here.length > 0) await putLeadsOnPhone(here, { alone });
     return addOnBackend(leads.filter((lead) => !staysHere(lead)));
@@ -98,7 +98,7 @@ export async function updateLocalOutcallCustomers(
 ): Promise<Map<string, SavedLead>> {
   if (changes.size === 0) return new Map();
   return markingChange(async () => {
-    const staysHere = (await isOffline()) ? () => true : await isKeptLead();
+    const staysHere = (await getAppMode()) === 'offline' ? () => true : await isKeptLead();
     const saved = new Map<string, SavedLead>();
     const others = new Map<string, LeadFields>();
     for (const [id, fields] of changes) {
@@ -119,7 +119,8 @@ export const placeLocalOutcallCustomer = (
 ): Promise<void> =>
   markingChange(async () => {
     const id = presentId(given);
-    if ((await isOffline()) || (await isKeptLead())({ id })) await updateLeadOnPhone(id, position);
+    if ((await getAppMode()) === 'offline' || (await isKeptLead())({ id }))
+      await updateLeadOnPhone(id, position);
     else if (!isPendingId(id)) await updateNetLead(id, position);
   });
 
@@ -180,7 +181,7 @@ function tryAgain(made: Save, fields: LeadFields): Promise<SavedLead> {
 /** With its follow-ups. In the network edition a refusal leaves everything as it is; nothing is queued. */
 export const deleteLocalOutcallCustomer = (id: string): Promise<void> =>
   markingChange(async () => {
-    if ((await isOffline()) || (await isKeptLead())({ id })) return removeLeadsOnPhone([id]);
+    if ((await getAppMode()) === 'offline' || (await isKeptLead())({ id })) return removeLeadsOnPhone([id]);
     if (!(await pendingLeads.dropCreate(id)) && !isPendingId(presentId(id))) {
       await deleteNetLead(presentId(id));
       await dropWaiting([presentId(id)]);
@@ -205,7 +206,7 @@ export const deleteLocalOutcallCustomers = (
   markingChange(async () => {
     const ids = given.map(trimmedText).filter(Boolean);
     if (ids.length === 0) return { deleted: [], skipped: 0 };
-    const isKept = (await isOffline()) ? () => true : await isKeptLead();
+    const isKept = (await getAppMode()) === 'offline' ? () => true : await isKeptLead();
     // First those that the backend may refuse: then the others are still there too.
     const gone = new Set(await deleteInNetwork(ids.filter((id) => !isKept({ id }))));
     const here = ids.filter((id) => isKept({ id }));

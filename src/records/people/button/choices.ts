@@ -1,6 +1,6 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import type { ApiEnvelope } from '@/core/backend/envelope';
-import { type AppMode, getAppModeSafely } from '@/core/session/connectionMode';
+import { type AppMode, getAppModeOr } from '@/core/session/connectionMode';
 import { isAdministrator } from '@/core/session/roles';
 import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
 
@@ -131,7 +131,7 @@ export function creatorsFrom(people: readonly Fields[]): PickOption[] {
 
 /** Shows the choices as they come; answers whether all have. */
 export async function loadFilterChoices(cap: ScopeCap, show: Show): Promise<boolean> {
-  const [edition, displayId] = await Promise.all([getAppModeSafely(), readDisplayName()]);
+  const [edition, displayId] = await Promise.all([getAppModeOr('network'), readDisplayName()]);
   if (edition === 'offline') {
     show({ edition, displayId, scopeOptions: ['team'] });
     return true;

@@ -1,6 +1,6 @@
 import { mapInPool, withTimeout } from '@/core/lib/async';
 import { isRecord } from '@/core/lib/json';
-import { getAppModeSafely } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import type { Fields } from '@/records/base/fields';
 import { readStoredList } from '@/records/base/sitePhotos';
 import { getCustomerBills } from '@/records/files/customerFiles';
@@ -38,7 +38,7 @@ const isPdf = ({ file_type, file_path }: Fields) => file_type === 'pdf' || Strin
 export async function calculateDetailedCounts(data: Lists) {
   const customers = listOf(data, 'customers');
   const ids = customers.map(({ id }) => String(id));
-  const read = (await getAppModeSafely()) === 'network' ? billsOnBackend : billsOnPhone;
+  const read = (await getAppModeOr('network')) === 'network' ? billsOnBackend : billsOnPhone;
   const bills = (await read(ids)).filter(isRecord);
   return {
     sitePhotos: customers.reduce(

@@ -1,6 +1,6 @@
 import { getServerMapPerm } from '@/core/backend/serverSettings';
 import { Watched } from '@/core/lib/Watched';
-import { getAppModeSafely } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import {
   allowedMapScopesFor,
   EVERYTHING,
@@ -57,7 +57,7 @@ export class ViewScope extends Watched<ViewScopeState> {
 
   /** Never fails: a list that cannot be had stays empty, and its place in the filter sheet says so. */
   async load(): Promise<void> {
-    const [viewer, kept, mode] = await Promise.all([readMapViewer(), stored.read(), getAppModeSafely()]);
+    const [viewer, kept, mode] = await Promise.all([readMapViewer(), stored.read(), getAppModeOr('network')]);
     this.change({ viewer });
     if (mode === 'offline') this.offer(['all']);
     if (kept) this.choose(kept);

@@ -1,7 +1,7 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { getServerMapPerm, type MapPerm } from '@/core/backend/serverSettings';
 import { Watched } from '@/core/lib/Watched';
-import { getAppModeSafely } from '@/core/session/connectionMode';
+import { getAppModeOr } from '@/core/session/connectionMode';
 import { type Fields, lookUp } from '@/records/base/fields';
 import { clearNetCustomersCache, netListCacheEpoch } from '@/records/base/answers/networkListCache';
 import { sentPatiently } from '@/records/base/requests';
@@ -104,7 +104,7 @@ export class MapRows extends Watched<MapData> {
   async loadMapContext(): Promise<void> {
     this.isClosed = false;
     const [mode, stored, viewer] = await Promise.all([
-      getAppModeSafely(),
+      getAppModeOr('network'),
       storedSelection.read(),
       readMapViewer(),
     ]);

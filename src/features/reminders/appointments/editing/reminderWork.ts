@@ -1,4 +1,4 @@
-import { isNetworkMode } from '@/core/session/connectionMode';
+import { getAppMode } from '@/core/session/connectionMode';
 import { patchCustomerFields } from '@/records/customers';
 import { presentId } from '@/records/queue';
 import {
@@ -37,7 +37,8 @@ export class ReminderCreation {
     const isRetry = this.made !== null;
     this.made ??= await addLocalReminder(reminder);
     const hasMore = Boolean(reminder.note) || reminder.status !== 'pending';
-    if (isRetry || (hasMore && (await isNetworkMode()))) await updateLocalReminder(this.made.id, reminder);
+    if (isRetry || (hasMore && (await getAppMode()) === 'network'))
+      await updateLocalReminder(this.made.id, reminder);
     return (this.made = { ...this.made, ...reminder });
   }
 }
