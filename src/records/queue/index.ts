@@ -3,6 +3,7 @@
  * and sent from here. Screens show it as saved.
  */
 export { isOfRecord } from './decisions';
+export { type Doubt, PATIENCE_MS, sendAgain, type Sent, storeAndSend } from './forms';
 export { isFresh } from './fresh';
 export { savedText, waitingLine } from './messages';
 export { isNetworkError } from './networkError';
@@ -28,18 +29,6 @@ export {
   withPresentIds,
 } from './recordIds';
 export { type Body, type Part, partOfOlder, type Save } from './saves';
-export {
-  type Doubt,
-  type FlushResult,
-  onNextSent,
-  onSent,
-  type PartFailure,
-  PATIENCE_MS,
-  sendAgain,
-  sendFirst,
-  type Sent,
-  sendWaiting,
-  sentRuns,
-  storeAndSend,
-} from './sender';
+export { onNextSent, onSent, sentRuns } from './runs';
+export { type FlushResult, type PartFailure, sendFirst, sendWaiting } from './sender';
 export { type NewSave, saveStore, type SaveStore } from './store';

@@ -1,4 +1,4 @@
-import type { Sent } from './sender';
+import type { Sent } from './forms';
 
 type Outcome = Pick<Sent, 'isWaiting'>;
 

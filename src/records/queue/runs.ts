@@ -1,0 +1,47 @@
+import { withoutSealed } from '@/records/base/sealedText';
+
+import type { Save } from './saves';
+import type { SaveStore } from './store';
+
+/** Screens and messages hear when a run has ended that brought something to the backend, or was refused something. */
+
+export interface Refused {
+  name: string;
+  reason: string;
+}
+const listeners = new Set<(refused: readonly Refused[]) => void>();
+let runs = 0;
+let news: Refused[] | null = null;
+
+export const noteArrival = (): void => void (news ??= []);
+
+/** Not for a form that is still open: it tells by itself. */
+export const noteRefusal = (save: Save, reason: string): void =>
+  void (news ??= []).push({ name: withoutSealed(save).name || '未命名', reason });
+
+export function onSent(listener: (refused: readonly Refused[]) => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+/** How many such runs have ended. */
+export const sentRuns = (): number => runs;
+
+/** Hears of the next such run alone; at once when one has ended since `since`, while what waits was read. */
+export function onNextSent(work: () => unknown, since: number): void {
+  if (since !== runs) return void work();
+  const end = onSent(() => {
+    end();
+    work();
+  });
+}
+
+export async function endRun(stores: readonly SaveStore[]): Promise<void> {
+  const refused = news;
+  news = null;
+  if (refused) {
+    runs += 1;
+    listeners.forEach((listener) => listener(refused));
+  }
+  for (const store of stores) await store.tidy().catch(() => undefined);
+}
