@@ -23,7 +23,6 @@ const hasRested = (restMs: number) => Date.now() - closedAt >= restMs;
 
 export type DateFieldProps = FieldProps & {
   minimum?: string;
-  maximum?: string;
   /** Beside another field: as "2026-03-05". */
   short?: boolean;
   /** Without the weekday. */
@@ -31,7 +30,7 @@ export type DateFieldProps = FieldProps & {
 };
 
 /** A day in a form. */
-export function DateField({ minimum, maximum, short, plain, ...field }: DateFieldProps) {
+export function DateField({ minimum, short, plain, ...field }: DateFieldProps) {
   const { value } = field;
   return (
     <MomentField
@@ -41,7 +40,6 @@ export function DateField({ minimum, maximum, short, plain, ...field }: DateFiel
       text={field.text ?? (short ? value : plain ? formatDateDisplay(value) : chineseDateWithWeekday(value))}
       write={toLocalDateKey}
       minimumDate={dateKeyToLocal(minimum) ?? undefined}
-      maximumDate={dateKeyToLocal(maximum) ?? undefined}
     />
   );
 }
@@ -73,7 +71,6 @@ type MomentFieldProps = FieldProps & {
   text: string;
   write: (chosen: Date) => string;
   minimumDate?: Date;
-  maximumDate?: Date;
 };
 
 function MomentField({
@@ -84,7 +81,6 @@ function MomentField({
   moment,
   write,
   minimumDate,
-  maximumDate,
   restMs = 0,
   ...field
 }: MomentFieldProps) {
@@ -110,7 +106,6 @@ function MomentField({
         mode={mode}
         value={moment ?? new Date()}
         minimumDate={minimumDate}
-        maximumDate={maximumDate}
         onConfirm={(chosen) => {
           close();
           onChange(write(chosen));

@@ -25,7 +25,6 @@ export type ButtonProps = {
   grow?: boolean;
   /** A search, filter or page turn: every press counts, also while the last one still works. */
   repeat?: boolean;
-  testID?: string;
 };
 
 const SMALL_HEIGHT = 36;
@@ -42,7 +41,6 @@ export function Button({
   small,
   grow,
   repeat,
-  testID,
 }: ButtonProps) {
   const [working, setWorking] = useState(false);
   const waits = busy || working;
@@ -51,7 +49,6 @@ export function Button({
   const ink = waits ? 'transparent' : text;
   return (
     <Touchable
-      testID={testID}
       onPress={onPress}
       onBusy={setWorking}
       repeat={repeat}
@@ -109,7 +106,6 @@ type IconButtonProps = {
   /** Read out, and shown nowhere. */
   label: string;
   onPress?: () => unknown;
-  onLongPress?: () => void;
   /** *plain*: the icon alone; *soft*: on the tone's tint; *floating*: white with a shadow, over maps and pictures. */
   kind?: 'plain' | 'soft' | 'floating';
   tone?: Tone;
@@ -123,7 +119,6 @@ export function IconButton({
   icon,
   label,
   onPress,
-  onLongPress,
   kind = 'plain',
   tone = 'neutral',
   color,
@@ -137,7 +132,6 @@ export function IconButton({
   return (
     <Touchable
       onPress={onPress}
-      onLongPress={onLongPress}
       onBusy={setWorking}
       disabled={disabled || waits}
       aria-busy={waits}

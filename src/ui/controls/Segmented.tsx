@@ -1,6 +1,5 @@
 import { StyleSheet, View } from 'react-native';
 
-import { CountBadge } from '../basics/badges';
 import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
 import { colors, hues, iconSize, radius, space, TOUCH } from '../basics/theme';
@@ -12,7 +11,6 @@ export type SegmentedOption<Value extends string> = {
   icon?: IconName;
   /** While chosen, in place of blue. */
   color?: string;
-  count?: number;
 };
 
 type SegmentedProps<Value extends string> = {
@@ -60,7 +58,6 @@ export function Segmented<Value extends string>({
             >
               {option.label}
             </Text>
-            {!!option.count && <CountBadge count={option.count} />}
           </Touchable>
         );
       })}

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
 import { colors, hues, radius, space } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
@@ -9,7 +8,6 @@ import { Touchable } from '../basics/Touchable';
 type SwitchRowProps = {
   title: string;
   hint?: string;
-  icon?: IconName;
   value: boolean;
   onChange: (value: boolean) => unknown;
   disabled?: boolean;
@@ -18,7 +16,7 @@ type SwitchRowProps = {
 };
 
 /** The whole row toggles. */
-export function SwitchRow({ title, hint, icon, value, onChange, disabled, children }: SwitchRowProps) {
+export function SwitchRow({ title, hint, value, onChange, disabled, children }: SwitchRowProps) {
   return (
     <>
       <Touchable
@@ -29,7 +27,6 @@ export function SwitchRow({ title, hint, icon, value, onChange, disabled, childr
         onPress={() => onChange(!value)}
         style={styles.row}
       >
-        {icon && <Icon name={icon} color={disabled ? colors.disabled : colors.textSecondary} />}
         <View style={styles.texts}>
           <Text color={disabled ? colors.disabled : colors.text}>{title}</Text>
           {!!hint && (

@@ -40,8 +40,7 @@ export type TextFieldProps = Omit<TextInputProps, 'style'> & {
   lines?: number;
   /** *phone* is a mobile number and keeps only that of a pasted text; with a `maxLength` of its own, any number. */
   keypad?: keyof typeof keypads;
-  /** Inside the field, at its ends. */
-  left?: ReactNode;
+  /** Inside the field, at its end. */
   right?: ReactNode;
   style?: StyleProp<TextStyle>;
   wrapperStyle?: StyleProp<ViewStyle>;
@@ -56,7 +55,6 @@ export function TextField({
   counter,
   lines = 1,
   keypad = 'text',
-  left,
   right,
   style,
   wrapperStyle,
@@ -82,7 +80,6 @@ export function TextField({
           lines > 1 && styles.tall,
         ]}
       >
-        {left}
         <TextInput
           aria-label={label ?? props.placeholder}
           placeholderTextColor={colors.textMuted}

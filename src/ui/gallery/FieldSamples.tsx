@@ -20,7 +20,7 @@ function picture(key: string, color: string, caption?: string): Photo {
 
 const samplePhotos = [
   picture('1', '#93C5FD', '门头照 2026-03-05 09:07'),
-  { ...picture('2', '#86EFAC', '电表'), busy: true },
+  picture('2', '#86EFAC', '电表'),
   { key: '3', uri: 'file:///missing.jpg', caption: '找不到的照片' },
 ];
 

@@ -19,9 +19,9 @@ import {
 } from '@/ui';
 
 const people = [
-  { value: '1', label: '张三', detail: '喀什一组 · 128 个客户', avatar: true },
-  { value: '2', label: '李四', detail: '和田二组', avatar: true },
-  { value: '3', label: '王五', detail: '已停用', avatar: true, disabled: true },
+  { value: '1', label: '张三', detail: '喀什一组 · 128 个客户' },
+  { value: '2', label: '李四', detail: '和田二组' },
+  { value: '3', label: '王五', detail: '已停用' },
 ];
 
 export function ListSamples() {

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { Avatar, Badge, Dot } from '../basics/badges';
+import { Badge } from '../basics/badges';
 import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
 import { colors, hues, radius, space } from '../basics/theme';
@@ -20,10 +20,7 @@ export type PickItem = {
   detailLines?: number;
   /** A small grey badge at the right. */
   tag?: string;
-  dot?: string;
-  avatar?: boolean;
   icon?: IconName;
-  disabled?: boolean;
 };
 
 export type PickListProps = {
@@ -116,25 +113,20 @@ type PickRowProps = {
 };
 
 export function PickRow({ item, selected, multi, narrow, opens, badge, onPress }: PickRowProps) {
-  const { value, label, detail, detailLines = 1, tag, dot, avatar, icon, disabled } = item;
+  const { value, label, detail, detailLines = 1, tag, icon } = item;
   return (
     <Touchable
       role={opens ? 'button' : multi ? 'checkbox' : 'radio'}
       aria-checked={opens ? undefined : selected}
       aria-label={label}
-      disabled={disabled}
       repeat
       onPress={() => onPress(value)}
       style={[styles.row, narrow && styles.narrow, selected && styles.selected]}
       pressedStyle={styles.pressed}
     >
-      {dot && <Dot color={dot} />}
       {icon && <Icon name={icon} color={hues.primary.bright} aligned />}
-      {avatar && <Avatar name={label} size={36} />}
       <View style={styles.texts}>
-        <Text numberOfLines={1} color={disabled ? colors.disabled : colors.text}>
-          {label}
-        </Text>
+        <Text numberOfLines={1}>{label}</Text>
         {!!detail && (
           <Text variant="small" color={colors.textMuted} numberOfLines={detailLines}>
             {detail}

@@ -2,7 +2,7 @@ import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
 
 import { Icon } from '../basics/Icon';
 import { Text } from '../basics/Text';
-import { colors, dim, hues, iconSize, radius, space, TOUCH } from '../basics/theme';
+import { colors, hues, iconSize, radius, space, TOUCH } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 import { Picture } from './Picture';
 
@@ -12,8 +12,6 @@ export type Photo = {
   /** Shown when the photo itself cannot be had. */
   fallback?: string;
   caption?: string;
-  /** Being compressed or sent. */
-  busy?: boolean;
 };
 
 export type PhotoGridProps = {
@@ -30,6 +28,8 @@ export type PhotoGridProps = {
   size?: number;
 };
 
+const TILE = 100;
+
 /** The photos of a form. */
 export function PhotoGrid({
   photos,
@@ -39,7 +39,7 @@ export function PhotoGrid({
   onRemove,
   onOpen,
   onLongPress,
-  size = 100,
+  size = TILE,
 }: PhotoGridProps) {
   return (
     <View style={styles.grid}>
@@ -90,11 +90,10 @@ type PhotoStripProps = {
   photos: readonly Photo[];
   onOpen?: (photo: Photo, index: number) => void;
   onLongPress?: (photo: Photo, index: number) => void;
-  size?: number;
 };
 
 /** Photos in one line that moves sideways, each with its caption. */
-export function PhotoStrip({ photos, onOpen, onLongPress, size = 100 }: PhotoStripProps) {
+export function PhotoStrip({ photos, onOpen, onLongPress }: PhotoStripProps) {
   return (
     <FlatList
       horizontal
@@ -103,10 +102,10 @@ export function PhotoStrip({ photos, onOpen, onLongPress, size = 100 }: PhotoStr
       showsHorizontalScrollIndicator={false}
       contentContainerStyle={styles.strip}
       renderItem={({ item, index }) => (
-        <View style={{ width: size }}>
+        <View style={{ width: TILE }}>
           <PhotoTile
             photo={item}
-            size={size}
+            size={TILE}
             label={item.caption ?? `照片${index + 1}`}
             onPress={onOpen && (() => onOpen(item, index))}
             onLongPress={onLongPress && (() => onLongPress(item, index))}
@@ -141,11 +140,6 @@ function PhotoTile({ photo, size, label, onPress, onLongPress }: PhotoTileProps)
       style={styles.tile}
     >
       <Picture uri={photo.uri} fallback={photo.fallback} style={{ width: size, height: size }} />
-      {photo.busy && (
-        <View style={[StyleSheet.absoluteFill, styles.busy]}>
-          <ActivityIndicator color={colors.onStrong} />
-        </View>
-      )}
     </Touchable>
   );
 }
@@ -167,7 +161,6 @@ const styles = StyleSheet.create({
     borderColor: colors.disabled,
     backgroundColor: colors.pressed,
   },
-  busy: { alignItems: 'center', justifyContent: 'center', backgroundColor: dim.busy },
   remove: {
     position: 'absolute',
     top: -OUT - (TOUCH - CROSS) / 2,

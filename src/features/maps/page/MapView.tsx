@@ -29,7 +29,6 @@ interface MapViewProps {
   /** Each time a page has set its map up, also after "重试": it knows nothing of what was sent before. */
   onReady?: (send: SendToPage) => void;
   onMessage?: (message: PageMessage) => void;
-  loadingText?: string;
   failure?: MapFailureTexts;
   /** In place of the failure view, when the system has ended the page. */
   onProcessGone?: () => void;
@@ -54,7 +53,6 @@ export function MapView({
   title,
   onReady,
   onMessage,
-  loadingText = '地图加载中...',
   failure = FAILURE,
   onProcessGone,
   takesFocus,
@@ -120,7 +118,7 @@ export function MapView({
       {over}
       {isAwaited && (
         <View style={styles.cover}>
-          {trouble ? <Failure {...failure} onRetry={retry} /> : <Loading text={loadingText} size="small" />}
+          {trouble ? <Failure {...failure} onRetry={retry} /> : <Loading text="地图加载中..." size="small" />}
         </View>
       )}
     </View>
