@@ -3,7 +3,7 @@ import { isCreate, kindOf, makesRecord } from './parts';
 import { presentId } from './recordIds';
 import type { Part, Save } from './saves';
 
-/** What the decisions of a user make of all that waits: each answers the saves as they are to be stored. */
+/** Deleting, correcting and giving up: each answers all saves as they are to be stored after it. */
 
 export type Test = (save: Save) => boolean;
 
@@ -19,7 +19,7 @@ export function withParts(save: Save, work: (part: Part) => Part | Part[]): Save
   return parts.length > 0 ? [{ ...save, parts }] : [];
 }
 
-/** Saves go with all that has no meaning without them. */
+/** Saves go with all that hangs on them: a refused customer with his visits, a visit with its pictures. */
 export function without(saves: readonly Save[], isGoing: Test): Save[] {
   const going = saves.filter(isGoing);
   const keys = new Set<unknown>(going.flatMap(({ parts }) => parts.map(({ key }) => key)));
@@ -29,7 +29,7 @@ export function without(saves: readonly Save[], isGoing: Test): Save[] {
     .flatMap((save) => withParts(save, (part) => (keys.has(part.after) ? [] : part)));
 }
 
-/** A part that was deleted goes with what has no meaning without it. It may have arrived: then it is looked for. */
+/** A deleted visit goes with its pictures and corrections. One that may have arrived stays, to be deleted there. */
 export const withUndone = (saves: readonly Save[], partKey: string): Save[] =>
   saves.flatMap((save) => {
     const isRefused = save.refused !== undefined;
@@ -41,7 +41,7 @@ export const withUndone = (saves: readonly Save[], partKey: string): Save[] =>
     });
   });
 
-/** A record that is still to be made goes with all that waits for it; what may have arrived is looked for. */
+/** A deleted new customer goes with all that waits for him. One who may have arrived stays, to be deleted there. */
 export function withoutRecord(saves: readonly Save[], made: Save): Save[] {
   const isUnsent = made.refused !== undefined || made.parts.some((part) => isCreate(part) && isFresh(part));
   return saves.flatMap((save) => {
@@ -54,7 +54,7 @@ export function withoutRecord(saves: readonly Save[], made: Save): Save[] {
 
 const targetOf = ({ kind, data }: Part) => kindOf({ kind }).target?.(data);
 
-/** What is left of a change beside later ones of the same thing. */
+/** A change without the fields that later ones have changed again. */
 function leftOf(old: Part, later: readonly Part[]): Part | Part[] {
   const { target, fieldOf } = kindOf(old);
   const newer = later.filter((part) => part.kind === old.kind && targetOf(part) === targetOf(old));
@@ -75,7 +75,7 @@ export function withFields(part: Part, isLeft: (name: string) => boolean): Part 
   return left.some((name) => fieldOf(name) !== null) ? { ...part, data } : [];
 }
 
-/** What was refused gives way to later changes of the same fields: tried again, it would undo them. */
+/** A refused number gives way to one that was typed later: tried again, it would undo that. */
 export function withoutReplaced(saves: Save[]): Save[] {
   if (saves.every(({ refused }) => refused === undefined)) return saves;
   const after = saves.flatMap((save, at) => {

@@ -6,7 +6,7 @@ import { isSamePart, type Part, type Save } from './saves';
 import { type Heard, inDoubt, openForms, sendRecords } from './sender';
 import type { NewSave, SaveStore } from './store';
 
-/** What a form does when its user presses "保存": it stores, asks, sends, and waits a moment for the answer. */
+/** The way of a save out of its form: it is stored, its user may be asked, it is sent, and the form waits a moment. */
 
 /**
  * A save that the user looks on at waits no longer than this, with all that stands before it: its form is to say within
@@ -17,8 +17,8 @@ export const PATIENCE_MS = 2000;
 const REQUESTS_AT_ONCE = 4;
 
 /**
- * What may speak against a new record. It answers how to ask the user, null when there is nothing; the question tells
- * whether to send the record all the same. One that comes too late can only be told.
+ * Looks for something that speaks against a new customer, as a double does. It answers how to ask the user, null when
+ * there is nothing; the question tells whether to send the customer all the same. One that comes too late is only told.
  */
 export type Doubt = () => Promise<((isLate: boolean) => Promise<boolean>) | null>;
 

@@ -1,6 +1,6 @@
 import { type Part, partName } from './saves';
 
-/** Parts that this run of the app has stored and never sent. Of all others an earlier attempt may have arrived. */
+/** Parts that this run of the app has stored and never sent. Any other may have arrived, and is looked for first. */
 const fresh = new Set<string>();
 
 export const isFresh = (part: Part): boolean => fresh.has(partName(part));

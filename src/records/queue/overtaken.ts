@@ -9,15 +9,16 @@ import { presentId } from './recordIds';
 import type { Body, Part, Save } from './saves';
 
 /**
- * A change that has waited must not undo what somebody else has entered meanwhile. Values decide: a field that holds
- * neither what the backend had told before, nor what the change brings, was changed by another. It stays as it is, with
- * those that belong to it, and the change waits for its user.
+ * A salesman without signal puts a follow-up off to Friday, and a colleague agrees on Tuesday with the same customer.
+ * Sent an hour later, Friday would undo Tuesday without a word. So a change that has waited is compared with its record
+ * first: a field that holds neither what this phone knew nor what the change brings was changed by another. It stays as it
+ * is, with those that belong to it, and its change waits for its user.
  */
 
 /** A change that goes out sooner asks for nothing. */
 const WAITED_MS = 60_000;
 
-/** Clocks are set back, too. */
+/** On a phone whose clock was set back a save seems to be of the future. */
 export const hasWaited = ({ time }: Save, { before }: Part): boolean =>
   before !== undefined && Math.abs(Date.now() - Date.parse(time)) > WAITED_MS;
 
@@ -53,9 +54,9 @@ function changedByOthers(
 }
 
 export interface Overtaken {
-  /** What waits for its user, who is told the present values: only others still speak against it. */
+  /** Waits for its user. He is told the present values: tried again, it gives way only to others. */
   held: Part;
-  /** What can be sent. */
+  /** Goes out at once. */
   left: Part | null;
   reason: string;
 }
@@ -111,7 +112,7 @@ export function withKnown(save: Save, waiting: readonly Save[], open: (save: Sav
   return { ...save, parts };
 }
 
-/** A change that waits behind another of this phone: what that has given the backend is nobody else's. */
+/** A number is typed twice without signal: when the first has arrived, the second must not take it for a colleague's. */
 export function withGiven(part: Part, given: Part): Part {
   const { compared } = kindOf(given);
   if (!compared || !part.before || part.key === given.key) return part;

@@ -2,14 +2,14 @@ import { RefusedError } from '@/records/base/requests';
 
 import type { Body, Part, Save } from './saves';
 
-/** What whoever sends a part is told. */
+/** Told to the sender of a part. */
 export interface Occasion {
   /** The record's id on the backend. Of a new record: the phone's. */
   id: string;
   part: Part;
   /** When the user saved it. */
   time: string;
-  /** An earlier attempt may have arrived: its copy is looked for first. */
+  /** An earlier attempt may have arrived unheard: its copy is looked for first. */
   mayBeDone: boolean;
   /** To be awaited before every further request: fails when somebody else has signed in. */
   check(): Promise<void>;
@@ -19,11 +19,11 @@ export interface Occasion {
 export interface Compared {
   /** Fields as the backend tells them back, without those that the app writes by itself. */
   told(fields: Body): Body;
-  /** What the backend has last told of the record. */
+  /** The record as the backend has last told it. */
   known(id: string): object | null;
   /** The record as it is by now; null when the backend does not show it. */
   read(id: string): Promise<object | null>;
-  /** What people call a field; undefined for one that they don't see. */
+  /** A field's name for people; undefined for one that they don't see. */
   titleOf(name: string): string | undefined;
   /** Names of fields that make sense only together. */
   together: readonly (readonly string[])[];
@@ -66,7 +66,7 @@ export function registerPart(kind: string, work: PartKind): void {
   kinds.set(kind, work);
 }
 
-/** Of another version of the app. It waits for its user beside what was refused, and holds up nothing. */
+/** Saved by a newer version of the app, over which an older one was installed. It waits for its user like a refusal. */
 const UNKNOWN: PartKind = {
   send: () =>
     Promise.reject(new RefusedError('当前版本的应用无法上传这项内容，请更新后重试', 422, { code: 422 })),
@@ -81,7 +81,7 @@ export const isCreate = (part: Part): boolean => kindOf(part).isRecord === true 
 /** Also while it is refused. */
 export const makesRecord = ({ parts }: Save): boolean => parts.some(isCreate);
 
-/** Lists don't show it. What was refused with its new record stands in that still. */
+/** Of a customer who exists: lists show the backend's number again. A refused new customer stays there with all his own. */
 export const isRefusedChange = (save: Save): boolean => save.refused !== undefined && !makesRecord(save);
 
 export const isToStay = ({ kind, data }: Part): boolean => kinds.get(kind)?.staysHere?.(data) === true;

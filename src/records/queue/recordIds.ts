@@ -2,7 +2,7 @@ import { inTurn } from '@/core/lib/async';
 import { keyValue } from '@/platform/keyValue';
 
 /**
- * What is made on the phone has an id of the phone until the backend gives it its own. Screens and stored records may
+ * A record made on the phone has an id of the phone until the backend gives it its own. Screens and stored records may
  * hold on to the first one: it stands for the second, also after a restart.
  */
 const RECORD_IDS = 'record_ids';
@@ -11,7 +11,7 @@ const MOST_KEPT = 2000;
 const NEW_IDS = 'record_ids_new';
 const MOST_NEW = 50;
 
-/** What these entries name was sent. */
+/** Files that only these entries name are needed no more: they were sent. */
 export const ID_ENTRIES: readonly string[] = [RECORD_IDS, NEW_IDS];
 
 export type IdPair = readonly [onPhone: string, onBackend: string];
@@ -26,12 +26,12 @@ const formerly = new Map<string, string>();
 export const isPendingId = (id: string): boolean => id.startsWith('pending_');
 
 /**
- * A record that has left the queue has its id of the backend. Whoever looks for it there and here reads the queue first,
- * and asks for the id then.
+ * The backend's id of a record, as soon as there is one. A search reads the queue first and asks for the id then: a
+ * customer who arrives in between would otherwise be found in neither.
  */
 export const presentId = (id: string): string => given.get(id) ?? id;
 
-/** Whether a save of this phone has made the record with this id of the backend. */
+/** Whether this phone has made the record: then it is no copy of something that still waits. */
 export const standsForSave = (id: string): boolean => formerly.has(id);
 
 function rememberId(onPhone: string, onBackend: string): void {
@@ -77,7 +77,7 @@ export const storeWithIds = (
 ): Promise<void> =>
   inTurn(RECORD_IDS, async () => {
     if (made.length === 0) return keyValue.setMany(entries);
-    // What the backend has made stays known in this run, whatever becomes of the write.
+    // Known in this run also when the phone is too full for the write: nobody is made twice.
     for (const pair of made) rememberId(...pair);
     await recordIdsRead();
     newest = [...newest, ...made];
@@ -91,12 +91,12 @@ export const storeWithIds = (
     if (!areFew) newest = [];
   });
 
-/** For what is sent piece by piece: the pieces that have arrived are not sent again. */
+/** Of five photos three arrive before the line is lost: only two are sent again. */
 export const keepIds = (made: readonly IdPair[]): Promise<void> => storeWithIds([], made);
 
 /**
- * What is sent for one record goes one after the other, so that an older change never arrives after a newer one. Both
- * of its ids have one turn. A work must not ask for the turn of its own record again.
+ * Requests for one record go one after the other, so that an older number never arrives after a newer one. Both of its
+ * ids have one turn. A work must not ask for the turn of its own record again.
  */
 export const inRecordTurn = <Result>(id: string, work: () => Promise<Result>): Promise<Result> =>
   inTurn(`record ${formerly.get(id) ?? id}`, work);
@@ -114,7 +114,7 @@ export const withPresentIds = <Item>(items: Item[], field: keyof Item): Item[] =
     : items;
 };
 
-/** What cannot be rewritten now is at the next run; until then readers find the record by `presentId`. */
+/** A list that can't be written now follows after the next start; until then its readers go by `presentId`. */
 export async function followIds(): Promise<void> {
   for (const follow of followers)
     await follow().catch((error: unknown) => console.warn('[pendingSync] 编号未能更新:', error));

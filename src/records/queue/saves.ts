@@ -1,28 +1,27 @@
 import type { Owned } from '@/core/session/account';
 
 /**
- * What a user saves is stored whole before anything is sent, and is never joined with another save: later ones stand
- * behind it. The backend takes it part by part. Four rules hold:
+ * A save is stored whole before anything is sent, and the backend takes it part by part. Each rule has a case that earned
+ * it:
  *
- * - A part keeps its kind for ever, since phones hold it: no kind is renamed, and one that nobody makes any more stays
- *   registered.
- * - A part's key tells the same press when a form is tried again, what was sent before, and, by `presentId`, the id of
- *   what the backend has made of it. So a part keeps its key, too.
- * - Texts go before files, across all saves of a record.
- * - The pairs of ids are a memory that forgets the oldest. What may last longer follows them (`registerIdFollower`).
+ * | rule | case |
+ * |---|---|
+ * | Saves are never joined: later ones stand behind | A visit is corrected while it is on its way |
+ * | A refused part leaves the others their way | The backend refuses a price, but not the visit beside it |
+ * | A part keeps its kind, and a kind its sender | The app is updated with the day's visits still waiting |
+ * | A part keeps its key | A form that is pressed again on a bad line makes one customer, not two |
+ * | Once sent, a part is looked for before it goes again | The answer to a visit was lost in a lift |
+ * | All texts of a record go before its files | On a thin line the visits arrive, though a photo takes minutes |
+ * | Saves follow the backend's ids (`registerIdFollower`) | A visit refused in May is corrected in August |
  *
- * The states of a save, and what ends them:
+ * A save waits until each of its parts was taken (`finish`). Besides:
  *
- * - *Waiting*, once `add` has stored it. Deleted now, it leaves no trace.
- * - *Sent and unheard*, from its first attempt on, and after every restart: before it goes out again, a copy is looked
- *   for. `finish` takes out each part that the backend has taken; without parts the save is gone.
- * - *Refused*, with its first part; any other part is split off as a refused save of its own, and so are the fields of a
- *   change that somebody else has changed while it waited (`overtaken.ts`). It waits for `sendAgain`, `drop`, or a later
- *   change of the same fields.
- * - *Undone*, when `undo` or `dropCreate` deletes what may have arrived: the backend's copy is looked for and deleted.
- *
- * Beside these, a save is held while its user is asked about it, and stays here while it is not to be sent at all. What
- * a full phone cannot store has one attempt.
+ * - *Refused* with its first part, it waits whole for `sendAgain`, `drop`, or a later change of the same fields. Any other
+ *   part becomes a refused save of its own, as do fields that a colleague has changed meanwhile (`overtaken.ts`).
+ * - *Undone*, as its user has deleted what may have arrived, it is looked for on the backend and deleted there.
+ * - *In doubt*, it waits until its user has answered whether the new customer is a double.
+ * - *To stay here*, it is not sent while the backend takes no such pictures.
+ * - *Unstored*, from a full phone, it has one attempt.
  */
 
 export type Body = Record<string, unknown>;
@@ -33,13 +32,13 @@ export interface Part {
   /** What the backend makes of it is remembered under this. */
   key: string;
   data: Body;
-  /** What an earlier attempt sent in its place, which may have arrived unheard. */
+  /** Of a form that is pressed again on a full phone: what the first press sent, which may have arrived. */
   sent?: Body;
-  /** Of a change: what the backend had last told of its fields, and what this phone has given it since. */
+  /** Of a change: what its fields held on the backend, as far as this phone knows. */
   before?: Body;
-  /** The user has deleted it since; it may have arrived all the same. */
+  /** Its user has deleted it since; it may have arrived all the same. */
   isUndone?: boolean;
-  /** The key of a part without which this one has no meaning. */
+  /** The key of the part that it hangs on: a visit's pictures go with the visit. */
   after?: string;
 }
 

@@ -23,9 +23,9 @@ export interface PartFailure extends Pick<Part, 'kind' | 'data'> {
   isKept?: boolean;
 }
 
-/** What a form hears of its save while it is open. */
+/** Told to a form of its save while it is open. */
 export interface Heard {
-  /** What the backend has refused beside the record or visit itself. */
+  /** Refused beside the record or visit itself. */
   failures: PartFailure[];
   /** Why it has refused the record or visit. */
   refusal?: Error;

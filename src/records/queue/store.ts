@@ -61,7 +61,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
   const change = (work: (saves: Save[]) => Save[] | Promise<Save[]>): Promise<void> =>
     writing(() => stored.change(work));
 
-  // What is refused or to stay here outlives the pairs of ids.
+  // A photo may wait for months until uploads are switched on: the pair of its customer's ids is forgotten by then.
   registerIdFollower(() => change((saves) => withPresentIds(saves, 'id')));
 
   const asSave = (save: NewSave, account: string): Save => {
@@ -79,7 +79,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     const known = unstored.get(saveKey);
     if (!known)
       return writing(() => stored.changeOne(saveKey, (save) => left(open(save)).filter(hasParts), made));
-    // What is split off it was refused, and cannot be kept.
+    // A full phone has no room for what was refused beside the rest.
     const after = left(known).at(-1);
     if (after && hasParts(after)) unstored.set(saveKey, after);
     else unstored.delete(saveKey);
@@ -92,10 +92,10 @@ export function saveStore({ tag, ...options }: StoreOptions) {
 
     list,
 
-    /** For whoever acts on what waits: a storage that cannot be read must not be taken for an empty queue. */
+    /** Fails when the storage cannot be read: a merge that took that for an empty queue would leave visits behind. */
     listStrict: listBy(stored.readStrict),
 
-    /** In its turn among the changes: what is sent has not just been deleted. */
+    /** Reads after the changes that are under way: a visit that is just being deleted is not sent. */
     listToSend: listBy(async () => [...(await stored.readInTurn()), ...unstored.values()]),
 
     /** Those of an account that are still to be sent: not what was refused, nor what hangs on that. */
@@ -126,7 +126,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
         saves.push(asSave({ ...save, parts }, account));
       }
       await change((before) => {
-        // Here an answer is known, or finds them in the queue.
+        // In its turn: the answer to an earlier change of the same number is known by now, or finds these in the queue.
         saves = saves.map((save) => withKnown(save, before, open));
         return [...before, ...saves];
       });
@@ -148,10 +148,10 @@ export function saveStore({ tag, ...options }: StoreOptions) {
 
     /** A part leaves its save only when the backend has taken it, with the id of what was made. */
     finish(save: Save, part: Part, madeId: string | void): Promise<void> {
-      // The last one names the record's turn.
+      // Named last, the save's own id keeps naming the turn in which the record's next change waits.
       const names = isCreate(part) && save.draft ? [save.draft, part.key] : [part.key];
       const made: IdPair[] = madeId ? names.map((name) => [name, madeId]) : [];
-      // What was deleted while it was on its way is taken back next.
+      // A visit that was deleted while it was on its way has arrived: it stays, to be deleted there next.
       const isLeft = (other: Part) => !isSamePart(other, part) || (other.isUndone === true && !part.isUndone);
       return rewrite(save.key, (present) => ({ ...present, parts: present.parts.filter(isLeft) }), made);
     },
@@ -160,8 +160,8 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     tidy: stored.tidy,
 
     /**
-     * Lays a change over a refused save, with what waits behind it for the same thing: sent after it, that would undo what
-     * is typed now.
+     * Lays a correction over a refused save, and takes in what waits behind it for the same thing: a number typed before
+     * the correction would be sent after it, and undo it.
      */
     takeIn: (
       saveKey: string,
@@ -185,7 +185,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
       await change((saves) => without(saves, (save) => isMine(save) && passes(save)));
     },
 
-    /** Takes back what the user has deleted. False when it does not wait, or not any more. */
+    /** Takes back a part, as a deleted visit. False when it does not wait, or not any more. */
     async undo(partKey: string): Promise<boolean> {
       let isFound = false;
       await change((saves) => {
@@ -195,7 +195,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
       return isFound;
     },
 
-    /** The same for a record that is still to be made. */
+    /** The same for a new customer or lead. */
     async dropCreate(id: string): Promise<boolean> {
       await recordIdsRead();
       const [isIt, isMine] = [isOfRecord(id), isOwn(await presentAccount())];
@@ -219,7 +219,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
         ),
       ),
 
-    /** What waits for one record is to be sent for another, in one write. It stands last: that one may still have to be made. */
+    /** In a merge, the visits that wait for one customer go to the other. They stand last: he may have to be made first. */
     handOver: (fromId: string, toId: string, isHanded: (part: Part, save: Save) => boolean): Promise<void> =>
       change((saves) => {
         const isFrom = isOfRecord(fromId);
@@ -227,7 +227,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
           const parts = save.parts.filter((part) => isHanded(part, save));
           if (parts.length === 0) return [];
           const { key } = parts[0]!;
-          // What only hung on a refused part was not refused itself.
+          // Pictures that only hung on a refused visit were not refused themselves.
           const refused = key === save.parts[0]!.key ? save.refused : undefined;
           return [{ ...save, key, id: toId, parts, refused, view: undefined }];
         });
@@ -240,7 +240,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
         return [...left, ...handed];
       }),
 
-    /** What still waits for a record beside the part that has arrived shows it after a restart as it is by now. */
+    /** A new customer whose photos still wait is shown from their save after a restart: with the number sent since. */
     async renewViews(view: Body, arrived: string): Promise<void> {
       const isMine = isOwn(await presentAccount());
       const isOld = (save: Save) =>

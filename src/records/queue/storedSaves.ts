@@ -17,14 +17,15 @@ export interface StoredOptions {
 const LONG = 50;
 const SHARE = 0.1;
 
-/** What an answer has left of a save: nothing, less, or what was refused beside the rest. */
+/** A save after an answer: gone, shorter, or with what was refused split off. */
 type Answered = [saveKey: string, left: Save[]];
 type Outcome = { all: Save[] } | { answered: Answered[] } | null;
 
 /**
- * The saves of one queue as they lie on the phone: sealed, and those of all accounts. What answers change of a long list is
- * noted in a short one, which is laid over it; whatever else changes the list writes it whole and empties the short one.
- * Should that be lost, no save is: what it named is sent again, after a look for its copy.
+ * The saves of one queue as they lie on the phone: sealed, and those of all accounts. An import leaves a thousand of them
+ * waiting, and each answer would write the whole list anew. So answers are noted in a short list, which is laid over the
+ * long one; any other change writes that whole and empties the short one. Should the short one be lost, no save is: what
+ * it named is looked for on the backend, and sent again if need be.
  */
 export function storedSaves({ key, partsOfOlder, seal = <Item>(record: Item) => record }: StoredOptions) {
   type Stored = (Save | OlderSave)[];
@@ -48,7 +49,7 @@ export function storedSaves({ key, partsOfOlder, seal = <Item>(record: Item) => 
     return saves.flatMap((save) => left.get(save.key) ?? [save]);
   };
 
-  /** The short list first: a long one that is written meanwhile holds what it said. */
+  /** The short list is read first: the long one may be written meanwhile, and then holds what it said. */
   const readBy = (readAnswers: () => Promise<Answered[]>, read: () => Promise<Stored>) => async () => {
     const answered = await readAnswers();
     return laidOver(asSaves(await read()), answered);
