@@ -1,6 +1,6 @@
 import { ASSET_BASE } from '@/config';
 
-/** No screen calls this. */
+/** The address of a picture of the backend. Offered to screens; none calls it. */
 export function buildAssetUrl(
   path: string | null | undefined,
   width?: number,

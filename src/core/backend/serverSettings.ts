@@ -171,6 +171,7 @@ const photoAutoClean = serverSwitch({
   unknown: DEFAULT_AUTO_CLEAN,
 });
 export const getServerPhotoAutoClean = photoAutoClean.read;
+/** Offered to features; none calls it. */
 export const refreshServerPhotoAutoClean = photoAutoClean.drop;
 
 const mapPerm = serverSwitch<MapPerm>({

@@ -53,6 +53,7 @@ export async function resetNoteUsage(text: string): Promise<void> {
 
 export const getCustomTemplates = (): Promise<string[]> => customTemplates.read();
 
+/** Offered to features; none calls it. */
 export const saveCustomTemplates = (templates: string[]): Promise<void> =>
   customTemplates.write(templates).catch(ignoreFailure);
 

@@ -82,6 +82,7 @@ const sharedLocation = sharedRun(() =>
   }),
 );
 
+/** Offered to features; none calls it. */
 export const getCurrentLocation = (listener?: LocationListener) => getUserLocation(true, listener);
 
 /** For a button "locate again": forgets what is known and asks for the permission once more. */
@@ -217,6 +218,7 @@ function staysBetter(cached: UserLocation | null, next: UserLocation): boolean {
   return next.accuracy > cached.accuracy * 2 && Date.now() - (cached.timestamp ?? 0) < BETTER_FIX_KEPT_MS;
 }
 
+/** Offered to features; none calls it. */
 export function getAccuracyDescription(metres?: number): string {
   if (!metres) return '未知';
   if (metres < 10) return '极高精度';

@@ -132,6 +132,7 @@ async function effectiveLockOf(config: AppLockConfig): Promise<EffectiveLock> {
   };
 }
 
+/** Offered to features; none calls it. */
 export const isRequireOnOpen = async (): Promise<boolean> => (await resolveEffectiveLock()).requireOnOpen;
 
 export const setUserLockEnabled = (enabled: boolean): Promise<boolean> =>

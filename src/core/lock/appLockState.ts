@@ -30,4 +30,5 @@ export function setAppLocked(next: boolean): void {
 
 export const onUnlock = listenWith(unlockListeners);
 export const onImmediateLock = listenWith(immediateLockListeners);
+/** Offered to features; none calls it. */
 export const requestImmediateLock = (): void => tell(immediateLockListeners);

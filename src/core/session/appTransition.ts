@@ -22,6 +22,7 @@ export function isAppTransitionActive(): boolean {
   return reason !== null;
 }
 
+/** Offered to features; none calls these two. */
 export const getAppTransitionReason = (): string | null => (isAppTransitionActive() ? reason : null);
 
 export function clearAppTransition(): void {

@@ -62,5 +62,6 @@ export async function getOfflineSearchConfig(): Promise<OfflineSearchConfig> {
   };
 }
 
+/** Offered to features; none calls it. */
 export const setOfflineSearchConfig = (config: OfflineSearchConfig): Promise<void> =>
   secureSet(SEARCH_CONFIG_KEY, JSON.stringify(config));

@@ -37,6 +37,7 @@ export const getDeviceId = sharedRun(async (): Promise<string> => {
   return made;
 });
 
+/** Offered to features; none calls it. */
 export const formatDeviceId = (id: string): string => id;
 
 export function getDeviceModel(): string {

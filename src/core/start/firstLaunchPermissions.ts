@@ -47,5 +47,6 @@ export async function askFirstLaunchPermissions(
   if (!isStopped()) await keyValue.set(PERMISSIONS_ASKED_KEY, '1').catch(() => undefined);
 }
 
+/** Offered to features; none calls it. */
 export const resetFirstLaunchPermissions = (): Promise<void> =>
   keyValue.remove(PERMISSIONS_ASKED_KEY).catch(() => undefined);

@@ -95,6 +95,7 @@ export const hasPromptedUpdateToday = (): Promise<boolean> =>
 /** True when the user chose to update. Never fails; offers an optional update once a day. */
 export const checkAndPromptUpdateDaily = (): Promise<boolean> => checkAndPrompt(true);
 
+/** Offered to features; none calls it. */
 export const checkAndPromptUpdate = (): Promise<boolean> => checkAndPrompt(false);
 
 const scheduled = new Set<AppMode>();

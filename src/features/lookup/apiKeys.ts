@@ -5,7 +5,10 @@ import { BUILTIN_LLM_ENDPOINT, BUILTIN_LLM_KEY, BUILTIN_LLM_MODEL, SEARCH_PROVID
 
 export const API_KEYS_KEY = 'app_api_keys';
 
-/** Keys and addresses of the outside services that the phone asks by itself. */
+/**
+ * Keys and addresses of the outside services that the phone asks by itself. What writes and
+ * judges them is offered to a settings screen; there is none.
+ */
 export interface ApiKeys {
   /** "bing" or "serpapi" */
   searchProvider: string;

@@ -11,7 +11,8 @@ import { askOutside, NO_ANSWER, type OutsideAnswer, withQuery } from './sources/
 import { searchWeb } from './sources/webSearch';
 
 /**
- * No screen calls this. Each test tries the keys it is given, stored or not, against their service. None of them fails.
+ * Each test tries the keys it is given, stored or not, against their service. None of them fails. Offered to a settings
+ * screen; there is none.
  */
 export interface KeyTestResult {
   success: boolean;

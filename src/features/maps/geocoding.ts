@@ -127,6 +127,7 @@ export async function geocodeForms(
   return outcomes;
 }
 
+/** Offered to screens; none calls it. */
 export const geocodeWithFallback = async (
   address: string | null | undefined,
   city?: string | null,

@@ -25,5 +25,5 @@ export const getCurrentTimeString = (): string => convertToLocalTimeStr(new Date
 export const formatCoords = (latitude: number | null, longitude: number | null): string =>
   latitude == null || longitude == null ? '' : `${latitude.toFixed(6)}, ${longitude.toFixed(6)}`;
 
-/** The browser build stands for the phone. */
+/** The browser build stands for the phone. Offered to screens; none calls it. */
 export const isWebEnv = (): boolean => false;

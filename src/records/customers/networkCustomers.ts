@@ -236,6 +236,7 @@ export async function claimNetCustomer(id: string): Promise<void> {
   }
 }
 
+/** Offered to features; none calls these three. */
 export const releaseNetCustomer = (id: string): Promise<void> => moveInPool(id, 'release', '退回公海失败');
 export const recycleNetCustomer = (id: string): Promise<void> => moveInPool(id, 'recycle', '回收失败');
 

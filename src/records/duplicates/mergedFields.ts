@@ -18,6 +18,7 @@ const FILLED = customerFields
   .filter(([name, { isOfRecord }]) => !isOfRecord && !ON_THEIR_OWN.includes(name))
   .map(([name, { twins = [] }]) => [name, ...twins]);
 
+/** Offered to features; none reads it. */
 export const MERGE_FILL_FIELDS: readonly string[] = FILLED.flat();
 
 const PRICES = customerFields.filter(([, { kind }]) => kind === 'price').map(([name]) => name);

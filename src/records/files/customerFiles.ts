@@ -281,16 +281,21 @@ export async function readShownFiles(customerId: string, kind: ListKind): Promis
   return isAnswered || shown.length > 0 ? shown : null;
 }
 
+/** Offered to features; none calls these two. */
 export const saveCustomerBills = (customerId: string, files: readonly CustomerFile[]): Promise<void> =>
   saveFiles(customerId, 'bill', files);
 export const saveCustomerContracts = (customerId: string, files: readonly CustomerFile[]): Promise<void> =>
   saveFiles(customerId, 'contract', files);
 export const getCustomerBills = async (customerId: string): Promise<CustomerFile[]> =>
   (await readShownFiles(customerId, 'bill')) ?? [];
+/** Offered to features; none calls it. */
 export const getCustomerContracts = async (customerId: string): Promise<CustomerFile[]> =>
   (await readShownFiles(customerId, 'contract')) ?? [];
 
-/** Addresses of the photos that the backend holds as files of the customer; none when it does not answer. */
+/**
+ * Addresses of the photos that the backend holds as files of the customer; none when it does not answer. Offered to
+ * features; none calls it.
+ */
 export async function fetchCustomerSitePhotos(customerId: string): Promise<string[]> {
   if (await isOnPhoneOnly(customerId)) return [];
   const photos = await fetchCustomerFilesFromServer(presentId(customerId), 'photo').catch(emptyWithNote);
@@ -399,7 +404,7 @@ async function deleteNetFile(fileId: string): Promise<void> {
   throw new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status, envelope);
 }
 
-/** Takes a bill, contract or photo off the backend; tells whether it is gone. */
+/** Takes a bill, contract or photo off the backend; tells whether it is gone. Offered to features; none calls it. */
 export async function deleteCustomerFile(fileId: string): Promise<boolean> {
   if ((await getAppMode()) === 'offline') return false;
   try {
@@ -432,7 +437,10 @@ export async function uploadSitePhoto(
   return url;
 }
 
-/** Uploads what the list holds of the phone, and answers it as it is to be stored: what was not uploaded stays there. */
+/**
+ * Uploads what the list holds of the phone, and answers it as it is to be stored: what was not uploaded stays there.
+ * Offered to features; none calls it.
+ */
 export async function uploadSitePhotosToServer(
   customerId: string,
   addresses: readonly string[],

@@ -28,9 +28,11 @@ export async function fileToDataUri(uri: string, mime: string): Promise<string> 
 export const ensurePersistentUri = async (uri: string, mime = 'image/jpeg'): Promise<string> =>
   isBlobUri(uri) || uri.startsWith('file://') ? fileToDataUri(uri, mime) : uri;
 
+/** Offered to features; none calls it. */
 export const ensurePersistentUris = (uris: readonly string[], mime?: string): Promise<string[]> =>
   Promise.all(uris.map((uri) => ensurePersistentUri(uri, mime)));
 
 export const extractBase64FromDataUri = (text: string): string => WHOLE.exec(text)?.[1] ?? text;
+/** Offered to features; none calls it. */
 export const extractMimeTypeFromDataUri = (text: string): string =>
   DATA.exec(text)?.[1] ?? 'application/octet-stream';

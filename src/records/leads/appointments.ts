@@ -53,6 +53,7 @@ export async function getLocalAppointments(): Promise<LocalAppointment[]> {
   }
 }
 
+/** Offered to features; none calls these two. */
 export const getAppointmentsByCustomer = async (leadId: string): Promise<LocalAppointment[]> =>
   (await getLocalAppointments()).filter(({ customerId }) => presentId(customerId) === presentId(leadId));
 

@@ -57,7 +57,10 @@ export const getCachedCustomers = (): Promise<CachedLead[]> =>
     .then((leads) => leads.map(withoutSealed))
     .catch(emptyWithNote('Failed to get cached customers:'));
 
-/** Replaces the whole list. Whoever changes single copies does it with `changeCachedCustomers`. */
+/**
+ * Replaces the whole list. Whoever changes single copies does it with `changeCachedCustomers`. Offered to features;
+ * none calls it.
+ */
 export const saveCachedCustomers = (list: readonly CachedLead[]): Promise<void> =>
   failWithNote(
     'Failed to save cached customers:',

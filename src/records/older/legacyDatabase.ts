@@ -164,7 +164,7 @@ const file = storeDatabase(FILE, {});
 /** The open file, as it is: on a new phone it has no tables. */
 export const getDB = (): Promise<SqliteDatabase> => file.open();
 
-/** Makes what is missing of the tables. */
+/** Makes what is missing of the tables. Offered to features; none calls it. */
 export async function initDatabase(): Promise<void> {
   const database = await storeDatabase(FILE, TABLES).open();
   await database.run('INSERT OR IGNORE INTO server_config (id) VALUES (1)');

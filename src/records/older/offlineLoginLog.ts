@@ -42,6 +42,7 @@ export async function recordOfflineLogin(
   await entries.change((list) => [...list, logged]).catch(() => undefined);
 }
 
+/** Offered to features; none calls it. */
 export const getOfflineLoginLogs = (): Promise<OfflineLoginLog[]> => entries.read();
 
 /** It goes without token and device headers: the offline edition has no session. */

@@ -5,7 +5,8 @@ import * as older from './offlineCache/stores';
 
 /**
  * The people known on this phone, who of them is at work, and plain lists of customers and visits from the offline
- * edition's beginnings. Other modules keep their own view of the last two; all write in the turn of the key.
+ * edition's beginnings. Other modules keep their own view of the last two; all write in the turn of the key. Offered to
+ * features whole; these only ask who is known.
  */
 
 export interface OfflineUser {

@@ -136,6 +136,7 @@ export async function getPhotoRecords(): Promise<PhotoRecord[]> {
   }
 }
 
+/** Offered to features; none calls it. */
 export const getUnboundPhotoRecords = async (): Promise<PhotoRecord[]> =>
   (await getPhotoRecords()).filter(({ boundCustomerId }) => !boundCustomerId);
 
@@ -178,5 +179,5 @@ export async function savePhotoRecord(given: PhotoRecord): Promise<PhotoRecord> 
   return record;
 }
 
-/** Records stay until the user deletes them. */
+/** Records stay until the user deletes them. Offered to features; none calls it. */
 export const pruneOldPhotoRecords = async (): Promise<number> => 0;

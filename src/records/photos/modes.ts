@@ -10,10 +10,11 @@ import { keyValue } from '@/platform/keyValue';
 
 /** Whether pictures go to the backend ("server") or stay on the phone ("local"): the backend decides. */
 export const getPhotoStorageMode = getServerPhotoSaveMode;
-/** Kept for the settings; the backend's word counts. */
+/** Kept for the settings; the backend's word counts. Offered to features; none calls it. */
 export const setPhotoStorageMode = (mode: 'server' | 'local'): Promise<void> =>
   keyValue.set('photo_storage_mode', mode);
 
+/** Offered to features; none calls it. */
 export const getPhotoAutoClean = getServerPhotoAutoClean;
 
 const isOn = ({ enabled, camera }: UploadSwitches) => enabled && camera;

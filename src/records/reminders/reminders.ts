@@ -189,6 +189,7 @@ export async function getLocalReminders(period?: string, status?: string): Promi
   }
 }
 
+/** Offered to features; none calls it. */
 export const getReminders = (): Promise<Reminder[]> => getLocalReminders();
 
 /** Those of a status, or all, strictly: what cannot be read is an error. */

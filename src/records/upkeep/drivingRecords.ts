@@ -3,7 +3,10 @@ import type { SqlRunner, SqlValue } from '@/platform/sqlite/types';
 import { givenFields } from '@/records/base/fields';
 import { resolveOperatorName } from '@/records/base/operatorNames';
 
-/** Trips with start, end and a history of changes. Only backups carry them; the costs that users enter are others. */
+/**
+ * Trips with start, end and a history of changes. Only backups carry them; the costs that users enter are others.
+ * Offered to features whole; these only read and replace them.
+ */
 export interface DrivingRecord {
   id: string;
   start_time: string;

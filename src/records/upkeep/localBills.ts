@@ -2,7 +2,10 @@ import { makeId } from '@/core/lib/ids';
 import { jsonList } from '@/core/storage/jsonEntry';
 import { timeOf } from '@/records/base/times';
 
-/** A list of bills that only backups carry. Those that users attach to customers are customer files. */
+/**
+ * A list of bills that only backups carry. Those that users attach to customers are customer files. Offered to features
+ * whole; these only read and replace it.
+ */
 export interface LocalBill {
   id: string;
   customerId?: string | number;

@@ -1,8 +1,6 @@
 import { trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 
-/** No screen calls this. */
-
 /** From this usage on (kWh) a lead deserves attention whatever its notes say. */
 const IMPORTANT_KWH = 1_000_000;
 
@@ -17,7 +15,10 @@ const RULES = [
   { words: /二次拜访|再次拜访|下次上门|再去一趟|需要再访/, tag: '需二次拜访' },
 ];
 
-/** A follow-up tag that fits the lead's notes; the empty text when none suggests itself. */
+/**
+ * A follow-up tag that fits the lead's notes; the empty text when none suggests itself. Offered to features; none
+ * calls it.
+ */
 export function inferFollowUpTag(
   lead: Pick<Partial<Lead>, 'followup_notes' | 'last_note' | 'electricity_usage'> | null | undefined,
 ): string {

@@ -56,6 +56,7 @@ export const FORMAL_CUSTOMER_STATUS_OPTIONS: readonly ColoredOption[] = [
   colored('到期未续约', 'calendar-xmark', '#8b5cf6'),
 ];
 
+/** Offered to features; none reads it. */
 export const ALL_CUSTOMER_STATUS_VALUES: readonly string[] = [
   ...valuesOf(STATUS_OPTIONS),
   '跟进中',
@@ -109,6 +110,7 @@ export const RENEWAL_STATUS_OPTIONS: readonly Option[] = [
 /** A contract under one of these is on its way through signing and needs its step. */
 export const CONTRACT_PROCESS_REQUIRED_RENEWALS: readonly string[] = ['今年年底要续约', '已完成次年续签'];
 
+/** Offered to features; none reads it. */
 export const RENEWAL_STATUS_LEGACY_VALUES: readonly string[] = [
   '过期未续签',
   '客户暂不续约',
@@ -177,10 +179,11 @@ export const ENTRY_STATUS_OPTIONS: readonly Option[] = [
   option('未续约合同', 'calendar-xmark'),
 ];
 
+/** Offered to features; none reads it. */
 export const LEAD_ENTRY_STATUS_OPTIONS = ENTRY_STATUS_OPTIONS;
 export const LEAD_ENTRY_STATUSES: readonly string[] = valuesOf(ENTRY_STATUS_OPTIONS);
 
-/** The two texts with "1.1倍价格" are spellings of one state. */
+/** The two texts with "1.1倍价格" are spellings of one state. Offered to features; none reads it. */
 export const ENTRY_STATUS_VALUES: readonly string[] = [
   '未入市',
   '已入市',
@@ -220,7 +223,7 @@ export const ELECTRICITY_USAGE_OPTIONS: readonly string[] = [
   '120万度电以上',
 ];
 
-/** The first one filters nothing. */
+/** The first one filters nothing. Offered to features; none reads it. */
 export const ELECTRICITY_USAGE_FILTER_OPTIONS: readonly string[] = ['全部电量', ...ELECTRICITY_USAGE_OPTIONS];
 
 export const PRESET_INDUSTRY_TYPES: readonly string[] = words(`
@@ -231,9 +234,10 @@ export const PRESET_INDUSTRY_TYPES: readonly string[] = words(`
   商业综合体 住宿餐饮 加油站 医院诊所 教育学校 政府机关 农林牧渔 养殖业 种植业 其他
 `);
 
-/** The first one filters nothing. */
+/** The first one filters nothing. Offered to features; none reads it. */
 export const INDUSTRY_TYPE_FILTER_OPTIONS: readonly string[] = ['全部行业', ...PRESET_INDUSTRY_TYPES];
 
+/** Offered to features; none reads it. */
 export const ROUTE_OPTIONS: readonly Option[] = words(`
   喀什市 疏勒县 疏附县 伽师县 巴楚县 莎车县 泽普县 叶城县 麦盖提县 岳普湖县 塔什库尔干县
   和田市 和田县 墨玉县 皮山县 洛浦县 策勒县 于田县 民丰县

@@ -56,6 +56,7 @@ export function showStandingNotice(title: string, message: string): void {
   emitDialog({ title, message, priority: STANDING_PRIORITY, stays: true });
 }
 
+/** Offered to features; none calls it. */
 export const CustomAlert = {
   alert: (title: string, message?: string) => showAlert(title, message),
 };

@@ -6,6 +6,7 @@ import { sha256Hex } from './digest';
 /** The offline edition's super-administrator, who exists only where the build names one. */
 export const SUPER_ADMIN_USERNAME = SUPER_ADMIN.username;
 
+/** The password and all that handles it are offered to a sign-in of its own; there is none. */
 const HASH_KEY = 'super_admin_password_hash';
 const HASH_LENGTH = 64;
 

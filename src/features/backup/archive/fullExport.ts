@@ -82,10 +82,11 @@ export async function writeFullBackup(
   return { uri, data, gaps: gapsOf(data, lost.length, withheld) };
 }
 
-/** Answers the archive's address. */
+/** Answers the archive's address. Offered to screens; none calls it. */
 export const exportToZIP = async (onProgress?: OnProgress): Promise<string> =>
   (await writeFullBackup(onProgress)).uri;
 
+/** Offered to screens; none calls it. */
 export async function exportZIPAndShare(onProgress?: OnProgress): Promise<string> {
   try {
     const { uri, data } = await writeFullBackup(onProgress);

@@ -77,7 +77,7 @@ export async function importFromZIP(uri: string, mode = 'overwrite'): Promise<Ar
   }
 }
 
-/** Overwrites with an archive or a JSON export, as the address ends. */
+/** Overwrites with an archive or a JSON export, as the address ends. Offered to screens; none calls it. */
 export const importFileAuto = (uri: string): Promise<void> =>
   logging('Import failed:', async () => {
     if (uri.endsWith('.zip')) await importFromZIP(uri);

@@ -26,6 +26,7 @@ export interface LocalBackup extends Omit<FullBackup, 'uri'> {
   shareUri?: string;
 }
 
+/** Offered to screens; none calls it. */
 export const checkStoragePermission = (): Promise<boolean> => checkPermission('storage').catch(() => false);
 
 export async function requestStoragePermission(): Promise<boolean> {

@@ -70,6 +70,7 @@ export function manifestEntriesOf(value: unknown): PhotoManifestEntry[] {
   return Array.isArray(entries) ? (entries.filter(isRecord) as unknown as PhotoManifestEntry[]) : [];
 }
 
+/** Offered to screens; none calls it. */
 export function parsePhotoManifest(text?: string | null): PhotoManifestEntry[] {
   try {
     return manifestEntriesOf(JSON.parse(text ?? ''));

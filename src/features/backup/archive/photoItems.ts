@@ -74,6 +74,7 @@ export const readPhotoOwners = (
     onUnread: (member, error) => console.warn('[exportPhotosOnly]', member, error),
   });
 
+/** Offered to screens; none calls it. */
 export const collectAllPhotoPathsWithContext = async (): Promise<PhotoPathItem[]> =>
   photoItemsOf(await readPhotoOwners());
 

@@ -76,5 +76,6 @@ export const listOf = (data: Lists, member: Member): readonly Fields[] => data[m
 export const countOf = (data: Lists, ...members: Member[]): number =>
   members.reduce((sum, member) => sum + listOf(data, member).length, 0);
 
+/** Offered to screens; none calls it. */
 export const checkDataChanged = (one: LocalDataSnapshot, other: LocalDataSnapshot): boolean =>
   one.timestamp !== other.timestamp;

@@ -11,7 +11,7 @@ import { pricingModeLabel } from '@/records/vocabulary/vocabularies';
 
 import { logging } from '../failures';
 
-/** No screen calls this. Customers and leads as tables for a spreadsheet program. */
+/** Customers and leads as tables for a spreadsheet program. Offered to screens; none calls it. */
 
 type Cell = (record: Fields) => unknown;
 type Columns = Readonly<Record<string, Cell>>;

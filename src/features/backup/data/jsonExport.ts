@@ -8,7 +8,7 @@ import { checkedExportData } from './check';
 import { collectExportData } from './collecting';
 import { replaceByExport } from './importing';
 
-/** The versioned export as a text or a file of its own. */
+/** The versioned export as a text or a file of its own. Offered to screens; none calls it. */
 
 export const exportToJSON = async (): Promise<string> => JSON.stringify(await collectExportData(), null, 2);
 

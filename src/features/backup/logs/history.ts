@@ -74,7 +74,7 @@ export async function deleteBackupRecord(id: string): Promise<void> {
 
 export const clearBackupHistory = (): Promise<void> => quietly('Clear backup history error:', history.clear);
 
-/** Of the newest record, whatever its kind. */
+/** Of the newest record, whatever its kind. Offered to screens; none calls it. */
 export async function getLastBackupTime(): Promise<Date | null> {
   const [newest] = (await quietly('Get last backup time error:', history.read)) ?? [];
   return newest ? toDate(newest.timestamp) : null;

@@ -2,7 +2,7 @@ import { makeId } from '@/core/lib/ids';
 
 import { cappedLog } from './cappedLog';
 
-/** What was exported, imported, backed up and restored, and how it ended. No screen shows it. */
+/** What was exported, imported, backed up and restored, and how it ended. Offered to screens; none shows it. */
 export interface OperationRecord {
   id: string;
   /** An ISO time. */

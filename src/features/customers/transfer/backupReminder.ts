@@ -115,9 +115,10 @@ export const recordReminderDismiss = (): Promise<void> => dismissal.write(now())
 /** After a backup that holds everything. */
 export const recordBackupTime = (): Promise<void> => lastBackup.write(now());
 
+/** Offered to screens; none calls it. */
 export const getLastBackupTime = async (): Promise<string | null> => (await lastBackup.readStrict()) || null;
 
-/** The state of the backups in one line. */
+/** The state of the backups in one line. Offered to screens; none calls it. */
 export async function getBackupReminderBrief(): Promise<BackupReminderBrief> {
   const { show, message, color, bgColor } = await getBackupReminder();
   if (show) return { show, text: message, color, bgColor };

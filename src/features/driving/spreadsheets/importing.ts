@@ -81,7 +81,7 @@ export async function handleImport(screen: ImportScreen): Promise<void> {
   screen.setRunning(false);
 }
 
-/** No control offers it yet. */
+/** Offered to screens; none calls it. */
 export async function handleDownloadTemplate(): Promise<void> {
   const title = '油费记录导入模板';
   try {

@@ -10,6 +10,7 @@ type Shown = readonly string[];
 export const defaultFollowUpTags = (): string[] => [...FOLLOW_UP_TAGS];
 
 export const getFollowUpTagLib = library.read;
+/** Offered to screens; none calls it. */
 export const saveFollowUpTagLib = library.write;
 
 export function addFollowUpTag(text: string, shown?: Shown): Promise<string[]> {

@@ -31,6 +31,7 @@ const newestFirst = (stored: unknown[]): SearchRecord[] =>
 /** Strictly: a failed read is an error. */
 export const readSearchRecords = async (): Promise<SearchRecord[]> => newestFirst(await entry.readStrict());
 
+/** Offered to screens; none calls it. */
 export const getSearchRecords = (): Promise<SearchRecord[]> =>
   readSearchRecords().catch((error: unknown) => {
     console.error('Get search records error:', error);

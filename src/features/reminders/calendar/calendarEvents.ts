@@ -109,9 +109,10 @@ const NO_START = '预约日期或时间无效，请重新选择后再同步日�
 /** Calendar controls are shown when it answers true. */
 export const isNativePlatform = (): boolean => true;
 
+/** Offered to screens; none calls it. */
 export const checkCalendarPermission = (): Promise<boolean> => calendar.hasPermission();
 
-/** Asks the system; answers "granted" or "denied". */
+/** Asks the system; answers "granted" or "denied". Offered to screens; none calls it. */
 export const requestCalendarPermission = async (): Promise<string> =>
   (await calendar.askPermission()) ? 'granted' : 'denied';
 
@@ -128,6 +129,7 @@ export const addCalendarEvent = (input: CalendarEventInput): Promise<CalendarOpR
     return { eventId };
   });
 
+/** Offered to screens; none calls it. */
 export const updateCalendarEvent = (eventId: string, input: CalendarEventInput): Promise<CalendarOpResult> =>
   resultOf('更新日历事件失败', async () => {
     if (!(await calendar.hasPermission())) return NO_PERMISSION;

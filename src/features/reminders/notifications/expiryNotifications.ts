@@ -8,8 +8,8 @@ import { attempt } from './attempt';
 import { prepareChannel } from './notificationService';
 
 /**
- * No screen calls this. A notification some days before a customer's renewal date, and one before the contract ends.
- * Nothing here fails.
+ * A notification some days before a customer's renewal date, and one before the contract ends. Nothing here fails.
+ * Offered to screens; none calls it.
  */
 const CHANNEL = 'reminder-channel';
 const USUAL_DAYS = 30;

@@ -11,7 +11,7 @@ import { attempt } from './attempt';
 
 /**
  * The permission as the settings ask for it, and single notifications whose ids the platform makes and the phone
- * remembers. Nothing here fails.
+ * remembers. Nothing here fails. The notifications are offered to screens, which only ask for the permission.
  */
 const ASKED_KEY = 'notification_permission_requested';
 const APPOINTMENT_CHANNEL = 'appointment-reminder';

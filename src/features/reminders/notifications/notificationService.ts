@@ -58,7 +58,7 @@ export async function mayNotify(): Promise<boolean> {
   return status === 'granted';
 }
 
-/** Answers whether it was shown. */
+/** Answers whether it was shown. Offered to screens; none calls it. */
 export const sendTestNotification = (): Promise<boolean> =>
   attempt(
     `${LOG_TAG} test notification failed:`,

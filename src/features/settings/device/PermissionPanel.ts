@@ -94,6 +94,7 @@ export class PermissionPanel extends Watched<PanelState> {
     }
   }
 
+  /** Offered to screens; none calls it. */
   async handleNotificationPermissionPress(): Promise<void> {
     try {
       if (this.current().notification !== 'granted') {

@@ -86,6 +86,7 @@ export class Profile extends Watched<ProfileState> {
     return true;
   }
 
+  /** Offered to screens; none calls it. */
   async handlePickAvatar(): Promise<void> {
     const { record } = this.current();
     if (!record) return;

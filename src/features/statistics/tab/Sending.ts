@@ -69,6 +69,7 @@ export class Sending extends Watched<SendingState> {
     ).finally(() => this.change({ picture: null }));
   }
 
+  /** Offered to screens; none calls these two. */
   readonly generateDailyReport = (): Promise<void> => this.copyReport('日报', dailyReport);
   readonly generateWeeklyReport = (): Promise<void> => this.copyReport('周报', weeklyReport);
 

@@ -91,7 +91,7 @@ export function clearNetListCache(kind: NetListKind): void {
   epoch++;
 }
 
-/** How many lists are held and under way. */
+/** How many lists are held and under way. Offered to features; none calls it. */
 export function netListCacheStats(): Record<NetListKind, { entries: number; loading: number }> {
   const statsOf = ({ stored, loading }: Lists) => ({ entries: stored.size, loading: loading.size });
   return {

@@ -16,12 +16,13 @@ const entry = jsonEntry<Partial<KeptForm>>('customer_draft', {
   accepts: (value) => value !== null && typeof value === 'object',
 });
 
+/** Offered to features; none calls it. */
 export async function saveCustomerDraft(customer: CustomerFields): Promise<void> {
   await preparePiiKey();
   await entry.write({ customer: encryptRecord(customer), savedAt: Date.now() });
 }
 
-/** Null when there is none, or none young enough. */
+/** Null when there is none, or none young enough. Offered to features; none calls it. */
 export async function getCustomerDraft(): Promise<CustomerFields | null> {
   const { customer, savedAt = 0 } = await entry.read();
   if (!customer || Date.now() - savedAt > LIFE_MS) return null;

@@ -4,7 +4,7 @@ import type { Customer } from '@/records/base/types';
 
 import { changeLocalCustomers, readLocalCustomersRaw } from './storedList';
 
-/** The phone's list as JSON text, and back. */
+/** The phone's list as JSON text, and back. Offered to features; none calls it. */
 
 export const exportLocalCustomers = async (): Promise<string> =>
   JSON.stringify(await readLocalCustomersRaw(), null, 2);

@@ -21,6 +21,7 @@ const withOne =
 
 export const getLocalCustomers = withEach(stored.getLocalCustomers);
 export const readAllCustomers = withEach(stored.readAllCustomers);
+/** Offered to features; none calls it. */
 export const searchLocalCustomers = withEach(stored.searchLocalCustomers);
 export const getLocalCustomer = withOne(stored.getLocalCustomer);
 export const getLocalCustomerById = withOne(stored.getLocalCustomerById);

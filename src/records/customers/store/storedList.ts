@@ -324,6 +324,7 @@ async function migrate({ customers, plain }: StoredList): Promise<number> {
   }
 }
 
+/** Offered to features; none calls it. */
 export const migrateLocalCustomersPII = (): Promise<number> =>
   inTurn(KEY, async () => (migrated ? 0 : readList().then(migrate, () => 0)));
 

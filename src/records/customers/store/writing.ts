@@ -11,7 +11,7 @@ import { addOnPhone, patchLocalCustomers, removeOnPhone, removeRows } from './on
 import { isLocalOnlyId, isUnsentId } from './origin';
 import { readLocalCustomersRaw } from './storedList';
 
-/** Answers the stored customer with its new id. */
+/** Answers the stored customer with its new id. Offered to features; these call `saveVisitedCustomer`. */
 export const addLocalCustomer = async (customer: CustomerFields): Promise<Customer> =>
   (await getAppMode()) === 'offline'
     ? (await addOnPhone([customer]))[0]!

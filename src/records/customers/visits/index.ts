@@ -61,7 +61,7 @@ export const addLocalVisit = async (customerId: string, visit: VisitFields): Pro
     ? addVisitOnPhone(customerId, visit)
     : addVisitOnBackend(customerId, visit);
 
-/** False when there is no such visit. */
+/** False when there is no such visit. Offered to features; none calls it. */
 export const updateLocalVisit = async (visitId: string, changes: VisitFields): Promise<boolean> =>
   (await getAppMode()) === 'offline'
     ? updateVisitOnPhone(visitId, changes)
@@ -93,7 +93,7 @@ const emptyWithNote = (error: unknown): Visit[] => {
   return [];
 };
 
-/** For display: empty when they cannot be read. */
+/** For display: empty when they cannot be read. Offered to features; none calls it. */
 export const getAllLocalVisits = (): Promise<Visit[]> => readLocalVisits().catch(emptyWithNote);
 
 const visitsInShort = (isOnPhone: boolean) =>

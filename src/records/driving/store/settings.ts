@@ -97,7 +97,7 @@ export async function upsertFuelMonthlySnapshot(settings: FuelSettings): Promise
     .catch((error: unknown) => console.warn('[fuel] upsertFuelMonthlySnapshot failed:', error));
 }
 
-/** Those saved last up to the end of that month, else today's. */
+/** Those saved last up to the end of that month, else today's. Offered to features; none calls it. */
 export async function getFuelSettingsForMonth(month: string): Promise<FuelSettings> {
   const stored = await snapshots.read();
   const latest = Object.keys(stored)

@@ -126,6 +126,7 @@ async function openLeads(): Promise<SqliteDatabase> {
   }
 }
 
+/** Offered to features; none calls it. */
 export const initOutcallTable = async (): Promise<void> => mendLeads(await openLeads());
 
 /** Statements on these tables. What fails is noted and reaches the caller. */

@@ -3,7 +3,7 @@ import { secureGet, secureRemove, secureSet } from '@/core/storage/secureStore';
 
 import { note } from './notes';
 
-/** The sign-in of an older version. */
+/** The sign-in of an older version. Offered to features, which only read its token. */
 
 export const saveUserInfo = (user: object): Promise<void> =>
   olderUserInfo.write(JSON.stringify(user)).catch(note('save user info'));

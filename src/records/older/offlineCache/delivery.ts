@@ -101,7 +101,7 @@ export const syncAllOfflineData = sharedRun(async (): Promise<SyncResult> => {
   return { success, syncedCheckins: 0, syncedCustomers, failedCheckins, failedCustomers, errors };
 });
 
-/** Deletes on the backend what was deleted offline. */
+/** Deletes on the backend what was deleted offline. Offered to features; none calls it. */
 export const syncDeletedCustomers = sharedRun(async (): Promise<{ success: number; failed: number }> => {
   const result = { success: 0, failed: 0 };
   for (const { id } of (await deletedCustomers.read()).filter(isWaiting)) {

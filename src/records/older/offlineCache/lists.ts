@@ -13,6 +13,8 @@ import {
   visits,
 } from './stores';
 
+/** The older lists. Offered to features whole; these only read the customers. */
+
 export const generateLocalId = (): string => makeId('local', 7);
 
 export const getOfflineCheckins = checkins.read;

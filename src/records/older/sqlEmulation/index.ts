@@ -10,9 +10,9 @@ const PREFIX = 'sqlitedb:';
 const SCHEMAS_KEY = `${PREFIX}_schemas`;
 
 /**
- * No screen calls this. The few statements of the older offline database for a platform without SQLite: each table is
- * one list in the key-value store. There are no transactions, keys or joins, and what is not understood changes
- * nothing. Callers run their statements one after the other.
+ * The few statements of the older offline database, with each table as one list in the key-value store. Offered to a
+ * build for a platform without SQLite; there is none. There are no transactions, keys or joins, and what is not
+ * understood changes nothing. Callers run their statements one after the other.
  */
 export class WebSQLiteDatabase implements TableStore {
   schemas: Record<string, TableSchema> = {};

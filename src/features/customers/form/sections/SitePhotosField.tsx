@@ -9,6 +9,7 @@ import { useField, useFormFields } from '../FormContext';
 import { FormField } from './formParts';
 import { photograph, pickPhotos } from './placeAndPhotos';
 
+/** Offered to screens; none draws it. */
 export { Picture as SitePhotoThumb } from '@/ui/viewers/Picture';
 
 const SOURCES = [

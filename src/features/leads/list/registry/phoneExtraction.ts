@@ -15,4 +15,5 @@ export function extractMobiles(contact: unknown): string[] {
 
 export const pickPrimaryPhone = (contact: unknown): string => extractMobiles(contact)[0] ?? '';
 
+/** Offered to screens; none calls it. */
 export const hasMobile = (contact: unknown): boolean => extractMobiles(contact).length > 0;

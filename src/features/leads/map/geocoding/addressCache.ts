@@ -10,6 +10,7 @@ const stored = jsonRecord<Record<string, GeoCacheEntry>>('geocode_cache_v1');
 
 export const normalizeAddrKey = (address: unknown): string => trimmedText(address);
 
+/** Offered to screens; none calls it. */
 export const geoStatusLabel = (entry: GeoCacheEntry | null | undefined): string =>
   !entry ? '未解析' : entry.status === 'ok' ? '解析成功' : '解析失败';
 
