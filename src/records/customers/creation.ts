@@ -1,10 +1,8 @@
-import { DAY_MS } from '@/core/lib/dateKeys';
-import { timeOf } from '@/core/lib/moments';
 import { presentAccount } from '@/core/session/account';
 import { clearNetCustomersCache } from '@/records/base/answers/networkListCache';
 import { hasValue, trimmedText } from '@/records/base/fields';
 import type { NetCustomer, NetCustomerBody } from '@/records/base/types';
-import { standsForSave } from '@/records/queue';
+import { mayComeFrom } from '@/records/queue';
 
 import { denormNetCustomer, normNetCustomer } from './customerMapping';
 import { listNetCustomers } from './networkCustomers';
@@ -32,17 +30,11 @@ function readsLike(customer: NetCustomer, body: NetCustomerBody): boolean {
     .every((field) => String(stored[field] ?? '').trim() === String(sent[field] ?? '').trim());
 }
 
-/** Whether this customer of the backend is what a save of that time has made; the clocks may differ by hours. */
-export const isCopy = (
-  customer: NetCustomer,
-  body: NetCustomerBody,
-  time: string,
-  account: string,
-): boolean =>
-  !standsForSave(customer.id) &&
-  String(customer.ownerUserId) === String(body.ownerUserId ?? account) &&
-  timeOf(customer.createdAt) >= timeOf(time) - DAY_MS &&
-  readsLike(customer, body);
+/** Whether this customer of the backend is what a save of that time has made. */
+export function isCopy(customer: NetCustomer, body: NetCustomerBody, time: string, account: string): boolean {
+  const { id, ownerUserId: by, createdAt: at } = customer;
+  return mayComeFrom({ id, by, at }, time, body.ownerUserId ?? account) && readsLike(customer, body);
+}
 
 /** Whether it holds what was never sent: others may have worked on it, or it is another one. */
 const hasMore = (customer: NetCustomer, body: NetCustomerBody): boolean =>

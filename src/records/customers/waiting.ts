@@ -8,7 +8,7 @@ import {
   writeSitePhotos,
 } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields, NetCustomer } from '@/records/base/types';
-import { isRefusedChange, type Part, presentId, type Save } from '@/records/queue';
+import { asSavedIn, makesRecord, type Part, presentId, type Save } from '@/records/queue';
 
 import { isCopy } from './creation';
 import { netCustomerChanges, normNetCustomer } from './customerMapping';
@@ -65,15 +65,6 @@ function withPart(customer: Customer, { kind, data }: Part): Customer {
   return { ...customer, site_photos: writeSitePhotos(photos) };
 }
 
-function withSave(customer: Customer, save: Save): Customer {
-  const saved = isRefusedChange(save) ? customer : save.parts.reduce(withPart, customer);
-  if (save.refused !== undefined) return { ...saved, _refused: save.refused };
-  return pendingCustomers.staysHere(save) ? saved : { ...saved, _pendingSync: true };
-}
-
-const withSaves = (customer: Customer, saves: readonly Save[]): Customer =>
-  saves.reduce(withSave, { ...customer });
-
 interface WaitingCustomers {
   /** New ones, the oldest first, with what was changed since. */
   made: Customer[];
@@ -85,25 +76,17 @@ interface WaitingCustomers {
 
 /** `before` is what waited when the backend was asked: it may have arrived since, although the answer has nothing of it. */
 export async function readWaitingCustomers(before: readonly Save[] = []): Promise<WaitingCustomers> {
-  const byRecord = new Map<string, Save[]>();
   const known = new Set(before.map(({ key }) => key));
   const saves = [...before, ...(await pendingCustomers.list(({ key }) => !known.has(key)))];
-  for (const save of saves) {
-    const id = presentId(save.id);
-    byRecord.set(id, [...(byRecord.get(id) ?? []), save]);
-  }
   const creates = saves.flatMap((save) => {
     const part = save.parts.find(({ kind }) => kind === CREATE_PART);
     return part ? [{ save, part, body: withoutOwnPhotos(part.sent ?? part.data) }] : [];
   });
   const account = await presentAccount();
+  const asSaved = asSavedIn(pendingCustomers, saves, withPart);
   return {
-    made: creates
-      .filter(({ part }) => !part.isUndone)
-      .map(({ save: { view, id } }) =>
-        withSaves({ ...view, id: presentId(id) }, byRecord.get(presentId(id)) ?? []),
-      ),
-    asSaved: (customer) => withSaves(customer, byRecord.get(presentId(customer.id)) ?? []),
+    made: saves.filter(makesRecord).map(({ view, id }) => asSaved({ ...view, id: presentId(id) })),
+    asSaved,
     isMade: (customer) =>
       creates.some(
         ({ save, part, body }) =>

@@ -1,13 +1,12 @@
-import { DAY_MS } from '@/core/lib/dateKeys';
 import { makeId } from '@/core/lib/ids';
 import { presentAccount } from '@/core/session/account';
 import { lookUp } from '@/records/base/fields';
 import { type Lead, LEAD_FIELD_TITLES, LEAD_FIELDS_TOGETHER } from '@/records/base/leadTypes';
 import { decryptWaiting, encryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
-import { timeOf } from '@/records/base/times';
 import {
   type Body,
   type FlushResult,
+  mayComeFrom,
   type Occasion,
   type Part,
   partOfOlder,
@@ -15,7 +14,6 @@ import {
   registerPart,
   saveStore,
   sendWaiting,
-  standsForSave,
 } from '@/records/queue';
 import { refuseSealedText } from '@/records/base/sealedText';
 
@@ -42,12 +40,10 @@ export const pendingLeads = saveStore({
 
 /** Whether this lead of the backend may be what a save has made whose answer was lost. */
 export const isCopy = (lead: Lead, sent: LeadFields, time: string, account: string): boolean =>
-  !standsForSave(lead.id) &&
   lead.name === (sent.name ?? sent.customer_name ?? '') &&
   // An attempt may have ended with the name alone.
   ['', sent.phone ?? ''].includes(lead.phone) &&
-  String(lead.owner_user_id) === String(account) &&
-  timeOf(lead.created_at) >= timeOf(time) - DAY_MS;
+  mayComeFrom({ id: lead.id, by: lead.owner_user_id, at: lead.created_at }, time, account);
 
 /** What the backend gives to every lead by itself. */
 const OF_BACKEND = [

@@ -2,6 +2,7 @@
  * Every save of the network edition is stored here before anything is asked, one queue for customers and one for leads,
  * and sent from here. Screens show it as saved.
  */
+export { asSavedIn, mayComeFrom } from './besideAnswers';
 export { isOfRecord } from './decisions';
 export { type Doubt, PATIENCE_MS, sendAgain, type Sent, storeAndSend } from './forms';
 export { isFresh } from './fresh';

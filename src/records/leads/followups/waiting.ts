@@ -1,10 +1,8 @@
-import { DAY_MS } from '@/core/lib/dateKeys';
 import { presentAccount } from '@/core/session/account';
 import { getAppMode } from '@/core/session/connectionMode';
 import { trimmedText } from '@/records/base/fields';
 import type { LeadFollowup } from '@/records/base/leadTypes';
-import { timeOf } from '@/records/base/times';
-import { isFresh, type Part, presentId, type Save, standsForSave } from '@/records/queue';
+import { isFresh, mayComeFrom, type Part, presentId, type Save } from '@/records/queue';
 import { toServerFollowupType } from '@/records/vocabulary/followupTypes';
 
 import { pendingLeads } from '../pendingQueue';
@@ -74,9 +72,7 @@ const COMPARED = ['type', 'content', 'visitResult'] as const;
 export function isCopy(net: NetLeadFollowup, part: Part, time: string, account: string): boolean {
   const body = bodyOf(followupIn({ ...part, data: part.sent ?? part.data }));
   return (
-    !standsForSave(String(net.id)) &&
-    String(net.createdBy) === String(account) &&
-    timeOf(net.createdAt) >= timeOf(time) - DAY_MS &&
+    mayComeFrom({ id: net.id, by: net.createdBy, at: net.createdAt }, time, account) &&
     COMPARED.every((field) => (net[field] || '') === body[field])
   );
 }
