@@ -1,7 +1,7 @@
 import { mapInPool } from '@/core/lib/async';
-import { answerOrHeld, type Reading, tellOfPart } from '@/records/base/answers/lateAnswers';
+import { answerOrHeld, tellOfPart } from '@/records/base/answers/lateAnswers';
 import type { NetTimeline, Visit } from '@/records/base/types';
-import { presentId } from '@/records/queue';
+import { presentId, type Save } from '@/records/queue';
 
 import { pendingCustomers } from '../pendingQueue';
 import { listAllNetCustomers } from '../store/onBackend';
@@ -15,36 +15,28 @@ import {
   visitsAnsweredOf,
 } from './answered';
 import { listNetTimelines, listNetTimelinesBatch, MOST_VISITS } from './onBackend';
-import { joined, readWaiting } from './waiting';
+import { withWaiting } from './waiting';
 
-/** The visits of the network edition. */
+/**
+ * The visits of the network edition. The queue is always read first: a visit that is sent meanwhile is then found there or
+ * among the answers.
+ */
 
+/** The backend doesn't know a customer that it has not got yet. */
 async function askVisitsOf(customerId: string): Promise<NetTimeline[]> {
+  if (isUnsentId(customerId)) return [];
   const remember = expectVisitsOf([customerId]);
   const entries = await listNetTimelines(customerId, { limit: MOST_VISITS });
   remember(entries);
   return entries;
 }
 
-type Ask = (customerId: string) => Promise<Reading<readonly NetTimeline[]>>;
-
-async function readOfCustomer(given: string, isStrict: boolean, ask: Ask): Promise<ShownVisits> {
-  const customerId = presentId(given);
-  const all = await readWaiting(isStrict);
-  const waiting = { ...all, visits: all.visits.filter((visit) => visit.customerId === customerId) };
-  if (isUnsentId(customerId)) return { visits: waiting.visits, isWhole: true };
-  const { value, isAnswered } = await ask(customerId);
-  return { visits: joined(waiting, value), isWhole: isAnswered };
-}
-
 /** One customer's, with those that were refused: the user reads them there. Fails when they cannot be read. */
-export const readVisitsOnBackend = async (customerId: string): Promise<Visit[]> =>
-  (
-    await readOfCustomer(customerId, true, async (id) => ({
-      value: await askVisitsOf(id),
-      isAnswered: true,
-    }))
-  ).visits;
+export async function readVisitsOnBackend(customerId: string): Promise<Visit[]> {
+  const saves = await pendingCustomers.listStrict();
+  const id = presentId(customerId);
+  return withWaiting(await askVisitsOf(id), saves, id);
+}
 
 export interface ShownVisits {
   visits: Visit[];
@@ -53,28 +45,30 @@ export interface ShownVisits {
 }
 
 /** The same for screens. When nothing is known of them, it waits and may fail, unless they `mayBeMissing`. */
-export const readShownVisitsOnBackend = (
+export async function readShownVisitsOnBackend(
   customerId: string,
   { mayBeMissing }: { mayBeMissing: boolean },
-): Promise<ShownVisits> =>
-  readOfCustomer(customerId, false, (id) =>
-    answerOrHeld(
-      `visits ${id}`,
-      () => askVisitsOf(id),
-      () => answeredVisitsOf(id) ?? (mayBeMissing ? [] : null),
-    ),
+): Promise<ShownVisits> {
+  const saves = await pendingCustomers.list();
+  const id = presentId(customerId);
+  const { value, isAnswered } = await answerOrHeld(
+    `visits ${id}`,
+    () => askVisitsOf(id),
+    () => answeredVisitsOf(id) ?? (mayBeMissing ? [] : null),
   );
+  return { visits: await withWaiting(value, saves, id), isWhole: isAnswered };
+}
 
 /** The same for a save, which asks nothing before it is stored: those that wait, and those that were answered before. */
-export const readVisitsAtHand = async (customerId: string): Promise<Visit[]> =>
-  (
-    await readOfCustomer(customerId, false, async (id) => ({
-      value: answeredVisitsOf(id) ?? [],
-      isAnswered: false,
-    }))
-  ).visits;
+export async function readVisitsAtHand(customerId: string): Promise<Visit[]> {
+  const saves = await pendingCustomers.list();
+  const id = presentId(customerId);
+  return withWaiting(answeredVisitsOf(id) ?? [], saves, id);
+}
 
-const countable = (visits: readonly Visit[]) => visits.filter(({ _refused }) => _refused === undefined);
+/** Nobody counts what was refused. */
+const countable = async (entries: readonly NetTimeline[], saves: readonly Save[]): Promise<Visit[]> =>
+  (await withWaiting(entries, saves)).filter(({ _refused }) => _refused === undefined);
 
 /** The question for those of all customers. */
 export const ALL_VISITS = 'visits';
@@ -106,22 +100,19 @@ async function askVisitsInGroups(ids: readonly string[]): Promise<NetTimeline[]>
 }
 
 export async function readAllVisitsOnBackend(): Promise<Visit[]> {
-  // What is sent while the backend answers stands here or there.
-  const before = await pendingCustomers.listStrict();
+  const saves = await pendingCustomers.listStrict();
   const entries = await askVisitsInGroups((await listAllNetCustomers()).map(({ id }) => id).filter(Boolean));
-  return countable(joined(await readWaiting(true, before), entries));
+  return countable(entries, saves);
 }
-
-const withWaiting = async (answered: readonly NetTimeline[]): Promise<Visit[]> =>
-  countable(joined(await readWaiting(false), answered));
 
 /**
  * Of all customers, without asking the backend: those that wait for it, and those that it has answered before. Null when
  * it has not yet told of everybody's.
  */
 export async function readKnownVisits(): Promise<Visit[] | null> {
+  const saves = await pendingCustomers.list();
   const answered = allAnsweredVisits();
-  return answered && withWaiting(answered);
+  return answered && countable(answered, saves);
 }
 
 /** The same as far as it has told of them, and of which customers these are all: those that come later are not among them. */
@@ -129,7 +120,8 @@ export async function readVisitsSoFar(): Promise<{
   visits: Visit[];
   areKnownOf: (customerId: string) => boolean;
 }> {
+  const saves = await pendingCustomers.list();
   const areAnsweredOf = visitsAnsweredOf();
-  const visits = await withWaiting(answeredVisits.all() ?? []);
+  const visits = await countable(answeredVisits.all() ?? [], saves);
   return { visits, areKnownOf: (customerId) => isUnsentId(customerId) || areAnsweredOf(customerId) };
 }
