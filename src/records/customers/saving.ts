@@ -24,7 +24,6 @@ import {
   CREATE_PART,
   pendingCustomers,
   photoPart,
-  SITE_PHOTOS_PART,
   withoutOwnPhotos,
 } from './pendingQueue';
 import { answeredCustomer } from './store/answered';
@@ -46,13 +45,13 @@ export interface CustomerOrder {
   parts?: readonly Part[];
   /** The form is about the visit: a refusal of it is one of the whole save. */
   isVisitFirst?: boolean;
-  /** It comes from the customer's own form, which stays open when the customer is refused, and brings all of it again. */
+  /** The customer's own form, which stays open when the customer is refused, and brings all of it again. */
   isCorrection?: boolean;
   /** For a new customer: the same at every press of one form. */
   newId?: string;
   /** The draft that is completed by it. */
   draft?: string;
-  /** What may speak against a new customer. */
+  /** Looks for doubles of a new customer. */
   doubts?: readonly Doubt[];
 }
 
@@ -75,7 +74,7 @@ function recordParts({ id, newId = newCustomerId(), fields = {} }: CustomerOrder
   refuseSealedText(changes);
   const key = makeId('change', 9);
   const photos = photoPart(key, changes);
-  // The list itself is changed by that part.
+  // A photo that stands in both would be shown twice.
   const data = { ...changes };
   if (photos.length > 0) {
     for (const field of ['site_photos', 'sitePhotos'])
@@ -105,7 +104,7 @@ function prepared(order: CustomerOrder): Prepared {
   const others = order.parts ?? [];
   const parts = isVisitFirst ? [...ofVisits, ...others, ...own] : [...own, ...ofVisits, ...others];
   const time = now();
-  // One that exists is kept as it is known: while the change waits, the phone shows the customer also after a restart.
+  // A customer who is changed without signal is still there after a restart: the save keeps him as he is known.
   const view =
     order.id === null
       ? { ...viewOf(fields), id, createdAt: time, updatedAt: time }
@@ -160,17 +159,14 @@ async function placeBehind(made: Save, order: CustomerOrder): Promise<SentOrder>
     const changes = taken.map(({ data }) => data);
     view = changes.reduce(withChanges, view);
     const { save: next } = prepared({ id: null, newId: made.id, name: order.name, fields: view });
-    // A whole list of photos takes the place of what was added before.
-    const isWhole = changes.some((fields) => 'site_photos' in fields || 'sitePhotos' in fields);
-    const isReplaced = ({ kind }: Part) => kind === CREATE_PART || (isWhole && kind === SITE_PHOTOS_PART);
-    const parts = [next.parts[0]!, ...before.parts.filter((part) => !isReplaced(part))];
+    const parts = [next.parts[0]!, ...before.parts.filter(({ kind }) => kind !== CREATE_PART)];
     return { ...before, name: next.name, view: next.view, parts };
   };
   const isChange = ({ kind }: Part) => kind === CHANGE_PART;
   const options = { behind: save, hears: order.isCorrection === true };
   const sent = await sendAgain(pendingCustomers, made.key, changed, isChange, options).catch(
     async (refusal: unknown) => {
-      // The next press of the customer's form brings them again.
+      // The form is still open, and its next press brings the same visit again.
       const pressed = new Set([...visitIds, ...(order.parts ?? []).map(({ key }) => key)]);
       const isPressed = ({ key, after = '' }: Part) => pressed.has(key) || pressed.has(after);
       if (order.isCorrection) await pendingCustomers.changeParts((part) => (isPressed(part) ? [] : part));
