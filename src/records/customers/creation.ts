@@ -22,7 +22,7 @@ const valuesOf = (fields: NetCustomerBody): NetCustomerBody =>
 /** The backend looks them up for a customer that came without. */
 const FILLED_LATER = ['lat', 'lng'];
 
-/** What the sent one did not hold may have been added since. */
+/** A colleague may have filled in more since. */
 function readsLike(customer: NetCustomer, body: NetCustomerBody): boolean {
   const [stored, sent] = [valuesOf(customer), valuesOf(body)];
   return Object.keys(sent)
@@ -57,7 +57,7 @@ export async function findCopy(
     (customer) => isCopy(customer, body, time, account) && !(isUntouched && hasMore(customer, body)),
   );
   if (!copy) return undefined;
-  // Lists that were read meanwhile lack it.
+  // The customer leaves the queue next, and would vanish from a list that was read before he arrived.
   clearNetCustomersCache();
   remember(normNetCustomer(copy));
   return copy.id;

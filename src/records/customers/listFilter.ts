@@ -45,7 +45,7 @@ export async function dropSavedKeyword(): Promise<void> {
 
 /** Only what narrows: an empty value clears nothing that is chosen on the screen. */
 export async function readSavedFilter(): Promise<Partial<Narrowing>> {
-  // In its turn after a change that is still being stored.
+  // The map may be opened while the list still stores what was just chosen.
   const stored = await savedFilter.change((present) => present).catch(() => ({}) as Fields);
   return givenTexts(Object.fromEntries(SAVED.map((field) => [field, stored[field]])));
 }

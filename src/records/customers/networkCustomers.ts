@@ -119,7 +119,7 @@ export async function findNetCustomer(id: string, sight: Sight = {}): Promise<Cu
     return customer;
   } catch (error) {
     if (!isRefusal(error) || error.status !== 404) throw error;
-    // The lists of this moment still have it.
+    // A colleague has deleted him, and the lists of this moment still show him.
     if (answeredCustomers.find(id)) clearNetCustomersCache();
     (sight.map ? noteGone : answeredCustomers.noteGone)([id]);
     return null;

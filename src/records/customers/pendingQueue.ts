@@ -104,7 +104,7 @@ registerPart(CHANGE_PART, {
   async send({ id, part: { key, data } }) {
     const customer = normNetCustomer(await updateNetCustomer(id, withoutOwnPhotos(netCustomerChanges(data))));
     if (!keepAnswer(key, customer)) return;
-    // What still waits for the customer, as its pictures, shows it after a restart.
+    // A photo that still waits shows its customer after a restart: as he is now, and not as he was.
     await pendingCustomers.renewViews(customer, key).catch(() => undefined);
   },
 });

@@ -86,12 +86,12 @@ async function sendWithVisits(order: CustomerOrder): Promise<SentOrder> {
   const visits = (order.visits ?? []).map((visit) => ({ ...visit, id: visit.id || newVisitId() }));
   const replaced = order.id === null || visits.length === 0 ? [] : await madeUpParts(order.id, visits);
   const sent = await saveInNetwork({ ...order, visits, parts: [...(order.parts ?? []), ...replaced] });
-  // Lists of visits that are held from before lack one that waits.
+  // The customer list holds all visits for some seconds, without the one that was just noted.
   if (order.isVisitFirst || visits.length > 0) invalidateVisitsCache();
   return sent;
 }
 
-/** What a photo has made up goes only when the noted visit is there: whatever fails, that one is not lost. */
+/** A visit that a photo has made up stays until the noted one has arrived: that may be refused. */
 async function madeUpParts(customerId: string, visits: readonly VisitFields[]): Promise<Part[]> {
   const places = madeUpFor(await readVisitsAtHand(customerId), visits, await presentAccount());
   return visits.flatMap((visit, index) => (places[index] ? madeUpPart(places[index], visit) : []));
@@ -164,9 +164,9 @@ function saveOnPhone(
   const id = made?.id ?? givenId!;
   return inVisitTurn(id, async () => {
     const now = Date.now();
-    // Visits that cannot be read do not keep the customer from being saved; its counters then stay.
+    // A customer whose visits cannot be read is saved all the same, and counts as before.
     const earlier = made ? [] : await storedVisits(id).catch(() => null);
-    // Each a little later than the one before it, as they stand in the lists.
+    // Lists put the latest first: visits of one press would stand there in any order.
     const placed = await inTheirPlaces(visits, earlier ?? []).catch(() => visits);
     const entries = placed.map((visit, index) => entryOf(id, visit, new Date(now + index).toISOString()));
     const after = (customer: Customer, added: readonly Visit[]) =>

@@ -20,7 +20,7 @@ import {
   withoutOwnPhotos,
 } from './pendingQueue';
 
-/** What waits for the backend, laid over what it answers: to the user it is saved. */
+/** Customers as their user has saved them: with all that still waits for the backend. */
 
 export interface SitePhotoChange {
   /** Those that are added, of the phone or of the backend. */

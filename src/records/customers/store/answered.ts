@@ -1,7 +1,7 @@
 import { answeredRecords } from '@/records/base/answers/answeredRecords';
 import type { Customer } from '@/records/base/types';
 
-/** What the backend has answered of customers, for when it does not. */
+/** Customers as the backend has last answered them: without signal, screens show these. */
 export const answeredCustomers = answeredRecords<Customer>();
 /** The map also gets other people's customers, without their details. */
 export const answeredOnMap = answeredRecords<Customer>();

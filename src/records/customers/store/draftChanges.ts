@@ -47,7 +47,7 @@ export function addedTo(earlier: CustomerFields, later: CustomerFields): Custome
   const replaced = new Set(rest.entered);
   // Another address is another place.
   if (replaced.has('address')) POSITION.forEach((name) => replaced.add(name));
-  // Without names all of the earlier one is still to be written.
+  // A draft that names no changed fields has still to write all of them.
   const isHeld = (name: string) => !replaced.has(name) && (before.changed?.includes(name) ?? true);
   const held = Object.entries(earlier).filter(([name]) => isHeld(STANDS_FOR[name] ?? name));
   const photos = before.sitePhotos

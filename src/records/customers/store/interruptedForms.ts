@@ -4,7 +4,7 @@ import { jsonList } from '@/core/storage/jsonEntry';
 import { decryptField, encryptField, preparePiiKey } from '@/records/base/piiCrypto';
 import { presentId } from '@/records/queue';
 
-/** What stands in forms while their user is away: Android may end the app then. It is sealed whole. */
+/** A form whose user has left the app, as for a call: Android may end it meanwhile. It is sealed whole. */
 interface InterruptedForm {
   /** The ids that the form was opened with, last that of a photo or none. */
   ids: readonly string[];

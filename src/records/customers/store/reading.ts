@@ -32,7 +32,7 @@ async function drafts(): Promise<Customer[]> {
   );
 }
 
-/** Those that the user has changed while the backend did not answer, as they were then: also after a restart. */
+/** Customers who were changed without signal are there after a restart, too: their saves hold them. */
 const keptWithChanges = async (): Promise<Customer[]> =>
   (await pendingCustomers.list(({ parts }) => !parts.some(({ kind }) => kind === CREATE_PART))).flatMap(
     ({ id, view }) => (view ? { ...view, id: presentId(id) } : []),
@@ -75,7 +75,7 @@ export async function readCustomerList(
   filters?: NetCustomerFilters,
   { counts = false, waits = counts }: { counts?: boolean; waits?: boolean } = {},
 ): Promise<{ customers: Customer[]; isWhole: boolean; isOwn?: boolean }> {
-  // A store that cannot even tell the edition has no list to show either.
+  // A phone whose storage fails does not even tell its edition: its list is then empty.
   if ((await getAppModeOr('offline')) === 'offline') return { customers: await listOnPhone(), isWhole: true };
   const before = await pendingCustomers.list();
   const { value, isAnswered } = await answerOrHeld(

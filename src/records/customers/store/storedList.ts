@@ -48,7 +48,7 @@ let known: StoredList | null = null;
 /** When it was last sure to be what is stored. */
 let knownAt = -Infinity;
 let migrated = false;
-/** What of a list that is not decrypted yet has been: whoever needs some of it first spares the rest the work. */
+/** Fields that the first rows on the screen have decrypted: the whole list, which is read next, takes them over. */
 const opening = fieldMemory();
 /** The stored rows of such a list. */
 let parsed: { text: string; rows: ReturnType<typeof parseRows> } | null = null;
@@ -128,7 +128,7 @@ function rowsOf(text: string): ReturnType<typeof parseRows> {
 /** The list to be written. Of what the known one has too, nothing is encrypted again, and no record put in JSON. */
 async function listOf(customers: readonly Customer[]): Promise<StoredList> {
   const { text = '', places = new Map<Customer, Place>() } = known ?? {};
-  // As they will be read back; and nobody else has them. An older backup brings pictures.
+  // A caller may go on changing the record that he has saved. One from an older backup brings its pictures.
   const pictures = new PicturesOut();
   const copies: Customer[] = [];
   for (const customer of customers) {

@@ -49,7 +49,7 @@ export async function placeLocalCustomer(
   else if (!isUnsentId(id)) await changeAtOnce(id, position);
 }
 
-/** Whatever a customer's id stands for: a draft is completed, and a refused new customer takes the changes in. */
+/** Saves a customer by any of his ids: a draft is completed, and a refused new customer takes the changes in. */
 export async function saveInNetwork(order: CustomerOrder): Promise<SentOrder> {
   const id = order.id && presentId(order.id);
   if (id === null) return placeOrder(order);
@@ -117,12 +117,15 @@ export async function dropDraft(id: string, customer: Customer): Promise<void> {
     follow(id, customer).catch((error: unknown) => console.warn('[Draft] Not followed:', error));
 }
 
-/** The record and its visits alone: screens delete through `records/removal`. Tells whether it was there. A refusal of the backend is an error with its text. */
+/**
+ * The record and its visits alone: screens delete through `records/removal`. Tells whether it was there. A refusal of the
+ * backend is an error with its text.
+ */
 export async function deleteLocalCustomer(id: string): Promise<boolean> {
   if (isLocalOnlyId(id) || (await getAppMode()) === 'offline') return (await removeOnPhone([id])) > 0;
   if (await pendingCustomers.dropCreate(id)) {
     noteVisitsGoneWith([id]);
-    // What may have arrived of it goes as soon as it can.
+    // A new customer whose answer was lost may be on the backend, where colleagues would call him.
     void flushPendingCustomerOps();
     return true;
   }
@@ -133,7 +136,7 @@ export async function deleteLocalCustomer(id: string): Promise<boolean> {
   return true;
 }
 
-/** Their visits are gone, too, and what waits for them would be refused for ever. */
+/** Their visits are gone, too. A change that still waits for them would be refused, and its user asked about it. */
 async function forgetDeleted(ids: readonly string[]): Promise<void> {
   noteVisitsGoneWith(ids);
   const gone = new Set(ids);

@@ -4,7 +4,7 @@ import type { NetTimeline } from '@/records/base/types';
 
 import { invalidateVisitsCache } from './cache';
 
-/** What the backend has answered of visits, for when it does not. */
+/** Visits as the backend has last answered them: without signal, screens show these. */
 export const answeredVisits = answeredRecords<NetTimeline>();
 
 /** Customers whose visits were answered whole: of them also none is known. */

@@ -19,7 +19,7 @@ interface Visitor {
 
 function isOf(visit: Visit, { id, name }: Visitor): boolean {
   if (visit.created_by_id && id) return String(visit.created_by_id) === id;
-  // Where nobody is named, there is only one user.
+  // Offline the phone has one user, who need not have a name.
   const visitor = formatOperatorForDisplay(visit.created_by);
   return !visitor || !name || visitor === name;
 }
@@ -30,7 +30,7 @@ export const visitsOfDay = (visits: readonly Visit[], date: string, visitor: Vis
     (visit) => visitKind(visit) !== null && isOf(visit, visitor) && dayOf(visitDateOf(visit)) === dayOf(date),
   );
 
-/** What somebody has written or added there is no longer made up. */
+/** A made-up visit that somebody has written into counts as noted. */
 export function isMadeUp(visit: Visit): boolean {
   const { content, images, status, nextVisitDate, _refused } = visit;
   const isAsMade = content === BOUND_PHOTO_NOTE && visitKind(visit) === 'onsite';

@@ -59,7 +59,7 @@ async function writeTimeline(
     if (entry?.id && entry.customerId) remember(entry);
     return entry;
   } finally {
-    // An answer that was asked for before lacks it, and what waited is gone from the queue next.
+    // The visit leaves the queue next, and would vanish from a list that was asked for before it arrived.
     invalidateVisitsCache();
   }
 }

@@ -52,7 +52,7 @@ const eachOnce = (visits: readonly Visit[]): Visit[] => [
   ...new Map(visits.map((visit) => [visit.id, visit])).values(),
 ];
 
-/** What either copy holds of a customer's visits: after a failure or a restore they may differ. */
+/** A customer's visits from both copies: after a failure or a restore they may differ. */
 export const storedVisits = async (customerId: string): Promise<Visit[]> =>
   eachOnce([...(await visitDatesOf(customerId)), ...(await readVisitList(customerId))]);
 
@@ -109,7 +109,7 @@ export async function changeCustomer(customerId: string, work: (customer: Custom
   });
   const { before, changes } = found;
   const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
-  // What somebody else has changed since stays.
+  // Another save may have changed the customer since: its fields stay.
   const undo = () =>
     replaceBy((customer) => {
       const fields = Object.keys(changes).filter((field) => isSame(customer[field], changes[field]));

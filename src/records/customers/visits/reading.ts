@@ -93,7 +93,7 @@ async function askVisitsInGroups(ids: readonly string[]): Promise<NetTimeline[]>
     ids.slice(FIRST_GROUP + at * GROUP, FIRST_GROUP + (at + 1) * GROUP),
   );
   if (others.length > 0) tellOfPart(ALL_VISITS);
-  // The line has just carried the first: one that is lost need not cost them all.
+  // A bad line that has carried the first group may lose one of the others: that alone is asked for again.
   const found = await mapInPool(others, GROUPS_AT_ONCE, (group) => ask(group).catch(() => ask(group)));
   rememberAll();
   return [first, ...found].flat();

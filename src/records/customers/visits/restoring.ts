@@ -75,7 +75,7 @@ export async function readVisitsOnPhone(as?: (visit: Visit) => Visit): Promise<V
 /** The same with marks in place of the pictures. */
 export const readMarkedVisitsOnPhone = (): Promise<Visit[]> => readVisitsOnPhone(withMarks);
 
-/** What only the list knows of a visit stays; its other spellings of the row's fields go. */
+/** From a restored row, as its customer's list holds it: what only the list knows of the visit stays. */
 function entryFrom(row: VisitRow, known: Partial<Visit> = {}): Visit {
   const { customer_id, visit_date, visit_type, next_visit_date, created_at, updated_at, ...own } = known;
   return {
@@ -190,7 +190,7 @@ async function finish(ids: readonly string[]): Promise<void> {
   const isWhole = ({ id, images }: Visit) => images !== null || rows.has(id);
   const lists = new Map<string, Visit[]>();
   for (const id of ids.filter((id) => customers.has(id))) {
-    // A new one whose pictures have not reached the table: to nobody it was told as saved.
+    // The app has ended before the pictures of a new visit were stored: its user never read that it is saved.
     await changeVisitList(id, (list) => (list.slice(-1).every(isWhole) ? list : list.slice(0, -1)));
     lists.set(id, (await readVisitList(id)).filter(isWhole));
   }
@@ -202,7 +202,7 @@ async function finish(ids: readonly string[]): Promise<void> {
       const row = rows.get(entry.id);
       const isAhead = !row || timeOf(entry.updatedAt) > timeOf(row.updated_at);
       const latest = isAhead ? { ...row, ...entry } : row;
-      // Null leaves the row those that it has.
+      // Pictures stand in the row, which keeps them where null is written.
       const images = readStoredList(entry.images)?.length ? entry.images : null;
       return { ...latest, images, customer_id };
     }),
@@ -218,6 +218,6 @@ async function finish(ids: readonly string[]): Promise<void> {
 /** At a start of the offline edition: brings to its end what the last one broke off. In doubt a visit stays. */
 export async function finishVisits(): Promise<void> {
   const ids = (await unfinishedVisits.read()).filter(Boolean);
-  // Who is already saving another visit has his turn before or after.
+  // The user may already be saving another visit.
   if (ids.length > 0 && (await getAppMode()) === 'offline') await inTurnOfAll(ids, () => finish(ids));
 }

@@ -39,7 +39,7 @@ import {
 } from './parts';
 import { copyTest, dateSent } from './waiting';
 
-/** What is saved of visits in the network edition. */
+/** Saves visits in the network edition. */
 
 async function findCopy({ id, part }: Occasion): Promise<NetTimeline | undefined> {
   const day = dayOf(dateSent(part));
@@ -82,7 +82,7 @@ registerPart(MADE_UP_PART, {
     const entries = await listNetTimelinesBatch([id], { start: day, end: day });
     const entry = entries.find((one) => one.id === presentId(madeUp));
     await check();
-    // Another phone may have written there meanwhile.
+    // Its user may have written into it on another phone.
     if (entry && isMadeUp(normNetTimeline(entry))) await deleteNetTimeline(entry.id);
     invalidateVisitsCache();
   },
@@ -112,7 +112,7 @@ export async function partsOfChangedVisit(
   const waiting = await saveOfVisit(visitId);
   const present = presentId(visitId);
   if (!waiting && isUnsentVisit(present)) return null;
-  // Where its new customer was refused, the change stands behind both.
+  // A visit that was refused with its new customer waits until he is corrected, and the change behind both.
   if (waiting?.refused === undefined || makesRecord(waiting))
     return { parts: visitChangeParts(present, changes), isWaiting: false };
   const isOld = ({ kind }: Part) => kind === VISIT_PICTURES_PART && changes.images !== undefined;
@@ -138,7 +138,7 @@ export async function updateVisitOnBackend(visitId: string, changes: VisitFields
   const own = visitId ? await partsOfChangedVisit(visitId, changes) : null;
   if (!own) return false;
   const customer = await saveOfVisit(visitId);
-  // Without its customer the visit is a record of its own: its changes stay in their order.
+  // Nobody has told whose visit it is: as a record of its own it still gets its changes in their order.
   await placeOrder({ id: customer?.id ?? `visit_${presentId(visitId)}`, parts: own.parts });
   invalidateVisitsCache();
   return true;
@@ -149,7 +149,7 @@ export async function deleteVisitOnBackend(visitId: string): Promise<void> {
   const present = presentId(visitId);
   if (!isTakenBack && !isUnsentVisit(present)) {
     await deleteNetTimeline(present);
-    // What waits for it would be refused.
+    // A change that still waits for the deleted visit would be refused, and its user asked about it.
     const isOfIt = ({ data: { visit } }: Part) => visit !== undefined && presentId(String(visit)) === present;
     await pendingCustomers.changeParts((part) => (isOfIt(part) ? [] : part)).catch(() => undefined);
   }
@@ -160,7 +160,7 @@ const ofVisits = [VISIT_PART, VISIT_CHANGE_PART, VISIT_PICTURES_PART, MADE_UP_PA
 
 /** Hands all visits of one customer to another, with what waits for them; fails when one could not be moved. */
 export const moveVisitsOnBackend = (fromId: string, toId: string): Promise<void> =>
-  // None is on its way meanwhile.
+  // A visit that is just being sent would reach the old customer after his visits have moved.
   inRecordTurn(fromId, async () => {
     const from = presentId(fromId);
     if (!isPendingId(from)) await moveEntries(from, toId);

@@ -76,7 +76,7 @@ async function openVisits(): Promise<SqliteDatabase> {
     const visits = await database.open();
     if (indexed !== visits) {
       indexed = visits;
-      // Once, with many pictures, it takes longer than an opening may. It is only quicker with it.
+      // With years of pictures it takes longer than a list may wait, once. Without it, reading is only slower.
       visits
         .exec(`CREATE INDEX IF NOT EXISTS idx_visits_short ON visits (${SHORT.join(', ')})`)
         .catch((error: unknown) => console.info('[localCustomer]', error));

@@ -10,7 +10,7 @@ export const unfinishedVisits = jsonList<string>('unfinished_visits', { unreadab
 const change = (work: (ids: string[]) => string[]) =>
   unfinishedVisits
     .change(work, (key, text) => (text === '[]' ? keyValue.remove(key) : keyValue.set(key, text)))
-    // A full phone says so by the change itself.
+    // On a full phone the change itself fails, and says so.
     .catch(() => undefined);
 
 export const noteFinished = (customerIds: readonly string[]): Promise<unknown> =>

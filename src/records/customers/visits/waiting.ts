@@ -7,7 +7,7 @@ import { isOfRecord, isRefusedChange, type Part, presentId, type Save, standsFor
 import { newTimelineBody, normNetTimeline } from '../customerMapping';
 import { MADE_UP_PART, type OfVisit, VISIT_PART, VISIT_PICTURES_PART } from './parts';
 
-/** What waits for the backend of visits, laid over what it answers: to the user it is saved. */
+/** Visits as their user has saved them: with all that still waits for the backend. */
 
 /** To the second: no two visits of a user are alike in it. */
 export const dateSent = ({ data, sent = data }: Part): string => (sent as VisitFields).visitDate ?? '';
@@ -56,9 +56,9 @@ export async function withWaiting(
 
   const isShown = ({ kind, data: { visit }, save }: (typeof parts)[number]) =>
     save.refused === undefined ||
-    // Its form would take pictures that it does not show out of the visit.
+    // Pictures that the form does not show would be gone with its next save.
     kind === VISIT_PICTURES_PART ||
-    // Refused was the new visit, and not what has been changed in it.
+    // A new visit that was refused stands there as its user has changed it since.
     save.parts.some(({ key }) => key === visit);
   const changes = grouped(
     parts.filter((part) => part.data.visit !== undefined && isShown(part)),
@@ -70,7 +70,7 @@ export async function withWaiting(
     .filter(({ isUndone, save }) => !isUndone && (!customerId || isOfRecord(customerId)(save)))
     .map(({ save, ...part }) => {
       const visit = asSaved(visitFrom(part, save));
-      // With its new customer it waits for that, and counts like it.
+      // A visit that was refused with its new customer counts as long as he stands in the list.
       return isRefusedChange(save) ? { ...visit, _refused: save.refused } : { ...visit, _pendingSync: true };
     });
 
@@ -80,7 +80,7 @@ export async function withWaiting(
     .filter((entry) => !ids.has(entry.id) && !isCopy(entry))
     .map((entry) => asSaved(normNetTimeline(entry)));
 
-  // A visit that a photo has made up gives way to the noted one, unless that was refused.
+  // A visit that a photo has made up gives way to the noted one, and comes back when that is refused.
   const refused = new Set<unknown>(made.filter(({ save }) => isRefusedChange(save)).map(({ key }) => key));
   const replaced = new Set(
     parts
