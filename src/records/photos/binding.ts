@@ -17,51 +17,42 @@ export const BINDING_PART = 'photoBinding';
 
 const photoOf = ({ data }: Part): string => String(data.photoId);
 
-async function bindingsIn(read: typeof pendingCustomers.list) {
-  return (await read()).flatMap(({ id, parts, refused }) =>
-    parts
-      .filter(({ kind, isUndone }) => kind === BINDING_PART && !isUndone)
-      .map((part) => ({ customerId: presentId(id), part, isRefused: refused !== undefined })),
-  );
-}
-
+/** Those that were refused with their customer wait for their user. */
 const waitingBindings = async (read = pendingCustomers.list) =>
-  (await bindingsIn(read)).filter(({ isRefused }) => !isRefused);
+  (await read(({ refused }) => refused === undefined)).flatMap(({ id, parts }) =>
+    parts
+      .filter(({ kind }) => kind === BINDING_PART)
+      .map((part) => ({ customerId: presentId(id), photoId: photoOf(part), part })),
+  );
 
-const waitingOf = async (photoId: string, read = pendingCustomers.list) =>
-  (await waitingBindings(read)).filter(({ part }) => photoOf(part) === photoId);
-
-/** The photos whose binding waits for the backend, or for its user. */
-export const photosWithWaitingBinding = async (): Promise<ReadonlySet<string>> =>
-  new Set((await bindingsIn(pendingCustomers.list)).map(({ part }) => photoOf(part)));
+const dropBindings = (isGoing: (part: Part) => boolean): Promise<void> =>
+  pendingCustomers.changeParts((part) => (part.kind === BINDING_PART && isGoing(part) ? [] : part));
 
 /**
- * They give way to a newer one, or to the end of the photo: whoever's they are, and also with a refused customer, who may
- * be tried again.
+ * They give way to a newer one, or to the end of the photo. A colleague's goes too, and one that was refused with its
+ * customer: tried again, it would bind the photo back.
  */
-export const dropWaitingBindings = (...photoIds: string[]): Promise<void> =>
-  pendingCustomers.changeParts((part) =>
-    part.kind === BINDING_PART && photoIds.includes(photoOf(part)) ? [] : part,
-  );
+export const dropWaitingBindings = (photoId: string): Promise<void> =>
+  dropBindings((part) => photoOf(part) === photoId);
 
 /** As the user made them: bindings that wait count. */
 export async function withWaitingBindings(records: readonly PhotoRecord[]): Promise<PhotoRecord[]> {
   const waiting = new Map(
-    (await waitingBindings()).map(({ customerId, part }) => [
-      photoOf(part),
+    (await waitingBindings()).map(({ customerId, photoId, part }) => [
+      photoId,
       { boundCustomerId: customerId, boundCustomerName: part.data.name as string },
     ]),
   );
   return records.map((record) => ({ ...record, ...waiting.get(record.id) }));
 }
 
-/** Of a draft that is being completed, for the save that does it: as far as the phone knows its photos. */
+/** For the save that completes a draft, which then has another id: the draft's photos, as far as the phone knows them. */
 export async function bindingsOfDraft(draftId: string, customer: CustomerFields): Promise<Part[]> {
-  const answered = (await getAppMode()) === 'offline' ? [] : (lastAnswer<NetPhoto[]>(PHOTO_QUESTION) ?? []);
+  const answered = lastAnswer<NetPhoto[]>(PHOTO_QUESTION) ?? [];
   const customers = new Map<string, unknown>([
     ...(await readOfEdition()).map(({ id, boundCustomerId }) => [id, boundCustomerId] as const),
     ...answered.map(({ id, customerId }) => [id, customerId] as const),
-    ...(await waitingBindings()).map(({ customerId, part }) => [photoOf(part), customerId] as const),
+    ...(await waitingBindings()).map(({ photoId, customerId }) => [photoId, customerId] as const),
   ]);
   const own = [...customers].filter(([, customerId]) => customerId === draftId);
   return own.map(([photoId]) => bindingPart(photoId, boundNameOf(customer)));
@@ -75,7 +66,7 @@ async function nameOf(customerId: CustomerId): Promise<string> {
   }
 }
 
-/** Its binding goes up with it, when the account that took it is back. */
+/** A colleague who shares the phone took it and could not send it yet: its binding goes up with it when they are back. */
 const waitsForItsAccount = async (photo: PhotoRecord): Promise<boolean> =>
   !(await isOwnPhoto(photo)) && !(await listNetPhotos(true)).some(({ id }) => id === photo.id);
 
@@ -91,7 +82,6 @@ async function bindOnBackend(photo: PhotoRecord | undefined, photoId: string, id
   });
 }
 
-/** Without a new name the old one stays. */
 const bindOnPhone = (photoId: string, boundCustomerId: CustomerId, name: string): Promise<void> =>
   patchOnPhone(photoId, { boundCustomerId, ...(name && { boundCustomerName: name }) });
 
@@ -107,18 +97,21 @@ registerPart(BINDING_PART, {
     const [photoId, name] = [photoOf(part), String(part.data.name ?? '')];
     await inPhotoTurn(photoId, async () => {
       await check();
-      // Also what a full phone could not store.
-      const waiting = await waitingOf(photoId, pendingCustomers.listToSend);
+      // A binding that a full phone could not store stands only among those to be sent.
+      const waiting = (await waitingBindings(pendingCustomers.listToSend)).filter(
+        (binding) => binding.photoId === photoId,
+      );
       // The photo may have been bound elsewhere or deleted while this waited for its turn.
       if (waiting.at(-1)?.part.key !== part.key) return;
       await bindOnBackend(await findOnPhone(photoId), photoId, id, name);
       await bindOnPhone(photoId, id, name).catch((error: unknown) =>
         console.warn('[photoStorage] 本机记录未能更新:', error),
       );
-      for (const { part: older } of waiting.slice(0, -1)) await pendingCustomers.undo(older.key);
+      // Sent after this one, an older binding would bind the photo back.
+      const older = waiting.slice(0, -1).map((binding) => binding.part.key);
+      await dropBindings(({ key }) => older.includes(key));
     });
   },
-  undo: async () => undefined,
   async onPhone(customerId, part) {
     const photo = await findOnPhone(photoOf(part));
     if (!photo) throw new Error('未找到拍照记录');
@@ -127,8 +120,8 @@ registerPart(BINDING_PART, {
 });
 
 /**
- * Binds a photo to a customer, or with the empty id to none; fails when that can't be done. What the backend has not
- * answered waits and counts as done.
+ * Binds a photo to a customer, or with the empty id to none; fails when that can't be done. Without signal the binding
+ * waits, and counts as done.
  */
 export async function bindPhoto(
   photoId: string,

@@ -5,7 +5,7 @@ import { isRefusal, isUnanswered } from '@/records/base/requests';
 import { pendingCustomers } from '@/records/customers';
 import { type NewSave, registerPart, sendWaiting } from '@/records/queue';
 
-import { dropWaitingBindings, photosWithWaitingBinding } from './binding';
+import { dropWaitingBindings } from './binding';
 import { deletePicturesOf } from './files';
 import { deleteNetPhoto } from './onBackend';
 import { findOnPhone, getLocalPhotoRecordsOnly, readWaitingOfOthers, removeOnPhone } from './onPhone';
@@ -17,19 +17,23 @@ import { inPhotoTurn, photosToSend } from './uploads';
  */
 const DELETION_PART = 'photoDeletion';
 
-/** Whoever sends a deletion sees the photo either still there, or gone. */
+/** A binding that still waits would make the photo anew, without its picture. */
+async function deleteOnBackend(id: string): Promise<void> {
+  await deleteNetPhoto(id);
+  await dropWaitingBindings(id);
+}
+
+/** A run that sends a deletion between its two writes would find the photo still on the phone, and forget it. */
 const inDeletion = <Result>(work: () => Promise<Result>): Promise<Result> =>
   inTurn('photos leave the phone', work);
 
 registerPart(DELETION_PART, {
   send: ({ id, check }) =>
     inPhotoTurn(id, async () => {
-      // A backup has brought it back, or the app had ended before it was gone.
+      // A backup has brought the photo back, or the app had ended before it was gone: its user sees it, so it stays.
       if (await inDeletion(() => findOnPhone(id))) return;
-      // Sent later, a binding would make the photo anew.
-      await dropWaitingBindings(id);
       await check();
-      await deleteNetPhoto(id);
+      await deleteOnBackend(id);
     }),
 });
 
@@ -46,38 +50,27 @@ const deletionOf = (id: string): NewSave => ({
   parts: [{ kind: DELETION_PART, key: makeId('deletion', 9), data: {} }],
 });
 
-let nextRun: Promise<unknown> | null = null;
-/** Not in the run that is under way, which doesn't know of what was just stored. */
-function sendSoon(): void {
-  nextRun ??= inTurn('send photo deletions', () => {
-    nextRun = null;
-    return sendWaiting([pendingCustomers]);
-  });
-}
-
 const noteProblem = (error: unknown): void => console.warn('[photoStorage] 本机照片清理失败:', error);
 
-/** Answers which of the photos need nothing more; what the phone could not note is left to the backend. */
-async function deleteUnsent(ids: readonly string[]): Promise<ReadonlySet<string>> {
-  if ((await getAppMode()) === 'offline') return new Set();
-  const held = (await getLocalPhotoRecordsOnly()).filter(({ id }) => ids.includes(id));
-  const unsent = (await photosToSend(held)).map(({ id }) => id);
-  const onPhone = new Set(held.map(({ id }) => id));
-  const gone = new Set([...(await photosBeingDeleted())].filter((id) => !onPhone.has(id)));
-  if (unsent.length === 0) return gone;
-  const noted = async () => {
-    await pendingCustomers.add(unsent.map(deletionOf));
-    return removeOnPhone(unsent);
-  };
-  const removed = await inDeletion(noted).catch((error: unknown) => {
-    console.warn('[photoStorage] 删除未能记下:', error);
-    return null;
-  });
-  if (!removed) return gone;
-  await deletePicturesOf(removed);
-  await dropWaitingBindings(...unsent).catch(noteProblem);
-  sendSoon();
-  return new Set([...gone, ...unsent]);
+/** Answers which of the photos are gone with that; a deletion that a full phone cannot note is left to the backend. */
+async function deleteUnsent(ids: readonly string[]): Promise<readonly string[]> {
+  if ((await getAppMode()) === 'offline') return [];
+  const unsent = (await photosToSend(await getLocalPhotoRecordsOnly()))
+    .map(({ id }) => id)
+    .filter((id) => ids.includes(id));
+  if (unsent.length === 0) return [];
+  try {
+    const noted = async () => {
+      await pendingCustomers.add(unsent.map(deletionOf));
+      return removeOnPhone(unsent);
+    };
+    await deletePicturesOf(await inDeletion(noted));
+  } catch (error) {
+    noteProblem(error);
+    return [];
+  }
+  void sendWaiting([pendingCustomers]);
+  return unsent;
 }
 
 const WAITS_FOR_OTHER = '由其他账号拍摄且尚未上传，只能由该账号删除';
@@ -86,44 +79,34 @@ const WAITS_FOR_OTHER = '由其他账号拍摄且尚未上传，只能由该账�
 export async function deletePhotoRecord(id: string): Promise<void> {
   if ((await readWaitingOfOthers()).some((record) => record.id === id))
     throw new Error(`这张照片${WAITS_FOR_OTHER}`);
-  if ((await deleteUnsent([id])).has(id)) return;
+  if ((await deleteUnsent([id])).length > 0) return;
   await inPhotoTurn(id, async () => {
-    if ((await getAppMode()) === 'network') {
-      await deleteNetPhoto(id);
-      await dropWaitingBindings(id);
-    }
+    if ((await getAppMode()) === 'network') await deleteOnBackend(id);
     await deletePicturesOf(await removeOnPhone([id]));
   });
 }
 
 /** Clears the phone of all of them, then fails when the backend did not delete some, or some wait for others. */
 export async function deletePhotoRecords(wanted: readonly string[]): Promise<void> {
-  const staying = new Set((await readWaitingOfOthers()).map(({ id }) => id));
-  const own = wanted.filter((id) => !staying.has(id));
+  const staying = (await readWaitingOfOthers()).map(({ id }) => id);
+  const own = wanted.filter((id) => !staying.includes(id));
   const gone = await deleteUnsent(own);
-  const ids = own.filter((id) => !gone.has(id));
-  // Sent later, a binding would make the photo anew.
-  const bound = await photosWithWaitingBinding().catch(() => new Set(ids));
-  const held = (await getLocalPhotoRecordsOnly()).map(({ id }) => id).filter((id) => ids.includes(id));
-  await dropWaitingBindings(...held).catch(noteProblem);
-  // Before the backend is asked: whoever is sending one of them looks whether it is still there.
+  const ids = own.filter((id) => !gone.includes(id));
+  // Before the backend is asked: an upload that is under way then finds the photo gone, and doesn't report it anew.
   await removeOnPhone(ids).then(deletePicturesOf).catch(noteProblem);
-  const refusals: Error[] = [];
-  if ((await getAppMode()) === 'network') {
-    for (const id of ids) {
-      const last = refusals.at(-1);
-      const remove = async () => {
-        // On a silent line the next request would take as long again.
-        if (isUnanswered(last)) throw last;
-        await inPhotoTurn(id, () => deleteNetPhoto(id));
-      };
-      const failure = await remove().catch((error: Error) => error);
-      if (failure) refusals.push(failure);
-      // Of a photo that has to stay there, it stays too.
-      if (!isRefusal(failure) && bound.has(id)) await dropWaitingBindings(id).catch(noteProblem);
+  const failures: Error[] = [];
+  for (const id of (await getAppMode()) === 'offline' ? [] : ids) {
+    try {
+      // On a silent line each further request would take as long again.
+      if (isUnanswered(failures.at(-1))) throw failures.at(-1);
+      await inPhotoTurn(id, () => deleteOnBackend(id));
+    } catch (error) {
+      failures.push(error as Error);
+      // Its deletion may have arrived unheard. A photo that the backend refuses to delete stays bound.
+      if (!isRefusal(error)) await dropWaitingBindings(id).catch(noteProblem);
     }
   }
-  if (refusals.length > 0)
-    throw new Error(`有 ${refusals.length} 条在服务器上删除失败：${refusals[0]!.message}`);
+  if (failures.length > 0)
+    throw new Error(`有 ${failures.length} 条在服务器上删除失败：${failures[0]!.message}`);
   if (own.length < wanted.length) throw new Error(`有 ${wanted.length - own.length} 条${WAITS_FOR_OTHER}`);
 }

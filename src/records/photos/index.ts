@@ -73,19 +73,16 @@ interface PhotoListing {
   isCut: boolean;
 }
 
-/** What another account took with this phone is listed only where the backend shows it to the present one. */
+/** A colleague may have taken photos with this phone: they are listed only where the backend shows them to this user. */
 async function joined(
   onPhone: readonly PhotoRecord[],
   answered: readonly NetPhoto[],
 ): Promise<PhotoRecord[]> {
   const whose = await whoseTest();
   const shown = new Set(answered.map(({ id }) => id));
-  const own = onPhone.filter(
-    (record) => whose(record) === 'own' || (whose(record) === 'others' && shown.has(record.id)),
-  );
+  const own = onPhone.filter((record) => whose(record) === 'own' || shown.has(record.id));
   const deleted = await photosBeingDeleted();
-  const here = new Set(own.map(({ id }) => id));
-  const present = answered.filter(({ id }) => !deleted.has(id) || here.has(id));
+  const present = answered.filter(({ id }) => !deleted.has(id));
   const records = await withWaitingBindings(await withPhotosOfBackend(own, present));
   return records.sort(byCaptureTime);
 }
@@ -116,7 +113,7 @@ export async function readPhotoList(): Promise<PhotoListing & { isWhole: boolean
   const otherwise = () => (onPhone.length > 0 ? [] : null);
   const [{ value, isAnswered }] = await Promise.all([
     answerOrLast(PHOTO_QUESTION, () => listNetPhotos(true), { otherwise }),
-    // Asked for below as well: both have the same second.
+    // `joined` asks for it too: asked now, it costs a slow line no second wait.
     isCameraUploadOn(),
   ]);
   return {
@@ -140,7 +137,10 @@ export async function getPhotoRecords(): Promise<PhotoRecord[]> {
 export const getUnboundPhotoRecords = async (): Promise<PhotoRecord[]> =>
   (await getPhotoRecords()).filter(({ boundCustomerId }) => !boundCustomerId);
 
-/** Binds all photos of one customer to another. Fails when they cannot be read, or one of them could not be moved. */
+/**
+ * Binds all photos of one customer to another, with those that a colleague still has to send from this phone. Fails when
+ * they cannot be read, or one of them could not be moved.
+ */
 export async function movePhotoRecords(fromId: string, to: Customer): Promise<void> {
   const photos = [...(await readWaitingOfOthers()), ...(await readPhotoRecords())];
   for (const { id, boundCustomerId } of new Map(photos.map((photo) => [photo.id, photo])).values()) {
@@ -151,6 +151,7 @@ export async function movePhotoRecords(fromId: string, to: Customer): Promise<vo
 
 onDraftCompleted({
   partsFor: bindingsOfDraft,
+  /** The phone has not read the backend's list yet: photos taken with another one may be bound to the draft. */
   async follow(draftId, customer) {
     if ((await getAppMode()) === 'network' && lastAnswer(PHOTO_QUESTION) === undefined)
       await movePhotoRecords(draftId, customer);
@@ -158,18 +159,13 @@ onDraftCompleted({
 });
 
 async function withPhotographer(record: PhotoRecord): Promise<PhotoRecord> {
-  if (record.userId && record.uploaderName) return record;
-  try {
-    const user = (await currentUser.readStrict()) ?? {};
-    const name = firstFilled(user, 'real_name', 'display_name', 'phone');
-    return {
-      ...record,
-      userId: record.userId || String(user.id ?? ''),
-      uploaderName: record.uploaderName || String(name ?? ''),
-    };
-  } catch {
-    return record;
-  }
+  const user = (await currentUser.read()) ?? {};
+  const name = firstFilled(user, 'real_name', 'display_name', 'phone');
+  return {
+    ...record,
+    userId: record.userId || String(user.id ?? ''),
+    uploaderName: record.uploaderName || String(name ?? ''),
+  };
 }
 
 /** Stores a new photo on the phone, and answers its record as stored; `sendPhoto` does the rest. */

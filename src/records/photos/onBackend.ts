@@ -114,7 +114,7 @@ export const detailsOf = (record: PhotoRecord) => ({
   timestamp: record.timestamp,
 });
 
-/** What the backend does not know any more is deleted. */
+/** Done, too, where somebody else has deleted it before. */
 export async function deleteNetPhoto(id: string): Promise<void> {
   const answer = await apiFetch(`${PHOTOS}/${encodeURIComponent(id)}`, sent('DELETE'));
   if (!answer.ok && answer.status !== 404) throw await refusalIn(answer);

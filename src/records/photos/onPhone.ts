@@ -2,7 +2,7 @@ import { OFFLINE, presentAccount } from '@/core/session/account';
 import { jsonList } from '@/core/storage/jsonEntry';
 import { isStorageFull } from '@/records/base/storageFull';
 
-import { isLocalUri, type PhotoRecord } from './record';
+import { isUnsent, type PhotoRecord } from './record';
 import { isOfAccount, whoseTest } from './whose';
 
 /** The phone's own list, newest first. Each change is made by id on what is stored at that moment. */
@@ -30,39 +30,34 @@ const saying = <Result>(write: Promise<Result>): Promise<Result> =>
     throw new Error('存储空间不足，请删除部分拍照记录或导出数据后清理浏览器缓存', { cause: error });
   });
 
-/** Those of other accounts whose picture is on this phone alone: only who took them may give them up. */
+const isWaitingOfOthers = (record: PhotoRecord, whose: Awaited<ReturnType<typeof whoseTest>>) =>
+  whose(record) === 'others' && isUnsent(record);
+
+/** A colleague who shares the phone still has to send these: nobody else may delete them. */
 export async function readWaitingOfOthers(): Promise<PhotoRecord[]> {
   const whose = await whoseTest();
   return (await getLocalPhotoRecordsOnly()).filter((record) => isWaitingOfOthers(record, whose));
 }
 
-const isWaitingOfOthers = (record: PhotoRecord, whose: Awaited<ReturnType<typeof whoseTest>>) =>
-  whose(record) === 'others' && !record.uploaded && isLocalUri(record.photoUri);
-
 /**
- * For restores and merges of backups. The other edition's photos stay, and what waits for other accounts. What is added
- * offline becomes the offline edition's, whoever took it. Single records change by id.
+ * For restores and merges of backups, which leave alone what a colleague still has to send, and the other edition's photos.
+ * What is added offline becomes the offline edition's, whoever took it. Single records change by id.
  */
 export async function changePhotoRecords(
   change: (records: readonly PhotoRecord[]) => readonly PhotoRecord[],
 ): Promise<void> {
   const [whose, account] = [await whoseTest(), await presentAccount()];
+  const isStaying = (record: PhotoRecord) =>
+    whose(record) === 'elsewhere' || isWaitingOfOthers(record, whose);
   const restored = (present: PhotoRecord[]): PhotoRecord[] => {
-    const records = change(present.filter((record) => whose(record) !== 'elsewhere'));
-    const known = new Set(present.map(({ id }) => id));
-    const given = new Set(records.map((record) => record?.id));
-    const staying = present.filter(
-      (record) =>
-        whose(record) === 'elsewhere' || (isWaitingOfOthers(record, whose) && !given.has(record.id)),
-    );
+    const staying = present.filter(isStaying);
     const taken = new Set(staying.map(({ id }) => id));
+    const known = new Set(present.map(({ id }) => id));
     const isNewOffline = ({ id }: PhotoRecord) => account === OFFLINE && !known.has(id);
-    return [
-      ...records
-        .filter((record) => !taken.has(record?.id))
-        .map((record) => (isNewOffline(record) ? { ...record, account } : record)),
-      ...staying,
-    ];
+    const records = change(present.filter((record) => !isStaying(record)))
+      .filter(({ id }) => !taken.has(id))
+      .map((record) => (isNewOffline(record) ? { ...record, account } : record));
+    return [...records, ...staying];
   };
   await saying(stored.change(restored));
 }
@@ -70,9 +65,9 @@ export async function changePhotoRecords(
 export const savePhotoRecords = (records: readonly PhotoRecord[]): Promise<void> =>
   changePhotoRecords(() => records);
 
-/** Those of an account may still wait for the backend; the pictures stay. */
+/** The pictures stay. */
 export async function removeOfflinePhotoRecords(): Promise<void> {
-  await stored.change((list) => (list.length > 0 ? list.filter(isOfAccount) : list));
+  await stored.change((list) => list.filter(isOfAccount));
 }
 
 export const findOnPhone = async (id: string): Promise<PhotoRecord | undefined> =>
@@ -82,21 +77,20 @@ export async function addOnPhone(record: PhotoRecord): Promise<void> {
   await saying(stored.change((list) => [record, ...list.filter(({ id }) => id !== record.id)]));
 }
 
-/** Does nothing to a record that has been deleted meanwhile. */
+/** A record that has been deleted meanwhile stays deleted. */
 export async function patchOnPhone(id: string, changes: Partial<PhotoRecord>): Promise<void> {
-  const patched = (list: PhotoRecord[]) =>
-    list.map((record) => (record.id === id ? { ...record, ...changes } : record));
-  await saying(stored.change((list) => (list.some((record) => record.id === id) ? patched(list) : list)));
+  const patched = (record: PhotoRecord) => (record.id === id ? { ...record, ...changes } : record);
+  await saying(stored.change((list) => list.map(patched)));
 }
 
-/** Not those of the other edition, also where the backend has one with the same id. */
+/** A restored backup may have given both editions a photo with the same id: the other one's stays. */
 export async function removeOnPhone(ids: readonly string[]): Promise<PhotoRecord[]> {
   const whose = await whoseTest();
-  const removed: PhotoRecord[] = [];
+  const isGoing = (record: PhotoRecord) => ids.includes(record.id) && whose(record) !== 'elsewhere';
+  let removed: PhotoRecord[] = [];
   await stored.change((list) => {
-    const isGoing = (record: PhotoRecord) => ids.includes(record.id) && whose(record) !== 'elsewhere';
-    removed.push(...list.filter(isGoing));
-    return removed.length > 0 ? list.filter((record) => !isGoing(record)) : list;
+    removed = list.filter(isGoing);
+    return list.filter((record) => !isGoing(record));
   });
   return removed;
 }

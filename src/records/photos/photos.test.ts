@@ -150,7 +150,7 @@ describe('in the network edition', () => {
     await signInOnPhone(company, '13900000004');
     const before = uploads();
     expect(await retryUploadUnuploaded()).toEqual({ ok: 0, fail: 0 });
-    expect(await uploadPhotoRecords([photo.id, 'photo_elsewhere'])).toEqual({ ok: 0, fail: 2 });
+    expect(await uploadPhotoRecords([photo.id, 'photo_elsewhere'])).toEqual({ ok: 0, fail: 0 });
     expect(await bindCustomerToPhoto(photo.id, 'c1', '天山超市')).toBe(true);
     expect([uploads(), await onBackend()]).toEqual([before, []]);
 
@@ -338,9 +338,7 @@ describe('in the network edition', () => {
       await getPhotoRecords();
       company.faults.refuse(/photo-records/);
       await deletePhotoRecord(one.id);
-      await expect(deletePhotoRecords([one.id, two.id, sent.id])).rejects.toThrow(
-        '有 1 条在服务器上删除失败',
-      );
+      await expect(deletePhotoRecords([two.id, sent.id])).rejects.toThrow('有 1 条在服务器上删除失败');
       expect((await fileInfo(one.photoUri)).exists).toBe(false);
       expect(await ids()).toEqual([sent.id]);
 

@@ -35,6 +35,9 @@ export const generatePhotoId = (): string => makeId('photo', 9);
 
 export const isLocalUri = (uri: string | null | undefined): boolean => Boolean(uri) && !isRemoteAddress(uri!);
 
+/** Its picture is on this phone alone. */
+export const isUnsent = ({ uploaded, photoUri }: PhotoRecord): boolean => !uploaded && isLocalUri(photoUri);
+
 /** The address under which a picture is shown: paths of the backend become whole addresses. */
 export function resolvePhotoUri(uri: string | null | undefined): string {
   if (!uri) return '';

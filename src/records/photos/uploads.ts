@@ -4,14 +4,12 @@ import { getAppMode } from '@/core/session/connectionMode';
 import { uploadImage } from '@/records/files/photoParts';
 
 import { arePhotosUploaded } from './modes';
-import { detailsOf, postPhoto, withPhotosOfBackend } from './onBackend';
+import { detailsOf, listNetPhotos, postPhoto, withPhotosOfBackend } from './onBackend';
 import { findOnPhone, getLocalPhotoRecordsOnly, patchOnPhone } from './onPhone';
-import { isLocalUri, type PhotoRecord } from './record';
+import { isUnsent, type PhotoRecord } from './record';
 import { isOwnPhoto, whoseTest } from './whose';
 
-type Outcome = Pick<PhotoRecord, 'remoteUri' | 'uploaded' | 'uploadError'>;
-
-async function send(uri: string): Promise<Outcome> {
+async function send(uri: string) {
   try {
     return { remoteUri: await uploadImage(uri), uploaded: true, uploadError: undefined };
   } catch (error) {
@@ -20,32 +18,42 @@ async function send(uri: string): Promise<Outcome> {
   }
 }
 
-const underWay = new Map<string, Promise<Outcome>>();
+/** As it is by now: while something was sent it may have been deleted, or somebody else has signed in. */
+async function findOwn(id: string): Promise<PhotoRecord | null> {
+  const record = await findOnPhone(id);
+  return record && (await isOwnPhoto(record)) ? record : null;
+}
 
-/** Sends a record's picture and notes on the record what came of it; who asks meanwhile waits for the same upload. */
-function uploadPicture({ id, photoUri }: PhotoRecord): Promise<Outcome> {
+const underWay = new Map<string, Promise<boolean | null>>();
+
+/**
+ * Sends a picture and notes on its record what came of it; null when there is nothing to send. The camera and the next run
+ * may ask for the same one: they share its upload.
+ */
+function uploadPicture(id: string): Promise<boolean | null> {
   const upload = async () => {
-    // Another upload may have ended since the record was read.
-    const present = await findOnPhone(id);
-    if (present?.uploaded) return present;
-    const outcome = await send(photoUri);
+    const record = await findOwn(id);
+    if (!record || !isUnsent(record)) return null;
+    const outcome = await send(record.photoUri);
     await patchOnPhone(id, outcome);
-    return outcome;
+    return outcome.uploaded;
   };
   const run = underWay.get(id) ?? upload().finally(() => underWay.delete(id));
   underWay.set(id, run);
   return run;
 }
 
-/** What is told to the backend of one photo goes one after the other. */
+/** Requests about one photo go one after the other: its deletion must not overtake its report, which would make it anew. */
 export const inPhotoTurn = <Result>(id: string, work: () => Promise<Result>): Promise<Result> =>
   inTurn(`photo ${id}`, work);
 
-/** Tells the backend of a photo, and notes on the record that it knows the picture. */
-async function reportPhoto(record: PhotoRecord): Promise<void> {
+/** Tells the backend of a photo. One that it `isKnown` to may have been bound there since, by a colleague or another phone. */
+async function reportPhoto(id: string, isKnown = false): Promise<void> {
+  const record = await findOwn(id);
+  if (!record) return;
   const details = detailsOf(record);
-  await postPhoto(record.id, details);
-  if (details.fileUrl) await patchOnPhone(record.id, { metaSynced: true });
+  await postPhoto(id, isKnown ? { ...details, customerId: undefined, customerName: undefined } : details);
+  if (details.fileUrl) await patchOnPhone(id, { metaSynced: true });
 }
 
 const listeners = new Set<() => void>();
@@ -62,20 +70,10 @@ export function onPhotosSent(listener: () => void): () => void {
  * that did not get through is sent by the next run.
  */
 export async function sendPhoto({ id }: Pick<PhotoRecord, 'id'>): Promise<void> {
-  /** Somebody else may have signed in since it was taken. */
-  const findOwn = async () => {
-    const record = await findOnPhone(id);
-    return record && (await isOwnPhoto(record)) ? record : null;
-  };
   try {
     if ((await getAppMode()) !== 'network') return;
-    const isSent = await arePhotosUploaded();
-    const taken = await findOwn();
-    if (isSent && taken && isLocalUri(taken.photoUri)) await uploadPicture(taken);
-    await inPhotoTurn(id, async () => {
-      const present = await findOwn();
-      if (present) await reportPhoto(present);
-    });
+    if (await arePhotosUploaded()) await uploadPicture(id);
+    await inPhotoTurn(id, () => reportPhoto(id));
   } catch (error) {
     console.warn('[photoStorage] 照片信息同步失败:', error);
   }
@@ -87,24 +85,17 @@ async function ownOf(records: readonly PhotoRecord[]): Promise<PhotoRecord[]> {
   return records.filter((record) => whose(record) === 'own');
 }
 
-/** Pictures that are on the backend while it does not know whose they are. */
+/** The line may break between a picture and its record: then the backend holds a picture and knows nothing of it. */
 async function reportPictures(): Promise<void> {
-  const own = await getLocalPhotoRecordsOnly();
-  const waiting = await ownOf(
-    own.filter(({ uploaded, remoteUri, metaSynced }) => uploaded && remoteUri && !metaSynced),
+  const waiting = (await ownOf(await getLocalPhotoRecordsOnly())).filter(
+    ({ uploaded, remoteUri, metaSynced }) => uploaded && remoteUri && !metaSynced,
   );
   if (waiting.length === 0 || (await getAppMode()) !== 'network') return;
-  const known = new Map((await withPhotosOfBackend(waiting)).map((record) => [record.id, record]));
-  for (const before of waiting) {
-    await inPhotoTurn(before.id, async () => {
-      const present = await findOnPhone(before.id);
-      // Somebody else may have signed in since the backend was asked.
-      if (!present || !(await isOwnPhoto(present))) return;
-      // It may have been bound to a customer on another phone, or here since the backend was asked.
-      const isBoundAnew = present.boundCustomerId !== before.boundCustomerId;
-      const { boundCustomerId, boundCustomerName } = isBoundAnew ? present : known.get(before.id)!;
-      await reportPhoto({ ...present, boundCustomerId, boundCustomerName });
-    }).catch((error: unknown) => console.warn('[photoStorage] 照片信息同步失败:', error));
+  const known = new Set((await listNetPhotos(false)).map(({ id }) => id));
+  for (const { id } of waiting) {
+    await inPhotoTurn(id, () => reportPhoto(id, known.has(id))).catch((error: unknown) =>
+      console.warn('[photoStorage] 照片信息同步失败:', error),
+    );
   }
 }
 
@@ -113,23 +104,15 @@ export interface UploadRetryResult {
   fail: number;
 }
 
-/** Asked anew for each picture: the account may change during a long run. */
-const canBeSent = async (record: PhotoRecord): Promise<boolean> =>
-  isLocalUri(record.photoUri) && (await isOwnPhoto(record));
-
 /**
- * Sends the pictures of these records, as far as they still wait. A picture that is not on this phone, or that is
- * another account's, counts as failed. Fails only when the phone's list can't be written.
+ * Sends those of these pictures that still wait: the list in which they were ticked may be older than their upload or
+ * deletion. Fails only when the phone's list can't be written.
  */
 export async function uploadPhotoRecords(ids: readonly string[]): Promise<UploadRetryResult> {
-  const known = new Set((await getLocalPhotoRecordsOnly()).map(({ id }) => id));
-  const held = ids.filter((id) => known.has(id));
-  const result: UploadRetryResult = { ok: 0, fail: ids.length - held.length };
-  for (const id of held) {
-    const record = await findOnPhone(id);
-    if (!record || record.uploaded) continue;
-    const isSent = (await canBeSent(record)) && (await uploadPicture(record)).uploaded;
-    result[isSent ? 'ok' : 'fail']++;
+  const result: UploadRetryResult = { ok: 0, fail: 0 };
+  for (const id of ids) {
+    const isSent = await uploadPicture(id);
+    if (isSent !== null) result[isSent ? 'ok' : 'fail']++;
   }
   await reportPictures();
   announce();
@@ -141,16 +124,13 @@ export async function countPhotosToUpload(): Promise<number> {
 }
 
 /** The user's own photos whose picture is still only on this phone. */
-export async function photosToSend(records: readonly PhotoRecord[]): Promise<PhotoRecord[]> {
-  const here = new Set((await getLocalPhotoRecordsOnly()).map(({ id }) => id));
-  return (await ownOf(records)).filter(
-    ({ id, uploaded, photoUri }) => !uploaded && isLocalUri(photoUri) && here.has(id),
-  );
-}
+export const photosToSend = async (records: readonly PhotoRecord[]): Promise<PhotoRecord[]> =>
+  (await ownOf(records)).filter(isUnsent);
 
 /** Sends every picture of the signed-in account that is still only on the phone; one run at a time. */
 export const retryUploadUnuploaded = sharedRun(async (): Promise<UploadRetryResult> => {
   if (!(await arePhotosUploaded())) return { ok: 0, fail: 0 };
+  // Of a photo that a backup has brought back the backend may hold the picture already.
   const waiting = await photosToSend(await withPhotosOfBackend(await getLocalPhotoRecordsOnly()));
   return uploadPhotoRecords(waiting.map(({ id }) => id));
 });

@@ -10,7 +10,7 @@ import type { PhotoRecord } from './record';
  */
 type Whose = 'own' | 'others' | 'elsewhere';
 
-/** Older versions noted only who took a photo, at times also offline, where all of them are shown. */
+/** Older versions noted no account, only who took a photo, and that at times also offline: there all of them are shown. */
 const accountOf = ({ account, userId }: PhotoRecord, present?: string): string =>
   account || (present === OFFLINE ? OFFLINE : String(userId || OFFLINE));
 
@@ -23,7 +23,7 @@ export async function whoseTest(): Promise<(record: PhotoRecord) => Whose> {
   };
 }
 
-/** What makes a record the user's that others have written, or that names nobody. */
+/** Makes photos of an imported archive the user's, whoever took them. */
 export async function ownMark(): Promise<Pick<PhotoRecord, 'account' | 'userId'>> {
   const account = await presentAccount();
   return account === OFFLINE ? { account } : { account, userId: account };
@@ -32,6 +32,6 @@ export async function ownMark(): Promise<Pick<PhotoRecord, 'account' | 'userId'>
 export const isOwnPhoto = async (record: PhotoRecord): Promise<boolean> =>
   (await whoseTest())(record) === 'own';
 
-/** What a wipe of the offline edition's photos leaves: those of accounts, which may still wait for the backend. */
+/** An account's photos may still wait for the backend: a wipe of the offline edition leaves them. */
 export const isOfAccount = (record: PhotoRecord): boolean =>
   isOfNetworkAccount({ account: accountOf(record) });

@@ -4,7 +4,6 @@ import { Watched } from '@/core/lib/Watched';
 import {
   byCaptureTime,
   deletePhotoRecord,
-  getPhotoRecords,
   isCameraUploadOn,
   type PhotoRecord,
   photosToSend,
@@ -69,7 +68,7 @@ export class PendingPhotos extends Watched<PendingPhotosState> {
       const advice = '如需上传，请联系管理员在「资料管理 → 附件上传设置」中开启。';
       return void this.alert.showError('上传已关闭', `后台已关闭「拍照记录」照片上传。${advice}`);
     }
-    const result = await this.send(ids).catch((error: unknown) =>
+    const result = await uploadPhotoRecords(ids).catch((error: unknown) =>
       console.warn('[photo-pending] 补传失败:', error),
     );
     this.change({ isBusy: false, selected: new Set() });
@@ -92,15 +91,6 @@ export class PendingPhotos extends Watched<PendingPhotosState> {
     const isUploadAllowed = await isCameraUploadOn().catch(() => null);
     if (isUploadAllowed !== null) this.change({ isUploadAllowed });
     return isUploadAllowed;
-  }
-
-  /** Leaves out what was deleted after it was ticked, and what has gone up since the list was read. */
-  private async send(ids: readonly string[]): Promise<UploadRetryResult> {
-    const waiting = new Set(this.current().records.map(({ id }) => id));
-    const present = await getPhotoRecords();
-    const unsent = new Set(await photosToSend(present));
-    for (const record of present) if (!unsent.has(record)) waiting.delete(record.id);
-    return uploadPhotoRecords(ids.filter((id) => waiting.has(id)));
   }
 
   private report({ ok, fail }: UploadRetryResult): void {
