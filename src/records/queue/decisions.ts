@@ -33,6 +33,7 @@ export function without(saves: readonly Save[], isGoing: Test): Save[] {
 export const withUndone = (saves: readonly Save[], partKey: string): Save[] =>
   saves.flatMap((save) => {
     const isRefused = save.refused !== undefined;
+    // The status that came with a refused visit isn't shown: once that is deleted, nobody expects it to be sent.
     if (isRefused && save.key === partKey && save.parts.some(({ key }) => key === partKey)) return [];
     return withParts(save, (part) => {
       if (part.after === partKey) return [];

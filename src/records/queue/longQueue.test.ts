@@ -22,12 +22,14 @@ it('a long queue is seldom written, and sends nothing twice when the app ends in
   });
   const { keyValue } = await import('@/platform/keyValue/index.node');
   const writing = vi.spyOn(keyValue, 'setMany');
-  const { updateLocalOutcallCustomers } = await import('@/records/leads');
+  const { pendingLeads, updateLocalOutcallCustomers } = await import('@/records/leads');
   await updateLocalOutcallCustomers(new Map(ids.map((id) => [id, { region: '疏勒县' }])));
   await vi.waitFor(() => expect(changed).toHaveLength(70), 10_000);
   const long = writing.mock.calls.filter(([entries]) => entries.some(([, text]) => text.length > 10_000));
   expect(long.length).toBeLessThan(15);
 
+  // The last answers may still be on their way into the queue.
+  await vi.waitFor(async () => expect(await pendingLeads.list()).toHaveLength(COUNT - 70), 10_000);
   await restartApp();
   company.faults.clear();
   company.faults.refuse(({ method, path }) => {
