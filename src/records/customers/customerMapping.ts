@@ -27,7 +27,7 @@ export const netStatusMap: Readonly<Record<string, string>> = {
 export const dateOnly = (value: unknown): unknown =>
   typeof value === 'string' && /^\d{4}-\d{2}-\d{2}/.test(value) ? value.slice(0, 10) : value;
 
-/** What the backend alone keeps of a customer. */
+/** Fields that the backend alone writes. */
 const KEPT_BY_BACKEND = [
   ['id', 'id'],
   ['created_at', 'createdAt'],
@@ -74,7 +74,7 @@ export function normNetCustomer(net: NetCustomer | null | undefined): Customer |
 /** Body fields of a create or update with the record fields they are taken from, the first that holds a value. */
 const BODY = customerFields.map(([name, { net }]) => [net, namesOf(name)] as const);
 
-/** What a new customer has in any case. */
+/** A new customer has them in any case. */
 const DEFAULTS: Readonly<Record<string, string>> = { customerStatus: DEFAULT_STATUS, source: '录入' };
 
 /** The body that creates a customer: the fields that hold a value, and a status and source in every case. */
@@ -144,7 +144,7 @@ export function normNetTimeline(item: NetTimeline | null | undefined): Visit | n
 
 const titleOf = (visit: VisitFields) => visit.status || visit.visitType || '跟进';
 
-/** What has no value here is left out when the body is written as JSON. */
+/** Fields without a value are left out when the body is written as JSON. */
 export const newTimelineBody = (customerId: string, visit: VisitFields): Record<string, unknown> => ({
   customer_id: customerId,
   type: visit.visitType || 'visit',
@@ -163,7 +163,7 @@ export const newTimelineBody = (customerId: string, visit: VisitFields): Record<
   createdByName: visit.created_by,
 });
 
-/** Whoever changes one of type and status gives both: the title is made of them. */
+/** The title is made of type and status: a caller that changes one of them gives both. */
 export const changedTimelineBody = (changes: VisitFields): Record<string, unknown> => ({
   type: changes.visitType,
   title: changes.status === undefined && changes.visitType === undefined ? undefined : titleOf(changes),

@@ -36,7 +36,7 @@ import { withChanges } from './waiting';
 export interface CustomerOrder {
   /** Null for a new one. */
   id: string | null;
-  /** What messages call it. */
+  /** The customer's, for messages. */
   name?: string;
   /** Of a new customer all fields, else what is to change. */
   fields?: CustomerFields;

@@ -33,13 +33,13 @@ import { countRowImages } from './visits/stores';
 export interface SavedWith {
   /** Not all of it has reached the backend; it is on the phone and follows by itself. */
   isWaiting: boolean;
-  /** What could not be done beside the customer and its visits. */
+  /** Files, photos and marks that could not be saved beside the customer and its visits. */
   failures: readonly PartFailure[];
 }
 
 interface VisitedCustomer extends SavedWith {
   customer: Customer;
-  /** What became of each visit: its id, or why it could not be stored. */
+  /** For each visit its id, or why it could not be stored. */
   visits: PromiseSettledResult<string>[];
 }
 
@@ -101,7 +101,7 @@ async function madeUpParts(customerId: string, visits: readonly VisitFields[]): 
 const originalOf = async (id: string): Promise<string | null> =>
   (await readLocalCustomersRaw()).find((customer) => customer.id === id)?.draft_of || null;
 
-/** What the record keeps of it; null when the user does not want the customer after all. */
+/** Asks about doubles. Answers the record's note of that; null when the user does not want the customer after all. */
 async function settleOnPhone(doubts: CustomerOrder['doubts'] = []): Promise<CustomerFields | null> {
   let isAsked = false;
   for (const doubt of doubts) {
@@ -205,7 +205,7 @@ interface VisitOfCustomer {
   visitId: string | null;
   /** Of a new visit all fields, else what is to change. */
   visit: VisitFields;
-  /** What the customer takes over from it. */
+  /** Fields that the customer takes over from it. */
   changes: CustomerFields;
 }
 

@@ -3,7 +3,7 @@ import { withListChange } from '@/records/base/changes';
 import { readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
 import type { CustomerFields, CustomerFile } from '@/records/base/types';
 
-/** What a draft keeps beside the customer's own fields, in `draft_rest`. */
+/** A draft keeps it beside the customer's own fields, in `draft_rest`. */
 export interface DraftRest {
   /** The telephone lead that becomes the customer. */
   leadId?: string;
@@ -26,7 +26,7 @@ export interface DraftRest {
 
 export const draftRest = ({ draft_rest }: CustomerFields): Partial<DraftRest> => draft_rest ?? {};
 
-/** What stands in a draft for a customer's field of another name. */
+/** Fields of a draft that stand for one of another name. */
 const STANDS_FOR: Readonly<Record<string, string>> = {
   draft_intended_status: 'status',
   custom_region: 'route',

@@ -62,9 +62,9 @@ export async function saveInNetwork(order: CustomerOrder): Promise<SentOrder> {
 
 /** A store whose records name a draft, which has another id once it is completed. */
 interface DraftFollower {
-  /** What the save that completes it takes along. */
+  /** They go with the save that completes it. */
   partsFor(draftId: string, customer: CustomerFields): Promise<Part[]>;
-  /** What only the backend can tell of: nobody waits for it, and a failure undoes nothing. */
+  /** For records that only the backend can tell of: nobody waits for it, and a failure undoes nothing. */
   follow(draftId: string, customer: Customer): Promise<void>;
 }
 

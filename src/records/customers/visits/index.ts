@@ -43,7 +43,7 @@ export const readShownVisits = async (customerId: string, pictured?: string): Pr
   return { visits: visits.map((visit) => (whole && isPictured(visit) ? whole : visit)), isWhole: true };
 };
 
-/** The same for what can do without them. Offline an unreadable list is an error. */
+/** The same for a form or page that can do without visits. Offline an unreadable list is an error. */
 export async function getLocalVisits(customerId: string, { withImages = true } = {}): Promise<Visit[]> {
   if ((await getAppMode()) === 'network')
     return (await readShownVisitsOnBackend(customerId, { mayBeMissing: true })).visits;
@@ -84,7 +84,7 @@ export const readLocalVisits = async (): Promise<Visit[]> =>
 export const readVisitsWithPlaces = async (): Promise<Visit[]> =>
   (await getAppMode()) === 'offline' ? readVisitsOnPhone() : readLocalVisits();
 
-/** The same for whoever writes them down one by one, through `withMarkedPictures`: only then are their pictures read. */
+/** The same for an export, which writes visits one by one through `withMarkedPictures`: only then are pictures read. */
 export const readVisitsWithMarks = async (): Promise<Visit[]> =>
   (await getAppMode()) === 'offline' ? readMarkedVisitsOnPhone() : readLocalVisits();
 
@@ -129,7 +129,7 @@ export async function readVisitsInShort(): Promise<AllVisits> {
   return { ...value, visits: [...value.visits], isWhole, rest };
 }
 
-/** The same for whoever does not tell whether they are all. */
+/** The same for screens that do not tell whether they are all. */
 export const getAllLocalVisitsCached = async (): Promise<Visit[]> => (await readVisitsInShort()).visits;
 
 /** By visit id, the number of pictures that `getAllLocalVisitsCached` has left out. */

@@ -12,10 +12,10 @@ export const VISIT_CHANGE_PART = 'visitChange';
 /** Uploads the pictures of a visit and writes its list of them. */
 export const VISIT_PICTURES_PART = 'visitPictures';
 
-/** Takes out what a photo has made up, once the visit that its user has noted is there. */
+/** Takes out a visit that a photo has made up, once the one that its user has noted is there. */
 export const MADE_UP_PART = 'madeUpVisit';
 
-/** What the parts that follow a visit hold. */
+/** Parts that follow a visit name it. */
 export interface OfVisit {
   visit: string;
 }

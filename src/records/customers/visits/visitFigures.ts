@@ -3,7 +3,7 @@ import type { Visit } from '@/records/base/types';
 import { visitDateOf, visitMoment } from './visitTime';
 import { kindOfType, type VisitKind, visitKind, writtenNote } from './visitView';
 
-/** What is told of one customer's visits. */
+/** Figures of one customer's visits. */
 export interface VisitFigures extends Record<VisitKind, number> {
   /** The latest entry of the history, whether it is a visit or not; null while none carries a date. */
   newest: Visit | null;

@@ -15,7 +15,7 @@ export const BOUND_PHOTO_NOTE = '现场照片（拍照记录绑定）';
 const typeOf = (visit: Visit): string => visit.visitType || visit.visit_type || firstText(visit, '拜访类型');
 const noteOf = (visit: Visit): string => visit.content || firstText(visit, 'notes', 'note', '拜访内容');
 
-/** Whatever is no call is on site. */
+/** A visit that is no call is on site. */
 export const kindOfType = (type: string): VisitKind =>
   type.includes('电话') || type.trim().toLowerCase() === 'phone' ? 'phone' : 'onsite';
 
@@ -25,7 +25,7 @@ export function visitKind(visit: Visit): VisitKind | null {
   return type === STATUS_ENTRY ? null : kindOfType(type);
 }
 
-/** What somebody noted at a visit; the empty text for what the app has written by itself. */
+/** The note that somebody has written at a visit; the empty text for one of the app itself. */
 export function writtenNote(visit: Visit): string {
   const note = noteOf(visit);
   return note !== BOUND_PHOTO_NOTE && visitKind(visit) ? note : '';
