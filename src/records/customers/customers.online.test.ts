@@ -24,12 +24,13 @@ import {
   saveVisitedCustomer,
   updateLocalCustomer,
 } from './index';
-import { flushPendingCustomerOps, getPendingCount } from './pendingQueue';
+import { flushPendingCustomerOps, getPendingCount, pendingCustomers } from './pendingQueue';
 import {
   addLocalVisit,
   deleteLocalVisit,
   getAllLocalVisitsCached,
   getLocalVisits,
+  readCustomerVisits,
   updateLocalVisit,
 } from './visits';
 
@@ -438,6 +439,21 @@ describe('without the network', () => {
     expect(await getLocalVisits(id)).toMatchObject([{ content: '初访' }]);
     expect(await getCustomerBills(id)).toHaveLength(1);
     await company.online();
+  });
+
+  it('a visit that arrives while the visits of its customer are read stands there once', async () => {
+    const { id } = await addLocalCustomer({ shop_sign_name: newName() });
+    await company.offline();
+    await addLocalVisit(id, { visitType: '实地拜访', content: '初访' });
+    await company.online();
+    const release = company.faults.hold('GET /api/v1/customer-timeline');
+    const before = company.requests.length;
+    const reading = readCustomerVisits(id);
+    await vi.waitFor(() => expect(company.requests.length).toBeGreaterThan(before));
+    await flushPendingCustomerOps();
+    expect(await pendingCustomers.list()).toEqual([]);
+    release();
+    expect(await reading).toMatchObject([{ content: '初访' }]);
   });
 
   it('a draft of a customer that is not made yet finds it later', async () => {
