@@ -52,27 +52,26 @@ type AccountList<Item> = Pick<JsonEntry<Item[]>, 'read' | 'readStrict' | 'change
  */
 export function accountList<Item extends object>(entry: JsonEntry<Item[]>): AccountList<Item> {
   type Marked = Item & Owned;
-  const divide = async (all: Marked[]) => {
-    const { own, others } = await dividedByAccount(all);
-    const withoutMark = ({ account: _, ...item }: Marked) => item as unknown as Item;
-    return { own: own.map((item) => (item?.account ? withoutMark(item) : item)), others };
-  };
+  const withoutMark = ({ account: _, ...item }: Marked) => item as unknown as Item;
+  const shown = (own: Marked[]) => own.map((item) => (item?.account ? withoutMark(item) : item));
   /** An older version's rows stay everybody's: the offline edition would lose them to the first account that writes here. */
-  const joined = async (own: readonly Item[], all: readonly Marked[], others: readonly Marked[]) => {
-    const account = await presentAccount();
-    const everybodys = new Set(all.filter((item) => !item?.account).map(idOf));
-    return [...own.map((item) => (everybodys.has(idOf(item)) ? item : { ...item, account })), ...others];
+  const marked = (own: readonly Item[], account: string, before: readonly Marked[]) => {
+    const everybodys = new Set(before.filter((item) => !item?.account).map(idOf));
+    return own.map((item) => (everybodys.has(idOf(item)) ? item : { ...item, account }));
   };
   const change: AccountList<Item>['change'] = async (work) => {
     let after: Item[] = [];
-    await entry.change(async (all) => {
-      const { own, others } = await divide(all);
+    await entry.change(async (all: Marked[]) => {
+      // Read once: somebody else may sign in while the work goes on.
+      const account = await presentAccount();
+      const isMine = isOwn(account);
+      const own = shown(all.filter(isMine));
       after = await work(own);
-      return after === own ? all : joined(after, all, others);
+      return after === own ? all : [...marked(after, account, all), ...all.filter((item) => !isMine(item))];
     });
     return after;
   };
-  const readStrict = async () => (await divide(await entry.readStrict())).own;
+  const readStrict = async () => shown((await dividedByAccount<Marked>(await entry.readStrict())).own);
   return {
     readStrict,
     read: () => readStrict().catch(() => []),
@@ -82,7 +81,7 @@ export function accountList<Item extends object>(entry: JsonEntry<Item[]>): Acco
         await change(() => list);
       } catch (error) {
         if (!(error instanceof UnreadableEntryError)) throw error;
-        await entry.write(await joined(list, [], []));
+        await entry.write(marked(list, await presentAccount(), []));
       }
     },
   };

@@ -1,6 +1,7 @@
 import { inTurn, sharedRun } from '@/core/lib/async';
 import { messageOf } from '@/core/lib/errors';
 import { getAppMode } from '@/core/session/connectionMode';
+import { isNetLoggedIn } from '@/core/session/netToken';
 import { uploadImage } from '@/records/files/photoParts';
 
 import { arePhotosUploaded } from './modes';
@@ -18,10 +19,10 @@ async function send(uri: string) {
   }
 }
 
-/** As it is by now: while something was sent it may have been deleted, or somebody else has signed in. */
+/** As it is by now: while something was sent it may have been deleted, the session has ended, or somebody else signed in. */
 async function findOwn(id: string): Promise<PhotoRecord | null> {
   const record = await findOnPhone(id);
-  return record && (await isOwnPhoto(record)) ? record : null;
+  return record && (await isNetLoggedIn()) && (await isOwnPhoto(record)) ? record : null;
 }
 
 const underWay = new Map<string, Promise<boolean | null>>();

@@ -2,6 +2,7 @@ import { inTurn, mapInPool } from '@/core/lib/async';
 import { messageOf } from '@/core/lib/errors';
 import { presentAccount } from '@/core/session/account';
 import { getAppMode } from '@/core/session/connectionMode';
+import { isNetLoggedIn } from '@/core/session/netToken';
 import { encryptField } from '@/records/base/piiCrypto';
 import { isRefusal, isUnanswered, RefusedError } from '@/records/base/requests';
 import { refuseSealedText, SealedTextError } from '@/records/base/sealedText';
@@ -70,7 +71,8 @@ type End = 'done' | 'staysHere' | 'later' | 'silent';
 
 async function sendPart(store: SaveStore, save: Save, part: Part, account: string): Promise<End> {
   const check = async () => {
-    if ((await presentAccount()) !== account) throw new SomebodyElseError();
+    // After the end of a session a request would go out as whoever signs in at that moment.
+    if (!(await isNetLoggedIn()) || (await presentAccount()) !== account) throw new SomebodyElseError();
   };
   const { send, undo, compared } = kindOf(part);
   const mayBeDone = !takeFresh(part);

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { getServerUploadSwitches, refreshServerUploadSwitches } from '@/core/backend/serverSettings';
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { clearNetSession } from '@/core/session/netToken';
+import { userPhone } from '@/core/session/signedIn';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { cacheFolder, writeBytes } from '@/platform/fileSystem/index.node';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
@@ -340,6 +341,21 @@ it('nothing goes out under the name of somebody who signs in meanwhile', async (
   const [made, ...others] = await customersThere();
   expect(others).toEqual([]);
   expect((await visitsThere(made!.id)).map(({ content }) => content).sort()).toEqual(['乙', '甲']);
+});
+
+it('a run ends with its session, and the next sign-in of the same user sends the rest', async () => {
+  await userPhone.write(ME);
+  await company.offline();
+  for (const branch of ['一店', '二店']) await addLocalCustomer({ shop_sign_name: `${name}${branch}` });
+  await company.online();
+  company.revokeSessions(ME);
+  const before = company.requests.length;
+  await sendAll();
+  // Without a token they would go out as whoever signs in just then.
+  expect(company.requests.slice(before).filter(({ headers }) => !headers.authorization)).toEqual([]);
+  await signInOnPhone(company, ME);
+  await sendAll();
+  expect(await customersThere()).toHaveLength(2);
 });
 
 it('what is refused once somebody else has signed in is sent again in the name of its user', async () => {

@@ -5,7 +5,14 @@ import { storedEntries } from '@/platform/keyValue/index.node';
 import { calendar, calendarBook } from '@/platform/calendar/index.node';
 import { notifications } from '@/platform/notifications/index.node';
 import { sqliteFaults, sqliteFile } from '@/platform/sqlite/index.node';
-import { addLocalCustomer, getLocalCustomers } from '@/records/customers';
+import {
+  addLocalCustomer,
+  getLocalCustomers,
+  keepInterrupted,
+  readInterrupted,
+  readLocalCustomersRaw,
+  saveDraftCustomer,
+} from '@/records/customers';
 import { addLocalVisit, getAllLocalVisits } from '@/records/customers/visits';
 import { getDB, initDatabase } from '@/records/older/legacyDatabase';
 import { addLocalReminder, alarmId, markCalendarSynced, readReminders } from '@/records/reminders';
@@ -41,6 +48,31 @@ it('empties what is named, with its notifications, and nothing that waits for th
     'pii_key_copies',
   ]);
   expect((await notifications.scheduled()).map((one) => one.id)).toEqual(['reminder_1']);
+});
+
+it('takes what its user and the offline edition have begun, and leaves that of other accounts', async () => {
+  const users = ['', '13900000005', '13900000006'];
+  const enter = async (phone: string) => {
+    await setAppMode(phone ? 'network' : 'offline');
+    storedEntries.set('userPhone', phone);
+  };
+  for (const phone of users) {
+    await enter(phone);
+    await saveDraftCustomer({ shop_sign_name: phone });
+    await keepInterrupted(['new'], {}, []);
+  }
+  await enter('13900000005');
+  await wipeLocalData('customers');
+  const left = [];
+  for (const phone of users) {
+    await enter(phone);
+    left.push([(await readLocalCustomersRaw()).length, (await readInterrupted(['new'])) ? 1 : 0]);
+  }
+  expect(left).toEqual([
+    [0, 0],
+    [0, 0],
+    [1, 1],
+  ]);
 });
 
 it("leaves of the phone's calendar the user's own appointments", async () => {

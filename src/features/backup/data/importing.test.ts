@@ -21,6 +21,7 @@ import { storeEntry } from '@/records/customers/visits/onPhone';
 import { getCustomerBills, saveCustomerBills } from '@/records/files/customerFiles';
 import { addLocalOutcallCustomer, saveCachedFollowup, updateLocalOutcallCustomer } from '@/records/leads';
 import { updateFuelRecord } from '@/records/driving';
+import { readPhotoRecordsOnPhone } from '@/records/photos';
 import {
   markCalendarSynced,
   readReminders,
@@ -177,6 +178,23 @@ it("an older backup undoes no photo's binding and no read mark, and fills what i
   await mergeLocalData(present);
   expect(await getAllLocalData()).toMatchObject(present);
 });
+
+it.each(['offline', 'network'] as const)(
+  'a photo that was taken offline stays there, restored in the %s edition from an older backup',
+  async (edition) => {
+    const userId = '13900000005';
+    storedEntries.set('userPhone', userId);
+    const photo = { id: 'p', photoUri: await fileOf('p.jpg'), timestamp: TIME, userId, edition: 'offline' };
+    await setAppMode(edition);
+    // The second time over the first.
+    for (let time = 0; time < 2; time++) await importAllLocalData({ photoRecords: [photo] });
+    const shown = async (mode: typeof edition) => {
+      await setAppMode(mode);
+      return (await readPhotoRecordsOnPhone()).length;
+    };
+    expect([await shown('network'), await shown('offline')]).toEqual([0, 1]);
+  },
+);
 
 it("another phone's newer records leave the pictures that are here, each once", async () => {
   await fillPhone();

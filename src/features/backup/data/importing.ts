@@ -1,5 +1,5 @@
 import { inTurn, mapInPool, withTimeout } from '@/core/lib/async';
-import { presentAccount } from '@/core/session/account';
+import { OFFLINE, presentAccount } from '@/core/session/account';
 import { getAppMode } from '@/core/session/connectionMode';
 import { rescheduleAllNotifications } from '@/features/reminders';
 import type { Fields } from '@/records/base/fields';
@@ -79,6 +79,11 @@ async function admitted({ member, records }: Order): Promise<Fields[]> {
     // A table would not find the number 7 again: it keeps ids as texts.
     .map((record) => (isTable ? ['id', 'customer_id', 'driver_id'].reduce(asText, record) : record));
   if (member === 'reminders') return withOwnEvents(member, safe);
+  // Older backups name the edition: a photo taken offline would else be uploaded for whoever took it.
+  if (member === 'photoRecords')
+    return safe.map(({ edition, ...photo }) =>
+      edition === OFFLINE ? { ...photo, account: OFFLINE } : photo,
+    );
   if (member === 'customers') {
     const [customers, account] = [await withOwnEvents(member, safe), await presentAccount()];
     const ofOthers = new Set(await idsOfOthersDrafts());

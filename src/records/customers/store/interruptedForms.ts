@@ -1,11 +1,11 @@
 import { DAY_MS } from '@/core/lib/dateKeys';
-import { accountList } from '@/core/session/account';
+import { accountList, dividedByAccount, isOfNetworkAccount, type Owned } from '@/core/session/account';
 import { jsonList } from '@/core/storage/jsonEntry';
 import { decryptField, encryptField, preparePiiKey } from '@/records/base/piiCrypto';
 import { presentId } from '@/records/queue';
 
 /** A form whose user has left the app, as for a call: Android may end it meanwhile. It is sealed whole. */
-interface InterruptedForm {
+interface InterruptedForm extends Owned {
   /** The ids that the form was opened with, last that of a photo or none. */
   ids: readonly string[];
   keptAt: number;
@@ -16,7 +16,8 @@ interface InterruptedForm {
 
 const LIFE_MS = 7 * DAY_MS;
 
-const stored = accountList(jsonList<InterruptedForm>('interrupted_forms', { unreadableIsEmpty: true }));
+const entry = jsonList<InterruptedForm>('interrupted_forms', { unreadableIsEmpty: true });
+const stored = accountList(entry);
 
 const finder =
   (ids: readonly string[]) =>
@@ -67,6 +68,10 @@ export async function dropInterrupted(ids: readonly string[]): Promise<void> {
   );
 }
 
-/** For wipes: those of other accounts stay. */
+/** For wipes: those of other accounts stay, while the offline edition's go from either. */
 export const removeInterruptedForms = (): Promise<unknown> =>
-  stored.change((forms) => (forms.length > 0 ? [] : forms));
+  entry.change(async (forms) => {
+    const { others } = await dividedByAccount(forms);
+    const staying = others.filter(isOfNetworkAccount);
+    return staying.length < forms.length ? staying : forms;
+  });
