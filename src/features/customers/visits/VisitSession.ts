@@ -176,10 +176,12 @@ export class VisitSession extends Watched<VisitState> {
     if (position && !this.isPlaced) this.fields.change({ latitude: position.lat, longitude: position.lng });
   }
 
-  /** For a save: the answer may still be on its way, or was lost. */
+  /** For a save: the answer may still be on its way, or was lost. Until then only the interrupted form holds the visit. */
   private async awaitPlace(): Promise<void> {
     this.change({ isSaving: true });
-    await withTimeout(this.placeByAddress(), PATIENCE_MS, 'no answer').catch(() => undefined);
+    const place = withTimeout(this.placeByAddress(), PATIENCE_MS, 'no answer').catch(() => undefined);
+    await Promise.all([place, this.interruption.keep()]);
+    await this.interruption.forget();
     this.change({ isSaving: false });
   }
 

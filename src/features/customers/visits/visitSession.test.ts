@@ -127,6 +127,20 @@ describe('a new visit', () => {
     expect((await opened({ id })).fields.current().content).toBe('');
   });
 
+  it('comes back when the app has ended while its place was looked up', async () => {
+    const address = '疏勒县人民路1号';
+    const { id } = await addLocalCustomer({ ...HOTEL, address, latitude: null, longitude: null });
+    const release = outside.faults.hold(/geocode.geo/);
+    const { session, fields } = await opened({ id });
+    fields.change({ content: '看了配电房', followUpDate: tomorrow });
+    const saving = session.handleSave();
+    await eventually(() => expect(storedEntries.get('interrupted_forms')).toContain('sealed'));
+    expect((await opened({ id })).fields.current().content).toBe('看了配电房');
+    release();
+    await saving;
+    expect(storedEntries.get('interrupted_forms')).toBe('[]');
+  });
+
   it('that had only its place is not taken for the visit of another day', async () => {
     const { id } = await addLocalCustomer(HOTEL);
     const { session, fields } = await opened({ id });
