@@ -65,7 +65,7 @@ function changedSince(sent: Body, present: Body): Body {
   return Object.fromEntries(names.map((name) => [name, present[name] ?? null]));
 }
 
-/** By part: the customer as the backend has answered it, for whoever waits for its save. */
+/** By part: the customer as the backend has answered it, for the form that waits for its save. */
 export const answers = new Map<string, Customer>();
 const MOST_ANSWERS = 20;
 

@@ -99,7 +99,7 @@ function prepared(order: CustomerOrder): Prepared {
   const { visits = [], isVisitFirst, name, fields } = order;
   const own = recordParts(order);
   const id = order.id === null ? own[0]!.key : presentId(order.id);
-  const entries = visits.map((visit) => visitParts(id, visit));
+  const entries = visits.map(visitParts);
   const ofVisits = entries.flat();
   const others = order.parts ?? [];
   const parts = isVisitFirst ? [...ofVisits, ...others, ...own] : [...own, ...ofVisits, ...others];

@@ -23,7 +23,7 @@ async function listOnPhone(): Promise<Customer[]> {
   }
 }
 
-/** One that was completed is shown as what became of it. */
+/** A completed draft is shown as the customer that it has become. */
 async function drafts(): Promise<Customer[]> {
   const completed = new Set((await pendingCustomers.list()).map(({ draft }) => draft));
   return (await listOnPhone()).filter(

@@ -64,7 +64,7 @@ registerMemoryCache(() => {
   dropCustomersCopy();
 });
 
-/** The first read of a run, for which all others, and so all writes, wait. There is no second one: it may write. */
+/** The first read of a run may write, since it moves photos out of the list: all others wait for it. */
 let firstRead: Promise<void> | null = null;
 
 function readText(): Promise<string | null> {

@@ -46,7 +46,7 @@ const picturesPart = (visit: string, images: readonly string[]): Part => ({
 });
 
 /** A new visit; its own pictures of the phone follow as a change of its list. */
-export function visitParts(customerId: string, visit: VisitFields): Part[] {
+export function visitParts(visit: VisitFields): Part[] {
   const id = visit.id || newVisitId();
   const { images, ...fields } = givenFields(visit);
   const all = readSitePhotos(images);

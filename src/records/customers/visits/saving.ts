@@ -115,20 +115,20 @@ export async function partsOfChangedVisit(
   // A visit that was refused with its new customer waits until he is corrected, and the change behind both.
   if (waiting?.refused === undefined || makesRecord(waiting))
     return { parts: visitChangeParts(present, changes), isWaiting: false };
-  const isOld = ({ kind }: Part) => kind === VISIT_PICTURES_PART && changes.images !== undefined;
+  const isReplaced = ({ kind }: Part) => kind === VISIT_PICTURES_PART && changes.images !== undefined;
   const changed = (save: Save, taken: readonly Part[]): Save => ({
     ...save,
     parts: save.parts.flatMap((part) => {
-      if (part.key !== present) return isOld(part) ? [] : [part];
+      if (part.key !== present) return isReplaced(part) ? [] : [part];
       const all = [part, ...taken].map(({ data: { visit: _, ...data } }) => data);
-      return visitParts(waiting.id, Object.assign({}, ...all, givenFields(changes), { id: present }));
+      return visitParts(Object.assign({}, ...all, givenFields(changes), { id: present }));
     }),
   });
   const { isWaiting } = await sendAgain(
     pendingCustomers,
     waiting.key,
     changed,
-    (part) => part.data.visit === present && (part.kind === VISIT_CHANGE_PART || isOld(part)),
+    (part) => part.data.visit === present && (part.kind === VISIT_CHANGE_PART || isReplaced(part)),
   );
   return { parts: [], isWaiting };
 }
