@@ -1,4 +1,4 @@
-import { it } from 'vitest';
+import { expect, it } from 'vitest';
 
 import { todayKey } from '@/core/lib/dateKeys';
 import { saveLocalCustomers } from '@/records/customers';
@@ -86,6 +86,7 @@ it('statistics tab', async () => {
     return pressed('切换明细', `document.querySelector('[role=article]')`);
   });
   figures.push({ what: `${VISITED_THIS_MONTH} groups opened`, ms: allOpen, limit: 300 });
+  expect(await page.getByRole('article').count(), 'visits drawn').toBeLessThan(60);
   figures.push({
     what: 'longest task while scrolling',
     ms: await app.longestTaskWhileScrolling(),

@@ -18,6 +18,7 @@ import {
 } from 'react-native';
 
 import { renderScrollComponent } from '@/platform/keyboard';
+import { useMovedRow } from '@/platform/movedRow';
 
 import { firstRowsOf } from './firstRows';
 
@@ -98,8 +99,9 @@ function DrawnCell({ item, index, style, onLayout, onFocusCapture }: CellRendere
   // The compiler would not draw it again for `extraData`.
   'use no memo';
   const { renderItem, spacing } = use(RowContext);
+  const row = useMovedRow(index, onLayout);
   return (
-    <View style={[style, spacing]} onLayout={onLayout} {...{ onFocusCapture }}>
+    <View ref={row} style={[style, spacing]} onLayout={onLayout} {...{ onFocusCapture }}>
       {renderItem({ item: item as never, index })}
     </View>
   );
