@@ -6,6 +6,7 @@ import { presentId } from '@/records/queue';
  */
 export class SteadyOrder<Item extends { id: string }> {
   private shown: readonly Item[] = [];
+  private isSorted = true;
   isTouched = false;
 
   /** For a view around the list; answers that this takes no touch for itself. */
@@ -14,15 +15,15 @@ export class SteadyOrder<Item extends { id: string }> {
     return false;
   };
 
-  /** The rows are asked for anew. Answers whether those that are shown may have to be sorted. */
+  /** The rows are asked for anew. Answers whether those that are shown have to be sorted for it. */
   release(): boolean {
-    const wasTouched = this.isTouched;
     this.isTouched = false;
-    return wasTouched;
+    return !this.isSorted;
   }
 
   /** Takes the items as they are sorted, and answers them as they are to be shown. */
   arrange(sorted: readonly Item[]): readonly Item[] {
+    this.isSorted = !this.isTouched;
     this.shown = this.isTouched ? this.inPlace(sorted) : sorted;
     return this.shown;
   }
