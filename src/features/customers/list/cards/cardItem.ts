@@ -88,6 +88,6 @@ export function keepEqualRows(
 const isEqual = (one: CustomerCardItem, other: CustomerCardItem): boolean =>
   (Object.keys(other) as (keyof CustomerCardItem)[]).every((field) => one[field] === other[field]);
 
-/** Region and address in a line; an address that begins with its region says it alone. */
+/** Region and address in a line; an address that names its region says it alone. */
 export const placeText = (route: string, address: string): string =>
-  route && address.startsWith(route) ? address : `${route || '未填写地区'} · ${address || '未填写地址'}`;
+  route && address.includes(route) ? address : `${route || '未填写地区'} · ${address || '未填写地址'}`;
