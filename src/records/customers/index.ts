@@ -61,7 +61,7 @@ export {
   SITE_PHOTOS_PART,
 } from './pendingQueue';
 export { newCustomerId, placeOrder } from './saving';
-export { getPendingCreateViews, type SitePhotoChange, withPhotoChange } from './waiting';
+export { getPendingCreateViews, type SitePhotoChange, uploadedAs, withPhotoChange } from './waiting';
 export { type OfVisit, VISIT_PICTURES_PART } from './visits/parts';
 export * from './visitedCustomers';
 export * from './visits';

@@ -1,7 +1,6 @@
 import { apiFetch, askBackend, getApiBase } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { getServerPhotoSaveMode, getServerUploadSwitches } from '@/core/backend/serverSettings';
-import { inTurn } from '@/core/lib/async';
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { makeId } from '@/core/lib/ids';
 import { getAppMode } from '@/core/session/connectionMode';
@@ -15,7 +14,6 @@ import { timeOf } from '@/records/base/times';
 import type { CustomerFile } from '@/records/base/types';
 import { isLocalOnlyId, pendingCustomers, placeOrder } from '@/records/customers';
 import {
-  inRecordTurn,
   isFresh,
   isPendingId,
   isRefusedChange,
@@ -90,7 +88,7 @@ async function uploadCustomerFileToServer(
       );
       if (there) return there;
     }
-    // It would go out in the name of who has signed in since, and be refused for good.
+    // A colleague may have signed in during that look: the file would go out in their name.
     if (hasSessionEnded()) throw new Error('登录已变更，文件未上传');
     const answer = await postFile(FILES, {
       uri,
@@ -120,7 +118,7 @@ const question = (customerId: string, kind: Kind) => `${QUESTIONS} ${kind} ${cus
 async function fetchFiles(customerId: string, kind: Kind): Promise<NetFile[]> {
   const path = `${FILES}?customerId=${encodeURIComponent(customerId)}&kind=${kind}`;
   const first = await askBackend(path, { headers: await bearer() });
-  // The first request after a pause meets a token that has run out.
+  // After a pause the first request meets a token that has run out; only `apiFetch` renews it.
   const answer = first.status === 401 ? await apiFetch(path) : first;
   const { data, msg } = await readEnvelope<NetFile[]>(answer);
   if (!answer.ok) throw new Error(msg || `HTTP ${answer.status}`);
@@ -142,10 +140,10 @@ const isOnPhoneOnly = async (customerId: string) =>
 
 const isLocal = (file: object) => addressOf(file) !== '' && !isRemoteAddress(addressOf(file));
 
-/** Writes a list of the phone with addresses that last. A file whose content is gone is named at the end. */
+/** Writes files into a list of the phone, with addresses that last. Those whose content is gone are named at the end. */
 async function keepFiles(
   files: readonly CustomerFile[],
-  write: (kept: CustomerFile[]) => Promise<void>,
+  write: (kept: CustomerFile[]) => Promise<unknown>,
 ): Promise<void> {
   const kept: CustomerFile[] = [];
   const lost: CustomerFile[] = [];
@@ -180,14 +178,13 @@ async function saveFiles(customerId: string, kind: ListKind, files: readonly Cus
 const fetchCustomerFilesFromServer = async (customerId: string, kind: Kind): Promise<CustomerFile[]> =>
   isPendingId(customerId) ? [] : (await fetchFiles(customerId, kind)).map(fileFrom);
 
-/** A change of a list that waits, with those of its files that had not arrived. */
+/** A change of a list that waits, with those of its files that have not arrived. */
 interface WaitingFiles extends FileChange {
-  key: string;
+  part: Part;
   time: string;
-  /** An attempt may have arrived unheard. */
-  mayBeThere: boolean;
 }
 
+/** To be read before the backend is asked: a bill that arrives meanwhile then stands here, in the answer, or in both. */
 async function readWaitingFiles(customerId: string, kind: ListKind): Promise<WaitingFiles[]> {
   const saves = await pendingCustomers.listStrict(
     (save) => presentId(save.id) === presentId(customerId) && !isRefusedChange(save),
@@ -197,17 +194,16 @@ async function readWaitingFiles(customerId: string, kind: ListKind): Promise<Wai
       .filter((part) => part.kind === FILES_PART && part.data.kind === kind)
       .map((part) => {
         const change = part.data as unknown as FileChange;
-        const files = change.files.filter(({ id }) => netIdOf(id) === id);
-        return { ...change, files, key: part.key, time, mayBeThere: !isFresh(part) };
+        return { ...change, files: change.files.filter(({ id }) => netIdOf(id) === id), part, time };
       }),
   );
 }
 
-/** What the backend holds of files that wait, since their answer was lost: one for each. */
+/** A bill whose answer was lost stands on the backend and still waits here: these would show it twice. */
 function copiesOf(waiting: readonly WaitingFiles[], files: readonly CustomerFile[]): Set<CustomerFile> {
   const copies = new Set<CustomerFile>();
-  for (const { files: added, time, mayBeThere } of waiting) {
-    for (const one of mayBeThere ? added : []) {
+  for (const { files: added, time, part } of waiting) {
+    for (const one of isFresh(part) ? [] : added) {
       const copy = files.findLast(
         (file) =>
           !copies.has(file) &&
@@ -221,15 +217,8 @@ function copiesOf(waiting: readonly WaitingFiles[], files: readonly CustomerFile
   return copies;
 }
 
-/** What waits for the backend, laid over what it answers. `before` is what waited when it was asked. */
-async function withWaitingFiles(
-  customerId: string,
-  kind: ListKind,
-  files: readonly CustomerFile[],
-  before: readonly WaitingFiles[] = [],
-): Promise<CustomerFile[]> {
-  const since = await readWaitingFiles(customerId, kind);
-  const waiting = [...before, ...since.filter(({ key }) => !before.some((one) => one.key === key))];
+/** The customer's files as their user has left them. */
+function withWaitingFiles(waiting: readonly WaitingFiles[], files: readonly CustomerFile[]): CustomerFile[] {
   const copies = copiesOf(waiting, files);
   const isThere = ({ id }: CustomerFile) => files.some((file) => file.id === netIdOf(id));
   return waiting.reduce<CustomerFile[]>(
@@ -245,13 +234,12 @@ async function withWaitingFiles(
 /** The whole list, strictly: a list that could not be read must not be taken for an empty one. */
 export async function readCustomerFiles(customerId: string, kind: ListKind): Promise<CustomerFile[]> {
   if (await isOnPhoneOnly(customerId)) return listOnPhone(customerId, kind).readStrict();
-  // What is sent meanwhile would stand neither in the answer nor in the queue.
-  return inRecordTurn(customerId, async () => {
-    const present = presentId(customerId);
-    const answered = await fetchCustomerFilesFromServer(present, kind);
-    // The save mode may keep some on the phone.
-    return withWaitingFiles(present, kind, [...answered, ...(await listOnPhone(present, kind).readStrict())]);
-  });
+  const waiting = await readWaitingFiles(customerId, kind);
+  const present = presentId(customerId);
+  const answered = await fetchCustomerFilesFromServer(present, kind);
+  // The save mode may keep some on the phone.
+  const kept = await listOnPhone(present, kind).readStrict();
+  return withWaitingFiles(waiting, [...answered, ...kept]);
 }
 
 const emptyWithNote = (error: unknown): CustomerFile[] => {
@@ -265,19 +253,16 @@ const emptyWithNote = (error: unknown): CustomerFile[] => {
  */
 export async function readShownFiles(customerId: string, kind: ListKind): Promise<CustomerFile[] | null> {
   if (await isOnPhoneOnly(customerId)) return listOnPhone(customerId, kind).readStrict();
-  const before = await readWaitingFiles(customerId, kind).catch(() => []);
+  const waiting = await readWaitingFiles(customerId, kind).catch((error: unknown) => {
+    emptyWithNote(error);
+    return [];
+  });
   const present = presentId(customerId);
   const { value, isAnswered } = isPendingId(present)
     ? { value: [], isAnswered: true }
     : await answerOrLast(question(present, kind), () => fetchFiles(present, kind), { otherwise: () => [] });
-  const files = [
-    ...value.map(fileFrom),
-    ...(await listOnPhone(present, kind).readStrict().catch(emptyWithNote)),
-  ];
-  const shown = await withWaitingFiles(present, kind, files, before).catch((error: unknown) => {
-    emptyWithNote(error);
-    return files;
-  });
+  const kept = await listOnPhone(present, kind).readStrict().catch(emptyWithNote);
+  const shown = withWaitingFiles(waiting, [...value.map(fileFrom), ...kept]);
   return isAnswered || shown.length > 0 ? shown : null;
 }
 
@@ -305,7 +290,7 @@ export async function fetchCustomerSitePhotos(customerId: string): Promise<strin
 const namesOf = (files: readonly CustomerFile[]): string =>
   files.map((file) => nameOf(file) || '未命名附件').join('、');
 
-/** What was added to a list of files and taken out of it, as it waits for the backend. */
+/** Files that were added to a list and taken out of it, as they wait for the backend. */
 interface FileChange {
   kind: ListKind;
   files: readonly CustomerFile[];
@@ -333,7 +318,7 @@ export function filesPart(
   return { kind: FILES_PART, key: makeId('files', 9), data };
 }
 
-/** What to tell of such a part that could not be done. */
+/** The message for such a part that could not be done. */
 export function filesProblem({ data, reason }: Pick<PartFailure, 'data' | 'reason'>): string {
   const { files } = data as unknown as FileChange;
   return files.length > 0 ? new FilesNotStoredError(files).message : reason;
@@ -348,12 +333,13 @@ registerPart(FILES_PART, {
   },
   async onPhone(customerId, { data }) {
     const { kind, files, removed = [] } = data as unknown as FileChange;
-    const entry = listOnPhone(customerId, kind);
-    const present = (await entry.readStrict()).filter(({ id }) => !removed.includes(id));
-    // Whoever tries again after a failure may give what is there already.
-    const own = files.filter(({ id }) => !present.some((file) => file.id === id));
-    await keepFiles([...present, ...own.map((file) => ({ ...file, customer_id: customerId }))], (kept) =>
-      entry.write(kept),
+    await keepFiles(files, (kept) =>
+      listOnPhone(customerId, kind).change((before) => {
+        const present = before.filter(({ id }) => !removed.includes(id));
+        // A form that was saved in part is saved again: its first files stand there already.
+        const added = kept.filter(({ id }) => !present.some((file) => file.id === id));
+        return [...present, ...added.map((file) => ({ ...file, customer_id: customerId }))];
+      }),
     );
   },
   async send({ id, part, mayBeDone, check }) {
@@ -365,14 +351,14 @@ registerPart(FILES_PART, {
       const stored = await uploadCustomerFileToServer(id, kind, file, mayBeDone);
       await keepIds([[fileKey(file.id), stored.id]]);
     }
-    // The phone's list also has those that came while the save mode was another.
+    // A contract that was kept here while the save mode was "local" leaves this list once the backend has it.
     const known = new Set([...removed, ...files.map((file) => file.id)]);
     const listing = listOnPhone(id, kind).change((kept) => {
       const others = kept.filter((file) => !known.has(file.id));
       if (staysHere) return [...others, ...files];
       return others.length < kept.length ? others : kept;
     });
-    // What the backend has is safe, also while that list cannot be read.
+    // Bills that have arrived would wait for ever behind a list of the phone that cannot be read.
     await (staysHere ? listing : listing.catch(() => undefined));
     for (const file of removed) {
       await check();
@@ -389,7 +375,7 @@ export async function changeCustomerFiles(
 ): Promise<{ isWaiting: boolean }> {
   const part = filesPart(kind, change);
   if (part && !(await isOnPhoneOnly(customerId))) return placeOrder({ id: customerId, parts: [part] });
-  if (part) await inTurn(`${kind}s of ${customerId}`, () => kindOf(part).onPhone!(customerId, part));
+  if (part) await kindOf(part).onPhone!(customerId, part);
   return { isWaiting: false };
 }
 

@@ -68,7 +68,7 @@ async function keptFilesInFile(uri: string): Promise<string[]> {
 /** Takes every kept file that anything on the phone names out of those. */
 async function withoutNamed(files: Set<string>): Promise<void> {
   const take = (text: string) => keptFilesIn(text).forEach((name) => files.delete(name));
-  // What stands among the ids was sent.
+  // The lists of ids also name pictures, but only those that were sent: nothing needs their files.
   const keys = (await keyValue.keysWith(FOLDER)).filter((key) => !ID_ENTRIES.includes(key));
   await keyValue.each(keys, take);
   if (files.size > 0) (await readVisitImagesIn(KEPT_FILES_FOLDER)).forEach(take);
@@ -99,8 +99,8 @@ export async function removeUnusedFiles(readsAfterMs = 0): Promise<void> {
 }
 
 /**
- * For uploads: a `data:` address becomes a file, and a large picture a smaller one. What is made for that lasts as long as
- * the work.
+ * For uploads: a `data:` address becomes a file, and a large picture a smaller one. Files made for that last as long as the
+ * work.
  */
 export async function withSmallFile<Result>(
   address: string,

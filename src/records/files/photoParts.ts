@@ -19,6 +19,7 @@ import {
   type SitePhotoChange,
   updateNetCustomer,
   updateNetTimeline,
+  uploadedAs,
   VISIT_PICTURES_PART,
   withPhotoChange,
 } from '@/records/customers';
@@ -58,7 +59,7 @@ async function uploadedWhere(
   } catch (error) {
     refreshServerUploadSwitches();
     if (!isRefusal(error)) throw error;
-    // However long it takes: a picture that is refused for itself may be gone with its form.
+    // The backend's own word is waited for: taken for a refusal, a switch that was just turned off would cost the picture.
     const [switches] = await Promise.all([getServerUploadSwitchesStrict(), getServerUploadSwitches()]);
     if (!switches) throw new Error('uploads may be switched off');
     if (isOn(switches)) throw error;
@@ -93,7 +94,7 @@ registerPart(SITE_PHOTOS_PART, {
     }
     await check();
     const present = readSitePhotoEntries((await getNetCustomer(id)).sitePhotos);
-    const gone = removed.map((address) => presentId(`${id} ${address}`)).map(withoutKey(id));
+    const gone = removed.map(uploadedAs(id));
     const photos = withPhotoChange(present, { addresses: stored, removed: gone });
     await check();
     if (JSON.stringify(photos) !== JSON.stringify(present))
@@ -102,12 +103,12 @@ registerPart(SITE_PHOTOS_PART, {
   },
 });
 
-/** What is to stay on the phone is known to its queue alone, and would show the photo again. */
+/** While uploads are switched off a photo waits in the queue alone: taken out by its user, it must not stay there. */
 async function dropKept(customerId: string, removed: readonly string[]): Promise<void> {
   const isIt = isOfRecord(customerId);
-  // One that is uploaded already is shown, and taken out, by its address there.
+  // A photo that is uploaded already is shown, and taken out, by its address on the backend.
   const isLeft = (address: string) =>
-    ![address, presentId(`${customerId} ${address}`)].some((name) => removed.includes(name));
+    ![address, uploadedAs(customerId)(address)].some((name) => removed.includes(name));
   await pendingCustomers.changeParts((part, save) => {
     if (part.kind !== SITE_PHOTOS_PART || !isIt(save)) return part;
     const { addresses, removed: others = [] } = part.data as unknown as SitePhotoChange;
@@ -116,10 +117,6 @@ async function dropKept(customerId: string, removed: readonly string[]): Promise
     return left.length + others.length > 0 ? { ...part, data: { ...part.data, addresses: left } } : [];
   });
 }
-
-/** What was never uploaded keeps its own address. */
-const withoutKey = (id: string) => (address: string) =>
-  address.startsWith(`${id} `) ? address.slice(id.length + 1) : address;
 
 /** Sends one picture; answers its path on the backend. */
 export const uploadImage = (address: string, signal?: AbortSignal): Promise<string> =>
