@@ -10,6 +10,7 @@ import type { CustomerFile } from '@/records/base/types';
 import {
   addLocalCustomer,
   getLocalCustomerById,
+  getLocalCustomers,
   readLocalCustomersRaw,
   saveDraftCustomer,
   updateLocalCustomer,
@@ -112,6 +113,23 @@ it('the mark of a lead goes when its customer is refused later', async () => {
   await flushPendingCustomerOps();
   expect(consumeOutcallDirty(leadList), 'the lead list loads again').toBe(true);
   expect((await getLocalOutcallCustomer(leadId))?.converted_to).toBe('');
+});
+
+it('a customer whom the backend has refused is sent again when he is saved as he stands', async () => {
+  const name = newName();
+  const { session, fields } = openFormForTests();
+  fields.change({ ...COMPLETE, shopSignName: name, status: '无意向' });
+  await company.offline();
+  await session.save();
+  await company.online();
+  company.faults.answer(/^POST .*customers$/, 400, { code: 400, msg: '客户名称不可用' });
+  await flushPendingCustomerOps();
+  company.faults.clear();
+  const { id } = (await getLocalCustomers()).find(({ shop_sign_name }) => shop_sign_name === name)!;
+  const again = openFormForTests({ editId: id });
+  await again.session.load();
+  await again.session.save();
+  expect(await getLocalVisits((await onBackend(name)).id)).toMatchObject([{ content: '见到经理' }]);
 });
 
 it('an edit changes what the user changed, also among the files', async () => {

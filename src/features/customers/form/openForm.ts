@@ -17,6 +17,8 @@ export interface EditedCustomer {
   isDraft: boolean;
   /** The draft of a customer that was never saved: saving it makes one. */
   isNew: boolean;
+  /** The backend has not taken it: it is sent again by a save, also of an unchanged form. */
+  isRefused: boolean;
   /** The customer whose draft it is. */
   draftOf: string | null;
   /** Fields that a draft has still to change; null for all of them. */
@@ -112,6 +114,7 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
       id,
       isDraft: isDraft(customer),
       isNew,
+      isRefused: customer._refused !== undefined,
       draftOf: customer.draft_of || null,
       // Where the customer itself was once made a draft, all of it is still to be written.
       changed: isDraft(customer) ? (customer.draft_of && rest.changed) || null : [],

@@ -59,7 +59,8 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
   const status = await statusOf(save, fields);
   const visits = entries.map((visit) => ({ ...visit, nextVisitDate, created_by: operator, status }));
 
-  const isChanged = edited?.isDraft || Object.keys(fields).length + visits.length + parts.length > 0;
+  const isUnsent = edited?.isDraft || edited?.isRefused;
+  const isChanged = isUnsent || Object.keys(fields).length + visits.length + parts.length > 0;
   const options = { name: nameOf(form), newId, doubts, parts };
   if (edited && fields.follow_up_date) await noteAgreed(edited.draftOf ?? edited.id, fields.follow_up_date);
   // Asked beside the save, so that the user doesn't wait twice.
