@@ -4,9 +4,9 @@ import { isUnsentId } from '@/records/customers';
 import { boundNameOf } from '@/records/photos';
 import { followUpTime, moveFollowUpEvent, moveReminders } from '@/records/reminders';
 
-/** What was agreed with a customer that goes into another one. */
+/** Reminders and the next follow-up of a customer that goes into another one. */
 
-/** What the backend doesn't know has no reminders there. */
+/** A draft, or a customer that was never sent, has none: the backend keeps the reminders, and doesn't know it. */
 const hasReminders = async ({ id }: Customer): Promise<boolean> =>
   (await getAppMode()) === 'offline' || !isUnsentId(id);
 

@@ -28,7 +28,7 @@ import { moveCustomerFiles } from './moveFiles';
 
 /** Customers that were entered twice: finding them, and making one of two. */
 export interface DuplicateGroup {
-  /** What they share: the telephone number without blanks and country, or the name. */
+  /** Shared by all of them: the telephone number without blanks and country, or the name. */
   key: string;
   type: 'phone' | 'company';
   /** Two or more. */
@@ -79,12 +79,12 @@ async function mergePhotos(kept: Customer, dropped: Customer, isOnPhone: boolean
   const { own, added } = photosOfBoth(kept, dropped);
   if (added.length === 0) return {};
   if (isOnPhone) return { site_photos: writeSitePhotos([...own, ...added]) };
-  // Its own may still wait for the backend.
+  // Photos of the kept customer may still wait for the backend: a whole list would take their place.
   await changeSitePhotos(kept.id, { added });
   return {};
 }
 
-/** No list tells of them, so the other steps leave them. */
+/** A bill that the backend has refused stands in no list, so no other step takes it along. */
 const handRefusedFilesOver = (fromId: string, toId: string): Promise<void> =>
   pendingCustomers.handOver(
     fromId,
@@ -97,9 +97,9 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   const isOnPhone = (customer: Customer) => offline || isLocalOnlyId(customer.id);
   if (isOnPhone(kept) && !isOnPhone(dropped)) throw new Error('暂存的客户不能代替已保存的客户');
 
-  // First, since it may refuse.
+  // Tried before anything is moved: a text that this phone can't decrypt stops the merge.
   mergedFields(kept, dropped, overrides);
-  // One that the backend has refused to make is tried again before it takes the place of one that is there.
+  // The kept customer was refused by the backend: it must be there before the other one, which is there, is deleted.
   if (kept._refused !== undefined && isPendingId(kept.id) && !isUnsentId(dropped.id))
     await updateLocalCustomer(kept.id, {});
 
@@ -116,7 +116,7 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   if (isOnPhone(kept)) {
     await patchLocalCustomers(new Map([[kept.id, changes]]), agreed);
   } else if (Object.keys(changes).length > 0) {
-    // What the other one has must have arrived before that is deleted.
+    // The other customer is deleted next: the fields taken over from it must have arrived by then.
     if (isPendingId(kept.id)) await updateLocalCustomer(kept.id, changes);
     else await changeAtOnce(kept.id, changes);
   }
@@ -124,7 +124,7 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   await movePhotoRecords(dropped.id, merged);
   await moveAppointments(dropped, merged);
   await deleteCustomer(dropped.id, { isMerged: true });
-  // What waited for the other one waits for this one now.
+  // Bills and photos that waited for the other one wait for this one now.
   void flushPendingCustomerOps();
 }
 

@@ -8,7 +8,7 @@ import { readSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import { laterTime } from '@/records/customers';
 
-/** What the kept customer of a pair gains from the other. */
+/** The fields that the kept customer of a pair gains from the other. */
 
 /** Taken over together, below, or joined. */
 const ON_THEIR_OWN = ['latitude', 'longitude', 'site_photos'];
@@ -65,12 +65,12 @@ export function mergedFields(
     }
   }
   const [own, other] = [kept, dropped].map((customer) => trimmedText(customer.follow_up_date).slice(0, 10));
-  // What is still to come is not forgotten for what is done, or for a day that has passed.
+  // The kept customer's follow-up is done or past, and the other is to be called tomorrow: that call must not be forgotten.
   if (!overrides.follow_up_date && own && (isSettled || own < todayKey()) && other! >= todayKey()) {
     changes.follow_up_date = dropped.follow_up_date;
     changes.follow_up_time = dropped.follow_up_time ?? null;
   }
-  // Its own mode, preset where it has no price, would hide those that it gains.
+  // Every customer has a price mode, also without a price: the kept one's would hide the prices that it gains.
   if (!overrides.pricing_mode && !PRICES.some((name) => kept[name]) && PRICES.some((name) => dropped[name])) {
     changes.pricing_mode = dropped.pricing_mode || (dropped.contract_price ? 'fixed' : 'tou');
   }

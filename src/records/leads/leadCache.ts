@@ -58,7 +58,7 @@ export const getCachedCustomers = (): Promise<CachedLead[]> =>
     .catch(emptyWithNote('Failed to get cached customers:'));
 
 /**
- * Replaces the whole list. Whoever changes single copies does it with `changeCachedCustomers`. Offered to features;
+ * Replaces the whole list; single copies change with `changeCachedCustomers`. Offered to features;
  * none calls it.
  */
 export const saveCachedCustomers = (list: readonly CachedLead[]): Promise<void> =>
@@ -129,7 +129,7 @@ async function save(followup: LeadFollowup, keepsTime: boolean): Promise<void> {
   });
 }
 
-/** What the phone holds beside these leads themselves; of all leads when none are named. */
+/** Their follow-ups and copies on this phone; those of all leads when none are named. */
 export async function removeCachedLeads(ids?: readonly string[]): Promise<void> {
   if (!ids) {
     await followups.write([]);

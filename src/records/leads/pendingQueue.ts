@@ -45,7 +45,7 @@ export const isCopy = (lead: Lead, sent: LeadFields, time: string, account: stri
   ['', sent.phone ?? ''].includes(lead.phone) &&
   mayComeFrom({ id: lead.id, by: lead.owner_user_id, at: lead.created_at }, time, account);
 
-/** What the backend gives to every lead by itself. */
+/** Fields that the backend gives to every lead by itself. */
 const OF_BACKEND = [
   'created_by',
   'created_at',
@@ -67,7 +67,7 @@ async function makeAgain({ part, check }: Occasion): Promise<string | undefined>
   const [there, empty] = [{ ...answer, ...normNetLead(answer) }, normNetLead({}) as LeadFields];
   const names = Object.keys(rest).filter((field) => !OF_BACKEND.includes(field));
   const hasArrived = names.some((field) => there[field] !== empty[field]);
-  // One that was there before the first attempt, as from a backup, is changed by every attempt alike.
+  // A lead from a backup was there before the first attempt: it has values already, which say nothing of this save.
   const isOlder = there.id === id || part.sent !== undefined;
   if (names.length > 0 && (isOlder || !hasArrived)) {
     await check();

@@ -72,7 +72,7 @@ async function checkFollowUps(
 
 /**
  * Brings the phone's calendar in line with what was completed, moved or deleted elsewhere. Never fails; while not all can be
- * read, the calendar stays as it is. What another account or edition has put there is left to it.
+ * read, the calendar stays as it is. Events of another account or edition are left to it.
  */
 export async function bringEventsInLine(): Promise<void> {
   const hasEnded = sessionMark();

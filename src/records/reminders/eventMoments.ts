@@ -4,8 +4,8 @@ import { calendar } from '@/platform/calendar';
 
 /**
  * For which day and time the app has written an event of the phone's calendar, by the event's id: it is moved only when
- * its appointment has others by now. Where its user has dragged it, it stays. Whoever hands an event to another record
- * has nothing to do here.
+ * its appointment has others by now. Where its user has dragged it, it stays. An event that another record takes over
+ * keeps its moment.
  */
 const stored = jsonRecord<Record<string, string>>('calendar_event_moments_v1', { unreadableIsEmpty: true });
 

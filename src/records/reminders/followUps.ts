@@ -32,7 +32,7 @@ export function settles(visit: Visit, day: string): boolean {
 const hasPlanned = (visit: Visit, day: string): boolean =>
   dayIn(visit.nextVisitDate || visit.next_visit_date) === day;
 
-/** What is noted in one save is not older than the follow-up that the form has suggested in it. */
+/** A form may suggest the follow-up in the save that notes a visit: some seconds older, the visit settles it all the same. */
 const SAVING_MS = 15_000;
 
 type FollowUpState = 'open' | 'settled' | null;

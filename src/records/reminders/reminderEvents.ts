@@ -7,7 +7,7 @@ import type { Reminder } from './reminderTypes';
 /** A calendar event belongs to one phone: for the backend's reminders it is kept here, by the reminder's id. */
 type CalendarFields = Partial<Pick<Reminder, 'calendar_event_id' | 'calendar_sync_status'>>;
 
-/** Who has put it there; other accounts cannot tell whether the reminder is gone. */
+/** With the account that has put it there: a colleague who doesn't see the reminder can't tell that it is gone. */
 type OwnEvent = CalendarFields & Owned;
 
 const stored = jsonRecord<Record<string, OwnEvent>>('reminder_calendar_events_v1', {

@@ -19,9 +19,9 @@ export interface Reminder {
   address?: Text;
   content: string;
   note?: Text;
-  /** What the user has set: "pending" or "completed". */
+  /** As the user has set it: "pending" or "completed". */
   status: string;
-  /** What is shown: "active", "expired" or "completed". */
+  /** As it is shown: "active", "expired" or "completed". */
   effective_status: string;
   calendar_event_id?: Text;
   /** "not_synced", "pending", "synced" or "failed". */
@@ -36,7 +36,7 @@ export interface Reminder {
   created_by_name?: Text;
 }
 
-/** What a new reminder is made from; the store adds the rest. */
+/** A new reminder as its form gives it; the store adds the rest. */
 export type NewReminder = Omit<Reminder, 'id' | 'created_at' | 'updated_at' | 'created_by'>;
 
 export const isCompleted = ({ status, effective_status }: Reminder): boolean =>

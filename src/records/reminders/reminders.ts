@@ -72,7 +72,7 @@ export async function initReminderTables(): Promise<void> {
   await database.open();
 }
 
-/** What the backend refused or what never reached it is noted and reaches the caller. */
+/** A failure is noted and reaches the caller. */
 async function write<Data>(
   operation: string,
   failure: string,
@@ -123,7 +123,10 @@ function fromBackend(reminders: readonly NetReminder[]): Promise<Reminder[]> {
 
 /** Every reminder of the backend that this phone knows of; null until they were read. */
 let seen: Set<unknown> | null = null;
-/** What was sent and found no answer: it may have arrived. A test tells it from an equal one of before. */
+/**
+ * Reminders that were sent and found no answer: tried again, they are looked for first. Each has a test that tells it from an
+ * equal one of before.
+ */
 const doubted = new Map<string, (reminder: Reminder) => boolean>();
 registerMemoryCache(() => {
   seen = null;
@@ -323,7 +326,7 @@ export async function updateLocalReminderStatus(id: string, status: string): Pro
   await changeOnPhone(id, (stored) => ({ ...stored, status, effective_status }));
 }
 
-/** What the backend does not know any more is deleted. */
+/** Done, too, where the backend does not know it any more. */
 export async function deleteLocalReminder(id: string): Promise<void> {
   if ((await getAppModeOr('offline')) === 'offline') return deleteOnPhone([id]);
   await write('deleteLocalReminder', '删除预约失败', reminderPath(id), 'DELETE').catch((error: unknown) => {

@@ -10,7 +10,7 @@ import { deleteLocalReminders, type Reminder, readReminders, updateLocalReminder
 import { getAppModeOr } from '@/core/session/connectionMode';
 
 /**
- * What may ring on this phone, and how it stops: a phone rings for its user's own open appointments. Notifications and
+ * A phone rings for its user's own open appointments. Here stands how it stops: notifications and
  * events of the phone's calendar end here alike, for screens, saves, deletions and wipes.
  */
 
@@ -76,7 +76,7 @@ export async function deleteRemindersOf(customerIds: readonly string[]): Promise
   const own = (await readReminders()).filter(
     (reminder) => gone.has(String(reminder.customer_id)) && isOwn(reminder),
   );
-  // First, for the backend may refuse the rest.
+  // The customer is gone: also a reminder that the backend refuses to delete must not ring any more.
   for (const reminder of own) await silence(reminder, { isGone: true });
   await deleteLocalReminders(own.map(({ id }) => id));
 }

@@ -36,10 +36,10 @@ export function onReplayed(read: () => unknown): () => void {
 }
 
 let hasRefused = false;
-/** Whether the last run has told of something that its user has to decide: no good news may cover that. */
+/** The last run has told of a refusal, which its user has to decide on: no good news may cover that. */
 export const hasToldOfRefusal = (): boolean => hasRefused;
 
-/** What was refused after its form had closed stays on the phone until its user decides. */
+/** A save that is refused after its form has closed stays on the phone until its user decides. */
 onSent((refused) => {
   const [first] = refused;
   hasRefused = first !== undefined;
@@ -57,7 +57,7 @@ export async function runAutoCustomerSync(force = false): Promise<SyncResult | n
   lastStart = now;
   try {
     if (!(await isNetLoggedIn()) || (await getAppMode()) !== 'network') return null;
-    // Photos that were to stay on the phone may be wanted by now.
+    // Photos stay on the phone while uploads are switched off: they may be switched on by now.
     await getServerUploadSwitches();
     const { done, failed } = await sendWaiting([pendingCustomers, pendingLeads]);
     if (done > 0 && !hasRefused) {

@@ -29,7 +29,7 @@ interface DrivingChange {
   timestamp: string;
   action: 'create' | 'edit';
   user: string;
-  /** What changed, in words. */
+  /** The changes in words. */
   changes: string;
   /** Of an edit, without their own histories. */
   before?: DrivingRecord;

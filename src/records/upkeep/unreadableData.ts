@@ -5,7 +5,7 @@ import { quietAboutLoss } from '@/records/base/piiKey';
 import { readLocalCustomersRaw } from '@/records/customers';
 
 /**
- * What the phone's key does not open at this start: `forNow` anything encrypted, since the key itself could not be read;
+ * Data that the phone's key does not open at this start: `forNow` anything encrypted, since the key could not be read;
  * `forGood` values of the offline edition's customers, which were encrypted with a lost one.
  */
 export async function unreadableData(): Promise<'forNow' | 'forGood' | null> {

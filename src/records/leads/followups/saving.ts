@@ -155,7 +155,7 @@ export const deleteLeadFollowup = (followup: LeadFollowup, lead: string): Promis
     const record = { ...known, customer_id: leadId, updated_at, _deleted: true } as LeadFollowup;
     if (!(await isOnPhoneOnly(leadId))) {
       await pendingLeads.undo(followup.id);
-      // It may have been sent meanwhile.
+      // A follow-up that was just on its way is on the backend by now, and has to be deleted there.
       if (serverIdOf(followup)) {
         const [time, name] = [new Date().toISOString(), answeredLead(presentId(leadId))?.name];
         await storeAndSend(pendingLeads, [{ id: presentId(leadId), name, time, parts: [changeOf(record)] }]);

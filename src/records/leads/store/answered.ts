@@ -3,7 +3,7 @@ import type { Lead } from '@/records/base/leadTypes';
 
 import { type LeadFields, withTwins } from './rows';
 
-/** What the backend has answered of leads, for when it does not. */
+/** Leads as the backend has last answered them, for when it does not. */
 export const answeredLeads = answeredRecords<Lead>();
 /** The map also gets other people's leads, without their details. */
 export const answeredOnMap = answeredRecords<Lead>();

@@ -52,7 +52,7 @@ async function isThere(customerId: string): Promise<boolean> {
   }
 }
 
-// The lead of a customer that is refused has no mark any more.
+// The backend has refused the customer that a lead was made into: the list must not show the lead as converted any more.
 onSent((refused) => void (refused.length > 0 && markOutcallDirty()));
 
 registerPart(CONVERSION_PART, {
@@ -71,7 +71,7 @@ async function mark({ id, part, check }: Occasion): Promise<void> {
     await pendingLeads.add([{ ...made, parts: [changePart(fields)], view: undefined, refused: undefined }]);
   } else if (!isPendingId(leadId)) {
     const lead = await getNetLead(leadId);
-    // The one who was first keeps it; a lead that is gone needs none.
+    // Two colleagues may have made the same lead into a customer: the first one's mark stays. A lead that is gone needs none.
     const isMarked = lead?.converted_to && lead.converted_to !== id && (await isThere(lead.converted_to));
     await check();
     if (lead && !isMarked) await updateNetLead(leadId, fields);

@@ -121,7 +121,7 @@ export async function removeLeadsOnPhone(ids: readonly string[]): Promise<void> 
   );
 }
 
-/** For wipes: every lead and follow-up of this phone. What waits for the backend stays. */
+/** For wipes: every lead and follow-up of this phone. Saves that wait for the backend stay. */
 export const clearLeadsOnPhone = (): Promise<void> =>
   markingChange(() =>
     changeLeadTables((runner) =>

@@ -28,10 +28,10 @@ async function listOnPhone(): Promise<Lead[] | null> {
 
 type Known = { leads: Lead[]; isWhole: boolean; isOwn?: boolean };
 
-/** What the backend has answered before; null when only its answer can tell of leads. Nobody `counts` a part of them. */
+/** Leads as the backend has answered them before; null when only its answer can tell. Nobody `counts` a part of them. */
 async function heldLeads(isOnMap: boolean, counts: boolean): Promise<readonly Lead[] | null> {
   if (counts && !answeredLeads.isComplete()) return null;
-  // Its own leads are as the lists know them.
+  // The map's answer leaves out the details, which the lists know of the user's own leads.
   const onMap = isOnMap ? answeredOnMap.all()?.map((lead) => answeredLeads.find(lead.id) ?? lead) : null;
   const known = onMap ?? answeredLeads.all();
   return known ?? ((await getPendingLeadCreateViews()).length > 0 ? [] : null);
@@ -41,7 +41,7 @@ async function heldLeads(isOnMap: boolean, counts: boolean): Promise<readonly Le
  * For screens. Offline the filters are not used; in the network edition leads that wait to be made are shown whatever
  * the filters say. `isWhole` is false while the backend has not answered: then they are all that it has answered before,
  * with what the user has changed since; `isOwn` when it has not answered any, as after a start. Fails when there is
- * nothing to show. Who `waits` gets the answer, however long it takes, as does who `counts` leads unless told otherwise.
+ * nothing to show. A reader who `waits` gets the answer, however long it takes, and so does one who `counts`.
  */
 export async function readLeadList(
   filters: LeadFilters = {},
@@ -82,7 +82,7 @@ export async function readLocalOutcallCustomers(): Promise<Lead[]> {
 /**
  * `isReached` is false while the backend has not answered: then the lead is as it was answered before, with what the
  * user has changed since, or null when nothing is known of it. Null with `isReached` means that there is no such lead.
- * Who changes a lead by what is read `waits` for the answer.
+ * A caller who changes the lead by what is read `waits` for the answer.
  */
 export async function readLead(
   id: string,

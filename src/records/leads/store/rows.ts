@@ -23,7 +23,7 @@ const TWINS = [
   ['name', 'customer_name'],
 ] as const;
 
-/** What is changed, with what follows from it: twins hold the same, and a new address lies elsewhere. */
+/** Changes with what follows from them: twins hold the same, and a new address lies elsewhere. */
 export function withTwins(changes: LeadFields): LeadFields {
   const given = givenFields(changes);
   for (const [first, second] of TWINS) {

@@ -129,7 +129,7 @@ async function openLeads(): Promise<SqliteDatabase> {
 /** Offered to features; none calls it. */
 export const initOutcallTable = async (): Promise<void> => mendLeads(await openLeads());
 
-/** Statements on these tables. What fails is noted and reaches the caller. */
+/** Statements on these tables. A failure is noted and reaches the caller. */
 export async function inLeadTables<Result>(
   work: (database: SqliteDatabase) => Promise<Result>,
 ): Promise<Result> {

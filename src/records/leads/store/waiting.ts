@@ -7,7 +7,7 @@ import { isCopy, LEAD_CHANGE_PART, LEAD_PART, pendingLeads } from '../pendingQue
 import { waitingMarks } from './conversion';
 import type { LeadFields } from './rows';
 
-/** What waits to be sent for leads. To the user it is saved, so readers lay it over what the backend answers. */
+/** Leads as their user has saved them: changes that wait are laid over what the backend answers. */
 
 const withPart = (lead: Lead, { kind, data }: Part): Lead =>
   kind === LEAD_CHANGE_PART ? { ...lead, ...data, id: lead.id } : lead;

@@ -29,7 +29,7 @@ const now = () => new Date().toISOString();
 
 export const addLocalOutcallCustomer = (lead: LeadFields): Promise<SavedLead> => add([lead]);
 
-/** Many at once, for imports. What the backend refuses does not stop the others; the first refusal is thrown. */
+/** Many at once, for imports. A refused lead does not stop the others; the first refusal is thrown. */
 export const addLocalOutcallCustomers = async (leads: readonly LeadFields[]): Promise<void> =>
   void (await add(leads));
 
@@ -48,14 +48,13 @@ const add = (leads: readonly LeadFields[], { alone = false } = {}): Promise<Save
     return addOnBackend(leads.filter((lead) => !staysHere(lead)));
   });
 
-/** What the backend refuses does not stop the others; the first refusal is thrown. */
 async function addOnBackend(leads: readonly LeadFields[]): Promise<SavedLead> {
   if (leads.length === 0) return { isWaiting: false };
   const waiting = await getPendingLeadCreateViews();
   const changes = new Map<string, LeadFields>();
   const saves: NewSave[] = [];
   for (const lead of leads) {
-    // One that comes back from a backup may still wait here.
+    // A backup was made while the lead waited, and is restored while it still does: it must not be made twice.
     const made = waiting.find(({ id }) => id === presentId(trimmedText(lead.id)));
     if (made) changes.set(made.id, differences(lead, made));
     else saves.push(newLead(lead));
@@ -189,13 +188,13 @@ export const deleteLocalOutcallCustomer = (id: string): Promise<void> =>
     await removeCopies([id]);
   });
 
-/** What waits for deleted leads would be refused. */
+/** A change of a deleted lead would be refused, and its user told of it. */
 async function dropWaiting(ids: readonly string[]): Promise<void> {
   const gone = new Set(ids);
   await pendingLeads.drop((save) => gone.has(presentId(save.id))).catch(() => undefined);
 }
 
-/** What the phone holds of leads that the backend has deleted. */
+/** The phone's rows, follow-ups and copies of leads that the backend has deleted. */
 const removeCopies = (ids: readonly string[]): Promise<void> =>
   removeLeadsOnPhone([...ids, ...ids.map(presentId)]).catch(() => undefined);
 
@@ -221,7 +220,7 @@ async function deleteInNetwork(ids: readonly string[]): Promise<string[]> {
   await dropWaiting([...deleted]);
   const gone = onBackend.filter((id) => deleted.has(presentId(id)));
   for (const id of ids.filter((other) => !onBackend.includes(other))) {
-    // It may have been sent meanwhile.
+    // A lead that left the queue while others were deleted is on the backend by now.
     if (await pendingLeads.dropCreate(id)) gone.push(id);
     else if (!isPendingId(presentId(id))) gone.push(...(await deleteInNetwork([id])));
   }
