@@ -187,6 +187,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
 
     /** Takes back a part, as a deleted visit. False when it does not wait, or not any more. */
     async undo(partKey: string): Promise<boolean> {
+      await recordIdsRead();
       let isFound = false;
       await change((saves) => {
         isFound = saves.some(({ parts }) => parts.some(({ key }) => key === partKey));
