@@ -129,6 +129,24 @@ it('a change that waits hides what a colleague has entered: the next one does no
   expect(await waiting()).toMatchObject([{ refused: '电话后来已改为 3', parts: [{ data: { phone: '4' } }] }]);
 });
 
+it('a value that a colleague has entered may be changed by who was told of it, while the rest still waits', async () => {
+  const id = await post(CUSTOMERS, { shopSignName: '店', contactPhone: '1', remark: '甲' });
+  await app.getLocalCustomer(id);
+  loseSignal();
+  await app.updateLocalCustomer(id, { phone: '2', remark: '乙' });
+  await colleague.put(`${CUSTOMERS}/${id}`, { remark: '丙' });
+  vi.setSystemTime(Date.now() + 300_000);
+  company.faults.clear();
+  company.faults.refuse(({ method }) => method === 'PUT');
+  await app.sendWaiting([app.pendingCustomers]);
+  expect(told).toEqual(['备注后来已改为 丙']);
+  expect(await app.getLocalCustomer(id)).toMatchObject({ phone: '2', remark: '丙' });
+  await app.updateLocalCustomer(id, { remark: '丁' });
+  await sendAfter(5);
+  expect(await there(`${CUSTOMERS}/${id}`)).toMatchObject({ contactPhone: '2', remark: '丁' });
+  expect(await waiting()).toEqual([]);
+});
+
 /** By kind: what a field held, and what is typed. */
 const VALUES: Record<string, [unknown, unknown]> = {
   text: ['甲', ' 乙 '],

@@ -100,7 +100,14 @@ export function withKnown(save: Save, waiting: readonly Save[], open: (save: Sav
     .map(open);
   const view = ofRecord.findLast((other) => other.view)?.view;
   const changes = ofRecord.filter(({ refused }) => refused === undefined).flatMap(({ parts }) => parts);
-  const hidden = Object.assign({}, ...changes.map(({ before }) => before)) as Body;
+  // A field that was held back stands no more in its change: of that the user has been told what a colleague entered.
+  const hidden = Object.fromEntries(
+    changes.flatMap(({ kind, data, before = {} }) =>
+      Object.keys(kindOf({ kind }).compared?.told(data) ?? {})
+        .filter((name) => name in before)
+        .map((name) => [name, before[name]]),
+    ),
+  ) as Body;
   const parts = save.parts.map((part) => {
     const { compared } = kindOf(part);
     const record = compared?.known(id) ?? view;
