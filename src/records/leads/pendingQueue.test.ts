@@ -147,7 +147,10 @@ describe('a refusal', () => {
     expect(await onBackend()).toMatchObject([{ contactPhone: '3' }]);
   });
 
-  it('of a new lead keeps it listed with what waits for it, until a change lets it pass', async () => {
+  it.each([
+    ['a change lets it pass', { phone: '138' }],
+    ['it is saved as it stands', { phone: undefined }],
+  ])('of a new lead keeps it listed with what waits for it, until %s', async (_, changes) => {
     await company.offline();
     await addLocalOutcallCustomer({ name: '甲', phone: '一' });
     const { id } = (await getLocalOutcallCustomers())[0]!;
@@ -159,8 +162,8 @@ describe('a refusal', () => {
     await flushPendingLeadOps();
     expect(await getLocalOutcallCustomers()).toMatchObject([{ id, name: '甲', _refused: '号码无效' }]);
     expect(await getPendingLeadCount()).toBe(0);
-    await updateLocalOutcallCustomer(id, { phone: '138' });
-    expect(await onBackend()).toMatchObject([{ contactPhone: '138', address: '解放路' }]);
+    await updateLocalOutcallCustomer(id, changes);
+    expect(await onBackend()).toMatchObject([{ contactPhone: changes.phone ?? '一', address: '解放路' }]);
     expect(await getPendingLeadCount()).toBe(0);
   });
 

@@ -56,8 +56,12 @@ async function addOnBackend(leads: readonly LeadFields[]): Promise<SavedLead> {
   for (const lead of leads) {
     // A backup was made while the lead waited, and is restored while it still does: it must not be made twice.
     const made = waiting.find(({ id }) => id === presentId(trimmedText(lead.id)));
-    if (made) changes.set(made.id, differences(lead, made));
-    else saves.push(newLead(lead));
+    if (!made) {
+      saves.push(newLead(lead));
+      continue;
+    }
+    const changed = differences(lead, made);
+    if (Object.keys(changed).length > 0) changes.set(made.id, changed);
   }
   const sent = [...(await storeAndSend(pendingLeads, saves)), ...(await changeInNetwork(changes)).values()];
   const refused = sent.find(({ refusal }) => refusal);
@@ -140,9 +144,9 @@ async function changeInNetwork(changes: ReadonlyMap<string, LeadFields>): Promis
     const id = presentId(given);
     const waiting = made.find((save) => save.id === id);
     const name = nameOf(fields) ?? waiting?.name ?? nameOf(answeredLead(id) ?? {});
-    if (Object.keys(givenFields(fields)).length === 0) saved.set(given, { isWaiting: false });
-    else if (waiting?.refused !== undefined)
-      saved.set(given, await refusalOf(() => tryAgain(waiting, fields)));
+    // Also where its user saves the form as it stands.
+    if (waiting?.refused !== undefined) saved.set(given, await refusalOf(() => tryAgain(waiting, fields)));
+    else if (Object.keys(givenFields(fields)).length === 0) saved.set(given, { isWaiting: false });
     else if (isPendingId(id) && !waiting) saved.set(given, { isWaiting: false, refusal: unknownLead() });
     else saves.set(given, { id, name, time: now(), parts: [changePart(fields)] });
   }
@@ -162,6 +166,7 @@ function tryAgain(made: Save, fields: LeadFields): Promise<SavedLead> {
   const changed = (save: Save, taken: readonly Part[]): Save => {
     const earlier = [...save.parts.filter(isChange), ...taken].map(({ data }) => data);
     const given: LeadFields = Object.assign({}, ...earlier, withTwins(fields));
+    const change = Object.keys(given).length > 0 ? [changePart(given)] : [];
     const parts = save.parts
       .filter((part) => !isChange(part))
       .map((part) =>
@@ -170,7 +175,7 @@ function tryAgain(made: Save, fields: LeadFields): Promise<SavedLead> {
     return {
       ...save,
       name: nameOf(given) ?? save.name,
-      parts: [...parts, changePart(given)],
+      parts: [...parts, ...change],
       view: { ...save.view, ...given, id: save.id, updated_at: now() },
     };
   };
