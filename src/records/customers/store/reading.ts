@@ -4,7 +4,14 @@ import { trimmedText } from '@/records/base/fields';
 import { answerOrHeld } from '@/records/base/answers/lateAnswers';
 import { netCustomersCacheKey } from '@/records/base/answers/networkListCache';
 import type { Customer } from '@/records/base/types';
-import { isNetworkError, isOfRecord, isPendingId, presentId, type Save } from '@/records/queue';
+import {
+  isNetworkError,
+  isOfRecord,
+  isPendingId,
+  presentId,
+  recordIdsRead,
+  type Save,
+} from '@/records/queue';
 
 import { findNetCustomer, type NetCustomerFilters } from '../networkCustomers';
 import { CREATE_PART, pendingCustomers } from '../pendingQueue';
@@ -126,6 +133,7 @@ export async function readCustomer(
 ): Promise<{ customer: Customer | null; isReached: boolean }> {
   if (isLocalOnlyId(id) || (await getAppMode()) === 'offline')
     return { customer: await findOnPhone(id), isReached: true };
+  await recordIdsRead();
   const views = isPendingId(presentId(id)) ? await getPendingCreateViews() : [];
   const present = presentId(id);
   if (isPendingId(present))
@@ -161,6 +169,7 @@ export async function isCustomerGone(id: string, sight: { map?: string } = {}): 
   const isMissing = (customers: readonly Customer[]) => !customers.some((customer) => customer.id === id);
   if (isLocalOnlyId(id) || (await getAppMode()) === 'offline')
     return isMissing(await readLocalCustomersCopy());
+  await recordIdsRead();
   if (isPendingId(presentId(id)) && !isMissing(await getPendingCreateViews())) return false;
   return isPendingId(presentId(id)) || (await findNetCustomer(presentId(id), sight)) === null;
 }

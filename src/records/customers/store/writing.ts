@@ -1,6 +1,14 @@
 import { getAppMode } from '@/core/session/connectionMode';
 import type { Customer, CustomerFields } from '@/records/base/types';
-import { isPendingId, makesRecord, type Part, presentId, registerPart, type Save } from '@/records/queue';
+import {
+  isPendingId,
+  makesRecord,
+  type Part,
+  presentId,
+  recordIdsRead,
+  registerPart,
+  type Save,
+} from '@/records/queue';
 
 import { batchDeleteNetCustomers, deleteNetCustomer } from '../networkCustomers';
 import { changeAtOnce, flushPendingCustomerOps, pendingCustomers } from '../pendingQueue';
@@ -44,6 +52,7 @@ export async function placeLocalCustomer(
   given: string,
   position: { latitude: number; longitude: number },
 ): Promise<void> {
+  await recordIdsRead();
   const id = presentId(given);
   if ((await getAppMode()) === 'offline') await patchLocalCustomers(new Map([[id, position]]));
   else if (!isUnsentId(id)) await changeAtOnce(id, position);
@@ -51,6 +60,7 @@ export async function placeLocalCustomer(
 
 /** Saves a customer by any of his ids: a draft is completed, and a refused new customer takes the changes in. */
 export async function saveInNetwork(order: CustomerOrder): Promise<SentOrder> {
+  await recordIdsRead();
   const id = order.id && presentId(order.id);
   if (id === null) return placeOrder(order);
   if (isLocalOnlyId(id)) return completeDraft({ ...order, id });

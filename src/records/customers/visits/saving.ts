@@ -9,6 +9,7 @@ import {
   type Occasion,
   type Part,
   presentId,
+  recordIdsRead,
   registerPart,
   type Save,
   sendAgain,
@@ -96,6 +97,7 @@ export async function addVisitOnBackend(customerId: string, visit: VisitFields):
 
 /** The save that a new visit waits in. */
 async function saveOfVisit(visitId: string): Promise<Save | undefined> {
+  await recordIdsRead();
   if (!isUnsentVisit(presentId(visitId))) return undefined;
   const isIt = ({ key, kind, isUndone }: Part) => kind === VISIT_PART && key === visitId && !isUndone;
   return (await pendingCustomers.listStrict(({ parts }) => parts.some(isIt)))[0];
@@ -145,6 +147,7 @@ export async function updateVisitOnBackend(visitId: string, changes: VisitFields
 }
 
 export async function deleteVisitOnBackend(visitId: string): Promise<void> {
+  await recordIdsRead();
   const isTakenBack = isUnsentVisit(presentId(visitId)) && (await pendingCustomers.undo(visitId));
   const present = presentId(visitId);
   if (!isTakenBack && !isUnsentVisit(present)) {

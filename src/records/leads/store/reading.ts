@@ -3,7 +3,7 @@ import { getAppMode, getAppModeOr } from '@/core/session/connectionMode';
 import { answerOrHeld } from '@/records/base/answers/lateAnswers';
 import type { Lead } from '@/records/base/leadTypes';
 import { netLeadsCacheKey } from '@/records/base/answers/networkListCache';
-import { isPendingId, presentId } from '@/records/queue';
+import { isPendingId, presentId, recordIdsRead } from '@/records/queue';
 
 import { answeredLead, answeredLeads, answeredOnMap } from './answered';
 import { getNetLead, type LeadFilters, listAllNetLeads, readNetLeads } from './onBackend';
@@ -110,6 +110,7 @@ export async function readLead(
 /** As the lists know it, without asking the backend. */
 export async function findKnownLead(id: string): Promise<Lead | null> {
   if ((await getAppMode()) === 'offline') return findLeadOnPhone(id);
+  await recordIdsRead();
   const present = presentId(id);
   const answered = answeredLead(present);
   return (await withNewLeads(answered ? [answered] : [])).find((lead) => lead.id === present) ?? null;

@@ -9,6 +9,7 @@ import {
   type NewSave,
   type Part,
   presentId,
+  recordIdsRead,
   type Save,
   sendAgain,
   type Sent,
@@ -121,6 +122,7 @@ export const placeLocalOutcallCustomer = (
   position: { latitude: number; longitude: number },
 ): Promise<void> =>
   markingChange(async () => {
+    await recordIdsRead();
     const id = presentId(given);
     if ((await getAppMode()) === 'offline' || (await isKeptLead())({ id }))
       await updateLeadOnPhone(id, position);
@@ -220,6 +222,7 @@ export const deleteLocalOutcallCustomers = (
   });
 
 async function deleteInNetwork(ids: readonly string[]): Promise<string[]> {
+  await recordIdsRead();
   const onBackend = ids.filter((id) => !isPendingId(presentId(id)));
   const deleted = new Set(onBackend.length > 0 ? await deleteNetLeads(onBackend.map(presentId)) : []);
   await dropWaiting([...deleted]);
