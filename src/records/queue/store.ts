@@ -44,7 +44,8 @@ export function saveStore({ tag, ...options }: StoreOptions) {
 
   async function writing(write: () => Promise<void>): Promise<void> {
     try {
-      await prepare();
+      // Without the ids, a follow-up deleted right after the start would count as never sent, and stay on the backend.
+      await Promise.all([prepare(), recordIdsRead()]);
       await write();
     } catch (error) {
       console.error(`[${tag}] 写入队列失败:`, error);
@@ -187,7 +188,6 @@ export function saveStore({ tag, ...options }: StoreOptions) {
 
     /** Takes back a part, as a deleted visit. False when it does not wait, or not any more. */
     async undo(partKey: string): Promise<boolean> {
-      await recordIdsRead();
       let isFound = false;
       await change((saves) => {
         isFound = saves.some(({ parts }) => parts.some(({ key }) => key === partKey));
@@ -198,7 +198,6 @@ export function saveStore({ tag, ...options }: StoreOptions) {
 
     /** The same for a new customer or lead. */
     async dropCreate(id: string): Promise<boolean> {
-      await recordIdsRead();
       const [isIt, isMine] = [isOfRecord(id), isOwn(await presentAccount())];
       let made: Save | undefined;
       await change((saves) => {
