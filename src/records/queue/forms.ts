@@ -154,8 +154,8 @@ export async function storeAndSend(
 }
 
 /**
- * Tries a save again that was refused, maybe changed since, when it also takes in parts that wait behind it; another may be
- * stored `behind` it first. Refused once more, it stays, and the call fails for whoever `hears` of it.
+ * Tries a refused save again, maybe corrected, with what it takes in. Refused once more, it stays. A visit to a refused
+ * customer is stored `behind` him first, and is saved even then, unless its form `hears` of it.
  */
 export async function sendAgain(
   store: SaveStore,

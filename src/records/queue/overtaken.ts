@@ -34,7 +34,6 @@ function plain(value: unknown): string {
 }
 const isSame = (one: unknown, other: unknown): boolean => plain(one) === plain(other);
 
-/** The names of fields that somebody else has changed. */
 function changedByOthers(
   { data, before = {} }: Part,
   present: Body,
@@ -100,7 +99,7 @@ export function withKnown(save: Save, waiting: readonly Save[], open: (save: Sav
     .map(open);
   const view = ofRecord.findLast((other) => other.view)?.view;
   const changes = ofRecord.filter(({ refused }) => refused === undefined).flatMap(({ parts }) => parts);
-  // A field that was held back stands no more in its change: of that the user has been told what a colleague entered.
+  // A remark that was held back hides nothing: told of the colleague's, its user may type over that.
   const hidden = Object.fromEntries(
     changes.flatMap(({ kind, data, before = {} }) =>
       Object.keys(kindOf({ kind }).compared?.told(data) ?? {})

@@ -101,7 +101,7 @@ async function sendPart(store: SaveStore, save: Save, part: Part, account: strin
     console.warn(`[${store.tag}] ${part.kind} ${save.id}:`, error);
     const form = openForms.get(save.key);
     if (form) form.error = error;
-    // The colleague who has signed in meanwhile may have been refused, who has no right to this customer.
+    // The refusal may be that of a colleague who has signed in meanwhile: this customer is not his.
     if (error instanceof SomebodyElseError || (await presentAccount()) !== account) return 'silent';
     if (error instanceof StaysHereError) return 'staysHere';
     if (isRefusal(error) || (error instanceof SealedTextError && error.isFinal)) {

@@ -149,7 +149,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
 
     /** A part leaves its save only when the backend has taken it, with the id of what was made. */
     finish(save: Save, part: Part, madeId: string | void): Promise<void> {
-      // Named last, the save's own id keeps naming the turn in which the record's next change waits.
+      // Were the draft's id last, a number typed while its visit is sent would send that visit twice.
       const names = isCreate(part) && save.draft ? [save.draft, part.key] : [part.key];
       const made: IdPair[] = madeId ? names.map((name) => [name, madeId]) : [];
       // A visit that was deleted while it was on its way has arrived: it stays, to be deleted there next.
@@ -157,7 +157,6 @@ export function saveStore({ tag, ...options }: StoreOptions) {
       return rewrite(save.key, (present) => ({ ...present, parts: present.parts.filter(isLeft) }), made);
     },
 
-    /** To be called when a run has ended. */
     tidy: stored.tidy,
 
     /**

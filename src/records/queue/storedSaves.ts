@@ -115,7 +115,7 @@ export function storedSaves({ key, partsOfOlder, seal = <Item>(record: Item) => 
         return isSame ? null : { all: after };
       }, []),
 
-    /** For what an answer changes: the saves with this key, of which the work answers what is left. */
+    /** For what an answer changes. A visit that was saved twice stands in two saves with this key. */
     changeOne: (saveKey: string, work: (save: Save) => Save[], made: readonly IdPair[]): Promise<void> =>
       changeBy((stored, answered) => {
         const known = new Map(answered);

@@ -22,7 +22,6 @@ import { withWaiting } from './waiting';
  * among the answers.
  */
 
-/** The backend doesn't know a customer that it has not got yet. */
 async function askVisitsOf(customerId: string): Promise<NetTimeline[]> {
   if (isUnsentId(customerId)) return [];
   const remember = expectVisitsOf([customerId]);
@@ -66,7 +65,6 @@ export async function readVisitsAtHand(customerId: string): Promise<Visit[]> {
   return withWaiting(answeredVisitsOf(id) ?? [], saves, id);
 }
 
-/** Nobody counts what was refused. */
 const countable = async (entries: readonly NetTimeline[], saves: readonly Save[]): Promise<Visit[]> =>
   (await withWaiting(entries, saves)).filter(({ _refused }) => _refused === undefined);
 
