@@ -146,7 +146,7 @@ async function changeInNetwork(changes: ReadonlyMap<string, LeadFields>): Promis
     const id = presentId(given);
     const waiting = made.find((save) => save.id === id);
     const name = nameOf(fields) ?? waiting?.name ?? nameOf(answeredLead(id) ?? {});
-    // Also where its user saves the form as it stands.
+    // A refused lead goes out again even when its user saves the form unchanged.
     if (waiting?.refused !== undefined) saved.set(given, await refusalOf(() => tryAgain(waiting, fields)));
     else if (Object.keys(givenFields(fields)).length === 0) saved.set(given, { isWaiting: false });
     else if (isPendingId(id) && !waiting) saved.set(given, { isWaiting: false, refusal: unknownLead() });
