@@ -49,6 +49,8 @@ export {
 } from './store/writing';
 export { denormNetCustomer, newTimelineBody } from './customerMapping';
 export * from './customerPick';
+export { importToBackend } from './importing';
+export { compareWithKnown } from './knownCustomers';
 export * from './listFilter';
 export * from './networkCustomers';
 export {

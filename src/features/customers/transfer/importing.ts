@@ -8,6 +8,7 @@ import { dropPicked, readPicked } from '@/platform/documentPicker/pickedCopy';
 import { isPlaceholderOperatorName, resolveOperatorName } from '@/records/base/operatorNames';
 import {
   addLocalCustomers,
+  compareWithKnown,
   importNetCustomers,
   type ImportOwner,
   patchLocalCustomers,
@@ -16,7 +17,6 @@ import {
 
 import { type FileRow, ImportRefusal, kindOfFile, NamelessList, readImportFile } from './importFile';
 import { TEMPLATE_TITLES } from './importRows';
-import { compareWithKnown } from './knownCustomers';
 import type { TransferAlerts } from './transferAlerts';
 
 export interface CustomerImportResult {

@@ -28,6 +28,7 @@ import {
   readCustomer,
   readLocalCustomersRaw,
   saveDraftCustomer,
+  updateLocalCustomer,
 } from '@/records/customers';
 import { readLocalOutcallCustomers } from '@/records/leads';
 import { getPhotoRecords } from '@/records/photos';
@@ -315,6 +316,52 @@ describe('in the network edition', () => {
     await press('跳过（只补新）');
     expect(said()).toBe('导入完成: 共 1 条客户\n\n• 新增：1\n• 更新：0\n• 跳过：0\n• 失败：0');
     expect(await getLocalCustomers()).toHaveLength(length + 1);
+  });
+
+  it("a week's archive doubles no colleague's or renamed customer, and leaves branches their addresses", async () => {
+    await signIn(people.wangLei);
+    for (const address of ['人民东路', '解放北路'])
+      await addLocalCustomer({ shop_sign_name: '百富饭馆', address });
+    const renamed = await addLocalCustomer({ shop_sign_name: '天山烤肉' });
+    await handleExportZIP(screen);
+    const archive = await readBytes((await getBackupHistory())[0]!.localFilePath!);
+    await updateLocalCustomer(renamed.id, { shop_sign_name: '天山烤肉馆' });
+    const shops = async () =>
+      (await getLocalCustomers()).map((one) => [one.id, one.shop_sign_name, one.address].join()).sort();
+    const before = await shops();
+    const restore = async (mode: string) => {
+      await willPick(archive);
+      await handleImportZIP(screen);
+      await press(mode);
+    };
+    for (const mode of ['合并（同名更新）', '只留最新', '跳过（只补新）']) {
+      await restore(mode);
+      expect(await shops()).toEqual(before);
+    }
+    await restore('覆盖（清空后导入）');
+    expect(await shops()).toHaveLength(before.length);
+  });
+
+  it('the offline edition’s branches of one name all come over, once', async () => {
+    await signIn(people.wangLei);
+    const streets = ['人民东路', '解放北路'];
+    const customers = streets.map((address) => ({
+      id: `local_${address}`,
+      shop_sign_name: '沙县小吃',
+      address,
+    }));
+    // The first time, the line is lost before they are sent.
+    company.faults.refuse(({ method, path }) => method === 'POST' && path === '/api/v1/customers');
+    for (const mode of ['合并（同名更新）', '跳过（只补新）', '合并（同名更新）']) {
+      await willPick(archiveOf({ 'data.json': { customers } }));
+      await handleImportZIP(screen);
+      await press(mode);
+      const branches = (await getLocalCustomers()).filter(
+        ({ shop_sign_name }) => shop_sign_name === '沙县小吃',
+      );
+      expect(branches.map(({ address }) => address).sort()).toEqual(streets);
+      company.faults.clear();
+    }
   });
 
   describe('drafts stay on the phone:', () => {

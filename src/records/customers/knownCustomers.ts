@@ -4,9 +4,7 @@ import { hasValue, trimmedText } from '@/records/base/fields';
 import { bareNumber } from '@/records/base/phoneSearch';
 import type { Customer, CustomerFields } from '@/records/base/types';
 
-import type { FileRow } from './importFile';
-
-const nameOf = ({ shop_sign_name, company_name }: CustomerFields): string =>
+export const nameOf = ({ shop_sign_name, company_name }: CustomerFields): string =>
   trimmedText(shop_sign_name) || trimmedText(company_name);
 
 const whereaboutsOf = ({ phone, address }: CustomerFields): string[] => [
@@ -42,10 +40,13 @@ function missingIn(customer: Customer, row: CustomerFields): CustomerFields {
 }
 
 /** The lines of a list that are new customers, and what the others add to customers that are there already. */
-export function compareWithKnown(rows: readonly FileRow[], customers: readonly Customer[]) {
+export function compareWithKnown<Line extends { row: CustomerFields }>(
+  rows: readonly Line[],
+  customers: readonly Customer[],
+) {
   const byName = grouped(customers, nameOf);
   const listed = new Set<string>();
-  const added: FileRow[] = [];
+  const added: Line[] = [];
   const completed = new Map<string, CustomerFields>();
   for (const line of rows) {
     const { row } = line;
