@@ -105,7 +105,10 @@ async function readOwn(member: Member, incoming: readonly Fields[]): Promise<Fie
 
 /** Does all reading for one store, and answers what is left to write. */
 async function prepare(order: Order, isNetwork: boolean) {
-  const { member, mode } = order;
+  const { member } = order;
+  // The backend's leads aren't the phone's to replace: colleagues have worked on them since.
+  const isShared = isNetwork && member === 'outcallCustomers';
+  const mode = isShared && order.mode === 'overwrite' ? 'merge' : order.mode;
   const store = STORES[member];
   const isTable = store.columns !== undefined;
   let incoming = await admitted(order);

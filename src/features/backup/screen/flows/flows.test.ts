@@ -294,6 +294,20 @@ describe('in the network edition', () => {
     expect(await readLocalCustomersRaw()).toHaveLength(data.customers.length);
   });
 
+  it("whoever replaces the phone's data leaves the leads as colleagues have changed them since", async () => {
+    await signIn(people.kashgarOwner);
+    await handleExport(screen);
+    const backup = await readBytes(shareSheet.shared[0]!.uri);
+    const [lead] = await readLocalOutcallCustomers();
+    await company.as(people.admin).put(`/api/v1/leads/${lead!.id}`, { remark: '周五签约' });
+    await willPick(backup);
+    await handleImport(screen);
+    await press('全覆盖模式');
+    expect(said()).toContain('数据已全覆盖导入');
+    const { data } = await company.as(people.admin).get(`/api/v1/leads/${lead!.id}`);
+    expect(data).toMatchObject({ remark: '周五签约' });
+  });
+
   it('while the backend takes no photos, those of an archive become the account’s on this phone', async () => {
     await signIn(people.wangLei);
     company.setSetting('upload_camera', false);
