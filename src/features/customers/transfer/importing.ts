@@ -9,8 +9,8 @@ import { isPlaceholderOperatorName, resolveOperatorName } from '@/records/base/o
 import {
   addLocalCustomers,
   compareWithKnown,
-  importNetCustomers,
   type ImportOwner,
+  importToBackend,
   patchLocalCustomers,
   readAllCustomers,
 } from '@/records/customers';
@@ -141,7 +141,7 @@ async function storeRows(rows: readonly FileRow[]): Promise<CustomerImportResult
 async function sendRows(rows: readonly FileRow[], owner: ImportOwner): Promise<CustomerImportResult> {
   try {
     const customers = rows.map(({ row }) => row);
-    const { imported, skipped, failed } = await importNetCustomers(customers, owner);
+    const { imported, skipped, failed } = await importToBackend(customers, owner);
     return {
       successCount: imported,
       skippedCount: skipped,

@@ -1,3 +1,4 @@
+import { people } from '~server/company/seed/people';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { cellDigits, readSpreadsheet, recordsOf, writeSpreadsheet } from '@/core/exchange/spreadsheet';
@@ -465,6 +466,22 @@ describe('in the network edition', () => {
     expect(await getLocalCustomers({ keyword: '网上导入乙' })).toMatchObject([
       { shop_sign_name: '网上导入乙公司' },
     ]);
+  });
+
+  it.each<[string, ImportOwner]>([
+    [ADMIN, { type: 'self' }],
+    [people.wangLei, { type: 'user', userId: people.wangLei }],
+  ])('takes in each branch and meter of a name, once, for %s', async (phone, owner) => {
+    const shops = [
+      '沙县小吃,13811111111,人民东路,1',
+      '沙县小吃,13822222222,解放北路,2',
+      '沙县小吃,,解放北路,3',
+    ];
+    const csv = ['门头名称,电话,地址,用电户号', ...shops].join('\n');
+    expect(await importFile('a.csv', csv, owner)).toMatchObject({ successCount: 3, skippedCount: 0 });
+    expect(await importFile('a.csv', csv, owner)).toMatchObject({ successCount: 0, skippedCount: 3 });
+    const found = await getLocalCustomers({ keyword: '沙县小吃' });
+    expect(found.filter(({ ownerUserId }) => ownerUserId === phone)).toHaveLength(3);
   });
 
   it('imports nothing when the choice of the owner is closed', async () => {
