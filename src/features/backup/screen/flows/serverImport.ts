@@ -60,7 +60,7 @@ function offerModes(screen: DataScreen, rows: Divided, owner: ImportOwner): void
     { text: '跳过（只补新）', onPress: start('skip') },
     overwriteButton(screen, {
       text: '覆盖（清空后导入）',
-      warning: `【警告】此操作将先删除服务器上${whose}的全部客户，再导入！确定要继续吗？`,
+      warning: `【警告】此操作将先删除服务器上${whose}的全部客户及其拜访记录、账单和合同，再导入客户！确定要继续吗？`,
       overwrite: start('overwrite'),
     }),
   ]);
