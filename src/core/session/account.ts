@@ -1,7 +1,7 @@
 import { type JsonEntry, UnreadableEntryError } from '@/core/storage/jsonEntry';
 
 import { getAppMode } from './connectionMode';
-import { getNetUser } from './netToken';
+import { getNetUser, lastNetUser } from './netToken';
 import { userPhone } from './signedIn';
 
 /**
@@ -21,7 +21,7 @@ export const OFFLINE = 'offline';
  */
 export async function presentAccount(): Promise<string> {
   if ((await getAppMode()) === 'offline') return OFFLINE;
-  const user = await getNetUser();
+  const user = (await getNetUser()) ?? lastNetUser();
   return String(user?.id ?? user?.phone ?? (await userPhone.readStrict()));
 }
 

@@ -44,6 +44,11 @@ export interface NetUser {
   group_name?: string | null;
 }
 
+let lastUser: NetUser | null = null;
+
+/** Also after the end of the session. A telephone number is the id of an account only for some backends. */
+export const lastNetUser = (): NetUser | null => lastUser;
+
 let sessionsEnded = 0;
 
 /**
@@ -69,6 +74,7 @@ export function saveNetSession(
     if (hasEnded()) return false;
     // The user first: what still waits for the last one must find somebody else here before it can use this token.
     if (user) await secureSet(NetSession.user, JSON.stringify(user));
+    lastUser = user ?? lastUser;
     await secureSet(NetSession.accessToken, accessToken);
     if (refreshToken) await secureSet(NetSession.refreshToken, refreshToken);
     return true;
@@ -113,6 +119,7 @@ export function clearSessionRemains(): Promise<void> {
 }
 
 async function removeEntries(): Promise<void> {
+  lastUser = (await getNetUser()) ?? lastUser;
   const { expiry, ...secrets } = NetSession;
   for (const key of Object.values(secrets)) await secureRemove(key);
   await keyValue.remove(expiry);

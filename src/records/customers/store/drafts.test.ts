@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 
+import { clearSessionForLogout } from '@/core/guards/signOut';
 import { setAppMode } from '@/core/session/connectionMode';
-import { clearNetSession } from '@/core/session/netToken';
-import { userPhone } from '@/core/session/signedIn';
+import { clearNetSession, getNetUser, saveNetUser } from '@/core/session/netToken';
 import { companyForTests, eventually, restartApp, signInOnPhone } from '@/core/testing';
 
 import {
@@ -86,13 +86,22 @@ it('a wipe reaches the offline edition from either, and nobody else’s account'
   expect(await phones()).toEqual(['13800000001']);
 });
 
-it('keeps what was typed when the session ended for who typed it', async () => {
-  await userPhone.write(WANG);
-  await clearNetSession();
+it.each<[string, () => Promise<unknown>]>([
+  ['the backend', clearNetSession],
+  ['an update', () => clearSessionForLogout('network')],
+])('keeps what was typed when %s ended the session for who typed it', async (_, end) => {
+  const signIn = async () => {
+    await signInOnPhone(company, WANG);
+    // Other backends number their accounts.
+    await saveNetUser({ ...(await getNetUser())!, id: 7 });
+  };
+  await signIn();
+  expect(await phones()).toEqual([]);
+  await end();
   await saveDraftCustomer({ shop_sign_name: '店', phone: '13800000001' });
   await signInOnPhone(company, LI);
   expect(await phones()).toEqual([]);
-  await signInOnPhone(company, WANG);
+  await signIn();
   expect(await phones()).toEqual(['13800000001']);
 });
 
