@@ -45,6 +45,7 @@ export function refilled<Form extends object>(
   read: Partial<Form>,
   groups: Groups<keyof Form> = [],
   lists: readonly (keyof Form)[] = [],
+  keyOf: KeyOf<unknown> = itself,
 ): FilledForm<Form> {
   const names = Object.keys(form) as (keyof Form)[];
   const touched = names.filter((name) => !isSame(form[name], untouched[name]));
@@ -54,7 +55,7 @@ export function refilled<Form extends object>(
   const merged = lists.flatMap((name) => {
     const [own, before, now] = [form[name], untouched[name], read[name]];
     if (!Array.isArray(own) || !Array.isArray(before) || !Array.isArray(now)) return [];
-    return [[name, withListChange(now, listChange(own, before, itself), itself)]];
+    return [[name, withListChange(now, listChange(own, before, keyOf), keyOf)]];
   });
   return {
     form: { ...form, ...only((name) => !held.has(name)), ...Object.fromEntries(merged) },

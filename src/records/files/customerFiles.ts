@@ -303,6 +303,15 @@ export const FILES_PART = 'files';
 const fileKey = (id: string) => `file ${id}`;
 const netIdOf = (id: string) => (presentId(fileKey(id)) === fileKey(id) ? id : presentId(fileKey(id)));
 
+/** By what a photo (its address) or another file (its id) is known now: an upload changes that. */
+export const nameSinceUpload =
+  (customerId: string) =>
+  (name: string): string => {
+    const keys = [`${presentId(customerId)} ${name}`, `image ${name}`, fileKey(name)];
+    const uploaded = keys.find((key) => presentId(key) !== key);
+    return uploaded ? presentId(uploaded) : name;
+  };
+
 export interface FileListChange<Item> {
   added?: readonly Item[];
   removed?: readonly Item[];

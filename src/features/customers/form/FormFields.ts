@@ -50,11 +50,15 @@ export class FormFields extends Watched<CustomerForm> {
     super.change(given);
   }
 
-  /** Fills in what is stored by now, but for what the user has changed here. */
-  fill(stored: FormChanges): void {
+  /**
+   * Fills in what is stored by now, but for what the user has changed here. A photo has another name once it is uploaded:
+   * without `nameNow` one that was taken out before would come back.
+   */
+  fill(stored: FormChanges, nameNow = (name: string) => name): void {
     const { untouched } = this;
     const form = { ...this.current(), ...this.withdrawn() };
-    const next = refilled({ form, untouched }, stored, TOGETHER, LISTS);
+    const keyOf = (entry: unknown) => nameNow(entryKey(entry as ListEntry));
+    const next = refilled({ form, untouched }, stored, TOGETHER, LISTS, keyOf);
     this.untouched = next.untouched;
     this.suggested = {};
     super.change(next.form);

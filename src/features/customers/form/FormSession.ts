@@ -6,6 +6,7 @@ import { Watched } from '@/core/lib/Watched';
 import { getAppMode } from '@/core/session/connectionMode';
 import { SealedTextError } from '@/records/base/sealedText';
 import { isCustomerGone, newCustomerId, patchCustomerFields } from '@/records/customers';
+import { nameSinceUpload } from '@/records/files/customerFiles';
 import { resolvePhotoUri } from '@/records/photos';
 import type { Doubt } from '@/records/queue';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
@@ -181,7 +182,7 @@ export class FormSession extends Watched<FormState> {
     fields.historyLength = this.edited.history.length;
     this.origin = origin;
     const { visitDate: _, ...undated } = form;
-    fields.fill(fields.isBegun ? undated : form);
+    fields.fill(fields.isBegun ? undated : form, nameSinceUpload(edited.draftOf ?? edited.id));
     this.suggest();
   }
 

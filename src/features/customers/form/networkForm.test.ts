@@ -17,7 +17,13 @@ import {
 } from '@/records/customers';
 import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
 import { getLocalVisits } from '@/records/customers/visits';
-import { getCustomerBills, saveCustomerBills, saveCustomerContracts } from '@/records/files/customerFiles';
+import {
+  changeCustomerFiles,
+  getCustomerBills,
+  saveCustomerBills,
+  saveCustomerContracts,
+} from '@/records/files/customerFiles';
+import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
 import {
   addLocalOutcallCustomer,
   consumeOutcallDirty,
@@ -161,6 +167,24 @@ it('an edit changes what the user changed, also among the files', async () => {
   expect((await fileNames(id)).sort()).toEqual(['三月.jpg', '二月.jpg', '四月.jpg']);
   const { data } = await company.as(SALESMAN).get(`/api/v1/customer-files?customerId=${id}&kind=contract`);
   expect(data).toEqual([]);
+});
+
+it('what is taken out of an open form while it is uploaded stays out', async () => {
+  const { id } = await addLocalCustomer({ shop_sign_name: newName() });
+  company.faults.refuse('POST /api/v1/customer-files');
+  await changeSitePhotos(id, { added: [(await file('门头.jpg')).file_uri] });
+  await changeCustomerFiles(id, 'bill', { added: [await file('一月.jpg')] });
+  const { session, fields } = openFormForTests({ editId: id });
+  await session.load();
+  expect(fields.current()).toMatchObject({
+    sitePhotos: [expect.any(String)],
+    bills: [{ file_name: '一月.jpg' }],
+  });
+  fields.change({ sitePhotos: [], bills: [] });
+  company.faults.clear();
+  await flushPendingCustomerOps();
+  await session.refresh();
+  expect(fields.current()).toMatchObject({ sitePhotos: [], bills: [] });
 });
 
 const WAITING = {

@@ -117,3 +117,20 @@ it('a picture that is taken out while it waits for the line stays out', async ()
   await flushPendingCustomerOps();
   expect(await picturesOf(id)).toEqual([[]]);
 });
+
+it('a picture that is taken out of an open form while it is uploaded stays out', async () => {
+  const id = await newCustomer('慢网');
+  company.faults.refuse('POST /api/v1/upload');
+  const { session, fields } = await opened(id);
+  fields.change({ content: '甲', sitePhotos: [picture(1)] });
+  await session.handleSave();
+  await eventually(async () => expect((await getLocalVisits(id))[0]!.id).not.toMatch(/^local/));
+  const edit = await opened(id, (await getLocalVisits(id))[0]!.id);
+  expect(edit.fields.current().sitePhotos).toHaveLength(1);
+  edit.fields.change({ sitePhotos: [] });
+  company.faults.clear();
+  await flushPendingCustomerOps();
+  expect(await picturesOf(id)).toEqual([[UPLOADED]]);
+  await edit.session.load();
+  expect(edit.fields.current().sitePhotos).toEqual([]);
+});
