@@ -9,7 +9,7 @@ import type { Customer, Visit } from '@/records/base/types';
 import { getLocalVisits, isCustomerGone, readShownVisits, storedCustomers } from '@/records/customers';
 import { nameSinceUpload } from '@/records/files/customerFiles';
 import { ensurePersistentUri } from '@/records/files/persistentUri';
-import { PATIENCE_MS } from '@/records/queue';
+import { PATIENCE_MS, presentId } from '@/records/queue';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 import { showToast } from '@/ui/feedback/toast';
 
@@ -208,7 +208,8 @@ export class VisitSession extends Watched<VisitState> {
     if (!isNewest()) return;
     if (customer) this.fillCustomer(customer);
     if (isClosed) this.change({ customer: null });
-    const visit = visits.find((one) => String(one.id) === visitId);
+    // The visit may have arrived, and got another id, since the list was drawn from which it is opened.
+    const visit = visitId && visits.find((one) => presentId(String(one.id)) === presentId(visitId));
     if (visit) this.fillVisit(visit, customer);
     if (this.mode === 'new' ? customer : this.mode === 'edit' && visit) await this.restore();
     if (!isNewest()) return;

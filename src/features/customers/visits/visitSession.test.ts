@@ -440,6 +440,17 @@ describe('a stored visit', () => {
     expect(data).toMatchObject([{ ...changed, locationLatitude: 39.5, locationLongitude: 76.1 }]);
     expect(said).toEqual(['跟进记录已保存']);
   });
+
+  it('that has reached the backend since its list was drawn opens all the same', async () => {
+    await setAppMode('network');
+    await signInOnPhone(company, people.wangLei);
+    const { id } = await addLocalCustomer(HOTEL);
+    company.faults.refuse('POST /api/v1/customer-timeline');
+    const visitId = await addLocalVisit(id, { visitType: '电话拜访', content: '未接' });
+    company.faults.clear();
+    await flushPendingCustomerOps();
+    expect((await opened({ id, visitId, mode: 'edit' })).fields.current().content).toBe('未接');
+  });
 });
 
 describe.each(['offline', 'network'] as const)('in the %s edition a visit', (edition) => {
