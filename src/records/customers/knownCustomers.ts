@@ -1,6 +1,7 @@
 import { grouped } from '@/core/lib/groups';
 import { storedRemark } from '@/records/base/customerFields';
 import { hasValue, trimmedText } from '@/records/base/fields';
+import { valueTime } from '@/records/base/fieldTimes';
 import { bareNumber } from '@/records/base/phoneSearch';
 import type { Customer, CustomerFields } from '@/records/base/types';
 
@@ -30,13 +31,20 @@ function likeness(customer: Customer, row: CustomerFields): number {
 /** An import fills these in also where the list says nothing. */
 const PRESET = ['status', 'visit_type', 'needs_green_power', 'created_by'];
 
+/** Of a customer whose status the list doesn't tell, or in a word that nobody knows. */
+const UNTOLD_STATUS: readonly unknown[] = ['待跟进', 'pending'];
+
+/** Once the list tells it, it counts, unless somebody has seen the customer or chosen a status meanwhile. */
+const lacksStatus = (customer: Customer): boolean =>
+  UNTOLD_STATUS.includes(customer.status) && !customer.last_visit_at && !valueTime(customer, 'status');
+
 function missingIn(customer: Customer, row: CustomerFields): CustomerFields {
   const held: CustomerFields = { ...customer, notes: storedRemark(customer) };
-  return Object.fromEntries(
-    Object.entries(row).filter(
-      ([field, value]) => !PRESET.includes(field) && hasValue(value) && !hasValue(held[field]),
-    ),
+  const missing = Object.entries(row).filter(
+    ([field, value]) => !PRESET.includes(field) && hasValue(value) && !hasValue(held[field]),
   );
+  if (!UNTOLD_STATUS.includes(row.status) && lacksStatus(customer)) missing.push(['status', row.status]);
+  return Object.fromEntries(missing);
 }
 
 /** The lines of a list that are new customers, and what the others add to customers that are there already. */

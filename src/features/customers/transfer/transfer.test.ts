@@ -299,6 +299,18 @@ describe('in the offline edition', () => {
     expect(stored).toEqual(['A路', 'B路', 'C路1', 'C路2', 'C路3']);
   });
 
+  it('takes over a status whose word was mended in the list, but not from those who were seen meanwhile', async () => {
+    const list = (...words: string[]) =>
+      ['门头名称,电话,客户状态', ...words.map((word, at) => `客户${at},${at},${word}`)].join('\n');
+    await importFile('a.csv', list('已签', '不需要', '无意向', ''));
+    const [, seen, revived] = await getLocalCustomers();
+    await addLocalVisit(seen!.id, { visit_date: '2026-12-29', visit_type: '电话拜访' });
+    await updateLocalCustomer(revived!.id, { status: '待跟进' });
+    await importFile('a.csv', list('我方已签约', '无意向', '无意向', ''));
+    const statuses = (await getLocalCustomers()).map(({ status }) => status);
+    expect(statuses).toEqual(['我方已签约', '待跟进', '待跟进', '待跟进']);
+  });
+
   it('leaves what the user has entered: a second meter, and a remark beside that of the list', async () => {
     const { id } = await addLocalCustomer({
       ...{ shop_sign_name: '甲', phone: '1', account_number: '11,12', remark: '去过', status: '有意向' },
