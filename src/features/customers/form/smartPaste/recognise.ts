@@ -23,7 +23,7 @@ const PRICE = after('签约价|合同价|成交价|(?<!竞品)报价|价格', '\
 
 /** Down to the street or village, and the number there. */
 const PLACES = new RegExp(
-  `(?<![${HAN}])[${HAN}]+(?<![知渠线电出下农城])[乡镇村路街道巷弄](?![上过])` +
+  `(?<![${HAN}])[${HAN}]+(?<![知渠线电出下农]|县城|城(?=[乡镇]))[乡镇村路街道巷弄](?![上过])` +
     '(?:\\d[\\dA-Za-z-]*(?:号[院楼铺]?|[栋幢楼层室村组队]|单元))*',
   'g',
 );
