@@ -19,6 +19,8 @@ const PHONES = /(?<!\d)(?:\+?86[-\s]?)?(1[3-9]\d)[-\s]?(\d{4})[-\s]?(\d{4})(?!\d
 const WECHAT = after('微信号?|vx|wechat|wx', '[\\w-]+');
 const HAS_WECHAT = /(?<!没有?|未|不|要|想|可以|再)加了?微信/;
 const ACCOUNT = after('电表号?|用电户号|户号', '\\d{6,20}');
+/** They are past where the message plans nothing: 12月1日签约 */
+const DATES = /\d+月\d+[日号]/g;
 const PRICE = after('签约价|合同价|成交价|(?<!竞品)报价|价格', '\\d+(?:\\.\\d+)?');
 
 /** Down to the street or village, and the number there. */
@@ -118,7 +120,7 @@ export function recogniseCustomer(message: string, form: CustomerForm, now = new
     companyName: organisation,
     shopSignName: name,
     contactName: contactIn(text),
-    status: statusIn(withoutAddress),
+    status: statusIn(day ? withoutAddress : withoutAddress.replace(DATES, ' ')),
     wechat: find(WECHAT) ?? (!form.wechat && HAS_WECHAT.test(text) ? '已加微信' : undefined),
     followUpDate: day,
     appointmentDate: day,
