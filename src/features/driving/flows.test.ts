@@ -224,6 +224,15 @@ describe('with the backend', () => {
     expect(screens.map((screen) => screen.current().drivers)).toEqual([[], []]);
   });
 
+  it('no driver of another group is chosen unseen', async () => {
+    await signInOnPhone(company, people.chenGang);
+    const entry = new TripEntry(await openList());
+    await entry.presetDriver();
+    entry.edit({ mileage: '33' });
+    await entry.handleAddRecord();
+    expect(said).toEqual(['错误 / 请选择驾驶员']);
+  });
+
   it('a trip opens from the last read without waiting for the next', async () => {
     const { id } = await addFuelRecord(trip());
     await openList();

@@ -13,6 +13,7 @@ import {
 } from '@/records/driving';
 import { showAlert } from '@/ui/dialogs';
 
+import { driversInView } from '../list/rows';
 import type { TripList } from '../list/TripList';
 import { sayChangesWait, sayFailed, sayPhotosStayed } from '../messages';
 import {
@@ -69,11 +70,11 @@ export class TripEntry extends Watched<TripEntryState> {
     this.edit({ driver: driver?.name ?? '', driver_user_id: driver?.id ?? '' });
   }
 
-  /** Most often the driver is who writes the trip down. */
+  /** Most often the driver is who writes the trip down. One of a group that isn't shown would be chosen unseen. */
   async presetDriver(): Promise<void> {
-    const name = await this.list.operator;
-    const { drivers } = this.list.current();
-    const driver = drivers?.find((one) => one.name === name) ?? drivers?.[0];
+    const [name, people] = await Promise.all([this.list.operator, this.list.people.loaded()]);
+    const drivers = driversInView(this.list.current().drivers ?? [], people);
+    const driver = drivers.find((one) => one.name === name) ?? drivers[0];
     if (driver && !this.current().form.driver) this.chooseDriver(driver);
   }
 
