@@ -55,7 +55,8 @@ function testsOf(conditions: Conditions, user: MapPosition | null): LeadTest[] {
     status !== ALL && ((lead) => hasStatus(lead, status)),
     entryStatus !== ALL && ((lead) => entryStatusOf(lead) === entryStatus),
     visitType !== ALL && ((lead) => lead.visit_type === visitType),
-    region !== ALL && ((lead) => lead.region.includes(region)),
+    // Many leads have an address alone: else a map that opens where its user stands shows none of them.
+    region !== ALL && ((lead) => (lead.region || lead.address).includes(region)),
     needsPhone && ((lead) => lead.phone.trim() !== ''),
     needsAddress && ((lead) => lead.address.trim() !== ''),
     followup === '未跟进' && ((lead) => !lead.last_contact_time),
