@@ -4,7 +4,7 @@ import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { keyValueFaults } from '@/platform/keyValue/index.node';
-import { addLocalCustomer, addLocalCustomers } from '@/records/customers';
+import { addLocalCustomer, addLocalCustomers, addLocalVisit } from '@/records/customers';
 
 import { checkCustomerDuplicate, type DupCustomer, searchDuplicateCustomers } from './duplicateCheck';
 import { formatDuplicateMessage } from './duplicateMessage';
@@ -82,6 +82,12 @@ describe('in the offline edition', () => {
     resetMemoryCaches();
     keyValueFaults.fail = (operation, key) => operation === 'get' && key === 'local_customers';
     expect(await searchDuplicateCustomers('metro')).toMatchObject({ total: 0, failed: true });
+  });
+
+  it('tells of a customer who was visited', async () => {
+    const { id } = await addLocalCustomer({ shop_sign_name: '天山宾馆' });
+    await addLocalVisit(id, { content: '门口见面' });
+    expect((await searchDuplicateCustomers('天山宾馆')).list).toMatchObject([{ followUpStatus: '已跟进' }]);
   });
 });
 

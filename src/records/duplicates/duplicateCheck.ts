@@ -86,7 +86,7 @@ export function toDupCustomer(customer: Customer): DupCustomer {
     teamName: text('teamName'),
     groupName: text('groupName'),
     customerStatus: text('status', 'customerStatus', 'customer_status'),
-    followUpStatus: customer.last_follow_up_at ? '已跟进' : planned,
+    followUpStatus: customer.last_follow_up_at || customer.last_visit_at ? '已跟进' : planned,
     followUpDate: text('follow_up_date', 'followUpDate') || null,
     followUpPerson: text('last_edited_by', 'lastEditedBy', 'created_by', 'createdBy'),
     address: text('address'),
