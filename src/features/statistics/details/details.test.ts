@@ -94,12 +94,10 @@ it('opens from a figure the customers that it has counted', async () => {
 
 it('gives leads four cards that open nothing, with their own region and the notes of all visits', () => {
   const visits = each('content', '领导不在', '今天已签约了', '别的', '') as Visit[];
-  const cards = statCards('outcall', each('region', '疏勒县'), visits, [
-    '已签约',
-    '领导不在，改天再过来',
-    '法务',
-  ]);
+  const lead = { region: '疏勒县', status: '未联系', customer_status: '有意向' };
+  const cards = statCards('outcall', [lead], visits, ['已签约', '领导不在，改天再过来', '法务']);
   expect(cards.map(({ title }) => title)).toEqual(['客户状态', '更新时间', '拜访备注 (共3条)', '地区分布']);
+  expect(cards[0]!.items.filter(({ count }) => count > 0)).toEqual([{ label: '有意向', count: 1 }]);
   expect(cards[2]!.items.map(({ label }) => label)).toEqual(['已签约', '领导不在，改天再过来', '其他']);
   expect(cards[3]!.items[0]).toEqual({ label: '喀什地区', count: 1 });
   expect(cards.some(({ filterKey }) => filterKey)).toBe(false);

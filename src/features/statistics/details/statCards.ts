@@ -68,10 +68,10 @@ const countWhere = <Value>(
   tests: Record<string, (value: Value) => boolean>,
 ): StatItem[] => Object.entries(tests).map(([label, test]) => ({ label, count: values.filter(test).length }));
 
-function statuses(records: readonly Fields[]): StatItem[] {
-  const values = trimmedOf(records, 'status', 'customer_status', '客户状态').map(
-    (status) => status || '待跟进',
-  );
+/** The `status` of a lead stays at "未联系", however often it is called. */
+function statuses(records: readonly Fields[], isFormal: boolean): StatItem[] {
+  const fields = isFormal ? ['status', 'customer_status', '客户状态'] : ['customer_status'];
+  const values = trimmedOf(records, ...fields).map((status) => status || '待跟进');
   return tally(
     STATUS_OPTIONS.map(({ label }) => label),
     values,
@@ -195,7 +195,7 @@ export function statCards(
     items,
     filterKey: isFormal ? key : undefined,
   });
-  const status = card('客户状态', 'user-tag', 'primary', 'filter_status', statuses(records));
+  const status = card('客户状态', 'user-tag', 'primary', 'filter_status', statuses(records, isFormal));
   const updated = card('更新时间', 'clock', 'cyan', 'filter_time', updates(records));
   const notes = notesCard(allVisits, templates);
   const region = card(
