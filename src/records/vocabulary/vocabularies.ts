@@ -30,6 +30,10 @@ const words = (text: string): string[] => text.trim().split(/\s+/);
 
 // Customers
 
+/** The statuses of those who have signed, with us and with another retailer. */
+export const SIGNED_WITH_US = '我方已签约';
+export const SIGNED_ELSEWHERE = '竞品已签约';
+
 export const STATUS_OPTIONS: readonly Option[] = [
   option('待跟进', 'clock'),
   option('已拒绝', 'ban'),
@@ -39,8 +43,8 @@ export const STATUS_OPTIONS: readonly Option[] = [
   option('已报价待回复', 'comment-dots'),
   option('需要二次拜访', 'rotate'),
   option('有意向', 'thumbs-up'),
-  option('我方已签约', 'handshake'),
-  option('竞品已签约', 'building'),
+  option(SIGNED_WITH_US, 'handshake'),
+  option(SIGNED_ELSEWHERE, 'building'),
   option('无意向', 'thumbs-down'),
   option('到期未续约', 'calendar-xmark'),
   option('已入室', 'door-open'),
@@ -50,8 +54,8 @@ export const STATUS_OPTIONS: readonly Option[] = [
 export const FORMAL_CUSTOMER_STATUS_OPTIONS: readonly ColoredOption[] = [
   colored('待跟进', 'clock', '#2563eb'),
   colored('有意向', 'thumbs-up', '#059669'),
-  colored('我方已签约', 'handshake', '#10b981'),
-  colored('竞品已签约', 'building', '#cf1322'),
+  colored(SIGNED_WITH_US, 'handshake', '#10b981'),
+  colored(SIGNED_ELSEWHERE, 'building', '#cf1322'),
   colored('无意向', 'thumbs-down', '#dc2626'),
   colored('到期未续约', 'calendar-xmark', '#8b5cf6'),
 ];

@@ -9,6 +9,8 @@ import {
   CONTRACT_PROCESS_REQUIRED_RENEWALS,
   normalizePricingMode,
   pricingModeLabel,
+  SIGNED_ELSEWHERE,
+  SIGNED_WITH_US,
 } from '@/records/vocabulary/vocabularies';
 import { Badge, colors, hues, Icon, IconButton, Row, Section, space, SyncBadge, Text } from '@/ui';
 
@@ -162,8 +164,8 @@ export function SigningCard({ customer, actions }: ActionProps) {
           )
         }
       />
-      {customer.status === '我方已签约' && customer.pricing_mode && <PriceRows customer={customer} />}
-      {customer.status === '竞品已签约' && (
+      {customer.status === SIGNED_WITH_US && customer.pricing_mode && <PriceRows customer={customer} />}
+      {customer.status === SIGNED_ELSEWHERE && (
         <>
           {!!customer.competitor_price && (
             <Row label="竞品价格" value={priceText(customer.competitor_price)} />

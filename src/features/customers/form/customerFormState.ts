@@ -3,7 +3,11 @@ import { givenFields } from '@/records/base/fields';
 import { writeSitePhotos } from '@/records/base/sitePhotos';
 import type { CustomerFields, CustomerFile } from '@/records/base/types';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
-import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
+import {
+  SIGNED_ELSEWHERE,
+  SIGNED_WITH_US,
+  shouldShowFollowUpSchedule,
+} from '@/records/vocabulary/vocabularies';
 
 /** What stands in the customer form: texts as they were typed, days as day keys, choices as their stored values. */
 export interface CustomerForm {
@@ -116,7 +120,7 @@ export const newCustomerForm = (visitDate = todayKey()): CustomerForm => ({
 });
 
 /** Signed, with us or with a competitor: the form asks for the contract and the legal person. */
-export const isSigned = (status: string): boolean => status === '我方已签约' || status === '竞品已签约';
+export const isSigned = (status: string): boolean => status === SIGNED_WITH_US || status === SIGNED_ELSEWHERE;
 
 /** The region in words. */
 export const regionOf = ({ region, customRegion }: CustomerForm): string =>
@@ -155,7 +159,7 @@ export function pricesFrom(form: CustomerForm, none: null | undefined): Customer
 /** What drafts and finished customers store alike. */
 function detailsOf(form: CustomerForm): CustomerFields {
   const { status, needsGreenPower } = form;
-  const isOurs = status === '我方已签约';
+  const isOurs = status === SIGNED_WITH_US;
   const hasSchedule = shouldShowFollowUpSchedule(status);
   return {
     department: textOrNull(form.department),

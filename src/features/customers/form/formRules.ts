@@ -2,7 +2,11 @@ import { guessSubRegion, guessTopRegion, REGION_TREE } from '@/core/fields/regio
 import { dateKeyToLocal, todayKey, toLocalDateKey, workdayKey } from '@/core/lib/dateKeys';
 import { QUICK_FOLLOW_UP_TIME, quickFollowUpDate } from '@/records/vocabulary/followupDates';
 import { timeOfUsePrices } from '@/records/vocabulary/typedNumbers';
-import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
+import {
+  SIGNED_ELSEWHERE,
+  SIGNED_WITH_US,
+  shouldShowFollowUpSchedule,
+} from '@/records/vocabulary/vocabularies';
 
 import { CUSTOM_REGION, type CustomerForm, type FormChanges } from './customerFormState';
 import type { FormFields } from './FormFields';
@@ -86,8 +90,8 @@ export function chosenStatus(status: string, untouched: CustomerForm, now = new 
     contractExpiryDate: `${now.getFullYear() + 1}-12-31`,
     renewalDate: getDefaultRenewalDate(now),
   };
-  if (status === '竞品已签约') return { status, ...contract };
-  if (status !== '我方已签约') return { status };
+  if (status === SIGNED_ELSEWHERE) return { status, ...contract };
+  if (status !== SIGNED_WITH_US) return { status };
   return {
     status,
     ...contract,
@@ -115,7 +119,7 @@ export function suggestedFields(form: CustomerForm, storedStatus: string, now = 
     const isDue = shouldShowFollowUpSchedule(status) && !form.followUpDate;
     return isDue ? { followUpDate: today, followUpTime: '10:00' } : {};
   }
-  if (status !== '我方已签约') return {};
+  if (status !== SIGNED_WITH_US) return {};
   const contractExpiryDate = `${now.getFullYear() + 1}-12-31`;
   // The day of the signature stays open: nobody knows it, and today's would count for this month.
   const signed: FormChanges = {

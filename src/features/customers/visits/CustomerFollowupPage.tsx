@@ -7,6 +7,7 @@ import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeSearchParams, useSignInTakeover } from '@/core/navigation/safeRouter';
 import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { SIGNED_WITH_US } from '@/records/vocabulary/vocabularies';
 import {
   Banner,
   BusyCover,
@@ -110,7 +111,7 @@ function VisitPage({ params }: { params: Partial<VisitParams> }) {
 function SignedSections({ isReadOnly }: { isReadOnly: boolean }) {
   const status = useField('status');
   if (!isSigned(status)) return null;
-  const isOurs = status === '我方已签约';
+  const isOurs = status === SIGNED_WITH_US;
   return (
     <>
       <ContractSection isOurs={isOurs} />
@@ -127,7 +128,7 @@ type VisitSectionsProps = { isReadOnly: boolean; onLocate: () => Promise<void> }
 function VisitSections({ isReadOnly, onLocate }: VisitSectionsProps) {
   const fields = useFormFields();
   const isOnSite = useField('visitType') === '实地拜访';
-  const isOurs = useField('status') === '我方已签约';
+  const isOurs = useField('status') === SIGNED_WITH_US;
   const syncsCalendar = useField('syncsCalendar');
   return (
     <>

@@ -10,7 +10,7 @@ import { BINDING_PART, bindingPart } from '@/records/photos';
 import { type Part, waitingLine } from '@/records/queue';
 import { noteAgreed } from '@/records/reminders';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
-import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
+import { SIGNED_WITH_US, shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { type CustomerForm, GREEN_POWER_PERCENT, pricesFrom } from '../form/customerFormState';
 import type { FollowupCustomerSummary } from './visitForm';
@@ -73,7 +73,7 @@ function customerFrom(form: CustomerForm, status: string): CustomerFields {
   const text = (value: string) => value.trim() || undefined;
   const number = (value: string) => leadingNumber(value) ?? undefined;
   const [contactName, phone] = [text(form.contactName), text(form.phone)];
-  const isOurs = status === '我方已签约';
+  const isOurs = status === SIGNED_WITH_US;
   const percent = leadingNumber(form.greenPowerPercent) ?? 0;
   const hasSchedule = shouldShowFollowUpSchedule(form.status);
   return {

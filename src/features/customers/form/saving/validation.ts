@@ -5,7 +5,11 @@ import {
   validateSignedRequired,
   validateVisitRequired,
 } from '@/records/vocabulary/requiredFields';
-import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
+import {
+  SIGNED_ELSEWHERE,
+  SIGNED_WITH_US,
+  shouldShowFollowUpSchedule,
+} from '@/records/vocabulary/vocabularies';
 
 import { CUSTOM_REGION, type CustomerForm } from '../customerFormState';
 
@@ -26,10 +30,10 @@ export function missingOfVisit(form: CustomerForm, isPlanned = true, needsNote =
 
 /** The same for a customer who has signed, with us or with a competitor. */
 export function missingOfContract(form: CustomerForm, isPhoneTyped: boolean): string | null {
-  if (form.status === '我方已签约') {
+  if (form.status === SIGNED_WITH_US) {
     return validateSignedRequired({ ...form, contactPhone: form.phone, isPhoneTyped });
   }
-  if (form.status !== '竞品已签约') return null;
+  if (form.status !== SIGNED_ELSEWHERE) return null;
   if (!form.contractExpiryDate) return '请选择合同到期日期';
   return form.renewalDate ? null : '请选择续约日期';
 }

@@ -1,4 +1,4 @@
-import { isPhoneRequiredForBusinessType } from '@/records/vocabulary/vocabularies';
+import { isPhoneRequiredForBusinessType, SIGNED_WITH_US } from '@/records/vocabulary/vocabularies';
 
 import { isSigned } from '../customerFormState';
 import { useField } from '../FormContext';
@@ -6,7 +6,7 @@ import { FormSection, FormText, GroupHeading } from './formParts';
 
 export function ContactSection() {
   const status = useField('status');
-  const isOurs = status === '我方已签约';
+  const isOurs = status === SIGNED_WITH_US;
   return (
     <FormSection title="联系信息" icon="user">
       <FormText

@@ -4,6 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { isNativePlatform } from '@/features/reminders';
 import {
   FORMAL_CUSTOMER_STATUS_OPTIONS,
+  SIGNED_WITH_US,
   shouldShowFollowUpSchedule,
   VISIT_TYPE_OPTIONS,
 } from '@/records/vocabulary/vocabularies';
@@ -44,7 +45,7 @@ export function VisitSection({ needsNote }: { needsNote: boolean }) {
         options={FORMAL_CUSTOMER_STATUS_OPTIONS}
         placeholder="请选择客户状态"
       />
-      {isSigned(status) && <SigningFields isOurs={status === '我方已签约'} />}
+      {isSigned(status) && <SigningFields isOurs={status === SIGNED_WITH_US} />}
       <FormText
         name="monthlyVolume"
         label="月预估用电量（万度）"

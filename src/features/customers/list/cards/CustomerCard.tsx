@@ -7,6 +7,7 @@ import { formatOperatorForDisplay } from '@/records/base/operatorNames';
 import { dayOf } from '@/records/base/times';
 import { __COPY_STATUS_NAME_FOR_GUARD as statusLabels } from '@/records/vocabulary/copyText';
 import { getCustomerBadgeColor } from '@/records/vocabulary/statusColors';
+import { SIGNED_WITH_US } from '@/records/vocabulary/vocabularies';
 import {
   Badge,
   colors,
@@ -115,7 +116,7 @@ export const CustomerCard = memo(function CustomerCard({
             {!!business_type && <Fact small icon="briefcase" text={business_type} />}
           </View>
         )}
-        {status === '我方已签约' && <Contract customer={customer} />}
+        {status === SIGNED_WITH_US && <Contract customer={customer} />}
         {!!last_visit_content && (
           <Text variant="small" color={colors.textSecondary} numberOfLines={2}>
             {`跟进记录：${last_visit_content}`}
