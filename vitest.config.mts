@@ -15,6 +15,8 @@ export default defineConfig({
     env: { TZ: 'Asia/Shanghai' },
     setupFiles: ['./src/platform/node/setup.ts'],
     testTimeout: 60_000,
+    // What the app logs of failures that a test has made says something only where that test fails.
+    silent: 'passed-only',
     // Also on a machine that is busy with other tests.
     expect: { poll: { timeout: 10_000 } },
     // A third less work than with processes.
