@@ -73,6 +73,7 @@ export function StatsPage() {
     return tab.handleBlur;
   });
   useOnFocus(() => startBackgroundJob(DAY_CHECK, tab.followDay));
+  useOnFocus(() => startBackgroundJob({ onForeground: true }, tab.followColleagues));
   useOnNetworkBack(() => tab.current().isWhole || tab.catchUp());
 
   const handleStatusCardClick = (key: StatusKey) =>

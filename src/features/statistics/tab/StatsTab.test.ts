@@ -237,6 +237,20 @@ describe('with the backend', () => {
     expect(totals[0]).toBeLessThan(totals[1]!);
   });
 
+  it('shows what colleagues have recorded since it was last seen', async () => {
+    await signInOnPhone(company, people.admin);
+    const { tab } = await openedTab();
+    const colleague = company.as(people.wangLei);
+    const { data } = await colleague.post('/api/v1/customers', {
+      shopSignName: '同事的店',
+      region: '喀什市',
+    });
+    await colleague.post('/api/v1/customer-timeline', { customer_id: data.id, type: '实地拜访' });
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6 * 60_000 });
+    await tab.handleFocus();
+    expect(visited(tab)).toContain('同事的店');
+  });
+
   it('tells why a visit is not deleted, and leaves it chosen', async () => {
     await recordVisit(people.wangLei, '王磊的店');
     const { tab } = await openedTab();

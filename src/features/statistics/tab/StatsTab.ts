@@ -31,6 +31,8 @@ import { loadShareSettings, TAB_SHARE_SETTINGS } from '../settings/shareSettings
 
 /** A reload that ends sooner shows nothing. */
 const BUSY_BAR_DELAY_MS = 400;
+/** A team owner reports what colleagues have recorded, too. Each load reads all customers and visits, so not each time. */
+const FIGURES_HOLD_MS = 5 * 60_000;
 
 export const NOT_LOADED = '客户列表加载失败';
 
@@ -71,6 +73,7 @@ export class StatsTab extends Watched<StatsState> {
   readonly people = new PagePeople('stats');
   /** For which people, records and day the last full load was asked. */
   private loadedFor: string | null = null;
+  private loadedAt = 0;
   private readonly loads = new Map(LOADS.map((kind) => [kind, newestLoad()]));
   /** How the newest load of each kind has ended. */
   private readonly outcomes = new Map<Load, Outcome>();
@@ -119,7 +122,7 @@ export class StatsTab extends Watched<StatsState> {
     const { isNetwork } = this.people.current().shown!.people.me;
     show(isNetwork ? { isNetwork } : { isNetwork, isExportOff: false });
     // A reminder that was added meanwhile outdates none of the other figures: it is looked for each time.
-    const loading = this.holds() ? this.loadReminders() : this.catchUp();
+    const loading = this.holds() ? this.followColleagues() : this.catchUp();
     if (isNetwork) {
       const [isOn] = await Promise.all([askExportSwitch(), this.followPeople()]);
       if (isOn !== null) show({ isExportOff: !isOn });
@@ -205,6 +208,13 @@ export class StatsTab extends Watched<StatsState> {
     if (this.loadedFor !== null && !this.loadedFor.endsWith(todayKey())) await this.catchUp();
   };
 
+  /** What colleagues have recorded since only the backend knows. The figures stay until the new ones are there. */
+  readonly followColleagues = async (): Promise<void> => {
+    if (this.loadedFor === null) return;
+    const isOld = this.current().isNetwork && Date.now() - this.loadedAt > FIGURES_HOLD_MS;
+    await (isOld ? this.loadAll() : this.loadReminders());
+  };
+
   private readonly holds = () => this.loadedFor === this.present() && this.current().isWhole;
 
   /** For texts, pictures and spreadsheets: once all loads have ended. Fails when one that they need has failed. */
@@ -231,6 +241,7 @@ export class StatsTab extends Watched<StatsState> {
 
   private readonly loadAll = async (): Promise<void> => {
     const asked = (this.loadedFor = this.present());
+    this.loadedAt = Date.now();
     await this.track(
       inTurn('statistics tab', async () => {
         // Other people were chosen while this waited for its turn: their own load follows.
