@@ -13,6 +13,8 @@ export type MemberMap = Readonly<Record<string, string>>;
 /** The colleagues whose records the user can meet: what they are called, and the ids of their groups and teams. */
 export interface MemberMaps {
   names: MemberMap;
+  /** People are picked by their telephone numbers. */
+  phones?: MemberMap;
   groups: MemberMap;
   teams: MemberMap;
 }
@@ -48,9 +50,10 @@ export async function fetchMemberMaps(): Promise<MemberMaps | null> {
     const { data } = await readEnvelope<Fields[]>(answer);
     if (!answer.ok || !Array.isArray(data) || hasEnded()) return null;
     const names = mapOf(data, 'real_name', 'realName', 'display_name', 'displayName', 'phone');
+    const phones = mapOf(data, 'phone');
     const groups = mapOf(data, 'group_id', 'groupId');
     const teams = mapOf(data, 'team_id', 'teamId');
-    told = { names, groups, teams };
+    told = { names, phones, groups, teams };
     await Promise.allSettled([keptMemberGroups.write(groups), keptMemberTeams.write(teams)]);
     return told;
   } catch {

@@ -60,6 +60,12 @@ describe('with the backend', () => {
     expect(keysOf(made, shown.made)).toBe(visits);
   });
 
+  it('people are found by their telephone number also where they have another id', () => {
+    const numbered = { names: { 7: '李娜' }, phones: { 7: MATE }, groups: {}, teams: {} };
+    const shown = shownPeople({ scope: 'team', selectedCreators: [MATE] }, me, numbered);
+    expect([7, 8].map((ownerUserId) => shown.owned({ ownerUserId }))).toEqual([true, false]);
+  });
+
   it('what names nobody belongs to the owner of its customer', () => {
     const shown = shownTo({ scope: 'self' });
     expect([owned.a, owned.b].map((customer) => shown.made({}, customer))).toEqual([true, false]);

@@ -63,10 +63,13 @@ export class PeopleShown {
 
   constructor(readonly people: People) {
     const { choice, me, members } = people;
-    const isByUnit = ['group', 'team_view', 'group_view'].includes(String(choice.scope));
-    this.key = JSON.stringify([choice, me, isByUnit && [members.groups, members.teams]]);
-    const named = Object.entries(members.names).map(([id, name]): [string, string] => [name, id]);
+    const named = [members.phones ?? {}, members.names].flatMap((texts) =>
+      Object.entries(texts).map(([id, text]): [string, string] => [text, id]),
+    );
     this.ids = new Map([...named, [NOBODY_KNOWN, me.id], [me.name, me.id]]);
+    const isByUnit = ['group', 'team_view', 'group_view'].includes(String(choice.scope));
+    const told = isByUnit ? [members.groups, members.teams] : pickedCreators(choice).map(this.idOf);
+    this.key = JSON.stringify([choice, me, told]);
     this.makerFields = me.isNetwork ? [...MAKER_ID, ...MAKER] : MAKER;
     this.isShown = personTest(people, this.idOf);
   }
