@@ -1,9 +1,12 @@
 import { people } from '~server/company/seed/people';
-import { expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 
+import { clearSessionForLogout } from '@/core/guards/signOut';
 import { setAppMode } from '@/core/session/connectionMode';
+import { userPhone } from '@/core/session/signedIn';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, signInOnPhone } from '@/core/testing';
+import { forgetPhone } from '@/features/accounts/offline/offlineEntry';
 import { addBackupRecord, getBackupHistory } from '@/features/backup/logs/history';
 import { addLocalMessage, getLocalMessages } from '@/features/reminders/messages/messageStore';
 import type { LeadFollowup } from '@/records/base/leadTypes';
@@ -81,17 +84,21 @@ const USERS = {
   李娜: () => signInOnPhone(company, people.liNa),
 };
 
-it.each(Object.entries(STORES))('nothing of one user reaches the next: %s', async (_, [leave, read]) => {
+beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  const enter = async (name: keyof typeof USERS) => {
-    company.faults.clear();
-    await setAppMode('network');
-    await USERS[name]();
-    resetMemoryCaches();
-    // What they save waits on the phone.
-    company.faults.refuse(/./);
-  };
+});
+
+async function enter(name: keyof typeof USERS) {
+  company.faults.clear();
+  await setAppMode('network');
+  await USERS[name]();
+  resetMemoryCaches();
+  // What they save waits on the phone.
+  company.faults.refuse(/./);
+}
+
+it.each(Object.entries(STORES))('nothing of one user reaches the next: %s', async (_, [leave, read]) => {
   const names = Object.keys(USERS) as (keyof typeof USERS)[];
   for (const name of names) {
     await enter(name);
@@ -102,3 +109,21 @@ it.each(Object.entries(STORES))('nothing of one user reaches the next: %s', asyn
     expect(await read()).toEqual([name]);
   }
 });
+
+it.each(Object.entries(STORES).filter(([store]) => store !== 'the list of backups'))(
+  'another number for the offline edition takes what that has kept, not what the last account has: %s',
+  async (_, [leave, read]) => {
+    for (const name of ['离线', '李娜'] as const) {
+      await enter(name);
+      await leave(name);
+    }
+    await userPhone.write(people.liNa);
+    await clearSessionForLogout('network');
+    await forgetPhone();
+
+    await enter('离线');
+    expect(await read()).not.toContain('离线');
+    await enter('李娜');
+    expect(await read()).toEqual(['李娜']);
+  },
+);

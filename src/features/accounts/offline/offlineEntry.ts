@@ -41,6 +41,8 @@ export async function openNetworkEdition(): Promise<string> {
  * wait for the backend stay. Fails unless all of it succeeded.
  */
 export async function forgetPhone(): Promise<void> {
+  // Opened from the network edition's sign-in, it would else take the drafts of whoever has just signed out there.
+  await setAppMode('offline');
   await wipeLocalData(
     'customers',
     'customerFiles',
