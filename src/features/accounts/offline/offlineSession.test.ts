@@ -74,6 +74,8 @@ it('remembers one real name for each phone number', async () => {
   expect(await hasRealName('13800000002')).toBe(false);
   store({ offline_username: '超级管理员' });
   expect(await hasRealName('13800000003')).toBe(false);
+  store({ offline_username: '李娜', userPhone: '13900000006' });
+  expect(await hasRealName('13800000004')).toBe(false);
   keyValueFaults.fail = () => true;
   await setRealNameForPhone(PHONE, '赵云');
   keyValueFaults.fail = null;

@@ -1,4 +1,4 @@
-import { userName } from '@/core/session/signedIn';
+import { userName, userPhone } from '@/core/session/signedIn';
 import { jsonRecord } from '@/core/storage/jsonEntry';
 
 /** The real name that each phone number was given once in the offline edition; it labels that user's records. */
@@ -21,10 +21,15 @@ export async function setRealNameForPhone(phone: string, name: string): Promise<
   await names.change((known) => ({ ...known, [phone]: name })).catch(() => undefined);
 }
 
-/** The recorded name, else the name last worked under, which is then recorded for this number. */
+/**
+ * The recorded name, else the name last worked under, which is then recorded for this number. Under another number it is a
+ * colleague's, whose session has ended by itself.
+ */
 export async function resolveRealName(phone: string): Promise<string> {
   const recorded = await getRealNameForPhone(phone);
   if (recorded) return recorded;
+  const lastPhone = await userPhone.readStrict();
+  if (lastPhone && lastPhone !== phone) return '';
   const last = (await userName.readStrict()).trim();
   if (!last || last === phone || isPlaceholderName(last)) return '';
   await setRealNameForPhone(phone, last);
