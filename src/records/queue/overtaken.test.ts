@@ -102,6 +102,21 @@ it('fields that belong together stay together, and the last call is told whoever
   expect(await waiting()).toEqual([]);
 });
 
+it("a note on a lead that is held back doesn't hide the colleague's all the same", async () => {
+  const id = await post(LEADS, { name: '天山餐厅', visibility: 'group' });
+  await app.getLocalOutcallCustomer(id);
+  loseSignal();
+  await app.updateLocalOutcallCustomer(id, { last_note: '没人接', remark: '没人接' });
+  const theirs = { last_note: '老板同意，周三签', remark: '老板同意，周三签' };
+  await colleague.put(`${LEADS}/${id}`, theirs);
+  await sendAfter(5);
+  expect(told).toEqual(['备注后来已改为 老板同意，周三签']);
+  expect(await app.getLocalOutcallCustomer(id)).toMatchObject(theirs);
+  const [held] = await waiting();
+  await app.sendAgain(app.pendingLeads, held!.key);
+  expect(await there(`${LEADS}/${id}`)).toMatchObject({ lastNote: '没人接', remark: '没人接' });
+});
+
 it("what was done to a lead's tags is done to the present ones, however long it has waited", async () => {
   const id = await post(LEADS, { name: '天山餐厅', followUpTag: '["已报价","待报价"]', visibility: 'group' });
   await app.getLocalOutcallCustomer(id);
