@@ -56,7 +56,7 @@ async function checkFollowUps(
   if (events.length === 0) return;
   const [customers, visits] = await Promise.all([readAllCustomers(), readAllVisitsCached()]);
   const stateOf = await followUpStates(visits, reminders);
-  const present = new Map(customers.map((customer) => [customer.id, customer]));
+  const present = new Map(customers.map((customer) => [String(customer.id), customer]));
   for (const [id, event] of events) {
     // The user may have planned it anew meanwhile.
     if (eventIdOf(await getCalendarSyncMap(), id) !== event.eventId) continue;
