@@ -11,6 +11,7 @@ import {
   withLinkedApps,
   withoutCopying,
   withPhoneProcessors,
+  withSystemFont,
 } from './config/android';
 import { withReleaseSigning } from './config/signing';
 import { buildNumber, version } from './package.json';
@@ -54,7 +55,7 @@ const config: ExpoConfig = {
   experiments: { reactCompiler: true },
 };
 
-const plugins = [withLinkedApps, withoutCopying, withPhoneProcessors, withReleaseSigning];
+const plugins = [withLinkedApps, withoutCopying, withPhoneProcessors, withSystemFont, withReleaseSigning];
 
 export default withBackend(
   plugins.reduce((result, plugin) => plugin(result), config),

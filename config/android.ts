@@ -3,10 +3,12 @@ import path from 'node:path';
 
 import {
   AndroidConfig,
+  CodeGenerator,
   type ConfigPlugin,
   withAndroidManifest,
   withDangerousMod,
   withGradleProperties,
+  withMainApplication,
 } from 'expo/config-plugins';
 import type { ExpoConfig } from 'expo/config';
 
@@ -95,6 +97,24 @@ export const withoutCopying: ConfigPlugin = (config) =>
       },
     ],
   );
+
+/**
+ * React Native measures a text of no named type in Android's own, and draws it in that which the user has chosen in the
+ * phone's settings: where that is wider, "999" loses its last figure. A type with a name serves for both.
+ */
+export const withSystemFont: ConfigPlugin = (config) =>
+  withMainApplication(config, (result) => {
+    result.modResults.contents = CodeGenerator.mergeContents({
+      src: result.modResults.contents,
+      tag: 'system-font',
+      comment: '    //',
+      anchor: /super\.onCreate\(\)/,
+      offset: 1,
+      newSrc: `    com.facebook.react.common.assets.ReactFontManager.getInstance()
+      .addCustomFont("system", android.widget.TextView(this).typeface)`,
+    }).contents;
+    return result;
+  });
 
 /** Those of phones. The others would only make each update larger. */
 export const processors = 'armeabi-v7a,arm64-v8a';

@@ -5,6 +5,7 @@ import path from 'node:path';
 
 import { androidPermissions, blockedAndroidPermissions, linkSchemes, processors } from '../config/android';
 import { releaseSettings, signingVariables } from '../config/signing';
+import { systemFont } from '../src/platform/fonts';
 import { inProject, run, tool } from './lib/project.mjs';
 
 const COPIED = ['app.config.ts', 'src/config.ts', 'config', 'assets', 'package.json', 'tsconfig.json'];
@@ -71,11 +72,14 @@ async function main(): Promise<number> {
     const isForPhones = read('gradle.properties')
       .split('\n')
       .includes(`reactNativeArchitectures=${processors}`);
+    const application = read('app/src/main/java/com/kelvane/crm/MainApplication.kt');
+    const knowsFont = application.includes(`addCustomFont("${systemFont.fontFamily}", `);
     const missing = [
       ...missingFrom(manifest),
       ...missingRules(manifest, read('app/src/main/res/xml/data_extraction_rules.xml')),
       ...missingForRelease(read('app/build.gradle')),
       ...(isForPhones ? [] : [`the processors ${processors} alone`]),
+      ...(knowsFont ? [] : ['the type of all texts']),
     ];
     if (missing.length > 0) console.error(`The Android project lacks:\n  ${missing.join('\n  ')}`);
     return missing.length > 0 ? 1 : 0;

@@ -24,6 +24,11 @@ test.for(TOURS)(
         await phone.wait(2_000);
         await phone.sees(shows);
         failures.push(...phone.texts().flatMap((text) => (BROKEN_TEXT.test(text) ? `${name}: ${text}` : [])));
+        // Its end may be cut off where the user has chosen another type for the phone.
+        const nameless = phone
+          .views(/./)
+          .filter(({ name, props }) => name === 'RCTText' && !props.fontFamily);
+        failures.push(...nameless.map(({ text }) => `${name}: no type for ${text}`));
         await phone.back();
       } catch (error) {
         failures.push(`${name}: ${(error as Error).message}`);

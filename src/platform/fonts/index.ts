@@ -1,2 +1,2 @@
-/** The type of all texts. The phone's own has Chinese. */
-export const systemFont: { fontFamily?: string } = {};
+/** The type of all texts: that of the phone's settings, by the name that `config/android.ts` gives it. */
+export const systemFont: { fontFamily?: string } = { fontFamily: 'system' };

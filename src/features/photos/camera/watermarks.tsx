@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { Image, PixelRatio, StyleSheet, Text as PlainText, useWindowDimensions, View } from 'react-native';
 
+import { systemFont } from '@/platform/fonts';
 import { captureView } from '@/platform/viewImage';
 import { colors, dim, Icon, radius, space, Text } from '@/ui';
 import { useShownAddress } from '@/ui/viewers/useShownAddress';
@@ -35,6 +36,7 @@ function burntStyles() {
     spaced: { marginBottom: pixels(16) },
     icon: { height: lineHeight, marginRight: pixels(12), justifyContent: 'center' },
     text: {
+      ...systemFont,
       lineHeight,
       textShadowColor: 'rgba(0, 0, 0, 0.8)',
       textShadowRadius: pixels(4),

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, type TextStyle, View } from 'react-native';
 
+import { systemFont } from '@/platform/fonts';
 import { Icon } from '@/ui';
 
 import type { ExportTemplateTheme } from '../settings/templateThemes';
@@ -66,7 +67,7 @@ type WordsProps = { size: number; color: string; bold?: boolean; style?: TextSty
 
 function Words({ size, color, bold, style, children }: WordsProps) {
   if (children === '') return null;
-  const font = { fontSize: size, lineHeight: Math.round(size * 1.5), color };
+  const font = { ...systemFont, fontSize: size, lineHeight: Math.round(size * 1.5), color };
   return (
     <Text allowFontScaling={false} style={[font, bold && styles.bold, style]}>
       {children}
