@@ -8,6 +8,7 @@ import {
   blockedAndroidPermissions,
   devicePlugins,
   withBackend,
+  withLastingScreen,
   withLinkedApps,
   withoutCopying,
   withPhoneProcessors,
@@ -55,7 +56,14 @@ const config: ExpoConfig = {
   experiments: { reactCompiler: true },
 };
 
-const plugins = [withLinkedApps, withoutCopying, withPhoneProcessors, withSystemFont, withReleaseSigning];
+const plugins = [
+  withLinkedApps,
+  withLastingScreen,
+  withoutCopying,
+  withPhoneProcessors,
+  withSystemFont,
+  withReleaseSigning,
+];
 
 export default withBackend(
   plugins.reduce((result, plugin) => plugin(result), config),

@@ -64,6 +64,21 @@ export const withLinkedApps: ConfigPlugin = (config) =>
     return result;
   });
 
+/** Size and weight of the type and of all that is shown: people change them, and some phones do so to save power. */
+export const lookChanges = ['density', 'fontScale', 'fontWeightAdjustment'];
+
+/**
+ * For a change that is not named here Android closes the app's screen and opens a new one: what stood there is gone, and
+ * Expo's camera and gallery refuse to open until the app has been ended.
+ */
+export const withLastingScreen: ConfigPlugin = (config) =>
+  withAndroidManifest(config, (result) => {
+    const { $: screen } = AndroidConfig.Manifest.getMainActivityOrThrow(result.modResults);
+    const handled = screen['android:configChanges']?.split('|') ?? [];
+    screen['android:configChanges'] = [...new Set([...handled, ...lookChanges])].join('|');
+    return result;
+  });
+
 const COPYING_RULES = 'data_extraction_rules';
 /** All places where an app can have files, as Android names them. */
 const PLACES = ['root', 'file', 'database', 'sharedpref'].flatMap((place) => [place, `device_${place}`]);

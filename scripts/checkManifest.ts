@@ -3,7 +3,13 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 
-import { androidPermissions, blockedAndroidPermissions, linkSchemes, processors } from '../config/android';
+import {
+  androidPermissions,
+  blockedAndroidPermissions,
+  linkSchemes,
+  lookChanges,
+  processors,
+} from '../config/android';
 import { releaseSettings, signingVariables } from '../config/signing';
 import { systemFont } from '../src/platform/fonts';
 import { inProject, run, tool } from './lib/project.mjs';
@@ -15,7 +21,9 @@ function missingFrom(manifest: string): string[] {
   const isAsked = (name: string) =>
     permissions.some((line) => line.includes(`"${name}"`) && !line.includes('tools:node="remove"'));
   const queries = /<queries>[\s\S]*<\/queries>/.exec(manifest)?.[0] ?? '';
+  const handled = /android:configChanges="([^"]*)"/.exec(manifest)?.[1]?.split('|') ?? [];
   return [
+    ...lookChanges.filter((name) => !handled.includes(name)).map((name) => `a screen that outlasts ${name}`),
     ...androidPermissions.filter((name) => !isAsked(name)),
     ...blockedAndroidPermissions.filter(isAsked).map((name) => `${name} (must not be asked for)`),
     ...linkSchemes
