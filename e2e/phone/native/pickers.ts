@@ -10,8 +10,6 @@ export function pickers(engine: Engine, disk: Disk) {
   const choices = { files: [] as NamedFile[][], moments: [] as Date[] };
   /** How long the user looks for pictures and documents. */
   const state = { lastingMs: 0 };
-  /** Picked while the app had ended. */
-  let pending: object | null = null;
 
   const picking = (folder: string, describe: (file: NamedFile) => object) => async () => {
     const assets = choices.files.shift()?.map((file) => ({
@@ -19,9 +17,7 @@ export function pickers(engine: Engine, disk: Disk) {
       mimeType: file.mimeType,
       ...describe(file),
     }));
-    pending = assets ? { canceled: false, assets } : null;
     await away(engine, null, state.lastingMs);
-    pending = null;
     return { canceled: !assets, assets: assets ?? null };
   };
   const pickImages = picking('ImagePicker', ({ name, buffer }) => ({
@@ -31,10 +27,14 @@ export function pickers(engine: Engine, disk: Disk) {
   }));
   engine.expoModule('ExponentImagePicker', {
     launchImageLibraryAsync: pickImages,
-    launchCameraAsync: pickImages,
-    async getPendingResultAsync() {
-      const result = pending;
-      pending = null;
+    /** The camera's own file is read and deleted at its user's return: not by an app that has ended meanwhile. */
+    async launchCameraAsync() {
+      const photo = choices.files[0]?.[0];
+      let file = '';
+      const write = () => photo && (file = disk.cache('ImagePicker', '.jpeg', photo.buffer));
+      engine.clock.after(state.lastingMs / 2, write);
+      const result = await pickImages();
+      if (file) disk.remove(file);
       return result;
     },
   });

@@ -14,6 +14,7 @@ test('Android ends the app in the camera and during a call: both forms have agai
   phone.pickers.willPick(picture('电表.png'));
   await phone.press('拍照或从相册选择');
   await phone.press('拍照');
+  await phone.wait(40_000);
   await phone.start();
   phone.pickers.lastingMs = 0;
   await openVisit();

@@ -1,12 +1,9 @@
 import { File } from 'expo-file-system';
-import {
-  getPendingResultAsync,
-  type ImagePickerResult,
-  launchCameraAsync,
-  launchImageLibraryAsync,
-} from 'expo-image-picker';
+import { type ImagePickerResult, launchCameraAsync, launchImageLibraryAsync } from 'expo-image-picker';
 
 import { onErrand } from '../appState/errand';
+import { cacheFolder, fileInfo, listFolder } from '../fileSystem';
+import { imageSize } from '../images';
 import type { PickedImage } from './types';
 
 /** Clear enough to read a meter or a contract, at a fraction of the camera's file size. */
@@ -40,8 +37,21 @@ export async function takePhoto(): Promise<PickedImage | null> {
   return pictures(await onErrand(taking))[0] ?? null;
 }
 
-/** What was picked or taken while Android had ended the app; answered once. */
-export async function pendingImages(): Promise<PickedImage[]> {
-  const result = await getPendingResultAsync();
-  return result && 'assets' in result ? pictures(result) : [];
+const CAMERA_FOLDER = `${cacheFolder}ImagePicker/`;
+const STARTED_AT = Date.now();
+
+/**
+ * The photo that was taken while Android had ended the app, which its user had left at that time. Nobody hands it over to
+ * the new start, but the camera has written it where the app had asked for it.
+ */
+export async function pendingImages(leftAt: number): Promise<PickedImage[]> {
+  const addresses = (await listFolder(CAMERA_FOLDER)).map((name) => CAMERA_FOLDER + name);
+  const files = await Promise.all(addresses.map(async (uri) => ({ uri, ...(await fileInfo(uri)) })));
+  const [taken] = files
+    .filter(({ size, modifiedAt }) => size > 0 && modifiedAt! > leftAt && modifiedAt! < STARTED_AT)
+    // What came later is another form's.
+    .sort((one, other) => one.modifiedAt! - other.modifiedAt!);
+  return taken
+    ? [{ uri: taken.uri, ...(await imageSize(taken.uri)), type: 'image/jpeg', size: taken.size }]
+    : [];
 }

@@ -163,7 +163,7 @@ export class Interruption<Params> {
       }
       await dropInterrupted(this.ids);
       if (kept.awaited)
-        await this.addPending(kept.awaited).catch((error: unknown) =>
+        await this.addPending(kept.awaited, found.keptAt).catch((error: unknown) =>
           console.warn('[Interruption] picture is gone:', error),
         );
       // A note or a photo belongs to its day; a customer with a name alone can be finished on any.
@@ -183,9 +183,9 @@ export class Interruption<Params> {
     return isFilled;
   };
 
-  /** What was taken or picked while the app was gone. */
-  private async addPending(list: PickedList): Promise<void> {
-    const picked = await pendingImages();
+  /** What was taken while the app was gone. */
+  private async addPending(list: PickedList, leftAt: number): Promise<void> {
+    const picked = await pendingImages(leftAt);
     if (list === 'sitePhotos') await this.form.add(picked);
     else await this.fields.arrival(list, Promise.resolve(picked.map((file) => customerFileFrom(file))));
   }
