@@ -1,3 +1,5 @@
+import { holdsNumber } from '@/records/base/phoneSearch';
+
 /** What a map's search looks at. */
 export interface Searchable {
   id: string;
@@ -9,13 +11,13 @@ export interface Searchable {
 const MOST_RESULTS = 20;
 
 /** The first few with the text in their name, telephone number or address, whatever its case. */
-export function searchMap<Item extends Searchable>(items: readonly Item[], text: string): Item[] {
-  const wanted = text.trim().toLowerCase();
+export function searchMap<Item extends Searchable>(items: readonly Item[], typed: string): Item[] {
+  const wanted = typed.trim().toLowerCase();
   const found: Item[] = [];
   for (const item of wanted ? items : []) {
-    if ([item.name, item.phone, item.address].some((field) => field.toLowerCase().includes(wanted))) {
+    const texts = [item.name, item.phone, item.address];
+    if (holdsNumber(item.phone, wanted) || texts.some((text) => text.toLowerCase().includes(wanted)))
       found.push(item);
-    }
     if (found.length === MOST_RESULTS) break;
   }
   return found;
