@@ -29,6 +29,8 @@ const OVERDUE_MS = 4_000;
 
 const FRESH_FIX_MS = 600_000;
 const FRESH_FALLBACK_MS = 60_000;
+/** Nobody drives to the next customer in so short a time. */
+const PRESENT_FIX_MS = 60_000;
 /** After a failure the device is left in peace for so long. */
 const QUIET_MS = 60_000;
 /** A fix more than twice as exact is kept for so long against a new one. */
@@ -81,6 +83,15 @@ const sharedLocation = sharedRun(() =>
     setTimeout(() => (listeners = []), LISTENING_MS);
   }),
 );
+
+/** For what is kept of this place: a position from ten minutes ago is that of the customer before. */
+export async function getPresentLocation(listener?: LocationListener): Promise<UserLocation> {
+  const known = await getUserLocation(false, listener);
+  const isPresent = known.isFallback || Date.now() - (known.timestamp ?? Date.now()) < PRESENT_FIX_MS;
+  if (isPresent) return known;
+  await clearLocationCache();
+  return getUserLocation();
+}
 
 /** Offered to features; none calls it. */
 export const getCurrentLocation = (listener?: LocationListener) => getUserLocation(true, listener);

@@ -1,5 +1,5 @@
 import {
-  getUserLocation,
+  getPresentLocation,
   type LocationListener,
   refreshLocation,
   type UserLocation,
@@ -14,7 +14,7 @@ export const userPositionIn = ({ latitude, longitude, isFallback }: UserLocation
 
 /** For a button. Where there is no position, the permission is asked for once more. The listener hears what is found. */
 export async function locateUser(listener: LocationListener): Promise<MapPosition | null> {
-  const known = await getUserLocation(false, listener);
+  const known = await getPresentLocation(listener);
   const spot = known.isFallback ? await refreshLocation(listener) : known;
   // A question and a fix take longer than some listeners are kept.
   listener(spot);

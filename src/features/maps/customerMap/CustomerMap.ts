@@ -1,7 +1,7 @@
 import { newestLoad, withTimeout } from '@/core/lib/async';
 import { lastResult } from '@/core/lib/lastResult';
 import { Watched } from '@/core/lib/Watched';
-import { getUserLocation, type UserLocation } from '@/core/location/location';
+import { getPresentLocation, getUserLocation, type UserLocation } from '@/core/location/location';
 import { makePhoneCall } from '@/core/navigation/phoneCall';
 import type { LastFollowupSnapshot } from '@/records/activity/followupSnapshot';
 import { buildLastFollowupSnapshot } from '@/records/activity/lastFollowup';
@@ -139,6 +139,7 @@ export class CustomerMap extends Watched<Choices & Shown> {
   private async locateFirst(): Promise<void> {
     await withTimeout(getUserLocation(false, this.hearLocation), LOCATE_MS, 'no fix').catch(() => null);
     this.update({ isLocated: true });
+    void getPresentLocation(this.hearLocation);
   }
 
   private readonly hearLocation = (spot: UserLocation): void => {

@@ -1,7 +1,7 @@
 import { withTimeout } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import type { Coordinates } from '@/core/location/gcj02';
-import { getUserLocation, type UserLocation } from '@/core/location/location';
+import { getPresentLocation, type UserLocation } from '@/core/location/location';
 
 import { cleanAddress } from '../geocoding';
 import { addressAt, DEFAULT_START, type PickedLocation, UNKNOWN_PLACE } from './pickedLocation';
@@ -26,7 +26,7 @@ const known = (address: string) => (address === UNKNOWN_PLACE ? '' : address);
 
 async function centreFor({ latitude, longitude }: PickerStart): Promise<UserLocation> {
   if (latitude !== null && longitude !== null && (latitude || longitude)) return { latitude, longitude };
-  return getUserLocation(false).catch(() => ({ ...DEFAULT_START, isFallback: true }));
+  return getPresentLocation().catch(() => ({ ...DEFAULT_START, isFallback: true }));
 }
 
 /** One opening of the map picker. */

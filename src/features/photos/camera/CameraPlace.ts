@@ -1,7 +1,12 @@
 import { slashedMomentText } from '@/core/lib/dateText';
 import { Watched } from '@/core/lib/Watched';
 import type { Coordinates } from '@/core/location/gcj02';
-import { clearLocationCache, ensureLocationPermission, getUserLocation } from '@/core/location/location';
+import {
+  clearLocationCache,
+  ensureLocationPermission,
+  getPresentLocation,
+  getUserLocation,
+} from '@/core/location/location';
 import { reverseGeocodeDetailed } from '@/features/maps';
 import { onAppState } from '@/platform/appState';
 
@@ -68,7 +73,7 @@ export class CameraPlace extends Watched<CameraPlaceState> {
     if (isHeard()) this.change({ status: 'loading' });
     try {
       if (force) await clearLocationCache();
-      const fix = await getUserLocation(force);
+      const fix = await (force ? getUserLocation(true) : getPresentLocation());
       if (!fix.isFallback) this.takeFix(fix);
       else if (isHeard()) this.move(null, { status: 'failed', isPermitted: false });
     } catch (error) {

@@ -1,4 +1,4 @@
-import { afterAll, beforeEach, expect, it } from 'vitest';
+import { afterAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { startOutside } from '~server/testing';
 
 import { delay } from '@/core/lib/async';
@@ -46,6 +46,21 @@ it('the button for the present place asks once more for a permission that was re
   const { fields, alert, told } = openFormForTests();
   await locate(fields, alert);
   expect([told, fields.current().latitude]).toEqual([[], expect.any(Number)]);
+});
+
+it.each([
+  ['the button for the present place', locate],
+  ['a picture just taken', photograph],
+])('%s puts a new customer where the phone is, not where it was five minutes ago', async (_, place) => {
+  permissionStates.set('camera', 'granted');
+  imageDialogs.photo = image('a');
+  await getUserLocation();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 300_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  locationReceiver.answer = () => ({ latitude: 39.38, longitude: 76.05, accuracy: 10 });
+  const { fields, alert } = openFormForTests();
+  await place(fields, alert);
+  await expect.poll(() => fields.current().latitude).toBeCloseTo(39.38, 2);
 });
 
 it('the button for the present place fills in position, address and region', async () => {

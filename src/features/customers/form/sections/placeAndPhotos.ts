@@ -1,4 +1,4 @@
-import { getUserLocation, isLocationPermissionDenied, refreshLocation } from '@/core/location/location';
+import { getPresentLocation, isLocationPermissionDenied, refreshLocation } from '@/core/location/location';
 import { cleanAddress, type PickedLocation, reverseGeocode } from '@/features/maps';
 import {
   addWatermarkToPhoto,
@@ -29,7 +29,7 @@ async function addressAt(latitude: number, longitude: number): Promise<string> {
 /** For the button that fills in where the phone is. */
 export async function locate(fields: FormFields, alert: AlertOperations): Promise<void> {
   const fill = fields.awaiting();
-  const known = await getUserLocation();
+  const known = await getPresentLocation();
   // A user who has refused the permission is asked once more: this press needs it.
   const spot = known.isFallback && isLocationPermissionDenied() ? await refreshLocation() : known;
   if (spot.isFallback) {
@@ -61,7 +61,7 @@ export async function collectWatermarkInfo(fields: FormFields, isFromAlbum = fal
     return !(latitude && longitude) && !(isFromAlbum && address.trim());
   };
   if (isPlaceless()) {
-    const spot = await getUserLocation(false).catch(() => null);
+    const spot = await getPresentLocation().catch(() => null);
     if (spot && !spot.isFallback && isPlaceless())
       fields.change({ latitude: spot.latitude, longitude: spot.longitude });
   }
