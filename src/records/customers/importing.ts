@@ -1,3 +1,4 @@
+import { reasonOf } from '@/core/lib/errors';
 import { grouped } from '@/core/lib/groups';
 import { isRecord } from '@/core/lib/json';
 import { getNetUser } from '@/core/session/netToken';
@@ -8,10 +9,10 @@ import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
 import { isPendingId } from '@/records/queue';
 
-import { compareWithKnown, nameOf } from './knownCustomers';
+import { compareWithKnown, lineText, nameOf } from './knownCustomers';
 import { importNetCustomers, type ImportOptions, type ImportOwner } from './networkCustomers';
+import { placeOrders } from './saving';
 import { readAllCustomers } from './store/reading';
-import { addLocalCustomers } from './store/writing';
 
 /** Another backend may have given the id to somebody else. */
 const originOf = ({ id, createdAt }: Fields) => `${id} ${createdAt}`;
@@ -26,10 +27,23 @@ const isOwnedBy =
     return String(ownerUserId) === String(userId) || isPendingId(id);
   };
 
+/** Answers why the backend has refused some of them. */
+async function makeOneByOne(
+  rows: readonly Fields[],
+  ownerUserId: Customer['ownerUserId'],
+): Promise<string[]> {
+  const made = await placeOrders(
+    rows.map((row) => ({
+      id: null,
+      fields: { ...withoutSealed(row), shop_sign_name: nameOf(row), ownerUserId },
+    })),
+  );
+  return made.flatMap(({ refusal }, at) => (refusal ? [`${lineText(rows[at]!)}：${reasonOf(refusal)}`] : []));
+}
+
 /**
- * Brings a list or a backup to the backend. That looks for each customer by name alone, and only among those of the new
- * owner: a colleague's, or one renamed since the backup, would be there twice, and of two branches of one name one would
- * get the other's address. So whom it has and would not find stays as they are, and new branches are made one by one.
+ * Brings a list or a backup to the backend. Its import knows customers by their names alone, and only among those of the
+ * new owner, so not every row can be left to it.
  */
 export async function importToBackend(
   customers: readonly unknown[],
@@ -38,35 +52,41 @@ export async function importToBackend(
 ): ReturnType<typeof importNetCustomers> {
   const rows = customers.filter(isRecord);
   const [present, user] = [await readAllCustomers(), await getNetUser()];
-  const isOwners = isOwnedBy(owner, user?.id);
-  const own = present.filter(isOwners);
+  const own = present.filter(isOwnedBy(owner, user?.id));
   const byOrigin = new Map(present.map((customer) => [originOf(customer), customer]));
   const [ownByName, rowsByName] = [grouped(own, nameOf), grouped(rows, nameOf)];
   // A team or group can't be given a single customer, and a colleague only by who manages them.
-  const isGivenOne = owner.type === 'self' || (owner.type === 'user' && mayReviewRequests(user?.role));
-  const branches: { row: Fields }[] = [];
-  const found = rows.filter((row) => {
-    const there = byOrigin.get(originOf(row));
-    if (mode === 'overwrite') return !there || isOwners(there);
-    const name = nameOf(row);
-    const alike = ownByName.get(name) ?? [];
-    if (there) return alike.length === 1 && alike[0] === there;
-    const isOnlyOne = alike.length <= 1 && rowsByName.get(name)!.length === 1;
-    if (isOnlyOne || !name || !isGivenOne) return true;
-    branches.push({ row });
-    return false;
-  });
+  const takesSingles = owner.type === 'self' || (owner.type === 'user' && mayReviewRequests(user?.role));
 
-  const { added } = compareWithKnown(branches, own);
+  const wayOf = (row: Fields): 'import' | 'make' | 'leave' => {
+    const there = byOrigin.get(originOf(row));
+    if (mode === 'overwrite') return there && !own.includes(there) ? 'leave' : 'import';
+    const name = nameOf(row);
+    const namesakes = ownByName.get(name) ?? [];
+    // A colleague's customer, or one renamed since the backup, would be made anew.
+    if (there) return namesakes.length === 1 && namesakes[0] === there ? 'import' : 'leave';
+    // Of several branches of one name only the first would come in, or get the address of another.
+    const isBranch = namesakes.length > 1 || rowsByName.get(name)!.length > 1;
+    return isBranch && name && takesSingles ? 'make' : 'import';
+  };
+  const { import: imported = [], make: branches = [] } = Object.fromEntries(grouped(rows, wayOf));
+  const { added } = compareWithKnown(
+    branches.map((row) => ({ row })),
+    own,
+  );
+
   const result =
-    found.length > 0
-      ? await importNetCustomers(found, owner, { mode }).finally(clearNetCustomersCache)
+    imported.length > 0
+      ? await importNetCustomers(imported, owner, { mode }).finally(clearNetCustomersCache)
       : { imported: 0, skipped: 0, failed: [] };
-  const ownerUserId = owner.type === 'user' ? owner.userId : user?.id;
-  await addLocalCustomers(added.map(({ row }) => ({ ...withoutSealed(row), ownerUserId })));
+  const refused = await makeOneByOne(
+    added.map(({ row }) => row),
+    owner.type === 'user' ? owner.userId : user?.id,
+  );
   return {
     ...result,
-    imported: result.imported + added.length,
-    skipped: result.skipped + rows.length - found.length - added.length,
+    imported: result.imported + added.length - refused.length,
+    skipped: result.skipped + rows.length - imported.length - added.length,
+    failed: [...result.failed, ...refused],
   };
 }

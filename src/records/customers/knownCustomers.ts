@@ -19,6 +19,10 @@ const signsOf = (customer: CustomerFields): string[] => [
   trimmedText(customer.account_number),
 ];
 
+/** A line of a list in words by which it is told apart from others of its name. */
+export const lineText = (row: CustomerFields): string =>
+  [nameOf(row), ...signsOf(row)].filter(Boolean).join(' ');
+
 /** How many signs a customer shares with a line of its name: none where any differs. */
 function likeness(customer: Customer, row: CustomerFields): number {
   const held = signsOf(customer);
@@ -29,22 +33,22 @@ function likeness(customer: Customer, row: CustomerFields): number {
 }
 
 /** An import fills these in also where the list says nothing. */
-const PRESET = ['status', 'visit_type', 'needs_green_power', 'created_by'];
+const PRESET = ['visit_type', 'needs_green_power', 'created_by'];
 
-/** Of a customer whose status the list doesn't tell, or in a word that nobody knows. */
-const UNTOLD_STATUS: readonly unknown[] = ['待跟进', 'pending'];
+/** The status of a customer whose list doesn't tell it, or tells it in a word that nobody knows. */
+const isUntold = (status: unknown): boolean => status === '待跟进' || status === 'pending';
 
-/** Once the list tells it, it counts, unless somebody has seen the customer or chosen a status meanwhile. */
+/** Once its word is mended the list tells it, unless somebody has seen the customer or chosen a status meanwhile. */
 const lacksStatus = (customer: Customer): boolean =>
-  UNTOLD_STATUS.includes(customer.status) && !customer.last_visit_at && !valueTime(customer, 'status');
+  isUntold(customer.status) && !customer.last_visit_at && !valueTime(customer, 'status');
 
 function missingIn(customer: Customer, row: CustomerFields): CustomerFields {
   const held: CustomerFields = { ...customer, notes: storedRemark(customer) };
-  const missing = Object.entries(row).filter(
-    ([field, value]) => !PRESET.includes(field) && hasValue(value) && !hasValue(held[field]),
-  );
-  if (!UNTOLD_STATUS.includes(row.status) && lacksStatus(customer)) missing.push(['status', row.status]);
-  return Object.fromEntries(missing);
+  const isMissing = ([field, value]: [string, unknown]) =>
+    field === 'status'
+      ? !isUntold(value) && lacksStatus(customer)
+      : !PRESET.includes(field) && hasValue(value) && !hasValue(held[field]);
+  return Object.fromEntries(Object.entries(row).filter(isMissing));
 }
 
 /** The lines of a list that are new customers, and what the others add to customers that are there already. */
@@ -71,9 +75,8 @@ export function compareWithKnown<Line extends { row: CustomerFields }>(
       continue;
     }
     // A list may hold a customer twice, too.
-    const whole = [nameOf(row), ...signsOf(row)].join('\n');
-    if (!listed.has(whole) || !whereaboutsOf(row).every(Boolean)) added.push(line);
-    listed.add(whole);
+    if (!listed.has(lineText(row)) || !whereaboutsOf(row).every(Boolean)) added.push(line);
+    listed.add(lineText(row));
   }
   return { added, completed };
 }

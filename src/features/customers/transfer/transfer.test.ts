@@ -490,7 +490,13 @@ describe('in the network edition', () => {
       '沙县小吃,,解放北路,3',
     ];
     const csv = ['门头名称,电话,地址,用电户号', ...shops].join('\n');
-    expect(await importFile('a.csv', csv, owner)).toMatchObject({ successCount: 3, skippedCount: 0 });
+    company.faults.answer('POST /api/v1/customers', 400, { code: 400, msg: '电话有误' }, 1);
+    expect(await importFile('a.csv', csv, owner)).toMatchObject({
+      successCount: 2,
+      errorCount: 1,
+      errors: ['沙县小吃 13811111111 人民东路 1：电话有误'],
+    });
+    expect(await importFile('a.csv', csv, owner)).toMatchObject({ successCount: 1, skippedCount: 2 });
     expect(await importFile('a.csv', csv, owner)).toMatchObject({ successCount: 0, skippedCount: 3 });
     const found = await getLocalCustomers({ keyword: '沙县小吃' });
     expect(found.filter(({ ownerUserId }) => ownerUserId === phone)).toHaveLength(3);

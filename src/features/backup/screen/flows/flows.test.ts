@@ -359,9 +359,10 @@ describe('in the network edition', () => {
   it('the offline edition’s branches of one name all come over, once', async () => {
     await signIn(people.wangLei);
     const streets = ['人民东路', '解放北路'];
-    const customers = streets.map((address) => ({
+    // One of them has no sign over its door.
+    const customers = streets.map((address, at) => ({
       id: `local_${address}`,
-      shop_sign_name: '沙县小吃',
+      [at === 0 ? 'shop_sign_name' : 'company_name']: '沙县小吃',
       address,
     }));
     // The first time, the line is lost before they are sent.
