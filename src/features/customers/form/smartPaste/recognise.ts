@@ -19,13 +19,11 @@ const PHONES = /(?<!\d)(?:\+?86[-\s]?)?(1[3-9]\d)[-\s]?(\d{4})[-\s]?(\d{4})(?!\d
 const WECHAT = after('微信号?|vx|wechat|wx', '[\\w-]+');
 const HAS_WECHAT = /(?<!没有?|未|不|要|想|可以|再)加了?微信/;
 const ACCOUNT = after('电表号?|用电户号|户号', '\\d{6,20}');
-/** They are past where the message plans nothing: 12月1日签约 */
-const DATES = /\d+月\d+[日号]/g;
 const PRICE = after('签约价|合同价|成交价|(?<!竞品)报价|价格', '\\d+(?:\\.\\d+)?');
 
 /** Down to the street or village, and the number there. */
 const PLACES = new RegExp(
-  `(?<![${HAN}])[${HAN}]+(?<![知渠线电出下农]|县城|城(?=[乡镇]))[乡镇村路街道巷弄](?![上过])` +
+  `(?<![${HAN}])[${HAN}]+(?<![知渠线电出下农]|县城)(?:(?<!城)[乡镇]|[村路街道巷弄])(?![上过])` +
     '(?:\\d[\\dA-Za-z-]*(?:号[院楼铺]?|[栋幢楼层室村组队]|单元))*',
   'g',
 );
@@ -120,7 +118,7 @@ export function recogniseCustomer(message: string, form: CustomerForm, now = new
     companyName: organisation,
     shopSignName: name,
     contactName: contactIn(text),
-    status: statusIn(day ? withoutAddress : withoutAddress.replace(DATES, ' ')),
+    status: statusIn(withoutAddress, now),
     wechat: find(WECHAT) ?? (!form.wechat && HAS_WECHAT.test(text) ? '已加微信' : undefined),
     followUpDate: day,
     appointmentDate: day,
