@@ -16,6 +16,7 @@ export default defineConfig({
     setupFiles: ['./src/platform/node/setup.ts'],
     testTimeout: 60_000,
     // What the app logs of failures that a test has made says something only where that test fails.
+    // `--silent=false` shows it all.
     silent: 'passed-only',
     // Also on a machine that is busy with other tests.
     expect: { poll: { timeout: 10_000 } },
