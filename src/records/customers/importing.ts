@@ -9,7 +9,7 @@ import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
 import { isPendingId } from '@/records/queue';
 
-import { compareWithKnown, lineText, nameOf } from './knownCustomers';
+import { compareWithKnown, isElsewhere, lineText, nameOf } from './knownCustomers';
 import { importNetCustomers, type ImportOptions, type ImportOwner } from './networkCustomers';
 import { placeOrders } from './saving';
 import { readAllCustomers } from './store/reading';
@@ -58,35 +58,34 @@ export async function importToBackend(
   // A team or group can't be given a single customer, and a colleague only by who manages them.
   const takesSingles = owner.type === 'self' || (owner.type === 'user' && mayReviewRequests(user?.role));
 
-  const wayOf = (row: Fields): 'import' | 'make' | 'leave' => {
+  const wayOf = (row: Fields): 'import' | 'make' | 'refuse' | 'leave' => {
     const there = byOrigin.get(originOf(row));
     if (mode === 'overwrite') return there && !own.includes(there) ? 'leave' : 'import';
     const name = nameOf(row);
-    const namesakes = ownByName.get(name) ?? [];
+    const [namesake, ...others] = ownByName.get(name) ?? [];
     // A colleague's customer, or one renamed since the backup, would be made anew.
-    if (there) return namesakes.length === 1 && namesakes[0] === there ? 'import' : 'leave';
+    if (there) return there === namesake && others.length === 0 ? 'import' : 'leave';
     // Of several branches of one name only the first would come in, or get the address of another.
-    const isBranch = namesakes.length > 1 || rowsByName.get(name)!.length > 1;
-    return isBranch && name && takesSingles ? 'make' : 'import';
+    const listed = rowsByName.get(name)!;
+    const isBranch = listed.length > 1 || others.length > 0 || (namesake && isElsewhere(namesake, row));
+    if (!name || !isBranch) return 'import';
+    if (takesSingles) return 'make';
+    return row === listed[0] ? 'import' : 'refuse';
   };
-  const { import: imported = [], make: branches = [] } = Object.fromEntries(grouped(rows, wayOf));
-  const { added } = compareWithKnown(
-    branches.map((row) => ({ row })),
-    own,
-  );
+  const ways = grouped(rows, wayOf);
+  const left = ways.get('import') ?? [];
+  const branches = (ways.get('make') ?? []).map((row) => ({ row }));
+  const made = compareWithKnown(branches, own).added.map(({ row }) => row);
 
-  const result =
-    imported.length > 0
-      ? await importNetCustomers(imported, owner, { mode }).finally(clearNetCustomersCache)
-      : { imported: 0, skipped: 0, failed: [] };
-  const refused = await makeOneByOne(
-    added.map(({ row }) => row),
-    owner.type === 'user' ? owner.userId : user?.id,
-  );
-  return {
-    ...result,
-    imported: result.imported + added.length - refused.length,
-    skipped: result.skipped + rows.length - imported.length - added.length,
-    failed: [...result.failed, ...refused],
-  };
+  const answer =
+    left.length > 0
+      ? await importNetCustomers(left, owner, { mode }).finally(clearNetCustomersCache)
+      : { imported: 0, updated: 0, failed: [] };
+  const refused = await makeOneByOne(made, owner.type === 'user' ? owner.userId : user?.id);
+  const unmade = (ways.get('refuse') ?? []).map((row) => `${lineText(row)}：同名客户只能导入一个`);
+
+  const { updated = 0 } = answer;
+  const imported = answer.imported + made.length - refused.length;
+  const failed = [...answer.failed, ...refused, ...unmade];
+  return { imported, updated, skipped: rows.length - imported - updated - failed.length, failed };
 }

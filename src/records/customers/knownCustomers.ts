@@ -23,6 +23,12 @@ const signsOf = (customer: CustomerFields): string[] => [
 export const lineText = (row: CustomerFields): string =>
   [nameOf(row), ...signsOf(row)].filter(Boolean).join(' ');
 
+/** Another branch of the same name: a number or an address alone may have been corrected since, but not both. */
+export function isElsewhere(customer: CustomerFields, row: CustomerFields): boolean {
+  const held = whereaboutsOf(customer);
+  return whereaboutsOf(row).every((sign, at) => sign && held[at] && sign !== held[at]);
+}
+
 /** How many signs a customer shares with a line of its name: none where any differs. */
 function likeness(customer: Customer, row: CustomerFields): number {
   const held = signsOf(customer);

@@ -502,6 +502,26 @@ describe('in the network edition', () => {
     expect(found.filter(({ ownerUserId }) => ownerUserId === phone)).toHaveLength(3);
   });
 
+  it.each([
+    ['another branch', '13822222222,解放北路', 1],
+    ['a corrected number', '13822222222,人民东路', 0],
+    ['a corrected address', '13811111111,人民东路1号', 0],
+    ['an address alone', ',解放北路', 0],
+  ])('knows a customer by the name unless the next list tells of %s', async (what, told, successCount) => {
+    const list = (line: string) => `门头名称,电话,地址\n${what}的店,${line}`;
+    await importFile('a.csv', list('13811111111,人民东路'));
+    expect(await importFile('a.csv', list(told))).toMatchObject({ successCount });
+  });
+
+  it('names the branches that a team can not be given', async () => {
+    const csv = '门头名称,电话,地址\n兰州拉面,13811111111,人民东路\n兰州拉面,13822222222,解放北路';
+    const [{ id: teamId }] = (await company.as(ADMIN).get('/api/v1/teams')).data;
+    expect(await importFile('a.csv', csv, { type: 'team', teamId })).toMatchObject({
+      successCount: 1,
+      errors: ['兰州拉面 13822222222 解放北路：同名客户只能导入一个'],
+    });
+  });
+
   it('imports nothing when the choice of the owner is closed', async () => {
     company.requests.length = 0;
     expect(await importFile('a.csv', '门头名称\n无主', null)).toBeNull();
