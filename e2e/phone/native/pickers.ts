@@ -27,14 +27,13 @@ export function pickers(engine: Engine, disk: Disk) {
   }));
   engine.expoModule('ExponentImagePicker', {
     launchImageLibraryAsync: pickImages,
-    /** The camera's own file is read and deleted at its user's return: not by an app that has ended meanwhile. */
+    /** The camera fills an empty file, which is read and deleted at its user's return: not by an app that has ended. */
     async launchCameraAsync() {
       const photo = choices.files[0]?.[0];
-      let file = '';
-      const write = () => photo && (file = disk.cache('ImagePicker', '.jpeg', photo.buffer));
-      engine.clock.after(state.lastingMs / 2, write);
+      const file = disk.cache('ImagePicker', '.jpeg', Buffer.alloc(0));
+      if (photo) engine.clock.after(state.lastingMs / 2, () => disk.write(file, photo.buffer));
       const result = await pickImages();
-      if (file) disk.remove(file);
+      disk.remove(file);
       return result;
     },
   });

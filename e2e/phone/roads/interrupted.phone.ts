@@ -39,3 +39,33 @@ test('Android ends the app in the camera and during a call: both forms have agai
   await phone.wait(60_000);
   expect(phone.images().map((uri) => phone.disk.isFile(uri))).toEqual([true]);
 });
+
+test('a form that was left in the camera without a photo gets none of another customer', async ({
+  phone,
+  openApp,
+}) => {
+  await openApp({ edition: 'network', signedInAs: people.wangLei });
+  const openVisit = (index: number) => phone.open('/customer-followup', { id: customerId(index) });
+  const openCamera = async () => {
+    await phone.press('拍照或从相册选择');
+    await phone.press('拍照');
+  };
+  await openVisit(0);
+  await phone.type(/^请输入拜访内容/, '看了配电房');
+  phone.pickers.lastingMs = 60_000;
+  await openCamera();
+  await phone.wait(40_000);
+  await phone.start();
+
+  phone.pickers.lastingMs = 1_000;
+  await openVisit(1);
+  phone.pickers.willPick(picture('电表.png'));
+  await openCamera();
+  await phone.until(() => phone.images().length === 1);
+  await phone.start();
+
+  await openVisit(0);
+  await phone.sees('看了配电房');
+  await phone.wait(5_000);
+  expect(phone.images()).toEqual([]);
+});

@@ -14,4 +14,5 @@ export const pickImages = async ({ limit = 0 }: { limit?: number } = {}): Promis
 
 export const takePhoto = async (): Promise<PickedImage | null> => imageDialogs.photo;
 
+export const emptyPhotos = async (): Promise<string[]> => [];
 export const pendingImages = async (): Promise<PickedImage[]> => imageDialogs.pending.splice(0);

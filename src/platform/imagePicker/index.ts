@@ -2,8 +2,8 @@ import { File } from 'expo-file-system';
 import { type ImagePickerResult, launchCameraAsync, launchImageLibraryAsync } from 'expo-image-picker';
 
 import { onErrand } from '../appState/errand';
-import { cacheFolder, fileInfo, listFolder } from '../fileSystem';
-import { imageSize } from '../images';
+import { cacheFolder, listFolder } from '../fileSystem';
+import { encodeJpeg } from '../images';
 import type { PickedImage } from './types';
 
 /** Clear enough to read a meter or a contract, at a fraction of the camera's file size. */
@@ -38,20 +38,21 @@ export async function takePhoto(): Promise<PickedImage | null> {
 }
 
 const CAMERA_FOLDER = `${cacheFolder}ImagePicker/`;
-const STARTED_AT = Date.now();
+
+/** The files that the open camera has been given for its photo: it fills one when the user takes it. */
+export const emptyPhotos = async (): Promise<string[]> =>
+  (await listFolder(CAMERA_FOLDER)).map((name) => CAMERA_FOLDER + name).filter((uri) => !new File(uri).size);
 
 /**
- * The photo that was taken while Android had ended the app, which its user had left at that time. Nobody hands it over to
- * the new start, but the camera has written it where the app had asked for it.
+ * The photo that was taken while Android had ended the app. Nobody hands it over to the new start, but it lies in one of
+ * the files that were empty when the user went into the camera.
  */
-export async function pendingImages(leftAt: number): Promise<PickedImage[]> {
-  const addresses = (await listFolder(CAMERA_FOLDER)).map((name) => CAMERA_FOLDER + name);
-  const files = await Promise.all(addresses.map(async (uri) => ({ uri, ...(await fileInfo(uri)) })));
-  const [taken] = files
-    .filter(({ size, modifiedAt }) => size > 0 && modifiedAt! > leftAt && modifiedAt! < STARTED_AT)
-    // What came later is another form's.
-    .sort((one, other) => one.modifiedAt! - other.modifiedAt!);
-  return taken
-    ? [{ uri: taken.uri, ...(await imageSize(taken.uri)), type: 'image/jpeg', size: taken.size }]
-    : [];
-}
+export const pendingImages = (files: readonly string[]): Promise<PickedImage[]> =>
+  Promise.all(
+    files
+      .filter((uri) => new File(uri).size > 0)
+      .map(async (uri) => {
+        const photo = await encodeJpeg(uri, { quality: QUALITY });
+        return { ...photo, type: 'image/jpeg', size: new File(photo.uri).size };
+      }),
+  );

@@ -18,4 +18,5 @@ export async function takePhoto(): Promise<PickedImage | null> {
 }
 
 /** A page that was closed gets none. */
+export const emptyPhotos = async (): Promise<string[]> => [];
 export const pendingImages = async (): Promise<PickedImage[]> => [];

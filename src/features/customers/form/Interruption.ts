@@ -5,7 +5,7 @@ import { formatDateDisplay } from '@/core/lib/dateText';
 import { makeId } from '@/core/lib/ids';
 import { onAppState } from '@/platform/appState';
 import { cacheFolder, copyFile } from '@/platform/fileSystem';
-import { pendingImages } from '@/platform/imagePicker';
+import { emptyPhotos, pendingImages } from '@/platform/imagePicker';
 import type { PickedImage } from '@/platform/imagePicker/types';
 import { changedFields, listChange } from '@/records/base/changes';
 import { dropInterrupted, keepInterrupted, readInterrupted } from '@/records/customers';
@@ -26,6 +26,8 @@ interface Kept<Params> {
   lists: Record<PickedList, { added: ListEntry[]; removed: string[] }>;
   /** The camera or the gallery was open for this list. */
   awaited?: PickedList;
+  /** The camera writes into one of these files. */
+  photoFiles: readonly string[];
   /** False for a day that is only the one on which the form was filled in. */
   isDayChosen?: boolean;
 }
@@ -110,6 +112,7 @@ export class Interruption<Params> {
       const { untouched, entered, isBegun, awaited, isDayChosen } = this.fields;
       if (!this.hasLooked || !(isBegun || awaited)) return;
       const form = this.fields.current();
+      const photoFiles = awaited ? await emptyPhotos() : [];
       const lists = {} as Kept<Params>['lists'];
       for (const list of LISTS) {
         const { added, removed } = listChange<ListEntry>(form[list], untouched[list], markOf);
@@ -120,7 +123,8 @@ export class Interruption<Params> {
       const only = (from: FormChanges) => Object.fromEntries(texts.map((name) => [name, from[name]]));
       const fields = { ...only(form), visitDate: form.visitDate };
       const over = only(untouched);
-      const kept: Kept<Params> = { params: this.params, fields, over, lists, awaited, isDayChosen };
+      const { params } = this;
+      const kept: Kept<Params> = { params, fields, over, lists, awaited, photoFiles, isDayChosen };
       const files = Object.values(lists).flatMap(({ added }) => added);
       const addresses = files.map((file) => (typeof file === 'string' ? file : file.file_uri));
       await keepInterrupted(this.ids, kept, addresses);
@@ -163,7 +167,7 @@ export class Interruption<Params> {
       }
       await dropInterrupted(this.ids);
       if (kept.awaited)
-        await this.addPending(kept.awaited, found.keptAt).catch((error: unknown) =>
+        await this.addPending(kept.awaited, kept.photoFiles).catch((error: unknown) =>
           console.warn('[Interruption] picture is gone:', error),
         );
       // A note or a photo belongs to its day; a customer with a name alone can be finished on any.
@@ -184,8 +188,8 @@ export class Interruption<Params> {
   };
 
   /** What was taken while the app was gone. */
-  private async addPending(list: PickedList, leftAt: number): Promise<void> {
-    const picked = await pendingImages(leftAt);
+  private async addPending(list: PickedList, photoFiles: readonly string[]): Promise<void> {
+    const picked = await pendingImages(photoFiles);
     if (list === 'sitePhotos') await this.form.add(picked);
     else await this.fields.arrival(list, Promise.resolve(picked.map((file) => customerFileFrom(file))));
   }

@@ -47,7 +47,7 @@ export async function keepInterrupted(
  */
 export async function readInterrupted<Content extends object>(
   ids: readonly string[],
-): Promise<{ ids: readonly string[]; keptAt: number; content: Content } | null> {
+): Promise<{ ids: readonly string[]; content: Content } | null> {
   const isIt = finder(ids);
   const forms = (await stored.read()).filter(({ keptAt }) => Date.now() - keptAt < LIFE_MS);
   const form =
@@ -55,7 +55,7 @@ export async function readInterrupted<Content extends object>(
     (ids.at(-1) ? undefined : forms.findLast((one) => isIt(one, ids.length - 1)));
   if (!form || !(await preparePiiKey())) return null;
   try {
-    return { ...form, content: JSON.parse(decryptField(form.sealed)) as Content };
+    return { ids: form.ids, content: JSON.parse(decryptField(form.sealed)) as Content };
   } catch {
     return null;
   }
