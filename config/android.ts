@@ -115,7 +115,8 @@ export const withoutCopying: ConfigPlugin = (config) =>
 
 /**
  * React Native measures a text of no named type in Android's own, and draws it in that which the user has chosen in the
- * phone's settings: where that is wider, "999" loses its last figure. A type with a name serves for both.
+ * phone's settings: where that is wider, "999" loses its last figure. A type with a name serves for both. Without the
+ * app's theme it would be the one of the phone's maker.
  */
 export const withSystemFont: ConfigPlugin = (config) =>
   withMainApplication(config, (result) => {
@@ -125,8 +126,9 @@ export const withSystemFont: ConfigPlugin = (config) =>
       comment: '    //',
       anchor: /super\.onCreate\(\)/,
       offset: 1,
-      newSrc: `    com.facebook.react.common.assets.ReactFontManager.getInstance()
-      .addCustomFont("system", android.widget.TextView(this).typeface)`,
+      newSrc: `    val text = android.widget.TextView(android.view.ContextThemeWrapper(this, R.style.AppTheme))
+    com.facebook.react.common.assets.ReactFontManager.getInstance()
+      .addCustomFont("system", text.paint.typeface ?: android.graphics.Typeface.DEFAULT)`,
     }).contents;
     return result;
   });
