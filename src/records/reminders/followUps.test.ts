@@ -40,3 +40,11 @@ it.each<[string, VisitFields[], Reminder[], string]>([
 ])('after %s', async (_, visits, reminders, state) => {
   expect((await followUpStates(visits as never, reminders))(customer)).toBe(state);
 });
+
+it.each<[string, VisitFields[], Reminder[]]>([
+  ['a visit', [visit(DAY)], []],
+  ['a completed reminder', [], [completed(`${DAY}T09:00:00+08:00`)]],
+])('%s settles the follow-up of a customer whose id is a number, too', async (_, visits, reminders) => {
+  const numbered = { ...customer, id: 7 } as never;
+  expect((await followUpStates(visits as never, reminders))(numbered)).toBe('settled');
+});

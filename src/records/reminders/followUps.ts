@@ -47,19 +47,20 @@ export async function followUpStates(
   reminders: readonly Reminder[],
 ): Promise<(customer: Customer) => FollowUpState> {
   const agreedAt = await readAgreedTimes();
-  const visitsOf = grouped(visits, ({ customer_id, customerId }) => customer_id || customerId);
+  const visitsOf = grouped(visits, ({ customer_id, customerId }) => String(customer_id || customerId));
   const completedOf = grouped(reminders.filter(isCompleted), ({ customer_id }) => customer_id);
 
   const isSettled = (customer: Customer, day: string): boolean => {
     // Reading a date takes long, and most are years old. A time stamp may name the day before.
     const eve = toLocalDateKey(addDaysLocal(day, -1));
-    const own = visitsOf.get(customer.id) ?? [];
+    const id = String(customer.id);
+    const own = visitsOf.get(id) ?? [];
     const all = own.filter((visit) => visitDateOf(visit) >= eve);
     const planning = own.filter((visit) => hasPlanned(visit, day));
     const plannedAt = Math.max(agreedAt(customer) - SAVING_MS, ...planning.map(visitMoment));
     return (
       all.some((visit) => settles(visit, day) && visitMoment(visit) >= plannedAt) ||
-      (completedOf.get(customer.id) ?? []).some(
+      (completedOf.get(id) ?? []).some(
         ({ appointment_date, updated_at, created_at }) =>
           dayIn(appointment_date) === day && !(stampOf(updated_at || created_at) < plannedAt),
       )
