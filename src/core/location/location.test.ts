@@ -67,6 +67,20 @@ it.each([
   expect(locationReceiver.requests).toHaveLength(requests);
 });
 
+it.each<[string, minutesAgo: number, answer: () => typeof FIX, accuracy: number]>([
+  ['half a minute', 0.5, () => FIX, 20],
+  ['five minutes', 5, () => FIX, 30],
+  ['five minutes, now near a radio mast,', 5, () => ({ ...FIX, accuracy: 800 }), 20],
+  ['five minutes, now in a cellar,', 5, failing, 20],
+])('the present place of a user found %s ago', async (_, minutesAgo, answer, accuracy) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined);
+  locationReceiver.answer = answer;
+  keep(20, minutesAgo);
+  expect(await location.getPresentLocation()).toMatchObject({ accuracy, isFallback: false });
+  expect(await location.getUserLocation()).toMatchObject({ accuracy, isFallback: false });
+  vi.restoreAllMocks();
+});
+
 it('answers a rough position at once and tells the exact one when it is found', async () => {
   keep(150, 1);
   const heard: (number | undefined)[] = [];

@@ -30,12 +30,15 @@ const OVERDUE_MS = 4_000;
 const FRESH_FIX_MS = 600_000;
 const FRESH_FALLBACK_MS = 60_000;
 /** Nobody drives to the next customer in so short a time. */
-const PRESENT_FIX_MS = 60_000;
+const PRESENT_MS = 60_000;
 /** After a failure the device is left in peace for so long. */
 const QUIET_MS = 60_000;
 /** A fix more than twice as exact is kept for so long against a new one. */
 const BETTER_FIX_KEPT_MS = 120_000;
 const ACCURATE_METRES = 100;
+
+/** Soon over: indoors, the known position has to do. */
+const PRESENT_FIX = { ...ORDINARY_FIX, timeout: 5_000, minAccuracy: ACCURATE_METRES };
 
 const FIRST_ATTEMPT_AFTER_MS = 500;
 const NEXT_ATTEMPT_AFTER_MS = 3_000;
@@ -84,13 +87,16 @@ const sharedLocation = sharedRun(() =>
   }),
 );
 
-/** For what is kept of this place: a position from ten minutes ago is that of the customer before. */
+/**
+ * For what is kept of this place: a position from ten minutes ago may be that of the customer before. One that is only
+ * rough, as from a radio mast, doesn't take its place.
+ */
 export async function getPresentLocation(listener?: LocationListener): Promise<UserLocation> {
   const known = await getUserLocation(false, listener);
-  const isPresent = known.isFallback || Date.now() - (known.timestamp ?? Date.now()) < PRESENT_FIX_MS;
-  if (isPresent) return known;
-  await clearLocationCache();
-  return getUserLocation();
+  const isPresent = known.isFallback || Date.now() - (known.timestamp ?? Date.now()) < PRESENT_MS;
+  const fix = isPresent ? null : await fixFromDevice(PRESENT_FIX);
+  const enough = Math.max(ACCURATE_METRES, known.accuracy ?? Infinity);
+  return fix && (fix.accuracy ?? 0) <= enough ? announce(fix) : known;
 }
 
 /** Offered to features; none calls it. */
