@@ -57,25 +57,6 @@ test('a broadcast is counted on the tab, and deleted from the notification that 
   expect((await company.as(people.wangLei).get('/api/v1/messages')).data.total).toBe(0);
 });
 
-test('reminders ring as soon as notifications are allowed, without a new start', async ({
-  page,
-  openApp,
-}) => {
-  await openApp({ signedInAs: people.wangLei });
-  await expect(page.getByText('客户列表')).toBeVisible();
-  // The start has found them forbidden by then.
-  await page.waitForTimeout(3500);
-  await allowNotifications(page);
-  // The phone's own question and its settings page put the app into the background.
-  await page.evaluate(() => {
-    globalThis.__device.appState.set('background');
-    globalThis.__device.appState.set('active');
-  });
-  await expect
-    .poll(() => page.evaluate(async () => (await globalThis.__device.notifications.scheduled()).length))
-    .toBeGreaterThan(0);
-});
-
 test('an app that was left open shows the next morning what is planned for then', async ({
   page,
   openApp,

@@ -133,3 +133,20 @@ test('the tab counts what is due, also when the message centre was never opened'
   await phone.sees('客户列表');
   await phone.until(() => phone.texts().includes('3'));
 });
+
+test('reminders ring as soon as notifications are allowed, without a new start', async ({
+  phone,
+  openApp,
+}) => {
+  const { permissions, notifications, system } = phone;
+  permissions.notifications = 'denied';
+  await openApp({ edition: 'network', signedInAs: people.wangLei });
+  await phone.sees('客户列表');
+  await phone.wait(5_000);
+  expect(notifications.scheduled.size).toBe(0);
+  // The phone's question, or its settings.
+  system.toBackground();
+  permissions.notifications = 'granted';
+  system.toForeground();
+  await phone.until(() => notifications.scheduled.size > 0);
+});

@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 
 import { isSessionReadyForNotificationNavigation } from '@/core/guards/signOut';
-import type { JobOccasion } from '@/core/jobs/backgroundJob';
 import { useBackgroundJob } from '@/core/jobs/useBackgroundJob';
 import { delay, newestLoad } from '@/core/lib/async';
 import { useOnFocus } from '@/core/navigation/focus';
@@ -11,24 +10,24 @@ import { bringEventsInLine } from '@/records/reminders';
 
 import { generateAutoMessages } from '../messages/autoMessages';
 import { getLocalUnreadCount } from '../messages/messageSync';
-import { bootstrapReminderNotifications, getScheduledNotificationCount } from './reminderNotifications';
+import { bootstrapReminderNotifications, isNewlyAllowed } from './reminderNotifications';
 import { taps } from './taps';
 
 const COUNTING = { everyMs: 30_000 };
-/** After the first list has been drawn, and when the user may have allowed notifications meanwhile. */
-const SCHEDULING = { firstAfterMs: 2500, onForeground: true };
+/** After the first list has been drawn. */
+const SCHEDULING = { firstAfterMs: 2500 };
+/** The phone's question and its settings lie over the app. */
+const ALLOWING = { onForeground: true };
 /** At each start, and for an app that has stayed open over lunch or the night. */
 const NOTICING = { firstAfterMs: 0, onForeground: { afterBackgroundMs: 3_600_000 } };
 /** The first screen has read by then what the notices are worked out from. */
 const LISTS_STAND_MS = 10_000;
 
 /** A sign-in screen above the tabs may have changed the edition meanwhile, to one where nobody is signed in. */
-async function scheduleReminders(_: unknown, occasion: JobOccasion): Promise<void> {
+async function scheduleReminders(): Promise<void> {
   if (!(await isSessionReadyForNotificationNavigation())) return;
-  const isStart = occasion === 'start';
-  // Whoever has only now allowed them has none in the schedule.
-  if (isStart || (await getScheduledNotificationCount()) === 0) await bootstrapReminderNotifications();
-  if (isStart) await bringEventsInLine();
+  await bootstrapReminderNotifications();
+  await bringEventsInLine();
 }
 
 function useUnreadCount(): number {
@@ -55,6 +54,7 @@ function useUnreadCount(): number {
 /** The tabs of either edition with the count of unread messages. Once they stand, the reminders are scheduled anew. */
 export function NotifyingTabs() {
   useBackgroundJob(SCHEDULING, scheduleReminders);
+  useBackgroundJob(ALLOWING, async () => (await isNewlyAllowed()) && scheduleReminders());
   useEffect(() => taps.tabFrameStands(), []);
   return <MainTabs unread={useUnreadCount()} />;
 }

@@ -102,9 +102,15 @@ export const cancelReminderNotification = (reminderId: string): Promise<void> =>
 export const cancelAllReminderNotifications = (): Promise<void> =>
   attempt(`${LOG_TAG} cancelling all failed:`, () => inScheduleTurn(() => cancelAlarmsExcept()));
 
+let wasForbidden = false;
+
+/** The user has allowed notifications since the schedule was last brought in line: nothing rings yet. */
+export const isNewlyAllowed = async (): Promise<boolean> => wasForbidden && (await mayNotify());
+
 /** With what was missed, which is to ring at once: `at` is null. */
 async function comingAlarms() {
-  if (!(await mayNotify())) return [];
+  wasForbidden = !(await mayNotify());
+  if (wasForbidden) return [];
   const advanceMinutes = await getAdvanceMinutes();
   const missed = await missedAlarms();
   await initReminderTables();
