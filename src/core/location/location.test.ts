@@ -70,7 +70,13 @@ it.each([
 it.each<[string, minutesAgo: number, answer: () => typeof FIX, accuracy: number]>([
   ['half a minute', 0.5, () => FIX, 20],
   ['five minutes', 5, () => FIX, 30],
-  ['five minutes, now near a radio mast,', 5, () => ({ ...FIX, accuracy: 800 }), 20],
+  ['five minutes, now indoors near a radio mast,', 5, () => ({ ...FIX, accuracy: 800 }), 20],
+  [
+    'five minutes, now ten kilometres on near another mast,',
+    5,
+    () => ({ ...FIX, latitude: 40, accuracy: 800 }),
+    800,
+  ],
   ['five minutes, now in a cellar,', 5, failing, 20],
 ])('the present place of a user found %s ago', async (_, minutesAgo, answer, accuracy) => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined);

@@ -5,6 +5,7 @@ import { nativeLocation } from '@/platform/nativeLocation';
 import type { FixRequest } from '@/platform/nativeLocation/types';
 import { checkPermission, requestPermission } from '@/platform/permissions';
 
+import { calculateDistance } from './distance';
 import { type Coordinates, wgs84ToGcj02 } from './gcj02';
 
 /** Where the phone is, in the coordinates of the map platform (GCJ-02). */
@@ -87,16 +88,20 @@ const sharedLocation = sharedRun(() =>
   }),
 );
 
-/**
- * For what is kept of this place: a position from ten minutes ago may be that of the customer before. One that is only
- * rough, as from a radio mast, doesn't take its place.
- */
+const pointOf = ({ latitude, longitude }: Coordinates) => ({ lat: latitude, lng: longitude });
+
+/** A rough fix, as from a radio mast, says nothing against a position within its reach. */
+const isWithin = (known: UserLocation, fix: UserLocation): boolean => {
+  const { accuracy = 0 } = fix;
+  return accuracy > ACCURATE_METRES && calculateDistance(pointOf(fix), pointOf(known)) <= accuracy;
+};
+
+/** For what is kept of this place: a position from ten minutes ago may be that of the customer before. */
 export async function getPresentLocation(listener?: LocationListener): Promise<UserLocation> {
   const known = await getUserLocation(false, listener);
   const isPresent = known.isFallback || Date.now() - (known.timestamp ?? Date.now()) < PRESENT_MS;
   const fix = isPresent ? null : await fixFromDevice(PRESENT_FIX);
-  const enough = Math.max(ACCURATE_METRES, known.accuracy ?? Infinity);
-  return fix && (fix.accuracy ?? 0) <= enough ? announce(fix) : known;
+  return fix && !isWithin(known, fix) ? announce(fix) : known;
 }
 
 /** Offered to features; none calls it. */

@@ -1,16 +1,6 @@
+import { calculateDistance } from '@/core/location/distance';
+
 import type { MapPosition } from './geocoding';
-
-const EARTH_RADIUS_M = 6_371_000;
-
-const radians = (degrees: number) => (degrees * Math.PI) / 180;
-
-/** Along the great circle, in metres. */
-export function calculateDistance(from: MapPosition, to: MapPosition): number {
-  const half =
-    Math.sin(radians(to.lat - from.lat) / 2) ** 2 +
-    Math.cos(radians(from.lat)) * Math.cos(radians(to.lat)) * Math.sin(radians(to.lng - from.lng) / 2) ** 2;
-  return EARTH_RADIUS_M * 2 * Math.atan2(Math.sqrt(half), Math.sqrt(1 - half));
-}
 
 export const calculateDistanceKm = (from: MapPosition, to: MapPosition): number =>
   calculateDistance(from, to) / 1000;

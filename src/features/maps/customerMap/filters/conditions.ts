@@ -1,8 +1,8 @@
 import { diffDays, todayKey } from '@/core/lib/dateKeys';
+import { calculateDistance } from '@/core/location/distance';
 import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
 import { dayOf } from '@/records/base/times';
 
-import { calculateDistance } from '../../distances';
 import type { MapPosition } from '../../geocoding';
 import type { MapCustomer } from '../rows/pickers';
 import { ALL, EXPIRED, FORMAL_STATUS_VALUES, OTHER_STATUS } from './options';
