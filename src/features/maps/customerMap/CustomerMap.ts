@@ -1,6 +1,7 @@
 import { newestLoad, withTimeout } from '@/core/lib/async';
 import { lastResult } from '@/core/lib/lastResult';
 import { Watched } from '@/core/lib/Watched';
+import { calculateDistance } from '@/core/location/distance';
 import { getPresentLocation, getUserLocation, type UserLocation } from '@/core/location/location';
 import { makePhoneCall } from '@/core/navigation/phoneCall';
 import type { LastFollowupSnapshot } from '@/records/activity/followupSnapshot';
@@ -47,6 +48,8 @@ interface Shown {
 
 const LOCATE_MS = 8_000;
 const NEARBY_M = 5_000;
+/** The user has walked over from the car, or is found more exactly: the map stays where they have moved it. */
+const AROUND_M = 1_000;
 /** The view follows the first customers that are found; later ones don't move the map under the user's hand. */
 const FOLLOWED = 20;
 
@@ -144,7 +147,9 @@ export class CustomerMap extends Watched<Choices & Shown> {
 
   private readonly hearLocation = (spot: UserLocation): void => {
     const [before, location] = [this.current().location, userPositionIn(spot)];
-    if (location && (location.lat !== before?.lat || location.lng !== before.lng)) this.update({ location });
+    if (!location || (location.lat === before?.lat && location.lng === before.lng)) return;
+    const isAround = before !== null && calculateDistance(before, location) < AROUND_M;
+    this.update({ location }, this.isViewHeld || isAround);
   };
 
   close(): void {
