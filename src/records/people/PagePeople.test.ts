@@ -50,6 +50,15 @@ it('shows all that the account sees while the scope is turned off, until the pag
   expect(await scopes(await seen(page))).toEqual(['group', 'group', null]);
 });
 
+it('an answer that comes once a colleague has signed in shows nobody else to who has left', async () => {
+  const page = await seen();
+  const release = company.faults.hold('GET /api/v1/filter/team-members');
+  const follow = page.follow();
+  await signInOnPhone(company, people.liNa);
+  release();
+  expect(await follow).toBe(false);
+});
+
 describe('a scope that the company no longer allows', () => {
   beforeEach(async () => {
     await writeCreatorFilter({ ...emptyFilter(), scope: 'all' });

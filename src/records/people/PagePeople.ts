@@ -1,5 +1,6 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
+import { sessionMark } from '@/core/session/netToken';
 
 import { scopesFor } from './button/choices';
 import { askFilterConfig, isPageEnabled, knownFilterConfig, type ScopeCap } from './button/config';
@@ -56,9 +57,10 @@ export class PagePeople extends Watched<State> {
   readonly follow = async (): Promise<boolean> => {
     const before = this.current().shown;
     if (!before?.people.me.isNetwork) return false;
-    const isNewest = this.loads.start();
+    const [isNewest, hasEnded] = [this.loads.start(), sessionMark()];
     const [user] = await Promise.all([askUser().catch(() => null), fetchMemberMaps(), askFilterConfig()]);
-    return isNewest() && (await this.read(Boolean(user))).key !== before.key;
+    // A colleague may have signed in since: the list of who has left would load again, and leave its search to them.
+    return isNewest() && !hasEnded() && (await this.read(Boolean(user))).key !== before.key;
   };
 
   /** Shown at once, and stored for the other screens. */
