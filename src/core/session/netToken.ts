@@ -46,7 +46,7 @@ export interface NetUser {
 
 let lastUser: NetUser | null = null;
 
-/** Also after the end of the session. A telephone number is the id of an account only for some backends. */
+/** Whose session has ended. Their telephone number, which stays on the phone, is not every backend's id of them. */
 export const lastNetUser = (): NetUser | null => lastUser;
 
 let sessionsEnded = 0;
@@ -74,7 +74,6 @@ export function saveNetSession(
     if (hasEnded()) return false;
     // The user first: what still waits for the last one must find somebody else here before it can use this token.
     if (user) await secureSet(NetSession.user, JSON.stringify(user));
-    lastUser = user ?? lastUser;
     await secureSet(NetSession.accessToken, accessToken);
     if (refreshToken) await secureSet(NetSession.refreshToken, refreshToken);
     return true;
