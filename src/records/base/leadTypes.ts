@@ -144,6 +144,8 @@ export interface LeadFollowupRow {
 export const LEAD_FIELDS_TOGETHER = [
   ['price_mode', 'fixed_price', 'peak_price', 'flat_price', 'valley_price'],
   ['electricity_usage', 'usage_period', 'usage_raw_kwh', 'usage_monthly_kwh'],
+  // Screens show the last note as the remark.
+  ['remark', 'last_note'],
 ];
 
 /** What people call a lead's fields. */

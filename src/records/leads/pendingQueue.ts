@@ -133,8 +133,7 @@ registerPart(LEAD_CHANGE_PART, {
     },
     read: getNetLead,
     titleOf: (name) => lookUp(LEAD_FIELD_TITLES, name),
-    // Screens show the last note as the remark: one that was held back must not stand there all the same.
-    together: [...LEAD_FIELDS_TOGETHER, ['remark', 'last_note']],
+    together: LEAD_FIELDS_TOGETHER,
     lists: ['follow_up_tag'],
   },
   async send({ id, part }) {
