@@ -51,8 +51,6 @@ export class RunCache {
   private customerRun: Promise<CountedCustomers> | null = null;
   private leadRun: Promise<CountedLeads> | null = null;
   private visitRun: { epoch: number; visits: Promise<CountedVisits> } | null = null;
-  /** As they were answered last: they serve without network. */
-  private readonly knownReminders = new Map<string | undefined, readonly Reminder[]>();
 
   /** For the same records these answer what they made before: a tap on another period converts nothing anew. */
   readonly viewsOf = lastResult((visits: readonly Visit[]) => visits.map(visitView));
@@ -69,8 +67,12 @@ export class RunCache {
     reminders: async (status?: string) => this.knownReminders.get(status) ?? null,
   };
 
-  empty(): void {
-    this.customerRun = this.leadRun = this.visitRun = null;
+  /** The reminders are as they were answered last: they serve without network. */
+  constructor(private readonly knownReminders = new Map<string | undefined, readonly Reminder[]>()) {}
+
+  /** For the next full load. */
+  renewed(): RunCache {
+    return new RunCache(this.knownReminders);
   }
 
   /** An answer that failed or came only in part doesn't serve the next load, which asks anew. */

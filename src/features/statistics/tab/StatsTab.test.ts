@@ -246,7 +246,13 @@ describe('with the backend', () => {
       region: '喀什市',
     });
     await colleague.post('/api/v1/customer-timeline', { customer_id: data.id, type: '实地拜访' });
+    const before = tab.current();
     vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6 * 60_000 });
+    company.faults.refuse(/timeline/);
+    await tab.handleFocus();
+    // On a bad line the figures stand, and can be sent.
+    expect(tab.current()).toEqual(before);
+    company.faults.clear();
     await tab.handleFocus();
     expect(visited(tab)).toContain('同事的店');
   });

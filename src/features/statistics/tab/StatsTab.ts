@@ -31,7 +31,7 @@ import { loadShareSettings, TAB_SHARE_SETTINGS } from '../settings/shareSettings
 
 /** A reload that ends sooner shows nothing. */
 const BUSY_BAR_DELAY_MS = 400;
-/** A team owner reports what colleagues have recorded, too. Each load reads all customers and visits, so not each time. */
+/** A team owner reports what colleagues have recorded, too; but each load reads all customers and visits. */
 const FIGURES_HOLD_MS = 5 * 60_000;
 
 export const NOT_LOADED = '客户列表加载失败';
@@ -58,6 +58,7 @@ interface StatsState extends Omit<Figures, 'sources'> {
 
 const LOADS = ['stats', 'visits', 'span', 'region data', 'reminders'] as const;
 type Load = (typeof LOADS)[number];
+const COUNTED = LOADS.filter((kind) => kind !== 'reminders');
 type Outcome = 'whole' | 'partial' | 'failed';
 
 /** What is sent to others is made of these. */
@@ -69,12 +70,13 @@ const UNKNOWN: Partial<Record<Load, Partial<StatsState>>> = {
 
 /** What the statistics tab shows, and when it is loaded. Of two loads of one kind only the later one shows. */
 export class StatsTab extends Watched<StatsState> {
-  private readonly cache = new RunCache();
+  private cache = new RunCache();
   readonly people = new PagePeople('stats');
   /** For which people, records and day the last full load was asked. */
   private loadedFor: string | null = null;
-  private loadedAt = 0;
+  private loadedAt = Infinity;
   private readonly loads = new Map(LOADS.map((kind) => [kind, newestLoad()]));
+  private readonly follows = newestLoad();
   /** How the newest load of each kind has ended. */
   private readonly outcomes = new Map<Load, Outcome>();
   private readonly running = new Set<Promise<unknown>>();
@@ -122,7 +124,9 @@ export class StatsTab extends Watched<StatsState> {
     const { isNetwork } = this.people.current().shown!.people.me;
     show(isNetwork ? { isNetwork } : { isNetwork, isExportOff: false });
     // A reminder that was added meanwhile outdates none of the other figures: it is looked for each time.
-    const loading = this.holds() ? this.followColleagues() : this.catchUp();
+    const loading = this.holds()
+      ? Promise.all([this.loadReminders(), this.followColleagues()])
+      : this.catchUp();
     if (isNetwork) {
       const [isOn] = await Promise.all([askExportSwitch(), this.followPeople()]);
       if (isOn !== null) show({ isExportOff: !isOn });
@@ -208,11 +212,24 @@ export class StatsTab extends Watched<StatsState> {
     if (this.loadedFor !== null && !this.loadedFor.endsWith(todayKey())) await this.catchUp();
   };
 
-  /** What colleagues have recorded since only the backend knows. The figures stay until the new ones are there. */
+  /**
+   * What colleagues have recorded since, only the backend knows. Until it has answered all of it the figures stay: where the
+   * line is bad they can still be read and sent.
+   */
   readonly followColleagues = async (): Promise<void> => {
-    if (this.loadedFor === null) return;
-    const isOld = this.current().isNetwork && Date.now() - this.loadedAt > FIGURES_HOLD_MS;
-    await (isOld ? this.loadAll() : this.loadReminders());
+    const isOld = Date.now() - this.loadedAt > FIGURES_HOLD_MS;
+    if (!isOld || !this.current().isNetwork) return;
+    const isNewest = this.follows.start();
+    const asked = Date.now();
+    const cache = this.cache.renewed();
+    const sources = new Sources(cache, this.people.current().shown!);
+    const counting = COUNTED.map((kind) => this.counts[kind](sources));
+    const counted = await Promise.all(counting).catch(() => [{ isWhole: false }]);
+    if (!isNewest() || counted.some(({ isWhole }) => isWhole === false)) return;
+    this.cache = cache;
+    this.loadedAt = asked;
+    this.outcomes.clear();
+    this.change(Object.assign({}, ...counted));
   };
 
   private readonly holds = () => this.loadedFor === this.present() && this.current().isWhole;
@@ -246,9 +263,9 @@ export class StatsTab extends Watched<StatsState> {
       inTurn('statistics tab', async () => {
         // Other people were chosen while this waited for its turn: their own load follows.
         if (asked !== this.loadedFor) return;
-        this.cache.empty();
+        this.cache = this.cache.renewed();
         const statuses = this.loadStatuses();
-        const others = [this.loadVisits(), this.load('region data', loadRegions)];
+        const others = [this.loadVisits(), this.load('region data')];
         await statuses;
         this.change({ isFirstLoad: false });
         void this.loadReminders();
@@ -258,18 +275,21 @@ export class StatsTab extends Watched<StatsState> {
     await this.settled();
   };
 
-  private readonly loadStatuses = () =>
-    this.load('stats', (sources) => loadStatusStats(sources, statusDays(this.current().statusPeriod)));
+  private readonly counts: Record<Load, (sources: Sources) => Promise<Partial<StatsState>>> = {
+    stats: (sources) => loadStatusStats(sources, statusDays(this.current().statusPeriod)),
+    visits: (sources) => loadVisitList(sources, this.current().span, this.current().visitType),
+    span: (sources) => loadSpanStats(sources, this.current().span),
+    'region data': loadRegions,
+    reminders: loadRemindersOfToday,
+  };
 
-  private readonly loadReminders = () => this.load('reminders', loadRemindersOfToday);
-
-  private readonly loadVisitList = () =>
-    this.load('visits', (sources) => loadVisitList(sources, this.current().span, this.current().visitType));
+  private readonly loadStatuses = () => this.load('stats');
+  private readonly loadReminders = () => this.load('reminders');
+  private readonly loadVisitList = () => this.load('visits');
 
   /** With what shared texts count of the same days: when they are copied, the line may be gone. */
   readonly loadVisits = async (): Promise<void> => {
-    const { span } = this.current();
-    await Promise.all([this.loadVisitList(), this.load('span', (sources) => loadSpanStats(sources, span))]);
+    await Promise.all([this.loadVisitList(), this.load('span')]);
   };
 
   /**
@@ -277,8 +297,10 @@ export class StatsTab extends Watched<StatsState> {
    * regions and reminders stay as they were. Statuses and visits become unknown: those of the former period would pass
    * for those of the chosen one.
    */
-  private load(kind: Load, count: (sources: Sources) => Promise<Partial<StatsState>>): Promise<void> {
+  private load(kind: Load): Promise<void> {
     const isNewest = this.loads.get(kind)!.start();
+    // What is still counted of the former choice would take its place.
+    if (kind !== 'reminders') this.follows.stop();
     return new Promise((onShown) => {
       const showEarly = (counted: Partial<StatsState>) => {
         if (isNewest()) this.change({ ...counted, isWhole: this.current().isWhole });
@@ -292,7 +314,7 @@ export class StatsTab extends Watched<StatsState> {
         onShown();
       };
       void this.track(
-        countSoon(this.cache, this.people.current().shown!, count, showEarly).then(
+        countSoon(this.cache, this.people.current().shown!, this.counts[kind], showEarly).then(
           (counted) => end(counted.isWhole === false ? 'partial' : 'whole', counted),
           (error: unknown) => {
             console.error(`Failed to fetch ${kind}:`, error);
