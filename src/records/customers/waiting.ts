@@ -49,7 +49,7 @@ export function withChanges(customer: Customer, changes: CustomerFields): Custom
 
 /** A photo that was uploaded may stand in the list already, while its change still waits: it is the same one. */
 export const uploadedAs = (customerId: string) => (address: string) => {
-  const key = `${customerId} ${address}`;
+  const key = `${presentId(customerId)} ${address}`;
   return presentId(key) === key ? address : presentId(key);
 };
 

@@ -194,7 +194,7 @@ async function readWaitingFiles(customerId: string, kind: ListKind): Promise<Wai
       .filter((part) => part.kind === FILES_PART && part.data.kind === kind)
       .map((part) => {
         const change = part.data as unknown as FileChange;
-        return { ...change, files: change.files.filter(({ id }) => netIdOf(id) === id), part, time };
+        return { ...change, files: change.files.filter(({ id }) => presentId(id) === id), part, time };
       }),
   );
 }
@@ -220,10 +220,10 @@ function copiesOf(waiting: readonly WaitingFiles[], files: readonly CustomerFile
 /** The customer's files as their user has left them. */
 function withWaitingFiles(waiting: readonly WaitingFiles[], files: readonly CustomerFile[]): CustomerFile[] {
   const copies = copiesOf(waiting, files);
-  const isThere = ({ id }: CustomerFile) => files.some((file) => file.id === netIdOf(id));
+  const isThere = ({ id }: CustomerFile) => files.some((file) => file.id === presentId(id));
   return waiting.reduce<CustomerFile[]>(
     (present, { files: added, removed = [] }) => {
-      const gone = new Set(removed.flatMap((id) => [id, netIdOf(id)]));
+      const gone = new Set(removed.flatMap((id) => [id, presentId(id)]));
       const rest = present.filter(({ id }) => !gone.has(id));
       return [...rest, ...added.filter((file) => !isThere(file))];
     },
@@ -299,18 +299,6 @@ interface FileChange {
 }
 
 export const FILES_PART = 'files';
-/** Under it stands the id that the backend has given a file of the phone. */
-const fileKey = (id: string) => `file ${id}`;
-const netIdOf = (id: string) => (presentId(fileKey(id)) === fileKey(id) ? id : presentId(fileKey(id)));
-
-/** By what a photo (its address) or another file (its id) is known now: an upload changes that. */
-export const nameSinceUpload =
-  (customerId: string) =>
-  (name: string): string => {
-    const keys = [`${presentId(customerId)} ${name}`, `image ${name}`, fileKey(name)];
-    const uploaded = keys.find((key) => presentId(key) !== key);
-    return uploaded ? presentId(uploaded) : name;
-  };
 
 export interface FileListChange<Item> {
   added?: readonly Item[];
@@ -355,10 +343,10 @@ registerPart(FILES_PART, {
     const { kind, files, removed = [] } = part.data as unknown as FileChange;
     const staysHere = (await getServerPhotoSaveMode()) === 'local';
     for (const file of staysHere ? [] : files) {
-      if (netIdOf(file.id) !== file.id || !isLocal(file)) continue;
+      if (presentId(file.id) !== file.id || !isLocal(file)) continue;
       await check();
       const stored = await uploadCustomerFileToServer(id, kind, file, mayBeDone);
-      await keepIds([[fileKey(file.id), stored.id]]);
+      await keepIds([[file.id, stored.id]]);
     }
     // A contract that was kept here while the save mode was "local" leaves this list once the backend has it.
     const known = new Set([...removed, ...files.map((file) => file.id)]);
@@ -371,7 +359,7 @@ registerPart(FILES_PART, {
     await (staysHere ? listing : listing.catch(() => undefined));
     for (const file of removed) {
       await check();
-      await deleteNetFile(netIdOf(file));
+      await deleteNetFile(presentId(file));
     }
   },
 });

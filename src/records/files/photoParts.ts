@@ -166,7 +166,6 @@ async function storedPicture(address: string): Promise<string> {
 }
 
 async function uploadedImage(address: string): Promise<string> {
-  const key = `image ${address}`;
-  if (presentId(key) === key) await keepIds([[key, await uploadImage(address)]]);
-  return presentId(key);
+  if (presentId(address) === address) await keepIds([[address, await uploadImage(address)]]);
+  return presentId(address);
 }

@@ -2,6 +2,7 @@ import { withTimeout } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { changedFields, refilled } from '@/records/base/changes';
 import type { CustomerFile } from '@/records/base/types';
+import { presentId } from '@/records/queue';
 
 import type { CustomerForm, FormChanges } from './customerFormState';
 
@@ -51,13 +52,13 @@ export class FormFields extends Watched<CustomerForm> {
   }
 
   /**
-   * Fills in what is stored by now, but for what the user has changed here. A photo has another name once it is uploaded:
-   * without `nameNow` one that was taken out before would come back.
+   * Fills in what is stored by now, but for what the user has changed here. A photo that was taken out during its upload is
+   * stored under another address: for a customer's `uploaded` tells which.
    */
-  fill(stored: FormChanges, nameNow = (name: string) => name): void {
+  fill(stored: FormChanges, uploaded = (address: string) => address): void {
     const { untouched } = this;
     const form = { ...this.current(), ...this.withdrawn() };
-    const keyOf = (entry: unknown) => nameNow(entryKey(entry as ListEntry));
+    const keyOf = (entry: unknown) => presentId(uploaded(entryKey(entry as ListEntry)));
     const next = refilled({ form, untouched }, stored, TOGETHER, LISTS, keyOf);
     this.untouched = next.untouched;
     this.suggested = {};

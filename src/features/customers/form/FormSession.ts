@@ -5,8 +5,7 @@ import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { getAppMode } from '@/core/session/connectionMode';
 import { SealedTextError } from '@/records/base/sealedText';
-import { isCustomerGone, newCustomerId, patchCustomerFields } from '@/records/customers';
-import { nameSinceUpload } from '@/records/files/customerFiles';
+import { isCustomerGone, newCustomerId, patchCustomerFields, uploadedAs } from '@/records/customers';
 import { resolvePhotoUri } from '@/records/photos';
 import type { Doubt } from '@/records/queue';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
@@ -182,7 +181,7 @@ export class FormSession extends Watched<FormState> {
     fields.historyLength = this.edited.history.length;
     this.origin = origin;
     const { visitDate: _, ...undated } = form;
-    fields.fill(fields.isBegun ? undated : form, nameSinceUpload(edited.draftOf ?? edited.id));
+    fields.fill(fields.isBegun ? undated : form, uploadedAs(edited.draftOf ?? edited.id));
     this.suggest();
   }
 

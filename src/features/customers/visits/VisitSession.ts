@@ -7,7 +7,6 @@ import { resolveOperatorName } from '@/records/base/operatorNames';
 import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer, Visit } from '@/records/base/types';
 import { getLocalVisits, isCustomerGone, readShownVisits, storedCustomers } from '@/records/customers';
-import { nameSinceUpload } from '@/records/files/customerFiles';
 import { ensurePersistentUri } from '@/records/files/persistentUri';
 import { PATIENCE_MS, presentId } from '@/records/queue';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
@@ -234,7 +233,7 @@ export class VisitSession extends Watched<VisitState> {
 
   private fillVisit(visit: Visit, customer: Customer | null): void {
     const { visitDate, ...fields } = fieldsFromVisit(visit, customer);
-    this.fields.fill(this.isDateLocked ? fields : { ...fields, visitDate }, nameSinceUpload(this.params.id!));
+    this.fields.fill(this.isDateLocked ? fields : { ...fields, visitDate });
     this.fillPlace(visit, true);
     this.visitId = String(visit.id);
   }
