@@ -9,7 +9,7 @@ import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
 import { isPendingId } from '@/records/queue';
 
-import { compareWithKnown, isElsewhere, lineText, nameOf } from './knownCustomers';
+import { compareWithKnown, lineText, nameOf } from './knownCustomers';
 import { importNetCustomers, type ImportOptions, type ImportOwner } from './networkCustomers';
 import { placeOrders } from './saving';
 import { readAllCustomers } from './store/reading';
@@ -67,8 +67,7 @@ export async function importToBackend(
     if (there) return there === namesake && others.length === 0 ? 'import' : 'leave';
     // Of several branches of one name only the first would come in, or get the address of another.
     const listed = rowsByName.get(name)!;
-    const isBranch = listed.length > 1 || others.length > 0 || (namesake && isElsewhere(namesake, row));
-    if (!name || !isBranch) return 'import';
+    if (!name || (listed.length === 1 && others.length === 0)) return 'import';
     if (takesSingles) return 'make';
     return row === listed[0] ? 'import' : 'refuse';
   };

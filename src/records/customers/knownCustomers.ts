@@ -23,19 +23,18 @@ const signsOf = (customer: CustomerFields): string[] => [
 export const lineText = (row: CustomerFields): string =>
   [nameOf(row), ...signsOf(row)].filter(Boolean).join(' ');
 
-/** Another branch of the same name: a number or an address alone may have been corrected since, but not both. */
-export function isElsewhere(customer: CustomerFields, row: CustomerFields): boolean {
-  const held = whereaboutsOf(customer);
-  return whereaboutsOf(row).every((sign, at) => sign && held[at] && sign !== held[at]);
-}
-
-/** How many signs a customer shares with a line of its name: none where any differs. */
+/**
+ * How many signs a customer shares with a line of its name: none where any differs, unless the meter is the same. Then the
+ * number or the address has been corrected since.
+ */
 function likeness(customer: Customer, row: CustomerFields): number {
   const held = signsOf(customer);
-  const pairs = signsOf(row).map((sign, at) => [held[at]!, sign] as const);
-  const told = pairs.filter((pair) => pair.every(Boolean));
-  // A customer with several meters holds "1,2".
-  return told.every(([several, one]) => `,${several},`.includes(`,${one},`)) ? told.length : 0;
+  const shared = signsOf(row).map((sign, at) =>
+    // A customer with several meters holds "1,2".
+    sign && held[at] ? `,${held[at]},`.includes(`,${sign},`) : null,
+  );
+  const [, , hasSameMeter] = shared;
+  return shared.includes(false) && !hasSameMeter ? 0 : shared.filter(Boolean).length;
 }
 
 /** An import fills these in also where the list says nothing. */

@@ -293,6 +293,8 @@ describe('in the offline edition', () => {
     expect(await told('门头名称,电话,地点,表', ...branches)).toEqual([4, 0]);
     expect(await told('门头名称,电话,地址,户号', ...branches)).toEqual([0, 4]);
     expect(await told('门头名称,电话,地址,户号', ...branches, '天山超市,3,C路,3')).toEqual([1, 0]);
+    // The meter stays the same where the number and the address have been corrected.
+    expect(await told('门头名称,电话,地址,户号', '天山超市,4,C路5号,2')).toEqual([0, 0]);
     const stored = (await getLocalCustomers()).map(
       ({ address, account_number }) => `${address}${account_number}`,
     );
@@ -500,17 +502,6 @@ describe('in the network edition', () => {
     expect(await importFile('a.csv', csv, owner)).toMatchObject({ successCount: 0, skippedCount: 3 });
     const found = await getLocalCustomers({ keyword: '沙县小吃' });
     expect(found.filter(({ ownerUserId }) => ownerUserId === phone)).toHaveLength(3);
-  });
-
-  it.each([
-    ['another branch', '13822222222,解放北路', 1],
-    ['a corrected number', '13822222222,人民东路', 0],
-    ['a corrected address', '13811111111,人民东路1号', 0],
-    ['an address alone', ',解放北路', 0],
-  ])('knows a customer by the name unless the next list tells of %s', async (what, told, successCount) => {
-    const list = (line: string) => `门头名称,电话,地址\n${what}的店,${line}`;
-    await importFile('a.csv', list('13811111111,人民东路'));
-    expect(await importFile('a.csv', list(told))).toMatchObject({ successCount });
   });
 
   it('names the branches that a team can not be given', async () => {

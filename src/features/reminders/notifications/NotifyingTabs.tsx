@@ -10,14 +10,14 @@ import { bringEventsInLine } from '@/records/reminders';
 
 import { generateAutoMessages } from '../messages/autoMessages';
 import { getLocalUnreadCount } from '../messages/messageSync';
-import { bootstrapReminderNotifications, isNewlyAllowed } from './reminderNotifications';
+import { bootstrapReminderNotifications, mayCatchUp } from './reminderNotifications';
 import { taps } from './taps';
 
 const COUNTING = { everyMs: 30_000 };
 /** After the first list has been drawn. */
 const SCHEDULING = { firstAfterMs: 2500 };
 /** The phone's question and its settings lie over the app. */
-const ALLOWING = { onForeground: true };
+const CATCHING_UP = { onForeground: true };
 /** At each start, and for an app that has stayed open over lunch or the night. */
 const NOTICING = { firstAfterMs: 0, onForeground: { afterBackgroundMs: 3_600_000 } };
 /** The first screen has read by then what the notices are worked out from. */
@@ -54,7 +54,7 @@ function useUnreadCount(): number {
 /** The tabs of either edition with the count of unread messages. Once they stand, the reminders are scheduled anew. */
 export function NotifyingTabs() {
   useBackgroundJob(SCHEDULING, scheduleReminders);
-  useBackgroundJob(ALLOWING, async () => (await isNewlyAllowed()) && scheduleReminders());
+  useBackgroundJob(CATCHING_UP, async () => (await mayCatchUp()) && scheduleReminders());
   useEffect(() => taps.tabFrameStands(), []);
   return <MainTabs unread={useUnreadCount()} />;
 }

@@ -102,15 +102,15 @@ export const cancelReminderNotification = (reminderId: string): Promise<void> =>
 export const cancelAllReminderNotifications = (): Promise<void> =>
   attempt(`${LOG_TAG} cancelling all failed:`, () => inScheduleTurn(() => cancelAlarmsExcept()));
 
-let wasForbidden = false;
+let isBehind = false;
 
-/** The user has allowed notifications since the schedule was last brought in line: nothing rings yet. */
-export const isNewlyAllowed = async (): Promise<boolean> => wasForbidden && (await mayNotify());
+/** Nothing rings yet: notifications were forbidden until now, or the backend has not answered the reminders. */
+export const mayCatchUp = async (): Promise<boolean> => isBehind && (await mayNotify());
 
 /** With what was missed, which is to ring at once: `at` is null. */
 async function comingAlarms() {
-  wasForbidden = !(await mayNotify());
-  if (wasForbidden) return [];
+  isBehind = true;
+  if (!(await mayNotify())) return [];
   const advanceMinutes = await getAdvanceMinutes();
   const missed = await missedAlarms();
   await initReminderTables();
@@ -118,6 +118,7 @@ async function comingAlarms() {
   const open = (await readReminders()).filter(
     (reminder) => reminder.effective_status !== 'expired' && isOwn(reminder),
   );
+  isBehind = false;
   const areOrphaned = await mapInPool(open, AT_ONCE, isOrphaned);
   return open
     .filter((_, index) => !areOrphaned[index])
