@@ -153,6 +153,19 @@ it.each([
   },
 );
 
+it('whoever stays indoors keeps the position from the door, though the device is asked again', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined);
+  keep(20, 5);
+  locationReceiver.answer = () => ({ ...FIX, accuracy: 900 });
+  expect(await location.getUserLocation(true)).toMatchObject({ accuracy: 20 });
+  await vi.advanceTimersByTimeAsync(8 * MINUTE);
+  locationReceiver.answer = failing;
+  expect(await location.getUserLocation(true)).toEqual(FALLBACK);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await location.getUserLocation()).toMatchObject({ accuracy: 20 });
+  vi.restoreAllMocks();
+});
+
 it('gives a silent device up', async () => {
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => undefined);
   locationReceiver.answer = () => new Promise(() => undefined);

@@ -88,20 +88,12 @@ const sharedLocation = sharedRun(() =>
   }),
 );
 
-const pointOf = ({ latitude, longitude }: Coordinates) => ({ lat: latitude, lng: longitude });
-
-/** A rough fix, as from a radio mast, says nothing against a position within its reach. */
-const isWithin = (known: UserLocation, fix: UserLocation): boolean => {
-  const { accuracy = 0 } = fix;
-  return accuracy > ACCURATE_METRES && calculateDistance(pointOf(fix), pointOf(known)) <= accuracy;
-};
-
 /** For what is kept of this place: a position from ten minutes ago may be that of the customer before. */
 export async function getPresentLocation(listener?: LocationListener): Promise<UserLocation> {
   const known = await getUserLocation(false, listener);
   const isPresent = known.isFallback || Date.now() - (known.timestamp ?? Date.now()) < PRESENT_MS;
   const fix = isPresent ? null : await fixFromDevice(PRESENT_FIX);
-  return fix && !isWithin(known, fix) ? announce(fix) : known;
+  return fix ? announce(fix) : known;
 }
 
 /** Offered to features; none calls it. */
@@ -203,7 +195,18 @@ async function getNativeLocation(request: FixRequest): Promise<UserLocation> {
   return { ...wgs84ToGcj02(answer.longitude, answer.latitude), accuracy: answer.accuracy, isFallback: false };
 }
 
-async function announce(location: UserLocation): Promise<UserLocation> {
+const pointOf = ({ latitude, longitude }: Coordinates) => ({ lat: latitude, lng: longitude });
+
+/** Indoors a radio mast answers, with a point hundreds of metres off: within its reach the position from the door holds. */
+function confirms(fix: UserLocation, known: UserLocation | null): known is UserLocation {
+  const { accuracy = 0 } = fix;
+  if (!known || known.isFallback || accuracy <= Math.max(ACCURATE_METRES, known.accuracy ?? 0)) return false;
+  return calculateDistance(pointOf(fix), pointOf(known)) <= accuracy;
+}
+
+async function announce(found: UserLocation): Promise<UserLocation> {
+  const known = await freshCache();
+  const location = confirms(found, known) ? known : found;
   lastFallbackAt = location.isFallback ? Date.now() : 0;
   tell(location);
   await saveToCache(location);
@@ -236,8 +239,11 @@ async function freshCache(): Promise<UserLocation | null> {
 }
 
 function staysBetter(cached: UserLocation | null, next: UserLocation): boolean {
-  if (!cached?.accuracy || !next.accuracy || cached.isFallback || next.isFallback) return false;
-  return next.accuracy > cached.accuracy * 2 && Date.now() - (cached.timestamp ?? 0) < BETTER_FIX_KEPT_MS;
+  if (!cached || cached.isFallback) return false;
+  const age = Date.now() - (cached.timestamp ?? 0);
+  if (next.isFallback) return age < FRESH_FIX_MS;
+  if (!cached.accuracy || !next.accuracy) return false;
+  return next.accuracy > cached.accuracy * 2 && age < BETTER_FIX_KEPT_MS;
 }
 
 /** Offered to features; none calls it. */

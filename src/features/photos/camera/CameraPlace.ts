@@ -1,4 +1,5 @@
 import { slashedMomentText } from '@/core/lib/dateText';
+import { withTimeout } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import type { Coordinates } from '@/core/location/gcj02';
 import {
@@ -26,8 +27,10 @@ interface CameraPlaceState {
   stamped: Place | null;
 }
 
-/** What is known already is shown at once; then the device is asked for a fresh fix. */
+/** The device is asked once more, for a fix that is more exact or takes longer. */
 const FRESH_FIX_AFTER_MS = 300;
+/** Indoors the first answer takes five seconds. */
+const LONGEST_LOOK_MS = 7_000;
 const TICK_MS = 1_000;
 
 const isAt = (place: Place | null, { latitude, longitude }: Coordinates): place is Place =>
@@ -38,6 +41,8 @@ export class CameraPlace extends Watched<CameraPlaceState> {
   private hadFix = false;
   private isInFront = false;
   private ticker?: ReturnType<typeof setInterval>;
+  /** A picture that is taken as soon as the camera is open waits for it: the watermark is to tell the place. */
+  found: Promise<void> = Promise.resolve();
 
   constructor() {
     const info = { time: '', address: '', coords: '', region: '' };
@@ -48,7 +53,8 @@ export class CameraPlace extends Watched<CameraPlaceState> {
   follow(): () => void {
     let freshFix: ReturnType<typeof setTimeout> | undefined;
     const locate = () => {
-      void this.refreshCameraLocation();
+      const looking = this.refreshCameraLocation();
+      this.found = withTimeout(looking, LONGEST_LOOK_MS, 'no place').catch(() => undefined);
       clearTimeout(freshFix);
       freshFix = setTimeout(
         () => void this.refreshCameraLocation({ force: true, quiet: true }),
@@ -67,14 +73,14 @@ export class CameraPlace extends Watched<CameraPlaceState> {
     };
   }
 
-  /** A quiet refresh leaves an earlier fix on show, also when it fails. */
+  /** A quiet refresh leaves an earlier fix on show, also when it fails. Done when the address is there. */
   async refreshCameraLocation({ force = false, quiet = false } = {}): Promise<void> {
     const isHeard = () => !(quiet && this.hadFix);
     if (isHeard()) this.change({ status: 'loading' });
     try {
-      if (force) await clearLocationCache();
+      if (force && !quiet) await clearLocationCache();
       const fix = await (force ? getUserLocation(true) : getPresentLocation());
-      if (!fix.isFallback) this.takeFix(fix);
+      if (!fix.isFallback) await this.takeFix(fix);
       else if (isHeard()) this.move(null, { status: 'failed', isPermitted: false });
     } catch (error) {
       console.warn('[Camera] 定位失败:', error);
@@ -105,14 +111,14 @@ export class CameraPlace extends Watched<CameraPlaceState> {
     this.change({ info, stamped: location });
   };
 
-  private takeFix(fix: Coordinates): void {
+  private async takeFix(fix: Coordinates): Promise<void> {
     const { latitude, longitude } = fix;
     const { location } = this.current();
     this.hadFix = true;
     const place = isAt(location, fix) ? location : { latitude, longitude, address: '', region: '' };
     this.move(place, { status: 'success', isPermitted: true });
     if (!this.isInFront) return;
-    reverseGeocodeDetailed(latitude, longitude).then(
+    await reverseGeocodeDetailed(latitude, longitude).then(
       ({ address, region }) => {
         if ((address || region) && isAt(this.current().location, fix))
           this.move({ latitude, longitude, address, region });

@@ -90,6 +90,16 @@ it.each<[string, (image: PendingImage) => void, string]>([
   expect(shutter.current()).toEqual({ isCapturing: false, pending: null });
 });
 
+it('a picture that is taken before the place is known tells it all the same', async () => {
+  const place = new CameraPlace();
+  const leave = place.follow();
+  const taking = new Shutter(place).takePhoto({ takePicture: () => inCache('still.jpg') }, false);
+  await eventually(() => expect(lookups).not.toEqual([]));
+  lookups[0]!('人民东路12号');
+  expect(await taking).toMatchObject({ address: '人民东路12号' });
+  leave();
+});
+
 const FULL = new Error('database or disk is full (code 13 SQLITE_FULL)');
 
 it.each<[string, boolean, () => unknown]>([
