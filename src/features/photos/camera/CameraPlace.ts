@@ -29,20 +29,21 @@ interface CameraPlaceState {
 
 /** The device is asked once more, for a fix that is more exact or takes longer. */
 const FRESH_FIX_AFTER_MS = 300;
-/** Indoors the first answer takes five seconds. */
-const LONGEST_LOOK_MS = 7_000;
+/** From the press of the shutter. Indoors no new position comes, and that of the door has to do. */
+const LONGEST_WAIT_MS = 1_500;
 const TICK_MS = 1_000;
 
-const isAt = (place: Place | null, { latitude, longitude }: Coordinates): place is Place =>
-  place?.latitude === latitude && place.longitude === longitude;
+const isAt = <Spot extends Coordinates>(
+  place: Spot | null,
+  { latitude, longitude }: Coordinates,
+): place is Spot => place?.latitude === latitude && place.longitude === longitude;
 
 /** Where the camera is, and the texts of its watermark. */
 export class CameraPlace extends Watched<CameraPlaceState> {
   private hadFix = false;
   private isInFront = false;
   private ticker?: ReturnType<typeof setInterval>;
-  /** A picture that is taken as soon as the camera is open waits for it: the watermark is to tell the place. */
-  found: Promise<void> = Promise.resolve();
+  private looking: Promise<void> = Promise.resolve();
 
   constructor() {
     const info = { time: '', address: '', coords: '', region: '' };
@@ -53,8 +54,7 @@ export class CameraPlace extends Watched<CameraPlaceState> {
   follow(): () => void {
     let freshFix: ReturnType<typeof setTimeout> | undefined;
     const locate = () => {
-      const looking = this.refreshCameraLocation();
-      this.found = withTimeout(looking, LONGEST_LOOK_MS, 'no place').catch(() => undefined);
+      this.looking = this.refreshCameraLocation();
       clearTimeout(freshFix);
       freshFix = setTimeout(
         () => void this.refreshCameraLocation({ force: true, quiet: true }),
@@ -73,14 +73,21 @@ export class CameraPlace extends Watched<CameraPlaceState> {
     };
   }
 
+  /** Else a picture that is taken as soon as the camera is open would name the customer before. */
+  readonly whenFound = (): Promise<void> =>
+    withTimeout(this.looking, LONGEST_WAIT_MS, 'no place').catch(() => undefined);
+
   /** A quiet refresh leaves an earlier fix on show, also when it fails. Done when the address is there. */
   async refreshCameraLocation({ force = false, quiet = false } = {}): Promise<void> {
     const isHeard = () => !(quiet && this.hadFix);
     if (isHeard()) this.change({ status: 'loading' });
     try {
       if (force && !quiet) await clearLocationCache();
+      // What is known already is shown at once.
+      const known = force ? null : await getUserLocation();
+      const shown = known && !known.isFallback ? this.takeFix(known) : undefined;
       const fix = await (force ? getUserLocation(true) : getPresentLocation());
-      if (!fix.isFallback) await this.takeFix(fix);
+      if (!fix.isFallback) await (isAt(known, fix) ? shown : this.takeFix(fix));
       else if (isHeard()) this.move(null, { status: 'failed', isPermitted: false });
     } catch (error) {
       console.warn('[Camera] 定位失败:', error);

@@ -75,7 +75,7 @@ export class Shutter extends Watched<{ isCapturing: boolean; pending: PendingIma
       if (!still) return null;
       const id = generatePhotoId();
       photoUri = await savePhotoFile(still, id).finally(() => deletePhotoFile(still));
-      await this.place.found;
+      await this.place.whenFound();
       this.place.stamp();
       if (isMarked) photoUri = await this.burnIn(photoUri, id);
       const record = await savePhotoRecord(await recordOf(id, photoUri, this.place.current().stamped));
