@@ -72,19 +72,19 @@ export async function importToBackend(
     return row === listed[0] ? 'import' : 'refuse';
   };
   const ways = grouped(rows, wayOf);
-  const left = ways.get('import') ?? [];
-  const branches = (ways.get('make') ?? []).map((row) => ({ row }));
-  const made = compareWithKnown(branches, own).added.map(({ row }) => row);
+  const batch = ways.get('import') ?? [];
+  const listedBranches = (ways.get('make') ?? []).map((row) => ({ row }));
+  const branches = compareWithKnown(listedBranches, own).added.map(({ row }) => row);
 
   const answer =
-    left.length > 0
-      ? await importNetCustomers(left, owner, { mode }).finally(clearNetCustomersCache)
+    batch.length > 0
+      ? await importNetCustomers(batch, owner, { mode }).finally(clearNetCustomersCache)
       : { imported: 0, updated: 0, failed: [] };
-  const refused = await makeOneByOne(made, owner.type === 'user' ? owner.userId : user?.id);
+  const refused = await makeOneByOne(branches, owner.type === 'user' ? owner.userId : user?.id);
   const unmade = (ways.get('refuse') ?? []).map((row) => `${lineText(row)}：同名客户只能导入一个`);
 
   const { updated = 0 } = answer;
-  const imported = answer.imported + made.length - refused.length;
+  const imported = answer.imported + branches.length - refused.length;
   const failed = [...answer.failed, ...refused, ...unmade];
   return { imported, updated, skipped: rows.length - imported - updated - failed.length, failed };
 }

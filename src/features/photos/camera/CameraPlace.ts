@@ -1,5 +1,5 @@
-import { slashedMomentText } from '@/core/lib/dateText';
 import { withTimeout } from '@/core/lib/async';
+import { slashedMomentText } from '@/core/lib/dateText';
 import { Watched } from '@/core/lib/Watched';
 import type { Coordinates } from '@/core/location/gcj02';
 import {
