@@ -9,7 +9,7 @@ import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
 import { isPendingId } from '@/records/queue';
 
-import { compareWithKnown, lineText, nameOf } from './knownCustomers';
+import { compareWithKnown, lineText, nameOf, originalFinder } from './knownCustomers';
 import { importNetCustomers, type ImportOptions, type ImportOwner } from './networkCustomers';
 import { placeOrders } from './saving';
 import { readAllCustomers } from './store/reading';
@@ -25,6 +25,15 @@ const isOwnedBy =
     if (owner.type === 'group') return !ownerUserId && String(groupId) === owner.groupId;
     if (owner.type === 'user') return String(ownerUserId) === owner.userId;
     return String(ownerUserId) === String(userId) || isPendingId(id);
+  };
+
+/** Of whom a line may tell. Who chooses a colleague, team or group may mean to give them customers that others have. */
+const isSought =
+  (owner: ImportOwner) =>
+  ({ ownerUserId, teamId, groupId }: Customer): boolean => {
+    if (owner.type === 'user') return String(ownerUserId) === owner.userId;
+    if (owner.type === 'team') return String(teamId) === owner.teamId;
+    return owner.type === 'self' || String(groupId) === owner.groupId;
   };
 
 /** Answers why the backend has refused some of them. */
@@ -54,12 +63,15 @@ export async function importToBackend(
   const [present, user] = [await readAllCustomers(), await getNetUser()];
   const own = present.filter(isOwnedBy(owner, user?.id));
   const byOrigin = new Map(present.map((customer) => [originOf(customer), customer]));
+  const originalOf = originalFinder(present.filter(isSought(owner)));
+  // Lists don't tell when a customer was made.
+  const thereOf = (row: Fields) => (row.createdAt ? byOrigin.get(originOf(row)) : originalOf(row));
   const [ownByName, rowsByName] = [grouped(own, nameOf), grouped(rows, nameOf)];
   // A team or group can't be given a single customer, and a colleague only by who manages them.
   const takesSingles = owner.type === 'self' || (owner.type === 'user' && mayReviewRequests(user?.role));
 
   const wayOf = (row: Fields): 'import' | 'make' | 'refuse' | 'leave' => {
-    const there = byOrigin.get(originOf(row));
+    const there = thereOf(row);
     if (mode === 'overwrite') return there && !own.includes(there) ? 'leave' : 'import';
     const name = nameOf(row);
     const [namesake, ...others] = ownByName.get(name) ?? [];
@@ -69,7 +81,7 @@ export async function importToBackend(
     const listed = rowsByName.get(name)!;
     if (!name || (listed.length === 1 && others.length === 0)) return 'import';
     if (takesSingles) return 'make';
-    return row === listed[0] ? 'import' : 'refuse';
+    return row === listed.find((one) => !thereOf(one)) ? 'import' : 'refuse';
   };
   const ways = grouped(rows, wayOf);
   const batch = ways.get('import') ?? [];

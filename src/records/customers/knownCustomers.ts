@@ -37,6 +37,23 @@ function likeness(customer: Customer, row: CustomerFields): number {
   return shared.includes(false) && !hasSameMeter ? 0 : shared.filter(Boolean).length;
 }
 
+/**
+ * Finds whom a line of an export was made of, also where it was corrected since. The full export tells the ID, but somebody
+ * new may have been typed over the line. The short one tells the company in place of the sign over the door, and no meter.
+ */
+export function originalFinder(customers: readonly Customer[]) {
+  const byId = new Map(customers.map((customer) => [customer.id, customer]));
+  const byCompany = grouped(customers, (customer) => trimmedText(customer.company_name) || nameOf(customer));
+  return (row: CustomerFields): Customer | undefined => {
+    const name = nameOf(row);
+    const isAlike = (customer: Customer) => likeness(customer, row) > 0;
+    const numbered = byId.get(String(row.id));
+    if (numbered) return nameOf(numbered) === name || isAlike(numbered) ? numbered : undefined;
+    const isShort = trimmedText(row.company_name) === name && !row.account_number;
+    return isShort ? byCompany.get(name)?.find(isAlike) : undefined;
+  };
+}
+
 /** An import fills these in also where the list says nothing. */
 const PRESET = ['visit_type', 'needs_green_power', 'created_by'];
 
@@ -49,6 +66,8 @@ const lacksStatus = (customer: Customer): boolean =>
 
 function missingIn(customer: Customer, row: CustomerFields): CustomerFields {
   const held: CustomerFields = { ...customer, notes: storedRemark(customer) };
+  // Where no company is known the short export tells the sign once more.
+  if (row.company_name === nameOf(customer)) held.company_name = row.company_name;
   const isMissing = ([field, value]: [string, unknown]) =>
     field === 'status'
       ? !isUntold(value) && lacksStatus(customer)
@@ -62,13 +81,14 @@ export function compareWithKnown<Line extends { row: CustomerFields }>(
   customers: readonly Customer[],
 ) {
   const byName = grouped(customers, nameOf);
+  const originalOf = originalFinder(customers);
   const listed = new Set<string>();
   const added: Line[] = [];
   const completed = new Map<string, CustomerFields>();
   for (const line of rows) {
     const { row } = line;
     const alike = byName.get(nameOf(row)) ?? [];
-    const likenesses = alike.map((customer) => likeness(customer, row));
+    const likenesses = alike.map((one) => (one.id === row.id ? Infinity : likeness(one, row)));
     const at = likenesses.indexOf(Math.max(1, ...likenesses));
     const known = alike[at];
     if (known) {
@@ -79,6 +99,7 @@ export function compareWithKnown<Line extends { row: CustomerFields }>(
         completed.set(known.id, { ...completed.get(known.id), ...addition });
       continue;
     }
+    if (originalOf(row)) continue;
     // A list may hold a customer twice, too.
     if (!listed.has(lineText(row)) || !whereaboutsOf(row).every(Boolean)) added.push(line);
     listed.add(lineText(row));

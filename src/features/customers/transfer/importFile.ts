@@ -111,6 +111,7 @@ export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator
   if (kind === 'csv' && lines.length === 0) throw new ImportRefusal('CSV 文件没有数据行，请先填写数据后导入');
 
   const rows: FileRow[] = [];
+  const ids = new Set<unknown>();
   let unnamedCount = 0;
   for (const { cells, label } of lines) {
     const row = read(cells);
@@ -121,6 +122,9 @@ export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator
       unnamedCount += 1;
       continue;
     }
+    // A line that was copied for the next branch still has the ID of the first.
+    if (ids.has(row.id)) delete row.id;
+    ids.add(row.id);
     const word = String(row.status);
     const status = statusOf(word, kind);
     rows.push({

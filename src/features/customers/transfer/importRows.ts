@@ -142,6 +142,7 @@ const withUnit = (cell: Cell, unit: string): Cell => {
 
 /** In exports and backups, not in the template. */
 const CREATOR = ['created_by', '录入人'];
+const ID = ['id', '客户id'];
 
 /** How the lines under these titles become customers. Whom they don't name as their creator, the operator stands for. */
 export function rowReader(titles: readonly string[], kind: FileKind, operator: string) {
@@ -178,8 +179,8 @@ export function rowReader(titles: readonly string[], kind: FileKind, operator: s
         const cell = found[at];
         return [field, read ? read(cell, kind) : cellDigits(cell)];
       });
-      const creator = CREATOR.map((name) => cellDigits(record[name])).find(Boolean);
-      fields.push(['created_by', creator || operator || undefined]);
+      const told = (names: string[]) => names.map((name) => cellDigits(record[name])).find(Boolean);
+      fields.push(['created_by', told(CREATOR) || operator || undefined], ['id', told(ID)]);
       return Object.fromEntries(fields.filter(([, value]) => value !== undefined)) as CustomerImportRow;
     },
   };

@@ -8,6 +8,7 @@ import { documentDialog } from '@/platform/documentPicker/index.node';
 import { cacheFolder, readBytes, writeBytes } from '@/platform/fileSystem';
 import { keyValueFaults } from '@/platform/keyValue/index.node';
 import { shareSheet } from '@/platform/share/index.node';
+import type { Customer } from '@/records/base/types';
 import {
   addLocalCustomer,
   addLocalCustomers,
@@ -435,6 +436,33 @@ describe('in the offline edition', () => {
     expect(await getLocalCustomers()).toMatchObject([{ ...fields, shop_sign_name: '昆仑商贸' }]);
   });
 
+  it('knows whom the lines of an export were made of, also where one was corrected, and takes in the next branch', async () => {
+    const shop = { company_name: '天缘有限公司', phone: '1', address: '文化路21号' };
+    const stored = await addLocalCustomers([
+      { ...shop, shop_sign_name: '天缘酒店' },
+      { ...shop, shop_sign_name: '天缘餐厅', remark: '去过' },
+      { shop_sign_name: '东湖洗车行', phone: '2' },
+    ]);
+    await exportJianyue(alert, ALL);
+    expect(await importFile('a.xlsx', await sharedBytes())).toMatchObject({ skippedCount: 3 });
+    await exportAll(alert, ALL, NO_FILTER);
+    const [first, ...others] = recordsOf((await sharedSheets())[0]).map((record) =>
+      Object.fromEntries(Object.entries(record).map(([title, cell]) => [title, cell!.text])),
+    );
+    const corrected = { ...first, 门头名称: '天缘大酒店', 工商全称: '天缘酒店有限公司' };
+    // The copied line still has the ID of the other.
+    const branch = { ...others[1], 电话: '3' };
+    const records = [corrected, ...others, branch];
+    expect(await importFile('a.xlsx', await writeSpreadsheet([{ name: '表', records }]))).toMatchObject({
+      successCount: 1,
+      skippedCount: 3,
+    });
+    expect(await getLocalCustomers()).toMatchObject([
+      ...stored,
+      { shop_sign_name: '东湖洗车行', phone: '3' },
+    ]);
+  });
+
   it('exports the selection whatever the filter, and calls nothing done that was not shared', async () => {
     const [, chosen] = await addLocalCustomers([{ shop_sign_name: '甲' }, { shop_sign_name: '乙' }]);
     await exportAll(alert, new Set([chosen!.id]), { ...NO_FILTER, keyword: '甲' });
@@ -511,6 +539,44 @@ describe('in the network edition', () => {
       successCount: 1,
       errors: ['兰州拉面 13822222222 解放北路：同名客户只能导入一个'],
     });
+  });
+
+  it("makes no second customer of a colleague's when an export comes back, but gives it to whom its user chooses", async () => {
+    await company.as(people.liNa).post('/api/v1/customers', { shopSignName: '同事的店', contactPhone: '1' });
+    const all = await getLocalCustomers();
+    for (const exporting of [() => exportJianyue(alert, ALL), () => exportAll(alert, ALL, NO_FILTER)]) {
+      await exporting();
+      expect(await importFile('a.xlsx', await sharedBytes())).toMatchObject({ skippedCount: all.length });
+    }
+    const [{ teamId }] = all as [Customer];
+    const ofTeam = all.filter((customer) => customer.teamId === teamId);
+    expect(
+      await importFile('a.xlsx', await sharedBytes(), { type: 'team', teamId: String(teamId) }),
+    ).toMatchObject({ skippedCount: ofTeam.length });
+    await importFile('a.xlsx', await sharedBytes(), { type: 'user', userId: people.wangLei });
+    const owners = (await getLocalCustomers({ keyword: '同事的店' })).map(({ ownerUserId }) => ownerUserId);
+    expect(owners.sort()).toEqual([people.wangLei, people.liNa]);
+  });
+
+  it.each([
+    ['米线一店', ADMIN, 'copied'],
+    ['米线二店', ADMIN, 'typed'],
+    ['米线三店', people.liNa, 'copied'],
+    ['米线四店', people.liNa, 'typed'],
+  ])('takes in the next branch of %s of %s from an export whose line was %s', async (name, owner, way) => {
+    const shop = { shopSignName: name, companyName: '米线有限公司', contactPhone: '1', address: 'A路' };
+    await company.as(owner).post('/api/v1/customers', shop);
+    await exportAll(alert, ALL, NO_FILTER);
+    const records = recordsOf((await sharedSheets())[0]).map((record) =>
+      Object.fromEntries(Object.entries(record).map(([title, cell]) => [title, cell!.text])),
+    );
+    const branch = { ...records.find((record) => record.门头名称 === name), 电话: '2', 地址: 'B路' };
+    if (way === 'typed') Object.assign(branch, { 客户ID: '' });
+    const bytes = await writeSpreadsheet([{ name: '表', records: [...records, branch] }]);
+    const result = await importFile('a.xlsx', bytes);
+    const phones = (await getLocalCustomers({ keyword: name })).map(({ phone }) => phone);
+    expect(phones.sort()).toEqual(['1', '2']);
+    expect(result).toMatchObject({ successCount: 1, skippedCount: records.length });
   });
 
   it('imports nothing when the choice of the owner is closed', async () => {
