@@ -16,7 +16,8 @@ const whereaboutsOf = ({ phone, address }: CustomerFields): string[] => [
 /** There is a 人民医院 in every county, and many lists have a line for each meter of a customer. */
 const signsOf = (customer: CustomerFields): string[] => [
   ...whereaboutsOf(customer),
-  trimmedText(customer.account_number),
+  // Lists say "无" or "/" where they don't know it, for every branch of a name.
+  trimmedText(customer.account_number).replace(/^\D+$/, ''),
 ];
 
 /** A line of a list in words by which it is told apart from others of its name. */

@@ -296,10 +296,13 @@ describe('in the offline edition', () => {
     expect(await told('门头名称,电话,地址,户号', ...branches, '天山超市,3,C路,3')).toEqual([1, 0]);
     // The meter stays the same where the number and the address have been corrected.
     expect(await told('门头名称,电话,地址,户号', '天山超市,4,C路5号,2')).toEqual([0, 0]);
+    const unmetered = ['天山超市,3,D路,无', '天山超市,3,E路,无'];
+    expect(await told('门头名称,电话,地址,户号', unmetered[0]!)).toEqual([1, 0]);
+    expect(await told('门头名称,电话,地址,户号', ...unmetered)).toEqual([1, 0]);
     const stored = (await getLocalCustomers()).map(
       ({ address, account_number }) => `${address}${account_number}`,
     );
-    expect(stored).toEqual(['A路', 'B路', 'C路1', 'C路2', 'C路3']);
+    expect(stored).toEqual(['A路', 'B路', 'C路1', 'C路2', 'C路3', 'D路无', 'E路无']);
   });
 
   it('takes over a status whose word was mended in the list, but not from those who were seen meanwhile', async () => {
