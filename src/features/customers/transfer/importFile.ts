@@ -122,6 +122,11 @@ export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator
       unnamedCount += 1;
       continue;
     }
+    // Numbers of more than eleven digits look like this in a CSV that a spreadsheet program has saved. An export may hold
+    // one that came in before this was noticed.
+    const shortened = Object.values(row).find((value) => /^\d(?:\.\d+)?E\+\d+$/.test(String(value)));
+    if (shortened && kind === 'csv')
+      throw new ImportRefusal(`长号码已变成 ${shortened}，请重新填写并另存为 xlsx`);
     // A line that was copied for the next branch still has the ID of the first.
     if (ids.has(row.id)) delete row.id;
     ids.add(row.id);

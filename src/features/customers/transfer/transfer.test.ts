@@ -346,6 +346,7 @@ describe('in the offline edition', () => {
     ['a.json', '[{"门头名称":"甲"},null]', '（记录不是对象）'],
     ['a.csv', '客户名单\n门头名称\n甲', '（第一行没有模板中的列名）'],
     ['a.csv', '门头名称', '（CSV 文件没有数据行，请先填写数据后导入）'],
+    ['a.csv', '门头名称,户号\n甲,6.50108E+12', '（长号码已变成 6.50108E+12，请重新填写并另存为 xlsx）'],
     ['a.xlsx', 'GIF89a\nxyz', '（第一行没有模板中的列名）'],
     ['a.csv', Uint8Array.of(0xc3, 0xc5, 0xcd, 0xb7, 0x0a, 0x61), '（CSV 请用 UTF-8 编码另存）'],
   ])('stores nothing of a bad %s (%#)', async (name, content, advice) => {
@@ -442,7 +443,7 @@ describe('in the offline edition', () => {
   it('knows whom the lines of an export were made of, also where one was corrected, and takes in the next branch', async () => {
     const shop = { company_name: '天缘有限公司', phone: '1', address: '文化路21号' };
     const stored = await addLocalCustomers([
-      { ...shop, shop_sign_name: '天缘酒店' },
+      { ...shop, shop_sign_name: '天缘酒店', account_number: '6.50108E+12' },
       { ...shop, shop_sign_name: '天缘餐厅', remark: '去过' },
       { shop_sign_name: '东湖洗车行', phone: '2' },
     ]);
