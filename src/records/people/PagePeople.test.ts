@@ -50,6 +50,11 @@ it('shows all that the account sees while the scope is turned off, until the pag
   expect(await scopes(await seen(page))).toEqual(['group', 'group', null]);
 });
 
+it('a name that was picked in the offline edition hides nobody', async () => {
+  await writeCreatorFilter(normalizeFilter({ scope: 'team', selectedCreators: ['王磊', '张三'] }));
+  expect((await seen()).current().filter).toEqual({ ...emptyFilter(), scope: 'group' });
+});
+
 it('an answer that comes once a colleague has signed in shows nobody else to who has left', async () => {
   const page = await seen();
   const release = company.faults.hold('GET /api/v1/filter/team-members');

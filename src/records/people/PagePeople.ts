@@ -9,6 +9,7 @@ import {
   defaultScopeForRole,
   emptyFilter,
   isFromNetwork,
+  isFromOffline,
   readCreatorFilter,
   writeCreatorFilter,
 } from './filter';
@@ -83,7 +84,8 @@ export class PagePeople extends Watched<State> {
     ]);
     this.change({ cap: config.scope });
     if (!isWanted || !isPageEnabled(config, this.pageType)) return this.show(null, { me, members });
-    const filter = this.chosen ?? stored;
+    const isForeign = me.isNetwork && isFromOffline(stored, me.name);
+    const filter = this.chosen ?? (isForeign ? emptyFilter() : stored);
     const scopes = scopesFor(me.role, me.groupId !== '', config.scope);
     const isRefused = isUserKnown && filter.scope !== null && !scopes.includes(filter.scope);
     if (!me.isNetwork && isFromNetwork(filter, me.name)) this.updateFilter(emptyFilter());

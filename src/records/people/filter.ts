@@ -60,10 +60,16 @@ export function pickedCreators({ scope, selectedCreator, selectedCreators }: Cre
   return selectedCreators.length > 0 ? selectedCreators : selectedCreator ? [selectedCreator] : [];
 }
 
+const PHONE = /^1\d{10}$/;
+
 /** Offline there are no groups and teams, and people have names: a telephone number would show nobody. */
 export const isFromNetwork = ({ scope, selectedCreator }: CreatorFilter, displayId: string): boolean =>
   (scope ?? 'team') !== 'team' ||
-  (selectedCreator !== null && selectedCreator !== displayId && /^1\d{10}$/.test(selectedCreator));
+  (selectedCreator !== null && selectedCreator !== displayId && PHONE.test(selectedCreator));
+
+/** In the network edition only the user may be picked by name: others' names would show nobody. */
+export const isFromOffline = (filter: CreatorFilter, displayId: string): boolean =>
+  pickedCreators(filter).some((person) => person !== displayId && !PHONE.test(person));
 
 /** What a user starts with who has chosen no scope. */
 export async function defaultScopeForRole(): Promise<ViewScope> {
