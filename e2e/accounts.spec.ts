@@ -48,7 +48,9 @@ test('a drawn slider signs in, and the next time a finger fills in the password'
   await page.getByText('指纹/锁屏解锁').tap();
   await expectMessage(page, '未能通过身份验证，密码未填充，请手动输入。');
   await page.evaluate(() => globalThis.__device.biometrics.answer('pass'));
+  await phoneField(page).fill(people.liNa);
   await page.getByText('指纹/锁屏解锁').tap();
+  await expectMessage(page, `已填入本机保存的账号 ${people.wangLei}`);
   await expect(passwordField(page)).toHaveValue(DEFAULT_PASSWORD);
   await shot('sign-in-filled');
   await press(page, '登 录');

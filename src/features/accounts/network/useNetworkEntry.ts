@@ -125,6 +125,9 @@ export function useNetworkEntry() {
     }
     change({ phone: credential.phone, password: credential.password });
     await userPhone.write(credential.phone).catch(() => undefined);
+    // On a shared phone it is whoever signed in last, in whose name a colleague would go on unawares.
+    if (form.phone && form.phone !== credential.phone)
+      void alert.showWarning('请核对手机号', `已填入本机保存的账号 ${credential.phone}`);
   };
 
   const agree = () => {
