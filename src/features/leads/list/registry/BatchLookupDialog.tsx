@@ -45,7 +45,12 @@ export function BatchLookupDialog({ lookup }: { lookup: BatchLookup }) {
 function LookupRow({ row, onToggle }: { row: BatchLookupRow; onToggle: (row: BatchLookupRow) => void }) {
   const { customer, info, error, checked } = row;
   const name = leadName(customer, '未命名客户');
-  const facts = { 地址: info?.registeredAddress, 法人: info?.legalRepresentative, 电话: info?.contactPhone };
+  const facts = {
+    企业: info?.companyName,
+    地址: info?.registeredAddress,
+    法人: info?.legalRepresentative,
+    电话: info?.contactPhone,
+  };
   return (
     <Touchable
       role="checkbox"
