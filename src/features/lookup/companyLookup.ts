@@ -10,11 +10,16 @@ import { buildLlmSources, type LlmSource } from './sources/chat';
 import { fetchCompanyInfoDashScope, fetchCompanyInfoWithSearchAPI } from './sources/models';
 import { fetchCompanyCandidatesOffline, NO_OFFLINE_SOURCE } from './sources/registries';
 
+type FoundCompany = CompanyInfo & {
+  /** The registry knows several by such a name: this is merely the first. */
+  isOneOfSeveral?: boolean;
+};
+
 /**
  * The first valid record of the backend (network edition), else of the language models. A failure's message is
  * complete and fit to be shown.
  */
-export async function fetchCompanyInfo(name: string): Promise<CompanyInfo> {
+export async function fetchCompanyInfo(name: string): Promise<FoundCompany> {
   if (!(await checkNetworkConnection())) {
     throw new Error('当前无网络连接，无法查询企业信息。请检查网络设置后重试。');
   }
@@ -36,12 +41,13 @@ const checkNetworkConnection = (): Promise<boolean> =>
   );
 
 /** Or a text that says why there is none. */
-async function askBackend(name: string): Promise<CompanyInfo | string> {
+async function askBackend(name: string): Promise<FoundCompany | string> {
   try {
     const { source, candidates } = await searchOnBackend(name);
-    const info = candidates.find(isValidCompany);
+    const [info, ...others] = candidates.filter(isValidCompany);
     if (!info) return '未查询到该企业，请核对名称，或用营业执照上的全称再试';
-    return { ...info, dataSource: info.dataSource || `后端统一查询(${source})` };
+    const found = { ...info, dataSource: info.dataSource || `后端统一查询(${source})` };
+    return others.length > 0 && info.companyName !== name ? { ...found, isOneOfSeveral: true } : found;
   } catch (error) {
     return `企业查询失败：${reasonOf(error, '请稍后重试')}`;
   }
@@ -93,7 +99,7 @@ export async function fetchCompanyCandidates(query: string): Promise<CompanyCand
 /** Either `info` or `error` is there. */
 export interface BatchLookupResult {
   name: string;
-  info?: CompanyInfo;
+  info?: FoundCompany;
   error?: string;
 }
 

@@ -18,7 +18,8 @@ beforeEach(async () => {
   for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   await signInOnPhone(company, people.wangLei);
   ids = [];
-  for (const name of ['喀什昆仑纺织有限公司', '叶城县核桃油脂有限公司']) {
+  // Of the last there are several, so that it is left to the user.
+  for (const name of ['喀什昆仑纺织有限公司', '叶城县核桃油脂有限公司', '昆仑']) {
     ids.push(
       (await company.as(people.wangLei).post('/api/v1/leads', { name, address: '原址', phone: '138' })).data
         .id,

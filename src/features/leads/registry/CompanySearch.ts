@@ -144,7 +144,12 @@ export class CompanySearch extends Watched<LookupState> {
       const results = await batchFetchCompanyInfo(entries.map(({ name }) => name));
       entries.forEach(({ key }, at) => {
         const { info, error } = results[at] ?? {};
-        this.update(key, { loading: false, info, error: info ? undefined : error || '未查询到工商信息' });
+        this.update(key, {
+          loading: false,
+          checked: !info?.isOneOfSeveral,
+          info,
+          error: info ? undefined : error || '未查询到工商信息',
+        });
       });
       for (const { name, info } of results) if (info) await remember(name, info);
     } catch (error) {

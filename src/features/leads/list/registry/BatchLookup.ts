@@ -31,8 +31,10 @@ async function lookUp(customer: Lead): Promise<BatchLookupRow> {
   if (!query) return { customer, info: null, error: '客户无名称，无法查询', checked: false };
   try {
     const info = await fetchCompanyInfo(query);
-    const checked = Boolean(info.registeredAddress || info.legalRepresentative || info.contactPhone);
-    return { customer, info, checked, error: checked ? undefined : '未查到可用信息' };
+    const isUsable = Boolean(info.registeredAddress || info.legalRepresentative || info.contactPhone);
+    // Most leads are named as their sign: which of several companies they are, their user tells.
+    const checked = isUsable && !info.isOneOfSeveral;
+    return { customer, info, checked, error: isUsable ? undefined : '未查到可用信息' };
   } catch (error) {
     return { customer, info: null, error: reasonOf(error, '查询失败'), checked: false };
   }

@@ -34,21 +34,24 @@ it('the late answer for one lead never fills another', async () => {
   expect(named(list, '古城')).toMatchObject({ legal_person: '马燕', power_station: '城东' });
 });
 
-it('a batch fill stays open with the rows that were not written', async () => {
+it('a batch fill leaves out who may be another company, and stays open with the rows that were not written', async () => {
   await setAppMode('network');
   company.db.run('DELETE FROM leads');
   await signInOnPhone(company, '13900000006');
-  const list = await listWith({ name: '昆仑' }, { name: '古城' });
+  const list = await listWith({ name: '核桃' }, { name: '古城' }, { name: '昆仑' });
   const lookup = new BatchLookup(list);
   const nameless = { id: 'x', name: '', customer_name: '', phone: '' };
-  await lookup.handleBatchCompanyLookup([named(list, '昆仑'), named(list, '古城'), nameless]);
+  const leads = ['核桃', '古城', '昆仑'].map((name) => named(list, name));
+  await lookup.handleBatchCompanyLookup([...leads, nameless]);
   company.faults.answer(new RegExp(named(list, '古城').id), 403, { code: 403 });
   await lookup.handleBatchFill();
   expect(lastAlert()).toBe('填写失败 / 请稍后重试');
   expect(lookup.current().rows).toMatchObject([
     { checked: false },
     { checked: true },
+    { checked: false },
     { error: '客户无名称，无法查询' },
   ]);
-  expect(named(list, '昆仑').legal_person).toBeTruthy();
+  expect(named(list, '核桃').legal_person).toBeTruthy();
+  expect(named(list, '昆仑').legal_person).toBeFalsy();
 });
