@@ -87,6 +87,12 @@ it.each<[string, minutesAgo: number, answer: () => typeof FIX, accuracy: number]
   vi.restoreAllMocks();
 });
 
+it('waits a moment for the exact place of a user who is found anew, where a radio mast answers first', async () => {
+  const fixes = [{ ...FIX, latitude: 39.92, accuracy: 800 }, FIX];
+  locationReceiver.answer = () => fixes.shift()!;
+  expect(await location.getPresentLocation()).toMatchObject({ ...SHIFTED, accuracy: 30 });
+});
+
 it('answers a rough position at once and tells the exact one when it is found', async () => {
   keep(150, 1);
   const heard: (number | undefined)[] = [];

@@ -88,10 +88,14 @@ const sharedLocation = sharedRun(() =>
   }),
 );
 
-/** For what is kept of this place: a position from ten minutes ago may be that of the customer before. */
+/**
+ * For what is kept of this place: a position from ten minutes ago may be that of the customer before, and the first that
+ * the phone finds that of a radio mast.
+ */
 export async function getPresentLocation(listener?: LocationListener): Promise<UserLocation> {
   const known = await getUserLocation(false, listener);
-  const isPresent = known.isFallback || Date.now() - (known.timestamp ?? Date.now()) < PRESENT_MS;
+  const { isFallback, timestamp = Date.now(), accuracy = 0 } = known;
+  const isPresent = isFallback || (Date.now() - timestamp < PRESENT_MS && accuracy <= ACCURATE_METRES);
   const fix = isPresent ? null : await fixFromDevice(PRESENT_FIX);
   return fix ? announce(fix) : known;
 }
