@@ -202,7 +202,7 @@ async function getNativeLocation(request: FixRequest): Promise<UserLocation> {
 const pointOf = ({ latitude, longitude }: Coordinates) => ({ lat: latitude, lng: longitude });
 
 /** Indoors a radio mast answers, with a point hundreds of metres off: within its reach the position from the door holds. */
-function confirms(fix: UserLocation, known: UserLocation | null): known is UserLocation {
+export function confirms(fix: UserLocation, known: UserLocation | null): known is UserLocation {
   const { accuracy = 0 } = fix;
   if (!known || known.isFallback || accuracy <= Math.max(ACCURATE_METRES, known.accuracy ?? 0)) return false;
   return calculateDistance(pointOf(fix), pointOf(known)) <= accuracy;

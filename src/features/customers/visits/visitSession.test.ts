@@ -286,6 +286,19 @@ describe('a new visit', () => {
     expect(fields.current()).toMatchObject({ latitude: 39.47, address: '定位失败，请点击刷新' });
   });
 
+  it.each([
+    ['leaves a customer within its reach where they are known to be', 39.476, 39.47],
+    ['moves one who lies elsewhere', 39.5, 39.5],
+  ])('from a radio mast, its position %s', async (_, found, kept) => {
+    const hotel = await addLocalCustomer(HOTEL);
+    const { session, fields } = await opened({ id: hotel.id });
+    locationReceiver.answer = () => ({ latitude: found, longitude: 75.987, accuracy: 800 });
+    await session.refreshVisitLocation();
+    fields.change({ content: '看了配电房', followUpDate: tomorrow });
+    await session.handleSave();
+    expect((await present(hotel)).latitude).toBeCloseTo(kept, 2);
+  });
+
   it('is looked for once, though a late answer comes to the form meanwhile', async () => {
     const { id } = await addLocalCustomer(HOTEL);
     const { session } = await opened({ id });
