@@ -6,7 +6,7 @@ export {
   requestPermissionWithFallback,
   restoreCalendarEvent,
 } from './calendar/calendarEvents';
-export { removeFollowUpEvent, syncFollowUpEvent } from './calendar/followUpEvents';
+export { correctFollowUpEvent, removeFollowUpEvent, syncFollowUpEvent } from './calendar/followUpEvents';
 export {
   addLocalMessage,
   getLocalMessages,

@@ -56,9 +56,7 @@ export const calendar: CalendarAccess = {
   async rewordEvent(id, reword) {
     check();
     const event = calendarBook.events.get(id);
-    if (event) {
-      calendarBook.events.set(id, { ...event, title: reword(event.title), notes: reword(event.notes) });
-    }
+    if (event) calendarBook.events.set(id, { ...event, ...reword(event) });
   },
   async deleteEvent(id) {
     check();

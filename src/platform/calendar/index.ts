@@ -56,8 +56,9 @@ export const calendar: CalendarAccess = {
   async rewordEvent(id, reword) {
     const event = await find(id);
     if (!event) return;
-    const [title, notes] = [event.title, event.notes].map((text) => reword(text ?? ''));
-    await Calendar.updateEventAsync(id, { title, notes, alarms: event.alarms });
+    const { title, notes, location, alarms } = event;
+    const texts = reword({ title: title ?? '', notes: notes ?? '', location: location ?? '' });
+    await Calendar.updateEventAsync(id, { ...texts, alarms });
   },
   async deleteEvent(id) {
     try {

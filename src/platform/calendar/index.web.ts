@@ -58,8 +58,7 @@ export const calendar: CalendarAccess = {
   async rewordEvent(id, reword) {
     await ready();
     const event = (await events()).find((kept) => kept.id === id);
-    const reworded = event && { ...event, title: reword(event.title), notes: reword(event.notes) };
-    if (reworded) await deviceStore.put(EVENTS, [...(await othersThan(id)), reworded]);
+    if (event) await deviceStore.put(EVENTS, [...(await othersThan(id)), { ...event, ...reword(event) }]);
   },
   async deleteEvent(id) {
     await ready();

@@ -18,6 +18,9 @@ export interface CalendarEvent {
   alarms: number[];
 }
 
+/** What an event tells. */
+type EventTexts = Pick<CalendarEvent, 'title' | 'notes' | 'location'>;
+
 /** The phone's own calendars. All but the two questions for the permission need it. */
 export interface CalendarAccess {
   hasPermission(): Promise<boolean>;
@@ -30,7 +33,6 @@ export interface CalendarAccess {
   eventsWithin(from: Date, until: Date): Promise<{ id: string; title: string }[]>;
   /** With its length and alarms. What isn't there any more is no failure, as in the next two. */
   moveEvent(id: string, startAt: Date): Promise<void>;
-  /** Changes its title and notes. */
-  rewordEvent(id: string, reword: (text: string) => string): Promise<void>;
+  rewordEvent(id: string, reword: (texts: EventTexts) => Partial<EventTexts>): Promise<void>;
   deleteEvent(id: string): Promise<void>;
 }

@@ -34,8 +34,9 @@ const renamed = (from: string, to: string) => (text: string) =>
 /** Never fails: under its old name an event reminds as well. */
 async function renameEvent(eventId: string | null | undefined, from: string | null | undefined, to: string) {
   if (!eventId || !from || !to || from === to) return;
+  const rename = renamed(from, to);
   await calendar
-    .rewordEvent(eventId, renamed(from, to))
+    .rewordEvent(eventId, ({ title, notes }) => ({ title: rename(title), notes: rename(notes) }))
     .catch((error: unknown) => console.warn('[reminders] 日历事件未能改名:', error));
 }
 

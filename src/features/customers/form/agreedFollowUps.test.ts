@@ -72,8 +72,11 @@ it.each(editions)(
     at(12);
     // As its user has put it in the phone's own calendar.
     for (const { startAt } of calendarBook.events.values()) startAt.setHours(16);
-    await edit(id, { phone: '13800138001' });
+    await edit(id, { phone: '13800138001', address: '疏勒县团结路 2 号' });
     expect(await stateOf(id)).toEqual(['open', 16]);
+    const [event] = calendarBook.events.values();
+    expect(event).toMatchObject({ location: '疏勒县团结路 2 号' });
+    expect(event!.notes).toContain('电话：13800138001\n地址：疏勒县团结路 2 号\n');
     at(15);
     await addLocalVisit(id, visit);
     expect(await stateOf(id)).toEqual(['settled']);

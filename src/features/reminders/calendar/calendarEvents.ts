@@ -55,6 +55,9 @@ const notesOf = (event: CalendarEventInput): string => {
   ].join('\n');
 };
 
+/** Of these notes those that tell of the customer. */
+const ABOUT_CUSTOMER = /^客户信息：\n[^]*?(?=\n(?:状态：|备注：|\n))/;
+
 function timeZone(): string {
   try {
     return Intl.DateTimeFormat().resolvedOptions().timeZone || 'Asia/Shanghai';
@@ -137,6 +140,21 @@ export const updateCalendarEvent = (eventId: string, input: CalendarEventInput):
     if (!event) return NO_START;
     await calendar.updateEvent(eventId, event);
     await noteEventMoment(eventId, event.startAt);
+    return { eventId };
+  });
+
+/** Tells an event of its customer anew. It stays where its user has put it, with what was noted of the visit. */
+export const correctCalendarEvent = (eventId: string, input: CalendarEventInput): Promise<CalendarOpResult> =>
+  resultOf('更新日历事件失败', async () => {
+    const event = eventFrom(input);
+    if (!event) return NO_START;
+    const { title, location } = event;
+    const [customer = ''] = ABOUT_CUSTOMER.exec(event.notes) ?? [];
+    await calendar.rewordEvent(eventId, ({ notes }) => ({
+      title,
+      location,
+      notes: notes.replace(ABOUT_CUSTOMER, () => customer),
+    }));
     return { eventId };
   });
 

@@ -3,6 +3,7 @@ import { clearCalendarSync, eventIdOf, getCalendarSyncMap, markCalendarSynced } 
 import {
   type CalendarEventInput,
   type CalendarOpResult,
+  correctCalendarEvent,
   deleteCalendarEvent,
   syncCalendarEvent,
 } from './calendarEvents';
@@ -20,6 +21,15 @@ export async function syncFollowUpEvent(
   const result = await syncCalendarEvent(event, await recordedEvent(event.customerId, olderEventId));
   if (result.success && result.eventId) await markCalendarSynced(event.customerId, result.eventId);
   return result;
+}
+
+/** For a follow-up that stays while its customer's number or address is corrected. */
+export async function correctFollowUpEvent(
+  event: CalendarEventInput,
+  olderEventId?: string | null,
+): Promise<void> {
+  const eventId = await recordedEvent(event.customerId, olderEventId);
+  if (eventId) await correctCalendarEvent(eventId, event);
 }
 
 /** Deletes the event and forgets it; one that could not be deleted stays recorded. */

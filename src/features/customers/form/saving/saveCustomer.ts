@@ -1,6 +1,11 @@
 import { trackNoteUsage } from '@/core/fields/quickNotes';
 import { withTimeout } from '@/core/lib/async';
-import { removeFollowUpEvent, requestPermissionWithFallback, syncFollowUpEvent } from '@/features/reminders';
+import {
+  correctFollowUpEvent,
+  removeFollowUpEvent,
+  requestPermissionWithFallback,
+  syncFollowUpEvent,
+} from '@/features/reminders';
 import { trimmedText } from '@/records/base/fields';
 import { refuseSealedText, withoutSealed } from '@/records/base/sealedText';
 import type { CustomerFields, VisitFields } from '@/records/base/types';
@@ -201,6 +206,7 @@ async function planFollowUp(
   const hasSchedule = shouldShowFollowUpSchedule(form.status) && !isSettled;
   if (!isDue || !hasSchedule || !form.syncsCalendar || !form.followUpDate || !form.followUpTime) {
     if (!hasSchedule || isDue) await removeFollowUpEvent(id, edited?.calendarEventId);
+    else await correctFollowUpEvent(eventFor(id, form, edited), edited?.calendarEventId);
     return edited ? '编辑成功' : '创建成功';
   }
   const isWritten = await writeEvent(id, form, edited).catch((error: unknown) => {
@@ -210,10 +216,14 @@ async function planFollowUp(
   return isWritten ? '客户已保存，并同步到系统日历' : '客户已保存';
 }
 
-async function writeEvent(id: string, given: CustomerForm, edited: EditedCustomer | null): Promise<boolean> {
+async function writeEvent(id: string, form: CustomerForm, edited: EditedCustomer | null): Promise<boolean> {
   if (!(await requestPermissionWithFallback())) return false;
+  return (await syncFollowUpEvent(eventFor(id, form, edited), edited?.calendarEventId)).success;
+}
+
+function eventFor(id: string, given: CustomerForm, edited: EditedCustomer | null) {
   const form = withoutSealed(given);
-  const event = {
+  return {
     customerId: id,
     shopSignName: form.shopSignName.trim(),
     companyName: form.companyName.trim() || undefined,
@@ -225,5 +235,4 @@ async function writeEvent(id: string, given: CustomerForm, edited: EditedCustome
     notes: ownNote(form, edited) || form.content.trim() || undefined,
     status: form.status,
   };
-  return (await syncFollowUpEvent(event, edited?.calendarEventId)).success;
 }
