@@ -59,3 +59,19 @@ for (const edition of ['network', 'offline'] as const) {
     await expect(page.getByText('没有符合当前筛选条件的客户')).toBeVisible();
   });
 }
+
+test('a double tap saves a note once, though its dialog still fades out', async ({ page, openApp }) => {
+  await page.clock.install();
+  await openApp({ signedInAs: '13900000005', at: '/outcall-list' });
+  await page.getByRole('button', { name: '备注', exact: true }).first().tap();
+  await page.getByPlaceholder('输入跟进备注...').fill('明天再打');
+  await page.clock.pauseAt(Date.now() + 60_000);
+  const { x, y } = (await page.getByRole('button', { name: '保存', exact: true }).boundingBox())!;
+  await page.touchscreen.tap(x + 20, y + 20);
+  await page.clock.runFor(120);
+  await page.touchscreen.tap(x + 20, y + 20);
+  await page.clock.resume();
+  await expect(page.getByText('保存中')).toHaveCount(0);
+  await page.goto('/followup-records');
+  await expect(page.getByText('1 家 · 1 条')).toBeVisible();
+});

@@ -14,7 +14,9 @@ function drop(event: MouseEvent): void {
 }
 
 function dropForeign(event: MouseEvent): void {
-  if (!touched.has(event.currentTarget!)) drop(event);
+  const view = event.currentTarget as HTMLElement;
+  const isFadingOut = view.ariaHidden === 'true';
+  if (isFadingOut || !touched.has(view)) drop(event);
 }
 
 /** After a long press: what it has moved under the finger is not pressed when the finger lifts. */
@@ -28,7 +30,7 @@ export function dropRestOfTouch(): void {
 
 /**
  * The `ref` of a view that may appear under a finger. A browser repeats a touch as a click on whatever lies there once
- * it has ended; the view takes none before a touch has begun on it.
+ * it has ended; the view takes none before a touch has begun on it. Nor while it fades out: a double tap would save twice.
  */
 export function ownTouchesOnly(view: View | null): void {
   const element = view as HTMLElement | null;
