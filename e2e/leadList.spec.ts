@@ -75,3 +75,17 @@ test('a double tap saves a note once, though its dialog still fades out', async 
   await page.goto('/followup-records');
   await expect(page.getByText('1 家 · 1 条')).toBeVisible();
 });
+
+test('a slip of the back button does not throw away what is noted of a call', async ({ page, openApp }) => {
+  await openApp({ signedInAs: '13900000005', at: '/outcall-list' });
+  const lead = page.getByRole('article').first();
+  await lead.tap({ position: { x: 16, y: 16 } });
+  await press(page, '添加跟进记录');
+  await field(page, '跟进内容').fill('老板下午三点回电');
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('dialog')).toContainText('尚未保存');
+  await press(page, '取消');
+  await press(page, '保存');
+  await expectMessage(page, '跟进记录已添加');
+  await expect(page.getByText('老板下午三点回电').first()).toBeVisible();
+});

@@ -128,6 +128,10 @@ export class FollowupEntry extends Watched<EntryState> {
     }
   }
 
+  get hasNewNote(): boolean {
+    return this.current().form.note.trim() !== this.formerText;
+  }
+
   /** Null when it is not saved: the user has then been told why. */
   async handleSubmit(): Promise<SavedFollowup | null> {
     const { form, phase, isSaving } = this.current();

@@ -3,6 +3,8 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
+import { useBackButton } from '@/core/navigation/focus';
+import { askToLeave } from '@/features/customers';
 import { savedText } from '@/records/queue';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import { FOLLOWUP_CHANNELS, isFollowupChannel } from '@/records/vocabulary/followupTypes';
@@ -23,6 +25,7 @@ import {
   TextField,
   TOUCH,
   Touchable,
+  useAlert,
 } from '@/ui';
 
 import { useSavedMessage } from '../detail/useSavedMessage';
@@ -54,6 +57,12 @@ function EntryPage({ leadId, editId, name, phone }: FollowupRoute) {
   useEffect(() => void entry.open(), [entry]);
   useOnReplayed(entry.loadLead);
 
+  const alert = useAlert();
+  const leave = async () => {
+    if (!entry.hasNewNote || (await askToLeave(alert))) back();
+  };
+  useBackButton(leave);
+
   const saySaved = useSavedMessage(back);
   const save = async () => {
     const saved = await entry.handleSubmit();
@@ -65,7 +74,7 @@ function EntryPage({ leadId, editId, name, phone }: FollowupRoute) {
     <Screen>
       <ScreenHeader
         title={editId ? '编辑跟进记录' : '添加跟进记录'}
-        onBack={back}
+        onBack={() => void leave()}
         actions={[{ label: '保存', onPress: save, disabled: phase !== 'ready', busy: isSaving }]}
       />
       <ScrollView contentContainerStyle={styles.page}>
