@@ -8,7 +8,7 @@ import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { trimmedText } from '@/records/base/fields';
 import type { LeadFollowup } from '@/records/base/leadTypes';
 import { dayOf } from '@/records/base/times';
-import { deleteLeadFollowup, getLocalOutcallCustomer } from '@/records/leads';
+import { getLocalOutcallCustomer } from '@/records/leads';
 import { getFollowupTypeStyle, normalizeFollowupType } from '@/records/vocabulary/followupTypes';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
@@ -33,7 +33,7 @@ import {
 } from '@/ui';
 
 import { leadName } from '../rules/leadFields';
-import { loadLeadFollowups } from './leadFollowups';
+import { loadLeadFollowups, removeFollowup } from './leadFollowups';
 import { type FollowupRoute, LeadStrip, useFollowupRoute } from './LeadStrip';
 import { PartialBanner } from './PartialBanner';
 
@@ -65,7 +65,8 @@ function FollowupList({ leadId, name, phone }: FollowupRoute) {
   const add = () => router.push('/outcall-followup-add', { customerId: leadId, customerName, customerPhone });
   const remove = (followup: LeadFollowup) => {
     setDeleting(followup.id);
-    void deleteLeadFollowup(followup, leadId)
+    const others = followups.filter(({ id }) => id !== followup.id);
+    void removeFollowup(followup, leadId, others)
       .then(
         () => setDeleted((before) => [...before, followup.id]),
         () => showAlert('错误', '删除失败'),

@@ -21,7 +21,7 @@ import {
 
 import { dayHeading, inRange, loadDatedFollowups, selectionCopyLines, singleCopyText } from './followupDays';
 import { FollowupEntry, type FollowupForm, parseTags } from './FollowupEntry';
-import { loadLeadFollowups } from './leadFollowups';
+import { loadLeadFollowups, removeFollowup } from './leadFollowups';
 
 const company = await companyForTests();
 const LEAD = { name: '甲', phone: '138', customer_status: '待跟进', follow_up_tag: '高价客户、已报价' };
@@ -109,6 +109,19 @@ describe('on the phone', () => {
     const [mended] = await getCachedFollowups(id);
     expect(mended).toMatchObject({ ...note, content: '年底到期' });
     expect(mended!.call_status).toBeUndefined();
+  });
+
+  it('a deleted follow-up leaves the remark of the lead to the one before', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    for (const note of ['周五在', '客户状态: 有意向', '空号']) {
+      vi.setSystemTime(Date.now() + 60_000);
+      await submit({ note });
+    }
+    for (const left of ['周五在', '周五在', null]) {
+      const [deleted, ...others] = (await loadLeadFollowups(id)).followups;
+      await removeFollowup(deleted!, id, others);
+      expect((await lead())!.last_note).toBe(left);
+    }
   });
 
   it('mending an older follow-up leaves the last contact as it is', async () => {

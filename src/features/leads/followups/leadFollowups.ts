@@ -1,7 +1,14 @@
 import { getAppMode } from '@/core/session/connectionMode';
 import type { LeadFollowup, LeadFollowupRow } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
-import { type FollowupReading, readNetLeadFollowups, serverIdOf } from '@/records/leads';
+import {
+  deleteLeadFollowup,
+  type FollowupReading,
+  getLocalOutcallCustomer,
+  readNetLeadFollowups,
+  serverIdOf,
+  updateLocalOutcallCustomer,
+} from '@/records/leads';
 
 import { readVisibleFollowups } from '../history/visibleFollowups';
 
@@ -42,6 +49,25 @@ export async function loadLeadFollowups(leadId: string, reading?: FollowupReadin
   for (const { id } of marks.map(identified)) found.delete(id);
   const followups = [...found.values()].sort((a, b) => momentOf(b) - momentOf(a));
   return { followups, isWhole: onBackend.isWhole };
+}
+
+/** What the lead list writes by itself when a tag or status is chosen. */
+const IS_CHOICE = /^(?:设置标签|客户状态|入市状态): /;
+
+/** The lead's remark has the text of its last follow-up: with that it goes back to the newest of the `others`. */
+export async function removeFollowup(
+  followup: LeadFollowup,
+  leadId: string,
+  others: readonly LeadFollowup[],
+): Promise<void> {
+  await deleteLeadFollowup(followup, leadId);
+  const { content } = followup;
+  const lead = await getLocalOutcallCustomer(leadId).catch(() => null);
+  if (!content || lead?.last_note !== content) return;
+  const last_note = others.find((other) => other.content && !IS_CHOICE.test(other.content))?.content ?? null;
+  const remark = lead.remark === content ? last_note : undefined;
+  // The follow-up is gone, whatever becomes of this.
+  await updateLocalOutcallCustomer(leadId, { last_note, remark }).catch(() => undefined);
 }
 
 /** A row has two texts; both come along. */
