@@ -26,17 +26,16 @@ export function query(values: Readonly<Record<string, unknown>>): string {
 }
 
 export class RefusedError extends Error {
+  /** The HTTP status, or that of the envelope where it alone says no. */
+  readonly status: number;
   /** The backend itself has decided: the same request would be refused again. */
   readonly isFinal: boolean;
 
-  constructor(
-    message: string,
-    /** The HTTP status. */
-    readonly status: number,
-    { code }: ApiEnvelope = {},
-  ) {
+  constructor(message: string, httpStatus: number, { code }: ApiEnvelope = {}) {
     super(message);
     this.name = 'RefusedError';
+    const status = httpStatus < 300 && Number(code) >= 400 ? Number(code) : httpStatus;
+    this.status = status;
     const isOwn = code !== undefined && status >= 400 && status < 500;
     // A text in place of the number says that the session has ended.
     const endsSession = status === 401 || (status === 403 && typeof code !== 'number');

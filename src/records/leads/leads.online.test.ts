@@ -79,6 +79,14 @@ describe('with the network', () => {
     expect(await getCachedFollowups(id)).toEqual([]);
   });
 
+  it('a refusal in the envelope alone is told too, and nothing waits for a better answer', async () => {
+    const id = await addFirst();
+    company.faults.answer(/ .*leads/, 200, { code: 400, msg: '电话已存在' }, 2);
+    await expect(addLocalOutcallCustomer({ name: '乙' })).rejects.toThrow('电话已存在');
+    await expect(updateLocalOutcallCustomer(id, { phone: '13700137000' })).rejects.toThrow('电话已存在');
+    expect(await getPendingLeadCount()).toBe(0);
+  });
+
   it('the whole list is read in pages, and what cannot be read is as before only for display', async () => {
     for (let index = 0; index < 1001; index++) {
       const lead = {
