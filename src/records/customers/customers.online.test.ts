@@ -349,6 +349,20 @@ describe('without the network', () => {
     ]);
   });
 
+  it('a gateway that says no with an answer of success loses nothing', async () => {
+    const name = newName();
+    const busy = () => company.faults.answer(/ .*customers/, 200, { code: 429, msg: '操作太频繁' }, 1);
+    busy();
+    const { id } = await addLocalCustomer({ shop_sign_name: name });
+    await flushPendingCustomerOps();
+    busy();
+    await updateLocalCustomer(id, { wechat: 'wx' });
+    await flushPendingCustomerOps();
+    expect(await onBackend(name)).toMatchObject([{ wechat: 'wx' }]);
+    busy();
+    await expect(readAllCustomers()).rejects.toThrow('客户列表加载失败');
+  });
+
   it('changes show as saved and arrive in their order', async () => {
     const name = newName();
     const { id } = await addLocalCustomer({ shop_sign_name: name });

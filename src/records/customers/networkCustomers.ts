@@ -58,10 +58,14 @@ const CUSTOMERS = '/api/v1/customers';
 
 const customerPath = (id: string, rest = '') => `${CUSTOMERS}/${encodeURIComponent(id)}${rest}`;
 
-/** A status outside 200 to 299 is a refusal, with the backend's reason where it gives one. */
+/**
+ * A status outside 200 to 299 is a refusal, with the backend's reason where it gives one. A gateway may also say no in the
+ * envelope alone: taken for a yes, that would lose a new customer.
+ */
 async function refuseFailure(answer: ApiAnswer, otherwise: string): Promise<void> {
-  if (answer.ok) return;
   const envelope = await readEnvelope(answer);
+  const isRefused = !answer.ok || (Number(envelope.code) >= 400 && !envelope.data);
+  if (!isRefused) return;
   throw new RefusedError(envelope.msg || otherwise, answer.status, envelope);
 }
 
@@ -92,8 +96,9 @@ export async function listNetCustomers(filters: NetCustomerFilters = {}): Promis
     pageSize: pageSize || 20,
   });
   const answer = await apiFetch(`${CUSTOMERS}?${parameters}`);
-  if (!answer.ok) throw new Error('客户列表加载失败');
-  return dataOf(answer);
+  const { data } = await readEnvelope<NetCustomerPage>(answer);
+  if (!answer.ok || !data) throw new Error('客户列表加载失败');
+  return data;
 }
 
 export const listNetPublicSea = (filters: NetCustomerFilters = {}): Promise<NetCustomerPage> =>
