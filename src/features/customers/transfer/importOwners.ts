@@ -2,14 +2,17 @@ import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { type Fields, firstFilled } from '@/records/base/fields';
 import type { ImportOwner } from '@/records/customers';
+import {
+  groupFrom,
+  groupsApart,
+  optionFrom,
+  type PickOption,
+  toldApart,
+} from '@/records/people/button/choices';
 
 /** To whom imported customers can be given, beside the user. */
 export type OwnerKind = 'user' | 'team' | 'group';
-interface OwnerChoice {
-  id: string;
-  name: string;
-}
-export type OwnerChoices = Readonly<Record<OwnerKind, readonly OwnerChoice[]>>;
+export type OwnerChoices = Readonly<Record<OwnerKind, readonly PickOption[]>>;
 
 export const NO_OWNERS: OwnerChoices = { user: [], team: [], group: [] };
 
@@ -26,25 +29,23 @@ export const ownerOf = (kind: OwnerKind, id: string): ImportOwner => {
 
 const text = (value: unknown) => (value == null ? '' : String(value));
 const listOf = (value: unknown) => (Array.isArray(value) ? (value as Fields[]) : []);
-const named = ({ id, name }: Fields): OwnerChoice => ({ id: text(id), name: text(name) });
 
 async function ask(path: string): Promise<unknown> {
   return (await readEnvelope(await apiFetch(path))).data;
 }
 
-/** Fails when one of them cannot be asked for. */
+/** By names that can't be mistaken, since a tap sends the list. Fails when one of them cannot be asked for. */
 export async function loadOwners(): Promise<OwnerChoices> {
-  const [options, teams, groups] = await Promise.all([
+  const [options, teamList, groups] = await Promise.all([
     ask('/api/v1/customers/options'),
     ask('/api/v1/teams'),
     ask('/api/v1/filter/groups'),
   ]);
-  return {
-    user: listOf((Object(options) as Fields).owners).map((owner) => ({
-      id: text(owner.value),
-      name: text(firstFilled(owner, 'label', 'phone', 'value')),
-    })),
-    team: listOf(teams).map(named),
-    group: listOf(groups).map(named),
-  };
+  const team = listOf(teamList).map(optionFrom);
+  const people = listOf((Object(options) as Fields).owners).map((owner) => ({
+    id: text(owner.value),
+    name: text(firstFilled(owner, 'label', 'phone', 'value')),
+    beside: text(firstFilled(owner, 'phone', 'value')),
+  }));
+  return { user: toldApart(people), team, group: groupsApart(listOf(groups).map(groupFrom), team) };
 }

@@ -9,7 +9,7 @@ import { ChipRow } from '@/ui/controls/chips';
 import { CardDialog } from '@/ui/overlay/CardDialog';
 
 import type { FilterOperations } from '../changes';
-import type { FilterChoices, PickOption } from './choices';
+import { type FilterChoices, groupsApart, type PickOption } from './choices';
 import { type CreatorFilter, VIEW_SCOPES, type ViewScope } from '../filter';
 import { MultiPickList } from './MultiPickList';
 
@@ -53,7 +53,7 @@ function listUnder(scope: ViewScope | null, props: CreatorSelectorProps): ShownL
       return {
         title: '筛选 · 选择小组（可多选）',
         emptyText: '暂无小组数据',
-        items: props.groupOptions,
+        items: groupsApart(props.groupOptions, props.teamOptions),
         selected: props.selectedGroupIds,
         onToggle: props.onToggleGroup,
         onClear: props.onClearGroups,

@@ -119,15 +119,33 @@ async function loadScopes(cap: ScopeCap, show: Show): Promise<boolean> {
   return loaded.every(Boolean);
 }
 
-/** People by their phone number; those of one name are told apart by it. */
-export function creatorsFrom(people: readonly Fields[]): PickOption[] {
-  const listed = people
-    .filter(({ phone }) => phone)
-    .map(({ phone, name }) => ({ id: text(phone), name: trimmedText(name) || text(phone) }));
+/** Options of one name are told apart by what stands beside them; the others keep their bare names. */
+export function toldApart(options: readonly (PickOption & { beside: string })[]): PickOption[] {
   const counts = new Map<string, number>();
-  for (const { name } of listed) counts.set(name, (counts.get(name) ?? 0) + 1);
-  return listed.map(({ id, name }) => ({ id, name: counts.get(name) === 1 ? name : `${name}(${id})` }));
+  for (const { name } of options) counts.set(name, (counts.get(name) ?? 0) + 1);
+  return options.map(({ id, name, beside }) => ({
+    id,
+    name: counts.get(name) === 1 || !beside ? name : `${name}(${beside})`,
+  }));
 }
+
+/** Teams name their groups alike ("一组"). */
+export const groupsApart = (groups: readonly GroupOption[], teams: readonly PickOption[]): PickOption[] =>
+  toldApart(
+    groups.map((group) => ({ ...group, beside: teams.find(({ id }) => id === group.teamId)?.name ?? '' })),
+  );
+
+/** People by their phone number; those of one name are told apart by it. */
+export const creatorsFrom = (people: readonly Fields[]): PickOption[] =>
+  toldApart(
+    people
+      .filter(({ phone }) => phone)
+      .map(({ phone, name }) => ({
+        id: text(phone),
+        name: trimmedText(name) || text(phone),
+        beside: text(phone),
+      })),
+  );
 
 /** Shows the choices as they come; answers whether all have. */
 export async function loadFilterChoices(cap: ScopeCap, show: Show): Promise<boolean> {
