@@ -150,6 +150,16 @@ it('sends a nickname only when it was changed', async () => {
   expect(await stored()).toMatchObject({ displayName: '小吴', canExport: true, groupId: groups.aksuTwo });
 });
 
+it('leaves a new member in the team that a colleague has let them into meanwhile', async () => {
+  const edit = new UserEdit(people.newcomer);
+  await edit.load();
+  const account = company.as(people.admin);
+  await account.patch(`${USERS}/${people.newcomer}`, { teamId: teams.kashgar });
+  await edit.save({ ...edit.current().detail!, canExport: true });
+  const { data } = await account.get(`${USERS}/${people.newcomer}`);
+  expect(data).toMatchObject({ teamId: teams.kashgar, canExport: true });
+});
+
 it('shows the stored user without a status while the backend is away', async () => {
   await saveNetUser({ id: people.admin, phone: people.admin, nickname: '', realName: null, role: 'admin' });
   company.faults.refuse(/./);

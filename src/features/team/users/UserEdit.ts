@@ -1,4 +1,5 @@
 import { listOf } from '@/core/backend/envelope';
+import { changedFields } from '@/records/base/changes';
 
 import { Loaded } from '../backend/lists';
 import { type Id, type Team, TEAMS, userPath } from '../backend/records';
@@ -34,10 +35,17 @@ export class UserEdit extends Loaded<{ detail: AdminUserDetail | null; teams: Te
     });
   };
 
-  /** All rights go, the nickname only when it was changed. */
-  save(edited: AdminUserDetail): Promise<boolean> {
-    const { role, viewScope, canExport, canDelete, status, teamId = null } = edited;
-    const [name, before] = [edited, this.current().detail].map((user) => (user?.displayName ?? '').trim());
+  /**
+   * All rights go, those that were left alone as they stand by now: a colleague may have let the user into a team
+   * while the form was open. The nickname goes only when it was changed.
+   */
+  async save(edited: AdminUserDetail): Promise<boolean> {
+    const before = this.current().detail ?? edited;
+    const answer = await ask<AdminUserDetail>(userPath(this.id)).catch(() => null);
+    const now = (answer && isGranted(answer) && answer.data) || edited;
+    const present = { ...now, ...changedFields(edited, before) };
+    const { role, viewScope, canExport, canDelete, status, teamId = null } = present;
+    const [name, nameBefore] = [edited, before].map((user) => (user.displayName ?? '').trim());
     const body = {
       role,
       viewScope,
@@ -45,7 +53,7 @@ export class UserEdit extends Loaded<{ detail: AdminUserDetail | null; teams: Te
       canDelete,
       status,
       teamId,
-      ...(name !== before && { displayName: name }),
+      ...(name !== nameBefore && { displayName: name }),
     };
     return send({ method: 'PATCH', path: userPath(this.id), body, done: '已保存', failure: '保存失败' });
   }
