@@ -35,7 +35,10 @@ export function archiveEntries(company: Company, user: User): ArchiveEntry[] {
   const photos = findPhotos(company, ownedInScope(user, 'p.user_id')).filter(({ fileUrl }) => fileUrl);
   const photoOf = new Map(photos.map((photo) => [photo.fileUrl, photo]));
 
-  /** Addresses in one field of the records in `from`: in a text, or in the list that `e` runs through. */
+  /**
+   * Paths of the files in one field of the records in `from`: in a text, or in the list that `e` runs through. The app
+   * stores site photos with this service's address before the path.
+   */
   const links = (field: string, from: string, seen: Condition, url = 'e.value', index = 'e.key') => {
     const visit = from.startsWith('customer_timeline v') ? 'v.id' : 'NULL';
     const customer = from.includes('customers c')
@@ -43,9 +46,9 @@ export function archiveEntries(company: Company, user: User): ArchiveEntry[] {
       : ['NULL', 'NULL'];
     return db
       .all<Link>(
-        `SELECT ${url} AS originalPath, ${index} AS "index", ${customer[0]} AS customerId, ${customer[1]} AS customerName,
-                ${visit} AS visitId
-         FROM ${from} WHERE ${url} LIKE '/uploads/%' AND (${seen.sql})`,
+        `SELECT substr(${url}, instr(${url}, '/uploads/')) AS originalPath, ${index} AS "index",
+                ${customer[0]} AS customerId, ${customer[1]} AS customerName, ${visit} AS visitId
+         FROM ${from} WHERE ${url} LIKE '%/uploads/%' AND (${seen.sql})`,
         ...seen.values,
       )
       .map((link) => ({ ...link, field }));

@@ -75,7 +75,7 @@ it('refuses images while uploads are switched off', async () => {
 
 it('exports every photo once with what it belongs to, and restores them into an empty company', async () => {
   const [sign, site, visit, toll, loose] = await Promise.all([1, 2, 3, 4, 5].map(upload));
-  const customer = { shopSignName: '天山超市', shopSignImage: sign, sitePhotos: [site] };
+  const customer = { shopSignName: '天山超市', shopSignImage: sign, sitePhotos: [company.url + site] };
   const { id: customerId } = (await wangLei.post('/api/v1/customers', customer)).data;
   await wangLei.post('/api/v1/customer-timeline', { customerId, mediaUrls: [visit, site, 'file:///a.jpg'] });
   await wangLei.post('/api/v1/fuel-cost/records', { record_date: '2026-03-05', toll_photos: [toll] });
