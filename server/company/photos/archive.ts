@@ -163,6 +163,7 @@ function takePhoto(
 /** Takes in loose images and archives. Names in an archive tell photos apart and are never used as paths. */
 export function importPhotos(company: Company, user: User, received: ReceivedFile[]): Outcome {
   const outcome = { uploaded: 0, relinked: 0 };
+  const present = new Set(archiveEntries(company, user).map(({ originalPath }) => originalPath));
   for (const { kind, bytes } of received) {
     if (kind !== 'zip') {
       takePhoto(company, user, bytes, kind, {}, outcome);
@@ -176,6 +177,8 @@ export function importPhotos(company: Company, user: User, received: ReceivedFil
       if (!imageKind || !IMAGES.includes(imageKind)) continue;
       const zipName = file.name.slice(FOLDER.length);
       const entry = bestEntry(listed.filter((one) => one.zipName === zipName || one.zipName === file.name));
+      // What still stands where it was needs no second copy.
+      if (present.has(String(entry?.originalPath))) continue;
       takePhoto(company, user, image, imageKind, { ...entry, zipName }, outcome);
     }
   }

@@ -73,7 +73,7 @@ it('refuses images while uploads are switched off', async () => {
   company.setSetting('upload_enabled', true);
 });
 
-it('exports every photo once with what it belongs to, and restores them into an empty company', async () => {
+it('exports every photo once with what it belongs to, and restores only what is missing', async () => {
   const [sign, site, visit, toll, loose] = await Promise.all([1, 2, 3, 4, 5].map(upload));
   const customer = { shopSignName: '天山超市', shopSignImage: sign, sitePhotos: [company.url + site] };
   const { id: customerId } = (await wangLei.post('/api/v1/customers', customer)).data;
@@ -101,10 +101,13 @@ it('exports every photo once with what it belongs to, and restores them into an 
   expect(names).toHaveLength(6);
   expect(names.at(-1)).toBe('photos_manifest.json');
 
-  company.db.run('DELETE FROM photo_records');
-  await wangLei.post(API, { id: 'photo_1', address: '人民路' });
   const restore = async () =>
     (await wangLei.post('/api/v1/sync/photos/import', formOf('files', { 'a.zip': bytes }))).data;
+  expect(await restore()).toEqual({ uploaded: 0, relinked: 0 });
+  for (const table of ['photo_records', 'customer_timeline', 'driving_records'])
+    company.db.run(`DELETE FROM ${table}`);
+  company.db.run(`UPDATE customers SET fields = json_remove(fields, '$.shopSignImage', '$.sitePhotos')`);
+  await wangLei.post(API, { id: 'photo_1', address: '人民路' });
   expect(await restore()).toEqual({ uploaded: 5, relinked: 4 });
   expect(await restore()).toEqual({ uploaded: 0, relinked: 0 });
   const records = (await wangLei.get(API)).data;
