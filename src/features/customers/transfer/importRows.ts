@@ -111,7 +111,7 @@ const OTHER_TITLES: Readonly<Record<string, readonly string[]>> = {
   account_number: ['户号'],
   legal_person_phone: ['法人手机号'],
   contract_price: ['一口价'],
-  monthly_volume: ['电量(万度)'],
+  monthly_volume: ['电量(万度)', '月用电量(万度)', '月预估用电量(万度)'],
   contract_process: ['合同流程进度'],
 };
 
