@@ -31,6 +31,9 @@ interface CameraPlaceState {
 const FRESH_FIX_AFTER_MS = 300;
 /** From the press of the shutter. Indoors no new position comes, and that of the door has to do. */
 const LONGEST_WAIT_MS = 1_500;
+/** An older position may be that of the customer before: then the phone gets the time to find the present one. */
+const DOOR_MS = 180_000;
+const LONGEST_LOOK_MS = 6_000;
 const TICK_MS = 1_000;
 
 const isAt = <Spot extends Coordinates>(
@@ -44,6 +47,7 @@ export class CameraPlace extends Watched<CameraPlaceState> {
   private isInFront = false;
   private ticker?: ReturnType<typeof setInterval>;
   private looking: Promise<void> = Promise.resolve();
+  private patience = LONGEST_WAIT_MS;
 
   constructor() {
     const info = { time: '', address: '', coords: '', region: '' };
@@ -75,7 +79,7 @@ export class CameraPlace extends Watched<CameraPlaceState> {
 
   /** Else a picture that is taken as soon as the camera is open would name the customer before. */
   readonly whenFound = (): Promise<void> =>
-    withTimeout(this.looking, LONGEST_WAIT_MS, 'no place').catch(() => undefined);
+    withTimeout(this.looking, this.patience, 'no place').catch(() => undefined);
 
   /** A quiet refresh leaves an earlier fix on show, also when it fails. Done when the address is there. */
   async refreshCameraLocation({ force = false, quiet = false } = {}): Promise<void> {
@@ -85,6 +89,10 @@ export class CameraPlace extends Watched<CameraPlaceState> {
       if (force && !quiet) await clearLocationCache();
       // What is known already is shown at once.
       const known = force ? null : await getUserLocation();
+      if (known) {
+        const { timestamp = Date.now() } = known;
+        this.patience = Date.now() - timestamp > DOOR_MS ? LONGEST_LOOK_MS : LONGEST_WAIT_MS;
+      }
       const shown = known && !known.isFallback ? this.takeFix(known) : undefined;
       const fix = await (force ? getUserLocation(true) : getPresentLocation());
       if (!fix.isFallback) await (isAt(known, fix) ? shown : this.takeFix(fix));

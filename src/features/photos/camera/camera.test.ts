@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
+import { delay } from '@/core/lib/async';
+import { getUserLocation } from '@/core/location/location';
 import { setAppMode } from '@/core/session/connectionMode';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { fileFaults, listFolder, writeBytes } from '@/platform/fileSystem/index.node';
@@ -97,6 +99,24 @@ it('a picture that is taken before the place is known tells it all the same', as
   await eventually(() => expect(lookups).not.toEqual([]));
   lookups[0]!('人民东路12号');
   expect(await taking).toMatchObject({ address: '人民东路12号' });
+  leave();
+});
+
+it('a picture does not name the customer before, from whom the user has driven for five minutes', async () => {
+  await getUserLocation();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 300_000 });
+  locationReceiver.answer = async () => {
+    await delay(1_800);
+    return { latitude: 40, longitude: 76, accuracy: 9 };
+  };
+  const place = new CameraPlace();
+  const leave = place.follow();
+  await eventually(() => expect(lookups).toHaveLength(1));
+  lookups[0]!('旧路');
+  const taking = new Shutter(place).takePhoto({ takePicture: () => inCache('still.jpg') }, false);
+  await eventually(() => expect(lookups.length).toBeGreaterThan(1));
+  lookups[1]!('新路');
+  expect(await taking).toMatchObject({ address: '新路' });
   leave();
 });
 
