@@ -18,7 +18,7 @@ import {
 import { refuseSealedText } from '@/records/base/sealedText';
 
 import { normNetLead } from './leadMapping';
-import { answeredLead } from './store/answered';
+import { answeredLead, answeredLeads } from './store/answered';
 import { markOutcallDirty } from './store/changeMark';
 import { deleteNetLead, getNetLead, postNetLead, readNetLeads, updateNetLead } from './store/onBackend';
 import { type LeadFields, withTwins } from './store/rows';
@@ -90,7 +90,9 @@ registerPart(LEAD_PART, {
   isRecord: true,
   async send(occasion) {
     const { part, mayBeDone } = occasion;
-    const made = mayBeDone ? await makeAgain(occasion) : (await postNetLead(part.data))?.id;
+    // Another phone may have brought it there from the same backup.
+    const hasNamesake = answeredLeads.all()?.some(({ name }) => name === part.data.name) ?? false;
+    const made = mayBeDone || hasNamesake ? await makeAgain(occasion) : (await postNetLead(part.data))?.id;
     // The list still shows it as waiting.
     markOutcallDirty();
     return made as string | undefined;

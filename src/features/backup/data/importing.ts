@@ -8,6 +8,7 @@ import { markListsChanged } from '@/records/base/answers/networkListCache';
 import type { Customer } from '@/records/base/types';
 import { countVisitsAgain, idsOfOthersDrafts, isDraftLike, withoutMarks } from '@/records/customers';
 import { markOutcallDirty } from '@/records/leads';
+import { recordIdsRead, withPresentIds } from '@/records/queue';
 
 import { addressesOf, turnAddresses } from './addresses';
 import { type BackupData, EXPORT_MEMBERS, LEAD_MEMBERS, listOf, type Member } from './backupData';
@@ -68,6 +69,26 @@ function withPictures(
   });
 }
 
+const LEAD_IDS: Partial<Record<Member, string>> = {
+  outcallCustomers: 'id',
+  leadFollowups: 'customer_id',
+  appointments: 'customerId',
+};
+
+/**
+ * The backend gives the offline edition's leads ids of its own. Taken for others, they would be sent once more, and set
+ * back what was entered since.
+ */
+function withIdsOfBackend(member: Member, records: readonly Fields[]): Fields[] {
+  const field = LEAD_IDS[member];
+  if (!field) return [...records];
+  const asSent = (id: unknown) => (typeof id === 'string' ? id.replace(/^outcall_/, 'pending_$&') : id);
+  return withPresentIds(
+    records.map((record) => ({ ...record, [field]: asSent(record[field]) })),
+    field,
+  );
+}
+
 /** The records as this phone may hold them. */
 async function admitted({ member, records }: Order): Promise<Fields[]> {
   const isTable = STORES[member].columns !== undefined;
@@ -111,7 +132,9 @@ async function prepare(order: Order, isNetwork: boolean) {
   const mode = isShared && order.mode === 'overwrite' ? 'merge' : order.mode;
   const store = STORES[member];
   const isTable = store.columns !== undefined;
-  let incoming = await admitted(order);
+  await recordIdsRead();
+  const records = isNetwork ? withIdsOfBackend(member, order.records) : order.records;
+  let incoming = await admitted({ ...order, records });
   const writing = async (change: Change) =>
     store.prepare ? store.prepare(change) : async () => store.save?.((await change.afresh()).list as never);
 

@@ -30,13 +30,20 @@ import {
   saveDraftCustomer,
   updateLocalCustomer,
 } from '@/records/customers';
-import { readLocalOutcallCustomers } from '@/records/leads';
+import type { Lead } from '@/records/base/leadTypes';
+import {
+  getCachedFollowups,
+  readLead,
+  readLocalOutcallCustomers,
+  updateLocalOutcallCustomer,
+} from '@/records/leads';
 import { getPhotoRecords } from '@/records/photos';
 import { markCalendarSynced } from '@/records/reminders';
 import { type DialogRequest, registerDialogListener } from '@/ui/dialogs';
 
+import { appendLocalData, importAllLocalData, mergeLocalData } from '../../data/importing';
 import { clearBackupHistory, getBackupHistory } from '../../logs/history';
-import { archiveOf, fileOf, fillPhone, pickedFile, reminder, takeNewPhone } from '../../testing';
+import { archiveOf, fileOf, fillPhone, pickedFile, reminder, takeNewPhone, TIME } from '../../testing';
 import { DataScreen } from '../DataScreen';
 import { handleReshareRecord } from './historyFlows';
 import { handleExport, handleImport } from './jsonFlows';
@@ -307,6 +314,30 @@ describe('in the network edition', () => {
     const { data } = await company.as(people.admin).get(`/api/v1/leads/${lead!.id}`);
     expect(data).toMatchObject({ remark: '周五签约' });
   });
+
+  it.each(['this phone', 'another'])(
+    'leads of the offline edition that %s has brought to the backend stay as they are by now',
+    async (phone) => {
+      const lead = { id: `outcall_${phone}`, name: phone, phone: '1', created_at: TIME, updated_at: TIME };
+      const followup = { id: phone, customer_id: lead.id, content: '老板不在', created_at: TIME };
+      const backup = { outcallCustomers: [lead], leadFollowups: [followup] };
+      const present = async () => (await readLocalOutcallCustomers()).filter(({ name }) => name === phone);
+      await signIn(people.wangLei);
+      if (phone === 'another')
+        await company
+          .as(people.wangLei)
+          .post('/api/v1/leads', { ...lead, id: `pending_${lead.id}`, phone: '2' });
+      else {
+        await mergeLocalData(backup);
+        await updateLocalOutcallCustomer((await present())[0]!.id, { phone: '2' });
+        expect(await mergeLocalData(backup)).toMatchObject({ unchanged: 2 });
+      }
+      for (const restore of [importAllLocalData, mergeLocalData, appendLocalData]) await restore(backup);
+      const [{ id }, ...others] = (await present()) as [Lead];
+      expect([await readLead(id), others]).toMatchObject([{ lead: { phone: '2' } }, []]);
+      expect(await getCachedFollowups(id)).toMatchObject([{ content: '老板不在' }]);
+    },
+  );
 
   it('while the backend takes no photos, those of an archive become the account’s on this phone', async () => {
     await signIn(people.wangLei);
