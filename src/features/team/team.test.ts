@@ -140,13 +140,11 @@ it('offers the role filter up to the own rank, and checks a new user', () => {
   expect(problem(' 13700000001 ', 'abc 1234')).toBeNull();
 });
 
-it('sends a nickname only when it was changed', async () => {
+it('saves a nickname, and then a right', async () => {
   const edit = new UserEdit(people.wuJing);
-  await edit.load();
-  const detail = edit.current().detail!;
   const stored = async () => (await company.as(people.admin).get(`${USERS}/${people.wuJing}`)).data;
-  await edit.save({ ...detail, displayName: ' 小吴 ' });
-  await edit.save({ ...detail, canExport: true });
+  await edit.save({ displayName: ' 小吴 ' });
+  await edit.save({ canExport: true });
   expect(await stored()).toMatchObject({ displayName: '小吴', canExport: true, groupId: groups.aksuTwo });
 });
 
@@ -155,7 +153,7 @@ it('leaves a new member in the team that a colleague has let them into meanwhile
   await edit.load();
   const account = company.as(people.admin);
   await account.patch(`${USERS}/${people.newcomer}`, { teamId: teams.kashgar });
-  await edit.save({ ...edit.current().detail!, canExport: true });
+  await edit.save({ canExport: true });
   const { data } = await account.get(`${USERS}/${people.newcomer}`);
   expect(data).toMatchObject({ teamId: teams.kashgar, canExport: true });
 });

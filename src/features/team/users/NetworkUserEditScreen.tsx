@@ -59,7 +59,7 @@ function EditOfUser({ id }: { id: string }) {
   const save = useSending('保存', '保存中…', async () => {
     if (isSelf) sayMissing('不能修改自己的权限');
     // Who has left meanwhile is not sent back a second time.
-    else if (user && (await edit.save(user)) && screen.isFocused()) back();
+    else if (user && (await edit.save(changes)) && screen.isFocused()) back();
   });
   const roles = roleOptions(isSuperAdministrator(viewer?.role) ? [...ROLES, 'super_admin'] : ROLES);
 

@@ -1,5 +1,4 @@
 import { listOf } from '@/core/backend/envelope';
-import { changedFields } from '@/records/base/changes';
 
 import { Loaded } from '../backend/lists';
 import { type Id, type Team, TEAMS, userPath } from '../backend/records';
@@ -25,7 +24,7 @@ export class UserEdit extends Loaded<{ detail: AdminUserDetail | null; teams: Te
     if (!id) this.change({ isKnown: true });
   }
 
-  /** Never from memory: a save sends all of it back. */
+  /** Never from memory: it tells what the user may do. */
   readonly load = async (): Promise<void> => {
     if (!this.id) return;
     await this.loading(async (show) => {
@@ -35,26 +34,9 @@ export class UserEdit extends Loaded<{ detail: AdminUserDetail | null; teams: Te
     });
   };
 
-  /**
-   * All rights go, those that were left alone as they stand by now: a colleague may have let the user into a team
-   * while the form was open. The nickname goes only when it was changed.
-   */
-  async save(edited: AdminUserDetail): Promise<boolean> {
-    const before = this.current().detail ?? edited;
-    const answer = await ask<AdminUserDetail>(userPath(this.id)).catch(() => null);
-    const now = (answer && isGranted(answer) && answer.data) || edited;
-    const present = { ...now, ...changedFields(edited, before) };
-    const { role, viewScope, canExport, canDelete, status, teamId = null } = present;
-    const [name, nameBefore] = [edited, before].map((user) => (user.displayName ?? '').trim());
-    const body = {
-      role,
-      viewScope,
-      canExport,
-      canDelete,
-      status,
-      teamId,
-      ...(name !== nameBefore && { displayName: name }),
-    };
+  /** Sends the changes alone: a colleague may have let the user into a team while the form was open. */
+  save({ displayName, ...rights }: Partial<AdminUserDetail>): Promise<boolean> {
+    const body = { ...rights, displayName: displayName?.trim() };
     return send({ method: 'PATCH', path: userPath(this.id), body, done: '已保存', failure: '保存失败' });
   }
 }
