@@ -113,9 +113,13 @@ describe('on the phone', () => {
 
   it('a deleted follow-up leaves the remark of the lead to the one before', async () => {
     vi.useFakeTimers({ toFake: ['Date'] });
-    for (const note of ['周五在', '客户状态: 有意向', '空号']) {
+    for (const [channel, note] of [
+      ['微信', '周五在'],
+      ['状态', '客户状态: 有意向'],
+      ['电话', '空号'],
+    ]) {
       vi.setSystemTime(Date.now() + 60_000);
-      await submit({ note });
+      await submit({ channel, note });
     }
     for (const left of ['周五在', '周五在', null]) {
       const [deleted, ...others] = (await loadLeadFollowups(id)).followups;

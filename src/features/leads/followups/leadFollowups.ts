@@ -9,6 +9,7 @@ import {
   serverIdOf,
   updateLocalOutcallCustomer,
 } from '@/records/leads';
+import { normalizeFollowupType } from '@/records/vocabulary/followupTypes';
 
 import { readVisibleFollowups } from '../history/visibleFollowups';
 
@@ -51,8 +52,9 @@ export async function loadLeadFollowups(leadId: string, reading?: FollowupReadin
   return { followups, isWhole: onBackend.isWhole };
 }
 
-/** What the lead list writes by itself when a tag or status is chosen. */
-const IS_CHOICE = /^(?:设置标签|客户状态|入市状态): /;
+/** Others tell of a tag or status that was chosen. */
+const isNote = ({ content, visit_type, type }: LeadFollowup): boolean =>
+  Boolean(content) && !['标签', '状态'].includes(normalizeFollowupType(visit_type || type));
 
 /** The lead's remark has the text of its last follow-up: with that it goes back to the newest of the `others`. */
 export async function removeFollowup(
@@ -64,7 +66,7 @@ export async function removeFollowup(
   const { content } = followup;
   const lead = await getLocalOutcallCustomer(leadId).catch(() => null);
   if (!content || lead?.last_note !== content) return;
-  const last_note = others.find((other) => other.content && !IS_CHOICE.test(other.content))?.content ?? null;
+  const last_note = others.find(isNote)?.content ?? null;
   const remark = lead.remark === content ? last_note : undefined;
   // The follow-up is gone, whatever becomes of this.
   await updateLocalOutcallCustomer(leadId, { last_note, remark }).catch(() => undefined);

@@ -146,9 +146,9 @@ export class CompanySearch extends Watched<LookupState> {
         const { info, error } = results[at] ?? {};
         this.update(key, {
           loading: false,
-          checked: !info?.isOneOfSeveral,
           info,
           error: info ? undefined : error || '未查询到工商信息',
+          ...(info?.isOneOfSeveral && { checked: false }),
         });
       });
       for (const { name, info } of results) if (info) await remember(name, info);
