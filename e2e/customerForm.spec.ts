@@ -75,6 +75,10 @@ test('a draft is kept, finished and left without a question', async ({ page, ope
   await openApp({ edition: 'offline', signedInAs: people.wangLei, at: '/customer-create' });
   await field(page, '门头对外名称').fill('昆仑饭店');
   await choose(page, '客户状态', '我方已签约');
+  await field(page, '峰段价格').fill('0.41');
+  // The choice that stands there already changes nothing.
+  await choose(page, '客户状态', '我方已签约');
+  await expect(field(page, '峰段价格')).toHaveValue('0.41');
   await page.keyboard.press('Escape');
   await expect(page.getByRole('dialog')).toContainText('当前填写的内容尚未保存');
   await shot('form-leave');

@@ -135,8 +135,6 @@ export function suggestedFields(form: CustomerForm, storedStatus: string, now = 
 
 /** For the choice of a status. What it suggests gives way to what turns out to be stored. */
 export function chooseStatus(fields: FormFields, status: string): FormChanges {
-  // Tapped again, it is no new choice: the contract that was typed since stays.
-  if (status === fields.current().status) return {};
   const { untouched } = fields;
   const changes = chosenStatus(status, untouched);
   const suggested = suggestedFields({ ...fields.current(), ...changes }, untouched.status);

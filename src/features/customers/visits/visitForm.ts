@@ -149,7 +149,6 @@ export function chosenVisitStatus(
   untouched: CustomerForm,
   now = new Date(),
 ): FormChanges {
-  if (status === form.status) return {};
   const changes = chosenStatus(status, untouched, now);
   if (status === untouched.status || !isSigned(status)) return changes;
   const prices = PRICES.filter((field) => form[field]).map((field) => [field, form[field]]);

@@ -31,8 +31,6 @@ import { getPhotoRecords, savePhotoRecords } from '@/records/photos';
 import { registerToastListener } from '@/ui/feedback/toast';
 
 import type { FormChanges } from '../form/customerFormState';
-import { FormFields } from '../form/FormFields';
-import { chooseStatus } from '../form/formRules';
 import { chosenVisitStatus, startVisitForm, type VisitParams } from './visitForm';
 import { visitProblem } from './visitProblem';
 import { VisitSession } from './VisitSession';
@@ -225,7 +223,12 @@ describe('a new visit', () => {
     await writeText(bill.file_uri, 'pdf');
     const hotel = await addLocalCustomer(HOTEL);
     const { session, screen, fields } = await opened({ id: hotel.id });
-    fields.change({ content: '第一次', bills: [bill], contracts: [{ ...bill, id: 'c1' }] });
+    fields.change({
+      content: '第一次',
+      status: '竞品已签约',
+      bills: [bill],
+      contracts: [{ ...bill, id: 'c1' }],
+    });
     fields.change((form) => chosenVisitStatus(form, '竞品已签约', fields.untouched));
     keyValueFaults.fail = (verb, key) => verb === 'set' && key.startsWith('customer_contracts_');
     await session.handleSave();
@@ -650,21 +653,6 @@ it('a signed customer starts with the usual contract, but keeps the prices that 
     flatPrice: '0.3',
     valleyPrice: '0.0525',
   });
-});
-
-it('a renewal that was typed stays when the status that stands there is tapped again', async () => {
-  const ends = { contract_expiry_date: '2026-12-31', pricing_mode: 'fixed', contract_price: 0.385 };
-  const { id } = await addLocalCustomer({ ...HOTEL, status: '我方已签约', ...ends });
-  const renewed = { contractExpiryDate: '2027-12-31', fixedPrice: '0.31' };
-  const { session, fields } = await opened({ id });
-  fields.change(renewed);
-  fields.change((form) => session.handleStatusChange('我方已签约', form));
-  expect(fields.current()).toMatchObject(renewed);
-
-  const form = new FormFields(fields.untouched);
-  form.change(renewed);
-  form.change(chooseStatus(form, '我方已签约'));
-  expect(form.current()).toMatchObject(renewed);
 });
 
 it("tells a customer that is not the account's from one that the network withholds", async () => {

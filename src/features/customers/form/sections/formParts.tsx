@@ -101,7 +101,8 @@ export function FormChoice({ name, enter, ...field }: FormChoiceProps) {
         value={value || null}
         // A chosen value is no deviation here, as it is in a filter.
         defaultValue={value}
-        onValueChange={change}
+        // Tapped again, the status would bring back the contract that the user has just renewed.
+        onValueChange={(chosen) => chosen !== value && change(chosen)}
         containerStyle={styles.dropdown}
         triggerStyle={error ? styles.wrong : undefined}
       />
