@@ -24,7 +24,8 @@ export async function readEnvelope<Data = unknown>(answer: ReadableAnswer): Prom
 }
 
 /**
- * - `status`: the HTTP status alone (customers);
+ * - `status`: the HTTP status, whatever `code` says but a refusal (customers): taken for a yes, the no of a gateway that
+ *   answers everything with 200 would lose a new customer;
  * - `code200`: HTTP success and `code` 200 (most families);
  * - `created`: as `code200`, and 201 counts too (some creates);
  * - `code0`: `code` 0 alone (customer timeline).
@@ -34,7 +35,7 @@ export type SuccessRule = 'status' | 'code200' | 'created' | 'code0';
 export function isSuccess(answer: { ok: boolean }, envelope: ApiEnvelope, rule: SuccessRule): boolean {
   switch (rule) {
     case 'status':
-      return answer.ok;
+      return answer.ok && !/^[45]\d\d$/.test(String(envelope.code));
     case 'code200':
       return answer.ok && envelope.code === 200;
     case 'created':

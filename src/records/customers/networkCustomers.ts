@@ -1,5 +1,5 @@
 import { type ApiAnswer, apiFetch } from '@/core/backend/apiClient';
-import { type ApiEnvelope, readEnvelope } from '@/core/backend/envelope';
+import { type ApiEnvelope, isSuccess, readEnvelope } from '@/core/backend/envelope';
 import { withTimeout } from '@/core/lib/async';
 import { getNetUser } from '@/core/session/netToken';
 import { clearNetCustomersCache } from '@/records/base/answers/networkListCache';
@@ -58,14 +58,10 @@ const CUSTOMERS = '/api/v1/customers';
 
 const customerPath = (id: string, rest = '') => `${CUSTOMERS}/${encodeURIComponent(id)}${rest}`;
 
-/**
- * A status outside 200 to 299 is a refusal, with the backend's reason where it gives one. A gateway may also say no in the
- * envelope alone: taken for a yes, that would lose a new customer.
- */
+/** A refusal is an error with the backend's reason, where it gives one. */
 async function refuseFailure(answer: ApiAnswer, otherwise: string): Promise<void> {
   const envelope = await readEnvelope(answer);
-  const isRefused = !answer.ok || (Number(envelope.code) >= 400 && !envelope.data);
-  if (!isRefused) return;
+  if (isSuccess(answer, envelope, 'status')) return;
   throw new RefusedError(envelope.msg || otherwise, answer.status, envelope);
 }
 
