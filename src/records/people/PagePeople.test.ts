@@ -97,6 +97,8 @@ it.each([
   await writeCreatorFilter(normalizeFilter(choice));
   await setAppMode('offline');
   const page = await seen();
-  expect(page.current().filter?.selectedCreators).toEqual(picked);
-  expect(await readCreatorFilter()).toEqual(page.current().filter);
+  expect(page.current().filter).toMatchObject({
+    selectedCreators: picked,
+    scope: picked.length ? 'team' : null,
+  });
 });

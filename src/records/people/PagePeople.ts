@@ -8,8 +8,7 @@ import {
   type CreatorFilter,
   defaultScopeForRole,
   emptyFilter,
-  isFromNetwork,
-  isFromOffline,
+  isForeign,
   readCreatorFilter,
   writeCreatorFilter,
 } from './filter';
@@ -84,12 +83,10 @@ export class PagePeople extends Watched<State> {
     ]);
     this.change({ cap: config.scope });
     if (!isWanted || !isPageEnabled(config, this.pageType)) return this.show(null, { me, members });
-    const isForeign = me.isNetwork && isFromOffline(stored, me.name);
-    const filter = this.chosen ?? (isForeign ? emptyFilter() : stored);
+    const filter = this.chosen ?? (isForeign(stored, me) ? emptyFilter() : stored);
     const scopes = scopesFor(me.role, me.groupId !== '', config.scope);
     const isRefused = isUserKnown && filter.scope !== null && !scopes.includes(filter.scope);
-    if (!me.isNetwork && isFromNetwork(filter, me.name)) this.updateFilter(emptyFilter());
-    else if (isRefused) this.updateFilter({ ...filter, scope: null });
+    if (isRefused) this.updateFilter({ ...filter, scope: null });
     else if (!this.chosen && me.isNetwork)
       filter.scope ??= scopes.includes(startingScope) ? startingScope : null;
     return this.show(this.chosen ?? filter, { me, members });

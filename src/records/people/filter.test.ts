@@ -7,7 +7,8 @@ import {
   type CreatorFilter,
   defaultScopeForRole,
   emptyFilter,
-  isFromNetwork,
+  isForeign,
+  normalizeFilter,
   readCreatorFilter,
 } from './filter';
 
@@ -40,13 +41,19 @@ it.each([
 });
 
 it.each([
-  ['13900000005', '王磊', true],
-  ['13900000005', '13900000005', false],
-  ['王磊', '', false],
-  [null, '', false],
-])('tells that %s is no choice of the phone of %s: %s', (selectedCreator, displayId, expected) => {
-  expect(isFromNetwork({ ...emptyFilter(), selectedCreator }, displayId)).toBe(expected);
-});
+  ['offline', '13900000005', '王磊', true],
+  ['offline', '13900000005', '13900000005', false],
+  ['offline', '王磊', '', false],
+  ['offline', null, '', false],
+  ['network', '张三', '王磊', true],
+  ['network', '13900000006', '王磊', false],
+])(
+  'in the %s edition %s was picked on the phone of %s in the other one: %s',
+  (edition, selectedCreator, name, expected) => {
+    const filter = normalizeFilter({ selectedCreator });
+    expect(isForeign(filter, { isNetwork: edition === 'network', name })).toBe(expected);
+  },
+);
 
 it('changes what is picked, each time from the present filter', () => {
   let filter = emptyFilter();

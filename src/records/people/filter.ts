@@ -62,14 +62,13 @@ export function pickedCreators({ scope, selectedCreator, selectedCreators }: Cre
 
 const PHONE = /^1\d{10}$/;
 
-/** Offline there are no groups and teams, and people have names: a telephone number would show nobody. */
-export const isFromNetwork = ({ scope, selectedCreator }: CreatorFilter, displayId: string): boolean =>
-  (scope ?? 'team') !== 'team' ||
-  (selectedCreator !== null && selectedCreator !== displayId && PHONE.test(selectedCreator));
-
-/** In the network edition only the user may be picked by name: others' names would show nobody. */
-export const isFromOffline = (filter: CreatorFilter, displayId: string): boolean =>
-  pickedCreators(filter).some((person) => person !== displayId && !PHONE.test(person));
+/**
+ * Whether a choice was made in the other edition, and would show nobody: offline there are no groups and teams, and people
+ * have names in place of telephone numbers. The user has a name in both.
+ */
+export const isForeign = (filter: CreatorFilter, me: { isNetwork: boolean; name: string }): boolean =>
+  (!me.isNetwork && (filter.scope ?? 'team') !== 'team') ||
+  pickedCreators(filter).some((person) => person !== me.name && PHONE.test(person) !== me.isNetwork);
 
 /** What a user starts with who has chosen no scope. */
 export async function defaultScopeForRole(): Promise<ViewScope> {
