@@ -22,6 +22,8 @@ export interface PhotoRecord extends Owned {
   /** GCJ-02 */
   latitude: number | null;
   longitude: number | null;
+  /** Metres; known on the phone that has taken it. */
+  accuracy?: number;
   address: string;
   boundCustomerId?: string | number;
   boundCustomerName?: string;

@@ -7,13 +7,14 @@ import {
   ensureLocationPermission,
   getPresentLocation,
   getUserLocation,
+  type UserLocation,
 } from '@/core/location/location';
 import { reverseGeocodeDetailed } from '@/features/maps';
 import { onAppState } from '@/platform/appState';
 
 import { formatCoords, type WatermarkInfo } from '../photoWatermark';
 
-export interface Place extends Coordinates {
+export interface Place extends UserLocation {
   address: string;
   region: string;
 }
@@ -126,17 +127,16 @@ export class CameraPlace extends Watched<CameraPlaceState> {
     this.change({ info, stamped: location });
   };
 
-  private async takeFix(fix: Coordinates): Promise<void> {
+  private async takeFix(fix: UserLocation): Promise<void> {
     const { latitude, longitude } = fix;
     const { location } = this.current();
     this.hadFix = true;
-    const place = isAt(location, fix) ? location : { latitude, longitude, address: '', region: '' };
+    const place = isAt(location, fix) ? location : { ...fix, address: '', region: '' };
     this.move(place, { status: 'success', isPermitted: true });
     if (!this.isInFront) return;
     await reverseGeocodeDetailed(latitude, longitude).then(
       ({ address, region }) => {
-        if ((address || region) && isAt(this.current().location, fix))
-          this.move({ latitude, longitude, address, region });
+        if ((address || region) && isAt(this.current().location, fix)) this.move({ ...fix, address, region });
       },
       () => undefined,
     );

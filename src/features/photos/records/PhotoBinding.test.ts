@@ -99,6 +99,18 @@ describe('with the backend', () => {
     expect(await getLocalCustomerById('draft_1')).toMatchObject({ isDraft: true, address: '人民东路' });
   });
 
+  it('a visit has the place of its photo, but one from indoors would move the customer to a radio mast', async () => {
+    const place = { latitude: 39.47, longitude: 75.99 };
+    const { id: customerId } = await addLocalCustomer({ shop_sign_name: '天缘', ...place });
+    const { binding, push } = screen();
+    for (const accuracy of [10, 800]) {
+      const { id } = await storedPhoto({ ...place, latitude: 39.475, accuracy });
+      await binding.handleAddVisit((await getPhotoRecords()).find((photo) => photo.id === id)!);
+      await binding.choose(customerId);
+    }
+    expect(push.mock.calls.map(([, { photoLat }]) => photoLat)).toEqual(['39.475', '']);
+  });
+
   it('without signal all of it waits, and arrives once', async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: '天池丁' });
     const { bind, said } = screen((title) => {

@@ -1,5 +1,7 @@
 import { todayKey } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
+import type { Coordinates } from '@/core/location/gcj02';
+import { confirms } from '@/core/location/location';
 import { dayOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
 import { getLocalCustomers, readCustomer, readCustomerList } from '@/records/customers';
@@ -187,7 +189,9 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
   private async handleConfirmAddVisit(photo: PhotoRecord, customerId: string): Promise<void> {
     const { alert, push } = this.screen;
     try {
-      const name = signOf((await getLocalCustomers()).find(({ id }) => id === customerId));
+      const customer = (await getLocalCustomers()).find(({ id }) => id === customerId);
+      // Taken indoors it has the place of a radio mast, to which the customer would move.
+      const place = confirms(photo as Coordinates, customer as Coordinates) ? null : photo;
       const photoVisitDate = captureTime(photo) ? dayOf(captureTime(photo)) : todayKey();
       this.close();
       push('/customer-followup', {
@@ -195,15 +199,15 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
         mode: 'new',
         photoVisitDate,
         lockVisitDate: 'true',
-        photoLat: String(photo.latitude ?? ''),
-        photoLng: String(photo.longitude ?? ''),
-        photoAddr: photo.address || '',
+        photoLat: String(place?.latitude ?? ''),
+        photoLng: String(place?.longitude ?? ''),
+        photoAddr: place?.address || '',
         photoRecordId: photo.id,
         photoAlreadyBound: String(Boolean(photo.boundCustomerId)),
       });
       void alert.showSuccess(
         '已打开添加拜访',
-        `${quoted(name)}· 全新记录 · 拜访日期 ${photoVisitDate}（不可修改）\n保存拜访后该照片将自动绑定到本客户`,
+        `${quoted(signOf(customer))}· 全新记录 · 拜访日期 ${photoVisitDate}（不可修改）\n保存拜访后该照片将自动绑定到本客户`,
       );
     } catch (error) {
       void alert.showError('打开失败', (error as Error).message);
