@@ -33,4 +33,4 @@ export {
 } from './store/writing';
 export * from './leadCache';
 export * from './leadFollowups';
-export { flushPendingLeadOps, getPendingLeadCount, pendingLeads } from './pendingQueue';
+export { flushPendingLeadOps, getPendingLeadCount, pendingLeads, restoredLeadId } from './pendingQueue';

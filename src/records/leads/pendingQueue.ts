@@ -76,6 +76,15 @@ async function makeAgain({ part, check }: Occasion): Promise<string | undefined>
   return there.id;
 }
 
+const RESTORED = 'pending_outcall_';
+
+/** How a lead of the offline edition is known here that comes out of a backup. */
+export const restoredLeadId = (id: string): string => id.replace(/^outcall_/, RESTORED);
+
+/** Another phone may have restored the same backup. */
+const mayBeRestored = ({ key, data }: Part): boolean =>
+  key.startsWith(RESTORED) && Boolean(answeredLeads.all()?.some(({ name }) => name === data.name));
+
 /** Another lead may look like it, so the backend is asked which one it is. */
 async function findMade({ part, time, check }: Occasion): Promise<string | undefined> {
   const { id, name, customer_name, phone } = part.data as LeadFields;
@@ -90,9 +99,8 @@ registerPart(LEAD_PART, {
   isRecord: true,
   async send(occasion) {
     const { part, mayBeDone } = occasion;
-    // Another phone may have brought it there from the same backup.
-    const hasNamesake = answeredLeads.all()?.some(({ name }) => name === part.data.name) ?? false;
-    const made = mayBeDone || hasNamesake ? await makeAgain(occasion) : (await postNetLead(part.data))?.id;
+    const made =
+      mayBeDone || mayBeRestored(part) ? await makeAgain(occasion) : (await postNetLead(part.data))?.id;
     // The list still shows it as waiting.
     markOutcallDirty();
     return made as string | undefined;

@@ -7,8 +7,8 @@ import { decryptList, isPiiKeyReady } from '@/records/base/piiCrypto';
 import { markListsChanged } from '@/records/base/answers/networkListCache';
 import type { Customer } from '@/records/base/types';
 import { countVisitsAgain, idsOfOthersDrafts, isDraftLike, withoutMarks } from '@/records/customers';
-import { markOutcallDirty } from '@/records/leads';
-import { recordIdsRead, withPresentIds } from '@/records/queue';
+import { markOutcallDirty, restoredLeadId } from '@/records/leads';
+import { presentId, recordIdsRead } from '@/records/queue';
 
 import { addressesOf, turnAddresses } from './addresses';
 import { type BackupData, EXPORT_MEMBERS, LEAD_MEMBERS, listOf, type Member } from './backupData';
@@ -82,11 +82,10 @@ const LEAD_IDS: Partial<Record<Member, string>> = {
 function withIdsOfBackend(member: Member, records: readonly Fields[]): Fields[] {
   const field = LEAD_IDS[member];
   if (!field) return [...records];
-  const asSent = (id: unknown) => (typeof id === 'string' ? id.replace(/^outcall_/, 'pending_$&') : id);
-  return withPresentIds(
-    records.map((record) => ({ ...record, [field]: asSent(record[field]) })),
-    field,
-  );
+  return records.map((record) => {
+    const id = record[field];
+    return typeof id === 'string' ? { ...record, [field]: presentId(restoredLeadId(id)) } : record;
+  });
 }
 
 /** The records as this phone may hold them. */
