@@ -9,7 +9,7 @@ import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
 import { isPendingId } from '@/records/queue';
 
-import { compareWithKnown, lineText, nameOf, originalFinder } from './knownCustomers';
+import { compareWithKnown, lineText, nameOf, originalsOf } from './knownCustomers';
 import { importNetCustomers, type ImportOptions, type ImportOwner } from './networkCustomers';
 import { placeOrders } from './saving';
 import { readAllCustomers } from './store/reading';
@@ -63,9 +63,9 @@ export async function importToBackend(
   const [present, user] = [await readAllCustomers(), await getNetUser()];
   const own = present.filter(isOwnedBy(owner, user?.id));
   const byOrigin = new Map(present.map((customer) => [originOf(customer), customer]));
-  const originalOf = originalFinder(present.filter(isSought(owner)));
+  const originals = originalsOf(rows, present.filter(isSought(owner)));
   // Lists don't tell when a customer was made.
-  const thereOf = (row: Fields) => (row.createdAt ? byOrigin.get(originOf(row)) : originalOf(row));
+  const thereOf = (row: Fields) => (row.createdAt ? byOrigin.get(originOf(row)) : originals.get(row));
   const [ownByName, rowsByName] = [grouped(own, nameOf), grouped(rows, nameOf)];
   // A team or group can't be given a single customer, and a colleague only by who manages them.
   const takesSingles = owner.type === 'self' || (owner.type === 'user' && mayReviewRequests(user?.role));
@@ -81,11 +81,12 @@ export async function importToBackend(
     const listed = rowsByName.get(name)!;
     if (!name || (listed.length === 1 && others.length === 0)) return 'import';
     if (takesSingles) return 'make';
-    return row === listed.find((one) => !thereOf(one)) ? 'import' : 'refuse';
+    const first = namesake ? listed[0] : listed.find((one) => !thereOf(one));
+    return row === first ? 'import' : 'refuse';
   };
   const ways = grouped(rows, wayOf);
   const batch = ways.get('import') ?? [];
-  const listedBranches = (ways.get('make') ?? []).map((row) => ({ row }));
+  const listedBranches = (ways.get('make') ?? []).map(({ id: _, ...row }) => ({ row }));
   const branches = compareWithKnown(listedBranches, own).added.map(({ row }) => row);
 
   const answer =

@@ -38,21 +38,38 @@ function likeness(customer: Customer, row: CustomerFields): number {
   return shared.includes(false) && !hasSameMeter ? 0 : shared.filter(Boolean).length;
 }
 
-/**
- * Finds whom a line of an export was made of, also where it was corrected since. The full export tells the ID, but somebody
- * new may have been typed over the line. The short one tells the company in place of the sign over the door, and no meter.
- */
-export function originalFinder(customers: readonly Customer[]) {
-  const byId = new Map(customers.map((customer) => [customer.id, customer]));
+function mostAlike<Item>(items: readonly Item[], likenessOf: (item: Item) => number): Item | undefined {
+  const likenesses = items.map(likenessOf);
+  return items[likenesses.indexOf(Math.max(1, ...likenesses))];
+}
+
+/** The short export has no column for the ID, and tells the company in place of the sign over the door. */
+export const NO_ID = '';
+
+/** Whom the lines of an export were made of, also where they were corrected since. */
+export function originalsOf(
+  rows: readonly CustomerFields[],
+  customers: readonly Customer[],
+): ReadonlyMap<CustomerFields, Customer> {
+  const linesOf = grouped(rows, ({ id }) => id);
+  const originals = new Map<CustomerFields, Customer>();
+  for (const customer of customers) {
+    const lines = linesOf.get(customer.id) ?? [];
+    // The others were copied from it for further branches, or somebody new was typed over them.
+    const line =
+      mostAlike(lines, (one) => likeness(customer, one)) ??
+      lines.find((one) => nameOf(one) === nameOf(customer));
+    if (line) originals.set(line, customer);
+  }
   const byCompany = grouped(customers, (customer) => trimmedText(customer.company_name) || nameOf(customer));
-  return (row: CustomerFields): Customer | undefined => {
-    const name = nameOf(row);
-    const isAlike = (customer: Customer) => likeness(customer, row) > 0;
-    const numbered = byId.get(String(row.id));
-    if (numbered) return nameOf(numbered) === name || isAlike(numbered) ? numbered : undefined;
-    const isShort = trimmedText(row.company_name) === name && !row.account_number;
-    return isShort ? byCompany.get(name)?.find(isAlike) : undefined;
-  };
+  for (const line of linesOf.get(NO_ID) ?? []) {
+    const alike = (byCompany.get(nameOf(line)) ?? []).filter((customer) => likeness(customer, line) > 0);
+    // Of several at one address the one that lacks nothing of what is told.
+    const isWhole = (customer: Customer) => Object.keys(missingIn(customer, line)).length === 0;
+    const original = alike.length > 1 ? alike.find(isWhole) : alike[0];
+    if (original) originals.set(line, original);
+  }
+  return originals;
 }
 
 /** An import fills these in also where the list says nothing. */
@@ -82,25 +99,25 @@ export function compareWithKnown<Line extends { row: CustomerFields }>(
   customers: readonly Customer[],
 ) {
   const byName = grouped(customers, nameOf);
-  const originalOf = originalFinder(customers);
+  const originals = originalsOf(
+    rows.map(({ row }) => row),
+    customers,
+  );
   const listed = new Set<string>();
   const added: Line[] = [];
   const completed = new Map<string, CustomerFields>();
+  // With its address a branch is no longer taken for the next one of its name.
+  const present = (customer: Customer): Customer => ({ ...customer, ...completed.get(customer.id) });
   for (const line of rows) {
     const { row } = line;
-    const alike = byName.get(nameOf(row)) ?? [];
-    const likenesses = alike.map((one) => (one.id === row.id ? Infinity : likeness(one, row)));
-    const at = likenesses.indexOf(Math.max(1, ...likenesses));
-    const known = alike[at];
+    const namesakes = (byName.get(nameOf(row)) ?? []).map(present);
+    const known = originals.get(row) ?? mostAlike(namesakes, (customer) => likeness(customer, row));
     if (known) {
-      const addition = missingIn(known, row);
-      // With its address a branch is no longer taken for the next one of its name.
-      alike[at] = { ...known, ...addition };
+      const addition = missingIn(present(known), row);
       if (Object.keys(addition).length > 0)
         completed.set(known.id, { ...completed.get(known.id), ...addition });
       continue;
     }
-    if (originalOf(row)) continue;
     // A list may hold a customer twice, too.
     if (!listed.has(lineText(row)) || !whereaboutsOf(row).every(Boolean)) added.push(line);
     listed.add(lineText(row));

@@ -111,7 +111,6 @@ export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator
   if (kind === 'csv' && lines.length === 0) throw new ImportRefusal('CSV 文件没有数据行，请先填写数据后导入');
 
   const rows: FileRow[] = [];
-  const ids = new Set<unknown>();
   let unnamedCount = 0;
   for (const { cells, label } of lines) {
     const row = read(cells);
@@ -127,9 +126,6 @@ export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator
     const shortened = Object.values(row).find((value) => /^\d(?:\.\d+)?E\+\d+$/.test(String(value)));
     if (shortened && kind === 'csv')
       throw new ImportRefusal(`长号码已变成 ${shortened}，请重新填写并另存为 xlsx`);
-    // A line that was copied for the next branch still has the ID of the first.
-    if (ids.has(row.id)) delete row.id;
-    ids.add(row.id);
     const word = String(row.status);
     const status = statusOf(word, kind);
     rows.push({

@@ -1,6 +1,7 @@
 import { type Cell, cellDay, cellDigits, cellTime, digitsOf, recordOf } from '@/core/exchange/spreadsheet';
 import { customerColumns } from '@/records/base/customerFields';
 import { lookUp } from '@/records/base/fields';
+import { NO_ID } from '@/records/customers';
 import { __COPY_STATUS_NAME_FOR_GUARD as STATUS_CODES } from '@/records/vocabulary/copyText';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 import { FORMAL_CUSTOMER_STATUS_OPTIONS, normalizePricingMode } from '@/records/vocabulary/vocabularies';
@@ -101,10 +102,13 @@ export const TEMPLATE_TITLES = COLUMNS.map(({ title }) => title);
 /** A title also counts without its unit. */
 const withoutUnit = (title: string) => title.replace(/\(.+\)$/, '');
 
+/** Only the short export calls the company so. */
+const SHORT_EXPORT = '工商全名';
+
 /** What lists from elsewhere call them, and the short export. */
 const OTHER_TITLES: Readonly<Record<string, readonly string[]>> = {
   shop_sign_name: ['客户名称', '名称'],
-  company_name: ['工商全名', '公司名称', '企业名称', '单位名称'],
+  company_name: [SHORT_EXPORT, '公司名称', '企业名称', '单位名称'],
   phone: ['联系电话', '手机号码', '手机号', '手机', '联系方式', '联系人电话', '对接人手机号'],
   contact_name: ['对接人姓名', '联系人姓名', '对接人'],
   address: ['详细地址'],
@@ -160,6 +164,7 @@ export function rowReader(titles: readonly string[], kind: FileKind, operator: s
     return isWhole ? { name, unit: '' } : { name: name.replace(remark, ''), unit };
   });
   const names = headings.map(({ name }) => name);
+  const idOtherwise = names.includes(SHORT_EXPORT) ? NO_ID : undefined;
 
   return {
     fields: columns
@@ -180,7 +185,7 @@ export function rowReader(titles: readonly string[], kind: FileKind, operator: s
         return [field, read ? read(cell, kind) : cellDigits(cell)];
       });
       const told = (names: string[]) => names.map((name) => cellDigits(record[name])).find(Boolean);
-      fields.push(['created_by', told(CREATOR) || operator || undefined], ['id', told(ID)]);
+      fields.push(['created_by', told(CREATOR) || operator || undefined], ['id', told(ID) ?? idOtherwise]);
       return Object.fromEntries(fields.filter(([, value]) => value !== undefined)) as CustomerImportRow;
     },
   };

@@ -1,4 +1,4 @@
-import { people } from '~server/company/seed/people';
+import { people, teams } from '~server/company/seed/people';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { cellDigits, readSpreadsheet, recordsOf, writeSpreadsheet } from '@/core/exchange/spreadsheet';
@@ -455,9 +455,9 @@ describe('in the offline edition', () => {
       Object.fromEntries(Object.entries(record).map(([title, cell]) => [title, cell!.text])),
     );
     const corrected = { ...first, 门头名称: '天缘大酒店', 工商全称: '天缘酒店有限公司' };
-    // The copied line still has the ID of the other.
+    // The copied line still has the ID of the other, and stands before it once the sheet was sorted.
     const branch = { ...others[1], 电话: '3' };
-    const records = [corrected, ...others, branch];
+    const records = [corrected, branch, ...others];
     expect(await importFile('a.xlsx', await writeSpreadsheet([{ name: '表', records }]))).toMatchObject({
       successCount: 1,
       skippedCount: 3,
@@ -561,6 +561,21 @@ describe('in the network edition', () => {
     await importFile('a.xlsx', await sharedBytes(), { type: 'user', userId: people.wangLei });
     const owners = (await getLocalCustomers({ keyword: '同事的店' })).map(({ ownerUserId }) => ownerUserId);
     expect(owners.sort()).toEqual([people.wangLei, people.liNa]);
+  });
+
+  it('an office list that names companies brings each colleague customers of their own', async () => {
+    await company.as(people.liNa).post('/api/v1/customers', { shopSignName: '绿洲棉业', contactPhone: '1' });
+    const list = '单位名称,电话\n绿洲棉业,1';
+    expect(await importFile('a.csv', list)).toMatchObject({ successCount: 1 });
+  });
+
+  it('names the branch that a team can not be given, also out of an export', async () => {
+    const team = { type: 'team', teamId: teams.kashgar } as const;
+    await importFile('a.csv', '门头名称,电话\n队店,1', team);
+    const [{ id }] = (await getLocalCustomers({ keyword: '队店' })) as [Customer];
+    const list = `客户ID,门头名称,电话\n${id},队店,1\n${id},队店,2`;
+    const errors = ['队店 2：同名客户只能导入一个'];
+    expect(await importFile('a.csv', list, team)).toMatchObject({ skippedCount: 1, errors });
   });
 
   it.each([
