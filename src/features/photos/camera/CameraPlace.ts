@@ -59,6 +59,7 @@ export class CameraPlace extends Watched<CameraPlaceState> {
   follow(): () => void {
     let freshFix: ReturnType<typeof setTimeout> | undefined;
     const locate = () => {
+      this.patience = LONGEST_LOOK_MS;
       this.looking = this.refreshCameraLocation();
       clearTimeout(freshFix);
       freshFix = setTimeout(
@@ -90,12 +91,10 @@ export class CameraPlace extends Watched<CameraPlaceState> {
       if (force && !quiet) await clearLocationCache();
       // What is known already is shown at once.
       const known = force ? null : await getUserLocation();
-      if (known) {
-        const { timestamp = Date.now() } = known;
-        this.patience = Date.now() - timestamp > DOOR_MS ? LONGEST_LOOK_MS : LONGEST_WAIT_MS;
-      }
+      if (known && Date.now() - (known.timestamp ?? Date.now()) <= DOOR_MS) this.patience = LONGEST_WAIT_MS;
       const shown = known && !known.isFallback ? this.takeFix(known) : undefined;
       const fix = await (force ? getUserLocation(true) : getPresentLocation());
+      this.patience = LONGEST_WAIT_MS;
       if (!fix.isFallback) await (isAt(known, fix) ? shown : this.takeFix(fix));
       else if (isHeard()) this.move(null, { status: 'failed', isPermitted: false });
     } catch (error) {
