@@ -11,6 +11,7 @@ import {
 } from '@/records/leads';
 import { normalizeFollowupType } from '@/records/vocabulary/followupTypes';
 
+import { readAuthor } from '../history/author';
 import { readVisibleFollowups } from '../history/visibleFollowups';
 
 /** One lead's follow-ups over the three places that hold them: the phone's list, its older table, the backend. */
@@ -63,7 +64,9 @@ export async function removeFollowup(
   others: readonly LeadFollowup[],
 ): Promise<void> {
   await deleteLeadFollowup(followup, leadId);
-  const { content } = followup;
+  const { content, created_by_id } = followup;
+  // The backend may keep a colleague's, which this phone merely hides.
+  if (created_by_id && created_by_id !== (await readAuthor()).created_by_id) return;
   const lead = await getLocalOutcallCustomer(leadId).catch(() => null);
   if (!content || lead?.last_note !== content) return;
   const last_note = others.find(isNote)?.content ?? null;
