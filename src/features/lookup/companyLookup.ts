@@ -44,10 +44,12 @@ const checkNetworkConnection = (): Promise<boolean> =>
 async function askBackend(name: string): Promise<FoundCompany | string> {
   try {
     const { source, candidates } = await searchOnBackend(name);
-    const [info, ...others] = candidates.filter(isValidCompany);
+    const companies = candidates.filter(isValidCompany);
+    const exact = companies.find(({ companyName }) => companyName === name);
+    const info = exact ?? companies[0];
     if (!info) return '未查询到该企业，请核对名称，或用营业执照上的全称再试';
     const found = { ...info, dataSource: info.dataSource || `后端统一查询(${source})` };
-    return others.length > 0 && info.companyName !== name ? { ...found, isOneOfSeveral: true } : found;
+    return !exact && companies.length > 1 ? { ...found, isOneOfSeveral: true } : found;
   } catch (error) {
     return `企业查询失败：${reasonOf(error, '请稍后重试')}`;
   }
