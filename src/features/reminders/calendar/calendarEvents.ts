@@ -39,24 +39,29 @@ const ALARMS = [1440, 0];
 /** Time to change the permission on the settings page before it is looked at again. */
 const SETTINGS_MS = 2000;
 
-const notesOf = (event: CalendarEventInput): string => {
-  const optional = (label: string, value?: string) => (value ? [`${label}：${value}`] : []);
-  return [
+const optional = (label: string, value?: string) => (value ? [`${label}：${value}`] : []);
+
+const aboutCustomer = (event: CalendarEventInput): string =>
+  [
     '客户信息：',
     `门头名称：${event.shopSignName || ''}`,
     ...optional('工商全称', event.companyName),
     `联系人：${event.contactName || ''}`,
     ...optional('电话', event.contactPhone),
     ...optional('地址', event.address),
+  ].join('\n');
+const ABOUT_CUSTOMER = /^客户信息：\n[^]*?(?=\n(?:状态：|备注：|\n))/;
+
+const notesOf = (event: CalendarEventInput): string =>
+  [
+    aboutCustomer(event),
     ...optional('状态', event.status),
     ...optional('备注', event.notes),
     '',
     '来源：KelvaneAPP',
   ].join('\n');
-};
 
-/** Of these notes those that tell of the customer. */
-const ABOUT_CUSTOMER = /^客户信息：\n[^]*?(?=\n(?:状态：|备注：|\n))/;
+const titleOf = ({ shopSignName }: CalendarEventInput): string => `【Kelvane】拜访 - ${shopSignName || ''}`;
 
 function timeZone(): string {
   try {
@@ -70,7 +75,7 @@ function eventFrom(input: CalendarEventInput): CalendarEvent | null {
   const startAt = eventStart(input.followUpDate, input.followUpTime);
   return (
     startAt && {
-      title: `【Kelvane】拜访 - ${input.shopSignName || ''}`,
+      title: titleOf(input),
       notes: notesOf(input),
       location: input.address || '',
       startAt,
@@ -146,14 +151,10 @@ export const updateCalendarEvent = (eventId: string, input: CalendarEventInput):
 /** Tells an event of its customer anew. It stays where its user has put it, with what was noted of the visit. */
 export const correctCalendarEvent = (eventId: string, input: CalendarEventInput): Promise<CalendarOpResult> =>
   resultOf('更新日历事件失败', async () => {
-    const event = eventFrom(input);
-    if (!event) return NO_START;
-    const { title, location } = event;
-    const [customer = ''] = ABOUT_CUSTOMER.exec(event.notes) ?? [];
     await calendar.rewordEvent(eventId, ({ notes }) => ({
-      title,
-      location,
-      notes: notes.replace(ABOUT_CUSTOMER, () => customer),
+      title: titleOf(input),
+      location: input.address || '',
+      notes: notes.replace(ABOUT_CUSTOMER, () => aboutCustomer(input)),
     }));
     return { eventId };
   });

@@ -195,10 +195,13 @@ async function needsEvent({ form, edited }: Save, changes: CustomerFields): Prom
   );
 }
 
+/** What an event tells of its customer. */
+const IN_EVENT = ['shopSignName', 'companyName', 'contactName', 'phone', 'address'] as const;
+
 /** Brings the phone's calendar in line with the agreed follow-up and answers what to tell at the end. */
 async function planFollowUp(
   id: string,
-  { form, edited }: Save,
+  { form, untouched, edited }: Save,
   visits: readonly VisitFields[],
   isDue: boolean,
 ): Promise<string> {
@@ -206,7 +209,8 @@ async function planFollowUp(
   const hasSchedule = shouldShowFollowUpSchedule(form.status) && !isSettled;
   if (!isDue || !hasSchedule || !form.syncsCalendar || !form.followUpDate || !form.followUpTime) {
     if (!hasSchedule || isDue) await removeFollowUpEvent(id, edited?.calendarEventId);
-    else await correctFollowUpEvent(eventFor(id, form, edited), edited?.calendarEventId);
+    else if (IN_EVENT.some((field) => form[field] !== untouched[field]))
+      await correctFollowUpEvent(eventFor(id, form, edited), edited?.calendarEventId);
     return edited ? '编辑成功' : '创建成功';
   }
   const isWritten = await writeEvent(id, form, edited).catch((error: unknown) => {
