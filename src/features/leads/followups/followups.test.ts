@@ -257,4 +257,13 @@ describe('with the backend', () => {
     await deleteLeadFollowup(edited!, id);
     expect((await loadLeadFollowups(id)).followups).toEqual([later]);
   });
+  it("a colleague's follow-up that is hidden on this phone leaves the lead's remark alone", async () => {
+    const colleague = company.as(people.wangLei);
+    await colleague.post(`/api/v1/leads/${id}/followups`, { type: 'phone', content: '周五签约' });
+    await colleague.put(`/api/v1/leads/${id}`, { lastNote: '周五签约' });
+    await signInOnPhone(company, people.admin);
+    const [theirs, ...others] = (await loadLeadFollowups(id)).followups;
+    await removeFollowup(theirs!, id, others);
+    expect((await lead())!.last_note).toBe('周五签约');
+  });
 });
