@@ -9,7 +9,7 @@ import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
 import { isPendingId } from '@/records/queue';
 
-import { compareWithKnown, lineText, nameOf, originalsOf } from './knownCustomers';
+import { compareWithKnown, customerFinder, lineText, nameOf, newcomerMaker } from './knownCustomers';
 import { importNetCustomers, type ImportOptions, type ImportOwner } from './networkCustomers';
 import { placeOrders } from './saving';
 import { readAllCustomers } from './store/reading';
@@ -63,15 +63,21 @@ export async function importToBackend(
   const [present, user] = [await readAllCustomers(), await getNetUser()];
   const own = present.filter(isOwnedBy(owner, user?.id));
   const byOrigin = new Map(present.map((customer) => [originOf(customer), customer]));
-  const originals = originalsOf(rows, present.filter(isSought(owner)));
-  // Lists don't tell when a customer was made.
-  const thereOf = (row: Fields) => (row.createdAt ? byOrigin.get(originOf(row)) : originals.get(row));
+  const [amongOwn, amongAll] = [own, present.filter(isSought(owner))].map((some) =>
+    customerFinder(rows, some),
+  );
+  const customerOf = (row: Fields): Customer | undefined => {
+    if (row.createdAt) return byOrigin.get(originOf(row));
+    // Two colleagues may be given the same list; an export tells of customers who are there already, whoever has them.
+    return (row.id === undefined ? amongOwn : amongAll)!(row);
+  };
+  const known = new Map(rows.map((row) => [row, customerOf(row)]));
   const [ownByName, rowsByName] = [grouped(own, nameOf), grouped(rows, nameOf)];
   // A team or group can't be given a single customer, and a colleague only by who manages them.
   const takesSingles = owner.type === 'self' || (owner.type === 'user' && mayReviewRequests(user?.role));
 
   const wayOf = (row: Fields): 'import' | 'make' | 'refuse' | 'leave' => {
-    const there = thereOf(row);
+    const there = known.get(row);
     if (mode === 'overwrite') return there && !own.includes(there) ? 'leave' : 'import';
     const name = nameOf(row);
     const [namesake, ...others] = ownByName.get(name) ?? [];
@@ -81,12 +87,13 @@ export async function importToBackend(
     const listed = rowsByName.get(name)!;
     if (!name || (listed.length === 1 && others.length === 0)) return 'import';
     if (takesSingles) return 'make';
-    const first = namesake ? listed[0] : listed.find((one) => !thereOf(one));
-    return row === first ? 'import' : 'refuse';
+    const isFirst = !namesake && row === listed.find((one) => !known.get(one));
+    return isFirst ? 'import' : 'refuse';
   };
   const ways = grouped(rows, wayOf);
-  const batch = ways.get('import') ?? [];
-  const listedBranches = (ways.get('make') ?? []).map(({ id: _, ...row }) => ({ row }));
+  const newcomer = newcomerMaker(present);
+  const batch = (ways.get('import') ?? []).map((row) => (known.get(row) ? row : newcomer(row)));
+  const listedBranches = (ways.get('make') ?? []).map((row) => ({ row: newcomer(row) }));
   const branches = compareWithKnown(listedBranches, own).added.map(({ row }) => row);
 
   const answer =

@@ -8,6 +8,8 @@ import type { Customer, CustomerFields } from '@/records/base/types';
 export const nameOf = ({ shop_sign_name, company_name }: CustomerFields): string =>
   trimmedText(shop_sign_name) || trimmedText(company_name);
 
+const companyOf = ({ company_name }: CustomerFields): string => trimmedText(company_name);
+
 const whereaboutsOf = ({ phone, address }: CustomerFields): string[] => [
   bareNumber(trimmedText(phone)),
   trimmedText(address),
@@ -38,38 +40,60 @@ function likeness(customer: Customer, row: CustomerFields): number {
   return shared.includes(false) && !hasSameMeter ? 0 : shared.filter(Boolean).length;
 }
 
-function mostAlike<Item>(items: readonly Item[], likenessOf: (item: Item) => number): Item | undefined {
-  const likenesses = items.map(likenessOf);
-  return items[likenesses.indexOf(Math.max(1, ...likenesses))];
+/** The item with the highest mark; undefined where none has any. */
+function best<Item>(items: readonly Item[], markOf: (item: Item) => number): Item | undefined {
+  const marks = items.map(markOf);
+  const highest = Math.max(...marks);
+  return highest > 0 ? items[marks.indexOf(highest)] : undefined;
 }
 
-/** The short export has no column for the ID, and tells the company in place of the sign over the door. */
+/** A line of an export without its ID: the short export has none, and users delete the column. */
 export const NO_ID = '';
 
-/** Whom the lines of an export were made of, also where they were corrected since. */
-export function originalsOf(
-  rows: readonly CustomerFields[],
-  customers: readonly Customer[],
-): ReadonlyMap<CustomerFields, Customer> {
+const factsOf = (customer: CustomerFields): string[] => [
+  nameOf(customer),
+  companyOf(customer),
+  ...signsOf(customer),
+];
+
+/** Of the lines with a customer's ID the one that tells most of them; the others were copied, or typed over, for somebody new. */
+function linesById(rows: readonly CustomerFields[], customers: readonly Customer[]) {
   const linesOf = grouped(rows, ({ id }) => id);
-  const originals = new Map<CustomerFields, Customer>();
+  const customerOf = new Map<CustomerFields, Customer>();
   for (const customer of customers) {
-    const lines = linesOf.get(customer.id) ?? [];
-    // The others were copied from it for further branches, or somebody new was typed over them.
-    const line =
-      mostAlike(lines, (one) => likeness(customer, one)) ??
-      lines.find((one) => nameOf(one) === nameOf(customer));
-    if (line) originals.set(line, customer);
+    const facts = factsOf(customer);
+    const shared = (line: CustomerFields) =>
+      factsOf(line).filter((fact, at) => fact && fact === facts[at]).length;
+    const line = best(linesOf.get(customer.id) ?? [], shared);
+    if (line) customerOf.set(line, customer);
   }
-  const byCompany = grouped(customers, (customer) => trimmedText(customer.company_name) || nameOf(customer));
-  for (const line of linesOf.get(NO_ID) ?? []) {
-    const alike = (byCompany.get(nameOf(line)) ?? []).filter((customer) => likeness(customer, line) > 0);
+  return customerOf;
+}
+
+/** Tells of which customer a line speaks, if of any. `present` answers a customer as they are by now. */
+export function customerFinder(rows: readonly CustomerFields[], customers: readonly Customer[]) {
+  const byId = linesById(rows, customers);
+  const bySign = grouped(customers, nameOf);
+  const byCompany = grouped(customers.filter(companyOf), companyOf);
+  return (row: CustomerFields, present = (customer: Customer) => customer): Customer | undefined => {
+    const name = nameOf(row);
+    const namesakes = [...(bySign.get(name) ?? []), ...(byCompany.get(name) ?? [])].map(present);
     // Of several at one address the one that lacks nothing of what is told.
-    const isWhole = (customer: Customer) => Object.keys(missingIn(customer, line)).length === 0;
-    const original = alike.length > 1 ? alike.find(isWhole) : alike[0];
-    if (original) originals.set(line, original);
-  }
-  return originals;
+    const markOf = (customer: Customer) => {
+      const shared = likeness(customer, row);
+      return shared > 0 && Object.keys(missingIn(customer, row)).length === 0 ? shared + 0.5 : shared;
+    };
+    return byId.get(row) ?? best(namesakes, markOf);
+  };
+}
+
+/** Somebody new on a line that was copied or typed over: the position and the ID are still those of the other. */
+export function newcomerMaker(customers: readonly Customer[]) {
+  const ids = new Set<unknown>(customers.map(({ id }) => id));
+  return (row: CustomerFields): CustomerFields => {
+    const { id, latitude: _, longitude: __, ...others } = row;
+    return ids.has(id) ? others : row;
+  };
 }
 
 /** An import fills these in also where the list says nothing. */
@@ -98,11 +122,11 @@ export function compareWithKnown<Line extends { row: CustomerFields }>(
   rows: readonly Line[],
   customers: readonly Customer[],
 ) {
-  const byName = grouped(customers, nameOf);
-  const originals = originalsOf(
+  const customerOf = customerFinder(
     rows.map(({ row }) => row),
     customers,
   );
+  const newcomer = newcomerMaker(customers);
   const listed = new Set<string>();
   const added: Line[] = [];
   const completed = new Map<string, CustomerFields>();
@@ -110,8 +134,7 @@ export function compareWithKnown<Line extends { row: CustomerFields }>(
   const present = (customer: Customer): Customer => ({ ...customer, ...completed.get(customer.id) });
   for (const line of rows) {
     const { row } = line;
-    const namesakes = (byName.get(nameOf(row)) ?? []).map(present);
-    const known = originals.get(row) ?? mostAlike(namesakes, (customer) => likeness(customer, row));
+    const known = customerOf(row, present);
     if (known) {
       const addition = missingIn(present(known), row);
       if (Object.keys(addition).length > 0)
@@ -119,7 +142,8 @@ export function compareWithKnown<Line extends { row: CustomerFields }>(
       continue;
     }
     // A list may hold a customer twice, too.
-    if (!listed.has(lineText(row)) || !whereaboutsOf(row).every(Boolean)) added.push(line);
+    if (!listed.has(lineText(row)) || !whereaboutsOf(row).every(Boolean))
+      added.push({ ...line, row: newcomer(row) });
     listed.add(lineText(row));
   }
   return { added, completed };

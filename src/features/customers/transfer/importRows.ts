@@ -102,13 +102,10 @@ export const TEMPLATE_TITLES = COLUMNS.map(({ title }) => title);
 /** A title also counts without its unit. */
 const withoutUnit = (title: string) => title.replace(/\(.+\)$/, '');
 
-/** Only the short export calls the company so. */
-const SHORT_EXPORT = '工商全名';
-
 /** What lists from elsewhere call them, and the short export. */
 const OTHER_TITLES: Readonly<Record<string, readonly string[]>> = {
   shop_sign_name: ['客户名称', '名称'],
-  company_name: [SHORT_EXPORT, '公司名称', '企业名称', '单位名称'],
+  company_name: ['工商全名', '公司名称', '企业名称', '单位名称'],
   phone: ['联系电话', '手机号码', '手机号', '手机', '联系方式', '联系人电话', '对接人手机号'],
   contact_name: ['对接人姓名', '联系人姓名', '对接人'],
   address: ['详细地址'],
@@ -147,6 +144,8 @@ const withUnit = (cell: Cell, unit: string): Cell => {
 /** In exports and backups, not in the template. */
 const CREATOR = ['created_by', '录入人'];
 const ID = ['id', '客户id'];
+/** Nobody else has such columns. */
+const OF_EXPORTS = ['工商全名', '归属业务员', '最后编辑人'];
 
 /** How the lines under these titles become customers. Whom they don't name as their creator, the operator stands for. */
 export function rowReader(titles: readonly string[], kind: FileKind, operator: string) {
@@ -164,7 +163,7 @@ export function rowReader(titles: readonly string[], kind: FileKind, operator: s
     return isWhole ? { name, unit: '' } : { name: name.replace(remark, ''), unit };
   });
   const names = headings.map(({ name }) => name);
-  const idOtherwise = names.includes(SHORT_EXPORT) ? NO_ID : undefined;
+  const idOtherwise = names.some((name) => OF_EXPORTS.includes(name)) ? NO_ID : undefined;
 
   return {
     fields: columns

@@ -549,12 +549,21 @@ describe('in the network edition', () => {
   it("makes no second customer of a colleague's when an export comes back, but gives it to whom its user chooses", async () => {
     await company.as(people.liNa).post('/api/v1/customers', { shopSignName: '同事的店', contactPhone: '1' });
     const all = await getLocalCustomers();
+    const withoutIds = async () => {
+      await exportAll(alert, ALL, NO_FILTER);
+      const records = recordsOf((await sharedSheets())[0]).map(({ 客户ID: _, ...record }) =>
+        Object.fromEntries(Object.entries(record).map(([title, cell]) => [title, cell!.text])),
+      );
+      return writeSpreadsheet([{ name: '表', records }]);
+    };
+    expect(await importFile('a.xlsx', await withoutIds())).toMatchObject({ successCount: 0 });
     for (const exporting of [() => exportJianyue(alert, ALL), () => exportAll(alert, ALL, NO_FILTER)]) {
       await exporting();
       expect(await importFile('a.xlsx', await sharedBytes())).toMatchObject({ skippedCount: all.length });
     }
     const [{ teamId }] = all as [Customer];
-    const ofTeam = all.filter((customer) => customer.teamId === teamId);
+    const signs = all.filter((one) => one.teamId === teamId).map(({ shop_sign_name }) => shop_sign_name);
+    const ofTeam = all.filter(({ shop_sign_name }) => signs.includes(shop_sign_name));
     expect(
       await importFile('a.xlsx', await sharedBytes(), { type: 'team', teamId: String(teamId) }),
     ).toMatchObject({ skippedCount: ofTeam.length });
