@@ -11,8 +11,8 @@ import { fetchCompanyInfoDashScope, fetchCompanyInfoWithSearchAPI } from './sour
 import { fetchCompanyCandidatesOffline, NO_OFFLINE_SOURCE } from './sources/registries';
 
 type FoundCompany = CompanyInfo & {
-  /** The registry knows several by such a name: this is merely the first. */
-  isOneOfSeveral?: boolean;
+  /** Another one may be meant: the first of several with such a name, or what a model takes for it. */
+  isGuess?: boolean;
 };
 
 /**
@@ -45,17 +45,17 @@ async function askBackend(name: string): Promise<FoundCompany | string> {
   try {
     const { source, candidates } = await searchOnBackend(name);
     const companies = candidates.filter(isValidCompany);
-    const exact = companies.find(({ companyName }) => companyName === name);
-    const info = exact ?? companies[0];
+    const exact = companies.filter(({ companyName }) => companyName === name);
+    const [info, ...others] = exact.length > 0 ? exact : companies;
     if (!info) return '未查询到该企业，请核对名称，或用营业执照上的全称再试';
-    const found = { ...info, dataSource: info.dataSource || `后端统一查询(${source})` };
-    return !exact && companies.length > 1 ? { ...found, isOneOfSeveral: true } : found;
+    const dataSource = info.dataSource || `后端统一查询(${source})`;
+    return { ...info, dataSource, isGuess: others.length > 0 };
   } catch (error) {
     return `企业查询失败：${reasonOf(error, '请稍后重试')}`;
   }
 }
 
-async function askModels(name: string, keys: ApiKeys, sources: readonly LlmSource[]): Promise<CompanyInfo> {
+async function askModels(name: string, keys: ApiKeys, sources: readonly LlmSource[]): Promise<FoundCompany> {
   const attempts: string[] = [];
   for (const source of sources) {
     try {
@@ -64,7 +64,7 @@ async function askModels(name: string, keys: ApiKeys, sources: readonly LlmSourc
       const info = await (source.supportsSearch
         ? fetchCompanyInfoDashScope(name, source)
         : fetchCompanyInfoWithSearchAPI(name, keys, source));
-      if (isValidCompany(info)) return info;
+      if (isValidCompany(info)) return { ...info, isGuess: info.companyName !== name };
       attempts.push(`${source.label}：未返回有效数据`);
     } catch (error) {
       attempts.push(`${source.label}：${reasonOf(error, '请求失败')}`);

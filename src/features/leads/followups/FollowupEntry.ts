@@ -128,8 +128,10 @@ export class FollowupEntry extends Watched<EntryState> {
     }
   }
 
-  get hasNewNote(): boolean {
-    return this.current().form.note.trim() !== this.formerText;
+  /** Something was typed that is stored nowhere. */
+  get isBegun(): boolean {
+    const { note, nextAction } = this.current().form;
+    return note.trim() !== this.formerText || nextAction.trim() !== (this.record?.next_action ?? '');
   }
 
   /** Null when it is not saved: the user has then been told why. */

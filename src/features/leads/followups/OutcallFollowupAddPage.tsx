@@ -59,7 +59,7 @@ function EntryPage({ leadId, editId, name, phone }: FollowupRoute) {
 
   const alert = useAlert();
   const leave = async () => {
-    if (!entry.hasNewNote || (await askToLeave(alert))) back();
+    if (!entry.isBegun || (await askToLeave(alert))) back();
   };
   useBackButton(leave);
 

@@ -148,7 +148,7 @@ export class CompanySearch extends Watched<LookupState> {
           loading: false,
           info,
           error: info ? undefined : error || '未查询到工商信息',
-          ...(info?.isOneOfSeveral && { checked: false }),
+          ...(info?.isGuess && { checked: false }),
         });
       });
       for (const { name, info } of results) if (info) await remember(name, info);

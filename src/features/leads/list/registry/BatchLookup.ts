@@ -33,7 +33,7 @@ async function lookUp(customer: Lead): Promise<BatchLookupRow> {
     const info = await fetchCompanyInfo(query);
     const isUsable = Boolean(info.registeredAddress || info.legalRepresentative || info.contactPhone);
     // Most leads are named as their sign: which of several companies they are, their user tells.
-    const checked = isUsable && !info.isOneOfSeveral;
+    const checked = isUsable && !info.isGuess;
     return { customer, info, checked, error: isUsable ? undefined : '未查到可用信息' };
   } catch (error) {
     return { customer, info: null, error: reasonOf(error, '查询失败'), checked: false };
