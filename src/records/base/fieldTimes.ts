@@ -38,6 +38,12 @@ export function timesAfterChange(record: Fields, changed: readonly string[]): Fi
   };
 }
 
+/** A lead of the backend tells only when it was changed last: of a newer version counts what was changed after that. */
+export const withWholeTime = (record: Fields): Fields => ({
+  ...record,
+  field_times: Object.fromEntries(Object.keys(record).map((field) => [field, [updatedAt(record)]])),
+});
+
 /** When a field got its value; 0 when that is not known. */
 export const valueTime = (record: Fields, field: string): number =>
   Math.min(...(timesOf(record)[field] ?? [0]));

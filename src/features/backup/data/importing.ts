@@ -4,6 +4,7 @@ import { getAppMode } from '@/core/session/connectionMode';
 import { rescheduleAllNotifications } from '@/features/reminders';
 import type { Fields } from '@/records/base/fields';
 import { decryptList, isPiiKeyReady } from '@/records/base/piiCrypto';
+import { withWholeTime } from '@/records/base/fieldTimes';
 import { markListsChanged } from '@/records/base/answers/networkListCache';
 import type { Customer } from '@/records/base/types';
 import { countVisitsAgain, idsOfOthersDrafts, isDraftLike, withoutMarks } from '@/records/customers';
@@ -152,7 +153,8 @@ async function prepare(order: Order, isNetwork: boolean) {
   }
   const own = (mode === 'merge' ? store.merge : store.append) ?? addingNew({ isTable });
   const rule = order.rule ?? readableWins(own, isPiiKeyReady());
-  const before = await readOwn(member, incoming);
+  const stored = await readOwn(member, incoming);
+  const before = isShared ? stored.map(withWholeTime) : stored;
   if (mode === 'merge') incoming = await withPictures(member, incoming, before);
   const { list, taken, stats } = rule(before, incoming);
   if (taken.length === 0 && list.length === before.length) return { stats };

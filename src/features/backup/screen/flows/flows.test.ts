@@ -336,6 +336,17 @@ describe('in the network edition', () => {
       const [{ id }, ...others] = (await present()) as [Lead];
       expect([await readLead(id), others]).toMatchObject([{ lead: { phone: '2' } }, []]);
       expect(await getCachedFollowups(id)).toMatchObject([{ content: '老板不在' }]);
+      // The user went on in the offline edition, too, and noted something there.
+      const later = Date.parse('2099-01-01');
+      const field_times = { '*': [Date.parse(TIME)], last_note: [later] };
+      const newer = {
+        ...lead,
+        last_note: '周五签约',
+        updated_at: new Date(later).toISOString(),
+        field_times,
+      };
+      await mergeLocalData({ outcallCustomers: [newer] });
+      expect((await readLead(id)).lead).toMatchObject({ phone: '2', last_note: '周五签约' });
     },
   );
 
