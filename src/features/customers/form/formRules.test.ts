@@ -73,7 +73,7 @@ it.each([
 it('a signature brings its contract, and the status that the customer has brings back its own', () => {
   const now = new Date(2026, 2, 5);
   const waiting = { ...newCustomerForm(), contractDate: '2025-01-02' };
-  const ours = chosenStatus('我方已签约', waiting, now);
+  const ours = chosenStatus(waiting, '我方已签约', waiting, now);
   expect(ours).toMatchObject({
     contractDate: '2026-03-05',
     contractExpiryDate: '2027-12-31',
@@ -81,8 +81,13 @@ it('a signature brings its contract, and the status that the customer has brings
     contractProcess: '全部流程办结',
   });
   expect(ours).not.toHaveProperty('pricingMode');
-  expect(chosenStatus('竞品已签约', waiting, now)).not.toHaveProperty('flatPrice');
-  expect(chosenStatus('待跟进', waiting, now)).toMatchObject({ contractDate: '2025-01-02', flatPrice: '' });
+  const expired = { ...waiting, fixedPrice: '0.385' };
+  expect(chosenStatus(expired, '我方已签约', expired, now)).not.toHaveProperty('fixedPrice');
+  expect(chosenStatus(waiting, '竞品已签约', waiting, now)).not.toHaveProperty('flatPrice');
+  expect(chosenStatus(waiting, '待跟进', waiting, now)).toMatchObject({
+    contractDate: '2025-01-02',
+    flatPrice: '',
+  });
 });
 
 it('a new status suggests a follow-up where none is planned', () => {

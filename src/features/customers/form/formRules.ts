@@ -75,14 +75,34 @@ export function getDefaultRenewalDate(now = new Date()): string {
 const OF_CONTRACT = [
   ...(['contractDate', 'contractExpiryDate', 'renewalDate', 'renewalStatus'] as const),
   ...(['contractProcess', 'contractProcessDate'] as const),
-  ...(['fixedPrice', 'peakPrice', 'flatPrice', 'valleyPrice'] as const),
+  ...(['pricingMode', 'fixedPrice', 'peakPrice', 'flatPrice', 'valleyPrice'] as const),
 ];
 
 /** A user who tries another status and comes back finds the stored contract again. */
 const storedContract = (untouched: CustomerForm): FormChanges =>
   Object.fromEntries(OF_CONTRACT.map((field) => [field, untouched[field]]));
 
-export function chosenStatus(status: string, untouched: CustomerForm, now = new Date()): FormChanges {
+/** What a newly signed customer pays, in yuan for a kWh. */
+const FLAT_PRICE = '0.21';
+const USUAL_PRICES = {
+  peakPrice: '0.3675',
+  flatPrice: FLAT_PRICE,
+  valleyPrice: '0.0525',
+  fixedPrice: FLAT_PRICE,
+} as const;
+
+/** Who renews an expired contract keeps its price until another is typed. */
+const missingPrices = (form: CustomerForm): FormChanges =>
+  Object.fromEntries(
+    Object.entries(USUAL_PRICES).filter(([field]) => !form[field as keyof typeof USUAL_PRICES]),
+  );
+
+export function chosenStatus(
+  form: CustomerForm,
+  status: string,
+  untouched: CustomerForm,
+  now = new Date(),
+): FormChanges {
   if (status === untouched.status) return { status, ...storedContract(untouched) };
   const today = toLocalDateKey(now);
   const contract: FormChanges = {
@@ -95,18 +115,12 @@ export function chosenStatus(status: string, untouched: CustomerForm, now = new 
   return {
     status,
     ...contract,
-    peakPrice: '0.3675',
-    flatPrice: FLAT_PRICE,
-    valleyPrice: '0.0525',
-    fixedPrice: FLAT_PRICE,
+    ...missingPrices(form),
     contractProcess: '全部流程办结',
     contractProcessDate: today,
     renewalStatus: '今年年底要续约',
   };
 }
-
-/** What a newly signed customer pays, in yuan for a kWh. */
-const FLAT_PRICE = '0.21';
 
 /**
  * What the form fills in by itself where the customer has nothing: the day that a new status asks for, and what was not
@@ -136,7 +150,7 @@ export function suggestedFields(form: CustomerForm, storedStatus: string, now = 
 /** For the choice of a status. What it suggests gives way to what turns out to be stored. */
 export function chooseStatus(fields: FormFields, status: string): FormChanges {
   const { untouched } = fields;
-  const changes = chosenStatus(status, untouched);
+  const changes = chosenStatus(fields.current(), status, untouched);
   const suggested = suggestedFields({ ...fields.current(), ...changes }, untouched.status);
   fields.suggest(suggested);
   return { ...changes, ...suggested };

@@ -140,17 +140,14 @@ export const placeOf = ({ latitude, longitude, address }: Customer | Visit) => (
   address: address || '',
 });
 
-const PRICES = ['fixedPrice', 'peakPrice', 'flatPrice', 'valleyPrice'] as const;
-
-/** What follows from a status, as in the customer form. Here prices that stand there stay, and the renewal has one day. */
+/** What follows from a status, as in the customer form. Here the renewal has one day. */
 export function chosenVisitStatus(
   form: CustomerForm,
   status: string,
   untouched: CustomerForm,
   now = new Date(),
 ): FormChanges {
-  const changes = chosenStatus(status, untouched, now);
+  const changes = chosenStatus(form, status, untouched, now);
   if (status === untouched.status || !isSigned(status)) return changes;
-  const prices = PRICES.filter((field) => form[field]).map((field) => [field, form[field]]);
-  return { ...changes, ...Object.fromEntries(prices), renewalDate: `${now.getFullYear() + 1}-11-01` };
+  return { ...changes, renewalDate: `${now.getFullYear() + 1}-11-01` };
 }

@@ -650,7 +650,6 @@ it('a signed customer starts with the usual contract, but keeps the prices that 
     renewalStatus: '今年年底要续约',
     fixedPrice: '0.21',
     peakPrice: '0.3675',
-    flatPrice: '0.3',
     valleyPrice: '0.0525',
   });
 });

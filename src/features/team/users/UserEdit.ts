@@ -1,4 +1,5 @@
 import { listOf } from '@/core/backend/envelope';
+import { changedFields } from '@/records/base/changes';
 
 import { Loaded } from '../backend/lists';
 import { type Id, type Team, TEAMS, userPath } from '../backend/records';
@@ -36,7 +37,8 @@ export class UserEdit extends Loaded<{ detail: AdminUserDetail | null; teams: Te
 
   /** Sends the changes alone: a colleague may have let the user into a team while the form was open. */
   save({ displayName, ...rights }: Partial<AdminUserDetail>): Promise<boolean> {
-    const body = { ...rights, displayName: displayName?.trim() };
+    const given = { ...rights, displayName: displayName?.trim() };
+    const body = changedFields<Partial<AdminUserDetail>>(given, this.current().detail ?? {});
     return send({ method: 'PATCH', path: userPath(this.id), body, done: '已保存', failure: '保存失败' });
   }
 }
