@@ -88,14 +88,17 @@ const sharedLocation = sharedRun(() =>
   }),
 );
 
+/** Whether it is an exact one from so short a time ago; that of a radio mast is not. */
+export const isYoung = ({ timestamp = Date.now(), accuracy = 0 }: UserLocation, ms: number): boolean =>
+  Date.now() - timestamp < ms && accuracy <= ACCURATE_METRES;
+
 /**
  * For what is kept of this place: a position from ten minutes ago may be that of the customer before, and the first that
  * the phone finds that of a radio mast.
  */
 export async function getPresentLocation(listener?: LocationListener): Promise<UserLocation> {
   const known = await getUserLocation(false, listener);
-  const { isFallback, timestamp = Date.now(), accuracy = 0 } = known;
-  const isPresent = isFallback || (Date.now() - timestamp < PRESENT_MS && accuracy <= ACCURATE_METRES);
+  const isPresent = known.isFallback || isYoung(known, PRESENT_MS);
   const fix = isPresent ? null : await fixFromDevice(PRESENT_FIX);
   return fix ? announce(fix) : known;
 }
@@ -103,14 +106,14 @@ export async function getPresentLocation(listener?: LocationListener): Promise<U
 /** Offered to features; none calls it. */
 export const getCurrentLocation = (listener?: LocationListener) => getUserLocation(true, listener);
 
-/** For a button "locate again": forgets what is known and asks for the permission once more. */
+/** For a button "locate again", which also asks for the permission once more. */
 export async function refreshLocation(listener?: LocationListener): Promise<UserLocation> {
-  await clearLocationCache();
   lastFallbackAt = 0;
   await ensureLocationPermission(true);
   return getUserLocation(true, listener);
 }
 
+/** Offered to features; none calls it: pressed indoors, "locate again" would forget the position from the door. */
 export const clearLocationCache = (): Promise<void> => cache.remove().catch(() => undefined);
 
 /**

@@ -3,10 +3,10 @@ import { slashedMomentText } from '@/core/lib/dateText';
 import { Watched } from '@/core/lib/Watched';
 import type { Coordinates } from '@/core/location/gcj02';
 import {
-  clearLocationCache,
   ensureLocationPermission,
   getPresentLocation,
   getUserLocation,
+  isYoung,
   type UserLocation,
 } from '@/core/location/location';
 import { reverseGeocodeDetailed } from '@/features/maps';
@@ -88,10 +88,9 @@ export class CameraPlace extends Watched<CameraPlaceState> {
     const isHeard = () => !(quiet && this.hadFix);
     if (isHeard()) this.change({ status: 'loading' });
     try {
-      if (force && !quiet) await clearLocationCache();
       // What is known already is shown at once.
       const known = force ? null : await getUserLocation();
-      if (known && Date.now() - (known.timestamp ?? Date.now()) <= DOOR_MS) this.patience = LONGEST_WAIT_MS;
+      if (known && isYoung(known, DOOR_MS)) this.patience = LONGEST_WAIT_MS;
       const shown = known && !known.isFallback ? this.takeFix(known) : undefined;
       const fix = await (force ? getUserLocation(true) : getPresentLocation());
       this.patience = LONGEST_WAIT_MS;

@@ -102,10 +102,15 @@ it('a picture that is taken before the place is known tells it all the same', as
   leave();
 });
 
-it('a picture does not name the customer before, from whom the user has driven for five minutes', async () => {
+it.each([
+  ['the customer before, from whom the user has driven for five minutes', 5],
+  ['the radio mast that answers first after a longer drive', 15],
+])('a picture does not name %s', async (_, minutes) => {
   await getUserLocation();
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 300_000 });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + minutes * 60_000 });
+  const first = minutes > 10 ? [{ latitude: 39.9, longitude: 76, accuracy: 800 }] : [];
   locationReceiver.answer = async () => {
+    if (first.length > 0) return first.pop()!;
     await delay(1_800);
     return { latitude: 40, longitude: 76, accuracy: 9 };
   };

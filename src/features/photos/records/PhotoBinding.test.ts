@@ -109,6 +109,9 @@ describe('with the backend', () => {
       await binding.choose(customerId);
     }
     expect(push.mock.calls.map(([, { photoLat }]) => photoLat)).toEqual(['39.475', '']);
+    const { bind, said } = screen();
+    await bind(customerId, { ...place, latitude: 39.475, accuracy: 800 });
+    expect(said.map((text) => text.split(':')[0])).toEqual(['绑定客户', '绑定成功']);
   });
 
   it('without signal all of it waits, and arrives once', async () => {

@@ -1,7 +1,5 @@
 import { todayKey } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
-import type { Coordinates } from '@/core/location/gcj02';
-import { confirms } from '@/core/location/location';
 import { dayOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
 import { getLocalCustomers, readCustomer, readCustomerList } from '@/records/customers';
@@ -18,7 +16,7 @@ import { bringEventsInLine } from '@/records/reminders';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 import type { PickItem } from '@/ui/lists/PickList';
 
-import { makeUpVisit, patchCustomer, type Question, visitsKnown } from './bindingEffects';
+import { isFromIndoors, makeUpVisit, patchCustomer, type Question, visitsKnown } from './bindingEffects';
 
 interface PhotoBindingState {
   /** The photo that the picker is open for. */
@@ -190,8 +188,7 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
     const { alert, push } = this.screen;
     try {
       const customer = (await getLocalCustomers()).find(({ id }) => id === customerId);
-      // Taken indoors it has the place of a radio mast, to which the customer would move.
-      const place = confirms(photo as Coordinates, customer as Coordinates) ? null : photo;
+      const place = isFromIndoors(photo, customer) ? null : photo;
       const photoVisitDate = captureTime(photo) ? dayOf(captureTime(photo)) : todayKey();
       this.close();
       push('/customer-followup', {

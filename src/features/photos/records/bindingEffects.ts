@@ -1,3 +1,5 @@
+import type { Coordinates } from '@/core/location/gcj02';
+import { confirms } from '@/core/location/location';
 import { getAppMode } from '@/core/session/connectionMode';
 import { trimmedText } from '@/records/base/fields';
 import { readSitePhotos } from '@/records/base/sitePhotos';
@@ -16,10 +18,15 @@ import { captureTime, photoDisplayUri, type PhotoRecord, resolvePhotoUri } from 
 
 export type Question = (title: string, message: string) => Promise<boolean>;
 
+/** Indoors a photo gets the place of a radio mast, to which a customer within its reach would move. */
+export const isFromIndoors = (photo: PhotoRecord, customer: Customer | undefined): boolean =>
+  confirms(photo as Coordinates, customer as Coordinates);
+
 /** What the customer lacks is taken; before anything is overwritten the user is asked. */
 async function placeFields(customer: Customer, photo: PhotoRecord, ask: Question): Promise<CustomerFields> {
   const { address, latitude, longitude } = photo;
   const fields: CustomerFields = {};
+  if (isFromIndoors(photo, customer)) return fields;
   const addresses = `该客户已有地址：${customer.address}\n\n是否使用照片位置覆盖？\n照片位置：${address}`;
   const isOther = address && address.trim() !== trimmedText(customer.address);
   if (isOther && (!customer.address || (await ask('覆盖地址', addresses)))) {
