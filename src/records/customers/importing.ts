@@ -69,7 +69,7 @@ export async function importToBackend(
   const customerOf = (row: Fields): Customer | undefined => {
     if (row.createdAt) return byOrigin.get(originOf(row));
     // Two colleagues may be given the same list; an export tells of customers who are there already, whoever has them.
-    return (row.id === undefined ? amongOwn : amongAll)!(row);
+    return (row.id === undefined ? amongOwn : amongAll)!.find(row);
   };
   const known = new Map(rows.map((row) => [row, customerOf(row)]));
   const [ownByName, rowsByName] = [grouped(own, nameOf), grouped(rows, nameOf)];
@@ -94,7 +94,7 @@ export async function importToBackend(
   const newcomer = newcomerMaker(present);
   const batch = (ways.get('import') ?? []).map((row) => (known.get(row) ? row : newcomer(row)));
   const listedBranches = (ways.get('make') ?? []).map((row) => ({ row: newcomer(row) }));
-  const branches = compareWithKnown(listedBranches, own).added.map(({ row }) => row);
+  const branches = compareWithKnown(listedBranches, []).added.map(({ row }) => row);
 
   const answer =
     batch.length > 0

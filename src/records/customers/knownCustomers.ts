@@ -32,13 +32,19 @@ export const lineText = (row: CustomerFields): string =>
  */
 function likeness(customer: Customer, row: CustomerFields): number {
   const held = signsOf(customer);
-  const shared = signsOf(row).map((sign, at) =>
+  const shared = signsOf(row).map((sign, at) => {
+    const known = held[at];
+    if (!sign || !known) return null;
     // A customer with several meters holds "1,2".
-    sign && held[at] ? `,${held[at]},`.includes(`,${sign},`) : null,
-  );
+    if (`,${known},`.includes(`,${sign},`)) return true;
+    // Lists leave out the district before an address, or the code before a number.
+    return known.endsWith(sign) || sign.endsWith(known) ? null : false;
+  });
   const [, , hasSameMeter] = shared;
   return shared.includes(false) && !hasSameMeter ? 0 : shared.filter(Boolean).length;
 }
+
+const isEmpty = (fields: CustomerFields): boolean => Object.keys(fields).length === 0;
 
 /** The item with the highest mark; undefined where none has any. */
 function best<Item>(items: readonly Item[], markOf: (item: Item) => number): Item | undefined {
@@ -70,29 +76,45 @@ function linesById(rows: readonly CustomerFields[], customers: readonly Customer
   return customerOf;
 }
 
-/** Tells of which customer a line speaks, if of any. `present` answers a customer as they are by now. */
+/** Tells of which customer a line speaks, if of any; to be asked once for each. `completed` is what the lines add to them. */
 export function customerFinder(rows: readonly CustomerFields[], customers: readonly Customer[]) {
   const byId = linesById(rows, customers);
+  const withLine = new Set(byId.values());
   const bySign = grouped(customers, nameOf);
   const byCompany = grouped(customers.filter(companyOf), companyOf);
-  return (row: CustomerFields, present = (customer: Customer) => customer): Customer | undefined => {
+  const completed = new Map<string, CustomerFields>();
+  // With its address a branch is no longer taken for the next one of its name.
+  const present = (customer: Customer): Customer => ({ ...customer, ...completed.get(customer.id) });
+
+  const namesakeOf = (row: CustomerFields) => {
     const name = nameOf(row);
-    const namesakes = [...(bySign.get(name) ?? []), ...(byCompany.get(name) ?? [])].map(present);
-    // Of several at one address the one that lacks nothing of what is told.
-    const markOf = (customer: Customer) => {
-      const shared = likeness(customer, row);
-      return shared > 0 && Object.keys(missingIn(customer, row)).length === 0 ? shared + 0.5 : shared;
-    };
-    return byId.get(row) ?? best(namesakes, markOf);
+    // Several branches may share their company and its number: an office list that tells no more speaks of none of them.
+    const namesakes = [...(bySign.get(name) ?? []), ...((row.id !== undefined && byCompany.get(name)) || [])];
+    return best(namesakes, (customer) => {
+      const shared = likeness(present(customer), row);
+      // Of several at one address the one that lacks nothing of what is told.
+      if (shared > 0 && isEmpty(missingIn(present(customer), row))) return shared + 0.5;
+      // A line that was copied from theirs and tells more is of somebody new.
+      return withLine.has(customer) ? 0 : shared;
+    });
   };
+  const find = (row: CustomerFields): Customer | undefined => {
+    const known = byId.get(row) ?? namesakeOf(row);
+    const addition = known ? missingIn(present(known), row) : {};
+    if (known && !isEmpty(addition)) completed.set(known.id, { ...completed.get(known.id), ...addition });
+    return known;
+  };
+  return { find, completed };
 }
 
-/** Somebody new on a line that was copied or typed over: the position and the ID are still those of the other. */
+const placeOf = ({ latitude, longitude }: CustomerFields): string => `${latitude},${longitude}`;
+
+/** The ID and the position of somebody new are still those of the customer whose line was copied or typed over. */
 export function newcomerMaker(customers: readonly Customer[]) {
-  const ids = new Set<unknown>(customers.map(({ id }) => id));
-  return (row: CustomerFields): CustomerFields => {
-    const { id, latitude: _, longitude: __, ...others } = row;
-    return ids.has(id) ? others : row;
+  const places = new Set(customers.map(placeOf));
+  return ({ id: _, ...row }: CustomerFields): CustomerFields => {
+    const { latitude: _latitude, longitude: _longitude, ...others } = row;
+    return places.has(placeOf(row)) ? others : row;
   };
 }
 
@@ -122,25 +144,16 @@ export function compareWithKnown<Line extends { row: CustomerFields }>(
   rows: readonly Line[],
   customers: readonly Customer[],
 ) {
-  const customerOf = customerFinder(
+  const { find, completed } = customerFinder(
     rows.map(({ row }) => row),
     customers,
   );
   const newcomer = newcomerMaker(customers);
   const listed = new Set<string>();
   const added: Line[] = [];
-  const completed = new Map<string, CustomerFields>();
-  // With its address a branch is no longer taken for the next one of its name.
-  const present = (customer: Customer): Customer => ({ ...customer, ...completed.get(customer.id) });
   for (const line of rows) {
     const { row } = line;
-    const known = customerOf(row, present);
-    if (known) {
-      const addition = missingIn(present(known), row);
-      if (Object.keys(addition).length > 0)
-        completed.set(known.id, { ...completed.get(known.id), ...addition });
-      continue;
-    }
+    if (find(row)) continue;
     // A list may hold a customer twice, too.
     if (!listed.has(lineText(row)) || !whereaboutsOf(row).every(Boolean))
       added.push({ ...line, row: newcomer(row) });

@@ -297,6 +297,7 @@ describe('in the offline edition', () => {
     expect(await told('门头名称,电话,地址,户号', ...branches, '天山超市,3,C路,3')).toEqual([1, 0]);
     // The meter stays the same where the number and the address have been corrected.
     expect(await told('门头名称,电话,地址,户号', '天山超市,4,C路5号,2')).toEqual([0, 0]);
+    expect(await told('门头名称,电话,地址', '天山超市,3,喀什市A路')).toEqual([0, 0]);
     const unmetered = ['天山超市,3,D路,无', '天山超市,3,E路,无'];
     expect(await told('门头名称,电话,地址,户号', unmetered[0]!)).toEqual([1, 0]);
     expect(await told('门头名称,电话,地址,户号', ...unmetered)).toEqual([1, 0]);
@@ -576,6 +577,12 @@ describe('in the network edition', () => {
     await company.as(people.liNa).post('/api/v1/customers', { shopSignName: '绿洲棉业', contactPhone: '1' });
     const list = '单位名称,电话\n绿洲棉业,1';
     expect(await importFile('a.csv', list)).toMatchObject({ successCount: 1 });
+  });
+
+  it('a known customer without an address is only one of the branches that a list tells', async () => {
+    await company.as(ADMIN).post('/api/v1/customers', { shopSignName: '加油站', contactPhone: '1' });
+    const list = '门头名称,电话,地址\n加油站,1,A路\n加油站,1,B路\n加油站,1,C路';
+    expect(await importFile('a.csv', list)).toMatchObject({ successCount: 2, skippedCount: 1 });
   });
 
   it('names the branch that a team can not be given, also out of an export', async () => {
