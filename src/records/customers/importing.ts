@@ -63,13 +63,12 @@ export async function importToBackend(
   const [present, user] = [await readAllCustomers(), await getNetUser()];
   const own = present.filter(isOwnedBy(owner, user?.id));
   const byOrigin = new Map(present.map((customer) => [originOf(customer), customer]));
-  const [amongOwn, amongAll] = [own, present.filter(isSought(owner))].map((some) =>
-    customerFinder(rows, some),
-  );
+  const amongOwn = customerFinder(rows, own);
+  const amongAll = customerFinder(rows, present.filter(isSought(owner)));
   const customerOf = (row: Fields): Customer | undefined => {
     if (row.createdAt) return byOrigin.get(originOf(row));
     // Two colleagues may be given the same list; an export tells of customers who are there already, whoever has them.
-    return (row.id === undefined ? amongOwn : amongAll)!.find(row);
+    return (row.id === undefined ? amongOwn : amongAll).find(row);
   };
   const known = new Map(rows.map((row) => [row, customerOf(row)]));
   const [ownByName, rowsByName] = [grouped(own, nameOf), grouped(rows, nameOf)];
@@ -92,8 +91,14 @@ export async function importToBackend(
   };
   const ways = grouped(rows, wayOf);
   const newcomer = newcomerMaker(present);
-  const batch = (ways.get('import') ?? []).map((row) => (known.get(row) ? row : newcomer(row)));
-  const listedBranches = (ways.get('make') ?? []).map((row) => ({ row: newcomer(row) }));
+  // In a backup the position is the customer's own.
+  const asSent = (row: Fields) => (row.createdAt ? row : newcomer(row));
+  const batch = (ways.get('import') ?? []).map(asSent);
+  // Out of a backup of the offline edition they have other ids here.
+  const isThere = (row: Fields) => Boolean(row.createdAt && amongOwn.find(row));
+  const listedBranches = (ways.get('make') ?? [])
+    .filter((row) => !isThere(row))
+    .map((row) => ({ row: asSent(row) }));
   const branches = compareWithKnown(listedBranches, []).added.map(({ row }) => row);
 
   const answer =

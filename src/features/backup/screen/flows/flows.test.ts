@@ -374,6 +374,22 @@ describe('in the network edition', () => {
     expect(await getLocalCustomers()).toHaveLength(length + 1);
   });
 
+  it('brings the branches of an offline archive to the backend once', async () => {
+    await signIn(people.wangLei);
+    const customers = ['1', '2'].map((phone) => ({
+      id: `local_${phone}`,
+      createdAt: TIME,
+      shop_sign_name: '新月馕店',
+      phone,
+    }));
+    for (const counts of ['新增：2\n• 更新：0\n• 跳过：0', '新增：0\n• 更新：0\n• 跳过：2']) {
+      await willPick(archiveOf({ 'data.json': { customers } }));
+      await handleImportZIP(screen);
+      await press('跳过（只补新）');
+      expect(said()).toContain(counts);
+    }
+  });
+
   it("a week's archive doubles no colleague's or renamed customer, and leaves branches their addresses", async () => {
     await signIn(people.wangLei);
     for (const address of ['人民东路', '解放北路'])
