@@ -88,8 +88,8 @@ const sharedLocation = sharedRun(() =>
   }),
 );
 
-/** Whether it is an exact one from so short a time ago; that of a radio mast is not. */
-export const isYoung = ({ timestamp = Date.now(), accuracy = 0 }: UserLocation, ms: number): boolean =>
+/** Whether a position was found so short a time ago, and by more than a radio mast. */
+export const isFreshFix = ({ timestamp = Date.now(), accuracy = 0 }: UserLocation, ms: number): boolean =>
   Date.now() - timestamp < ms && accuracy <= ACCURATE_METRES;
 
 /**
@@ -98,7 +98,7 @@ export const isYoung = ({ timestamp = Date.now(), accuracy = 0 }: UserLocation, 
  */
 export async function getPresentLocation(listener?: LocationListener): Promise<UserLocation> {
   const known = await getUserLocation(false, listener);
-  const isPresent = known.isFallback || isYoung(known, PRESENT_MS);
+  const isPresent = known.isFallback || isFreshFix(known, PRESENT_MS);
   const fix = isPresent ? null : await fixFromDevice(PRESENT_FIX);
   return fix ? announce(fix) : known;
 }
@@ -106,14 +106,14 @@ export async function getPresentLocation(listener?: LocationListener): Promise<U
 /** Offered to features; none calls it. */
 export const getCurrentLocation = (listener?: LocationListener) => getUserLocation(true, listener);
 
-/** For a button "locate again", which also asks for the permission once more. */
+/** For a button "locate again": asks for the permission once more, and keeps what is known, for use indoors. */
 export async function refreshLocation(listener?: LocationListener): Promise<UserLocation> {
   lastFallbackAt = 0;
   await ensureLocationPermission(true);
   return getUserLocation(true, listener);
 }
 
-/** Offered to features; none calls it: pressed indoors, "locate again" would forget the position from the door. */
+/** Offered to features; none calls it. */
 export const clearLocationCache = (): Promise<void> => cache.remove().catch(() => undefined);
 
 /**

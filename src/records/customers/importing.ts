@@ -65,8 +65,10 @@ export async function importToBackend(
   const byOrigin = new Map(present.map((customer) => [originOf(customer), customer]));
   const amongOwn = customerFinder(rows, own);
   const amongAll = customerFinder(rows, present.filter(isSought(owner)));
+  // Lists are only added to what is there, and don't tell when a customer was made.
+  const isOfBackup = (row: Fields) => mode !== 'skip' || Boolean(row.createdAt ?? row.created_at);
   const customerOf = (row: Fields): Customer | undefined => {
-    if (row.createdAt) return byOrigin.get(originOf(row));
+    if (isOfBackup(row)) return byOrigin.get(originOf(row));
     // Two colleagues may be given the same list; an export tells of customers who are there already, whoever has them.
     return (row.id === undefined ? amongOwn : amongAll).find(row);
   };
@@ -92,10 +94,10 @@ export async function importToBackend(
   const ways = grouped(rows, wayOf);
   const newcomer = newcomerMaker(present);
   // In a backup the position is the customer's own.
-  const asSent = (row: Fields) => (row.createdAt ? row : newcomer(row));
+  const asSent = (row: Fields) => (isOfBackup(row) ? row : newcomer(row));
   const batch = (ways.get('import') ?? []).map(asSent);
   // Out of a backup of the offline edition they have other ids here.
-  const isThere = (row: Fields) => Boolean(row.createdAt && amongOwn.find(row));
+  const isThere = (row: Fields) => isOfBackup(row) && amongOwn.find(row) !== undefined;
   const listedBranches = (ways.get('make') ?? [])
     .filter((row) => !isThere(row))
     .map((row) => ({ row: asSent(row) }));

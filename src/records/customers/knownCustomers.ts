@@ -67,10 +67,12 @@ function linesById(rows: readonly CustomerFields[], customers: readonly Customer
   const linesOf = grouped(rows, ({ id }) => id);
   const customerOf = new Map<CustomerFields, Customer>();
   for (const customer of customers) {
+    const lines = linesOf.get(customer.id);
+    if (!lines) continue;
     const facts = factsOf(customer);
     const shared = (line: CustomerFields) =>
       factsOf(line).filter((fact, at) => fact && fact === facts[at]).length;
-    const line = best(linesOf.get(customer.id) ?? [], shared);
+    const line = best(lines, shared);
     if (line) customerOf.set(line, customer);
   }
   return customerOf;
@@ -91,9 +93,10 @@ export function customerFinder(rows: readonly CustomerFields[], customers: reado
     // Several branches may share their company and its number: an office list that tells no more speaks of none of them.
     const namesakes = [...(bySign.get(name) ?? []), ...((row.id !== undefined && byCompany.get(name)) || [])];
     return best(namesakes, (customer) => {
-      const shared = likeness(present(customer), row);
+      const now = present(customer);
+      const shared = likeness(now, row);
       // Of several at one address the one that lacks nothing of what is told.
-      if (shared > 0 && isEmpty(missingIn(present(customer), row))) return shared + 0.5;
+      if (shared > 0 && isEmpty(missingIn(now, row))) return shared + 0.5;
       // A line that was copied from theirs and tells more is of somebody new.
       return withLine.has(customer) ? 0 : shared;
     });

@@ -80,9 +80,10 @@ const LEAD_IDS: Partial<Record<Member, string>> = {
  * The backend gives the offline edition's leads ids of its own. Taken for others, they would be sent once more, and set
  * back what was entered since.
  */
-function withIdsOfBackend(member: Member, records: readonly Fields[]): Fields[] {
+async function withIdsOfBackend(member: Member, records: readonly Fields[]): Promise<readonly Fields[]> {
   const field = LEAD_IDS[member];
-  if (!field) return [...records];
+  if (!field) return records;
+  await recordIdsRead();
   return records.map((record) => {
     const id = record[field];
     return typeof id === 'string' ? { ...record, [field]: presentId(restoredLeadId(id)) } : record;
@@ -132,8 +133,7 @@ async function prepare(order: Order, isNetwork: boolean) {
   const mode = isShared && order.mode === 'overwrite' ? 'merge' : order.mode;
   const store = STORES[member];
   const isTable = store.columns !== undefined;
-  await recordIdsRead();
-  const records = isNetwork ? withIdsOfBackend(member, order.records) : order.records;
+  const records = isNetwork ? await withIdsOfBackend(member, order.records) : order.records;
   let incoming = await admitted({ ...order, records });
   const writing = async (change: Change) =>
     store.prepare ? store.prepare(change) : async () => store.save?.((await change.afresh()).list as never);

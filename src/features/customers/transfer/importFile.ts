@@ -123,9 +123,9 @@ export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator
     }
     // Numbers of more than eleven digits look like this in a CSV that a spreadsheet program has saved. An export may hold
     // one that came in before this was noticed.
-    const shortened = Object.values(row).find((value) => /^\d(?:\.\d+)?E\+\d+$/.test(String(value)));
-    if (shortened && kind === 'csv')
-      throw new ImportRefusal(`长号码已变成 ${shortened}，请重新填写并另存为 xlsx`);
+    const shortened =
+      kind === 'csv' && Object.values(row).find((value) => /^\d(?:\.\d+)?E\+\d+$/.test(String(value)));
+    if (shortened) throw new ImportRefusal(`长号码已变成 ${shortened}，请重新填写并另存为 xlsx`);
     const word = String(row.status);
     const status = statusOf(word, kind);
     rows.push({

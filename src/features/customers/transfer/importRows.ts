@@ -144,8 +144,8 @@ const withUnit = (cell: Cell, unit: string): Cell => {
 /** In exports and backups, not in the template. */
 const CREATOR = ['created_by', '录入人'];
 const ID = ['id', '客户id'];
-/** Nobody else has such columns. */
-const OF_EXPORTS = ['工商全名', '归属业务员', '最后编辑人'];
+/** Nobody else has such columns, while office lists number their lines under "ID", too. */
+const OF_EXPORTS = ['客户id', '工商全名', '归属业务员', '最后编辑人', 'createdat'];
 
 /** How the lines under these titles become customers. Whom they don't name as their creator, the operator stands for. */
 export function rowReader(titles: readonly string[], kind: FileKind, operator: string) {
@@ -163,7 +163,7 @@ export function rowReader(titles: readonly string[], kind: FileKind, operator: s
     return isWhole ? { name, unit: '' } : { name: name.replace(remark, ''), unit };
   });
   const names = headings.map(({ name }) => name);
-  const idOtherwise = names.some((name) => OF_EXPORTS.includes(name)) ? NO_ID : undefined;
+  const isExport = names.some((name) => OF_EXPORTS.includes(name));
 
   return {
     fields: columns
@@ -184,7 +184,8 @@ export function rowReader(titles: readonly string[], kind: FileKind, operator: s
         return [field, read ? read(cell, kind) : cellDigits(cell)];
       });
       const told = (names: string[]) => names.map((name) => cellDigits(record[name])).find(Boolean);
-      fields.push(['created_by', told(CREATOR) || operator || undefined], ['id', told(ID) ?? idOtherwise]);
+      fields.push(['created_by', told(CREATOR) || operator || undefined]);
+      if (isExport) fields.push(['id', told(ID) ?? NO_ID]);
       return Object.fromEntries(fields.filter(([, value]) => value !== undefined)) as CustomerImportRow;
     },
   };

@@ -575,7 +575,7 @@ describe('in the network edition', () => {
 
   it('an office list that names companies brings each colleague customers of their own', async () => {
     await company.as(people.liNa).post('/api/v1/customers', { shopSignName: '绿洲棉业', contactPhone: '1' });
-    const list = '单位名称,电话\n绿洲棉业,1';
+    const list = 'ID,单位名称,电话\n1,绿洲棉业,1';
     expect(await importFile('a.csv', list)).toMatchObject({ successCount: 1 });
   });
 

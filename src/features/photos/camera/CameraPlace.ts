@@ -6,7 +6,7 @@ import {
   ensureLocationPermission,
   getPresentLocation,
   getUserLocation,
-  isYoung,
+  isFreshFix,
   type UserLocation,
 } from '@/core/location/location';
 import { reverseGeocodeDetailed } from '@/features/maps';
@@ -90,7 +90,7 @@ export class CameraPlace extends Watched<CameraPlaceState> {
     try {
       // What is known already is shown at once.
       const known = force ? null : await getUserLocation();
-      if (known && isYoung(known, DOOR_MS)) this.patience = LONGEST_WAIT_MS;
+      if (known && isFreshFix(known, DOOR_MS)) this.patience = LONGEST_WAIT_MS;
       const shown = known && !known.isFallback ? this.takeFix(known) : undefined;
       const fix = await (force ? getUserLocation(true) : getPresentLocation());
       this.patience = LONGEST_WAIT_MS;

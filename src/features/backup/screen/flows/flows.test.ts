@@ -374,6 +374,24 @@ describe('in the network edition', () => {
     expect(await getLocalCustomers()).toHaveLength(length + 1);
   });
 
+  it("an older archive changes its user's customer, though a colleague has the same one", async () => {
+    const shop = { shopSignName: '新月粮油', contactPhone: '1' };
+    for (const owner of [people.kashgarOwner, people.wangLei])
+      await company.as(owner).post('/api/v1/customers', shop);
+    await signIn(people.kashgarOwner);
+    const customer = {
+      id: 'c',
+      created_at: TIME,
+      shop_sign_name: shop.shopSignName,
+      phone: '1',
+      remark: '新',
+    };
+    await willPick(archiveOf({ 'data.json': { customers: [customer] } }));
+    await handleImportZIP(screen);
+    await press('合并（同名更新）');
+    expect(said()).toContain('更新：1');
+  });
+
   it('brings the branches of an offline archive to the backend once', async () => {
     await signIn(people.wangLei);
     const customers = ['1', '2'].map((phone) => ({
