@@ -9,7 +9,14 @@ import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
 import { isPendingId } from '@/records/queue';
 
-import { compareWithKnown, customerFinder, lineText, nameOf, newcomerMaker } from './knownCustomers';
+import {
+  knownAmong,
+  lineText,
+  type ListKind,
+  nameOf,
+  newcomerMaker,
+  withoutRepeated,
+} from './knownCustomers';
 import { importNetCustomers, type ImportOptions, type ImportOwner } from './networkCustomers';
 import { placeOrders } from './saving';
 import { readAllCustomers } from './store/reading';
@@ -57,61 +64,59 @@ async function makeOneByOne(
 export async function importToBackend(
   customers: readonly unknown[],
   owner: ImportOwner,
+  kind: ListKind | 'backup',
   mode: ImportOptions['mode'] = 'skip',
 ): ReturnType<typeof importNetCustomers> {
   const rows = customers.filter(isRecord);
   const [present, user] = [await readAllCustomers(), await getNetUser()];
   const own = present.filter(isOwnedBy(owner, user?.id));
+  const isBackup = kind === 'backup';
+  const isManager = mayReviewRequests(user?.role);
+  // Two colleagues may be given the same list. An export tells of customers who are there already, whoever has them; with few
+  // columns left it looks like any list, and would give managers all customers of their people once more.
+  const isOfAll = kind === 'export' || (kind === 'list' && owner.type === 'self' && isManager);
+  const sought = isOfAll ? present.filter(isSought(owner)) : own;
+  const { known } = knownAmong(rows, sought, isBackup ? 'list' : kind);
   const byOrigin = new Map(present.map((customer) => [originOf(customer), customer]));
-  const amongOwn = customerFinder(rows, own);
-  const amongAll = customerFinder(rows, present.filter(isSought(owner)));
-  // Lists are only added to what is there, and don't tell when a customer was made.
-  const isOfBackup = (row: Fields) => mode !== 'skip' || Boolean(row.createdAt ?? row.created_at);
-  const customerOf = (row: Fields): Customer | undefined => {
-    if (isOfBackup(row)) return byOrigin.get(originOf(row));
-    // Two colleagues may be given the same list; an export tells of customers who are there already, whoever has them.
-    return (row.id === undefined ? amongOwn : amongAll).find(row);
-  };
-  const known = new Map(rows.map((row) => [row, customerOf(row)]));
+  // Out of a backup of the offline edition they have other ids here.
+  const customerOf = (row: Fields) => (isBackup && byOrigin.get(originOf(row))) || known.get(row);
   const [ownByName, rowsByName] = [grouped(own, nameOf), grouped(rows, nameOf)];
   // A team or group can't be given a single customer, and a colleague only by who manages them.
-  const takesSingles = owner.type === 'self' || (owner.type === 'user' && mayReviewRequests(user?.role));
+  const takesSingles = owner.type === 'self' || (owner.type === 'user' && isManager);
 
   const wayOf = (row: Fields): 'import' | 'make' | 'refuse' | 'leave' => {
-    const there = known.get(row);
+    const there = customerOf(row);
     if (mode === 'overwrite') return there && !own.includes(there) ? 'leave' : 'import';
     const name = nameOf(row);
     const [namesake, ...others] = ownByName.get(name) ?? [];
     // A colleague's customer, or one renamed since the backup, would be made anew.
-    if (there) return there === namesake && others.length === 0 ? 'import' : 'leave';
+    const isChanged = mode !== 'skip' && there === namesake && others.length === 0;
+    if (there) return isChanged ? 'import' : 'leave';
     // Of several branches of one name only the first would come in, or get the address of another.
-    const listed = rowsByName.get(name)!;
-    if (!name || (listed.length === 1 && others.length === 0)) return 'import';
+    const branches = rowsByName.get(name)!;
+    const isOnlyOne = branches.length === 1 && (isBackup ? others.length === 0 : !namesake);
+    if (!name || isOnlyOne) return 'import';
     if (takesSingles) return 'make';
-    const isFirst = !namesake && row === listed.find((one) => !known.get(one));
+    const isFirst = !namesake && row === branches.find((one) => !customerOf(one));
     return isFirst ? 'import' : 'refuse';
   };
   const ways = grouped(rows, wayOf);
-  const newcomer = newcomerMaker(present);
   // In a backup the position is the customer's own.
-  const asSent = (row: Fields) => (isOfBackup(row) ? row : newcomer(row));
-  const batch = (ways.get('import') ?? []).map(asSent);
-  // Out of a backup of the offline edition they have other ids here.
-  const isThere = (row: Fields) => isOfBackup(row) && amongOwn.find(row) !== undefined;
-  const listedBranches = (ways.get('make') ?? [])
-    .filter((row) => !isThere(row))
-    .map((row) => ({ row: asSent(row) }));
-  const branches = compareWithKnown(listedBranches, []).added.map(({ row }) => row);
+  const newcomer = isBackup ? (row: Fields) => row : newcomerMaker(present);
+  const batch = (ways.get('import') ?? []).map(newcomer);
+  const single = withoutRepeated((ways.get('make') ?? []).map((row) => ({ row }))).map(({ row }) =>
+    newcomer(row),
+  );
 
   const answer =
     batch.length > 0
       ? await importNetCustomers(batch, owner, { mode }).finally(clearNetCustomersCache)
       : { imported: 0, updated: 0, failed: [] };
-  const refused = await makeOneByOne(branches, owner.type === 'user' ? owner.userId : user?.id);
-  const unmade = (ways.get('refuse') ?? []).map((row) => `${lineText(row)}：同名客户只能导入一个`);
+  const refused = await makeOneByOne(single, owner.type === 'user' ? owner.userId : user?.id);
+  const left = (ways.get('refuse') ?? []).map((row) => `${lineText(row)}：同名客户只能导入一个`);
 
   const { updated = 0 } = answer;
-  const imported = answer.imported + branches.length - refused.length;
-  const failed = [...answer.failed, ...refused, ...unmade];
+  const imported = answer.imported + single.length - refused.length;
+  const failed = [...answer.failed, ...refused, ...left];
   return { imported, updated, skipped: rows.length - imported - updated - failed.length, failed };
 }

@@ -50,7 +50,7 @@ export {
 export { denormNetCustomer, newTimelineBody } from './customerMapping';
 export * from './customerPick';
 export { importToBackend } from './importing';
-export { compareWithKnown, NO_ID } from './knownCustomers';
+export { compareWithKnown, type ListKind } from './knownCustomers';
 export * from './listFilter';
 export * from './networkCustomers';
 export {

@@ -1,5 +1,6 @@
 import { type Cell, decodeUtf8, readSpreadsheet, titlesOf } from '@/core/exchange/spreadsheet';
 import { isRecord } from '@/core/lib/json';
+import type { ListKind } from '@/records/customers';
 
 import { EXPORTED_TITLES } from './exportSheets';
 import {
@@ -27,6 +28,7 @@ export interface FileRow {
 
 interface FileRows {
   rows: FileRow[];
+  listKind: ListKind;
   /** Lines of a CSV that tell of a customer, but not its name. */
   unnamedCount: number;
   /** The titles of the columns that are left out. */
@@ -106,7 +108,7 @@ const isMissed = (title: string, kind: FileKind): boolean =>
 /** The customers of a file; fails as a whole when it is no such file. */
 export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator: string): Promise<FileRows> {
   const { titles, lines } = kind === 'json' ? jsonTable(bytes) : await sheetTable(bytes, kind);
-  const { fields, unread, read } = rowReader(titles, kind, operator);
+  const { fields, unread, listKind, read } = rowReader(titles, kind, operator);
   if (kind !== 'json' || lines.length > 0) checkTitles(fields, kind);
   if (kind === 'csv' && lines.length === 0) throw new ImportRefusal('CSV 文件没有数据行，请先填写数据后导入');
 
@@ -134,5 +136,5 @@ export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator
       label: label ?? (name || '(未命名)'),
     });
   }
-  return { rows, unnamedCount, unread: unread.filter((title) => isMissed(title, kind)) };
+  return { rows, listKind, unnamedCount, unread: unread.filter((title) => isMissed(title, kind)) };
 }

@@ -1,7 +1,7 @@
 import { type Cell, cellDay, cellDigits, cellTime, digitsOf, recordOf } from '@/core/exchange/spreadsheet';
 import { customerColumns } from '@/records/base/customerFields';
 import { lookUp } from '@/records/base/fields';
-import { NO_ID } from '@/records/customers';
+import type { ListKind } from '@/records/customers';
 import { __COPY_STATUS_NAME_FOR_GUARD as STATUS_CODES } from '@/records/vocabulary/copyText';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 import { FORMAL_CUSTOMER_STATUS_OPTIONS, normalizePricingMode } from '@/records/vocabulary/vocabularies';
@@ -147,6 +147,9 @@ const ID = ['id', '客户id'];
 /** Nobody else has such columns, while office lists number their lines under "ID", too. */
 const OF_EXPORTS = ['客户id', '工商全名', '归属业务员', '最后编辑人', 'createdat'];
 
+/** Office lists call companies so, too: by that they are known when a visit has put the shop's own sign in its place. */
+const OF_ANYBODY = ['客户名称', '名称'];
+
 /** How the lines under these titles become customers. Whom they don't name as their creator, the operator stands for. */
 export function rowReader(titles: readonly string[], kind: FileKind, operator: string) {
   const columns = COLUMNS.map((column) => ({
@@ -163,9 +166,10 @@ export function rowReader(titles: readonly string[], kind: FileKind, operator: s
     return isWhole ? { name, unit: '' } : { name: name.replace(remark, ''), unit };
   });
   const names = headings.map(({ name }) => name);
-  const isExport = names.some((name) => OF_EXPORTS.includes(name));
+  const listKind: ListKind = names.some((name) => OF_EXPORTS.includes(name)) ? 'export' : 'list';
 
   return {
+    listKind,
     fields: columns
       .filter(({ sources }) => sources.some((source) => names.includes(source)))
       .map(({ field }) => field),
@@ -183,10 +187,12 @@ export function rowReader(titles: readonly string[], kind: FileKind, operator: s
         const cell = found[at];
         return [field, read ? read(cell, kind) : cellDigits(cell)];
       });
-      const told = (names: string[]) => names.map((name) => cellDigits(record[name])).find(Boolean);
+      const told = (titles: string[]) => titles.map((title) => cellDigits(record[title])).find(Boolean);
       fields.push(['created_by', told(CREATOR) || operator || undefined]);
-      if (isExport) fields.push(['id', told(ID) ?? NO_ID]);
-      return Object.fromEntries(fields.filter(([, value]) => value !== undefined)) as CustomerImportRow;
+      if (listKind === 'export') fields.push(['id', told(ID)]);
+      const row = Object.fromEntries(fields.filter(([, value]) => value !== undefined)) as CustomerImportRow;
+      const name = told(OF_ANYBODY);
+      return name?.endsWith('公司') && !row.company_name ? { ...row, company_name: name } : row;
     },
   };
 }

@@ -11,6 +11,7 @@ import {
   compareWithKnown,
   type ImportOwner,
   importToBackend,
+  type ListKind,
   patchLocalCustomers,
   readAllCustomers,
 } from '@/records/customers';
@@ -89,12 +90,12 @@ export async function importCustomers(screen: ImportScreen): Promise<CustomerImp
 
     const name = await resolveOperatorName(screen.userName);
     const operator = isPlaceholderOperatorName(name) ? '' : name;
-    const { rows, ...leftOut } = await readImportFile(
+    const { rows, listKind, ...leftOut } = await readImportFile(
       await readPicked(file),
       kindOfFile(file.name),
       operator,
     );
-    const result = await (owner ? sendRows(rows, owner) : storeRows(rows));
+    const result = await (owner ? sendRows(rows, listKind, owner) : storeRows(rows, listKind));
     screen.reload();
     return result.errorCount === 0 || result.successCount > 0 ? { ...result, ...leftOut } : result;
   } catch (error) {
@@ -115,9 +116,9 @@ const unknownStatusesOf = (rows: readonly FileRow[]): string[] =>
   rows.map(({ unknownStatus }) => unknownStatus).filter(Boolean);
 
 /** All that are not there yet in one write, or none. */
-async function storeRows(rows: readonly FileRow[]): Promise<CustomerImportResult> {
+async function storeRows(rows: readonly FileRow[], kind: ListKind): Promise<CustomerImportResult> {
   try {
-    const { added, completed } = compareWithKnown(rows, await readAllCustomers());
+    const { added, completed } = compareWithKnown(rows, await readAllCustomers(), kind);
     if (completed.size > 0) await patchLocalCustomers(completed);
     if (added.length > 0) await addLocalCustomers(added.map(({ row }) => row));
     return {
@@ -138,10 +139,14 @@ async function storeRows(rows: readonly FileRow[]): Promise<CustomerImportResult
   }
 }
 
-async function sendRows(rows: readonly FileRow[], owner: ImportOwner): Promise<CustomerImportResult> {
+async function sendRows(
+  rows: readonly FileRow[],
+  kind: ListKind,
+  owner: ImportOwner,
+): Promise<CustomerImportResult> {
   try {
     const customers = rows.map(({ row }) => row);
-    const { imported, skipped, failed } = await importToBackend(customers, owner);
+    const { imported, skipped, failed } = await importToBackend(customers, owner, kind);
     return {
       successCount: imported,
       skippedCount: skipped,

@@ -286,6 +286,14 @@ describe('in the offline edition', () => {
     ]);
   });
 
+  it('knows a company when a visit has corrected its sign and its number', async () => {
+    const list = '客户名称,电话,地址\n甲棉业有限公司,1,人民路1号';
+    await importFile('a.csv', list);
+    const [{ id }] = (await getLocalCustomers()) as [Customer];
+    await updateLocalCustomer(id, { shop_sign_name: '甲棉业', phone: '2' });
+    expect(await importFile('a.csv', list)).toMatchObject({ successCount: 0, skippedCount: 1 });
+  });
+
   it('gives each branch and meter of a name its own line when the list comes again, and takes in what is new', async () => {
     const told = async (titles: string, ...lines: string[]) => {
       const { successCount, completedCount } = (await importFile('a.csv', [titles, ...lines].join('\n')))!;
@@ -339,8 +347,7 @@ describe('in the offline edition', () => {
     ];
     const all = [titles, ...list].join('\n');
     expect(await importFile('a.csv', all)).toMatchObject({ successCount: 6, skippedCount: 1 });
-    // Of the one that has a name alone nobody knows which it is.
-    expect(await importFile('a.csv', all)).toMatchObject({ successCount: 1, skippedCount: 6 });
+    expect(await importFile('a.csv', all)).toMatchObject({ successCount: 0, skippedCount: 7 });
   });
 
   it.each([
@@ -574,6 +581,7 @@ describe('in the network edition', () => {
   });
 
   it('an office list that names companies brings each colleague customers of their own', async () => {
+    await signInOnPhone(company, people.wangLei);
     await company.as(people.liNa).post('/api/v1/customers', { shopSignName: '绿洲棉业', contactPhone: '1' });
     const list = 'ID,单位名称,电话\n1,绿洲棉业,1';
     expect(await importFile('a.csv', list)).toMatchObject({ successCount: 1 });

@@ -41,7 +41,7 @@ type Divided = Awaited<ReturnType<typeof divideCustomers>>;
 async function send({ customers, drafts }: Divided, owner: ImportOwner, mode: Mode) {
   await keepDrafts(drafts);
   const rows = customers.map((customer) => withoutFiles(customer, mode));
-  const { imported, updated = 0, skipped, failed = [] } = await importToBackend(rows, owner, mode);
+  const { imported, updated = 0, skipped, failed = [] } = await importToBackend(rows, owner, 'backup', mode);
   const counts = `• 新增：${imported}\n• 更新：${updated}\n• 跳过：${skipped}\n• 失败：${failed.length}`;
   const examples = failed.length > 0 ? `\n\n失败示例：\n${failed.slice(0, MOST_EXAMPLES).join('\n')}` : '';
   showAlert('导入完成', `共 ${customers.length} 条客户\n\n${counts}${examples}`);
