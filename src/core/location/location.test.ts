@@ -172,6 +172,23 @@ it('whoever stays indoors keeps the position from the door, though the device is
   vi.restoreAllMocks();
 });
 
+it('the position that was kept indoors gives way to the next door, however exact it was', async () => {
+  keep(5, 5);
+  locationReceiver.answer = () => ({ ...FIX, accuracy: 800 });
+  expect(await location.getUserLocation(true)).toMatchObject({ accuracy: 5 });
+  locationReceiver.answer = () => FIX;
+  await location.getUserLocation(true);
+  expect(cached()).toMatchObject({ accuracy: 30 });
+});
+
+it('who asks too early at the next door is told where it is when asking again', async () => {
+  keep(5, 5);
+  locationReceiver.answer = () => ({ ...FIX, accuracy: 800 });
+  expect(await location.getPresentLocation()).toMatchObject({ accuracy: 5 });
+  locationReceiver.answer = () => FIX;
+  expect(await location.getPresentLocation()).toMatchObject({ accuracy: 30 });
+});
+
 it('gives a silent device up', async () => {
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => undefined);
   locationReceiver.answer = () => new Promise(() => undefined);

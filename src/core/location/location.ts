@@ -12,6 +12,8 @@ import { type Coordinates, wgs84ToGcj02 } from './gcj02';
 export interface UserLocation extends Coordinates {
   /** Metres; absent when the device did not say. */
   accuracy?: number;
+  /** Of a position from before, perhaps the door of another customer: how far off the phone may be now, in metres. */
+  reach?: number;
   /** No position could be had: this is a fixed point of the sales area. */
   isFallback?: boolean;
   /** When it was kept, on positions read from the cache. */
@@ -32,6 +34,8 @@ const FRESH_FIX_MS = 600_000;
 const FRESH_FALLBACK_MS = 60_000;
 /** Nobody drives to the next customer in so short a time. */
 const PRESENT_MS = 60_000;
+/** The farthest that anybody drives while a position is kept. */
+const DRIVEN_METRES = 10_000;
 /** After a failure the device is left in peace for so long. */
 const QUIET_MS = 60_000;
 /** A fix more than twice as exact is kept for so long against a new one. */
@@ -98,7 +102,8 @@ export const isFreshFix = ({ timestamp = Date.now(), accuracy = 0 }: UserLocatio
  */
 export async function getPresentLocation(listener?: LocationListener): Promise<UserLocation> {
   const known = await getUserLocation(false, listener);
-  const isPresent = known.isFallback || isFreshFix(known, PRESENT_MS);
+  // Where a radio mast has only confirmed the door before, the satellites may be there by now.
+  const isPresent = known.isFallback || (!known.reach && isFreshFix(known, PRESENT_MS));
   const fix = isPresent ? null : await fixFromDevice(PRESENT_FIX);
   return fix ? announce(fix) : known;
 }
@@ -204,16 +209,29 @@ async function getNativeLocation(request: FixRequest): Promise<UserLocation> {
 
 const pointOf = ({ latitude, longitude }: Coordinates) => ({ lat: latitude, lng: longitude });
 
-/** Indoors a radio mast answers, with a point hundreds of metres off: within its reach the position from the door holds. */
+/**
+ * Indoors a radio mast answers, with a point hundreds of metres off: within its reach a known place holds. One phone in
+ * three is farther off than its accuracy says, hardly any twice as far.
+ */
 export function confirms(fix: UserLocation, known: UserLocation | null): known is UserLocation {
-  const { accuracy = 0 } = fix;
-  if (!known || known.isFallback || accuracy <= Math.max(ACCURATE_METRES, known.accuracy ?? 0)) return false;
-  return calculateDistance(pointOf(fix), pointOf(known)) <= accuracy;
+  const { accuracy = 0, reach = accuracy } = fix;
+  if (!known || known.isFallback || reach <= Math.max(ACCURATE_METRES, known.accuracy ?? 0)) return false;
+  return calculateDistance(pointOf(fix), pointOf(known)) <= 2 * reach;
+}
+
+/** For a customer: whoever has a place is moved by an exact position of this minute alone, or from far away. */
+export function placeFor(
+  { latitude, longitude }: Record<keyof Coordinates, number | null>,
+  spot: UserLocation,
+): Coordinates {
+  const known = latitude && longitude ? { latitude, longitude } : null;
+  return confirms(spot, known) ? known : spot;
 }
 
 async function announce(found: UserLocation): Promise<UserLocation> {
   const known = await freshCache();
-  const location = confirms(found, known) ? known : found;
+  // From that place to the phone it may be twice as far as from the mast.
+  const location = confirms(found, known) ? { ...known, reach: 2 * found.accuracy! } : found;
   lastFallbackAt = location.isFallback ? Date.now() : 0;
   tell(location);
   await saveToCache(location);
@@ -242,14 +260,15 @@ async function freshCache(): Promise<UserLocation | null> {
   // Without a time it comes from an earlier version, which kept real positions only.
   if (cached.timestamp === undefined) return { ...cached, isFallback: false };
   const age = Date.now() - cached.timestamp;
-  return age < (cached.isFallback ? FRESH_FALLBACK_MS : FRESH_FIX_MS) ? cached : null;
+  if (age >= (cached.isFallback ? FRESH_FALLBACK_MS : FRESH_FIX_MS)) return null;
+  return age < PRESENT_MS ? cached : { ...cached, reach: DRIVEN_METRES };
 }
 
 function staysBetter(cached: UserLocation | null, next: UserLocation): boolean {
   if (!cached || cached.isFallback) return false;
   const age = Date.now() - (cached.timestamp ?? 0);
   if (next.isFallback) return age < FRESH_FIX_MS;
-  if (!cached.accuracy || !next.accuracy) return false;
+  if (!cached.accuracy || !next.accuracy || cached.reach) return false;
   return next.accuracy > cached.accuracy * 2 && age < BETTER_FIX_KEPT_MS;
 }
 

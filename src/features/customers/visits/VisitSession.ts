@@ -1,8 +1,7 @@
 import { newestLoad, withTimeout } from '@/core/lib/async';
 import { makeId } from '@/core/lib/ids';
 import { Watched } from '@/core/lib/Watched';
-import type { Coordinates } from '@/core/location/gcj02';
-import { confirms, refreshLocation } from '@/core/location/location';
+import { placeFor, refreshLocation } from '@/core/location/location';
 import { geocodePlace, reverseGeocode } from '@/features/maps';
 import { resolveOperatorName } from '@/records/base/operatorNames';
 import { withoutSealed } from '@/records/base/sealedText';
@@ -250,9 +249,7 @@ export class VisitSession extends Watched<VisitState> {
     try {
       const spot = await refreshLocation();
       if (spot.isFallback) throw new Error('no position');
-      // Indoors, the position of a radio mast would move the customer whom the user is with.
-      const known = this.isPlaced ? (this.fields.current() as Coordinates) : null;
-      const { latitude, longitude } = confirms(spot, known) ? known : spot;
+      const { latitude, longitude } = placeFor(this.fields.current(), spot);
       this.hasOwnPlace = true;
       this.fields.change({ latitude, longitude, address: LOCATED });
       void this.nameVisitLocation(latitude, longitude);

@@ -2,6 +2,7 @@ import { people } from '~server/company/seed/people';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
+import { getUserLocation } from '@/core/location/location';
 import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, eventually, outsideForTests, signInOnPhone } from '@/core/testing';
@@ -289,7 +290,9 @@ describe('a new visit', () => {
   it.each([
     ['leaves a customer within its reach where they are known to be', 39.476, 39.47],
     ['moves one who lies elsewhere', 39.5, 39.5],
-  ])('from a radio mast, its position %s', async (_, found, kept) => {
+  ])('from a radio mast near the door of another customer, its position %s', async (_, found, kept) => {
+    locationReceiver.answer = () => ({ latitude: found, longitude: 75.987, accuracy: 9 });
+    await getUserLocation(true);
     const hotel = await addLocalCustomer(HOTEL);
     const { session, fields } = await opened({ id: hotel.id });
     locationReceiver.answer = () => ({ latitude: found, longitude: 75.987, accuracy: 800 });

@@ -129,8 +129,8 @@ export class CameraPlace extends Watched<CameraPlaceState> {
     const { latitude, longitude } = fix;
     const { location } = this.current();
     this.hadFix = true;
-    const place = isAt(location, fix) ? location : { ...fix, address: '', region: '' };
-    this.move(place, { status: 'success', isPermitted: true });
+    const { address, region } = isAt(location, fix) ? location : { address: '', region: '' };
+    this.move({ ...fix, address, region }, { status: 'success', isPermitted: true });
     if (!this.isInFront) return;
     await reverseGeocodeDetailed(latitude, longitude).then(
       ({ address, region }) => {

@@ -51,7 +51,7 @@ async function recordOf(id: string, photoUri: string, place: Place | null): Prom
     createdAt: now,
     latitude: place?.latitude ?? null,
     longitude: place?.longitude ?? null,
-    accuracy: place?.accuracy,
+    accuracy: place?.reach ?? place?.accuracy,
     address: place?.address ?? '',
     userId: String(user?.id ?? ''),
     uploaderName: user?.realName || user?.nickname || user?.phone || '',

@@ -125,6 +125,16 @@ it.each([
   leave();
 });
 
+it('a camera left open since the customer before tells in a cellar that its place is not exact', async () => {
+  const place = new CameraPlace();
+  await place.refreshCameraLocation();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 300_000 });
+  locationReceiver.answer = () => Promise.reject(new Error('no signal'));
+  await place.refreshCameraLocation();
+  const photo = await new Shutter(place).takePhoto({ takePicture: () => inCache('still.jpg') }, false);
+  expect([photo!.latitude, photo!.accuracy]).toEqual([expect.closeTo(39.47, 1), 10_000]);
+});
+
 const FULL = new Error('database or disk is full (code 13 SQLITE_FULL)');
 
 it.each<[string, boolean, () => unknown]>([

@@ -103,7 +103,7 @@ describe('with the backend', () => {
     const place = { latitude: 39.47, longitude: 75.99 };
     const { id: customerId } = await addLocalCustomer({ shop_sign_name: '天缘', ...place });
     const { binding, push } = screen();
-    for (const accuracy of [10, 800]) {
+    for (const accuracy of [10, 400]) {
       const { id } = await storedPhoto({ ...place, latitude: 39.475, accuracy });
       await binding.handleAddVisit((await getPhotoRecords()).find((photo) => photo.id === id)!);
       await binding.choose(customerId);

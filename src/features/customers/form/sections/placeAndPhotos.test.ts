@@ -63,6 +63,17 @@ it.each([
   await expect.poll(() => fields.current().latitude).toBeCloseTo(39.38, 2);
 });
 
+it('the button for the present place, pressed in a cellar, leaves a known customer where they are', async () => {
+  await getUserLocation();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 300_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  locationReceiver.answer = () => Promise.reject(new Error('no signal'));
+  const { fields, alert } = openFormForTests();
+  fields.change({ latitude: 39.4, longitude: 75.99 });
+  await locate(fields, alert);
+  expect(fields.current()).toMatchObject({ latitude: 39.4, longitude: 75.99 });
+});
+
 it('the button for the present place fills in position, address and region', async () => {
   const { fields, alert } = openFormForTests();
   await locate(fields, alert);

@@ -1,4 +1,9 @@
-import { getPresentLocation, isLocationPermissionDenied, refreshLocation } from '@/core/location/location';
+import {
+  getPresentLocation,
+  isLocationPermissionDenied,
+  placeFor,
+  refreshLocation,
+} from '@/core/location/location';
 import { cleanAddress, type PickedLocation, reverseGeocode } from '@/features/maps';
 import {
   addWatermarkToPhoto,
@@ -36,7 +41,7 @@ export async function locate(fields: FormFields, alert: AlertOperations): Promis
     void alert.showError('定位失败', '请检查网络或稍后重试');
     return;
   }
-  const { latitude, longitude } = spot;
+  const { latitude, longitude } = placeFor(fields.current(), spot);
   fill({ latitude, longitude });
   const address = await addressAt(latitude, longitude);
   if (address) fill({ address, ...detectRegionFromAddress(address) });
