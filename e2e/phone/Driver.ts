@@ -104,9 +104,19 @@ export class Driver {
   async type(name: Name, text: string, { submit = false } = {}): Promise<void> {
     const { views } = this.engine;
     const input = await this.until(() => this.find(name, ({ view }) => isInput(view)), `the input ${name}`);
+    const set: unknown[] = [];
+    views.counterparts.set(input.name, { command: (_view, _name, [, given]) => void set.push(given) });
     views.send(input, 'topFocus');
-    views.send(input, 'topChange', { text, eventCount: (input.props.mostRecentEventCount ?? 0) + 1 });
+    let count = input.props.mostRecentEventCount ?? 0;
+    const enter = (entry: string) => views.send(input, 'topChange', { text: entry, eventCount: ++count });
+    enter(text);
+    // Some keyboards take a letter back and set it again in one go.
+    await this.wait(0);
+    enter(text.slice(0, -1));
+    enter(text);
     await this.wait(TAP_MS);
+    // Another text stood there meanwhile, and a real keyboard has lost its word.
+    if (set.includes(text)) this.engine.fail(`"${text}", typed into ${name}, was taken away and set again`);
     if (submit) views.send(input, 'topSubmitEditing', { text });
     views.send(input, 'topBlur');
     await this.wait(PAUSE_MS);

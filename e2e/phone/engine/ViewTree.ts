@@ -39,6 +39,8 @@ export class ViewTree {
   private mounted = new Map<Family, { view: View; frame: string }>();
   private readonly nodes = new WeakMap<Node, View>();
   private dispatch?: (handle: Handle, type: string, event: object) => void;
+  /** What an event changes, React draws at once, and all else in its scheduler's time. */
+  private isSending = false;
 
   constructor(private readonly around: Surroundings) {}
 
@@ -62,7 +64,9 @@ export class ViewTree {
   /** An event of a view, as `send(view, 'topChange', { text })`. */
   send(view: View, type: string, event: object = {}): void {
     const { handle, tag } = view.family;
+    this.isSending = true;
     if (this.isMounted(view)) this.dispatch?.(handle, type, this.around.adopt({ target: tag, ...event }));
+    this.isSending = false;
   }
 
   clear(): void {
@@ -127,7 +131,7 @@ export class ViewTree {
       unstable_DiscreteEventPriority: 1,
       unstable_ContinuousEventPriority: 2,
       unstable_IdleEventPriority: 3,
-      unstable_getCurrentEventPriority: () => 0,
+      unstable_getCurrentEventPriority: () => (this.isSending ? 1 : 0),
     };
   }
 }

@@ -9,6 +9,7 @@ import { colors, hues, inputText, MAX_FONT_SCALE, radius, shadow, space, TOUCH }
 import { Touchable } from '../basics/Touchable';
 import { IconButton } from './Button';
 import { usePlaceholderFit } from './usePlaceholderFit';
+import { useTypedText } from './useTypedText';
 
 type SearchBoxProps = {
   value: string;
@@ -64,6 +65,7 @@ export function SearchBox({
 }: SearchBoxProps) {
   const [focused, setFocused] = useState(false);
   const fit = usePlaceholderFit(placeholder, value, space.s);
+  const typed = useTypedText(value, onChange);
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined);
   const leave = (after = 0) => {
     clearTimeout(leaving.current);
@@ -95,8 +97,7 @@ export function SearchBox({
       >
         <Icon name="magnifying-glass" color={colors.textMuted} />
         <TextInput
-          value={value}
-          onChangeText={onChange}
+          {...typed}
           onSubmitEditing={() => void submit(value)}
           onFocus={() => {
             clearTimeout(leaving.current);

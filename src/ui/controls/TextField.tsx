@@ -14,6 +14,7 @@ import { colors, hues, inputText, MAX_FONT_SCALE, radius, space, textStyles, TOU
 import { IconButton } from './Button';
 import { mobileNumber } from './mobileNumber';
 import { usePlaceholderFit } from './usePlaceholderFit';
+import { useTypedText } from './useTypedText';
 
 /** The keypad a field asks for. */
 const keypads = {
@@ -68,6 +69,7 @@ export function TextField({
   const [focused, setFocused] = useState(false);
   const fit = usePlaceholderFit(lines > 1 ? '' : props.placeholder, value, space.m);
   const isMobile = keypad === 'phone' && props.maxLength === undefined;
+  const typed = useTypedText(value, isMobile ? (text) => onChangeText?.(mobileNumber(text)) : onChangeText);
   return (
     <View style={[styles.wrapper, wrapperStyle]}>
       {!!label && <FieldLabel label={label} required={required} />}
@@ -89,8 +91,7 @@ export function TextField({
           onLayout={fit.onLayout}
           {...keypads[keypad]}
           {...props}
-          value={value}
-          onChangeText={isMobile ? (text) => onChangeText?.(mobileNumber(text)) : onChangeText}
+          {...typed}
           editable={editable}
           onFocus={(event) => {
             setFocused(true);

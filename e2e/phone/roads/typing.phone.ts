@@ -1,0 +1,11 @@
+import { people } from '../../../server/company/seed/people';
+import { expect, test } from '../fixtures';
+
+test('a ready-made note takes the place of a typed one in its box', async ({ phone, openApp }) => {
+  await openApp({ edition: 'network', signedInAs: people.wangLei });
+  await phone.open('/outcall-list');
+  await phone.press('备注');
+  await phone.type('输入跟进备注...', '年底到期');
+  await phone.press('暂无意向');
+  expect(phone.views('输入跟进备注...').map(({ props }) => props.text)).toEqual(['暂无意向']);
+});
