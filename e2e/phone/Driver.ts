@@ -113,11 +113,13 @@ export class Driver {
     // Some keyboards take a letter back and set it again in one go.
     await this.wait(0);
     enter(text.slice(0, -1));
+    // The key can come with the last letter, before that is drawn.
+    if (submit) await this.wait(TAP_MS);
     enter(text);
+    if (submit) views.send(input, 'topSubmitEditing', { text });
     await this.wait(TAP_MS);
     // Another text stood there meanwhile, and a real keyboard has lost its word.
     if (set.includes(text)) this.engine.fail(`"${text}", typed into ${name}, was taken away and set again`);
-    if (submit) views.send(input, 'topSubmitEditing', { text });
     views.send(input, 'topBlur');
     await this.wait(PAUSE_MS);
   }

@@ -9,3 +9,9 @@ test('a ready-made note takes the place of a typed one in its box', async ({ pho
   await phone.press('暂无意向');
   expect(phone.views('输入跟进备注...').map(({ props }) => props.text)).toEqual(['暂无意向']);
 });
+
+test('the search key counts the letter that it comes with', async ({ phone, openApp }) => {
+  await openApp({ edition: 'network', signedInAs: people.wangLei });
+  await phone.type(/^搜索名称/, '金穗一', { submit: true });
+  await phone.sees('没有找到匹配的客户');
+});

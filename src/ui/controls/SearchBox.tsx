@@ -98,7 +98,7 @@ export function SearchBox({
         <Icon name="magnifying-glass" color={colors.textMuted} />
         <TextInput
           {...typed}
-          onSubmitEditing={() => void submit(value)}
+          onSubmitEditing={({ nativeEvent }) => void submit(nativeEvent.text)}
           onFocus={() => {
             clearTimeout(leaving.current);
             setFocused(true);
