@@ -78,8 +78,8 @@ async function makeAgain({ part, check }: Occasion): Promise<string | undefined>
 
 const RESTORED = 'pending_outcall_';
 
-/** How a lead of the offline edition is known here that comes out of a backup. */
-export const restoredLeadId = (id: string): string => id.replace(/^outcall_/, RESTORED);
+/** How a lead out of a backup is known here that the backend gives an id of its own. */
+export const restoredLeadId = (id: string): string => id.replace(/^(outcall_)?/, RESTORED);
 
 /** Another phone may have restored the same backup. */
 const mayBeRestored = ({ key, data }: Part): boolean =>

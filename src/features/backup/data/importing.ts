@@ -8,8 +8,8 @@ import { withWholeTime } from '@/records/base/fieldTimes';
 import { markListsChanged } from '@/records/base/answers/networkListCache';
 import type { Customer } from '@/records/base/types';
 import { countVisitsAgain, idsOfOthersDrafts, isDraftLike, withoutMarks } from '@/records/customers';
-import { markOutcallDirty, restoredLeadId } from '@/records/leads';
-import { presentId, recordIdsRead } from '@/records/queue';
+import { markOutcallDirty, readLocalOutcallCustomers, restoredLeadId } from '@/records/leads';
+import { isPendingId, presentId, recordIdsRead } from '@/records/queue';
 
 import { addressesOf, turnAddresses } from './addresses';
 import { type BackupData, EXPORT_MEMBERS, LEAD_MEMBERS, listOf, type Member } from './backupData';
@@ -77,16 +77,26 @@ const LEAD_IDS: Partial<Record<Member, string>> = {
 };
 
 /**
- * The backend gives the offline edition's leads ids of its own. Taken for others, they would be sent once more, and set
- * back what was entered since.
+ * The backend gives ids of its own to the offline edition's leads, and to those that it does not show this user, as a
+ * colleague's. Taken for others, they would be sent once more, and set back what was entered since.
  */
-async function withIdsOfBackend(member: Member, records: readonly Fields[]): Promise<readonly Fields[]> {
-  const field = LEAD_IDS[member];
-  if (!field) return records;
+async function withLeadIdsHere(orders: readonly Order[]): Promise<readonly Order[]> {
+  if (!orders.some(({ member, records }) => LEAD_IDS[member] && records.length > 0)) return orders;
   await recordIdsRead();
-  return records.map((record) => {
-    const id = record[field];
-    return typeof id === 'string' ? { ...record, [field]: presentId(restoredLeadId(id)) } : record;
+  const here = new Set((await readLocalOutcallCustomers()).map(({ id }) => id));
+  const idHere = (id: string): string =>
+    isPendingId(id) || here.has(id) ? id : idHere(presentId(restoredLeadId(id)));
+  return orders.map((order) => {
+    const field = LEAD_IDS[order.member];
+    if (!field) return order;
+    const records = order.records.map((record) => {
+      const id = record[field];
+      if (!id || typeof id !== 'string') return record;
+      const present = idHere(presentId(id));
+      // The backend's copy of a follow-up belongs to the other lead.
+      return present === id ? record : { ...record, [field]: present, server_id: undefined };
+    });
+    return { ...order, records };
   });
 }
 
@@ -133,8 +143,7 @@ async function prepare(order: Order, isNetwork: boolean) {
   const mode = isShared && order.mode === 'overwrite' ? 'merge' : order.mode;
   const store = STORES[member];
   const isTable = store.columns !== undefined;
-  const records = isNetwork ? await withIdsOfBackend(member, order.records) : order.records;
-  let incoming = await admitted({ ...order, records });
+  let incoming = await admitted(order);
   const writing = async (change: Change) =>
     store.prepare ? store.prepare(change) : async () => store.save?.((await change.afresh()).list as never);
 
@@ -169,7 +178,8 @@ const carryOut = (orders: readonly Order[], uncounted: readonly Member[] = []): 
     const isNetwork = (await getAppMode()) === 'network';
     const writes = [];
     let sum = statsOf(0, 0);
-    for (const order of orders.filter(({ member }) => isWrittenHere(member, isNetwork))) {
+    const written = orders.filter(({ member }) => isWrittenHere(member, isNetwork));
+    for (const order of isNetwork ? await withLeadIdsHere(written) : written) {
       const { stats, write } = await prepare(order, isNetwork);
       if (write) writes.push(write);
       if (!uncounted.includes(order.member)) sum = sumOf(sum, stats);

@@ -32,15 +32,18 @@ import {
 } from '@/records/customers';
 import type { Lead } from '@/records/base/leadTypes';
 import {
+  addLocalOutcallCustomer,
   getCachedFollowups,
   readLead,
   readLocalOutcallCustomers,
+  saveCachedFollowup,
   updateLocalOutcallCustomer,
 } from '@/records/leads';
 import { getPhotoRecords } from '@/records/photos';
 import { markCalendarSynced } from '@/records/reminders';
 import { type DialogRequest, registerDialogListener } from '@/ui/dialogs';
 
+import { getAllLocalData } from '../../data/collecting';
 import { appendLocalData, importAllLocalData, mergeLocalData } from '../../data/importing';
 import { clearBackupHistory, getBackupHistory } from '../../logs/history';
 import { archiveOf, fileOf, fillPhone, pickedFile, reminder, takeNewPhone, TIME } from '../../testing';
@@ -349,6 +352,22 @@ describe('in the network edition', () => {
       expect((await readLead(id)).lead).toMatchObject({ phone: '2', last_note: '周五签约' });
     },
   );
+
+  it('leads that a colleague hands on come with their follow-ups, and stay as they are when the file comes again', async () => {
+    await signIn(people.wangLei);
+    await addLocalOutcallCustomer({ name: '交接', phone: '1' });
+    const handedOn = async () => (await readLocalOutcallCustomers()).filter(({ name }) => name === '交接');
+    const [lead] = await handedOn();
+    await saveCachedFollowup({ id: 'handed', customer_id: lead!.id, content: '月底再谈' });
+    const backup = structuredClone(await getAllLocalData());
+    await signIn(people.liNa);
+    await appendLocalData(backup);
+    const [{ id }] = (await handedOn()) as [Lead];
+    expect(await getCachedFollowups(id)).toMatchObject([{ content: '月底再谈' }]);
+    await updateLocalOutcallCustomer(id, { phone: '2' });
+    await appendLocalData(backup);
+    expect(await handedOn()).toMatchObject([{ id, phone: '2' }]);
+  });
 
   it('while the backend takes no photos, those of an archive become the account’s on this phone', async () => {
     await signIn(people.wangLei);
