@@ -10,7 +10,7 @@ import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import { shownAlerts } from '@/platform/systemAlert/index.node';
 import { NET_LIST_CACHE_TTL_MS } from '@/records/base/answers/networkListCache';
 import type { Lead } from '@/records/base/leadTypes';
-import { addLocalCustomer, getLocalCustomers } from '@/records/customers';
+import { addLocalCustomer, getLocalCustomers, saveLocalCustomers } from '@/records/customers';
 import {
   deleteLeadFollowup,
   flushPendingLeadOps,
@@ -351,6 +351,14 @@ describe('in the network edition', () => {
     company.faults.answer(/\/customers/, 500);
     await convert('gone');
     expect(opened).toEqual([{ editId: id }, { convertFrom: lead.id }, { editId: 'gone' }]);
+  });
+
+  it("never opens the offline edition's customer, whom a restored lead names", async () => {
+    await saveLocalCustomers([{ id: 'local_1', shop_sign_name: '甲' }]);
+    const lead = { ...named(await listWith({ name: '甲' }), '甲'), converted_to: 'local_1' };
+    await handleConvertToFormal(lead, (params) => expect(params).toEqual({ convertFrom: lead.id }));
+    agree();
+    expect(lastAlert()).toContain('离线版');
   });
 
   it('offers nothing for a lead that a colleague has converted', async () => {

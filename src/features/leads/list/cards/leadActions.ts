@@ -1,5 +1,6 @@
+import { getAppMode } from '@/core/session/connectionMode';
 import type { Lead } from '@/records/base/leadTypes';
-import { isCustomerGone } from '@/records/customers';
+import { isCustomerGone, isLocalOnlyId } from '@/records/customers';
 import { showAlert, showConfirm } from '@/ui/dialogs';
 
 import { copyAndSay } from '../../actions/copyAndSay';
@@ -23,6 +24,12 @@ export async function handleConvertToFormal(lead: Lead, openForm: OpenForm): Pro
   if (!editId) {
     return offerNew(
       `确定将${name}转为正式客户吗？\n线索数据会带入新建客户页，转换后本卡片会标记为「已转正式」。`,
+    );
+  }
+  // The lead has come out of a backup. The backend does not know the customers of the offline edition.
+  if (isLocalOnlyId(editId) && (await getAppMode()) === 'network') {
+    return offerNew(
+      `${name}是在离线版转为正式客户的。\n如该客户已导入，请到客户列表中查看；否则可根据线索数据新建。`,
     );
   }
   const offerEdit = (message: string) =>
