@@ -89,3 +89,25 @@ test('a slip of the back button does not throw away what is noted of a call', as
   await expectMessage(page, '跟进记录已添加');
   await expect(page.getByText('老板下午三点回电').first()).toBeVisible();
 });
+
+test('nor what was entered of a lead, new or known', async ({ page, openApp }) => {
+  await openApp({ signedInAs: '13900000005', at: '/outcall-list' });
+  const slip = async () => {
+    await page.keyboard.press('Escape');
+    await expect(page.getByRole('dialog').last()).toContainText('尚未保存');
+    await press(page, '取消');
+  };
+  await press(page, '新建');
+  await field(page, '客户名称').fill('天山雪面粉厂');
+  await slip();
+  await press(page, '保存');
+  await expectMessage(page, '线索客户已创建');
+  await page.getByRole('article', { name: '天山雪面粉厂' }).tap({ position: { x: 16, y: 16 } });
+  await press(page, '编辑');
+  await expect(field(page, '客户名称')).toHaveValue('天山雪面粉厂');
+  await field(page, '手机号').fill('13800138000');
+  await slip();
+  await press(page, '保存');
+  await expectMessage(page, '客户信息已更新');
+  await expect(page.getByText('13800138000').first()).toBeVisible();
+});

@@ -7,7 +7,7 @@ import { normalizeElectricityUsage } from '@/records/vocabulary/usage';
 import { showAlert } from '@/ui/dialogs';
 
 import { placeLead } from '../actions/placeLead';
-import { changesIn, formOf, type LeadForm } from '../form/leadForm';
+import { changesIn, formOf, isBegun, type LeadForm } from '../form/leadForm';
 
 /** Another range than the stored one: the exact figure that lists go by is not true any more. */
 export const chosenUsage = (form: LeadForm, electricity_usage: string): Partial<LeadForm> =>
@@ -60,6 +60,10 @@ export class LeadEdit extends Watched<LeadEditState> {
 
   readonly edit = (changes: Partial<LeadForm>): void =>
     this.change({ form: { ...this.current().form, ...changes } });
+
+  get isBegun(): boolean {
+    return isBegun({ form: this.current().form, untouched: this.untouched });
+  }
 
   /** Null when it is not saved: the user has then been told why. */
   async handleSave(): Promise<SavedLead | null> {

@@ -5,10 +5,11 @@ import { useWatched } from '@/core/lib/Watched';
 import { goCustomerList } from '@/core/navigation/customerListRoute';
 import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
+import { askToLeave } from '@/features/customers';
 import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
 import { savedText } from '@/records/queue';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
-import { EmptyState, Loading, Screen, ScreenHeader, Section, space, TextField } from '@/ui';
+import { EmptyState, Loading, Screen, ScreenHeader, Section, space, TextField, useAlert } from '@/ui';
 
 import {
   controlsOf,
@@ -39,7 +40,11 @@ function EditPage({ id }: { id: string }) {
   };
   useOnFocus(() => void edit.load());
   useOnReplayed(() => edit.load());
-  useBackButton(back);
+  const alert = useAlert();
+  const leave = async () => {
+    if (!edit.isBegun || (await askToLeave(alert))) back();
+  };
+  useBackButton(leave);
 
   const saySaved = useSavedMessage(back);
   const save = async () => {
@@ -51,7 +56,7 @@ function EditPage({ id }: { id: string }) {
     <Screen>
       <ScreenHeader
         title="编辑线索客户"
-        onBack={back}
+        onBack={() => void leave()}
         actions={[{ label: '保存', onPress: save, disabled: !hasLead, busy: isSaving }]}
       />
       <ScrollView contentContainerStyle={styles.page}>

@@ -1,6 +1,7 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
+import { askToLeave } from '@/features/customers';
 import { dismissKeyboard } from '@/platform/keyboard';
 import { type FilledForm, refilled } from '@/records/base/changes';
 import type { Lead } from '@/records/base/leadTypes';
@@ -17,6 +18,7 @@ import {
   space,
   Text,
   TextField,
+  useAlert,
 } from '@/ui';
 
 import { getTagColor } from '../tags/tagText';
@@ -28,7 +30,7 @@ import {
   StatusChips,
   UsageBucketField,
 } from './leadControls';
-import { applyUsageNum, formOf, type LeadForm, usageSummary } from './leadForm';
+import { applyUsageNum, formOf, isBegun, type LeadForm, usageSummary } from './leadForm';
 
 interface CustomerFormModalProps {
   /** Null for a new lead. */
@@ -48,18 +50,26 @@ const TAGS = FOLLOW_UP_TAGS.map((tag) => ({ value: tag, label: tag, colors: getT
 /** Creates or edits a lead over the list. It is open for as long as it is mounted. */
 export function CustomerFormModal({ customer, onClose, onSave }: CustomerFormModalProps) {
   const title = customer ? '编辑线索客户' : '新建线索客户';
-  const close = () => {
+  const [isEntered, setEntered] = useState(false);
+  const alert = useAlert();
+  const leave = async () => {
     dismissKeyboard();
-    onClose();
+    if (!isEntered || (await askToLeave(alert))) onClose();
   };
   return (
-    <PageSheet label={title} onClose={close}>
-      <FormPage title={title} customer={customer} onClose={close} onSave={onSave} />
+    <PageSheet label={title} onClose={leave}>
+      <FormPage title={title} customer={customer} onEntered={setEntered} onClose={leave} onSave={onSave} />
     </PageSheet>
   );
 }
 
-function FormPage({ title, customer, onClose, onSave }: CustomerFormModalProps & { title: string }) {
+interface FormPageProps extends CustomerFormModalProps {
+  title: string;
+  /** Whether it holds something that is stored nowhere. */
+  onEntered: (isEntered: boolean) => void;
+}
+
+function FormPage({ title, customer, onEntered, onClose, onSave }: FormPageProps) {
   const [shown, setShown] = useState(customer);
   const [filled, setFilled] = useState(() => ({ form: formOf(customer), untouched: formOf(customer) }));
   // A newer answer fills what the user has left alone.
@@ -67,6 +77,7 @@ function FormPage({ title, customer, onClose, onSave }: CustomerFormModalProps &
     setShown(customer);
     setFilled((before) => refilled(before, formOf(customer), [], ['tags']));
   }
+  useEffect(() => onEntered(isBegun(filled)), [onEntered, filled]);
   const { form } = filled;
   const [isSaving, setSaving] = useState(false);
   const change = (changes: Partial<LeadForm>) =>

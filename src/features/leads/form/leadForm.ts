@@ -85,6 +85,9 @@ export function recordOf({ usageNumber, usagePeriod, tags, ...texts }: LeadForm)
 export const changesIn = ({ form, untouched }: FilledForm<LeadForm>): Partial<Lead> =>
   changedFields<Partial<Lead>>(recordOf(form), recordOf(untouched), LEAD_FIELDS_TOGETHER);
 
+/** Something was entered that is stored nowhere. */
+export const isBegun = (filled: FilledForm<LeadForm>): boolean => Object.keys(changesIn(filled)).length > 0;
+
 type Read = (lead: Partial<Lead>) => string[];
 const TOLD: readonly [field: string, label: string, read: Read][] = [
   ['customer_status', '客户状态', (lead) => [leadCustomerStatus(lead, '')]],
