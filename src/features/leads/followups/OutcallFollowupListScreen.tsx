@@ -99,7 +99,7 @@ function FollowupList({ leadId, name, phone }: FollowupRoute) {
             content={
               <FollowupCard
                 followup={item}
-                isDeleting={deleting === item.id}
+                deleting={deleting}
                 onEdit={() => router.push('/outcall-followup-add', { customerId: leadId, editId: item.id })}
                 onDelete={() =>
                   showConfirm('确认删除', '确定要删除这条跟进记录吗？', () => remove(item), {
@@ -138,12 +138,14 @@ const HALF_OPAQUE = '80';
 
 type FollowupCardProps = {
   followup: LeadFollowup;
-  isDeleting: boolean;
+  /** One at a time: with each the lead's remark goes back to the newest of the others. */
+  deleting: string | null;
   onEdit: () => void;
   onDelete: () => void;
 };
 
-function FollowupCard({ followup, isDeleting, onEdit, onDelete }: FollowupCardProps) {
+function FollowupCard({ followup, deleting, onEdit, onDelete }: FollowupCardProps) {
+  const isDeleting = deleting === followup.id;
   const { call_status, next_action } = followup;
   const type = followup.visit_type || followup.type;
   const appointment = trimmedText(followup.appointment_date);
@@ -176,6 +178,7 @@ function FollowupCard({ followup, isDeleting, onEdit, onDelete }: FollowupCardPr
           tone="danger"
           small
           busy={isDeleting}
+          disabled={deleting !== null}
           onPress={onDelete}
         />
       </View>
