@@ -1,4 +1,4 @@
-import { type Fields, firstGiven } from './fields';
+import { type Fields, firstGiven, hasValue, trimmedText } from './fields';
 
 /**
  * What a customer holds, by the app's names. Whatever goes through customers field by field is made from it: their
@@ -138,6 +138,25 @@ export const namesOf = (name: CustomerFieldName): string[] => {
 /** What was noted of the customer. Imports write it to `notes`; whoever corrects it writes `remark`. */
 export const storedRemark = (customer: Fields): string =>
   String(firstGiven(customer, ...namesOf('remark')) ?? '');
+
+const TIME_PRICES = customerFields.flatMap(([name, { kind }]) =>
+  kind === 'price' && name !== 'contract_price' ? [name] : [],
+);
+
+/** 0 stands for no price. */
+const holdsPrice = (customer: Fields, names: readonly string[]): boolean =>
+  names.some((name) => hasValue(customer[name]) && Number(customer[name]) !== 0);
+
+/**
+ * In which mode the prices are that a customer holds; empty when nobody knows. The form stores "tou" also without a price,
+ * and lists tell prices without a mode. Any other mode was chosen.
+ */
+export function pricingModeOf(customer: Fields): string {
+  const stored = trimmedText(customer.pricing_mode);
+  if (stored && stored !== 'tou') return stored;
+  if (holdsPrice(customer, TIME_PRICES)) return 'tou';
+  return holdsPrice(customer, ['contract_price', 'fixed_price']) ? 'fixed' : stored;
+}
 
 /** What each search looks through: a new field is decided for all of them here. */
 export const SEARCHED = {

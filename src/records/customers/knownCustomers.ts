@@ -226,14 +226,6 @@ const isUntold = (status: unknown): boolean => status === '待跟进' || status 
 const lacksStatus = (customer: Customer): boolean =>
   isUntold(customer.status) && !customer.last_visit_at && !valueTime(customer, 'status');
 
-const TIME_PRICES = ['sharp_peak_price', 'peak_price', 'flat_price', 'valley_price', 'deep_valley_price'];
-
-/** In which mode the prices are that it holds, if any. */
-function modeOfPrices(fields: CustomerFields): string | null {
-  if (TIME_PRICES.some((name) => hasValue(fields[name]))) return 'tou';
-  return hasValue(fields.contract_price) ? 'fixed' : null;
-}
-
 function missingIn(customer: Customer, row: CustomerFields): CustomerFields {
   const held: CustomerFields = { ...customer, notes: storedRemark(customer) };
   // Where no company is known the short export tells the sign once more.
@@ -242,10 +234,7 @@ function missingIn(customer: Customer, row: CustomerFields): CustomerFields {
     field === 'status'
       ? !isUntold(value) && lacksStatus(customer)
       : !PRESET.includes(field) && hasValue(value) && !hasValue(held[field]);
-  const missing = Object.fromEntries(Object.entries(row).filter(isMissing));
-  // Every customer has a price mode, also without a price: theirs would hide the prices that they gain.
-  const mode = modeOfPrices(customer) ? null : modeOfPrices(row);
-  return mode ? { ...missing, pricing_mode: mode } : missing;
+  return Object.fromEntries(Object.entries(row).filter(isMissing));
 }
 
 /** The lines of a list that are new customers, and what the others add to customers that are there already. */

@@ -1,6 +1,6 @@
 import { todayKey } from '@/core/lib/dateKeys';
 import { positionOf } from '@/core/location/positionOf';
-import { customerFields } from '@/records/base/customerFields';
+import { customerFields, pricingModeOf } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import { bareNumber } from '@/records/base/phoneSearch';
 import { refuseSealedText } from '@/records/base/sealedText';
@@ -70,9 +70,9 @@ export function mergedFields(
     changes.follow_up_date = dropped.follow_up_date;
     changes.follow_up_time = dropped.follow_up_time ?? null;
   }
-  // Every customer has a price mode, also without a price: the kept one's would hide the prices that it gains.
+  // Who gains prices gains their mode: the kept one's could hide them.
   if (!overrides.pricing_mode && !PRICES.some((name) => kept[name]) && PRICES.some((name) => dropped[name])) {
-    changes.pricing_mode = dropped.pricing_mode || (dropped.contract_price ? 'fixed' : 'tou');
+    changes.pricing_mode = pricingModeOf(dropped);
   }
   for (const field of NOTES) {
     if (overrides[field] || !(kept[field] || dropped[field])) continue;

@@ -1,3 +1,4 @@
+import { pricingModeOf } from '@/records/base/customerFields';
 import { type Fields, firstPresent, lookUp, trimmedText } from '@/records/base/fields';
 
 /** Prices come as numbers or as typed text such as "0.42元"; only those above zero are prices. */
@@ -42,10 +43,11 @@ const LEFT_OVER: Readonly<Record<string, Readonly<Record<string, number>>>> = {
   fixed: { peak_price: 0.3675, flat_price: 0.21, valley_price: 0.0525 },
 };
 
-/** A customer as it is reported, without prices that nobody has agreed on. */
+/** A customer as it is reported, with the mode of its prices, and without those that nobody has agreed on. */
 export function withAgreedPrices<Record extends Fields>(customer: Record): Record {
-  const left = Object.entries(lookUp(LEFT_OVER, trimmedText(customer.pricing_mode)) ?? {}).filter(
+  const pricing_mode = pricingModeOf(customer);
+  const left = Object.entries(lookUp(LEFT_OVER, pricing_mode) ?? {}).filter(
     ([field, price]) => Number(customer[field]) === price,
   );
-  return { ...customer, ...Object.fromEntries(left.map(([field]) => [field, null])) };
+  return { ...customer, pricing_mode, ...Object.fromEntries(left.map(([field]) => [field, null])) };
 }

@@ -2,7 +2,7 @@ import { utf8Encode, writeBytesChunked } from '@/core/exchange/chunked/files';
 import { shareFile } from '@/core/exchange/fileSharing';
 import { todayKey } from '@/core/lib/dateKeys';
 import { documentFolder } from '@/platform/fileSystem';
-import { customerColumns, storedRemark } from '@/records/base/customerFields';
+import { customerColumns, pricingModeOf, storedRemark } from '@/records/base/customerFields';
 import { type Fields, firstFilled } from '@/records/base/fields';
 import { withoutSealed } from '@/records/base/sealedText';
 import { getLocalOutcallCustomers } from '@/records/leads';
@@ -25,7 +25,7 @@ const field =
 const priceUnless =
   (mode: string, name: string): Cell =>
   (customer) =>
-    customer.pricing_mode === mode ? '' : firstFilled(customer, name);
+    customer.pricing_mode && pricingModeOf(customer) === mode ? '' : firstFilled(customer, name);
 
 /** Columns of the spreadsheets that this table does not have. */
 const LEFT_OUT = [
@@ -37,7 +37,7 @@ const LEFT_OUT = [
 ];
 
 const cellOf = ({ name, kind }: (typeof customerColumns)[number]): Cell => {
-  if (name === 'pricing_mode') return (customer) => pricingModeLabel(customer.pricing_mode as string);
+  if (name === 'pricing_mode') return (customer) => pricingModeLabel(pricingModeOf(customer));
   if (name === 'contract_price') return priceUnless('tou', name);
   if (kind === 'price') return priceUnless('fixed', name);
   return name === 'remark' ? storedRemark : field(name);

@@ -285,3 +285,14 @@ it('0 is a value for a price and the share of green power, and nothing elsewhere
     created_at: '2026-03-01',
   });
 });
+
+it.each([
+  [{ contract_price: 0.385 }, 'fixed'],
+  [{ contract_price: 0.385, flat_price: 0.28 }, 'tou'],
+  [{ pricing_mode: 'tou', contract_price: '0.385', flat_price: 0 }, 'fixed'],
+  [{ pricing_mode: 'fixed', flat_price: 0.28 }, 'fixed'],
+  [{ pricing_mode: 'tou' }, 'tou'],
+  [{}, null],
+])('the page shows %o as prices of the mode %s', (prices, pricing_mode) => {
+  expect(customerDetailView({ id: '1', ...prices })).toMatchObject({ pricing_mode });
+});

@@ -1,4 +1,4 @@
-import { storedRemark } from '@/records/base/customerFields';
+import { pricingModeOf, storedRemark } from '@/records/base/customerFields';
 import { type Fields, firstFilled } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
 
@@ -31,7 +31,6 @@ const TEXTS = [
   'contract_expiry_date',
   'contract_process',
   'renewal_status',
-  'pricing_mode',
   'legal_person_name',
   'legal_person_phone',
   'account_number',
@@ -57,6 +56,7 @@ export interface CustomerDetailView
   /** The stored remark. */
   notes: string | null;
   contract_process_date: string | null;
+  pricing_mode: string | null;
   /** These two may be 0. */
   contract_price: Amount;
   green_power_percent: Amount;
@@ -89,6 +89,7 @@ export function customerDetailView(customer: Customer): CustomerDetailView {
     status: text('status') ?? '待跟进',
     notes: storedRemark(customer) || null,
     contract_process_date: text('contract_process_date', 'start_date'),
+    pricing_mode: pricingModeOf(customer) || null,
     contract_price: customer.contract_price ?? null,
     green_power_percent: customer.green_power_percent ?? null,
     needs_green_power: flag(customer.needs_green_power),

@@ -1,4 +1,4 @@
-import { storedRemark } from '@/records/base/customerFields';
+import { pricingModeOf, storedRemark } from '@/records/base/customerFields';
 import { type Fields, firstGiven, firstText, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { readSitePhotos } from '@/records/base/sitePhotos';
@@ -8,7 +8,7 @@ import { isDraftStatus, visitMoment } from '@/records/customers';
 import { leadMonthlyKwh, normalizeElectricityUsage } from '@/records/vocabulary/usage';
 import { FORMAL_CUSTOMER_STATUS_OPTIONS, normalizePricingMode } from '@/records/vocabulary/vocabularies';
 
-import { CUSTOM_REGION, type CustomerForm, type FormChanges, GREEN_POWER_PERCENT } from './customerFormState';
+import { CUSTOM_REGION, type FormChanges, GREEN_POWER_PERCENT } from './customerFormState';
 
 /** The form's fields from a stored customer, a draft or a telephone lead. */
 
@@ -40,22 +40,12 @@ export const isDraft = ({ isDraft: marked, status }: Customer): boolean =>
 const onePrice = (customer: Customer): string =>
   amount(customer, 'contract_price') || amount(customer, 'fixed_price');
 
-const TIME_PRICES = ['sharp_peak_price', 'peak_price', 'flat_price', 'valley_price', 'deep_valley_price'];
-
-/** Imported customers may have a price and no mode. */
-function pricingModeOf(customer: Customer): CustomerForm['pricingMode'] {
-  const mode = choice(customer.pricing_mode);
-  const isFixed = mode
-    ? normalizePricingMode(mode) === 'fixed'
-    : onePrice(customer) && !TIME_PRICES.some((name) => amount(customer, name));
-  return isFixed ? 'fixed' : 'tou';
-}
-
 export function formFromCustomer(customer: Customer): FormChanges {
   const draft = isDraft(customer);
   const region = text(customer, 'route');
   const accounts = text(customer, 'account_number');
   const greenPower = customer.green_power_percent;
+  const pricingMode = pricingModeOf({ ...customer, pricing_mode: choice(customer.pricing_mode) });
   return {
     shopSignName: text(customer, 'shop_sign_name'),
     companyName: text(customer, 'company_name'),
@@ -85,7 +75,7 @@ export function formFromCustomer(customer: Customer): FormChanges {
     competitorName: text(customer, 'competitor_info', 'competitor_name'),
     competitorPrice: amount(customer, 'competitor_price'),
 
-    pricingMode: pricingModeOf(customer),
+    pricingMode: normalizePricingMode(pricingMode) === 'fixed' ? 'fixed' : 'tou',
     fixedPrice: onePrice(customer),
     peakPrice: amount(customer, 'peak_price'),
     flatPrice: amount(customer, 'flat_price'),

@@ -1,7 +1,12 @@
 import { amountCell, type NewSheet, type WrittenValue } from '@/core/exchange/spreadsheet';
 import { dateKeyToLocal } from '@/core/lib/dateKeys';
 import { momentText } from '@/core/lib/dateText';
-import { customerColumns, type CustomerFieldName, storedRemark } from '@/records/base/customerFields';
+import {
+  customerColumns,
+  type CustomerFieldName,
+  pricingModeOf,
+  storedRemark,
+} from '@/records/base/customerFields';
 import { type Fields, firstFilled, firstGiven, firstText, lookUp } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
@@ -47,14 +52,15 @@ const moment =
     return dateKeyToLocal(written) ? written : momentText(timeOf(firstFilled(record, ...fields))) || written;
   };
 
+/** Without a mode nobody has said which prices don't count. */
 const priceUnless =
   (mode: string, field: string): Read =>
   (record, index) =>
-    record.pricing_mode === mode ? '' : figure(field)(record, index);
+    record.pricing_mode && pricingModeOf(record) === mode ? '' : figure(field)(record, index);
 const onePrice = priceUnless('tou', 'contract_price');
 const timePrice = (field: string) => priceUnless('fixed', field);
 
-const pricingMode: Read = (record) => pricingModeLabel(firstText(record, 'pricing_mode'));
+const pricingMode: Read = (record) => pricingModeLabel(pricingModeOf(record));
 const creator: Read = (record) =>
   firstText(record, 'created_by') || firstText(Object(record.creator) as Fields, 'username');
 const visitType: Read = (record) => {

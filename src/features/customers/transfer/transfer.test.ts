@@ -20,7 +20,9 @@ import {
   updateLocalCustomer,
 } from '@/records/customers';
 import { addLocalOutcallCustomer } from '@/records/leads';
+import { buildCustomerCopyText } from '@/records/vocabulary/copyText';
 
+import { customerFrom, newCustomerForm } from '../form/customerFormState';
 import { NO_FILTER } from '../list/filters/filter';
 import { exportAll, exportJianyue, matchesExportFilters } from './exporting';
 import { downloadTemplate, importCustomers } from './importing';
@@ -474,6 +476,18 @@ describe('in the offline edition', () => {
       ...stored,
       { shop_sign_name: '东湖洗车行', phone: '3' },
     ]);
+  });
+
+  it('fills a price in for who was entered without one, and exports it', async () => {
+    await addLocalCustomer(customerFrom({ ...newCustomerForm(), shopSignName: '天山酒店', phone: '1' }));
+    await importFile('a.csv', '门头名称,电话,合同价格\n天山酒店,1,0.385');
+    for (const exporting of [() => exportJianyue(alert, ALL), () => exportAll(alert, ALL, NO_FILTER)]) {
+      await exporting();
+      const [record] = recordsOf((await sharedSheets())[0]);
+      const price = record!.合同价格 ?? record!['一口价(元/度)'];
+      expect([record!.计价方式!.text, price!.value]).toEqual(['一口价', 0.385]);
+    }
+    expect(buildCustomerCopyText((await getLocalCustomers())[0])).toContain('定价模式：一口价');
   });
 
   it('exports the selection whatever the filter, and calls nothing done that was not shared', async () => {
