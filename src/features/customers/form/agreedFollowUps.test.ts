@@ -71,11 +71,14 @@ it.each(editions)(
     expect(await stateOf(id)).toEqual(['open', 15]);
     at(12);
     // As its user has put it in the phone's own calendar.
-    for (const { startAt } of calendarBook.events.values()) startAt.setHours(16);
+    for (const event of calendarBook.events.values()) {
+      event.startAt.setHours(16);
+      event.title = '带合同去昆仑';
+    }
     await edit(id, { phone: '13800138001', address: '疏勒县团结路 2 号' });
     expect(await stateOf(id)).toEqual(['open', 16]);
     const [event] = calendarBook.events.values();
-    expect(event).toMatchObject({ location: '疏勒县团结路 2 号' });
+    expect(event).toMatchObject({ title: '带合同去昆仑', location: '疏勒县团结路 2 号' });
     expect(event!.notes).toContain('电话：13800138001\n地址：疏勒县团结路 2 号\n');
     at(15);
     await addLocalVisit(id, visit);

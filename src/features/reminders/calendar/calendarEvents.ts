@@ -148,12 +148,19 @@ export const updateCalendarEvent = (eventId: string, input: CalendarEventInput):
     return { eventId };
   });
 
-/** Tells an event of its customer anew. It stays where its user has put it, with what was noted of the visit. */
-export const correctCalendarEvent = (eventId: string, input: CalendarEventInput): Promise<CalendarOpResult> =>
+/**
+ * Tells an event what has changed of its customer since `told`. It stays where its user has put it, with the title that they
+ * have given it and what was noted of the visit.
+ */
+export const correctCalendarEvent = (
+  eventId: string,
+  input: CalendarEventInput,
+  told: CalendarEventInput,
+): Promise<CalendarOpResult> =>
   resultOf('更新日历事件失败', async () => {
-    await calendar.rewordEvent(eventId, ({ notes }) => ({
-      title: titleOf(input),
-      location: input.address || '',
+    await calendar.rewordEvent(eventId, ({ title, location, notes }) => ({
+      title: title === titleOf(told) ? titleOf(input) : title,
+      location: input.address === told.address ? location : input.address || '',
       notes: notes.replace(ABOUT_CUSTOMER, () => aboutCustomer(input)),
     }));
     return { eventId };

@@ -23,13 +23,14 @@ export async function syncFollowUpEvent(
   return result;
 }
 
-/** For a follow-up that stays while its customer's number or address is corrected. */
+/** For a follow-up that stays while its customer's number or address is corrected; `told` is the event as it was before. */
 export async function correctFollowUpEvent(
   event: CalendarEventInput,
+  told: CalendarEventInput,
   olderEventId?: string | null,
 ): Promise<void> {
   const eventId = await recordedEvent(event.customerId, olderEventId);
-  if (eventId) await correctCalendarEvent(eventId, event);
+  if (eventId) await correctCalendarEvent(eventId, event, told);
 }
 
 /** Deletes the event and forgets it; one that could not be deleted stays recorded. */
