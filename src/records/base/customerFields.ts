@@ -1,4 +1,4 @@
-import { type Fields, firstGiven, hasValue, trimmedText } from './fields';
+import { type Fields, firstGiven, trimmedText } from './fields';
 
 /**
  * What a customer holds, by the app's names. Whatever goes through customers field by field is made from it: their
@@ -139,13 +139,12 @@ export const namesOf = (name: CustomerFieldName): string[] => {
 export const storedRemark = (customer: Fields): string =>
   String(firstGiven(customer, ...namesOf('remark')) ?? '');
 
-const TIME_PRICES = customerFields.flatMap(([name, { kind }]) =>
-  kind === 'price' && name !== 'contract_price' ? [name] : [],
-);
+const PRICES = customerFields.flatMap(([name, { kind }]) => (kind === 'price' ? [name] : []));
+const TIME_PRICES = PRICES.filter((name) => name !== 'contract_price');
 
 /** 0 stands for no price. */
-const holdsPrice = (customer: Fields, names: readonly string[]): boolean =>
-  names.some((name) => hasValue(customer[name]) && Number(customer[name]) !== 0);
+export const holdsPrice = (customer: Fields, names: readonly string[] = PRICES): boolean =>
+  names.some((name) => Number(customer[name] ?? 0) !== 0);
 
 /**
  * In which mode the prices are that a customer holds; empty when nobody knows. The form stores "tou" also without a price,

@@ -529,6 +529,8 @@ it.each([
 it.each([
   [{ peak_price: 0.6 }, { pricing_mode: 'fixed', contract_price: 0.4 }, 'tou'],
   [{ peak_price: 0 }, { pricing_mode: 'fixed', contract_price: 0.4 }, 'fixed'],
+  [{ contract_price: 0.4 }, { pricing_mode: 'tou', peak_price: 0.6 }, 'fixed'],
+  [{ pricing_mode: '', contract_price: 0.4 }, { pricing_mode: 'tou', peak_price: 0.6 }, 'fixed'],
   [{}, { contract_price: 0.4 }, 'fixed'],
   [{}, { pricing_mode: 'fixed' }, 'tou'],
 ])('a customer with %o that gains %o has the pricing mode %s', (own, other, mode) => {

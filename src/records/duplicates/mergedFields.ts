@@ -1,6 +1,6 @@
 import { todayKey } from '@/core/lib/dateKeys';
 import { positionOf } from '@/core/location/positionOf';
-import { customerFields, pricingModeOf } from '@/records/base/customerFields';
+import { customerFields, holdsPrice, pricingModeOf } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import { bareNumber } from '@/records/base/phoneSearch';
 import { refuseSealedText } from '@/records/base/sealedText';
@@ -20,8 +20,6 @@ const FILLED = customerFields
 
 /** Offered to features; none reads it. */
 export const MERGE_FILL_FIELDS: readonly string[] = FILLED.flat();
-
-const PRICES = customerFields.filter(([, { kind }]) => kind === 'price').map(([name]) => name);
 
 const NOTES = ['notes', 'remark'];
 const MARK = '[合并自另一客户]';
@@ -70,10 +68,10 @@ export function mergedFields(
     changes.follow_up_date = dropped.follow_up_date;
     changes.follow_up_time = dropped.follow_up_time ?? null;
   }
-  // Who gains prices gains their mode: the kept one's could hide them.
-  if (!overrides.pricing_mode && !PRICES.some((name) => kept[name]) && PRICES.some((name) => dropped[name])) {
-    changes.pricing_mode = pricingModeOf(dropped);
-  }
+  // The kept customer pays one price, and gains the other's peak and valley prices: its own must go on showing.
+  const priced = [kept, dropped].find((customer) => holdsPrice(customer));
+  const mode = priced && pricingModeOf(priced);
+  if (mode && mode !== kept.pricing_mode && !overrides.pricing_mode) changes.pricing_mode = mode;
   for (const field of NOTES) {
     if (overrides[field] || !(kept[field] || dropped[field])) continue;
     // A remark hides the `notes` of an imported customer wherever they are shown, so it takes them in.
