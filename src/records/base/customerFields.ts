@@ -1,4 +1,4 @@
-import { type Fields, firstGiven, trimmedText } from './fields';
+import { type Fields, firstFilled, firstGiven, trimmedText } from './fields';
 
 /**
  * What a customer holds, by the app's names. Whatever goes through customers field by field is made from it: their
@@ -147,14 +147,24 @@ export const holdsPrice = (customer: Fields, names: readonly string[] = PRICES):
   names.some((name) => Number(customer[name] ?? 0) !== 0);
 
 /**
- * In which mode the prices are that a customer holds; empty when nobody knows. The form stores "tou" also without a price,
- * and lists tell prices without a mode. Any other mode was chosen.
+ * The mode that a customer's prices belong to; empty when nobody knows. Who is entered without a price gets "tou" from the
+ * form: the one price that a list fills in later would stay hidden. Any other mode was chosen.
  */
 export function pricingModeOf(customer: Fields): string {
   const stored = trimmedText(customer.pricing_mode);
   if (stored && stored !== 'tou') return stored;
   if (holdsPrice(customer, TIME_PRICES)) return 'tou';
   return holdsPrice(customer, ['contract_price', 'fixed_price']) ? 'fixed' : stored;
+}
+
+/**
+ * A price as spreadsheets and tables tell it: none that belongs to the other mode. Lists may tell all prices and no mode:
+ * nobody has said then which don't count.
+ */
+export function countedPrice(customer: Fields, name: string): unknown {
+  const otherMode = name === 'contract_price' ? 'tou' : 'fixed';
+  const isOther = customer.pricing_mode && pricingModeOf(customer) === otherMode;
+  return isOther ? undefined : firstFilled(customer, name);
 }
 
 /** What each search looks through: a new field is decided for all of them here. */

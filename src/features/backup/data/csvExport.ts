@@ -2,7 +2,7 @@ import { utf8Encode, writeBytesChunked } from '@/core/exchange/chunked/files';
 import { shareFile } from '@/core/exchange/fileSharing';
 import { todayKey } from '@/core/lib/dateKeys';
 import { documentFolder } from '@/platform/fileSystem';
-import { customerColumns, pricingModeOf, storedRemark } from '@/records/base/customerFields';
+import { countedPrice, customerColumns, pricingModeOf, storedRemark } from '@/records/base/customerFields';
 import { type Fields, firstFilled } from '@/records/base/fields';
 import { withoutSealed } from '@/records/base/sealedText';
 import { getLocalOutcallCustomers } from '@/records/leads';
@@ -22,11 +22,6 @@ const field =
   (record) =>
     firstFilled(record, ...names);
 
-const priceUnless =
-  (mode: string, name: string): Cell =>
-  (customer) =>
-    customer.pricing_mode && pricingModeOf(customer) === mode ? '' : firstFilled(customer, name);
-
 /** Columns of the spreadsheets that this table does not have. */
 const LEFT_OUT = [
   'unified_social_credit_code',
@@ -38,8 +33,7 @@ const LEFT_OUT = [
 
 const cellOf = ({ name, kind }: (typeof customerColumns)[number]): Cell => {
   if (name === 'pricing_mode') return (customer) => pricingModeLabel(pricingModeOf(customer));
-  if (name === 'contract_price') return priceUnless('tou', name);
-  if (kind === 'price') return priceUnless('fixed', name);
+  if (kind === 'price') return (customer) => countedPrice(customer, name);
   return name === 'remark' ? storedRemark : field(name);
 };
 

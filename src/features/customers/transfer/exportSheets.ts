@@ -2,6 +2,7 @@ import { amountCell, type NewSheet, type WrittenValue } from '@/core/exchange/sp
 import { dateKeyToLocal } from '@/core/lib/dateKeys';
 import { momentText } from '@/core/lib/dateText';
 import {
+  countedPrice,
   customerColumns,
   type CustomerFieldName,
   pricingModeOf,
@@ -52,14 +53,10 @@ const moment =
     return dateKeyToLocal(written) ? written : momentText(timeOf(firstFilled(record, ...fields))) || written;
   };
 
-/** Without a mode nobody has said which prices don't count. */
-const priceUnless =
-  (mode: string, field: string): Read =>
-  (record, index) =>
-    record.pricing_mode && pricingModeOf(record) === mode ? '' : figure(field)(record, index);
-const onePrice = priceUnless('tou', 'contract_price');
-const timePrice = (field: string) => priceUnless('fixed', field);
-
+const price =
+  (field: CustomerFieldName): Read =>
+  (record) =>
+    amountCell(countedPrice(record, field));
 const pricingMode: Read = (record) => pricingModeLabel(pricingModeOf(record));
 const creator: Read = (record) =>
   firstText(record, 'created_by') || firstText(Object(record.creator) as Fields, 'username');
@@ -74,13 +71,12 @@ const WRITTEN: Partial<Record<CustomerFieldName, Read>> = {
   visit_type: visitType,
   remark: storedRemark,
   pricing_mode: pricingMode,
-  contract_price: onePrice,
   needs_green_power: ({ needs_green_power }) => (needs_green_power === true ? '是' : '否'),
   green_power_percent: figureOrZero('green_power_percent'),
 };
 
 const byKind = (name: CustomerFieldName, kind?: string): Read => {
-  if (kind === 'price') return timePrice(name);
+  if (kind === 'price') return price(name);
   return kind === 'amount' || kind === 'position' ? figure(name) : text(name);
 };
 
@@ -120,10 +116,10 @@ const SHORT: readonly Column<Customer>[] = [
   ['法人手机号', 15, text('legal_person_phone')],
   ['经营类型', 12, text('business_type')],
   ['计价方式', 12, pricingMode],
-  ['一口价(元/度)', 12, onePrice],
-  ['峰价(元/度)', 10, timePrice('peak_price')],
-  ['平价(元/度)', 10, timePrice('flat_price')],
-  ['谷价(元/度)', 10, timePrice('valley_price')],
+  ['一口价(元/度)', 12, price('contract_price')],
+  ['峰价(元/度)', 10, price('peak_price')],
+  ['平价(元/度)', 10, price('flat_price')],
+  ['谷价(元/度)', 10, price('valley_price')],
   ['电量(万度)', 11, figure('monthly_volume')],
   ['签约日期', 12, text('contract_date')],
   ['合同流程进度', 18, text('contractProcess', 'contract_process')],
