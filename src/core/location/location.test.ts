@@ -172,6 +172,17 @@ it('whoever stays indoors keeps the position from the door, though the device is
   vi.restoreAllMocks();
 });
 
+it('the position from the door is exact for a minute, however often a radio mast answers meanwhile', async () => {
+  keep(5, 0);
+  locationReceiver.answer = () => ({ ...FIX, accuracy: 800 });
+  const reaches = [];
+  for (let asked = 0; asked < 3; asked++) {
+    reaches.push((await location.getUserLocation(true)).reach);
+    await vi.advanceTimersByTimeAsync(40_000);
+  }
+  expect(reaches).toEqual([undefined, undefined, 1_600]);
+});
+
 it('the position that was kept indoors gives way to the next door, however exact it was', async () => {
   keep(5, 5);
   locationReceiver.answer = () => ({ ...FIX, accuracy: 800 });

@@ -12,7 +12,7 @@ import { type Coordinates, wgs84ToGcj02 } from './gcj02';
 export interface UserLocation extends Coordinates {
   /** Metres; absent when the device did not say. */
   accuracy?: number;
-  /** Of a position from before, perhaps the door of another customer: how far off the phone may be now, in metres. */
+  /** On a position from more than a minute ago, perhaps from the customer before: metres that the phone may have moved. */
   reach?: number;
   /** No position could be had: this is a fixed point of the sales area. */
   isFallback?: boolean;
@@ -210,8 +210,8 @@ async function getNativeLocation(request: FixRequest): Promise<UserLocation> {
 const pointOf = ({ latitude, longitude }: Coordinates) => ({ lat: latitude, lng: longitude });
 
 /**
- * Indoors a radio mast answers, with a point hundreds of metres off: within its reach a known place holds. One phone in
- * three is farther off than its accuracy says, hardly any twice as far.
+ * Indoors a radio mast answers, with a point hundreds of metres off: a known place near it is the better one. One phone
+ * in three is farther off than its accuracy says, hardly any twice as far.
  */
 export function confirms(fix: UserLocation, known: UserLocation | null): known is UserLocation {
   const { accuracy = 0, reach = accuracy } = fix;
@@ -219,7 +219,10 @@ export function confirms(fix: UserLocation, known: UserLocation | null): known i
   return calculateDistance(pointOf(fix), pointOf(known)) <= 2 * reach;
 }
 
-/** For a customer: whoever has a place is moved by an exact position of this minute alone, or from far away. */
+/**
+ * The place of the customer whom the user is with. Found indoors, it may be a radio mast's or the door of the customer
+ * before: then a customer who has a place keeps it, unless that is too far away to be right.
+ */
 export function placeFor(
   { latitude, longitude }: Record<keyof Coordinates, number | null>,
   spot: UserLocation,
@@ -228,13 +231,17 @@ export function placeFor(
   return confirms(spot, known) ? known : spot;
 }
 
+/** A door of this minute stays exact. From an earlier one the phone may be twice as far as from the radio mast. */
+const doorNear = (mast: UserLocation, door: UserLocation): UserLocation =>
+  door.reach ? { ...door, reach: 2 * mast.accuracy! } : door;
+
 async function announce(found: UserLocation): Promise<UserLocation> {
   const known = await freshCache();
-  // From that place to the phone it may be twice as far as from the mast.
-  const location = confirms(found, known) ? { ...known, reach: 2 * found.accuracy! } : found;
+  const location = confirms(found, known) ? doorNear(found, known) : found;
   lastFallbackAt = location.isFallback ? Date.now() : 0;
   tell(location);
-  await saveToCache(location);
+  // With a new time, the door of this minute would still be exact at the next customer.
+  if (location !== known) await saveToCache(location);
   return location;
 }
 

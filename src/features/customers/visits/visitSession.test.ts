@@ -1,5 +1,5 @@
 import { people } from '~server/company/seed/people';
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 
 import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
 import { getUserLocation } from '@/core/location/location';
@@ -288,11 +288,14 @@ describe('a new visit', () => {
   });
 
   it.each([
-    ['leaves a customer within its reach where they are known to be', 39.476, 39.47],
-    ['moves one who lies elsewhere', 39.5, 39.5],
-  ])('from a radio mast near the door of another customer, its position %s', async (_, found, kept) => {
+    ['leaves a customer where they are known to be, not at the door of five minutes ago', 5, 39.476, 39.47],
+    ['moves one who lies elsewhere', 5, 39.5, 39.5],
+    ['moves one to the door that the user has just come through', 0, 39.476, 39.476],
+  ])('whose place is taken near a radio mast %s', async (_, minutes, found, kept) => {
     locationReceiver.answer = () => ({ latitude: found, longitude: 75.987, accuracy: 9 });
     await getUserLocation(true);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + minutes * 60_000 });
+    onTestFinished(() => void vi.useRealTimers());
     const hotel = await addLocalCustomer(HOTEL);
     const { session, fields } = await opened({ id: hotel.id });
     locationReceiver.answer = () => ({ latitude: found, longitude: 75.987, accuracy: 800 });
