@@ -18,7 +18,7 @@ import {
   requestPermissionWithFallback,
   updateCalendarEvent,
 } from './calendarEvents';
-import { removeFollowUpEvent, syncFollowUpEvent } from './followUpEvents';
+import { correctFollowUpEvent, removeFollowUpEvent, syncFollowUpEvent } from './followUpEvents';
 
 const visit: CalendarEventInput = {
   customerId: '15',
@@ -98,6 +98,28 @@ it('a customer has one event, which is replaced only by a written one and forgot
   expect(await getCalendarSyncMap()).toEqual({});
   expect(await markCalendarSynced('16', '')).toMatchObject({ 16: { eventId: '' } });
   expect(isSynced(await getCalendarSyncMap(), '16')).toBe(false);
+});
+
+it('title and place follow the customer until its user gives the event their own', async () => {
+  await syncFollowUpEvent(visit);
+  const correct = async (changes: Partial<CalendarEventInput>) => {
+    await correctFollowUpEvent({ ...visit, ...changes });
+    return events()[0]!;
+  };
+  for (const [shopSignName, address] of [
+    ['天山超市', '人民东路\n2 楼'],
+    ['天山酒店', '团结路'],
+  ] as const)
+    expect(await correct({ shopSignName, address })).toMatchObject({
+      title: `【Kelvane】拜访 - ${shopSignName}`,
+      location: address,
+    });
+
+  const own = { title: '带合同去天山', location: '路口茶馆' };
+  Object.assign(events()[0]!, own);
+  const { notes, ...event } = await correct({ shopSignName: '天山大酒店', address: '解放路' });
+  expect(event).toMatchObject(own);
+  expect(notes).toMatch(/天山大酒店[^]*地址：解放路\n备注：带合同\n/);
 });
 
 it('asking for the permission ends in an answer, whatever the user does with the dialog', async () => {

@@ -50,7 +50,8 @@ const aboutCustomer = (event: CalendarEventInput): string =>
     ...optional('电话', event.contactPhone),
     ...optional('地址', event.address),
   ].join('\n');
-const ABOUT_CUSTOMER = /^客户信息：\n[^]*?(?=\n(?:状态：|备注：|\n))/;
+/** With the name and the address that it tells. */
+const ABOUT_CUSTOMER = /^客户信息：\n门头名称：(.*)[^]*?(?:\n地址：([^]*?))?(?=\n(?:状态：|备注：|\n))/;
 
 const notesOf = (event: CalendarEventInput): string =>
   [
@@ -61,7 +62,7 @@ const notesOf = (event: CalendarEventInput): string =>
     '来源：KelvaneAPP',
   ].join('\n');
 
-const titleOf = ({ shopSignName }: CalendarEventInput): string => `【Kelvane】拜访 - ${shopSignName || ''}`;
+const titleOf = (shopSignName: string): string => `【Kelvane】拜访 - ${shopSignName || ''}`;
 
 function timeZone(): string {
   try {
@@ -75,7 +76,7 @@ function eventFrom(input: CalendarEventInput): CalendarEvent | null {
   const startAt = eventStart(input.followUpDate, input.followUpTime);
   return (
     startAt && {
-      title: titleOf(input),
+      title: titleOf(input.shopSignName),
       notes: notesOf(input),
       location: input.address || '',
       startAt,
@@ -149,20 +150,19 @@ export const updateCalendarEvent = (eventId: string, input: CalendarEventInput):
   });
 
 /**
- * Tells an event what has changed of its customer since `told`. It stays where its user has put it, with the title that they
- * have given it and what was noted of the visit.
+ * Tells an event of its customer anew. It stays where its user has put it, with what was noted of the visit. A title or place
+ * that differs from the notes is the user's own and stays as well.
  */
-export const correctCalendarEvent = (
-  eventId: string,
-  input: CalendarEventInput,
-  told: CalendarEventInput,
-): Promise<CalendarOpResult> =>
+export const correctCalendarEvent = (eventId: string, input: CalendarEventInput): Promise<CalendarOpResult> =>
   resultOf('更新日历事件失败', async () => {
-    await calendar.rewordEvent(eventId, ({ title, location, notes }) => ({
-      title: title === titleOf(told) ? titleOf(input) : title,
-      location: input.address === told.address ? location : input.address || '',
-      notes: notes.replace(ABOUT_CUSTOMER, () => aboutCustomer(input)),
-    }));
+    await calendar.rewordEvent(eventId, ({ title, location, notes }) => {
+      const [, name = '', address = ''] = notes.match(ABOUT_CUSTOMER) ?? [];
+      return {
+        title: title === titleOf(name) ? titleOf(input.shopSignName) : title,
+        location: location === address ? input.address || '' : location,
+        notes: notes.replace(ABOUT_CUSTOMER, () => aboutCustomer(input)),
+      };
+    });
     return { eventId };
   });
 

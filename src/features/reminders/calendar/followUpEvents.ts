@@ -23,14 +23,13 @@ export async function syncFollowUpEvent(
   return result;
 }
 
-/** For a follow-up that stays while its customer's number or address is corrected; `told` is the event as it was before. */
+/** For a follow-up that stays while its customer's number or address is corrected. */
 export async function correctFollowUpEvent(
   event: CalendarEventInput,
-  told: CalendarEventInput,
   olderEventId?: string | null,
 ): Promise<void> {
   const eventId = await recordedEvent(event.customerId, olderEventId);
-  if (eventId) await correctCalendarEvent(eventId, event, told);
+  if (eventId) await correctCalendarEvent(eventId, event);
 }
 
 /** Deletes the event and forgets it; one that could not be deleted stays recorded. */

@@ -209,10 +209,8 @@ async function planFollowUp(
   const hasSchedule = shouldShowFollowUpSchedule(form.status) && !isSettled;
   if (!isDue || !hasSchedule || !form.syncsCalendar || !form.followUpDate || !form.followUpTime) {
     if (!hasSchedule || isDue) await removeFollowUpEvent(id, edited?.calendarEventId);
-    else if (IN_EVENT.some((field) => form[field] !== untouched[field])) {
-      const [event, told] = [form, untouched].map((given) => eventFor(id, given, edited));
-      await correctFollowUpEvent(event!, told!, edited?.calendarEventId);
-    }
+    else if (IN_EVENT.some((field) => form[field] !== untouched[field]))
+      await correctFollowUpEvent(eventFor(id, form, edited), edited?.calendarEventId);
     return edited ? '编辑成功' : '创建成功';
   }
   const isWritten = await writeEvent(id, form, edited).catch((error: unknown) => {
