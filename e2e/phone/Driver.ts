@@ -109,13 +109,10 @@ export class Driver {
     views.send(input, 'topFocus');
     let count = input.props.mostRecentEventCount ?? 0;
     const enter = (entry: string) => views.send(input, 'topChange', { text: entry, eventCount: ++count });
-    enter(text);
-    // Some keyboards take a letter back and set it again in one go.
-    await this.wait(0);
     enter(text.slice(0, -1));
-    // The key can come with the last letter, before that is drawn.
-    if (submit) await this.wait(TAP_MS);
+    await this.wait(TAP_MS);
     enter(text);
+    // The key can come before the last letter is drawn.
     if (submit) views.send(input, 'topSubmitEditing', { text });
     await this.wait(TAP_MS);
     // Another text stood there meanwhile, and a real keyboard has lost its word.

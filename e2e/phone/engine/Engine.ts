@@ -6,7 +6,6 @@ import { phoneBundle } from '../../../scripts/lib/project.mjs';
 import type { Clock } from './Clock';
 import { EventEmitter, expoGlobal, type ViewMembers } from './expoGlobal';
 import { Realm } from './Realm';
-import { runtimeScheduler } from './scheduler';
 import { ViewTree } from './ViewTree';
 
 const ROOT_TAG = 11;
@@ -156,7 +155,6 @@ export class Engine {
       expo: expoGlobal(expo, this.expoViews),
       nativeModuleProxy: Object.fromEntries([...this.nativeModules].map(([name, make]) => [name, make()])),
       nativeFabricUIManager: this.views.uiManager(),
-      nativeRuntimeScheduler: runtimeScheduler(this.clock),
     });
     realm.define({
       ...globals,
