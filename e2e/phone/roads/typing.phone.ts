@@ -10,8 +10,19 @@ test('a ready-made note takes the place of a typed one in its box', async ({ pho
   expect(phone.views('输入跟进备注...').map(({ props }) => props.text)).toEqual(['暂无意向']);
 });
 
-test('the search key counts the letter that it comes with', async ({ phone, openApp }) => {
+test('a digit too many leaves its box again', async ({ phone, openApp }) => {
+  await openApp({ edition: 'network', signedInAs: people.wangLei });
+  await phone.open('/customer-create');
+  await phone.type('手机号码', '138001380001');
+  expect(phone.views('手机号码').at(-1)!.props.text).toBe('13800138000');
+});
+
+test("the keyboard's key counts the letter that it comes with", async ({ phone, openApp }) => {
   await openApp({ edition: 'network', signedInAs: people.wangLei });
   await phone.type(/^搜索名称/, '金穗一', { submit: true });
   await phone.sees('没有找到匹配的客户');
+  await phone.open('/outcall-list');
+  await phone.press('跟进标签');
+  await phone.type('新增标签，如：已发合同', '老客户', { submit: true });
+  await phone.sees(/^老客户$/);
 });

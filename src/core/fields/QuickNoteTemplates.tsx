@@ -162,8 +162,8 @@ function NewTemplate({ own, onAdded }: NewTemplateProps) {
       </View>
     );
   }
-  const template = text.trim();
-  const add = async () => {
+  const add = async (typed: string) => {
+    const template = typed.trim();
     if (!template) return;
     if (own.includes(template) || DEFAULT_TEMPLATES.some(({ label }) => label === template)) {
       showAlert('提示', '该模板已存在');
@@ -184,10 +184,16 @@ function NewTemplate({ own, onAdded }: NewTemplateProps) {
       autoFocus
       returnKeyType="done"
       submitBehavior="submit"
-      onSubmitEditing={() => void add()}
+      onSubmitEditing={({ nativeEvent }) => void add(nativeEvent.text)}
       right={
         <>
-          <IconButton icon="check" label="添加" tone="primary" disabled={!template} onPress={add} />
+          <IconButton
+            icon="check"
+            label="添加"
+            tone="primary"
+            disabled={!text.trim()}
+            onPress={() => add(text)}
+          />
           <IconButton icon="xmark" label="取消" onPress={() => setText(null)} />
         </>
       }

@@ -70,8 +70,8 @@ function RegionCard({
     return () => cancelAnimationFrame(frame);
   }, [value, regions]);
 
-  const finish = (chosen: RegionChoice) => {
-    const region = chosenRegion(chosen, typed);
+  const finish = (chosen: RegionChoice, text = typed) => {
+    const region = chosenRegion(chosen, text);
     if (region === null && chosen.kind === 'typed') return;
     if (chosen.kind === 'region') void recordRegionUsage(chosen.top);
     if (region !== null) onConfirm(region);
@@ -145,7 +145,7 @@ function RegionCard({
                 onChangeText={setTyped}
                 placeholder="请输入地区名称"
                 autoFocus={!typed}
-                onSubmitEditing={() => finish(choice)}
+                onSubmitEditing={({ nativeEvent }) => finish(choice, nativeEvent.text)}
               />
               <Button
                 label={`使用「${typed.trim() || '自定义地区'}」`}

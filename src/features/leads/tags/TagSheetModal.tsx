@@ -60,15 +60,15 @@ export function TagSheetModal({ customer, library, onLibraryChange, onSave, onCl
     drop(tag);
     return removeFollowUpTag(tag, library).then(onLibraryChange);
   };
-  const rename = () => {
-    const name = renamed?.text.trim();
+  const rename = (text: string) => {
+    const name = text.trim();
     if (!renamed || !name) return showAlert('提示', '请输入新的标签名称');
     setChosen((tags) => [...new Set(tags.map((tag) => (tag === renamed.tag ? name : tag)))]);
     setRenamed(null);
     void renameFollowUpTag(renamed.tag, name, library).then(onLibraryChange);
   };
-  const add = () => {
-    const tag = newTag.trim();
+  const add = (text: string) => {
+    const tag = text.trim();
     if (!tag) return showAlert('提示', '请输入自定义标签内容');
     choose(tag);
     setNewTag('');
@@ -154,7 +154,7 @@ interface EntryRowProps {
   button: string;
   value: string;
   onChange: (text: string) => void;
-  onSubmit: () => void;
+  onSubmit: (text: string) => void;
   autoFocus?: boolean;
 }
 
@@ -165,10 +165,10 @@ function EntryRow({ button, onChange, onSubmit, ...field }: EntryRowProps) {
         {...field}
         returnKeyType="done"
         onChangeText={onChange}
-        onSubmitEditing={onSubmit}
+        onSubmitEditing={({ nativeEvent }) => onSubmit(nativeEvent.text)}
         wrapperStyle={styles.grow}
       />
-      <Button label={button} kind="soft" small onPress={onSubmit} />
+      <Button label={button} kind="soft" small onPress={() => onSubmit(field.value)} />
     </View>
   );
 }
