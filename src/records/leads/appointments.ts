@@ -62,9 +62,9 @@ export const getAppointmentsByDate = async (day: string): Promise<LocalAppointme
     ({ appointmentDate, status }) => appointmentDate === day && status !== 'cancelled',
   );
 
-/** Replaces the whole list. */
+/** Replaces the whole list: for restored backups, whose leads have got their ids of the backend meanwhile. */
 export const saveLocalAppointments = (list: readonly LocalAppointment[]): Promise<void> =>
-  stored.write([...list]);
+  stored.write(withPresentIds([...list], 'customerId'));
 
 export const clearLocalAppointments = (): Promise<void> => stored.write([]);
 

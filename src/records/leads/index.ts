@@ -14,6 +14,7 @@ export {
   findKnownLead,
   getLocalOutcallCustomer,
   getLocalOutcallCustomers,
+  leadIdsHere,
   readLead,
   readLeadList,
   readLocalOutcallCustomers,
@@ -33,4 +34,4 @@ export {
 } from './store/writing';
 export * from './leadCache';
 export * from './leadFollowups';
-export { flushPendingLeadOps, getPendingLeadCount, pendingLeads, restoredLeadId } from './pendingQueue';
+export { flushPendingLeadOps, getPendingLeadCount, pendingLeads } from './pendingQueue';

@@ -87,15 +87,18 @@ export const generateFollowupId = (): string => makeId('followup', 7);
 export const readCachedFollowups = async (): Promise<LeadFollowup[]> =>
   withWaiting(await followups.readStrict());
 
+/** Restored leads come first, and have got their ids of the backend meanwhile. */
+const ofPresentLeads = (list: readonly LeadFollowup[]) => withPresentIds([...list], 'customer_id');
+
 /** Replaces the whole list: for restored backups. */
 export const saveCachedFollowups = (list: readonly LeadFollowup[]): Promise<void> =>
-  followups.write([...list]);
+  followups.write(ofPresentLeads(list));
 
 /** The same in the list's turn: for merges, which must lose nothing that is saved meanwhile. */
 export async function changeCachedFollowups(
   change: (list: readonly LeadFollowup[]) => readonly LeadFollowup[],
 ): Promise<void> {
-  await followups.change((list) => [...change(list)]);
+  await followups.change((list) => ofPresentLeads(change(list)));
 }
 
 /** For display: empty when they cannot be read. */

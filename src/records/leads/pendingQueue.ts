@@ -78,7 +78,7 @@ async function makeAgain({ part, check }: Occasion): Promise<string | undefined>
 
 const RESTORED = 'pending_outcall_';
 
-/** How a lead out of a backup is known here that the backend gives an id of its own. */
+/** Of a lead that is made anew out of a backup. */
 export const restoredLeadId = (id: string): string => id.replace(/^(outcall_)?/, RESTORED);
 
 /** Another phone may have restored the same backup. */

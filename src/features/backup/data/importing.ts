@@ -8,8 +8,7 @@ import { withWholeTime } from '@/records/base/fieldTimes';
 import { markListsChanged } from '@/records/base/answers/networkListCache';
 import type { Customer } from '@/records/base/types';
 import { countVisitsAgain, idsOfOthersDrafts, isDraftLike, withoutMarks } from '@/records/customers';
-import { markOutcallDirty, readLocalOutcallCustomers, restoredLeadId } from '@/records/leads';
-import { isPendingId, presentId, recordIdsRead } from '@/records/queue';
+import { leadIdsHere, markOutcallDirty } from '@/records/leads';
 
 import { addressesOf, turnAddresses } from './addresses';
 import { type BackupData, EXPORT_MEMBERS, LEAD_MEMBERS, listOf, type Member } from './backupData';
@@ -76,23 +75,16 @@ const LEAD_IDS: Partial<Record<Member, string>> = {
   appointments: 'customerId',
 };
 
-/**
- * The backend gives ids of its own to the offline edition's leads, and to those that it does not show this user, as a
- * colleague's. Taken for others, they would be sent once more, and set back what was entered since.
- */
+/** Taken for others, leads would be sent once more, and set back what was entered since. */
 async function withLeadIdsHere(orders: readonly Order[]): Promise<readonly Order[]> {
   if (!orders.some(({ member, records }) => LEAD_IDS[member] && records.length > 0)) return orders;
-  await recordIdsRead();
-  const here = new Set((await readLocalOutcallCustomers()).map(({ id }) => id));
-  const idHere = (id: string): string =>
-    isPendingId(id) || here.has(id) ? id : idHere(presentId(restoredLeadId(id)));
+  const idHere = await leadIdsHere();
   return orders.map((order) => {
     const field = LEAD_IDS[order.member];
     if (!field) return order;
     const records = order.records.map((record) => {
       const id = record[field];
-      if (!id || typeof id !== 'string') return record;
-      const present = idHere(presentId(id));
+      const present = id && typeof id === 'string' ? idHere(id) : id;
       // The backend's copy of a follow-up belongs to the other lead.
       return present === id ? record : { ...record, [field]: present, server_id: undefined };
     });

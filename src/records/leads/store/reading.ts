@@ -5,6 +5,7 @@ import type { Lead } from '@/records/base/leadTypes';
 import { netLeadsCacheKey } from '@/records/base/answers/networkListCache';
 import { isPendingId, presentId, recordIdsRead } from '@/records/queue';
 
+import { restoredLeadId } from '../pendingQueue';
 import { answeredLead, answeredLeads, answeredOnMap } from './answered';
 import { getNetLead, type LeadFilters, listAllNetLeads, readNetLeads } from './onBackend';
 import { findLeadOnPhone, readLeadsOnPhone } from './onPhone';
@@ -77,6 +78,22 @@ export async function getLocalOutcallCustomers(filters: LeadFilters = {}): Promi
 export async function readLocalOutcallCustomers(): Promise<Lead[]> {
   if ((await getAppMode()) === 'offline') return readLeadsOnPhone();
   return withNewLeads(await readNetLeads());
+}
+
+/**
+ * Tells by which id a lead out of a backup is known in the network edition. Leads that the backend does not show this
+ * user are made anew: a colleague's, the offline edition's, deleted ones. Their new id follows from the old one, by which
+ * they are found when the file comes again.
+ */
+export async function leadIdsHere(): Promise<(id: string) => string> {
+  await recordIdsRead();
+  const shown = new Set((await readLocalOutcallCustomers()).map(({ id }) => id));
+  return (given) => {
+    let id = presentId(given);
+    // One that was deleted after it had been restored takes another step.
+    while (!isPendingId(id) && !shown.has(id)) id = presentId(restoredLeadId(id));
+    return id;
+  };
 }
 
 /**

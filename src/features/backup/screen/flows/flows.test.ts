@@ -33,10 +33,12 @@ import {
 import type { Lead } from '@/records/base/leadTypes';
 import {
   addLocalOutcallCustomer,
+  deleteLocalOutcallCustomer,
   getCachedFollowups,
   readLead,
   readLocalOutcallCustomers,
   saveCachedFollowup,
+  saveLocalAppointments,
   updateLocalOutcallCustomer,
 } from '@/records/leads';
 import { getPhotoRecords } from '@/records/photos';
@@ -359,14 +361,24 @@ describe('in the network edition', () => {
     const handedOn = async () => (await readLocalOutcallCustomers()).filter(({ name }) => name === '交接');
     const [lead] = await handedOn();
     await saveCachedFollowup({ id: 'handed', customer_id: lead!.id, content: '月底再谈' });
+    await saveLocalAppointments([
+      { id: 'handed', customerId: lead!.id, appointmentDate: '2099-01-02' } as never,
+    ]);
     const backup = structuredClone(await getAllLocalData());
-    await signIn(people.liNa);
+    await signIn(people.aksuOwner);
     await appendLocalData(backup);
     const [{ id }] = (await handedOn()) as [Lead];
     expect(await getCachedFollowups(id)).toMatchObject([{ content: '月底再谈' }]);
+    // The next colleague to take them over knows none of this phone's ids.
+    expect(await getAllLocalData()).toMatchObject({
+      leadFollowups: [{ customer_id: id }],
+      appointments: [{ customerId: id }],
+    });
     await updateLocalOutcallCustomer(id, { phone: '2' });
     await appendLocalData(backup);
     expect(await handedOn()).toMatchObject([{ id, phone: '2' }]);
+    await deleteLocalOutcallCustomer(id);
+    expect((await getAllLocalData()).leadFollowups).toBeUndefined();
   });
 
   it('while the backend takes no photos, those of an archive become the account’s on this phone', async () => {
