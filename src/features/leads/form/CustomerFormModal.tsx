@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { askToLeave } from '@/features/customers';
@@ -50,26 +50,6 @@ const TAGS = FOLLOW_UP_TAGS.map((tag) => ({ value: tag, label: tag, colors: getT
 /** Creates or edits a lead over the list. It is open for as long as it is mounted. */
 export function CustomerFormModal({ customer, onClose, onSave }: CustomerFormModalProps) {
   const title = customer ? '编辑线索客户' : '新建线索客户';
-  const [isEntered, setEntered] = useState(false);
-  const alert = useAlert();
-  const leave = async () => {
-    dismissKeyboard();
-    if (!isEntered || (await askToLeave(alert))) onClose();
-  };
-  return (
-    <PageSheet label={title} onClose={leave}>
-      <FormPage title={title} customer={customer} onEntered={setEntered} onClose={leave} onSave={onSave} />
-    </PageSheet>
-  );
-}
-
-interface FormPageProps extends CustomerFormModalProps {
-  title: string;
-  /** Whether it holds something that is stored nowhere. */
-  onEntered: (isEntered: boolean) => void;
-}
-
-function FormPage({ title, customer, onEntered, onClose, onSave }: FormPageProps) {
   const [shown, setShown] = useState(customer);
   const [filled, setFilled] = useState(() => ({ form: formOf(customer), untouched: formOf(customer) }));
   // A newer answer fills what the user has left alone.
@@ -77,7 +57,6 @@ function FormPage({ title, customer, onEntered, onClose, onSave }: FormPageProps
     setShown(customer);
     setFilled((before) => refilled(before, formOf(customer), [], ['tags']));
   }
-  useEffect(() => onEntered(isBegun(filled)), [onEntered, filled]);
   const { form } = filled;
   const [isSaving, setSaving] = useState(false);
   const change = (changes: Partial<LeadForm>) =>
@@ -85,6 +64,11 @@ function FormPage({ title, customer, onEntered, onClose, onSave }: FormPageProps
   const { chosen, typed } = controlsOf(form, change);
   const summary = usageSummary(form);
 
+  const alert = useAlert();
+  const leave = async () => {
+    dismissKeyboard();
+    if (!isBegun(filled) || (await askToLeave(alert))) onClose();
+  };
   const handleSave = async () => {
     dismissKeyboard();
     setSaving(true);
@@ -92,81 +76,83 @@ function FormPage({ title, customer, onEntered, onClose, onSave }: FormPageProps
     setSaving(false);
   };
   return (
-    <Screen>
-      <ScreenHeader
-        title={title}
-        onBack={onClose}
-        backLabel="取消"
-        actions={[{ label: '保存', onPress: handleSave, busy: isSaving }]}
-      />
-      <ScrollView contentContainerStyle={styles.page}>
-        <ListCard>
-          <View style={styles.fields}>
-            <TextField label="客户名称" required placeholder="请输入客户名称" {...typed('name')} />
-            <LeadRegionField {...chosen('region')} />
-            <TextField label="详细地址" placeholder="请输入详细地址" {...typed('address')} />
-            <View style={styles.pair}>
-              <LeadPhoneField wrapperStyle={styles.half} {...typed('phone')} />
-              <TextField
-                label="法人"
-                placeholder="法人姓名"
-                wrapperStyle={styles.half}
-                {...typed('legal_person')}
-              />
-            </View>
-          </View>
-        </ListCard>
-        <ListCard>
-          <View style={styles.fields}>
-            <View style={styles.pair}>
-              <TextField
-                label="电表户号"
-                placeholder="电表户号"
-                wrapperStyle={styles.narrow}
-                {...typed('meter_number')}
-              />
-              <View style={styles.wide}>
-                <UsageBucketField none="用电量（月体量）" {...chosen('electricity_usage')} />
+    <PageSheet label={title} onClose={leave}>
+      <Screen>
+        <ScreenHeader
+          title={title}
+          onBack={leave}
+          backLabel="取消"
+          actions={[{ label: '保存', onPress: handleSave, busy: isSaving }]}
+        />
+        <ScrollView contentContainerStyle={styles.page}>
+          <ListCard>
+            <View style={styles.fields}>
+              <TextField label="客户名称" required placeholder="请输入客户名称" {...typed('name')} />
+              <LeadRegionField {...chosen('region')} />
+              <TextField label="详细地址" placeholder="请输入详细地址" {...typed('address')} />
+              <View style={styles.pair}>
+                <LeadPhoneField wrapperStyle={styles.half} {...typed('phone')} />
+                <TextField
+                  label="法人"
+                  placeholder="法人姓名"
+                  wrapperStyle={styles.half}
+                  {...typed('legal_person')}
+                />
               </View>
             </View>
-            <View style={styles.usage}>
+          </ListCard>
+          <ListCard>
+            <View style={styles.fields}>
+              <View style={styles.pair}>
+                <TextField
+                  label="电表户号"
+                  placeholder="电表户号"
+                  wrapperStyle={styles.narrow}
+                  {...typed('meter_number')}
+                />
+                <View style={styles.wide}>
+                  <UsageBucketField none="用电量（月体量）" {...chosen('electricity_usage')} />
+                </View>
+              </View>
+              <View style={styles.usage}>
+                <TextField
+                  label="按数值录入电量（选填，单位万度）"
+                  placeholder="如 180"
+                  keypad="decimal"
+                  value={form.usageNumber}
+                  onChangeText={(usageNumber) => change(applyUsageNum(form, { usageNumber }))}
+                />
+                <Segmented
+                  options={PERIODS}
+                  value={form.usagePeriod}
+                  onChange={(usagePeriod) => change(applyUsageNum(form, { usagePeriod }))}
+                />
+                {!!summary && (
+                  <Text variant="small" color={hues.primary.strong}>
+                    {summary}
+                  </Text>
+                )}
+              </View>
+              <TextField label="所属供电所" placeholder="请输入所属供电所" {...typed('power_station')} />
               <TextField
-                label="按数值录入电量（选填，单位万度）"
-                placeholder="如 180"
-                keypad="decimal"
-                value={form.usageNumber}
-                onChangeText={(usageNumber) => change(applyUsageNum(form, { usageNumber }))}
+                label="行业类别"
+                placeholder="如：加油站 / 纺织服装 / 酒店（选填）"
+                {...typed('industry_type')}
               />
-              <Segmented
-                options={PERIODS}
-                value={form.usagePeriod}
-                onChange={(usagePeriod) => change(applyUsageNum(form, { usagePeriod }))}
-              />
-              {!!summary && (
-                <Text variant="small" color={hues.primary.strong}>
-                  {summary}
-                </Text>
-              )}
+              <PriceFields prices={form} onChange={change} />
             </View>
-            <TextField label="所属供电所" placeholder="请输入所属供电所" {...typed('power_station')} />
-            <TextField
-              label="行业类别"
-              placeholder="如：加油站 / 纺织服装 / 酒店（选填）"
-              {...typed('industry_type')}
-            />
-            <PriceFields prices={form} onChange={change} />
-          </View>
-        </ListCard>
-        <ListCard>
-          <StatusChips kind="customer" {...chosen('customer_status')} />
-          <StatusChips kind="entry" {...chosen('entry_status')} />
-          <View>
-            <FieldLabel label="跟进标签（如高价客户）" />
-            <ChipRow multi options={TAGS} value={form.tags} onChange={(tags) => change({ tags })} />
-          </View>
-        </ListCard>
-      </ScrollView>
-    </Screen>
+          </ListCard>
+          <ListCard>
+            <StatusChips kind="customer" {...chosen('customer_status')} />
+            <StatusChips kind="entry" {...chosen('entry_status')} />
+            <View>
+              <FieldLabel label="跟进标签（如高价客户）" />
+              <ChipRow multi options={TAGS} value={form.tags} onChange={(tags) => change({ tags })} />
+            </View>
+          </ListCard>
+        </ScrollView>
+      </Screen>
+    </PageSheet>
   );
 }
 
