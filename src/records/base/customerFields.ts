@@ -157,6 +157,10 @@ export function pricingModeOf(customer: Fields): string {
   return holdsPrice(customer, ['contract_price', 'fixed_price']) ? 'fixed' : stored;
 }
 
+/** For a customer who gains prices from another one or a list: one who has a price already must go on showing it. */
+export const pricingModeWith = (customer: Fields, other: Fields): string =>
+  pricingModeOf(!holdsPrice(customer) && holdsPrice(other) ? other : customer);
+
 /**
  * A price as spreadsheets and tables tell it: none that belongs to the other mode. Lists may tell all prices and no mode:
  * nobody has said then which don't count.

@@ -9,14 +9,9 @@ import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
 import { isPendingId } from '@/records/queue';
 
-import {
-  knownAmong,
-  lineText,
-  type ListKind,
-  nameOf,
-  newcomerMaker,
-  withoutRepeated,
-} from './knownCustomers';
+import { knownAmong, type ListKind } from './knownCustomers';
+import { nameOf } from './likeness';
+import { differingLines, lineText, newcomerMaker, withoutRepeated } from './listAdditions';
 import { importNetCustomers, type ImportOptions, type ImportOwner } from './networkCustomers';
 import { placeOrders } from './saving';
 import { readAllCustomers } from './store/reading';
@@ -66,7 +61,7 @@ export async function importToBackend(
   owner: ImportOwner,
   kind: ListKind | 'backup',
   mode: ImportOptions['mode'] = 'skip',
-): ReturnType<typeof importNetCustomers> {
+): Promise<Awaited<ReturnType<typeof importNetCustomers>> & { differing: string[] }> {
   const rows = customers.filter(isRecord);
   const [present, user] = [await readAllCustomers(), await getNetUser()];
   const own = present.filter(isOwnedBy(owner, user?.id));
@@ -118,5 +113,6 @@ export async function importToBackend(
   const { updated = 0 } = answer;
   const imported = answer.imported + single.length - refused.length;
   const failed = [...answer.failed, ...refused, ...left];
-  return { imported, updated, skipped: rows.length - imported - updated - failed.length, failed };
+  const skipped = rows.length - imported - updated - failed.length;
+  return { imported, updated, skipped, failed, differing: differingLines(known) };
 }

@@ -4,148 +4,140 @@ import type { Customer } from '@/records/base/types';
 
 import { compareWithKnown, type ListKind } from './knownCustomers';
 
-const HOTEL = {
-  id: 'c1',
-  shop_sign_name: '天缘大酒店',
-  company_name: '天缘酒店有限公司',
-  phone: '13800138001',
-  address: '人民路1号',
-  account_number: '6501080010001',
-};
-const { id: _, ...LINE } = HOTEL;
-const COPY = { ...HOTEL, address: '滨河路2号' };
-const KINDERGARTEN = { id: 'c2', shop_sign_name: '胡杨幼儿园' };
-const [SHOP, OTHER] = ['1', '2'].map((id) => ({
-  ...HOTEL,
-  id,
-  shop_sign_name: `${id}号铺`,
-  company_name: '',
-}));
-const BRANCHES = [HOTEL, { ...HOTEL, id: 'c3', address: '滨河路2号', account_number: '' }];
-const RENAMED = { ...HOTEL, field_times: { shop_sign_name: [1, 1] }, account_number: '' };
-
-it.each<[string, ListKind, object[], object[], number]>([
-  ['a list that comes again', 'list', [HOTEL], [LINE], 0],
-  ['somebody whom it names twice', 'list', [HOTEL], [LINE, LINE], 0],
+/**
+ * Customers, and the lines of a file that comes: sign, company, number, address and meter. `+` marks a line that brings
+ * somebody new, `2:` the ID of the second customer, `*` a sign that was written down on a visit.
+ */
+const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: string[]][] = [
+  [
+    'a list that comes again, with somebody new, whom it names twice',
+    'list',
+    ['天缘大酒店||138001|人民路1号'],
+    ['天缘大酒店||138001|人民路1号', '+沙棘茶馆||138002|人民路2号', '沙棘茶馆||138002|人民路2号'],
+  ],
   [
     'a number that was corrected since',
     'list',
-    [HOTEL],
-    [{ ...LINE, phone: '13900139000', account_number: '' }],
-    0,
-  ],
-  ['the company in place of the sign', 'list', [HOTEL], [{ ...LINE, shop_sign_name: '天缘酒店有限公司' }], 0],
-  [
-    'a sign that was written down since',
-    'list',
-    [RENAMED, KINDERGARTEN],
-    [{ ...LINE, shop_sign_name: '天缘', company_name: '' }, KINDERGARTEN],
-    0,
+    ['天缘大酒店||139001|人民路1号'],
+    ['天缘大酒店||138001|人民路1号'],
   ],
   [
-    "the owner's next business in the house, in a list of new ones",
+    'other spellings: the company, with the district, the floor and a second number',
     'list',
-    [RENAMED],
-    [{ ...LINE, shop_sign_name: '天缘火锅城', company_name: '' }, KINDERGARTEN],
-    2,
+    ['天缘大酒店|喀什天缘酒店有限公司|138001|喀什市人民路1号2楼', '老张面粉厂||138002|喀什市人民路2号'],
+    ['天缘酒店有限公司||138001/0998-2512345|喀什地区喀什市人民路1号', '金穗面粉有限公司||138002|人民路2号'],
   ],
   [
-    'a new tenant of a market where one sign was written down since',
+    'one customer with two meters, of which each has its line',
     'list',
-    [SHOP!, OTHER!, { ...RENAMED, shop_sign_name: '古丽女装', company_name: '' }],
-    [SHOP!, OTHER!, { ...SHOP, id: '', shop_sign_name: '3号铺' }],
-    1,
+    ['金穗面粉厂||138001|工业路1号|6501,6502'],
+    ['金穗面粉厂||138001|工业路1号|6501', '金穗面粉厂||138001|工业路1号|6502'],
   ],
   [
-    'one more of the shops in a house that the office calls alike',
+    'the next branch of a company, the next shop of an owner, and the next well of a farmer',
     'list',
-    ['1', '2'].map((id) => ({ ...SHOP, id, phone: id, account_number: '' })),
-    [{ ...SHOP, id: '', phone: '3', account_number: '' }],
-    1,
-  ],
-  [
-    'the next station in a county, where the address of one is vague',
-    'list',
-    [{ ...SHOP, address: '泽普县' }],
+    ['天缘大酒店|天缘有限公司|138001|人民路1号', '1号机井||138002|泽普县'],
     [
-      { ...SHOP, address: '泽普县' },
-      { ...SHOP, id: '', address: '泽普县胜利路1号', account_number: '' },
+      '天缘大酒店|天缘有限公司|138001|人民路1号',
+      '+天缘大酒店|天缘有限公司|138001|滨河路2号',
+      '+天缘餐厅|天缘有限公司|138001|人民路1号',
+      '1号机井||138002|泽普县',
+      '+11号机井||138002|泽普县',
     ],
-    1,
   ],
   [
-    'the company, where the sign was written down, with the floor and a second number',
+    'two shops of a company that an office calls alike',
     'list',
-    [{ ...HOTEL, shop_sign_name: '老张酒店', company_name: '' }],
-    [{ shop_sign_name: '天缘有限公司', phone: '13800138001/0998-2512345', address: '喀什市人民路1号2楼' }],
-    0,
+    [],
+    ['+天缘有限公司||138001|人民路1号|6501', '+天缘有限公司||138001|人民路1号|6502'],
   ],
   [
-    'a further shop of a market with one number and one meter',
+    'one more of them',
     'list',
-    [SHOP!, OTHER!],
-    [{ ...SHOP, id: '', shop_sign_name: '3号铺' }],
-    1,
+    ['天缘有限公司||138001|人民路1号', '天缘有限公司||138002|人民路1号'],
+    ['+天缘有限公司||138003|人民路1号'],
   ],
-  [
-    'the next well of a farmer, and a shop whose name ends like another',
-    'list',
-    [
-      { ...SHOP, shop_sign_name: '1号机井' },
-      { ...OTHER, shop_sign_name: '茶馆' },
-    ],
-    [
-      { ...SHOP, id: '', shop_sign_name: '11号机井' },
-      { ...OTHER, id: '', shop_sign_name: '旺角茶馆' },
-    ],
-    2,
-  ],
-  [
-    'the next shop in the house',
-    'list',
-    [HOTEL],
-    [{ ...LINE, shop_sign_name: '天缘餐厅', account_number: '' }],
-    1,
-  ],
-  ['the next branch', 'list', [HOTEL], [{ ...LINE, address: '滨河路2号', account_number: '' }], 1],
   [
     'somebody else of that name in the county',
     'list',
-    [{ ...KINDERGARTEN, phone: '1', address: '泽普县' }],
-    [{ shop_sign_name: '胡杨幼儿园', phone: '2', address: '泽普县' }],
-    1,
-  ],
-  ['a line that was copied for the next branch, with its meter', 'export', [HOTEL], [COPY, HOTEL], 1],
-  [
-    'a new branch at the end, where lines of others were deleted',
-    'export',
-    [...BRANCHES, KINDERGARTEN],
-    [KINDERGARTEN, { ...LINE, address: '文化路3号', account_number: '' }],
-    1,
+    ['胡杨幼儿园||138001|泽普县'],
+    ['+胡杨幼儿园||138002|泽普县'],
   ],
   [
-    'the same without the IDs',
-    'export',
-    BRANCHES,
-    [{ ...LINE, address: '文化路3号', account_number: '' }],
-    1,
-  ],
-  ['the same file a second time', 'export', [HOTEL, { ...COPY, id: 'c3' }], [COPY, HOTEL], 0],
-  [
-    'an address that was corrected, without the IDs',
-    'export',
-    [HOTEL],
-    [{ ...LINE, address: '滨河路2号' }],
-    0,
+    'the next station, where the address of one is vague',
+    'list',
+    ['加油站||95504|泽普县|6501'],
+    ['加油站||95504|泽普县|6501', '+加油站||95504|泽普县胜利路1号'],
   ],
   [
-    'a name alone, and its number filled in',
-    'export',
-    [KINDERGARTEN],
-    [{ shop_sign_name: '胡杨幼儿园', phone: '2' }],
-    0,
+    'a sign that was written down since',
+    'list',
+    ['天缘大酒店*||138001|人民路1号', '胡杨幼儿园'],
+    ['老张宾馆||138001|人民路1号', '胡杨幼儿园'],
   ],
-])('whom a file brings: %s', (_case, kind, customers, rows, count) => {
-  const lines = rows.map((row) => ({ row: row as Customer }));
-  expect(compareWithKnown(lines, customers as Customer[], kind).added).toHaveLength(count);
+  [
+    "a list of new ones alone, with the owner's next business in that house",
+    'list',
+    ['天缘大酒店*||138001|人民路1号'],
+    ['+天缘火锅城||138001|人民路1号', '+胡杨幼儿园'],
+  ],
+  [
+    'a new tenant of a market with one number, where a sign was written down since',
+    'list',
+    ['1号铺||2512345|人民路1号', '古丽女装*||2512345|人民路1号'],
+    ['1号铺||2512345|人民路1号', '+3号铺||2512345|人民路1号'],
+  ],
+  [
+    'a number that was filled into an export of which only names and numbers are left',
+    'list',
+    ['胡杨幼儿园|||学府路1号', '天缘大酒店||138001|人民路1号'],
+    ['胡杨幼儿园||138002', '天缘大酒店||138001'],
+  ],
+  [
+    'a line that was copied for the next branch, with its meter',
+    'export',
+    ['天缘大酒店||138001|人民路1号|6501'],
+    ['+1:天缘大酒店||138001|滨河路2号|6501', '1:天缘大酒店||138001|人民路1号|6501'],
+  ],
+  [
+    'the same file a second time',
+    'export',
+    ['天缘大酒店||138001|人民路1号|6501', '天缘大酒店||138001|滨河路2号|6501'],
+    ['1:天缘大酒店||138001|滨河路2号|6501', '1:天缘大酒店||138001|人民路1号|6501'],
+  ],
+  [
+    'a new branch at the end, where the lines of others were deleted',
+    'export',
+    ['天缘大酒店||138001|人民路1号', '胡杨幼儿园'],
+    ['2:胡杨幼儿园', '+天缘大酒店||138001|文化路3号'],
+  ],
+  [
+    'the same without the IDs: nobody knows which branch was corrected',
+    'export',
+    ['天缘大酒店||138001|人民路1号', '天缘大酒店||138001|滨河路2号'],
+    ['+天缘大酒店||138001|文化路3号'],
+  ],
+  [
+    'an address that was corrected, and a number that was filled in, without the IDs',
+    'export',
+    ['天缘大酒店||138001|人民路1号', '胡杨幼儿园'],
+    ['天缘大酒店||138001|滨河路2号', '胡杨幼儿园||138002'],
+  ],
+];
+
+function read(text: string) {
+  const [, id, sign = '', isRenamed, rest = ''] = /^\+?(?:(\d):)?([^|*]*)(\*?)\|?(.*)$/.exec(text)!;
+  const [company_name, phone, address, account_number] = rest.split('|');
+  const field_times = isRenamed && { shop_sign_name: [1] };
+  return { id, shop_sign_name: sign, company_name, phone, address, account_number, field_times };
+}
+
+it.each(EXAMPLES)('whom a file brings: %s', (_case, kind, customers, lines) => {
+  const known = customers.map((text, at) => ({ ...read(text), id: String(at + 1) }) as Customer);
+  const { added } = compareWithKnown(
+    lines.map((text) => ({ text, row: read(text) })),
+    known,
+    kind,
+  );
+  expect(added.map(({ text }) => text)).toEqual(lines.filter((text) => text.startsWith('+')));
 });

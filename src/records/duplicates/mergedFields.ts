@@ -1,6 +1,6 @@
 import { todayKey } from '@/core/lib/dateKeys';
 import { positionOf } from '@/core/location/positionOf';
-import { customerFields, holdsPrice, pricingModeOf } from '@/records/base/customerFields';
+import { customerFields, pricingModeWith } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import { bareNumber } from '@/records/base/phoneSearch';
 import { refuseSealedText } from '@/records/base/sealedText';
@@ -68,9 +68,7 @@ export function mergedFields(
     changes.follow_up_date = dropped.follow_up_date;
     changes.follow_up_time = dropped.follow_up_time ?? null;
   }
-  // The kept customer pays one price, and gains the other's peak and valley prices: its own must go on showing.
-  const priced = [kept, dropped].find((customer) => holdsPrice(customer));
-  const mode = priced && pricingModeOf(priced);
+  const mode = pricingModeWith(kept, dropped);
   if (mode && mode !== kept.pricing_mode && !overrides.pricing_mode) changes.pricing_mode = mode;
   for (const field of NOTES) {
     if (overrides[field] || !(kept[field] || dropped[field])) continue;

@@ -40,6 +40,7 @@ export function ImportResultDialog({
   reason,
   completedCount = 0,
   skippedCount = 0,
+  differing = [],
   unknownStatuses = [],
   unnamedCount = 0,
   unread = [],
@@ -78,38 +79,23 @@ export function ImportResultDialog({
             ),
         )}
       </View>
+      {differing.length > 0 && (
+        <LineBox
+          title={`${differing.length} 条与已有客户不同：`}
+          note="已按已有客户处理，原内容未改。如是新客户，请手动新建。"
+          lines={differing}
+          tone="warning"
+          copied="已复制"
+        />
+      )}
       {errorCount > 0 && (
         <>
-          <View style={[styles.box, styles.errors]}>
-            <View style={styles.row}>
-              <Text strong color={hues.danger.strong} style={styles.text}>
-                {errorCount} 条导入失败：
-              </Text>
-              <Button
-                label="复制全部"
-                kind="text"
-                tone="danger"
-                small
-                onPress={() => copyWithToast(errors.join('\n'), '已复制所有错误信息')}
-              />
-            </View>
-            <ScrollView style={styles.list} nestedScrollEnabled>
-              {errors.slice(0, MOST_SHOWN).map((error, index) => (
-                <View key={index} style={styles.row}>
-                  <Text variant="small" color={hues.danger.strong} style={styles.text}>
-                    {error}
-                  </Text>
-                  <IconButton
-                    icon="copy"
-                    label="复制"
-                    tone="danger"
-                    size={14}
-                    onPress={() => copyWithToast(error)}
-                  />
-                </View>
-              ))}
-            </ScrollView>
-          </View>
+          <LineBox
+            title={`${errorCount} 条导入失败：`}
+            lines={errors}
+            tone="danger"
+            copied="已复制所有错误信息"
+          />
           <View style={[styles.box, styles.advice]}>
             {ADVICE.map((line) => (
               <Text key={line} variant="small" strong={line.endsWith('：')} color={hues.warning.strong}>
@@ -123,14 +109,59 @@ export function ImportResultDialog({
   );
 }
 
+interface LineBoxProps {
+  title: string;
+  note?: string;
+  lines: readonly string[];
+  tone: 'danger' | 'warning';
+  /** What is said once all are copied. */
+  copied: string;
+}
+
+/** Lines of the file that need a look, to be copied one by one or together. */
+function LineBox({ title, note, lines, tone, copied }: LineBoxProps) {
+  const { strong, tint } = hues[tone];
+  return (
+    <View style={[styles.box, { backgroundColor: tint }]}>
+      <View style={styles.row}>
+        <Text strong color={strong} style={styles.text}>
+          {title}
+        </Text>
+        <Button
+          label="复制全部"
+          kind="text"
+          tone={tone}
+          small
+          onPress={() => copyWithToast(lines.join('\n'), copied)}
+        />
+      </View>
+      {note && (
+        <Text variant="small" color={strong}>
+          {note}
+        </Text>
+      )}
+      <ScrollView style={styles.list} contentContainerStyle={styles.lines} nestedScrollEnabled>
+        {lines.slice(0, MOST_SHOWN).map((line, index) => (
+          <View key={index} style={styles.row}>
+            <Text variant="small" color={strong} style={styles.text}>
+              {line}
+            </Text>
+            <IconButton icon="copy" label="复制" tone={tone} size={14} onPress={() => copyWithToast(line)} />
+          </View>
+        ))}
+      </ScrollView>
+    </View>
+  );
+}
+
 const LIST_HEIGHT = 180;
 
 const styles = StyleSheet.create({
   result: { alignItems: 'center', gap: space.s },
   box: { padding: space.m, borderRadius: radius.field },
-  errors: { backgroundColor: hues.danger.tint },
   advice: { gap: 2, backgroundColor: hues.warning.tint },
   list: { maxHeight: LIST_HEIGHT },
+  lines: { gap: space.s },
   row: { flexDirection: 'row', alignItems: 'center', gap: space.s },
   text: { flex: 1 },
 });

@@ -30,6 +30,8 @@ export interface CustomerImportResult {
   completedCount?: number;
   /** Left out because they are there already. */
   skippedCount?: number;
+  /** Of those who are there already, the ones to whom the file gives another name, number or address. */
+  differing?: readonly string[];
   /** What stood in the place of a status, by row. */
   unknownStatuses?: readonly string[];
   /** Lines of the file that were left out because they name no customer. */
@@ -118,13 +120,14 @@ const unknownStatusesOf = (rows: readonly FileRow[]): string[] =>
 /** All that are not there yet in one write, or none. */
 async function storeRows(rows: readonly FileRow[], kind: ListKind): Promise<CustomerImportResult> {
   try {
-    const { added, completed } = compareWithKnown(rows, await readAllCustomers(), kind);
+    const { added, completed, differing } = compareWithKnown(rows, await readAllCustomers(), kind);
     if (completed.size > 0) await patchLocalCustomers(completed);
     if (added.length > 0) await addLocalCustomers(added.map(({ row }) => row));
     return {
       successCount: added.length,
       completedCount: completed.size,
       skippedCount: rows.length - added.length - completed.size,
+      differing,
       errorCount: 0,
       errors: [],
       unknownStatuses: unknownStatusesOf(added),
@@ -146,10 +149,11 @@ async function sendRows(
 ): Promise<CustomerImportResult> {
   try {
     const customers = rows.map(({ row }) => row);
-    const { imported, skipped, failed } = await importToBackend(customers, owner, kind);
+    const { imported, skipped, failed, differing } = await importToBackend(customers, owner, kind);
     return {
       successCount: imported,
       skippedCount: skipped,
+      differing,
       errorCount: failed.length,
       errors: failed,
       unknownStatuses: imported > 0 ? unknownStatusesOf(rows) : [],

@@ -292,8 +292,10 @@ describe('in the offline edition', () => {
     const list = '客户名称,电话,地址\n甲棉业有限公司,1,人民路1号';
     await importFile('a.csv', list);
     const [{ id }] = (await getLocalCustomers()) as [Customer];
+    expect(await importFile('a.csv', list)).toMatchObject({ skippedCount: 1, differing: [] });
     await updateLocalCustomer(id, { shop_sign_name: '甲棉业', phone: '2' });
-    expect(await importFile('a.csv', list)).toMatchObject({ successCount: 0, skippedCount: 1 });
+    const differing = ['甲棉业有限公司 1 人民路1号（已有：甲棉业 2 人民路1号）'];
+    expect(await importFile('a.csv', list)).toMatchObject({ successCount: 0, skippedCount: 1, differing });
   });
 
   it('gives each branch and meter of a name its own line when the list comes again, and takes in what is new', async () => {
@@ -342,14 +344,16 @@ describe('in the offline edition', () => {
   });
 
   it('knows a customer by more than the name, and takes one line for each meter', async () => {
-    const titles = '门头名称,电话,地址,用电户号';
+    const titles = '门头名称,电话,地址,用电户号,联系人';
     const list = [
-      ...['人民医院,1,疏勒县,', '人民医院,2,疏附县,', '人民医院,,,', '乙,,人民路3号,'],
+      ...['人民医院,1,疏勒县', '人民医院,2,疏附县', '人民医院', '乙,,人民路3号'],
       ...['丙,3,人民路4号,1', '丙,3,人民路4号,1', '丙,3,人民路4号,2'],
+      // Two shops of a company in one house.
+      ...['丁,4,人民路5号,,古丽', '丁,4,人民路5号,,买买提'],
     ];
     const all = [titles, ...list].join('\n');
-    expect(await importFile('a.csv', all)).toMatchObject({ successCount: 6, skippedCount: 1 });
-    expect(await importFile('a.csv', all)).toMatchObject({ successCount: 0, skippedCount: 7 });
+    expect(await importFile('a.csv', all)).toMatchObject({ successCount: 8, skippedCount: 1 });
+    expect(await importFile('a.csv', all)).toMatchObject({ successCount: 0, skippedCount: 9 });
   });
 
   it.each([
@@ -478,9 +482,10 @@ describe('in the offline edition', () => {
     ]);
   });
 
-  it('fills a price in for who was entered without one, and exports it', async () => {
+  it('fills a price in for who was entered without one, and exports it, also when a list adds those by the hour', async () => {
     await addLocalCustomer(customerFrom({ ...newCustomerForm(), shopSignName: '天山酒店', phone: '1' }));
     await importFile('a.csv', '门头名称,电话,合同价格\n天山酒店,1,0.385');
+    await importFile('b.csv', '门头名称,电话,峰价(元)\n天山酒店,1,0.6');
     for (const exporting of [() => exportJianyue(alert, ALL), () => exportAll(alert, ALL, NO_FILTER)]) {
       await exporting();
       const [record] = recordsOf((await sharedSheets())[0]);
@@ -554,7 +559,11 @@ describe('in the network edition', () => {
       errors: ['沙县小吃 13811111111 人民东路 1：电话有误'],
     });
     expect(await importFile('a.csv', csv, owner)).toMatchObject({ successCount: 1, skippedCount: 2 });
-    expect(await importFile('a.csv', csv, owner)).toMatchObject({ successCount: 0, skippedCount: 3 });
+    const corrected = csv.replace('13822222222', '13833333333');
+    expect(await importFile('a.csv', corrected, owner)).toMatchObject({
+      ...{ successCount: 0, skippedCount: 3 },
+      differing: ['沙县小吃 13833333333 解放北路 2（已有：沙县小吃 13822222222 解放北路 2）'],
+    });
     const found = await getLocalCustomers({ keyword: '沙县小吃' });
     expect(found.filter(({ ownerUserId }) => ownerUserId === phone)).toHaveLength(3);
   });
