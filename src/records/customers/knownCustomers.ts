@@ -6,37 +6,42 @@ import type { Customer, CustomerFields } from '@/records/base/types';
 import { type Pair, pairsOf } from './likeness';
 import { differingLines, missingIn, newcomerMaker, withoutRepeated } from './listAdditions';
 
-/** An office's list, or an export that was mended: that has a line for each customer. */
+/** An office's list, or an export that somebody has mended: that has one line for each customer. */
 export type ListKind = 'list' | 'export';
 
+/** Whether the line speaks of the customer, whatever else the file holds. */
 function isSure({ row, customer, name, phone, address, meter }: Pair): boolean {
   const others = [phone, address, meter];
-  // Whoever types over a line leaves its ID as it was.
+  // A mended line of an export keeps its ID, but so does one that was typed over with somebody new.
   if (hasValue(row.id) && row.id === customer.id && [name, ...others].includes('same')) return true;
   if (name !== 'same') return false;
-  // A mere name is nobody new. The next branch has another address.
+  // A list of names and prices fills the prices in.
   const isNameAlone = others.every((answer) => answer === 'untold');
+  // The next branch has the company's number, but another address.
   return meter === 'same' || isNameAlone || (others.includes('same') && !others.includes('other'));
 }
 
-/** Whether the line may tell of the customer as they were before something was mended, here or in the file. */
-function mayBeMended(pair: Pair, kind: ListKind): boolean {
+/** On a visit the shop's own sign may take the place of what the list calls it. The backend does not tell what was changed. */
+const mayHaveNewSign = (customer: Customer): boolean =>
+  customer.field_times ? valueTime(customer, 'shop_sign_name') > 0 : hasValue(customer.last_edited_at);
+
+/** Whether the line speaks of the customer if something was corrected or filled in since, here or in the file. */
+function isPossible(pair: Pair, kind: ListKind, isOfNew: boolean): boolean {
   const { customer, name, phone, address, meter, isOwnNumber } = pair;
-  // An office's list tells of the next branch with another address.
-  if (name === 'same')
-    return (kind === 'export' && phone === 'same') || ![phone, address, meter].includes('other');
-  // A visit may have put the shop's own sign in place of what the list calls it. The backend does not tell what was changed.
-  const mayHaveNewSign = customer.field_times
-    ? valueTime(customer, 'shop_sign_name') > 0
-    : hasValue(customer.last_edited_at);
-  return phone === 'same' && address === 'same' && isOwnNumber && mayHaveNewSign;
+  if (name === 'same') {
+    // The number was corrected, or the meter.
+    const isAtDoor = address === 'same';
+    // In an office's list another address is the next branch's.
+    const hasNewAddress = kind === 'export' && phone === 'same';
+    const fillsGap = !isOfNew && ![phone, address, meter].includes('other');
+    return isAtDoor || hasNewAddress || fillsGap;
+  }
+  if (phone !== 'same' || address !== 'same') return false;
+  const isCompanyOfSign = name === 'more';
+  return isCompanyOfSign || (!isOfNew && isOwnNumber && mayHaveNewSign(customer));
 }
 
-/** Whether both are at one door, and only the number differs, or one tells the shop's sign and the other its company. */
-const isAtDoor = ({ name, phone, address }: Pair): boolean =>
-  address === 'same' && (name === 'same' || (name === 'more' && phone === 'same'));
-
-/** Which of several branches was corrected, or of several new shops is the renamed one, nobody knows. */
+/** Two branches may both be the corrected one, and two new shops both the renamed one: nobody knows which. */
 function unrivalled(pairs: readonly Pair[]): Pair[] {
   const ofRow = grouped(pairs, ({ row }) => row);
   const ofCustomer = grouped(pairs, ({ customer }) => customer);
@@ -45,13 +50,13 @@ function unrivalled(pairs: readonly Pair[]): Pair[] {
   );
 }
 
-/** Whether a line has nothing by which somebody new could be told from the customer. */
+/** Whether a second line, as for a second meter, tells nothing but what is known of the customer. */
 const isRepeated = ({ name, phone, address, meter }: Pair): boolean =>
   name === 'same' && [phone, address, meter].every((answer) => answer === 'same' || answer === 'untold');
 
 /**
  * Tells of which customer each line speaks, if of any. A customer has one line of their own, the one that is most like
- * them. Any other was copied for somebody new, or it repeats what is known.
+ * them; `known` has the lines that repeat it, too. Any other was copied for somebody new.
  */
 export function knownAmong(rows: readonly CustomerFields[], customers: readonly Customer[], kind: ListKind) {
   const own = new Map<CustomerFields, Customer>();
@@ -65,12 +70,13 @@ export function knownAmong(rows: readonly CustomerFields[], customers: readonly 
 
   const pairs = pairsOf(rows, customers);
   pairs.filter(isSure).forEach(take);
-  // A list of new ones alone tells nobody's former sign, and fills no gaps.
-  const isOfNew = kind === 'list' && own.size < rows.length / 3;
+  // An office may list its new customers alone. Then a shop in a known house is the owner's next one, not the first under
+  // another name, and a namesake is somebody else.
+  const isOfNew = kind === 'list' && own.size < rows.length / 2;
   // Among the lines of an export that have an ID one without it is new.
   const hasIds = kind === 'export' && rows.some(({ id }) => hasValue(id));
-  const isPossible = (pair: Pair) => isAtDoor(pair) || (!isOfNew && mayBeMended(pair, kind));
-  if (!hasIds) unrivalled(pairs.filter((pair) => isFree(pair) && isPossible(pair))).forEach(take);
+  if (!hasIds)
+    unrivalled(pairs.filter((pair) => isFree(pair) && isPossible(pair, kind, isOfNew))).forEach(take);
 
   const known = new Map(own);
   for (const { row, customer } of pairs.filter(isRepeated)) if (!known.has(row)) known.set(row, customer);

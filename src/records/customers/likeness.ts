@@ -39,7 +39,10 @@ function traitsOf(fields: CustomerFields) {
 }
 type Traits = ReturnType<typeof traitsOf>;
 
-/** What a line says beside what is known of a customer: `more` where nothing is known, or nothing so exact. */
+/**
+ * What a line (`told`) says beside what is known of a customer (`held`): `more` where nothing is known or nothing so exact,
+ * `untold` where the line says nothing or only the county.
+ */
 type Answer = 'same' | 'other' | 'more' | 'untold';
 
 /** Lists leave out the place before a company's name. "11号机井" is another one than "1号机井". */
@@ -83,11 +86,11 @@ const likeness = (held: Traits, told: Traits) => ({
   meter: compareNumbers(held.meters, told.meters),
 });
 
-/** How many of a line's cells hold what the customer holds, and how many others there are. */
-function cellsIn(row: CustomerFields, customer: CustomerFields) {
+/** How many more of a line's cells hold what the customer holds than hold anything else. */
+function commonCells(row: CustomerFields, customer: CustomerFields): number {
   const cells = Object.entries(row).filter(([, value]) => hasValue(value));
-  const common = cells.filter(([field, value]) => String(value) === String(customer[field])).length;
-  return { common, foreign: cells.length - common };
+  const common = cells.filter(([field, value]) => String(value) === String(customer[field]));
+  return common.length - (cells.length - common.length);
 }
 
 /** A line and a customer of whom it may speak. */
@@ -117,13 +120,13 @@ export function pairsOf(rows: readonly CustomerFields[], customers: readonly Cus
     const alike = [...new Set(found.map(({ known }) => known))].map(({ customer, held }) => ({
       row,
       customer,
-      ...cellsIn(row, customer),
+      common: commonCells(row, customer),
       ...likeness(held, told),
     }));
     const isOwnNumber = alike.filter(({ phone }) => phone === 'same').length === 1;
     return alike.map((pair) => ({ ...pair, isOwnNumber }));
   });
-  return pairs.sort((one, other) => other.common - one.common || one.foreign - other.foreign);
+  return pairs.sort((one, other) => other.common - one.common);
 }
 
 /** Whether a line gives a customer another name, number or address than they have. */

@@ -17,7 +17,7 @@ export const differingLines = (known: ReadonlyMap<CustomerFields, Customer>): st
     .filter(([row, customer]) => isToldOtherwise(customer, row))
     .map(([row, customer]) => `${lineText(row)}（已有：${lineText(customer)}）`);
 
-/** A list may hold a line twice. */
+/** A list may hold a line twice. But three lines that say only "加油站" are three stations. */
 export function withoutRepeated<Line extends { row: CustomerFields }>(lines: readonly Line[]): Line[] {
   const listed = new Set<string>();
   return lines.filter(({ row }) => {
