@@ -10,22 +10,33 @@ import { compareWithKnown, type ListKind } from './knownCustomers';
  */
 const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: string[]][] = [
   [
-    'a list that comes again, with somebody new, whom it names twice',
+    'a list that comes again, with somebody new, and names everybody twice',
     'list',
     ['天缘大酒店||138001|人民路1号'],
-    ['天缘大酒店||138001|人民路1号', '+沙棘茶馆||138002|人民路2号', '沙棘茶馆||138002|人民路2号'],
+    [
+      ...['天缘大酒店||138001|人民路1号', '天缘大酒店||138001|人民路1号'],
+      ...['+沙棘茶馆||138002|人民路2号', '沙棘茶馆||138002|人民路2号'],
+    ],
   ],
   [
-    'a number that was corrected since',
+    'a number that was corrected since, and where the meter is known the address as well',
     'list',
-    ['天缘大酒店||139001|人民路1号'],
-    ['天缘大酒店||138001|人民路1号'],
+    ['天缘大酒店||139001|人民路1号', '金穗面粉厂||139002|工业路1号|6501'],
+    ['天缘大酒店||138001|人民路1号', '金穗面粉厂||138002|工业路2号|6501'],
   ],
   [
-    'other spellings: the company, with the district, the floor and a second number',
+    'other spellings: the company, with the district, without the floor, the code or an address',
     'list',
-    ['天缘大酒店|喀什天缘酒店有限公司|138001|喀什市人民路1号2楼', '老张面粉厂||138002|喀什市人民路2号'],
-    ['天缘酒店有限公司||138001/0998-2512345|喀什地区喀什市人民路1号', '金穗面粉有限公司||138002|人民路2号'],
+    [
+      '天缘大酒店|喀什天缘酒店有限公司|138001|人民路1号2楼',
+      '老张面粉厂||138002|新疆喀什市人民路2号',
+      '胡杨幼儿园||0998-2512345|学府路1号',
+    ],
+    [
+      '天缘酒店||138001/0998-2512346|喀什市人民路1号',
+      '金穗面粉有限公司||138002|喀什地区喀什市人民路2号',
+      '胡杨幼儿园||2512345|不详',
+    ],
   ],
   [
     'one customer with two meters, of which each has its line',
@@ -60,8 +71,8 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
   [
     'somebody else of that name in the county',
     'list',
-    ['胡杨幼儿园||138001|泽普县'],
-    ['+胡杨幼儿园||138002|泽普县'],
+    ['胡杨幼儿园||138001|泽普县', '供销社||138003|泽普县胜利路1号'],
+    ['+胡杨幼儿园||138002|泽普县', '+供销社||138004|泽普县'],
   ],
   [
     'the next station, where the address of one is vague',
@@ -76,10 +87,22 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     ['老张宾馆||138001|人民路1号', '胡杨幼儿园'],
   ],
   [
-    "a list of new ones alone, with the owner's next business in that house",
+    'two new shops in the house of such a one: nobody knows which it is',
     'list',
-    ['天缘大酒店*||138001|人民路1号'],
-    ['+天缘火锅城||138001|人民路1号', '+胡杨幼儿园'],
+    ['天缘大酒店*||138001|人民路1号', '胡杨幼儿园', '供销社'],
+    ['+天缘火锅城||138001|人民路1号', '+老张宾馆||138001|人民路1号', '胡杨幼儿园', '供销社'],
+  ],
+  [
+    "the owner's next business in a house, where the list leaves out the first one",
+    'list',
+    ['天缘大酒店||138001|人民路1号', '老张宾馆|老张有限公司|138002|人民路2号', '胡杨幼儿园', '供销社'],
+    ['+天缘火锅城||138001|人民路1号', '+金穗有限公司||138002|人民路2号', '胡杨幼儿园', '供销社'],
+  ],
+  [
+    'a list of new ones alone, with such a business and a namesake',
+    'list',
+    ['天缘大酒店*||138001|人民路1号', '胡杨幼儿园|||学府路1号'],
+    ['+天缘火锅城||138001|人民路1号', '+胡杨幼儿园||138002'],
   ],
   [
     'a new tenant of a market with one number, where a sign was written down since',
@@ -100,6 +123,12 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     ['+1:天缘大酒店||138001|滨河路2号|6501', '1:天缘大酒店||138001|人民路1号|6501'],
   ],
   [
+    'a line that was mended, and one that was typed over with somebody new',
+    'export',
+    ['天缘大酒店||138001|人民路1号', '胡杨幼儿园||138002|学府路1号'],
+    ['1:天缘宾馆||138001|滨河路2号', '+2:老张宾馆||138003|文化路3号'],
+  ],
+  [
     'the same file a second time',
     'export',
     ['天缘大酒店||138001|人民路1号|6501', '天缘大酒店||138001|滨河路2号|6501'],
@@ -118,10 +147,10 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     ['+天缘大酒店||138001|文化路3号'],
   ],
   [
-    'an address that was corrected, and a number that was filled in, without the IDs',
+    'an address that was corrected, a number that was filled in, and a new branch with its own, without the IDs',
     'export',
     ['天缘大酒店||138001|人民路1号', '胡杨幼儿园'],
-    ['天缘大酒店||138001|滨河路2号', '胡杨幼儿园||138002'],
+    ['天缘大酒店||138001|滨河路2号', '胡杨幼儿园||138002', '+天缘大酒店||138003|文化路3号'],
   ],
 ];
 

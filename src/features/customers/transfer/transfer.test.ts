@@ -484,7 +484,7 @@ describe('in the offline edition', () => {
 
   it('fills a price in for who was entered without one, and exports it, also when a list adds those by the hour', async () => {
     await addLocalCustomer(customerFrom({ ...newCustomerForm(), shopSignName: '天山酒店', phone: '1' }));
-    await importFile('a.csv', '门头名称,电话,合同价格\n天山酒店,1,0.385');
+    await importFile('a.csv', '门头名称,合同价格\n天山酒店,0.385');
     await importFile('b.csv', '门头名称,电话,峰价(元)\n天山酒店,1,0.6');
     for (const exporting of [() => exportJianyue(alert, ALL), () => exportAll(alert, ALL, NO_FILTER)]) {
       await exporting();
