@@ -102,13 +102,19 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     'a list of new ones alone, with such a business and a namesake',
     'list',
     ['天缘大酒店*||138001|人民路1号', '胡杨幼儿园|||学府路1号'],
-    ['+天缘火锅城||138001|人民路1号', '+胡杨幼儿园||138002'],
+    ['+天缘火锅城||138001|人民路1号', '+胡杨幼儿园||138002', '+供销社'],
   ],
   [
     'a new tenant of a market with one number, where a sign was written down since',
     'list',
     ['1号铺||2512345|人民路1号', '古丽女装*||2512345|人民路1号'],
     ['1号铺||2512345|人民路1号', '+3号铺||2512345|人民路1号'],
+  ],
+  [
+    'the numbers and addresses of customers who were noted by their names',
+    'list',
+    ['天缘大酒店', '胡杨幼儿园'],
+    ['天缘大酒店||138001|人民路1号', '胡杨幼儿园||138002|学府路1号'],
   ],
   [
     'a number that was filled into an export of which only names and numbers are left',

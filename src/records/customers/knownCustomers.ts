@@ -9,16 +9,21 @@ import { differingLines, missingIn, newcomerMaker, withoutRepeated } from './lis
 /** An office's list, or an export that somebody has mended: that has one line for each customer. */
 export type ListKind = 'list' | 'export';
 
+/** Whether the line has the customer's name, and nothing that contradicts what is known of them. */
+const fits = ({ name, phone, address, meter }: Pair): boolean =>
+  name === 'same' && ![phone, address, meter].includes('other');
+
 /** Whether the line speaks of the customer, whatever else the file holds. */
-function isSure({ row, customer, name, phone, address, meter }: Pair): boolean {
+function isSure(pair: Pair): boolean {
+  const { row, customer, name, phone, address, meter } = pair;
   const others = [phone, address, meter];
   // A mended line of an export keeps its ID, but so does one that was typed over with somebody new.
   if (hasValue(row.id) && row.id === customer.id && [name, ...others].includes('same')) return true;
-  if (name !== 'same') return false;
+  if (name === 'same' && meter === 'same') return true;
   // A list of names and prices fills the prices in.
   const isNameAlone = others.every((answer) => answer === 'untold');
   // The next branch has the company's number, but another address.
-  return meter === 'same' || isNameAlone || (others.includes('same') && !others.includes('other'));
+  return fits(pair) && (isNameAlone || others.includes('same'));
 }
 
 /** On a visit the shop's own sign may take the place of what the list calls it. The backend does not tell what was changed. */
@@ -27,14 +32,13 @@ const mayHaveNewSign = (customer: Customer): boolean =>
 
 /** Whether the line speaks of the customer if something was corrected or filled in since, here or in the file. */
 function isPossible(pair: Pair, kind: ListKind, isOfNew: boolean): boolean {
-  const { customer, name, phone, address, meter, isOwnNumber } = pair;
+  const { customer, name, phone, address, isOwnNumber } = pair;
   if (name === 'same') {
     // The number was corrected, or the meter.
     const isAtDoor = address === 'same';
     // In an office's list another address is the next branch's.
     const hasNewAddress = kind === 'export' && phone === 'same';
-    const fillsGap = !isOfNew && ![phone, address, meter].includes('other');
-    return isAtDoor || hasNewAddress || fillsGap;
+    return isAtDoor || hasNewAddress || (!isOfNew && fits(pair));
   }
   if (phone !== 'same' || address !== 'same') return false;
   const isCompanyOfSign = name === 'more';
@@ -51,8 +55,8 @@ function unrivalled(pairs: readonly Pair[]): Pair[] {
 }
 
 /** Whether a second line, as for a second meter, tells nothing but what is known of the customer. */
-const isRepeated = ({ name, phone, address, meter }: Pair): boolean =>
-  name === 'same' && [phone, address, meter].every((answer) => answer === 'same' || answer === 'untold');
+const isRepeated = (pair: Pair): boolean =>
+  fits(pair) && ![pair.phone, pair.address, pair.meter].includes('more');
 
 /**
  * Tells of which customer each line speaks, if of any. A customer has one line of their own, the one that is most like
@@ -72,7 +76,8 @@ export function knownAmong(rows: readonly CustomerFields[], customers: readonly 
   pairs.filter(isSure).forEach(take);
   // An office may list its new customers alone. Then a shop in a known house is the owner's next one, not the first under
   // another name, and a namesake is somebody else.
-  const isOfNew = kind === 'list' && own.size < rows.length / 2;
+  const fitting = new Set(pairs.filter(fits).map(({ row }) => row));
+  const isOfNew = kind === 'list' && fitting.size < rows.length / 2;
   // Among the lines of an export that have an ID one without it is new.
   const hasIds = kind === 'export' && rows.some(({ id }) => hasValue(id));
   if (!hasIds)
