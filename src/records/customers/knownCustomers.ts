@@ -3,7 +3,7 @@ import { hasValue } from '@/records/base/fields';
 import { valueTime } from '@/records/base/fieldTimes';
 import type { Customer, CustomerFields } from '@/records/base/types';
 
-import { type Pair, pairsOf } from './likeness';
+import { mostAlikeFirst, type Pair, pairsOf } from './likeness';
 import { differingLines, missingIn, newcomerMaker, withoutRepeated } from './listAdditions';
 
 /** An office's list, or an export that somebody has mended: that has one line for each customer. */
@@ -73,7 +73,7 @@ export function knownAmong(rows: readonly CustomerFields[], customers: readonly 
   };
 
   const pairs = pairsOf(rows, customers);
-  pairs.filter(isSure).forEach(take);
+  mostAlikeFirst(pairs.filter(isSure)).forEach(take);
   // An office may list its new customers alone. Then a shop in a known house is the owner's next one, not the first under
   // another name, and a namesake is somebody else.
   const fitting = new Set(pairs.filter(fits).map(({ row }) => row));

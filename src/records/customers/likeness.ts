@@ -86,13 +86,6 @@ const likeness = (held: Traits, told: Traits) => ({
   meter: compareNumbers(held.meters, told.meters),
 });
 
-/** How many more of a line's cells hold what the customer holds than hold anything else. */
-function commonCells(row: CustomerFields, customer: CustomerFields): number {
-  const cells = Object.entries(row).filter(([, value]) => hasValue(value));
-  const common = cells.filter(([field, value]) => String(value) === String(customer[field]));
-  return common.length - (cells.length - common.length);
-}
-
 /** A line and a customer of whom it may speak. */
 export interface Pair {
   row: CustomerFields;
@@ -105,7 +98,7 @@ export interface Pair {
   isOwnNumber: boolean;
 }
 
-/** The lines with all customers who share a name, number, door or ID with them, the most alike first. */
+/** The lines with all customers who share a name, number, door or ID with them. */
 export function pairsOf(rows: readonly CustomerFields[], customers: readonly Customer[]): Pair[] {
   const keysOf = (id: unknown, { names, phones, address }: Traits) =>
     [String(id ?? ''), ...names, ...phones, isExact(address) ? address : ''].filter(Boolean);
@@ -114,20 +107,30 @@ export function pairsOf(rows: readonly CustomerFields[], customers: readonly Cus
     return keysOf(customer.id, known.held).map((key) => ({ key, known }));
   });
   const byKey = grouped(keyed, ({ key }) => key);
-  const pairs = rows.flatMap((row) => {
+  return rows.flatMap((row) => {
     const told = traitsOf(row);
     const found = keysOf(row.id, told).flatMap((key) => byKey.get(key) ?? []);
-    const alike = [...new Set(found.map(({ known }) => known))].map(({ customer, held }) => ({
+    return [...new Set(found.map(({ known }) => known))].map(({ customer, held }) => ({
       row,
       customer,
-      common: commonCells(row, customer),
       ...likeness(held, told),
+      isOwnNumber: held.phones.every((phone) => byKey.get(phone)!.length === 1),
     }));
-    const isOwnNumber = alike.filter(({ phone }) => phone === 'same').length === 1;
-    return alike.map((pair) => ({ ...pair, isOwnNumber }));
   });
-  return pairs.sort((one, other) => other.common - one.common);
 }
+
+/** How many of the line's cells hold what the customer holds. Of two lines alike the longer one was copied, and filled in. */
+function commonCells({ row, customer }: Pair): number {
+  const cells = Object.entries(row).filter(([, value]) => hasValue(value));
+  const common = cells.filter(([field, value]) => String(value) === String(customer[field]));
+  return common.length + 1 / cells.length;
+}
+
+export const mostAlikeFirst = (pairs: readonly Pair[]): Pair[] =>
+  pairs
+    .map((pair) => ({ pair, common: commonCells(pair) }))
+    .sort((one, other) => other.common - one.common)
+    .map(({ pair }) => pair);
 
 /** Whether a line gives a customer another name, number or address than they have. */
 export function isToldOtherwise(customer: CustomerFields, row: CustomerFields): boolean {

@@ -82,7 +82,7 @@ export function ImportResultDialog({
       {differing.length > 0 && (
         <LineBox
           title={`${differing.length} 条与已有客户不同：`}
-          note="已按已有客户处理，原内容未改。如是新客户，请手动新建。"
+          note="已按已有客户处理，原内容未改。更正请在客户资料中修改，新客户请手动新建。"
           lines={differing}
           tone="warning"
           copied="已复制"
