@@ -63,6 +63,8 @@ export async function importToBackend(
   mode: ImportOptions['mode'] = 'skip',
 ): Promise<Awaited<ReturnType<typeof importNetCustomers>> & { differing: string[] }> {
   const rows = customers.filter(isRecord);
+  // Who was deleted a moment ago on another phone must not pass for known.
+  clearNetCustomersCache();
   const [present, user] = [await readAllCustomers(), await getNetUser()];
   const own = present.filter(isOwnedBy(owner, user?.id));
   const isBackup = kind === 'backup';

@@ -57,6 +57,12 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     ],
   ],
   [
+    'the next well alone, of which only the meter differs',
+    'list',
+    ['机井||138001|依玛乡4村|6501'],
+    ['+机井||138001|依玛乡4村|6502'],
+  ],
+  [
     'two shops of a company that an office calls alike',
     'list',
     [],
@@ -81,10 +87,10 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     ['加油站||95504|泽普县|6501', '+加油站||95504|泽普县胜利路1号'],
   ],
   [
-    'a sign that was written down since',
+    'a sign that was written down since, and where the meter is known the address as well',
     'list',
-    ['天缘大酒店*||138001|人民路1号', '胡杨幼儿园'],
-    ['老张宾馆||138001|人民路1号', '胡杨幼儿园'],
+    ['天缘大酒店*||138001|人民路1号', '马记茶庄||138002|滨河路2号|6501', '胡杨幼儿园', '供销社'],
+    ['老张宾馆||138001|人民路1号', '老马茶叶店||138002|滨河路3号|6501', '胡杨幼儿园', '供销社'],
   ],
   [
     'two new shops in the house of such a one: nobody knows which it is',

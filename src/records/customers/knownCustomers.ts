@@ -32,15 +32,19 @@ const mayHaveNewSign = (customer: Customer): boolean =>
 
 /** Whether the line speaks of the customer if something was corrected or filled in since, here or in the file. */
 function isPossible(pair: Pair, kind: ListKind, isOfNew: boolean): boolean {
-  const { customer, name, phone, address, isOwnNumber } = pair;
+  const { customer, name, phone, address, meter, isOwnNumber, isOwnMeter } = pair;
+  // The next well of a farmer has all but the meter in common with the first.
+  if (meter === 'other') return false;
   if (name === 'same') {
-    // The number was corrected, or the meter.
+    // The number was corrected.
     const isAtDoor = address === 'same';
     // In an office's list another address is the next branch's.
     const hasNewAddress = kind === 'export' && phone === 'same';
     return isAtDoor || hasNewAddress || (!isOfNew && fits(pair));
   }
-  if (phone !== 'same' || address !== 'same') return false;
+  if (phone !== 'same') return false;
+  if (meter === 'same' && isOwnMeter) return true;
+  if (address !== 'same') return false;
   const isCompanyOfSign = name === 'more';
   return isCompanyOfSign || (!isOfNew && isOwnNumber && mayHaveNewSign(customer));
 }
@@ -100,11 +104,15 @@ export function compareWithKnown<Line extends { row: CustomerFields }>(
     kind,
   );
   const additions = [...own].map(([row, customer]) => [customer.id, missingIn(customer, row)] as const);
+  const completed = new Map(additions.filter(([, fields]) => Object.keys(fields).length > 0));
+  const present = [...known].map(
+    ([row, customer]) => [row, { ...customer, ...completed.get(customer.id) }] as const,
+  );
   const newcomer = newcomerMaker(customers);
   const added = withoutRepeated(lines.filter(({ row }) => !known.has(row)));
   return {
     added: added.map((line) => ({ ...line, row: newcomer(line.row) })),
-    completed: new Map(additions.filter(([, fields]) => Object.keys(fields).length > 0)),
-    differing: differingLines(known),
+    completed,
+    differing: differingLines(present),
   };
 }

@@ -94,19 +94,22 @@ export interface Pair {
   phone: Answer;
   address: Answer;
   meter: Answer;
-  /** No other customer is reached at that number. */
+  /** No other customer is reached at the customer's number. */
   isOwnNumber: boolean;
+  /** The customer's meter is no landlord's, who has it for several. */
+  isOwnMeter: boolean;
 }
 
-/** The lines with all customers who share a name, number, door or ID with them. */
+/** The lines with all customers who share a name, number, door, meter or ID with them. */
 export function pairsOf(rows: readonly CustomerFields[], customers: readonly Customer[]): Pair[] {
-  const keysOf = (id: unknown, { names, phones, address }: Traits) =>
-    [String(id ?? ''), ...names, ...phones, isExact(address) ? address : ''].filter(Boolean);
+  const keysOf = (id: unknown, { names, phones, address, meters }: Traits) =>
+    [String(id ?? ''), ...names, ...phones, ...meters, isExact(address) ? address : ''].filter(Boolean);
   const keyed = customers.flatMap((customer) => {
     const known = { customer, held: traitsOf(customer) };
     return keysOf(customer.id, known.held).map((key) => ({ key, known }));
   });
   const byKey = grouped(keyed, ({ key }) => key);
+  const areOwn = (numbers: readonly string[]) => numbers.every((number) => byKey.get(number)!.length === 1);
   return rows.flatMap((row) => {
     const told = traitsOf(row);
     const found = keysOf(row.id, told).flatMap((key) => byKey.get(key) ?? []);
@@ -114,7 +117,8 @@ export function pairsOf(rows: readonly CustomerFields[], customers: readonly Cus
       row,
       customer,
       ...likeness(held, told),
-      isOwnNumber: held.phones.every((phone) => byKey.get(phone)!.length === 1),
+      isOwnNumber: areOwn(held.phones),
+      isOwnMeter: areOwn(held.meters),
     }));
   });
 }
@@ -132,8 +136,8 @@ export const mostAlikeFirst = (pairs: readonly Pair[]): Pair[] =>
     .sort((one, other) => other.common - one.common)
     .map(({ pair }) => pair);
 
-/** Whether a line gives a customer another name, number or address than they have. */
+/** Whether a line tells a customer another name, number, address or meter than they have, or one that they lack. */
 export function isToldOtherwise(customer: CustomerFields, row: CustomerFields): boolean {
-  const { name, phone, address } = likeness(traitsOf(customer), traitsOf(row));
-  return name !== 'same' || phone === 'other' || address === 'other';
+  const answers = Object.values(likeness(traitsOf(customer), traitsOf(row)));
+  return answers.some((answer) => answer === 'other' || answer === 'more');
 }

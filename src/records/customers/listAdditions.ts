@@ -11,8 +11,8 @@ export const lineText = (row: CustomerFields): string =>
     .filter(Boolean)
     .join(' ');
 
-/** The lines that give somebody known another name, number or address, for the user to see whether they tell of somebody new. */
-export const differingLines = (known: ReadonlyMap<CustomerFields, Customer>): string[] =>
+/** The lines that differ from what is known of the customer: the user sees whether they tell of somebody new. */
+export const differingLines = (known: Iterable<readonly [CustomerFields, Customer]>): string[] =>
   [...known]
     .filter(([row, customer]) => isToldOtherwise(customer, row))
     .map(([row, customer]) => `${lineText(row)}（已有：${lineText(customer)}）`);
