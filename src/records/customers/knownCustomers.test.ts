@@ -31,17 +31,19 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
       '天缘大酒店|喀什天缘酒店有限公司|138001|人民路1号2楼',
       '老张面粉厂||138002|新疆喀什市人民路2号',
       '胡杨幼儿园||0998-2512345|学府路1号',
+      '丝路宾馆||138003|文化路1号',
     ],
     [
       '天缘酒店||138001/0998-2512346|喀什市人民路1号',
       '金穗面粉有限公司||138002|喀什地区喀什市人民路2号',
       '胡杨幼儿园||2512345|不详',
+      '疏勒县丝路宾馆||138003|文化路1号',
     ],
   ],
   [
     'one customer with two meters, of which each has its line',
     'list',
-    ['金穗面粉厂||138001|工业路1号|6501,6502'],
+    ['金穗面粉厂||138001|工业路1号|6501\n6502'],
     ['金穗面粉厂||138001|工业路1号|6501', '金穗面粉厂||138001|工业路1号|6502'],
   ],
   [
@@ -61,6 +63,15 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     'list',
     ['机井||138001|依玛乡4村|6501'],
     ['+机井||138001|依玛乡4村|6502'],
+  ],
+  [
+    "the owner's next shop on another floor, and the next stalls of a market",
+    'list',
+    ['平安药房||138001|人民路1号1楼', ...['A12', 'A14', 'A16'].map((at) => `干果店||2512345|文化路1号${at}`)],
+    [
+      ...['+平安药房||138001|人民路1号2楼', '干果店||2512345|文化路1号A12'],
+      ...['+干果店||2512345|文化路1号A20', '+宏达有限公司||2512345|文化路1号'],
+    ],
   ],
   [
     'two shops of a company that an office calls alike',
@@ -113,8 +124,8 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
   [
     'a new tenant of a market with one number, where a sign was written down since',
     'list',
-    ['1号铺||2512345|人民路1号', '古丽女装*||2512345|人民路1号'],
-    ['1号铺||2512345|人民路1号', '+3号铺||2512345|人民路1号'],
+    ['1号铺||2512345|人民路1号', '2号铺||2512345|人民路1号', '古丽女装*||2512345|人民路1号'],
+    ['1号铺||2512345|人民路1号', '2号铺||2512345|人民路1号', '+4号铺||2512345|人民路1号'],
   ],
   [
     'the numbers and addresses of customers who were noted by their names',
@@ -167,7 +178,7 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
 ];
 
 function read(text: string) {
-  const [, id, sign = '', isRenamed, rest = ''] = /^\+?(?:(\d):)?([^|*]*)(\*?)\|?(.*)$/.exec(text)!;
+  const [, id, sign = '', isRenamed, rest = ''] = /^\+?(?:(\d):)?([^|*]*)(\*?)\|?([^]*)$/.exec(text)!;
   const [company_name, phone, address, account_number] = rest.split('|');
   const field_times = isRenamed && { shop_sign_name: [1] };
   return { id, shop_sign_name: sign, company_name, phone, address, account_number, field_times };

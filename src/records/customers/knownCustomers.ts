@@ -32,7 +32,7 @@ const mayHaveNewSign = (customer: Customer): boolean =>
 
 /** Whether the line speaks of the customer if something was corrected or filled in since, here or in the file. */
 function isPossible(pair: Pair, kind: ListKind, isOfNew: boolean): boolean {
-  const { customer, name, phone, address, meter, isOwnNumber, isOwnMeter } = pair;
+  const { customer, name, phone, address, meter, isInMarket, isOwnMeter } = pair;
   // The next well of a farmer has all but the meter in common with the first.
   if (meter === 'other') return false;
   if (name === 'same') {
@@ -43,10 +43,11 @@ function isPossible(pair: Pair, kind: ListKind, isOfNew: boolean): boolean {
     return isAtDoor || hasNewAddress || (!isOfNew && fits(pair));
   }
   if (phone !== 'same') return false;
+  // A meter has one customer, whatever stands over the door now.
   if (meter === 'same' && isOwnMeter) return true;
-  if (address !== 'same') return false;
-  const isCompanyOfSign = name === 'more';
-  return isCompanyOfSign || (!isOfNew && isOwnNumber && mayHaveNewSign(customer));
+  // One tells the company and the other its sign, or the county as well.
+  const isFuller = name === 'more';
+  return address === 'same' && !isInMarket && (isFuller || (!isOfNew && mayHaveNewSign(customer)));
 }
 
 /** Two branches may both be the corrected one, and two new shops both the renamed one: nobody knows which. */
@@ -103,12 +104,15 @@ export function compareWithKnown<Line extends { row: CustomerFields }>(
     customers,
     kind,
   );
-  const additions = [...own].map(([row, customer]) => [customer.id, missingIn(customer, row)] as const);
+  const newcomer = newcomerMaker(customers);
+  // A branch whose line was copied in an export has no position: the line tells that of the first shop.
+  const additions = [...own].map(
+    ([row, customer]) => [customer.id, missingIn(customer, newcomer(row))] as const,
+  );
   const completed = new Map(additions.filter(([, fields]) => Object.keys(fields).length > 0));
   const present = [...known].map(
     ([row, customer]) => [row, { ...customer, ...completed.get(customer.id) }] as const,
   );
-  const newcomer = newcomerMaker(customers);
   const added = withoutRepeated(lines.filter(({ row }) => !known.has(row)));
   return {
     added: added.map((line) => ({ ...line, row: newcomer(line.row) })),

@@ -12,16 +12,18 @@ const withoutForm = (name: string): string => name.replace(/有限(责任)?公�
 
 /** Several may stand in one cell. Lists say "无" or "/" where they know none. */
 const numbersIn = (value: unknown): string[] =>
-  plain(value)
-    .split(/[/、,;]/)
+  trimmedText(value)
+    .normalize('NFKC')
+    .split(/[\n/、,;]/)
+    .map(plain)
     .filter((text) => /\d/.test(text));
 
-/** Lists leave out the district, or tell the floor. */
-const doorOf = (address: string): string =>
-  address
-    .replace(/^(?:.|暂无|不详|未知)$/, '')
-    .replace(/^.*(地区|自治州)/, '')
-    .replace(/号[^号]*$/, '号');
+/** Lists leave out the district. The next shop in a house has another floor or stall. */
+function placeIn(address: string) {
+  const text = address.replace(/^(?:.|暂无|不详|未知)$/, '').replace(/^.*(地区|自治州)/, '');
+  const [, house = text, rest = ''] = /^(.*号)([^号]*)$/.exec(text) ?? [];
+  return { house, unit: rest.replace(/[^\dA-Z]/gi, '') };
+}
 
 /** By what customers are told apart, in the spelling in which it is compared. */
 function traitsOf(fields: CustomerFields) {
@@ -33,7 +35,7 @@ function traitsOf(fields: CustomerFields) {
     companies: companies.map(withoutForm),
     hasSign: companies.length < names.length,
     phones: numbersIn(fields.phone).map(bareNumber),
-    address: doorOf(plain(fields.address)),
+    ...placeIn(plain(fields.address)),
     meters: numbersIn(fields.account_number),
   };
 }
@@ -49,12 +51,19 @@ type Answer = 'same' | 'other' | 'more' | 'untold';
 const isCalled = ({ names, companies }: Traits, name: string): boolean =>
   names.includes(name) || companies.some((company) => company.endsWith(name));
 
+/** "疏勒县丝路宾馆" may be "丝路宾馆". */
+const isPlaceBefore = ({ names }: Traits, { names: shorter }: Traits): boolean =>
+  names.some((name) =>
+    shorter.some((end) => name.endsWith(end) && /^\D{2,}$/.test(name.slice(0, -end.length))),
+  );
+
 function compareNames(held: Traits, told: Traits): Answer {
   const haveBoth = held.names.length > 1 && told.names.length > 1;
   // A company may have several shops.
   if (haveBoth) return held.names[0] === told.names[0] ? 'same' : 'other';
   if (told.names.some((name) => isCalled(held, name)) || held.names.some((name) => isCalled(told, name)))
     return 'same';
+  if (isPlaceBefore(held, told) || isPlaceBefore(told, held)) return 'more';
   const haveOne = held.names.length === 1 && told.names.length === 1;
   // One tells the shop's sign, the other its company.
   return haveOne && held.hasSign !== told.hasSign ? 'more' : 'other';
@@ -71,18 +80,19 @@ function compareNumbers(held: readonly string[], told: readonly string[]): Answe
 /** "泽普县" is the address of many. */
 const isExact = (address: string): boolean => /\d/.test(address);
 
-function compareAddresses(held: string, told: string): Answer {
-  if (!told) return 'untold';
-  if (!held) return 'more';
-  if (!held.includes(told) && !told.includes(held)) return 'other';
-  if (!isExact(told)) return 'untold';
-  return isExact(held) ? 'same' : 'more';
+function compareAddresses(held: Traits, told: Traits): Answer {
+  if (!told.house) return 'untold';
+  if (!held.house) return 'more';
+  if (!held.house.includes(told.house) && !told.house.includes(held.house)) return 'other';
+  if (held.unit && told.unit && held.unit !== told.unit) return 'other';
+  if (!isExact(told.house)) return 'untold';
+  return isExact(held.house) ? 'same' : 'more';
 }
 
 const likeness = (held: Traits, told: Traits) => ({
   name: compareNames(held, told),
   phone: compareNumbers(held.phones, told.phones),
-  address: compareAddresses(held.address, told.address),
+  address: compareAddresses(held, told),
   meter: compareNumbers(held.meters, told.meters),
 });
 
@@ -94,22 +104,23 @@ export interface Pair {
   phone: Answer;
   address: Answer;
   meter: Answer;
-  /** No other customer is reached at the customer's number. */
-  isOwnNumber: boolean;
-  /** The customer's meter is no landlord's, who has it for several. */
+  /** More than an owner's two shops are reached in the house at one number: the landlord's, or a manager's. */
+  isInMarket: boolean;
+  /** The customer's meter is nobody else's, as a landlord's is for all his shops. */
   isOwnMeter: boolean;
 }
 
-/** The lines with all customers who share a name, number, door, meter or ID with them. */
+/** The lines with all customers who share a name, number, house, meter or ID with them. */
 export function pairsOf(rows: readonly CustomerFields[], customers: readonly Customer[]): Pair[] {
-  const keysOf = (id: unknown, { names, phones, address, meters }: Traits) =>
-    [String(id ?? ''), ...names, ...phones, ...meters, isExact(address) ? address : ''].filter(Boolean);
-  const keyed = customers.flatMap((customer) => {
-    const known = { customer, held: traitsOf(customer) };
-    return keysOf(customer.id, known.held).map((key) => ({ key, known }));
-  });
+  const keysOf = (id: unknown, { names, phones, house, meters }: Traits) =>
+    [String(id ?? ''), ...names, ...phones, ...meters, isExact(house) ? house : ''].filter(Boolean);
+  const people = customers.map((customer) => ({ customer, held: traitsOf(customer) }));
+  const keyed = people.flatMap((known) =>
+    keysOf(known.customer.id, known.held).map((key) => ({ key, known })),
+  );
   const byKey = grouped(keyed, ({ key }) => key);
-  const areOwn = (numbers: readonly string[]) => numbers.every((number) => byKey.get(number)!.length === 1);
+  const reachedIn = ({ house, phones }: Traits) => [house, ...phones].join();
+  const byHouse = grouped(people, ({ held }) => reachedIn(held));
   return rows.flatMap((row) => {
     const told = traitsOf(row);
     const found = keysOf(row.id, told).flatMap((key) => byKey.get(key) ?? []);
@@ -117,8 +128,8 @@ export function pairsOf(rows: readonly CustomerFields[], customers: readonly Cus
       row,
       customer,
       ...likeness(held, told),
-      isOwnNumber: areOwn(held.phones),
-      isOwnMeter: areOwn(held.meters),
+      isInMarket: byHouse.get(reachedIn(held))!.length > 2,
+      isOwnMeter: held.meters.every((meter) => byKey.get(meter)!.length === 1),
     }));
   });
 }

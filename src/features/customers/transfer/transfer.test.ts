@@ -455,6 +455,21 @@ describe('in the offline edition', () => {
     expect(await getLocalCustomers()).toMatchObject([{ ...fields, shop_sign_name: '昆仑商贸' }]);
   });
 
+  it('the next branch, whose line was copied, gets the position of the first not even at the second time', async () => {
+    const place = { latitude: 39.47, longitude: 75.98 };
+    const { id } = await addLocalCustomer({
+      shop_sign_name: '天缘',
+      phone: '1',
+      address: 'A路1号',
+      ...place,
+    });
+    const lines = ['A路1号', 'B路2号'].map((address) => `${id},天缘,1,${address},39.47,75.98`);
+    for (let time = 0; time < 2; time++)
+      await importFile('a.csv', ['客户ID,门头名称,电话,地址,纬度,经度', ...lines].join('\n'));
+    const places = (await getLocalCustomers()).map(({ address, latitude }) => [address, latitude]);
+    expect(Object.fromEntries(places)).toEqual({ A路1号: 39.47, B路2号: undefined });
+  });
+
   it('knows whom the lines of an export were made of, also where one was corrected, and takes in the next branch', async () => {
     const shop = { company_name: '天缘有限公司', phone: '1', address: '文化路21号' };
     const stored = await addLocalCustomers([
