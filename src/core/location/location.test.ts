@@ -192,6 +192,12 @@ it('the position that was kept indoors gives way to the next door, however exact
   expect(cached()).toMatchObject({ accuracy: 30 });
 });
 
+it('in the next village the position from the last door is given up, though one radio mast reaches both', async () => {
+  keep(5, 5);
+  locationReceiver.answer = () => ({ ...FIX, latitude: FIX.latitude + 0.015, accuracy: 1_200 });
+  expect(await location.getPresentLocation()).toMatchObject({ accuracy: 1_200 });
+});
+
 it('who asks too early at the next door is told where it is when asking again', async () => {
   keep(5, 5);
   locationReceiver.answer = () => ({ ...FIX, accuracy: 800 });

@@ -36,6 +36,8 @@ const FRESH_FALLBACK_MS = 60_000;
 const PRESENT_MS = 60_000;
 /** The farthest that anybody drives while a position is kept. */
 const DRIVEN_METRES = 10_000;
+/** Farther from the last door the user is no longer behind it. */
+const NEAR_METRES = 1_000;
 /** After a failure the device is left in peace for so long. */
 const QUIET_MS = 60_000;
 /** A fix more than twice as exact is kept for so long against a new one. */
@@ -209,6 +211,8 @@ async function getNativeLocation(request: FixRequest): Promise<UserLocation> {
 
 const pointOf = ({ latitude, longitude }: Coordinates) => ({ lat: latitude, lng: longitude });
 
+const distanceOf = (one: Coordinates, other: Coordinates) => calculateDistance(pointOf(one), pointOf(other));
+
 /**
  * Indoors a radio mast answers, with a point hundreds of metres off: a known place near it is the better one. One phone
  * in three is farther off than its accuracy says, hardly any twice as far.
@@ -216,7 +220,7 @@ const pointOf = ({ latitude, longitude }: Coordinates) => ({ lat: latitude, lng:
 export function confirms(fix: UserLocation, known: UserLocation | null): known is UserLocation {
   const { accuracy = 0, reach = accuracy } = fix;
   if (!known || known.isFallback || reach <= Math.max(ACCURATE_METRES, known.accuracy ?? 0)) return false;
-  return calculateDistance(pointOf(fix), pointOf(known)) <= 2 * reach;
+  return distanceOf(fix, known) <= 2 * reach;
 }
 
 /**
@@ -237,7 +241,9 @@ const doorNear = (mast: UserLocation, door: UserLocation): UserLocation =>
 
 async function announce(found: UserLocation): Promise<UserLocation> {
   const known = await freshCache();
-  const location = confirms(found, known) ? doorNear(found, known) : found;
+  // In the country a radio mast reaches as far as the next village: the user may have driven there.
+  const isAtDoor = confirms(found, known) && distanceOf(found, known) <= NEAR_METRES;
+  const location = isAtDoor ? doorNear(found, known) : found;
   lastFallbackAt = location.isFallback ? Date.now() : 0;
   tell(location);
   // With a new time, the door of this minute would still be exact at the next customer.
