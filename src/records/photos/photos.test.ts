@@ -100,7 +100,9 @@ describe('in the network edition', () => {
       address: '人民东路',
       fileUrl: expect.stringMatching(/^\/uploads\//),
     });
-    await company.as(SALESMAN).post(PHOTOS, { id: 'elsewhere', timestamp: '2020-01-01T00:00:00.000Z' });
+    // An hour before, in Chinese time.
+    const earlier = new Date(Date.parse(photo.timestamp!) + 7 * 3_600_000).toISOString();
+    await company.as(SALESMAN).post(PHOTOS, { id: 'elsewhere', timestamp: earlier.replace('Z', '+08:00') });
     const records = await getPhotoRecords();
     expect(records.map(({ id }) => id)).toEqual([photo.id, 'elsewhere']);
     expect(records[0]).toMatchObject({ uploaded: true, photoUri: known!.fileUrl, uploaderName: '王磊' });

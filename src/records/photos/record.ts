@@ -2,6 +2,7 @@ import { getApiBase } from '@/core/backend/apiClient';
 import { makeId } from '@/core/lib/ids';
 import type { Owned } from '@/core/session/account';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
+import { timeOf } from '@/records/base/times';
 import type { CustomerFields } from '@/records/base/types';
 
 /** A site photo taken with the app's camera. */
@@ -54,11 +55,10 @@ export const photoDisplayUri = ({
 /** When the photo was taken; the empty text when the record does not tell. */
 export const captureTime = ({ timestamp, createdAt }: PhotoRecord): string => timestamp || createdAt || '';
 
-/** Newest first. */
-export function byCaptureTime(one: PhotoRecord, other: PhotoRecord): number {
-  const [time, otherTime] = [captureTime(one), captureTime(other)];
-  return time === otherTime ? 0 : time < otherTime ? 1 : -1;
-}
+const takenAt = (photo: PhotoRecord): number => timeOf(captureTime(photo)) || 0;
+
+/** Newest first, whether the phone has written the time or the backend, which may tell it in another zone. */
+export const byCaptureTime = (one: PhotoRecord, other: PhotoRecord): number => takenAt(other) - takenAt(one);
 
 /** The name under which photos are bound to a customer. */
 export const boundNameOf = (customer: CustomerFields | undefined): string =>
