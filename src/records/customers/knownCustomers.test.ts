@@ -67,10 +67,10 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
   [
     "the owner's next shop on another floor, and the next stalls of a market",
     'list',
-    ['平安药房||138001|人民路1号1楼', ...['A12', 'A14', 'A16'].map((at) => `干果店||2512345|文化路1号${at}`)],
+    ['平安药房||138001|人民路1号一楼', ...['A1', 'A14', 'A16'].map((at) => `干果店||2512345|东湖市场${at}`)],
     [
-      ...['+平安药房||138001|人民路1号2楼', '干果店||2512345|文化路1号A12'],
-      ...['+干果店||2512345|文化路1号A20', '+宏达有限公司||2512345|文化路1号'],
+      ...['+平安药房||138001|人民路1号2楼', '干果店||2512345|东湖市场A1'],
+      ...['+干果店||2512345|东湖市场A12', '+宏达有限公司||2512345|东湖市场'],
     ],
   ],
   [
@@ -86,10 +86,10 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     ['+天缘有限公司||138003|人民路1号'],
   ],
   [
-    'somebody else of that name in the county',
+    'somebody else of that name in the village, or in the county',
     'list',
-    ['胡杨幼儿园||138001|泽普县', '供销社||138003|泽普县胜利路1号'],
-    ['+胡杨幼儿园||138002|泽普县', '+供销社||138004|泽普县'],
+    ['胡杨幼儿园||138001|依玛乡4村', '供销社||138003|泽普县胜利路1号'],
+    ['+胡杨幼儿园||138002|依玛乡4村', '+供销社||138004|泽普县'],
   ],
   [
     'the next station, where the address of one is vague',
@@ -112,8 +112,15 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
   [
     "the owner's next business in a house, where the list leaves out the first one",
     'list',
-    ['天缘大酒店||138001|人民路1号', '老张宾馆|老张有限公司|138002|人民路2号', '胡杨幼儿园', '供销社'],
-    ['+天缘火锅城||138001|人民路1号', '+金穗有限公司||138002|人民路2号', '胡杨幼儿园', '供销社'],
+    [
+      '古城馕店*||138003|人民路3号',
+      ...['天缘大酒店||138001|人民路1号', '老张宾馆|老张有限公司|138002|人民路2号'],
+      ...['胡杨幼儿园', '供销社', '人民医院'],
+    ],
+    [
+      ...['+天缘火锅城||138001|人民路1号', '+金穗有限公司||138002|人民路2号'],
+      ...['+买买提抓饭||138003|人民路3号|6501', '胡杨幼儿园', '供销社', '人民医院'],
+    ],
   ],
   [
     'a list of new ones alone, with such a business and a namesake',

@@ -3,7 +3,7 @@ import { hasValue } from '@/records/base/fields';
 import { valueTime } from '@/records/base/fieldTimes';
 import type { Customer, CustomerFields } from '@/records/base/types';
 
-import { mostAlikeFirst, type Pair, pairsOf } from './likeness';
+import { isNamesake, mostAlikeFirst, type Pair, pairsOf } from './likeness';
 import { differingLines, missingIn, newcomerMaker, withoutRepeated } from './listAdditions';
 
 /** An office's list, or an export that somebody has mended: that has one line for each customer. */
@@ -45,9 +45,11 @@ function isPossible(pair: Pair, kind: ListKind, isOfNew: boolean): boolean {
   if (phone !== 'same') return false;
   // A meter has one customer, whatever stands over the door now.
   if (meter === 'same' && isOwnMeter) return true;
+  if (address !== 'same' || isInMarket) return false;
   // One tells the company and the other its sign, or the county as well.
   const isFuller = name === 'more';
-  return address === 'same' && !isInMarket && (isFuller || (!isOfNew && mayHaveNewSign(customer)));
+  // The owner's next business in the house may have a meter of its own.
+  return isFuller || (!isOfNew && meter !== 'more' && mayHaveNewSign(customer));
 }
 
 /** Two branches may both be the corrected one, and two new shops both the renamed one: nobody knows which. */
@@ -106,9 +108,10 @@ export function compareWithKnown<Line extends { row: CustomerFields }>(
   );
   const newcomer = newcomerMaker(customers);
   // A branch whose line was copied in an export has no position: the line tells that of the first shop.
-  const additions = [...own].map(
-    ([row, customer]) => [customer.id, missingIn(customer, newcomer(row))] as const,
-  );
+  const additions = [...own]
+    // A line with another name may tell of somebody new after all.
+    .filter(([row, customer]) => isNamesake(customer, row))
+    .map(([row, customer]) => [customer.id, missingIn(customer, newcomer(row))] as const);
   const completed = new Map(additions.filter(([, fields]) => Object.keys(fields).length > 0));
   const present = [...known].map(
     ([row, customer]) => [row, { ...customer, ...completed.get(customer.id) }] as const,

@@ -22,7 +22,10 @@ const numbersIn = (value: unknown): string[] =>
 function placeIn(address: string) {
   const text = address.replace(/^(?:.|暂无|不详|未知)$/, '').replace(/^.*(地区|自治州)/, '');
   const [, house = text, rest = ''] = /^(.*号)([^号]*)$/.exec(text) ?? [];
-  return { house, unit: rest.replace(/[^\dA-Z]/gi, '') };
+  const unit = rest.replace(/[一二三四五六七八九]/g, (digit) =>
+    String('一二三四五六七八九'.indexOf(digit) + 1),
+  );
+  return { house, unit: unit.replace(/[^\dA-Z东南西北]/gi, '') };
 }
 
 /** By what customers are told apart, in the spelling in which it is compared. */
@@ -77,16 +80,26 @@ function compareNumbers(held: readonly string[], told: readonly string[]): Answe
   return isCommon ? 'same' : 'other';
 }
 
-/** "泽普县" is the address of many. */
-const isExact = (address: string): boolean => /\d/.test(address);
+/** "泽普县" and "依玛乡4村" are the address of many. */
+const isExact = (address: string): boolean => /\d(?![\d村组队连])/.test(address);
+
+/** "胜利路1" is not on the way to "胜利路12". */
+const leadsTo = (address: string, exacter: string): boolean =>
+  exacter
+    .split(address)
+    .slice(1)
+    .some((rest) => !/^\d/.test(rest));
 
 function compareAddresses(held: Traits, told: Traits): Answer {
   if (!told.house) return 'untold';
   if (!held.house) return 'more';
-  if (!held.house.includes(told.house) && !told.house.includes(held.house)) return 'other';
-  if (held.unit && told.unit && held.unit !== told.unit) return 'other';
-  if (!isExact(told.house)) return 'untold';
-  return isExact(held.house) ? 'same' : 'more';
+  // Lists leave out the town.
+  if (held.house.endsWith(told.house) || told.house.endsWith(held.house)) {
+    if (held.unit && told.unit && held.unit !== told.unit) return 'other';
+    return isExact(told.house) ? 'same' : 'untold';
+  }
+  if (leadsTo(held.house, told.house)) return 'more';
+  return leadsTo(told.house, held.house) ? 'untold' : 'other';
 }
 
 const likeness = (held: Traits, told: Traits) => ({
@@ -146,6 +159,9 @@ export const mostAlikeFirst = (pairs: readonly Pair[]): Pair[] =>
     .map((pair) => ({ pair, common: commonCells(pair) }))
     .sort((one, other) => other.common - one.common)
     .map(({ pair }) => pair);
+
+export const isNamesake = (customer: CustomerFields, row: CustomerFields): boolean =>
+  compareNames(traitsOf(customer), traitsOf(row)) === 'same';
 
 /** Whether a line tells a customer another name, number, address or meter than they have, or one that they lack. */
 export function isToldOtherwise(customer: CustomerFields, row: CustomerFields): boolean {

@@ -298,6 +298,16 @@ describe('in the offline edition', () => {
     expect(await importFile('a.csv', list)).toMatchObject({ successCount: 0, skippedCount: 1, differing });
   });
 
+  it("fills nothing in where the name differs: it may be the owner's next business", async () => {
+    const fields = { shop_sign_name: '张记烤鱼', phone: '1', address: '湖滨路3号' };
+    await addLocalCustomer(fields);
+    const result = await importFile('a.csv', '客户名称,电话,地址,户号\n源泉水产有限公司,1,湖滨路3号,65');
+    expect(result).toMatchObject({ skippedCount: 1, differing: [expect.stringContaining('张记烤鱼')] });
+    const [customer] = await getLocalCustomers();
+    expect(customer).toMatchObject(fields);
+    expect(customer).not.toHaveProperty('account_number');
+  });
+
   it('gives each branch and meter of a name its own line when the list comes again, and takes in what is new', async () => {
     const told = async (titles: string, ...lines: string[]) => {
       const { successCount, completedCount } = (await importFile('a.csv', [titles, ...lines].join('\n')))!;
