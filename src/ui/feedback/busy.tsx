@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, Animated, Easing, StyleSheet, View } from 'react-native';
 
+import { dismissKeyboard } from '@/platform/keyboard';
+
 import { Text } from '../basics/Text';
 import { colors, dim, hues, radius, shadow, space } from '../basics/theme';
 import { Overlay } from '../overlay/Overlay';
@@ -23,8 +25,9 @@ export function Loading({ text = '加载中…', size = 'large' }: LoadingProps)
 
 type BusyCoverProps = { text: string; hint?: string; ground?: string };
 
-/** Takes all touches while something must not be disturbed: saving, importing, exporting, deleting. */
+/** Takes all touches and keys while something must not be disturbed: saving, importing, exporting, deleting. */
 export function BusyCover({ text, hint, ground = dim.busy }: BusyCoverProps) {
+  useEffect(dismissKeyboard, []);
   return (
     <Overlay onBack={() => {}}>
       <View style={[styles.cover, { backgroundColor: ground }]}>

@@ -9,7 +9,17 @@ import { askToLeave } from '@/features/customers';
 import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
 import { savedText } from '@/records/queue';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
-import { EmptyState, Loading, Screen, ScreenHeader, Section, space, TextField, useAlert } from '@/ui';
+import {
+  BusyCover,
+  EmptyState,
+  Loading,
+  Screen,
+  ScreenHeader,
+  Section,
+  space,
+  TextField,
+  useAlert,
+} from '@/ui';
 
 import {
   controlsOf,
@@ -71,6 +81,7 @@ function EditPage({ id }: { id: string }) {
           <LoadFailure onRetry={() => edit.load()} />
         )}
       </ScrollView>
+      {isSaving && <BusyCover text="正在保存…" hint="请勿重复点击" />}
     </Screen>
   );
 }

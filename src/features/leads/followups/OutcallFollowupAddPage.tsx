@@ -9,6 +9,7 @@ import { savedText } from '@/records/queue';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import { FOLLOWUP_CHANNELS, isFollowupChannel } from '@/records/vocabulary/followupTypes';
 import {
+  BusyCover,
   ChipRow,
   colors,
   FieldLabel,
@@ -146,6 +147,7 @@ function EntryPage({ leadId, editId, name, phone }: FollowupRoute) {
           </>
         )}
       </ScrollView>
+      {isSaving && <BusyCover text="正在保存…" hint="请勿重复点击" />}
     </Screen>
   );
 }

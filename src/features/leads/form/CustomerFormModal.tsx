@@ -7,6 +7,7 @@ import { type FilledForm, refilled } from '@/records/base/changes';
 import type { Lead } from '@/records/base/leadTypes';
 import { FOLLOW_UP_TAGS } from '@/records/vocabulary/vocabularies';
 import {
+  BusyCover,
   ChipRow,
   FieldLabel,
   hues,
@@ -151,6 +152,7 @@ export function CustomerFormModal({ customer, onClose, onSave }: CustomerFormMod
             </View>
           </ListCard>
         </ScrollView>
+        {isSaving && <BusyCover text="正在保存…" hint="请勿重复点击" />}
       </Screen>
     </PageSheet>
   );

@@ -2,6 +2,7 @@ import { StyleSheet } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
+import { dismissKeyboard } from '@/platform/keyboard';
 import { startCustomerPick } from '@/records/customers';
 import { CardDialog, PickerField, showToast, space, SwitchRow, TextField } from '@/ui';
 
@@ -26,6 +27,7 @@ export function ReminderDialog({ editor }: { editor: ReminderEditor }) {
     <CardDialog
       title={edited ? '编辑提醒' : '新建预约提醒'}
       onClose={editor.close}
+      onOutside={dismissKeyboard}
       buttons={[
         { label: '取消', disabled: isSaving, onPress: editor.close },
         { label: '保存', onPress: editor.save },
