@@ -3,7 +3,7 @@ import { hasValue } from '@/records/base/fields';
 import { valueTime } from '@/records/base/fieldTimes';
 import type { Customer, CustomerFields } from '@/records/base/types';
 
-import { isNamesake, mostAlikeFirst, type Pair, pairsOf } from './likeness';
+import { mostAlikeFirst, type Pair, pairsOf } from './likeness';
 import { differingLines, missingIn, newcomerMaker, withoutRepeated } from './listAdditions';
 
 /** An office's list, or an export that somebody has mended: that has one line for each customer. */
@@ -70,12 +70,12 @@ const isRepeated = (pair: Pair): boolean =>
  * them; `known` has the lines that repeat it, too. Any other was copied for somebody new.
  */
 export function knownAmong(rows: readonly CustomerFields[], customers: readonly Customer[], kind: ListKind) {
-  const own = new Map<CustomerFields, Customer>();
+  const own = new Map<CustomerFields, Pair>();
   const taken = new Set<Customer>();
   const isFree = ({ row, customer }: Pair) => !own.has(row) && !taken.has(customer);
   const take = (pair: Pair) => {
     if (!isFree(pair)) return;
-    own.set(pair.row, pair.customer);
+    own.set(pair.row, pair);
     taken.add(pair.customer);
   };
 
@@ -90,7 +90,7 @@ export function knownAmong(rows: readonly CustomerFields[], customers: readonly 
   if (!hasIds)
     unrivalled(pairs.filter((pair) => isFree(pair) && isPossible(pair, kind, isOfNew))).forEach(take);
 
-  const known = new Map(own);
+  const known = new Map([...own].map(([row, { customer }]) => [row, customer]));
   for (const { row, customer } of pairs.filter(isRepeated)) if (!known.has(row)) known.set(row, customer);
   return { own, known };
 }
@@ -108,10 +108,10 @@ export function compareWithKnown<Line extends { row: CustomerFields }>(
   );
   const newcomer = newcomerMaker(customers);
   // A branch whose line was copied in an export has no position: the line tells that of the first shop.
-  const additions = [...own]
+  const additions = [...own.values()]
     // A line with another name may tell of somebody new after all.
-    .filter(([row, customer]) => isNamesake(customer, row))
-    .map(([row, customer]) => [customer.id, missingIn(customer, newcomer(row))] as const);
+    .filter(({ name }) => name === 'same')
+    .map(({ row, customer }) => [customer.id, missingIn(customer, newcomer(row))] as const);
   const completed = new Map(additions.filter(([, fields]) => Object.keys(fields).length > 0));
   const present = [...known].map(
     ([row, customer]) => [row, { ...customer, ...completed.get(customer.id) }] as const,

@@ -160,9 +160,6 @@ export const mostAlikeFirst = (pairs: readonly Pair[]): Pair[] =>
     .sort((one, other) => other.common - one.common)
     .map(({ pair }) => pair);
 
-export const isNamesake = (customer: CustomerFields, row: CustomerFields): boolean =>
-  compareNames(traitsOf(customer), traitsOf(row)) === 'same';
-
 /** Whether a line tells a customer another name, number, address or meter than they have, or one that they lack. */
 export function isToldOtherwise(customer: CustomerFields, row: CustomerFields): boolean {
   const answers = Object.values(likeness(traitsOf(customer), traitsOf(row)));

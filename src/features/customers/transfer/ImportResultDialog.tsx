@@ -85,7 +85,6 @@ export function ImportResultDialog({
           note="已按已有客户处理，原内容未改。更正请在客户资料中修改，新客户请手动新建。"
           lines={differing}
           tone="warning"
-          copied="已复制"
         />
       )}
       {errorCount > 0 && (
@@ -115,7 +114,7 @@ interface LineBoxProps {
   lines: readonly string[];
   tone: 'danger' | 'warning';
   /** What is said once all are copied. */
-  copied: string;
+  copied?: string;
 }
 
 /** Lines of the file that need a look, to be copied one by one or together. */

@@ -30,7 +30,7 @@ export interface CustomerImportResult {
   completedCount?: number;
   /** Left out because they are there already. */
   skippedCount?: number;
-  /** Of those who are there already, the ones to whom the file gives another name, number or address. */
+  /** Of those who are there already, the ones to whom the file gives another name, number, address or meter. */
   differing?: readonly string[];
   /** What stood in the place of a status, by row. */
   unknownStatuses?: readonly string[];
