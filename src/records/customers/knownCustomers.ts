@@ -46,10 +46,8 @@ function isPossible(pair: Pair, kind: ListKind, isOfNew: boolean): boolean {
   // A meter has one customer, whatever stands over the door now.
   if (meter === 'same' && isOwnMeter) return true;
   if (address !== 'same' || isInMarket) return false;
-  // One tells the company and the other its sign, or the county as well.
-  const isFuller = name === 'more';
   // The owner's next business in the house may have a meter of its own.
-  return isFuller || (!isOfNew && meter !== 'more' && mayHaveNewSign(customer));
+  return name === 'alike' || (!isOfNew && meter !== 'more' && mayHaveNewSign(customer));
 }
 
 /** Two branches may both be the corrected one, and two new shops both the renamed one: nobody knows which. */

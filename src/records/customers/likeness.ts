@@ -50,6 +50,9 @@ type Traits = ReturnType<typeof traitsOf>;
  */
 type Answer = 'same' | 'other' | 'more' | 'untold';
 
+/** `alike`: with the place before one of them, or one is the shop's sign and the other its company. */
+type NameAnswer = 'same' | 'other' | 'alike';
+
 /** Lists leave out the place before a company's name. "11号机井" is another one than "1号机井". */
 const isCalled = ({ names, companies }: Traits, name: string): boolean =>
   names.includes(name) || companies.some((company) => company.endsWith(name));
@@ -60,16 +63,15 @@ const isPlaceBefore = ({ names }: Traits, { names: shorter }: Traits): boolean =
     shorter.some((end) => name.endsWith(end) && /^\D{2,}$/.test(name.slice(0, -end.length))),
   );
 
-function compareNames(held: Traits, told: Traits): Answer {
+function compareNames(held: Traits, told: Traits): NameAnswer {
   const haveBoth = held.names.length > 1 && told.names.length > 1;
   // A company may have several shops.
   if (haveBoth) return held.names[0] === told.names[0] ? 'same' : 'other';
   if (told.names.some((name) => isCalled(held, name)) || held.names.some((name) => isCalled(told, name)))
     return 'same';
-  if (isPlaceBefore(held, told) || isPlaceBefore(told, held)) return 'more';
+  if (isPlaceBefore(held, told) || isPlaceBefore(told, held)) return 'alike';
   const haveOne = held.names.length === 1 && told.names.length === 1;
-  // One tells the shop's sign, the other its company.
-  return haveOne && held.hasSign !== told.hasSign ? 'more' : 'other';
+  return haveOne && held.hasSign !== told.hasSign ? 'alike' : 'other';
 }
 
 function compareNumbers(held: readonly string[], told: readonly string[]): Answer {
@@ -113,7 +115,7 @@ const likeness = (held: Traits, told: Traits) => ({
 export interface Pair {
   row: CustomerFields;
   customer: Customer;
-  name: Answer;
+  name: NameAnswer;
   phone: Answer;
   address: Answer;
   meter: Answer;
@@ -163,5 +165,5 @@ export const mostAlikeFirst = (pairs: readonly Pair[]): Pair[] =>
 /** Whether a line tells a customer another name, number, address or meter than they have, or one that they lack. */
 export function isToldOtherwise(customer: CustomerFields, row: CustomerFields): boolean {
   const answers = Object.values(likeness(traitsOf(customer), traitsOf(row)));
-  return answers.some((answer) => answer === 'other' || answer === 'more');
+  return answers.some((answer) => answer !== 'same' && answer !== 'untold');
 }
