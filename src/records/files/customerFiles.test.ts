@@ -18,10 +18,10 @@ import {
   getCustomerContracts,
   saveCustomerBills,
   saveCustomerContracts,
-  uploadSitePhotosToServer,
 } from './customerFiles';
 import './photoParts';
 import { changeSitePhotos } from './sitePhotoChanges';
+import { uploadSitePhotosToServer } from './sitePhotoUploads';
 
 const company = await companyForTests();
 const JPEG = new Uint8Array([

@@ -1,21 +1,13 @@
-import { apiFetch, askBackend, getApiBase } from '@/core/backend/apiClient';
-import { readEnvelope } from '@/core/backend/envelope';
-import { getServerPhotoSaveMode, getServerUploadSwitches } from '@/core/backend/serverSettings';
+import { getServerPhotoSaveMode } from '@/core/backend/serverSettings';
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { makeId } from '@/core/lib/ids';
 import { getAppMode } from '@/core/session/connectionMode';
-import { sessionMark } from '@/core/session/netToken';
-import { fileInfo } from '@/platform/fileSystem';
-import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
-import { answerOrLast, changeAnswers } from '@/records/base/answers/lastAnswers';
-import { RefusedError } from '@/records/base/requests';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
 import { timeOf } from '@/records/base/times';
 import type { CustomerFile } from '@/records/base/types';
 import { isLocalOnlyId, pendingCustomers, placeOrder } from '@/records/customers';
 import {
   isFresh,
-  isPendingId,
   isRefusedChange,
   keepIds,
   kindOf,
@@ -26,29 +18,14 @@ import {
   standsForSave,
 } from '@/records/queue';
 
-import { type ListKind, listOnPhone } from './fileLists';
-import { bearer, postFile } from './filePosts';
-import type { CompressedImage } from './imageCompression';
-import { keptAddress, keptAddresses, withSmallFile } from './keptFiles';
+import { addressOf, type ListKind, listOnPhone, nameOf } from './fileLists';
+import { keptAddress, keptAddresses } from './keptFiles';
+import { deleteNetFile, postNetFile, readNetFiles, readShownNetFiles } from './onBackend';
 
 /**
- * Bills, contracts and site photos of a customer: on the phone in the offline edition, on the backend in the network
- * edition, unless its save mode keeps bills and contracts on the phone too.
+ * Bills and contracts of a customer: on the phone in the offline edition, on the backend in the network edition, unless
+ * its save mode keeps them on the phone too.
  */
-
-type Kind = ListKind | 'photo';
-
-const FILES = '/api/v1/customer-files';
-
-interface NetFile {
-  id: string;
-  customerId: string;
-  fileName: string;
-  fileUrl: string;
-  fileType: string;
-  fileSize: number;
-  createdAt: string;
-}
 
 /** Names the files that could not be stored; the others were. */
 class FilesNotStoredError extends Error {
@@ -58,84 +35,7 @@ class FilesNotStoredError extends Error {
   }
 }
 
-const absolute = (url: string) => (/^https?:/i.test(url) ? url : `${getApiBase()}${url}`);
-
-function typeByName(name: string): string {
-  if (/\.pdf$/i.test(name)) return 'application/pdf';
-  return /\.png$/i.test(name) ? 'image/png' : 'image/jpeg';
-}
-
-/** Older lists have the camel-case names. */
-const textOf = (file: object, ...names: string[]) => trimmedText(firstFilled(file as Fields, ...names));
-const addressOf = (file: object) => textOf(file, 'file_uri', 'fileUri');
-const nameOf = (file: object) => textOf(file, 'file_name', 'fileName');
-
-/** Fails when the backend did not store it. `lookFirst`: an earlier attempt may have stored it unheard. */
-async function uploadCustomerFileToServer(
-  customerId: string,
-  kind: Kind,
-  file: Partial<CustomerFile>,
-  lookFirst = false,
-): Promise<NetFile> {
-  const hasSessionEnded = sessionMark();
-  const name = nameOf(file) || `file_${Date.now()}`;
-  const type = textOf(file, 'file_type', 'fileType') || typeByName(name);
-  const send = async ({ uri, changed, mime }: CompressedImage): Promise<NetFile> => {
-    if (lookFirst) {
-      const { size } = await fileInfo(uri);
-      const there = (await fetchFiles(customerId, kind)).find(
-        (one) => one.fileName === name && one.fileSize === size,
-      );
-      if (there) return there;
-    }
-    // A colleague may have signed in during that look: the file would go out in their name.
-    if (hasSessionEnded()) throw new Error('登录已变更，文件未上传');
-    const answer = await postFile(FILES, {
-      uri,
-      field: 'files',
-      fileName: name,
-      type: changed ? mime : type,
-      fields: { customerId, kind },
-    });
-    const envelope = await readEnvelope<NetFile[]>(answer);
-    const { data, msg } = envelope;
-    const stored = Array.isArray(data) ? data[0] : undefined;
-    if (!answer.ok || !stored)
-      throw new RefusedError(msg || `HTTP ${answer.status}`, answer.status, envelope);
-    changeAnswers<NetFile[]>(question(customerId, kind), (files) => [...files, stored]);
-    return stored;
-  };
-  // The screens call every picture "image", which names no type to the compression.
-  return withSmallFile(addressOf(file), send, type === 'image' ? undefined : type).catch((error: unknown) => {
-    console.warn('[localCustomer] 附件上传失败:', error);
-    throw error;
-  });
-}
-
-const QUESTIONS = 'files';
-const question = (customerId: string, kind: Kind) => `${QUESTIONS} ${kind} ${customerId}`;
-
-async function fetchFiles(customerId: string, kind: Kind): Promise<NetFile[]> {
-  const path = `${FILES}?customerId=${encodeURIComponent(customerId)}&kind=${kind}`;
-  const first = await askBackend(path, { headers: await bearer() });
-  // After a pause the first request meets a token that has run out; only `apiFetch` renews it.
-  const answer = first.status === 401 ? await apiFetch(path) : first;
-  const { data, msg } = await readEnvelope<NetFile[]>(answer);
-  if (!answer.ok) throw new Error(msg || `HTTP ${answer.status}`);
-  return Array.isArray(data) ? data : [];
-}
-
-const fileFrom = (file: NetFile): CustomerFile => ({
-  id: file.id,
-  customer_id: file.customerId,
-  file_name: file.fileName,
-  file_uri: absolute(file.fileUrl),
-  file_type: file.fileType,
-  file_size: file.fileSize,
-  created_at: file.createdAt,
-});
-
-const isOnPhoneOnly = async (customerId: string) =>
+export const isOnPhoneOnly = async (customerId: string) =>
   isLocalOnlyId(customerId) || (await getAppMode()) === 'offline';
 
 const isLocal = (file: object) => addressOf(file) !== '' && !isRemoteAddress(addressOf(file));
@@ -174,9 +74,6 @@ async function saveFiles(customerId: string, kind: ListKind, files: readonly Cus
   const added = files.filter(isLocal).map((file) => asFileOf(customerId, file));
   await changeCustomerFiles(customerId, kind, { added });
 }
-
-const fetchCustomerFilesFromServer = async (customerId: string, kind: Kind): Promise<CustomerFile[]> =>
-  isPendingId(customerId) ? [] : (await fetchFiles(customerId, kind)).map(fileFrom);
 
 /** A change of a list that waits, with those of its files that have not arrived. */
 interface WaitingFiles extends FileChange {
@@ -236,7 +133,7 @@ export async function readCustomerFiles(customerId: string, kind: ListKind): Pro
   if (await isOnPhoneOnly(customerId)) return listOnPhone(customerId, kind).readStrict();
   const waiting = await readWaitingFiles(customerId, kind);
   const present = presentId(customerId);
-  const answered = await fetchCustomerFilesFromServer(present, kind);
+  const answered = await readNetFiles(present, kind);
   // The save mode may keep some on the phone.
   const kept = await listOnPhone(present, kind).readStrict();
   return withWaitingFiles(waiting, [...answered, ...kept]);
@@ -258,11 +155,9 @@ export async function readShownFiles(customerId: string, kind: ListKind): Promis
     return [];
   });
   const present = presentId(customerId);
-  const { value, isAnswered } = isPendingId(present)
-    ? { value: [], isAnswered: true }
-    : await answerOrLast(question(present, kind), () => fetchFiles(present, kind), { otherwise: () => [] });
+  const { files, isAnswered } = await readShownNetFiles(present, kind);
   const kept = await listOnPhone(present, kind).readStrict().catch(emptyWithNote);
-  const shown = withWaitingFiles(waiting, [...value.map(fileFrom), ...kept]);
+  const shown = withWaitingFiles(waiting, [...files, ...kept]);
   return isAnswered || shown.length > 0 ? shown : null;
 }
 
@@ -283,7 +178,7 @@ export const getCustomerContracts = async (customerId: string): Promise<Customer
  */
 export async function fetchCustomerSitePhotos(customerId: string): Promise<string[]> {
   if (await isOnPhoneOnly(customerId)) return [];
-  const photos = await fetchCustomerFilesFromServer(presentId(customerId), 'photo').catch(emptyWithNote);
+  const photos = await readNetFiles(presentId(customerId), 'photo').catch(emptyWithNote);
   return photos.map(({ file_uri }) => file_uri);
 }
 
@@ -345,7 +240,7 @@ registerPart(FILES_PART, {
     for (const file of staysHere ? [] : files) {
       if (presentId(file.id) !== file.id || !isLocal(file)) continue;
       await check();
-      const stored = await uploadCustomerFileToServer(id, kind, file, mayBeDone);
+      const stored = await postNetFile(id, kind, file, mayBeDone);
       await keepIds([[file.id, stored.id]]);
     }
     // A contract that was kept here while the save mode was "local" leaves this list once the backend has it.
@@ -376,17 +271,6 @@ export async function changeCustomerFiles(
   return { isWaiting: false };
 }
 
-async function deleteNetFile(fileId: string): Promise<void> {
-  const path = `${FILES}/${encodeURIComponent(fileId)}`;
-  const answer = await askBackend(path, { method: 'DELETE', headers: await bearer() });
-  if (answer.ok || answer.status === 404) {
-    changeAnswers<NetFile[]>(QUESTIONS, (files) => files.filter(({ id }) => id !== fileId));
-    return;
-  }
-  const envelope = await readEnvelope(answer);
-  throw new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status, envelope);
-}
-
 /** Takes a bill, contract or photo off the backend; tells whether it is gone. Offered to features; none calls it. */
 export async function deleteCustomerFile(fileId: string): Promise<boolean> {
   if ((await getAppMode()) === 'offline') return false;
@@ -397,45 +281,4 @@ export async function deleteCustomerFile(fileId: string): Promise<boolean> {
     console.warn('[localCustomer] 附件删除失败:', error);
     return false;
   }
-}
-
-/** The same for a photo at every attempt, also after a restart: by it the upload whose answer was lost is found. */
-function photoName(address: string): string {
-  let hash = 0;
-  for (let at = 0; at < address.length; at++) hash = (hash * 31 + address.charCodeAt(at)) % 9_999_999_999_971;
-  return `site_${hash}.jpg`;
-}
-
-/** Answers the photo's address on the backend, where it stands among the customer's. */
-export async function uploadSitePhoto(
-  customerId: string,
-  address: string,
-  lookFirst = true,
-): Promise<string> {
-  const key = `${customerId} ${address}`;
-  if (presentId(key) !== key) return presentId(key);
-  const file = { file_uri: address, file_name: photoName(address), file_type: 'image/jpeg' };
-  const url = absolute((await uploadCustomerFileToServer(customerId, 'photo', file, lookFirst)).fileUrl);
-  await keepIds([[key, url]]);
-  return url;
-}
-
-/**
- * Uploads what the list holds of the phone, and answers it as it is to be stored: what was not uploaded stays there.
- * Offered to features; none calls it.
- */
-export async function uploadSitePhotosToServer(
-  customerId: string,
-  addresses: readonly string[],
-): Promise<string[]> {
-  const present = presentId(customerId);
-  const staysHere = isPendingId(present) || (await isOnPhoneOnly(present));
-  const { enabled, sitePhoto } = await getServerUploadSwitches();
-  const stored: string[] = [];
-  for (const address of addresses.map(trimmedText).filter(Boolean)) {
-    const isSent = enabled && sitePhoto && !staysHere && !isRemoteAddress(address);
-    const there = isSent && (await uploadSitePhoto(present, address).catch(() => null));
-    stored.push(there || (await keptAddress(address).catch(() => address)));
-  }
-  return stored;
 }

@@ -33,10 +33,11 @@ import {
   StaysHereError,
 } from '@/records/queue';
 
-import { type FileListChange, uploadSitePhoto } from './customerFiles';
+import type { FileListChange } from './customerFiles';
 import { postFile } from './filePosts';
 import { keptPictures, withSmallFile } from './keptFiles';
 import { ensurePersistentUri } from './persistentUri';
+import { uploadSitePhoto } from './sitePhotoUploads';
 
 /** Pictures of customers and visits: they follow the texts, and enter the lists as these are by then. */
 

@@ -1,0 +1,130 @@
+import { apiFetch, askBackend, getApiBase } from '@/core/backend/apiClient';
+import { readEnvelope } from '@/core/backend/envelope';
+import { sessionMark } from '@/core/session/netToken';
+import { fileInfo } from '@/platform/fileSystem';
+import { answerOrLast, changeAnswers } from '@/records/base/answers/lastAnswers';
+import { RefusedError } from '@/records/base/requests';
+import type { CustomerFile } from '@/records/base/types';
+import { isPendingId } from '@/records/queue';
+
+import { addressOf, type ListKind, nameOf, typeOf } from './fileLists';
+import { bearer, postFile } from './filePosts';
+import type { CompressedImage } from './imageCompression';
+import { withSmallFile } from './keptFiles';
+
+/** The backend's calls for the files of a customer. */
+
+type Kind = ListKind | 'photo';
+
+const FILES = '/api/v1/customer-files';
+
+interface NetFile {
+  id: string;
+  customerId: string;
+  fileName: string;
+  fileUrl: string;
+  fileType: string;
+  fileSize: number;
+  createdAt: string;
+}
+
+const absolute = (url: string) => (/^https?:/i.test(url) ? url : `${getApiBase()}${url}`);
+
+const fileFrom = (file: NetFile): CustomerFile => ({
+  id: file.id,
+  customer_id: file.customerId,
+  file_name: file.fileName,
+  file_uri: absolute(file.fileUrl),
+  file_type: file.fileType,
+  file_size: file.fileSize,
+  created_at: file.createdAt,
+});
+
+const QUESTIONS = 'files';
+const question = (customerId: string, kind: Kind) => `${QUESTIONS} ${kind} ${customerId}`;
+
+async function fetchFiles(customerId: string, kind: Kind): Promise<NetFile[]> {
+  const path = `${FILES}?customerId=${encodeURIComponent(customerId)}&kind=${kind}`;
+  const first = await askBackend(path, { headers: await bearer() });
+  // After a pause the first request meets a token that has run out; only `apiFetch` renews it.
+  const answer = first.status === 401 ? await apiFetch(path) : first;
+  const { data, msg } = await readEnvelope<NetFile[]>(answer);
+  if (!answer.ok) throw new Error(msg || `HTTP ${answer.status}`);
+  return Array.isArray(data) ? data : [];
+}
+
+/** Fails when they cannot be read. */
+export const readNetFiles = async (customerId: string, kind: Kind): Promise<CustomerFile[]> =>
+  isPendingId(customerId) ? [] : (await fetchFiles(customerId, kind)).map(fileFrom);
+
+/** For screens: while the backend does not answer, those that it has answered before. */
+export async function readShownNetFiles(
+  customerId: string,
+  kind: Kind,
+): Promise<{ files: CustomerFile[]; isAnswered: boolean }> {
+  if (isPendingId(customerId)) return { files: [], isAnswered: true };
+  const ask = () => fetchFiles(customerId, kind);
+  const { value, isAnswered } = await answerOrLast(question(customerId, kind), ask, { otherwise: () => [] });
+  return { files: value.map(fileFrom), isAnswered };
+}
+
+function typeByName(name: string): string {
+  if (/\.pdf$/i.test(name)) return 'application/pdf';
+  return /\.png$/i.test(name) ? 'image/png' : 'image/jpeg';
+}
+
+/** Fails when the backend did not store it. `lookFirst`: an earlier attempt may have stored it unheard. */
+export async function postNetFile(
+  customerId: string,
+  kind: Kind,
+  file: Partial<CustomerFile>,
+  lookFirst: boolean,
+): Promise<CustomerFile> {
+  const hasSessionEnded = sessionMark();
+  const name = nameOf(file) || `file_${Date.now()}`;
+  const type = typeOf(file) || typeByName(name);
+  const send = async ({ uri, changed, mime }: CompressedImage): Promise<NetFile> => {
+    if (lookFirst) {
+      const { size } = await fileInfo(uri);
+      const there = (await fetchFiles(customerId, kind)).find(
+        (one) => one.fileName === name && one.fileSize === size,
+      );
+      if (there) return there;
+    }
+    // A colleague may have signed in during that look: the file would go out in their name.
+    if (hasSessionEnded()) throw new Error('登录已变更，文件未上传');
+    const answer = await postFile(FILES, {
+      uri,
+      field: 'files',
+      fileName: name,
+      type: changed ? mime : type,
+      fields: { customerId, kind },
+    });
+    const envelope = await readEnvelope<NetFile[]>(answer);
+    const { data, msg } = envelope;
+    const stored = Array.isArray(data) ? data[0] : undefined;
+    if (!answer.ok || !stored)
+      throw new RefusedError(msg || `HTTP ${answer.status}`, answer.status, envelope);
+    changeAnswers<NetFile[]>(question(customerId, kind), (files) => [...files, stored]);
+    return stored;
+  };
+  try {
+    // The screens call every picture "image", which names no type to the compression.
+    return fileFrom(await withSmallFile(addressOf(file), send, type === 'image' ? undefined : type));
+  } catch (error) {
+    console.warn('[localCustomer] 附件上传失败:', error);
+    throw error;
+  }
+}
+
+/** Done, too, where the backend does not know it any more. */
+export async function deleteNetFile(fileId: string): Promise<void> {
+  const path = `${FILES}/${encodeURIComponent(fileId)}`;
+  const answer = await askBackend(path, { method: 'DELETE', headers: await bearer() });
+  if (answer.ok || answer.status === 404) {
+    changeAnswers<NetFile[]>(QUESTIONS, (files) => files.filter(({ id }) => id !== fileId));
+    return;
+  }
+  const envelope = await readEnvelope(answer);
+  throw new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status, envelope);
+}

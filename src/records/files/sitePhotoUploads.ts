@@ -1,0 +1,49 @@
+import { getServerUploadSwitches } from '@/core/backend/serverSettings';
+import { trimmedText } from '@/records/base/fields';
+import { isRemoteAddress } from '@/records/base/sitePhotos';
+import { isPendingId, keepIds, presentId } from '@/records/queue';
+
+import { isOnPhoneOnly } from './customerFiles';
+import { keptAddress } from './keptFiles';
+import { postNetFile } from './onBackend';
+
+/** The same for a photo at every attempt, also after a restart: by it the upload whose answer was lost is found. */
+function photoName(address: string): string {
+  let hash = 0;
+  for (let at = 0; at < address.length; at++) hash = (hash * 31 + address.charCodeAt(at)) % 9_999_999_999_971;
+  return `site_${hash}.jpg`;
+}
+
+/** Answers the photo's address on the backend, where it stands among the customer's. */
+export async function uploadSitePhoto(
+  customerId: string,
+  address: string,
+  lookFirst = true,
+): Promise<string> {
+  const key = `${customerId} ${address}`;
+  if (presentId(key) !== key) return presentId(key);
+  const file = { file_uri: address, file_name: photoName(address), file_type: 'image/jpeg' };
+  const { file_uri } = await postNetFile(customerId, 'photo', file, lookFirst);
+  await keepIds([[key, file_uri]]);
+  return file_uri;
+}
+
+/**
+ * Uploads what the list holds of the phone, and answers it as it is to be stored: what was not uploaded stays there.
+ * Offered to features; none calls it.
+ */
+export async function uploadSitePhotosToServer(
+  customerId: string,
+  addresses: readonly string[],
+): Promise<string[]> {
+  const present = presentId(customerId);
+  const staysHere = isPendingId(present) || (await isOnPhoneOnly(present));
+  const { enabled, sitePhoto } = await getServerUploadSwitches();
+  const stored: string[] = [];
+  for (const address of addresses.map(trimmedText).filter(Boolean)) {
+    const isSent = enabled && sitePhoto && !staysHere && !isRemoteAddress(address);
+    const there = isSent && (await uploadSitePhoto(present, address).catch(() => null));
+    stored.push(there || (await keptAddress(address).catch(() => address)));
+  }
+  return stored;
+}
