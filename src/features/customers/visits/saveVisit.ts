@@ -103,13 +103,19 @@ function customerFrom(form: CustomerForm, status: string): CustomerFields {
   };
 }
 
+/** Whoever was on the spot knows best where the customer is. Any other place serves only where none is known. */
+function movesCustomer({ customer, form, hasOwnPlace }: VisitOrder): boolean {
+  const isPlaced = Boolean(form.latitude && form.longitude);
+  return isPlaced && (hasOwnPlace || !customer.latitude || !customer.longitude);
+}
+
 /** What the customer takes over from the form: what the user has changed there. */
-function customerChanges({ customer, form, untouched, hasOwnPlace }: VisitOrder): CustomerFields {
+function customerChanges(order: VisitOrder): CustomerFields {
+  const { form, untouched } = order;
   const { status, latitude, longitude } = form;
-  const isPlaced = latitude && longitude && (hasOwnPlace || !customer.latitude || !customer.longitude);
   return {
     ...changedFields(customerFrom(form, status), customerFrom(untouched, status), FIELDS_TOGETHER),
-    ...(isPlaced && { latitude, longitude }),
+    ...(movesCustomer(order) && { latitude, longitude }),
   };
 }
 
