@@ -2,7 +2,7 @@ import {
   changeLocalCustomers,
   readLocalCustomersCopy,
   writeLocalCustomersRaw,
-} from '@/records/customers/store/storedList';
+} from '@/records/customers/onPhone/storedList';
 
 import { median, timed } from './figures';
 import { customer, floor, many } from './phoneCustomers';

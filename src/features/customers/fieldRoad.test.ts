@@ -20,7 +20,7 @@ import {
   getLocalCustomers,
   saveVisitedCustomer,
 } from '@/records/customers';
-import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
+import { flushPendingCustomerOps } from '@/records/customers/onBackend/pendingQueue';
 import { mergeCustomers } from '@/records/duplicates/merge';
 
 import { customerDetailView } from './detail/detailView';

@@ -24,7 +24,7 @@ import {
   saveVisitedCustomer,
   updateLocalCustomer,
 } from './index';
-import { flushPendingCustomerOps, getPendingCount, pendingCustomers } from './pendingQueue';
+import { flushPendingCustomerOps, getPendingCount, pendingCustomers } from './onBackend/pendingQueue';
 import {
   addLocalVisit,
   deleteLocalVisit,

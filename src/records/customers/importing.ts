@@ -9,12 +9,12 @@ import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
 import { isPendingId } from '@/records/queue';
 
-import { knownAmong, type ListKind } from './knownCustomers';
-import { nameOf } from './likeness';
-import { differingLines, lineText, newcomerMaker, withoutRepeated } from './listAdditions';
-import { importNetCustomers, type ImportOptions, type ImportOwner } from './networkCustomers';
-import { placeOrders } from './saving';
-import { readAllCustomers } from './store/reading';
+import { knownAmong, type ListKind } from './lists/knownCustomers';
+import { nameOf } from './lists/likeness';
+import { differingLines, lineText, newcomerMaker, withoutRepeated } from './lists/listAdditions';
+import { importNetCustomers, type ImportOptions, type ImportOwner } from './onBackend/networkCustomers';
+import { placeOrders } from './onBackend/saving';
+import { readAllCustomers } from './reading';
 
 /** Another backend may have given the id to somebody else. */
 const originOf = ({ id, createdAt }: Fields) => `${id} ${createdAt}`;

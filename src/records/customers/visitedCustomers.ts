@@ -4,13 +4,11 @@ import { getAppMode } from '@/core/session/connectionMode';
 import type { Customer, CustomerFields, Visit, VisitFields } from '@/records/base/types';
 import { kindOf, type Part, type PartFailure } from '@/records/queue';
 
-import type { CustomerOrder, SentOrder } from './saving';
-import { newOnPhone, patched } from './store/onPhone';
-import { patchCustomerFields } from './store/patchCustomerFields';
-import { changeLocalCustomers, readLocalCustomersRaw } from './store/storedList';
-import { dropDraft, partsFollowing, saveInNetwork } from './store/writing';
-import { invalidateVisitsCache } from './visits/cache';
-import { isMadeUp, madeUpFor } from './visits/madeUp';
+import type { CustomerOrder, SentOrder } from './onBackend/saving';
+import { partsOfChangedVisit } from './onBackend/savingVisits';
+import { madeUpPart, newVisitId } from './onBackend/visitParts';
+import { newOnPhone, patched } from './onPhone/customers';
+import { changeLocalCustomers, readLocalCustomersRaw } from './onPhone/storedList';
 import {
   addVisitOnPhone,
   changeCustomer,
@@ -20,11 +18,13 @@ import {
   storeEntry,
   updateVisitOnPhone,
   visited,
-} from './visits/onPhone';
-import { madeUpPart, newVisitId } from './visits/parts';
-import { readVisitsAtHand } from './visits/reading';
-import { partsOfChangedVisit } from './visits/saving';
-import { countRowImages } from './visits/stores';
+} from './onPhone/visits';
+import { countRowImages } from './onPhone/visitStores';
+import { patchCustomerFields } from './patchCustomerFields';
+import { readVisitsAtHand } from './onBackend/shownVisits';
+import { isMadeUp, madeUpFor } from './visitRules/madeUp';
+import { invalidateVisitsCache } from './visitsCache';
+import { dropDraft, partsFollowing, saveInNetwork } from './writing';
 
 /**
  * Customers that are saved together with visits, files and marks: in the network edition as one save, which waits whole

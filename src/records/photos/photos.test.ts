@@ -14,7 +14,7 @@ import {
   saveDraftCustomer,
   updateLocalCustomer,
 } from '@/records/customers';
-import { flushPendingCustomerOps, pendingCustomers } from '@/records/customers/pendingQueue';
+import { flushPendingCustomerOps, pendingCustomers } from '@/records/customers/onBackend/pendingQueue';
 import { presentId, sendAgain } from '@/records/queue';
 
 import {

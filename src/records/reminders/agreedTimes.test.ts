@@ -12,7 +12,7 @@ import {
   patchLocalCustomers,
   updateLocalCustomer,
 } from '@/records/customers';
-import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
+import { flushPendingCustomerOps } from '@/records/customers/onBackend/pendingQueue';
 
 import { handAgreedOver, noteAgreed, readAgreedTimes } from './agreedTimes';
 import { markCalendarSynced } from './calendarSyncMap';

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { addLocalCustomer } from '@/records/customers';
-import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
+import { flushPendingCustomerOps } from '@/records/customers/onBackend/pendingQueue';
 import { presentId } from '@/records/queue';
 
 import { clearCalendarSync, eventIdOf, getCalendarSyncMap, markCalendarSynced } from './calendarSyncMap';

@@ -17,7 +17,7 @@ import {
   updateLocalCustomer,
   updateLocalVisit,
 } from '@/records/customers';
-import { storeEntry } from '@/records/customers/visits/onPhone';
+import { storeEntry } from '@/records/customers/onPhone/visits';
 import { getCustomerBills, saveCustomerBills } from '@/records/files/customerFiles';
 import { addLocalOutcallCustomer, saveCachedFollowup, updateLocalOutcallCustomer } from '@/records/leads';
 import { updateFuelRecord } from '@/records/driving';

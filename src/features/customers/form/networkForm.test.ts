@@ -15,7 +15,7 @@ import {
   saveDraftCustomer,
   updateLocalCustomer,
 } from '@/records/customers';
-import { flushPendingCustomerOps } from '@/records/customers/pendingQueue';
+import { flushPendingCustomerOps } from '@/records/customers/onBackend/pendingQueue';
 import { getLocalVisits } from '@/records/customers/visits';
 import {
   changeCustomerFiles,

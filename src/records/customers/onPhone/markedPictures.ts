@@ -1,7 +1,7 @@
 import { readStoredList } from '@/records/base/sitePhotos';
 import type { Visit } from '@/records/base/types';
 
-import { readImageAt } from './stores';
+import { readImageAt } from './visitStores';
 
 /**
  * Visits of the phone hold their pictures in themselves, together more than its memory. Who writes them all down reads

@@ -16,10 +16,10 @@ import {
   sendWaiting,
 } from '@/records/queue';
 
+import { isUnsentId } from '../onPhone/origin';
 import { compared, fieldOf } from './comparison';
 import { findCopy } from './creation';
 import { netCustomerChanges, normNetCustomer } from './customerMapping';
-import { isUnsentId } from './store/origin';
 import { createNetCustomer, deleteNetCustomer, updateNetCustomer } from './networkCustomers';
 
 /** The saves of customers that the backend has not taken yet, and how it is given the customers themselves. */

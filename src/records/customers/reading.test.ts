@@ -5,7 +5,7 @@ import { companyForTests, restartApp, signInOnPhone } from '@/core/testing';
 
 import '@/records/files/photoParts';
 
-import { getLocalCustomers, readCustomer, updateLocalCustomer } from '../index';
+import { getLocalCustomers, readCustomer, updateLocalCustomer } from './index';
 
 const company = await companyForTests();
 const CUSTOMERS = '/api/v1/customers';
@@ -28,7 +28,7 @@ it('knows a customer while its change waits, also after a restart', async () => 
   expect(await readCustomer(id)).toMatchObject({ customer: held, isReached: false });
 
   await restartApp();
-  const restarted = await import('../index');
+  const restarted = await import('./index');
   expect(await restarted.readCustomer(id)).toMatchObject({ customer: held, isReached: false });
   expect(await restarted.getLocalCustomers()).toMatchObject([held]);
 });
@@ -42,7 +42,7 @@ it('has what has arrived while a picture still waits, also after a restart', asy
   company.faults.refuse(/./);
 
   await restartApp();
-  const restarted = await import('../index');
+  const restarted = await import('./index');
   expect(await restarted.readCustomer(id)).toMatchObject({
     customer: { department: '工程部', status: '有意向' },
     isReached: false,

@@ -4,9 +4,9 @@ import { hasValue, trimmedText } from '@/records/base/fields';
 import type { NetCustomer, NetCustomerBody } from '@/records/base/types';
 import { mayComeFrom } from '@/records/queue';
 
+import { answeredCustomers } from './answered';
 import { denormNetCustomer, normNetCustomer } from './customerMapping';
 import { listNetCustomers } from './networkCustomers';
-import { answeredCustomers } from './store/answered';
 
 /**
  * The backend makes a customer as often as it is sent. One whose answer was lost is known again by its values, its

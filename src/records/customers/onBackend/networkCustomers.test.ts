@@ -15,7 +15,7 @@ import {
   listNetPublicSea,
   releaseNetCustomer,
 } from './networkCustomers';
-import { addNetTimeline, listNetTimelines } from './visits/onBackend';
+import { addNetTimeline, listNetTimelines } from './timeline';
 
 const company = await companyForTests();
 

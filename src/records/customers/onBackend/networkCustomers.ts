@@ -6,9 +6,9 @@ import { clearNetCustomersCache } from '@/records/base/answers/networkListCache'
 import { isRefusal, isUnanswered, query, RefusedError, sent, sentPatiently } from '@/records/base/requests';
 import type { Customer, NetCustomer, NetCustomerBody } from '@/records/base/types';
 
+import { invalidateVisitsCache } from '../visitsCache';
+import { answeredCustomers, answeredOnMap, noteGone } from './answered';
 import { normNetCustomer } from './customerMapping';
-import { answeredCustomers, answeredOnMap, noteGone } from './store/answered';
-import { invalidateVisitsCache } from './visits/cache';
 
 /** The backend's calls for customers and the pool of customers without an owner. */
 

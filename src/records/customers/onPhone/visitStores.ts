@@ -9,7 +9,7 @@ import { decryptList, encryptList, fieldMemory } from '@/records/base/piiCrypto'
 import { readStoredList } from '@/records/base/sitePhotos';
 import type { Visit } from '@/records/base/types';
 
-import { invalidateVisitsCache } from './cache';
+import { invalidateVisitsCache } from '../visitsCache';
 
 /**
  * The offline edition keeps each visit twice: in its customer's own list, which the customer's screens read, and as a

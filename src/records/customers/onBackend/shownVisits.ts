@@ -3,9 +3,6 @@ import { answerOrHeld, tellOfPart } from '@/records/base/answers/lateAnswers';
 import type { NetTimeline, Visit } from '@/records/base/types';
 import { presentId, type Save } from '@/records/queue';
 
-import { pendingCustomers } from '../pendingQueue';
-import { listAllNetCustomers } from '../store/onBackend';
-import { isUnsentId } from '../store/origin';
 import {
   allAnsweredVisits,
   answeredVisits,
@@ -13,9 +10,12 @@ import {
   expectVisitsOf,
   expectVisitsOfAll,
   visitsAnsweredOf,
-} from './answered';
-import { listNetTimelines, listNetTimelinesBatch, MOST_VISITS } from './onBackend';
-import { withWaiting } from './waiting';
+} from './answeredVisits';
+import { pendingCustomers } from './pendingQueue';
+import { listNetTimelines, listNetTimelinesBatch, MOST_VISITS } from './timeline';
+import { withWaiting } from './waitingVisits';
+import { listAllNetCustomers } from './wholeList';
+import { isUnsentId } from '../onPhone/origin';
 
 /**
  * The visits of the network edition. The queue is always read first: a visit that is sent meanwhile is then found there or

@@ -1,7 +1,7 @@
 import type { Customer, CustomerFields } from '@/records/base/types';
 
-import { patchLocalCustomers } from './onPhone';
-import { isLocalOnlyId } from './origin';
+import { patchLocalCustomers } from './onPhone/customers';
+import { isLocalOnlyId } from './onPhone/origin';
 import { updateLocalCustomer } from './writing';
 
 /**

@@ -13,13 +13,13 @@ import {
   type Save,
 } from '@/records/queue';
 
-import { findNetCustomer, type NetCustomerFilters } from '../networkCustomers';
-import { CREATE_PART, pendingCustomers } from '../pendingQueue';
-import { getPendingCreateViews, readWaitingCustomers } from '../waiting';
-import { allAnswered, answeredCustomer, answeredCustomers } from './answered';
-import { listAllNetCustomers } from './onBackend';
-import { isDraftLike, isLocalOnlyId } from './origin';
-import { readLocalCustomersCopy } from './storedList';
+import { allAnswered, answeredCustomer, answeredCustomers } from './onBackend/answered';
+import { findNetCustomer, type NetCustomerFilters } from './onBackend/networkCustomers';
+import { CREATE_PART, pendingCustomers } from './onBackend/pendingQueue';
+import { getPendingCreateViews, readWaitingCustomers } from './onBackend/waiting';
+import { listAllNetCustomers } from './onBackend/wholeList';
+import { isDraftLike, isLocalOnlyId } from './onPhone/origin';
+import { readLocalCustomersCopy } from './onPhone/storedList';
 
 async function listOnPhone(): Promise<Customer[]> {
   try {

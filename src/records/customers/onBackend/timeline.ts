@@ -3,8 +3,8 @@ import { type ApiEnvelope, isSuccess, readEnvelope } from '@/core/backend/envelo
 import { query, RefusedError, sent, sentPatiently } from '@/records/base/requests';
 import type { NetTimeline } from '@/records/base/types';
 
-import { answeredVisits } from './answered';
-import { invalidateVisitsCache } from './cache';
+import { invalidateVisitsCache } from '../visitsCache';
+import { answeredVisits } from './answeredVisits';
 
 /** The backend's calls for visits: to it they are entries of a customer's timeline. */
 

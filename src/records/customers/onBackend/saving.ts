@@ -17,6 +17,7 @@ import {
 } from '@/records/queue';
 import { refuseSealedText } from '@/records/base/sealedText';
 
+import { answeredCustomer } from './answered';
 import { denormNetCustomer } from './customerMapping';
 import {
   answers,
@@ -26,8 +27,7 @@ import {
   photoPart,
   withoutOwnPhotos,
 } from './pendingQueue';
-import { answeredCustomer } from './store/answered';
-import { visitParts } from './visits/parts';
+import { visitParts } from './visitParts';
 import { withChanges } from './waiting';
 
 /** Saves of the network edition: stored on the phone first, then sent. */

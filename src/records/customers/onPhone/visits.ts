@@ -6,8 +6,11 @@ import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer, CustomerFields, Visit, VisitFields } from '@/records/base/types';
 import { allOrNothing } from '@/records/base/undo';
 
-import { patched } from '../store/onPhone';
-import { changeLocalCustomers } from '../store/storedList';
+import { laterTime, latestVisitTime, visitTime } from '../visitRules/visitTime';
+import { type VisitKind, visitKind } from '../visitRules/visitView';
+import { patched } from './customers';
+import { changeLocalCustomers } from './storedList';
+import { untilFinished } from './unfinishedVisits';
 import {
   changeVisitList,
   findVisitRow,
@@ -20,10 +23,7 @@ import {
   storedRowOf,
   visitDatesOf,
   type VisitRow,
-} from './stores';
-import { untilFinished } from './unfinished';
-import { laterTime, latestVisitTime, visitTime } from './visitTime';
-import { type VisitKind, visitKind } from './visitView';
+} from './visitStores';
 
 /** Visits of the offline edition. Both copies and the customer change together, or none. */
 

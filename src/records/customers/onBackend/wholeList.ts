@@ -2,9 +2,9 @@ import { fetchNetCustomersCached, netCustomersCacheKey } from '@/records/base/an
 import { readAllPages } from '@/records/base/pages';
 import type { Customer } from '@/records/base/types';
 
-import { normNetCustomer } from '../customerMapping';
-import { listNetCustomers, type NetCustomerFilters } from '../networkCustomers';
 import { answeredCustomers, answeredOnMap } from './answered';
+import { normNetCustomer } from './customerMapping';
+import { listNetCustomers, type NetCustomerFilters } from './networkCustomers';
 
 /** Large enough that a whole list takes few requests. */
 const PAGE_SIZE = 500;

@@ -22,9 +22,9 @@ import { PicturesOut } from '@/records/base/pictureFiles';
 import { isStorageFull } from '@/records/base/storageFull';
 import type { Customer } from '@/records/base/types';
 
-import { invalidateVisitsCache } from '../visits/cache';
-import { olderVisits } from '../visits/stores';
+import { invalidateVisitsCache } from '../visitsCache';
 import { clearCustomerDraft } from './formDraft';
+import { olderVisits } from './visitStores';
 
 /**
  * The list of customers that live on the phone: all of the offline edition's, and drafts in both. It is one

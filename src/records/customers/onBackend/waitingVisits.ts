@@ -4,8 +4,8 @@ import { withoutSealed } from '@/records/base/sealedText';
 import type { NetTimeline, Visit, VisitFields } from '@/records/base/types';
 import { isOfRecord, isRefusedChange, type Part, presentId, type Save, standsForSave } from '@/records/queue';
 
-import { newTimelineBody, normNetTimeline } from '../customerMapping';
-import { MADE_UP_PART, type OfVisit, VISIT_PART, VISIT_PICTURES_PART } from './parts';
+import { newTimelineBody, normNetTimeline } from './customerMapping';
+import { MADE_UP_PART, type OfVisit, VISIT_PART, VISIT_PICTURES_PART } from './visitParts';
 
 /** Visits as their user has saved them: with all that still waits for the backend. */
 

@@ -3,9 +3,9 @@ import { lookUp } from '@/records/base/fields';
 import type { NetCustomer } from '@/records/base/types';
 import type { Body, Compared } from '@/records/queue';
 
+import { answeredCustomer } from './answered';
 import { netCustomerChanges, normNetCustomer } from './customerMapping';
 import { findNetCustomer } from './networkCustomers';
-import { answeredCustomer } from './store/answered';
 
 /** How a waiting change of a customer is compared with others and with the customer itself. */
 

@@ -2,14 +2,21 @@ import { getAppMode, getAppModeOr } from '@/core/session/connectionMode';
 import { answerOrHeld } from '@/records/base/answers/lateAnswers';
 import type { Visit, VisitFields } from '@/records/base/types';
 
-import { cachedVisits } from './cache';
+import {
+  addVisitOnBackend,
+  deleteVisitOnBackend,
+  moveVisitsOnBackend,
+  updateVisitOnBackend,
+} from './onBackend/savingVisits';
+import { readMarkedVisitsOnPhone, readVisitsOnPhone } from './onPhone/restoringVisits';
 import {
   addVisitOnPhone,
   deleteVisitOnPhone,
   moveVisitsOnPhone,
   replaceVisitsOnPhone,
   updateVisitOnPhone,
-} from './onPhone';
+} from './onPhone/visits';
+import { addImages, countRowImages, readVisitList, readVisitRows } from './onPhone/visitStores';
 import {
   ALL_VISITS,
   readAllVisitsOnBackend,
@@ -17,18 +24,21 @@ import {
   readVisitsOnBackend,
   readVisitsSoFar,
   type ShownVisits,
-} from './reading';
-import { readMarkedVisitsOnPhone, readVisitsOnPhone } from './restoring';
-import { addVisitOnBackend, deleteVisitOnBackend, moveVisitsOnBackend, updateVisitOnBackend } from './saving';
-import { addImages, countRowImages, readVisitList, readVisitRows } from './stores';
+} from './onBackend/shownVisits';
+import { cachedVisits } from './visitsCache';
 
 /** Contacts with customers (visits on site, calls, recorded changes), in both editions. */
 
-export { invalidateVisitsCache } from './cache';
-export { withMarkedPictures, withoutMarks } from './markedPictures';
-export { readKnownVisits } from './reading';
-export { countVisitsAgain, finishVisits, prepareRestoredVisits, readMarkedVisitsOnPhone } from './restoring';
-export { removeAllVisitLists } from './stores';
+export { invalidateVisitsCache } from './visitsCache';
+export { withMarkedPictures, withoutMarks } from './onPhone/markedPictures';
+export { readKnownVisits } from './onBackend/shownVisits';
+export {
+  countVisitsAgain,
+  finishVisits,
+  prepareRestoredVisits,
+  readMarkedVisitsOnPhone,
+} from './onPhone/restoringVisits';
+export { removeAllVisitLists } from './onPhone/visitStores';
 
 /**
  * One customer's visits, for screens. Fails when there is nothing to show and they cannot be read. On the phone only the
@@ -138,4 +148,4 @@ export const countVisitImages = async (ids: readonly string[]): Promise<Readonly
 
 /** Replaces the whole table of the phone, in either edition; customers' own lists stay. */
 export const saveLocalVisits = (visits: readonly Visit[]): Promise<void> => replaceVisitsOnPhone(visits);
-export { readVisitImagesIn } from './stores';
+export { readVisitImagesIn } from './onPhone/visitStores';

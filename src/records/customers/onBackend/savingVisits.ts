@@ -15,11 +15,11 @@ import {
   sendAgain,
 } from '@/records/queue';
 
-import { changedTimelineBody, newTimelineBody, normNetTimeline } from '../customerMapping';
-import { pendingCustomers } from '../pendingQueue';
-import { placeOrder } from '../saving';
-import { invalidateVisitsCache } from './cache';
-import { isMadeUp } from './madeUp';
+import { isMadeUp } from '../visitRules/madeUp';
+import { invalidateVisitsCache } from '../visitsCache';
+import { changedTimelineBody, newTimelineBody, normNetTimeline } from './customerMapping';
+import { pendingCustomers } from './pendingQueue';
+import { placeOrder } from './saving';
 import {
   addNetTimeline,
   deleteNetTimeline,
@@ -27,7 +27,7 @@ import {
   listNetTimelinesBatch,
   MOST_VISITS,
   updateNetTimeline,
-} from './onBackend';
+} from './timeline';
 import {
   isUnsentVisit,
   MADE_UP_PART,
@@ -37,8 +37,8 @@ import {
   VISIT_PICTURES_PART,
   visitChangeParts,
   visitParts,
-} from './parts';
-import { copyTest, dateSent } from './waiting';
+} from './visitParts';
+import { copyTest, dateSent } from './waitingVisits';
 
 /** Saves visits in the network edition. */
 

@@ -4,10 +4,10 @@ import { timesAfterChange } from '@/records/base/fieldTimes';
 import { refuseSealedChanges } from '@/records/base/sealedText';
 import type { Customer, CustomerFields } from '@/records/base/types';
 
-import { removeVisitListsOf, removeVisitRowsOf } from '../visits/stores';
-import { untilFinished } from '../visits/unfinished';
-import { laterTime } from '../visits/visitTime';
+import { laterTime } from '../visitRules/visitTime';
 import { changeLocalCustomers } from './storedList';
+import { untilFinished } from './unfinishedVisits';
+import { removeVisitListsOf, removeVisitRowsOf } from './visitStores';
 
 /** Changes of the list on the phone, each by id. */
 

@@ -7,10 +7,12 @@ import { readStoredList } from '@/records/base/sitePhotos';
 import { timeOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
 
-import { invalidateVisitsCache } from './cache';
-import { changeLocalCustomers, readLocalCustomersRaw } from '../store/storedList';
+import { latestVisitTime } from '../visitRules/visitTime';
+import { invalidateVisitsCache } from '../visitsCache';
 import { withMarks, withoutMarks } from './markedPictures';
-import { counters, inTurnOfAll } from './onPhone';
+import { changeLocalCustomers, readLocalCustomersRaw } from './storedList';
+import { noteFinished, unfinishedVisits } from './unfinishedVisits';
+import { counters, inTurnOfAll } from './visits';
 import {
   changeVisitList,
   hasImages,
@@ -23,9 +25,7 @@ import {
   storedRowOf,
   visitLists,
   type VisitRow,
-} from './stores';
-import { noteFinished, unfinishedVisits } from './unfinished';
-import { latestVisitTime } from './visitTime';
+} from './visitStores';
 
 /**
  * Backups hold the rows of the table, each with the place of its visit. The customers' screens read their own lists, so

@@ -2,7 +2,7 @@ import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { answeredRecords } from '@/records/base/answers/answeredRecords';
 import type { NetTimeline } from '@/records/base/types';
 
-import { invalidateVisitsCache } from './cache';
+import { invalidateVisitsCache } from '../visitsCache';
 
 /** Visits as the backend has last answered them: without signal, screens show these. */
 export const answeredVisits = answeredRecords<NetTimeline>();

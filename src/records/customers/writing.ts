@@ -10,14 +10,14 @@ import {
   type Save,
 } from '@/records/queue';
 
-import { batchDeleteNetCustomers, deleteNetCustomer } from '../networkCustomers';
-import { changeAtOnce, flushPendingCustomerOps, pendingCustomers } from '../pendingQueue';
-import { type CustomerOrder, placeOrder, placeOrders, type SentOrder } from '../saving';
-import { noteVisitsGoneWith } from '../visits/answered';
-import { removeVisitListsOf } from '../visits/stores';
-import { addOnPhone, patchLocalCustomers, removeOnPhone, removeRows } from './onPhone';
-import { isLocalOnlyId, isUnsentId } from './origin';
-import { readLocalCustomersRaw } from './storedList';
+import { noteVisitsGoneWith } from './onBackend/answeredVisits';
+import { batchDeleteNetCustomers, deleteNetCustomer } from './onBackend/networkCustomers';
+import { changeAtOnce, flushPendingCustomerOps, pendingCustomers } from './onBackend/pendingQueue';
+import { type CustomerOrder, placeOrder, placeOrders, type SentOrder } from './onBackend/saving';
+import { addOnPhone, patchLocalCustomers, removeOnPhone, removeRows } from './onPhone/customers';
+import { isLocalOnlyId, isUnsentId } from './onPhone/origin';
+import { readLocalCustomersRaw } from './onPhone/storedList';
+import { removeVisitListsOf } from './onPhone/visitStores';
 
 /** Answers the stored customer with its new id. Offered to features; these call `saveVisitedCustomer`. */
 export const addLocalCustomer = async (customer: CustomerFields): Promise<Customer> =>
