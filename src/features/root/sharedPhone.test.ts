@@ -15,7 +15,9 @@ import {
   getLocalCustomers,
   keepInterrupted,
   readInterrupted,
+  readListedLines,
   readLocalCustomersRaw,
+  rememberLines,
   saveDraftCustomer,
 } from '@/records/customers';
 import {
@@ -46,6 +48,11 @@ const STORES: Record<string, [leave: (text: string) => unknown, read: () => Prom
   'a form left open': [
     (text) => keepInterrupted(['new'], { text }, []),
     async () => [(await readInterrupted<{ text: string }>(['new']))?.content.text],
+  ],
+  'lines of lists': [
+    (text) =>
+      rememberLines([{ shop_sign_name: text }], [{ id: text, shop_sign_name: text } as never], 'list'),
+    async () => (await readListedLines()).map(({ id }) => id),
   ],
   leads: [
     (text) => addLocalOutcallCustomer({ name: text }),

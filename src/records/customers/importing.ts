@@ -9,9 +9,10 @@ import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
 import { isPendingId } from '@/records/queue';
 
-import { knownAmong, type ListKind } from './lists/knownCustomers';
+import { knownAmong, type ListKind, rememberLines } from './lists/knownCustomers';
 import { nameOf } from './lists/likeness';
 import { differingLines, lineText, newcomerMaker, withoutRepeated } from './lists/listAdditions';
+import { readListedLines } from './lists/listedLines';
 import { importNetCustomers, type ImportOptions, type ImportOwner } from './onBackend/networkCustomers';
 import { placeOrders } from './onBackend/saving';
 import { readAllCustomers } from './reading';
@@ -72,8 +73,10 @@ export async function importToBackend(
   // Two colleagues may be given the same list. An export tells of customers who are there already, whoever has them; with few
   // columns left it looks like any list, and would give managers all customers of their people once more.
   const isOfAll = kind === 'export' || (kind === 'list' && owner.type === 'self' && isManager);
-  const sought = isOfAll ? present.filter(isSought(owner)) : own;
-  const { known } = knownAmong(rows, sought, isBackup ? 'list' : kind);
+  const isTheirs = isOfAll ? isSought(owner) : isOwnedBy(owner, user?.id);
+  const fileKind = isBackup ? 'list' : kind;
+  const listed = isBackup ? [] : await readListedLines();
+  const { known, guessed } = knownAmong(rows, present.filter(isTheirs), fileKind, listed);
   const byOrigin = new Map(present.map((customer) => [originOf(customer), customer]));
   // Out of a backup of the offline edition they have other ids here.
   const customerOf = (row: Fields) => (isBackup && byOrigin.get(originOf(row))) || known.get(row);
@@ -112,9 +115,13 @@ export async function importToBackend(
   const refused = await makeOneByOne(single, owner.type === 'user' ? owner.userId : user?.id);
   const left = (ways.get('refuse') ?? []).map((row) => `${lineText(row)}：同名客户只能导入一个`);
 
+  const remember = async () => rememberLines(rows, (await readAllCustomers()).filter(isTheirs), fileKind);
+  // Nobody waits for that: on a slow line the customers take long to come.
+  if (!isBackup) remember().catch(() => undefined);
+
   const { updated = 0 } = answer;
   const imported = answer.imported + single.length - refused.length;
   const failed = [...answer.failed, ...refused, ...left];
   const skipped = rows.length - imported - updated - failed.length;
-  return { imported, updated, skipped, failed, differing: differingLines(known) };
+  return { imported, updated, skipped, failed, differing: differingLines(guessed) };
 }

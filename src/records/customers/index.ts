@@ -26,7 +26,8 @@ export {
   placeLocalCustomer,
   updateLocalCustomer,
 } from './writing';
-export { compareWithKnown, type ListKind } from './lists/knownCustomers';
+export { compareWithKnown, type ListKind, rememberLines } from './lists/knownCustomers';
+export { forgetListedLines, handListedOver, readListedLines } from './lists/listedLines';
 export { denormNetCustomer, newTimelineBody } from './onBackend/customerMapping';
 export * from './onBackend/networkCustomers';
 export {

@@ -5,6 +5,7 @@ import type { Customer, CustomerFields } from '@/records/base/types';
 import {
   changeAtOnce,
   flushPendingCustomerOps,
+  handListedOver,
   isLocalOnlyId,
   isUnsentId,
   moveLocalVisits,
@@ -123,6 +124,7 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   const merged = { ...kept, ...changes, id: kept.id };
   await movePhotoRecords(dropped.id, merged);
   await moveAppointments(dropped, merged);
+  await handListedOver(dropped.id, kept.id);
   await deleteCustomer(dropped.id, { isMerged: true });
   // Bills and photos that waited for the other one wait for this one now.
   void flushPendingCustomerOps();

@@ -40,6 +40,7 @@ it('empties what is named, with its notifications, and nothing that waits for th
   expect(await getAllLocalVisits()).toEqual([]);
   expect([...storedEntries.keys()].sort()).toEqual([
     'app_mode',
+    'listed_customers',
     'local_customers',
     'outcall_customers_cache',
     'outcall_followups_cache',

@@ -5,6 +5,7 @@ import { trimmedText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
 import {
   clearLocalCustomers,
+  forgetListedLines,
   removeAllVisitLists,
   removeCustomerDraft,
   removeInterruptedForms,
@@ -51,6 +52,7 @@ const EMPTY = {
     await clearLocalCustomers(silenceCustomers);
     await removeCustomerDraft();
     await removeInterruptedForms();
+    await forgetListedLines();
     await cancelNotifications('renewal_', 'contract_expiry_');
   },
   /** Bills and contracts. */

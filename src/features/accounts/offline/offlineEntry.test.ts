@@ -48,6 +48,7 @@ it('empties the phone for another number, and says so only when all of it is gon
   await forgetPhone();
   expect(leads.prepare('SELECT * FROM outcall_customers').all()).toEqual([]);
   const emptied = [
+    'listed_customers',
     'local_appointments',
     'local_customers',
     'outcall_customers_cache',

@@ -14,6 +14,8 @@ import {
   type ListKind,
   patchLocalCustomers,
   readAllCustomers,
+  readListedLines,
+  rememberLines,
 } from '@/records/customers';
 
 import { type FileRow, ImportRefusal, kindOfFile, NamelessList, readImportFile } from './importFile';
@@ -120,9 +122,12 @@ const unknownStatusesOf = (rows: readonly FileRow[]): string[] =>
 /** All that are not there yet in one write, or none. */
 async function storeRows(rows: readonly FileRow[], kind: ListKind): Promise<CustomerImportResult> {
   try {
-    const { added, completed, differing } = compareWithKnown(rows, await readAllCustomers(), kind);
+    const [customers, listed] = [await readAllCustomers(), await readListedLines()];
+    const { added, completed, differing } = compareWithKnown(rows, customers, kind, listed);
     if (completed.size > 0) await patchLocalCustomers(completed);
     if (added.length > 0) await addLocalCustomers(added.map(({ row }) => row));
+    const lines = rows.map(({ row }) => row);
+    await rememberLines(lines, await readAllCustomers(), kind).catch(console.warn);
     return {
       successCount: added.length,
       completedCount: completed.size,

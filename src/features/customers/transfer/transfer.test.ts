@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { cellDigits, readSpreadsheet, recordsOf, writeSpreadsheet } from '@/core/exchange/spreadsheet';
 import { setAppMode } from '@/core/session/connectionMode';
-import { companyForTests, signInOnPhone } from '@/core/testing';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { documentDialog } from '@/platform/documentPicker/index.node';
 import { cacheFolder, readBytes, writeBytes } from '@/platform/fileSystem';
 import { keyValueFaults } from '@/platform/keyValue/index.node';
@@ -16,9 +16,11 @@ import {
   deleteLocalCustomer,
   getLocalCustomers,
   type ImportOwner,
+  readListedLines,
   readLocalCustomersRaw,
   updateLocalCustomer,
 } from '@/records/customers';
+import { mergeCustomers } from '@/records/duplicates/merge';
 import { addLocalOutcallCustomer } from '@/records/leads';
 import { buildCustomerCopyText } from '@/records/vocabulary/copyText';
 
@@ -288,14 +290,37 @@ describe('in the offline edition', () => {
     ]);
   });
 
-  it('knows a company when a visit has corrected its sign and its number', async () => {
-    const list = '客户名称,电话,地址\n甲棉业有限公司,1,人民路1号';
+  it('knows whom a list was about when it comes again, whatever was corrected, deleted or merged since', async () => {
+    const old = ['老张宾馆,1,人民路 1号', '机井,2,依玛乡4村', '马记茶庄,3,滨河路2号', '老马茶叶店,4,滨河路'];
+    const take = (...lines: string[]) => importFile('a.csv', ['客户名称,电话,地址', ...lines].join('\n'));
+    await take(...old);
+    const [inn, well, teahouse, double] = await getLocalCustomers();
+    await updateLocalCustomer(inn!.id, { shop_sign_name: '天缘大酒店', phone: '5', address: '文化路9号' });
+    await updateLocalCustomer(well!.id, { phone: '' });
+    expect(await mergeCustomers(teahouse!.id, double!.id)).toBe(true);
+    const tidied = old.map((line) => line.replace(' ', ''));
+    expect(await take(...tidied, '机井,6,依玛乡4村')).toMatchObject({
+      successCount: 1,
+      completedCount: 0,
+      differing: [],
+    });
+    expect(await getLocalCustomers()).toMatchObject([
+      { shop_sign_name: '天缘大酒店', phone: '5' },
+      { shop_sign_name: '机井', phone: '' },
+      { shop_sign_name: '马记茶庄' },
+      { shop_sign_name: '机井', phone: '6' },
+    ]);
+  });
+
+  it('brings nobody again whom it names twice, once the two are merged or one of them is deleted', async () => {
+    const shops = ['天缘大酒店,老张,1', '天缘大酒店,会计,1', '胡杨幼儿园,园长,2', '胡杨幼儿园,电工,2'];
+    const list = ['客户名称,联系人,电话', ...shops].join('\n');
     await importFile('a.csv', list);
-    const [{ id }] = (await getLocalCustomers()) as [Customer];
-    expect(await importFile('a.csv', list)).toMatchObject({ skippedCount: 1, differing: [] });
-    await updateLocalCustomer(id, { shop_sign_name: '甲棉业', phone: '2' });
-    const differing = ['甲棉业有限公司 1 人民路1号（已有：甲棉业 2 人民路1号）'];
-    expect(await importFile('a.csv', list)).toMatchObject({ successCount: 0, skippedCount: 1, differing });
+    const [hotel, hotelAgain, , schoolAgain] = await getLocalCustomers();
+    expect(await mergeCustomers(hotel!.id, hotelAgain!.id)).toBe(true);
+    await deleteLocalCustomer(schoolAgain!.id);
+    expect(await importFile('a.csv', list)).toMatchObject({ successCount: 0, skippedCount: 4 });
+    expect(await importFile('a.csv', `${list}\n胡杨幼儿园,食堂,2`)).toMatchObject({ successCount: 1 });
   });
 
   it("fills nothing in where the name differs: it may be the owner's next business", async () => {
@@ -306,6 +331,9 @@ describe('in the offline edition', () => {
     const [customer] = await getLocalCustomers();
     expect(customer).toMatchObject(fields);
     expect(customer).not.toHaveProperty('account_number');
+    const typedOver = `客户ID,门头名称,电话,联系人\n${customer!.id},张记火锅,1,古丽`;
+    await importFile('a.csv', typedOver);
+    expect(await importFile('a.csv', typedOver)).toMatchObject({ completedCount: 0, skippedCount: 1 });
   });
 
   it('gives each branch and meter of a name its own line when the list comes again, and takes in what is new', async () => {
@@ -633,6 +661,19 @@ describe('in the network edition', () => {
     await company.as(people.liNa).post('/api/v1/customers', { shopSignName: '绿洲棉业', contactPhone: '1' });
     const list = 'ID,单位名称,电话\n1,绿洲棉业,1';
     expect(await importFile('a.csv', list)).toMatchObject({ successCount: 1 });
+  });
+
+  it('knows whom a list was about when it comes again, whatever a colleague has corrected since', async () => {
+    const list = '客户名称,电话,地址\n胡杨渔场,1,依玛乡4村';
+    expect(await importFile('a.csv', list)).toMatchObject({ successCount: 1 });
+    await eventually(async () => expect(await readListedLines()).toHaveLength(1));
+    const [{ id }] = (await getLocalCustomers({ keyword: '胡杨渔场' })) as [Customer];
+    await company.as(ADMIN).put(`/api/v1/customers/${id}`, { shopSignName: '老马鱼塘', contactPhone: '2' });
+    expect(await importFile('a.csv', list)).toMatchObject({
+      successCount: 0,
+      skippedCount: 1,
+      differing: [],
+    });
   });
 
   it('a known customer without an address is only one of the branches that a list tells', async () => {

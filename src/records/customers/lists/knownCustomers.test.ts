@@ -6,7 +6,7 @@ import { compareWithKnown, type ListKind } from './knownCustomers';
 
 /**
  * Customers, and the lines of a file that comes: sign, company, number, address and meter. `+` marks a line that brings
- * somebody new, `2:` the ID of the second customer, `*` a sign that was written down on a visit.
+ * somebody new, `2:` the ID of the second customer.
  */
 const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: string[]][] = [
   [
@@ -86,10 +86,10 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     ['+天缘有限公司||138003|人民路1号'],
   ],
   [
-    'somebody else of that name in the village, or in the county',
+    'somebody else of that name in the village, in the county, or on the road',
     'list',
-    ['胡杨幼儿园||138001|依玛乡4村', '供销社||138003|泽普县胜利路1号'],
-    ['+胡杨幼儿园||138002|依玛乡4村', '+供销社||138004|泽普县'],
+    ['胡杨幼儿园||138001|依玛乡4村', '供销社||138003|泽普县胜利路1号', '加油站||138005|45团315国道旁'],
+    ['+胡杨幼儿园||138002|依玛乡4村', '+供销社||138004|泽普县', '+加油站||138006|45团315国道旁'],
   ],
   [
     'the next station, where the address of one is vague',
@@ -98,22 +98,31 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     ['加油站||95504|泽普县|6501', '+加油站||95504|泽普县胜利路1号'],
   ],
   [
-    'a sign that was written down since, and where the meter is known the address as well',
+    'another sign and address, where the meter is known',
     'list',
-    ['天缘大酒店*||138001|人民路1号', '马记茶庄||138002|滨河路2号|6501', '胡杨幼儿园', '供销社'],
-    ['老张宾馆||138001|人民路1号', '老马茶叶店||138002|滨河路3号|6501', '胡杨幼儿园', '供销社'],
+    ['马记茶庄||138002|滨河路2号|6501', '胡杨幼儿园', '供销社'],
+    ['老马茶叶店||138002|滨河路3号|6501', '胡杨幼儿园', '供销社'],
   ],
   [
-    'two new shops in the house of such a one: nobody knows which it is',
+    'a house number that was filled in since',
     'list',
-    ['天缘大酒店*||138001|人民路1号', '胡杨幼儿园', '供销社'],
-    ['+天缘火锅城||138001|人民路1号', '+老张宾馆||138001|人民路1号', '胡杨幼儿园', '供销社'],
+    ['天缘大酒店||138001|人民路12号'],
+    ['天缘大酒店||138001|人民路'],
+  ],
+  [
+    'the next well and the canteen, where the village and the school go by their own names',
+    'list',
+    ['依玛乡4村|依玛乡4村|138001|依玛乡4村', '第一中学|第一中学|138002|学府路1号'],
+    [
+      ...['依玛乡4村|依玛乡4村|138001|依玛乡4村', '+1号机井|依玛乡4村|138001|依玛乡4村'],
+      ...['第一中学|第一中学|138002|学府路1号', '+学生食堂|第一中学|138002|学府路1号'],
+    ],
   ],
   [
     "the owner's next business in a house, where the list leaves out the first one",
     'list',
     [
-      '古城馕店*||138003|人民路3号',
+      '古城馕店||138003|人民路3号',
       ...['天缘大酒店||138001|人民路1号', '老张宾馆|老张有限公司|138002|人民路2号'],
       ...['胡杨幼儿园', '供销社', '人民医院'],
     ],
@@ -125,13 +134,13 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
   [
     'a list of new ones alone, with such a business and a namesake',
     'list',
-    ['天缘大酒店*||138001|人民路1号', '胡杨幼儿园|||学府路1号'],
+    ['天缘大酒店||138001|人民路1号', '胡杨幼儿园|||学府路1号'],
     ['+天缘火锅城||138001|人民路1号', '+胡杨幼儿园||138002', '+供销社'],
   ],
   [
     'a new tenant of a market with one number, where a sign was written down since',
     'list',
-    ['1号铺||2512345|人民路1号', '2号铺||2512345|人民路1号', '古丽女装*||2512345|人民路1号'],
+    ['1号铺||2512345|人民路1号', '2号铺||2512345|人民路1号', '古丽女装||2512345|人民路1号'],
     ['1号铺||2512345|人民路1号', '2号铺||2512345|人民路1号', '+4号铺||2512345|人民路1号'],
   ],
   [
@@ -185,10 +194,9 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
 ];
 
 function read(text: string) {
-  const [, id, sign = '', isRenamed, rest = ''] = /^\+?(?:(\d):)?([^|*]*)(\*?)\|?([^]*)$/.exec(text)!;
-  const [company_name, phone, address, account_number] = rest.split('|');
-  const field_times = isRenamed && { shop_sign_name: [1] };
-  return { id, shop_sign_name: sign, company_name, phone, address, account_number, field_times };
+  const [, id, told = ''] = /^\+?(?:(\d):)?([^]*)$/.exec(text)!;
+  const [shop_sign_name, company_name, phone, address, account_number] = told.split('|');
+  return { id, shop_sign_name, company_name, phone, address, account_number };
 }
 
 it.each(EXAMPLES)('whom a file brings: %s', (_case, kind, customers, lines) => {

@@ -1,10 +1,10 @@
 import { grouped } from '@/core/lib/groups';
 import { hasValue } from '@/records/base/fields';
-import { valueTime } from '@/records/base/fieldTimes';
 import type { Customer, CustomerFields } from '@/records/base/types';
 
-import { mostAlikeFirst, type Pair, pairsOf } from './likeness';
+import { digestOf, mostAlikeFirst, type Pair, pairsOf, TRAITS } from './likeness';
 import { differingLines, missingIn, newcomerMaker, withoutRepeated } from './listAdditions';
+import { addListedLines, type ListedLines, readListedLines } from './listedLines';
 
 /** An office's list, or an export that somebody has mended: that has one line for each customer. */
 export type ListKind = 'list' | 'export';
@@ -26,13 +26,9 @@ function isSure(pair: Pair): boolean {
   return fits(pair) && (isNameAlone || others.includes('same'));
 }
 
-/** On a visit the shop's own sign may take the place of what the list calls it. The backend does not tell what was changed. */
-const mayHaveNewSign = (customer: Customer): boolean =>
-  customer.field_times ? valueTime(customer, 'shop_sign_name') > 0 : hasValue(customer.last_edited_at);
-
 /** Whether the line speaks of the customer if something was corrected or filled in since, here or in the file. */
 function isPossible(pair: Pair, kind: ListKind, isOfNew: boolean): boolean {
-  const { customer, name, phone, address, meter, isInMarket, isOwnMeter } = pair;
+  const { name, phone, address, meter, isInMarket, isOwnMeter } = pair;
   // The next well of a farmer has all but the meter in common with the first.
   if (meter === 'other') return false;
   if (name === 'same') {
@@ -45,9 +41,8 @@ function isPossible(pair: Pair, kind: ListKind, isOfNew: boolean): boolean {
   if (phone !== 'same') return false;
   // A meter has one customer, whatever stands over the door now.
   if (meter === 'same' && isOwnMeter) return true;
-  if (address !== 'same' || isInMarket) return false;
-  // The owner's next business in the house may have a meter of its own.
-  return name === 'alike' || (!isOfNew && meter !== 'more' && mayHaveNewSign(customer));
+  // One tells the company and the other its sign, or the county as well.
+  return name === 'alike' && address === 'same' && !isInMarket;
 }
 
 /** Two branches may both be the corrected one, and two new shops both the renamed one: nobody knows which. */
@@ -59,38 +54,75 @@ function unrivalled(pairs: readonly Pair[]): Pair[] {
   );
 }
 
-/** Whether a second line, as for a second meter, tells nothing but what is known of the customer. */
-const isRepeated = (pair: Pair): boolean =>
-  fits(pair) && ![pair.phone, pair.address, pair.meter].includes('more');
+/** A customer with two meters has a line for each. */
+const isOfSecondMeter = (pair: Pair): boolean => fits(pair) && pair.meter === 'same';
 
 /**
  * Tells of which customer each line speaks, if of any. A customer has one line of their own, the one that is most like
- * them; `known` has the lines that repeat it, too. Any other was copied for somebody new.
+ * them; any other was copied for somebody new, unless an earlier list had it, too, or it tells a second meter. `known` has
+ * all these lines, and `guessed` those that no earlier list had.
  */
-export function knownAmong(rows: readonly CustomerFields[], customers: readonly Customer[], kind: ListKind) {
+export function knownAmong(
+  rows: readonly CustomerFields[],
+  customers: readonly Customer[],
+  kind: ListKind,
+  listed: ListedLines = [],
+) {
+  const known = new Map<CustomerFields, Customer>();
   const own = new Map<CustomerFields, Pair>();
   const taken = new Set<Customer>();
-  const isFree = ({ row, customer }: Pair) => !own.has(row) && !taken.has(customer);
+  const isFree = ({ row, customer }: Pair) => !known.has(row) && !taken.has(customer);
   const take = (pair: Pair) => {
     if (!isFree(pair)) return;
+    known.set(pair.row, pair.customer);
     own.set(pair.row, pair);
     taken.add(pair.customer);
   };
 
-  const pairs = pairsOf(rows, customers);
+  const pairs = pairsOf(rows, customers, listed);
+  const listedPairs = pairs.filter(({ listedAs }) => listedAs !== undefined);
+  mostAlikeFirst(listedPairs).forEach(take);
+  // Who was merged has the lines of both, and of two whom a list names alike the user may have deleted one.
+  const unused = grouped(listed, ({ line }) => line);
+  for (const { listedAs } of own.values()) unused.get(listedAs!)!.pop();
+  for (const { row, customer, listedAs } of listedPairs)
+    if (!known.has(row) && unused.get(listedAs!)!.pop()) known.set(row, customer);
+  const toldBefore = new Set(known.keys());
+
   mostAlikeFirst(pairs.filter(isSure)).forEach(take);
-  // An office may list its new customers alone. Then a shop in a known house is the owner's next one, not the first under
-  // another name, and a namesake is somebody else.
-  const fitting = new Set(pairs.filter(fits).map(({ row }) => row));
+  // An office may list its new customers alone. Then a namesake is somebody else.
+  const fitting = new Set([...listedPairs, ...pairs.filter(fits)].map(({ row }) => row));
   const isOfNew = kind === 'list' && fitting.size < rows.length / 2;
   // Among the lines of an export that have an ID one without it is new.
   const hasIds = kind === 'export' && rows.some(({ id }) => hasValue(id));
-  if (!hasIds)
-    unrivalled(pairs.filter((pair) => isFree(pair) && isPossible(pair, kind, isOfNew))).forEach(take);
+  const possible = pairs.filter((pair) => !hasIds && isFree(pair) && isPossible(pair, kind, isOfNew));
+  unrivalled(possible).forEach(take);
 
-  const known = new Map([...own].map(([row, { customer }]) => [row, customer]));
-  for (const { row, customer } of pairs.filter(isRepeated)) if (!known.has(row)) known.set(row, customer);
-  return { own, known };
+  for (const { row, customer } of pairs.filter(isOfSecondMeter))
+    if (!known.has(row)) known.set(row, customer);
+  const guessed = [...known].filter(([row]) => !toldBefore.has(row));
+  return { own, known, guessed };
+}
+
+/** After an import, with all customers whom the file has told. Who only may be meant is asked about again. */
+export async function rememberLines(
+  rows: readonly CustomerFields[],
+  customers: readonly Customer[],
+  kind: ListKind,
+): Promise<void> {
+  const { own } = knownAmong(rows, customers, kind, await readListedLines());
+  const toldFirst = [...own.values()].filter(
+    (pair) => pair.listedAs === undefined && pair.name === 'same' && isSure(pair),
+  );
+  await addListedLines(toldFirst.map(({ row, customer }) => ({ id: customer.id, line: digestOf(row) })));
+}
+
+/** What a line adds to its customer. A number that an earlier list told, too, was deleted by the user. */
+function additionsOf({ customer, name, listedAs }: Pair, row: CustomerFields): CustomerFields {
+  // A line with another name may tell of somebody new after all.
+  if (name !== 'same' && listedAs === undefined) return {};
+  const missing = Object.entries(missingIn(customer, row));
+  return Object.fromEntries(missing.filter(([field]) => listedAs === undefined || !TRAITS.includes(field)));
 }
 
 /** What becomes of the lines of a list: new customers, and what the others add to those who are there already. */
@@ -98,26 +130,24 @@ export function compareWithKnown<Line extends { row: CustomerFields }>(
   lines: readonly Line[],
   customers: readonly Customer[],
   kind: ListKind,
+  listed: ListedLines = [],
 ) {
-  const { own, known } = knownAmong(
-    lines.map(({ row }) => row),
-    customers,
-    kind,
-  );
-  const newcomer = newcomerMaker(customers);
+  const told = withoutRepeated(lines);
+  const rows = told.map(({ row }) => row);
+  const { own, known, guessed } = knownAmong(rows, customers, kind, listed);
   // A branch whose line was copied in an export has no position: the line tells that of the first shop.
-  const additions = [...own.values()]
-    // A line with another name may tell of somebody new after all.
-    .filter(({ name }) => name === 'same')
-    .map(({ row, customer }) => [customer.id, missingIn(customer, newcomer(row))] as const);
+  const newcomer = newcomerMaker(customers);
+  const additions = [...own.values()].map(
+    (pair) => [pair.customer.id, additionsOf(pair, newcomer(pair.row))] as const,
+  );
   const completed = new Map(additions.filter(([, fields]) => Object.keys(fields).length > 0));
-  const present = [...known].map(
+  const asCompleted = guessed.map(
     ([row, customer]) => [row, { ...customer, ...completed.get(customer.id) }] as const,
   );
-  const added = withoutRepeated(lines.filter(({ row }) => !known.has(row)));
+  const added = told.filter(({ row }) => !known.has(row));
   return {
     added: added.map((line) => ({ ...line, row: newcomer(line.row) })),
     completed,
-    differing: differingLines(present),
+    differing: differingLines(asCompleted),
   };
 }

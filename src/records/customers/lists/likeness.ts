@@ -1,12 +1,28 @@
 import { grouped } from '@/core/lib/groups';
+import { sha256Hex } from '@/platform/crypto';
 import { hasValue, trimmedText } from '@/records/base/fields';
 import { bareNumber } from '@/records/base/phoneSearch';
 import type { Customer, CustomerFields } from '@/records/base/types';
+
+import type { ListedLines } from './listedLines';
 
 export const nameOf = ({ shop_sign_name, company_name }: CustomerFields): string =>
   trimmedText(shop_sign_name) || trimmedText(company_name);
 
 const plain = (value: unknown): string => trimmedText(value).normalize('NFKC').replace(/\s/g, '');
+
+/** By these a line is told apart from others. Prices and notes may change from one list to the next. */
+export const TRAITS: readonly string[] = [
+  'shop_sign_name',
+  'company_name',
+  'phone',
+  'address',
+  'account_number',
+];
+
+/** The same for a list whose blanks were tidied up. */
+export const digestOf = (row: CustomerFields): string =>
+  sha256Hex(JSON.stringify(TRAITS.map((trait) => plain(row[trait])))).slice(0, 16);
 
 const withoutForm = (name: string): string => name.replace(/有限(责任)?公司$/, '');
 
@@ -82,15 +98,15 @@ function compareNumbers(held: readonly string[], told: readonly string[]): Answe
   return isCommon ? 'same' : 'other';
 }
 
-/** "泽普县" and "依玛乡4村" are the address of many. */
-const isExact = (address: string): boolean => /\d(?![\d村组队连])/.test(address);
+/** "泽普县", "依玛乡4村" and "45团315国道旁" are the address of many. */
+const isExact = (address: string): boolean => /\d(?![\d村组队连团国省])/.test(address);
 
-/** "胜利路1" is not on the way to "胜利路12". */
+/** "胜利路" is on the way to "胜利路12", but "胜利路1" is not. */
 const leadsTo = (address: string, exacter: string): boolean =>
   exacter
     .split(address)
     .slice(1)
-    .some((rest) => !/^\d/.test(rest));
+    .some((rest) => !/\d$/.test(address) || !/^\d/.test(rest));
 
 function compareAddresses(held: Traits, told: Traits): Answer {
   if (!told.house) return 'untold';
@@ -115,6 +131,8 @@ const likeness = (held: Traits, told: Traits) => ({
 export interface Pair {
   row: CustomerFields;
   customer: Customer;
+  /** The line's digest, where an earlier list had it for this customer. */
+  listedAs?: string;
   name: NameAnswer;
   phone: Answer;
   address: Answer;
@@ -125,23 +143,34 @@ export interface Pair {
   isOwnMeter: boolean;
 }
 
-/** The lines with all customers who share a name, number, house, meter or ID with them. */
-export function pairsOf(rows: readonly CustomerFields[], customers: readonly Customer[]): Pair[] {
+/** The lines with all customers who share a name, number, house, meter or ID with them, or whom an earlier list told so. */
+export function pairsOf(
+  rows: readonly CustomerFields[],
+  customers: readonly Customer[],
+  listed: ListedLines = [],
+): Pair[] {
   const keysOf = (id: unknown, { names, phones, house, meters }: Traits) =>
     [String(id ?? ''), ...names, ...phones, ...meters, isExact(house) ? house : ''].filter(Boolean);
-  const people = customers.map((customer) => ({ customer, held: traitsOf(customer) }));
+  const linesOf = grouped(listed, ({ id }) => id);
+  const people = customers.map((customer) => ({
+    customer,
+    held: traitsOf(customer),
+    lines: (linesOf.get(customer.id) ?? []).map(({ line }) => line),
+  }));
   const keyed = people.flatMap((known) =>
-    keysOf(known.customer.id, known.held).map((key) => ({ key, known })),
+    [...keysOf(known.customer.id, known.held), ...known.lines].map((key) => ({ key, known })),
   );
   const byKey = grouped(keyed, ({ key }) => key);
   const reachedIn = ({ house, phones }: Traits) => [house, ...phones].join();
   const byHouse = grouped(people, ({ held }) => reachedIn(held));
   return rows.flatMap((row) => {
     const told = traitsOf(row);
-    const found = keysOf(row.id, told).flatMap((key) => byKey.get(key) ?? []);
-    return [...new Set(found.map(({ known }) => known))].map(({ customer, held }) => ({
+    const line = listed.length > 0 ? digestOf(row) : '';
+    const found = [...keysOf(row.id, told), line].flatMap((key) => byKey.get(key) ?? []);
+    return [...new Set(found.map(({ known }) => known))].map(({ customer, held, lines }) => ({
       row,
       customer,
+      listedAs: lines.includes(line) ? line : undefined,
       ...likeness(held, told),
       isInMarket: byHouse.get(reachedIn(held))!.length > 2,
       isOwnMeter: held.meters.every((meter) => byKey.get(meter)!.length === 1),
