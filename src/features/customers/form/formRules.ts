@@ -8,7 +8,7 @@ import {
   shouldShowFollowUpSchedule,
 } from '@/records/vocabulary/vocabularies';
 
-import { CUSTOM_REGION, type CustomerForm, type FormChanges } from './customerFormState';
+import { CUSTOM_REGION, type CustomerForm, type FormChanges, isSigned } from './customerFormState';
 import type { FormFields } from './FormFields';
 
 /** What the form fills in by itself: each answers the fields that an entry of the user changes. */
@@ -71,16 +71,30 @@ export function getDefaultRenewalDate(now = new Date()): string {
   return workdayKey(new Date(year, 10, 1 + offset));
 }
 
-/** What comes with a signature. */
-const OF_CONTRACT = [
-  ...(['contractDate', 'contractExpiryDate', 'renewalDate', 'renewalStatus'] as const),
-  ...(['contractProcess', 'contractProcessDate'] as const),
+/** What comes with a signature of ours, and not with a competitor's. */
+const OF_OUR_CONTRACT = [
+  ...(['renewalStatus', 'contractProcess', 'contractProcessDate'] as const),
   ...(['pricingMode', 'fixedPrice', 'peakPrice', 'flatPrice', 'valleyPrice'] as const),
 ];
+const OF_CONTRACT = [...OF_OUR_CONTRACT, 'contractDate', 'contractExpiryDate', 'renewalDate'] as const;
 
 /** A user who tries another status and comes back finds the stored contract again. */
-const storedContract = (untouched: CustomerForm): FormChanges =>
-  Object.fromEntries(OF_CONTRACT.map((field) => [field, untouched[field]]));
+const storedContract = (untouched: CustomerForm, fields: readonly (keyof CustomerForm)[] = OF_CONTRACT) =>
+  Object.fromEntries(fields.map((field) => [field, untouched[field]])) as FormChanges;
+
+/** An expired contract can only be entered under the first, before the second is chosen. */
+const WITH_OUR_CONTRACT: readonly string[] = [SIGNED_WITH_US, '到期未续约'];
+
+/**
+ * The contract that a status brought stands hidden in the form when the user gives that status up, and isn't the
+ * customer's. Who had signed before keeps theirs, as corrected.
+ */
+export function withoutTriedContract(form: CustomerForm, untouched: CustomerForm): CustomerForm {
+  const hasTried = form.contractDate !== untouched.contractDate;
+  if (!hasTried || WITH_OUR_CONTRACT.includes(form.status) || isSigned(untouched.status)) return form;
+  const hidden = form.status === SIGNED_ELSEWHERE ? OF_OUR_CONTRACT : OF_CONTRACT;
+  return { ...form, ...storedContract(untouched, hidden) };
+}
 
 /** What a newly signed customer pays, in yuan for a kWh. */
 const FLAT_PRICE = '0.21';

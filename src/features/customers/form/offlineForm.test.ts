@@ -162,6 +162,20 @@ describe('a new customer', () => {
     expect((await readLocalCustomersRaw())[1]).toMatchObject({ acknowledgeDuplicate: true });
   });
 
+  it('for whom a signature was tapped by mistake has no contract', async () => {
+    const { session, fields } = openFormForTests();
+    fields.change(COMPLETE);
+    for (const status of ['我方已签约', '有意向']) fields.change(chooseStatus(fields, status));
+    await session.save();
+    expect(await only()).toMatchObject({
+      status: '有意向',
+      contract_date: null,
+      contract_expiry_date: null,
+      contract_process: null,
+      flat_price: null,
+    });
+  });
+
   it('that cannot be stored stays in the form', async () => {
     const { session, fields, told, screen } = openFormForTests();
     fields.change(COMPLETE);

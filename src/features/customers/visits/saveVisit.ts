@@ -13,6 +13,7 @@ import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 import { SIGNED_WITH_US, shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { type CustomerForm, GREEN_POWER_PERCENT, pricesFrom } from '../form/customerFormState';
+import { withoutTriedContract } from '../form/formRules';
 import type { FollowupCustomerSummary } from './visitForm';
 
 /** What a saved visit writes: itself, and what it changes of its customer. */
@@ -113,8 +114,9 @@ function movesCustomer({ customer, form, hasOwnPlace }: VisitOrder): boolean {
 function customerChanges(order: VisitOrder): CustomerFields {
   const { form, untouched } = order;
   const { status, latitude, longitude } = form;
+  const changed = withoutTriedContract(form, untouched);
   return {
-    ...changedFields(customerFrom(form, status), customerFrom(untouched, status), FIELDS_TOGETHER),
+    ...changedFields(customerFrom(changed, status), customerFrom(untouched, status), FIELDS_TOGETHER),
     ...(movesCustomer(order) && { latitude, longitude }),
   };
 }

@@ -582,6 +582,19 @@ describe.each(['offline', 'network'] as const)('in the %s edition a visit', (edi
     if (edition === 'offline') expect(customer).toMatchObject({ onsite_visit_count: 1 });
   });
 
+  it('on which a signature was tapped by mistake signs no contract', async () => {
+    const { id } = await addLocalCustomer(HOTEL);
+    const { session, fields } = await opened({ id });
+    fields.change({ content: '问了价格', followUpDate: tomorrow });
+    for (const status of ['我方已签约', '有意向'])
+      fields.change((form) => session.handleStatusChange(status, form));
+    await session.handleSave();
+    const { customer } = await storedCustomers.readCustomer(id);
+    expect(customer).toMatchObject({ status: '有意向', follow_up_date: tomorrow });
+    for (const field of ['contract_date', 'contract_expiry_date', 'contract_process', 'flat_price'])
+      expect(customer![field] ?? null, field).toBeNull();
+  });
+
   it('stores prices of the chosen mode alone, and none where the user has touched none', async () => {
     const night = { sharp_peak_price: 0.6, flat_price: 0.3, deep_valley_price: 0.05 };
     const { id } = await addLocalCustomer({ ...HOTEL, pricing_mode: 'tou', ...night });

@@ -3,6 +3,7 @@ import { type DraftRest, saveDraftCustomer } from '@/records/customers';
 import { keptAddresses } from '@/records/files/keptFiles';
 
 import { draftFrom, type FormChanges } from '../customerFormState';
+import { withoutTriedContract } from '../formRules';
 import { type FormOrigin, ownNote } from '../openForm';
 import { fileChanges, type FormChange, isNewNote, recordChanges } from './changes';
 
@@ -22,7 +23,10 @@ export async function saveCustomerFormDraft(
   suggested: FormChanges,
   origin: FormOrigin,
 ): Promise<void> {
-  const form = { ...given, sitePhotos: await keptAddresses(given.sitePhotos) };
+  const form = {
+    ...withoutTriedContract(given, untouched),
+    sitePhotos: await keptAddresses(given.sitePhotos),
+  };
   const change = { form, untouched, edited, hasPlanned };
   const { sitePhotos, bills, contracts } = fileChanges(change);
   const hasOwnDay = isDated || isNewNote(change) || sitePhotos.added.length > 0;
