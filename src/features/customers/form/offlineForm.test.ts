@@ -271,6 +271,14 @@ describe('an edited customer', () => {
     expect(told).toEqual(['成功：编辑成功']);
   });
 
+  it('gets the visit of an earlier day on that day', async () => {
+    const { id } = await addLocalCustomer(noted);
+    const { session, fields } = await edit(id);
+    fields.change({ visitDate: todayKeyPlus(-2), content: '看了配电房' });
+    await session.save();
+    expect(await getLocalVisits(id)).toMatchObject([{ visitDate: todayKeyPlus(-2), content: '看了配电房' }]);
+  });
+
   it('is left with a question only where something was typed', async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: '天山酒店' });
     const { session, fields, told, answers, screen } = await edit(id);

@@ -131,7 +131,8 @@ function entriesOf(save: Save): VisitFields[] {
   if (isFirst || isNewNote(save)) {
     const content = ownNote(form, edited);
     refuseSealedText(content);
-    entries.push({ visitDate: isFirst ? form.visitDate : savedAt, visitType: form.visitType, content });
+    const isDated = isFirst || edited.isDated || form.visitDate !== untouched.visitDate;
+    entries.push({ visitDate: isDated ? form.visitDate : savedAt, visitType: form.visitType, content });
   }
   return entries;
 }
