@@ -117,7 +117,11 @@ export function chosenStatus(
   untouched: CustomerForm,
   now = new Date(),
 ): FormChanges {
-  if (status === untouched.status) return { status, ...storedContract(untouched) };
+  // Who had signed may have got here by way of the other signature, which has written over their contract.
+  const isOverwritten =
+    isSigned(untouched.status) && isSigned(form.status) && form.status !== untouched.status;
+  if (status === untouched.status || (isOverwritten && !isSigned(status)))
+    return { status, ...storedContract(untouched) };
   const today = toLocalDateKey(now);
   const contract: FormChanges = {
     contractDate: today,

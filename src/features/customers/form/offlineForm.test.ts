@@ -279,6 +279,15 @@ describe('an edited customer', () => {
     expect(await getLocalVisits(id)).toMatchObject([{ visitDate: todayKeyPlus(-2), content: '看了配电房' }]);
   });
 
+  it('keeps its contract when it has expired and another signature was tapped by mistake', async () => {
+    const contract = { contract_date: '2025-03-01', contract_expiry_date: '2026-12-31' };
+    const { id } = await addLocalCustomer({ ...stored(), ...contract, status: '我方已签约' });
+    const { session, fields } = await edit(id);
+    for (const status of ['竞品已签约', '到期未续约']) fields.change(chooseStatus(fields, status));
+    await session.save();
+    expect(await only()).toMatchObject({ ...contract, status: '到期未续约' });
+  });
+
   it('is left with a question only where something was typed', async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: '天山酒店' });
     const { session, fields, told, answers, screen } = await edit(id);
