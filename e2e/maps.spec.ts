@@ -93,6 +93,8 @@ test('a place is picked by drag and by search, and the customer has its tag ther
   const picked = await centreOf(page);
   await tap(page, '使用地图选中的位置');
   await expect(field(page, '详细地址')).toHaveValue('喀什市解放路超市对面');
+  await field(page, '详细地址').press('End');
+  await field(page, '详细地址').pressSequentially('2楼');
   await tap(page, '保存');
   await expect(page.getByText(/成功|已保存/).first()).toBeVisible();
 

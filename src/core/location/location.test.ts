@@ -192,10 +192,13 @@ it('the position that was kept indoors gives way to the next door, however exact
   expect(cached()).toMatchObject({ accuracy: 30 });
 });
 
-it('in the next village the position from the last door is given up, though one radio mast reaches both', async () => {
-  keep(5, 5);
+it.each([
+  ['still that door two minutes later', 2, 5],
+  ['perhaps the next village after five', 5, 1_200],
+])('a radio mast that puts the phone far from the last door means %s', async (_, minutesAgo, accuracy) => {
+  keep(5, minutesAgo);
   locationReceiver.answer = () => ({ ...FIX, latitude: FIX.latitude + 0.015, accuracy: 1_200 });
-  expect(await location.getPresentLocation()).toMatchObject({ accuracy: 1_200 });
+  expect(await location.getPresentLocation()).toMatchObject({ accuracy });
 });
 
 it('who asks too early at the next door is told where it is when asking again', async () => {

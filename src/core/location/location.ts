@@ -5,8 +5,8 @@ import { nativeLocation } from '@/platform/nativeLocation';
 import type { FixRequest } from '@/platform/nativeLocation/types';
 import { checkPermission, requestPermission } from '@/platform/permissions';
 
-import { calculateDistance } from './distance';
 import { type Coordinates, wgs84ToGcj02 } from './gcj02';
+import { distanceOf, reachOf } from './spots';
 
 /** Where the phone is, in the coordinates of the map platform (GCJ-02). */
 export interface UserLocation extends Coordinates {
@@ -36,7 +36,9 @@ const FRESH_FALLBACK_MS = 60_000;
 const PRESENT_MS = 60_000;
 /** The farthest that anybody drives while a position is kept. */
 const DRIVEN_METRES = 10_000;
-/** Farther from the last door the user is no longer behind it. */
+/** Nobody is inside at the next customer in so short a time. */
+const BEHIND_DOOR_MS = 180_000;
+/** Later, whom a radio mast puts farther from the last door is no longer behind it. */
 const NEAR_METRES = 1_000;
 /** After a failure the device is left in peace for so long. */
 const QUIET_MS = 60_000;
@@ -209,41 +211,21 @@ async function getNativeLocation(request: FixRequest): Promise<UserLocation> {
   return { ...wgs84ToGcj02(answer.longitude, answer.latitude), accuracy: answer.accuracy, isFallback: false };
 }
 
-const pointOf = ({ latitude, longitude }: Coordinates) => ({ lat: latitude, lng: longitude });
-
-const distanceOf = (one: Coordinates, other: Coordinates) => calculateDistance(pointOf(one), pointOf(other));
-
-/**
- * Indoors a radio mast answers, with a point hundreds of metres off: a known place near it is the better one. One phone
- * in three is farther off than its accuracy says, hardly any twice as far.
- */
-export function confirms(fix: UserLocation, known: UserLocation | null): known is UserLocation {
-  const { accuracy = 0, reach = accuracy } = fix;
-  if (!known || known.isFallback || reach <= Math.max(ACCURATE_METRES, known.accuracy ?? 0)) return false;
-  return distanceOf(fix, known) <= 2 * reach;
+/** Indoors the phone may hear a radio mast alone: then the last door is the better place, while the user is behind it. */
+function isBehind(door: UserLocation | null, { accuracy = 0, ...mast }: UserLocation): door is UserLocation {
+  if (!door || door.isFallback || accuracy <= Math.max(ACCURATE_METRES, door.accuracy ?? 0)) return false;
+  const metres = distanceOf(mast, door);
+  // In the country a radio mast reaches as far as the next village: the user may have driven there.
+  return metres <= reachOf(accuracy) && (metres <= NEAR_METRES || isFreshFix(door, BEHIND_DOOR_MS));
 }
 
-/**
- * The place of the customer whom the user is with. Found indoors, it may be a radio mast's or the door of the customer
- * before: then a customer who has a place keeps it, unless that is too far away to be right.
- */
-export function placeFor(
-  { latitude, longitude }: Record<keyof Coordinates, number | null>,
-  spot: UserLocation,
-): Coordinates {
-  const known = latitude && longitude ? { latitude, longitude } : null;
-  return confirms(spot, known) ? known : spot;
-}
-
-/** A door of this minute stays exact. From an earlier one the phone may be twice as far as from the radio mast. */
+/** A door of this minute stays exact. From an earlier one the user is as far as the radio mast allows. */
 const doorNear = (mast: UserLocation, door: UserLocation): UserLocation =>
-  door.reach ? { ...door, reach: 2 * mast.accuracy! } : door;
+  door.reach ? { ...door, reach: reachOf(mast.accuracy) + distanceOf(mast, door) } : door;
 
 async function announce(found: UserLocation): Promise<UserLocation> {
   const known = await freshCache();
-  // In the country a radio mast reaches as far as the next village: the user may have driven there.
-  const isAtDoor = confirms(found, known) && distanceOf(found, known) <= NEAR_METRES;
-  const location = isAtDoor ? doorNear(found, known) : found;
+  const location = isBehind(known, found) ? doorNear(found, known) : found;
   lastFallbackAt = location.isFallback ? Date.now() : 0;
   tell(location);
   // With a new time, the door of this minute would still be exact at the next customer.

@@ -109,6 +109,12 @@ export function composeAddressWithPoi(
   return name.includes(where) ? name : `${name} ${where}`;
 }
 
+/** Without that place, which users take out. */
+export function streetOf(address: string): string {
+  const street = address.slice(address.lastIndexOf(' ') + 1);
+  return REGION_IN_FRONT.test(street) ? street : address;
+}
+
 const WIDER = new RegExp(`^${NAME}+?(?:省|自治区|特别行政区)(?=${HAN})`);
 const COUNTY_IN_PREFECTURE = new RegExp(`${HAN}+地区(${HAN}+?[县区])`);
 const CITY = new RegExp(`(${HAN}{2,}?)市`);

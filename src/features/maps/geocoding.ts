@@ -1,5 +1,6 @@
 import { AMAP } from '@/config';
 import { request } from '@/core/backend/apiClient';
+import { HOUSE_METRES, type Spot } from '@/core/location/spots';
 import { getApiKeys } from '@/features/lookup';
 
 import {
@@ -19,6 +20,7 @@ export {
   composeAddressWithPoi,
   NEARBY_POI_RADIUS_M,
   pickNearbyPoiName,
+  streetOf,
 } from './addresses';
 
 /**
@@ -48,8 +50,8 @@ export type GeocodeOutcome =
   | {
       kind: 'found';
       position: MapPosition;
-      /** The platform knows no more than the region: the position is its middle. */
-      isRegion: boolean;
+      /** The platform may know no more than the street or the town: so far may the address lie from its middle, in metres. */
+      reach: number;
     }
   | { kind: 'notFound' | 'refused' | 'noAnswer'; position: null };
 
@@ -67,8 +69,13 @@ async function ask<Answer extends object>(
   }
 }
 
-/** How the platform calls what it has found, down to the township. */
-const REGION_LEVELS: readonly unknown[] = ['国家', '省', '市', '区县', '乡镇'];
+const TOWNSHIP_METRES = 10_000;
+/** By how the platform calls what it has found; all else is a house or as small. */
+const REACHES = new Map<unknown, number>([
+  ...['国家', '省', '市', '区县'].map((level) => [level, 5 * TOWNSHIP_METRES] as const),
+  ['乡镇', TOWNSHIP_METRES],
+  ...['开发区', '村庄', '热点商圈', '道路'].map((level) => [level, 2_000] as const),
+]);
 
 /** For whoever keeps the results: an address that could not be asked for is not one that was not found. */
 export async function geocodeOutcome(address: string, city?: string | null): Promise<GeocodeOutcome> {
@@ -82,18 +89,24 @@ export async function geocodeOutcome(address: string, city?: string | null): Pro
   if (!first) return { kind: 'notFound', position: null };
   const [lng = NaN, lat = NaN] = String(first.location).split(',').map(Number.parseFloat);
   return Number.isFinite(lat) && Number.isFinite(lng)
-    ? { kind: 'found', position: { lat, lng }, isRegion: REGION_LEVELS.includes(first.level) }
+    ? { kind: 'found', position: { lat, lng }, reach: REACHES.get(first.level) ?? HOUSE_METRES }
     : { kind: 'noAnswer', position: null };
 }
 
 export const geocode = async (address: string, city?: string | null): Promise<MapPosition | null> =>
   (await geocodeOutcome(address, city)).position;
 
-/** Where its address puts a customer; null where that, or what the platform knows of it, is no place. */
-export async function geocodePlace(address: unknown, region: unknown): Promise<MapPosition | null> {
-  if (!namesPlace(address, region)) return null;
+/** Where the platform puts an address: null where it knows none, undefined while it can't be asked. */
+export async function geocodeSpot(address: unknown, region: unknown): Promise<Spot | null | undefined> {
   const found = await geocodeOutcome(addressInRegion(address, region));
-  return found.kind === 'found' && !found.isRegion ? found.position : null;
+  if (found.kind !== 'found') return found.kind === 'notFound' ? null : undefined;
+  return { latitude: found.position.lat, longitude: found.position.lng, reach: found.reach };
+}
+
+/** Where its address puts a customer; null where that, or what the platform knows of it, is no place. */
+export async function geocodePlace(address: unknown, region: unknown): Promise<Spot | null> {
+  const spot = namesPlace(address, region) ? await geocodeSpot(address, region) : null;
+  return spot && spot.reach < TOWNSHIP_METRES ? spot : null;
 }
 
 const HOUSE_NUMBER = /[0-9０-９]+[元单号室层巷幢座弄排栋楼组队]*\s*$/;

@@ -13,7 +13,7 @@ const ARRIVAL_MS = 10_000;
 
 /** A position belongs to its address, a typed region to the choice of one. */
 export const TOGETHER = [
-  ['address', 'latitude', 'longitude'],
+  ['address', 'latitude', 'longitude', 'reach', 'former'],
   ['region', 'customRegion'],
 ] as const;
 

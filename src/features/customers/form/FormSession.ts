@@ -3,6 +3,7 @@ import { delay } from '@/core/lib/async';
 import { toLocalDateKey } from '@/core/lib/dateKeys';
 import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
+import { reachOf } from '@/core/location/spots';
 import { getAppMode } from '@/core/session/connectionMode';
 import { SealedTextError } from '@/records/base/sealedText';
 import { isCustomerGone, newCustomerId, patchCustomerFields, uploadedAs } from '@/records/customers';
@@ -13,7 +14,7 @@ import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 import { askToLeave } from './askToLeave';
 import { type CustomerForm, newCustomerForm } from './customerFormState';
 import { FormFields } from './FormFields';
-import { detectRegionFromAddress, regionNamedIn, suggestedFields } from './formRules';
+import { detectRegionFromAddress, placedForm, regionNamedIn, suggestedFields } from './formRules';
 import { backInCache, Interruption } from './Interruption';
 import {
   type EditedCustomer,
@@ -43,6 +44,8 @@ export interface FormParams {
   photoFallbackUri: string;
   latitude: string;
   longitude: string;
+  /** Of the position, in metres. */
+  accuracy: string;
   address: string;
   /** Bound to the customer once that is saved. */
   photoRecordId: string;
@@ -218,7 +221,7 @@ export class FormSession extends Watched<FormState> {
     const { fields, edited } = this;
     const { entered, untouched } = fields;
     const hasPlanned = 'followUpDate' in entered || 'followUpTime' in entered || edited?.hasPlanned === true;
-    return { form: fields.current(), untouched, edited, hasPlanned };
+    return { form: placedForm(fields.current()), untouched, edited, hasPlanned };
   }
 
   /** Leaves the form, after a question when something would be lost. */
@@ -390,6 +393,7 @@ function startOf(params: Partial<FormParams>): CustomerForm {
     ...detectRegionFromAddress(address),
     latitude: parseFloat(params.latitude ?? '') || null,
     longitude: parseFloat(params.longitude ?? '') || null,
+    reach: reachOf(parseFloat(params.accuracy ?? '') || undefined),
     sitePhotos: photoUri ? [resolvePhotoUri(photoUri)] : [],
   };
 }

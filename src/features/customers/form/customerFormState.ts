@@ -1,4 +1,5 @@
 import { todayKey } from '@/core/lib/dateKeys';
+import { HOUSE_METRES, type Spot } from '@/core/location/spots';
 import { givenFields } from '@/records/base/fields';
 import { writeSitePhotos } from '@/records/base/sitePhotos';
 import type { CustomerFields, CustomerFile } from '@/records/base/types';
@@ -20,6 +21,10 @@ export interface CustomerForm {
   address: string;
   latitude: number | null;
   longitude: number | null;
+  /** How far off the position may be, in metres. */
+  reach: number;
+  /** The last position, and the address that stood there, once another address is typed. */
+  former: (Spot & { address: string }) | null;
   sitePhotos: readonly string[];
 
   contactName: string;
@@ -81,6 +86,8 @@ export const newCustomerForm = (visitDate = todayKey()): CustomerForm => ({
   address: '',
   latitude: null,
   longitude: null,
+  reach: HOUSE_METRES,
+  former: null,
   sitePhotos: [],
   contactName: '',
   department: '',

@@ -41,7 +41,8 @@ it.each([
 it('a typed address gives up the position and a region chosen before', () => {
   const form = { ...newCustomerForm(), address: '疏勒县', region: '和田县', latitude: 39, longitude: 76 };
   expect(typedAddress(form, '疏勒县')).toEqual({});
-  expect(typedAddress(form, '疏勒')).toEqual({ address: '疏勒', latitude: null, longitude: null });
+  const former = { latitude: 39, longitude: 76, reach: 100, address: '疏勒县' };
+  expect(typedAddress(form, '疏勒')).toEqual({ address: '疏勒', latitude: null, longitude: null, former });
   expect(typedAddress(form, '疏勒县1')).toMatchObject({ region: '疏勒县', latitude: null });
 });
 

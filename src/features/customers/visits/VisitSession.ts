@@ -1,8 +1,9 @@
 import { newestLoad, withTimeout } from '@/core/lib/async';
 import { makeId } from '@/core/lib/ids';
 import { Watched } from '@/core/lib/Watched';
-import { placeFor, refreshLocation } from '@/core/location/location';
-import { geocodePlace, reverseGeocode } from '@/features/maps';
+import { refreshLocation } from '@/core/location/location';
+import { spotIn } from '@/core/location/spots';
+import { geocodePlace, placeFoundAt, reverseGeocode } from '@/features/maps';
 import { resolveOperatorName } from '@/records/base/operatorNames';
 import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer, Visit } from '@/records/base/types';
@@ -61,7 +62,7 @@ interface VisitState {
   isSaving: boolean;
 }
 
-const PLACE = ['address', 'latitude', 'longitude'];
+const PLACE = ['address', 'latitude', 'longitude', 'reach'];
 const LOCATING = '正在获取位置...';
 
 /** Stands for the address of a position until that is known. */
@@ -78,6 +79,8 @@ export class VisitSession extends Watched<VisitState> {
   private visitId: string | null = null;
   private readonly newId = makeId('local_visit', 9);
   private hasOwnPlace: boolean;
+  /** The customer's address may tell more than the place that was found. */
+  private isOfVisitAlone = false;
   private placing: Promise<void> | null = null;
   private readonly interruption: Interruption<Partial<VisitParams>>;
   /** The user has left the form without an answer: the app, or for the sign-in. */
@@ -171,9 +174,9 @@ export class VisitSession extends Watched<VisitState> {
   private async lookUpAddress(): Promise<void> {
     const { customer } = this.current();
     if (!customer || this.isPlaced) return;
-    const position = await geocodePlace(customer.address, customer.region);
+    const spot = await geocodePlace(customer.address, customer.region);
     // The user may have taken the position meanwhile.
-    if (position && !this.isPlaced) this.fields.change({ latitude: position.lat, longitude: position.lng });
+    if (spot && !this.isPlaced) this.fields.change(spot);
   }
 
   /** For a save: the answer may still be on its way, or was lost. Until then only the interrupted form holds the visit. */
@@ -247,12 +250,16 @@ export class VisitSession extends Watched<VisitState> {
   readonly refreshVisitLocation = async (): Promise<void> => {
     this.fields.change({ address: LOCATING });
     try {
-      const spot = await refreshLocation();
-      if (spot.isFallback) throw new Error('no position');
-      const { latitude, longitude } = placeFor(this.fields.current(), spot);
+      const found = await refreshLocation();
+      if (found.isFallback) throw new Error('no position');
+      const { latitude, longitude, reach } = this.fields.current();
+      const known = this.isOfVisitAlone ? null : { latitude, longitude, reach };
+      const place = await placeFoundAt({ ...this.current().customer, ...known }, spotIn(found)!);
+      const spot = place ?? spotIn(found)!;
+      this.isOfVisitAlone = !place;
       this.hasOwnPlace = true;
-      this.fields.change({ latitude, longitude, address: LOCATED });
-      void this.nameVisitLocation(latitude, longitude);
+      this.fields.change({ ...spot, address: LOCATED });
+      void this.nameVisitLocation(spot.latitude, spot.longitude);
     } catch (error) {
       console.warn('[CustomerFollowup] 定位失败:', error);
       this.fields.change({ address: '定位失败，请点击刷新' });
@@ -322,6 +329,7 @@ export class VisitSession extends Watched<VisitState> {
       visitId: this.visitId,
       newId: this.newId,
       hasOwnPlace: this.hasOwnPlace,
+      isOfVisitAlone: this.isOfVisitAlone,
       photoRecordId: photoAlreadyBound === 'true' ? undefined : photoRecordId,
     });
     const title = this.mode === 'edit' ? '跟进记录已保存' : '拜访记录已保存';

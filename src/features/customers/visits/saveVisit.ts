@@ -29,6 +29,8 @@ interface VisitOrder {
   newId: string;
   /** The place was taken for this visit; otherwise it is the customer's own. */
   hasOwnPlace: boolean;
+  /** It may not be the customer's. */
+  isOfVisitAlone: boolean;
   /** The photo that it was made from. */
   photoRecordId?: string;
 }
@@ -105,8 +107,8 @@ function customerFrom(form: CustomerForm, status: string): CustomerFields {
 }
 
 /** Whoever was on the spot knows best where the customer is. Any other place serves only where none is known. */
-function movesCustomer({ customer, form, hasOwnPlace }: VisitOrder): boolean {
-  const isPlaced = Boolean(form.latitude && form.longitude);
+function movesCustomer({ customer, form, hasOwnPlace, isOfVisitAlone }: VisitOrder): boolean {
+  const isPlaced = Boolean(form.latitude && form.longitude) && !isOfVisitAlone;
   return isPlaced && (hasOwnPlace || !customer.latitude || !customer.longitude);
 }
 

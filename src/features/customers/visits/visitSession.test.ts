@@ -287,22 +287,31 @@ describe('a new visit', () => {
     expect(fields.current()).toMatchObject({ latitude: 39.47, address: '定位失败，请点击刷新' });
   });
 
-  it.each([
+  it.each<[string, minutes: number, found: number, kept: number | null, level?: string]>([
     ['leaves a customer where they are known to be, not at the door of five minutes ago', 5, 39.476, 39.47],
     ['moves one who lies elsewhere', 5, 39.5, 39.5],
     ['moves one to the door that the user has just come through', 0, 39.476, 39.476],
-  ])('whose place is taken near a radio mast %s', async (_, minutes, found, kept) => {
+    ['leaves one of a list at the house that the map platform knows', 5, 39.476, 39.47, '门牌号'],
+    ['moves one of whom the map platform knows the street alone', 5, 39.476, 39.476, '道路'],
+    ['leaves one whose address cannot be looked up without a place', 5, 39.476, null, 'none'],
+  ])('whose place is taken near a radio mast %s', async (_, minutes, found, kept, level) => {
+    const geocodes = [{ location: '75.99,39.47', level }];
+    if (level === 'none') outside.faults.refuse(/geocode/);
+    else outside.faults.answer(/geocode.geo/, 200, { status: '1', geocodes });
     locationReceiver.answer = () => ({ latitude: found, longitude: 75.987, accuracy: 9 });
     await getUserLocation(true);
     vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + minutes * 60_000 });
     onTestFinished(() => void vi.useRealTimers());
-    const hotel = await addLocalCustomer(HOTEL);
+    const listed = { address: '喀什市人民东路', latitude: null, longitude: null };
+    const hotel = await addLocalCustomer({ ...HOTEL, ...(level && listed) });
     const { session, fields } = await opened({ id: hotel.id });
+    if (level !== 'none') await eventually(() => expect(fields.current().latitude).toBe(39.47));
     locationReceiver.answer = () => ({ latitude: found, longitude: 75.987, accuracy: 800 });
     await session.refreshVisitLocation();
     fields.change({ content: '看了配电房', followUpDate: tomorrow });
     await session.handleSave();
-    expect((await present(hotel)).latitude).toBeCloseTo(kept, 2);
+    const { latitude } = await present(hotel);
+    expect(latitude).toEqual(kept && expect.closeTo(kept, 2));
   });
 
   it('is looked for once, though a late answer comes to the form meanwhile', async () => {

@@ -112,6 +112,9 @@ describe('with the backend', () => {
     const { bind, said } = screen();
     await bind(customerId, { ...place, latitude: 39.475, accuracy: 800 });
     expect(said.map((text) => text.split(':')[0])).toEqual(['绑定客户', '绑定成功']);
+    const listed = await addLocalCustomer({ shop_sign_name: '天缘药房', address: '疏勒县人民路1号' });
+    await bind(listed.id, { ...place, accuracy: 800 });
+    expect((await getLocalCustomerById(listed.id))?.latitude ?? null).toBeNull();
   });
 
   it('without signal all of it waits, and arrives once', async () => {

@@ -16,7 +16,7 @@ import { bringEventsInLine } from '@/records/reminders';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 import type { PickItem } from '@/ui/lists/PickList';
 
-import { isFromIndoors, makeUpVisit, patchCustomer, type Question, visitsKnown } from './bindingEffects';
+import { makeUpVisit, patchCustomer, placeOf, type Question, visitsKnown } from './bindingEffects';
 
 interface PhotoBindingState {
   /** The photo that the picker is open for. */
@@ -111,6 +111,7 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
       photoFallbackUri: isLocalUri(record.photoUri) ? record.photoUri : '',
       latitude: String(record.latitude ?? ''),
       longitude: String(record.longitude ?? ''),
+      accuracy: String(record.accuracy ?? ''),
       address: record.address || '',
       fromPhoto: 'true',
       photoRecordId: record.id,
@@ -188,7 +189,7 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
     const { alert, push } = this.screen;
     try {
       const customer = (await getLocalCustomers()).find(({ id }) => id === customerId);
-      const place = isFromIndoors(photo, customer) ? null : photo;
+      const place = (await placeOf(customer, photo)) === photo ? photo : null;
       const photoVisitDate = captureTime(photo) ? dayOf(captureTime(photo)) : todayKey();
       this.close();
       push('/customer-followup', {

@@ -1,6 +1,6 @@
-import type { Coordinates } from '@/core/location/gcj02';
-import { confirms } from '@/core/location/location';
+import { spotIn } from '@/core/location/spots';
 import { getAppMode } from '@/core/session/connectionMode';
+import { placeFoundAt } from '@/features/maps';
 import { trimmedText } from '@/records/base/fields';
 import { readSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields, Visit } from '@/records/base/types';
@@ -18,15 +18,23 @@ import { captureTime, photoDisplayUri, type PhotoRecord, resolvePhotoUri } from 
 
 export type Question = (title: string, message: string) => Promise<boolean>;
 
-/** Indoors a photo gets the place of a radio mast, to which a customer within its reach would move. */
-export const isFromIndoors = (photo: PhotoRecord, customer: Customer | undefined): boolean =>
-  confirms(photo as Coordinates, customer as Coordinates);
+/** The photo, or what tells more of where its customer is than a radio mast does indoors; null while nothing tells it. */
+export async function placeOf(customer: Customer | undefined, photo: PhotoRecord) {
+  const spot = spotIn({ ...photo, accuracy: photo.accuracy ?? 0 });
+  if (!customer || !spot) return photo;
+  const place = await placeFoundAt({ ...customer, region: customer.route }, spot);
+  return place === spot ? photo : place;
+}
 
 /** What the customer lacks is taken; before anything is overwritten the user is asked. */
 async function placeFields(customer: Customer, photo: PhotoRecord, ask: Question): Promise<CustomerFields> {
   const { address, latitude, longitude } = photo;
   const fields: CustomerFields = {};
-  if (isFromIndoors(photo, customer)) return fields;
+  const place = await placeOf(customer, photo);
+  if (place !== photo) {
+    const isNew = place && !Number(customer.latitude);
+    return isNew ? { latitude: place.latitude, longitude: place.longitude } : fields;
+  }
   const addresses = `该客户已有地址：${customer.address}\n\n是否使用照片位置覆盖？\n照片位置：${address}`;
   const isOther = address && address.trim() !== trimmedText(customer.address);
   if (isOther && (!customer.address || (await ask('覆盖地址', addresses)))) {

@@ -80,7 +80,7 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
   if (save.origin.leadId) markOutcallDirty();
   void clearCustomerDraft();
   const id = saved?.customer.id ?? edited!.id;
-  void placeCustomer(id, { ...form, region: regionOf(form) });
+  void placeCustomer(id, { ...form, region: regionOf(form) }, form.former);
   for (const { visitType, content } of entries)
     if (visitType !== STATUS_ENTRY) void trackNoteUsage(content ?? '');
   const unstored = entries.filter((_, index) => saved?.visits[index]?.status === 'rejected');

@@ -3,17 +3,21 @@ import { startOutside } from '~server/testing';
 
 import { delay } from '@/core/lib/async';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
+import { storedEntries } from '@/platform/keyValue/index.node';
 import { imageDialogs } from '@/platform/imagePicker/index.node';
 import { installNativeLocation, locationReceiver } from '@/platform/nativeLocation/index.node';
 import { permissionAnswers, permissionStates } from '@/platform/permissions/index.node';
+
+import type { FormChanges } from '../customerFormState';
 
 const outside = await startOutside();
 // The app reads the address of the services when its modules load.
 process.env.EXPO_PUBLIC_OUTSIDE_BASE = outside.url;
 const { locate, photograph, pickPhotos } = await import('./placeAndPhotos');
-const { openFormForTests, quiet } = await import('../testing');
+const { COMPLETE, openFormForTests, quiet } = await import('../testing');
 const { typedAddress } = await import('../formRules');
 const { getUserLocation } = await import('@/core/location/location');
+const { readLocalCustomersRaw } = await import('@/records/customers');
 
 beforeEach(() => {
   resetMemoryCaches();
@@ -110,6 +114,57 @@ it.each([
   expect(fields.current()).toMatchObject({ address: '胜利路 2 号', latitude: null, longitude: null });
 });
 
+const VILLAGE = '疏勒县塔孜洪乡3村';
+const [DOOR, HOUSE] = [expect.closeTo(39.38, 2), 39.387];
+
+/** Offline, at the door or near a radio mast there; `level` is what the map platform knows of an address, null without signal. */
+function openAtDoor(accuracy: number, level: string | null, start: FormChanges) {
+  storedEntries.set('app_mode', 'offline');
+  const geocodes = [{ location: `76.05,${HOUSE}`, level }];
+  if (level) outside.faults.answer(/geocode.geo/, 200, { status: '1', geocodes });
+  else outside.faults.refuse(/geocode/);
+  locationReceiver.answer = () => ({ latitude: 39.38, longitude: 76.05, accuracy });
+  const opened = openFormForTests();
+  opened.fields.change({ ...COMPLETE, ...start });
+  return opened;
+}
+const PLACELESS = { address: '', latitude: null, longitude: null };
+
+it.each<
+  [string, typeof locate | null, accuracy: number, typed: string, level: string | null, latitude: unknown]
+>([
+  ['at the door, where no address was found', locate, 10, VILLAGE, null, DOOR],
+  ['at the door that was pictured, where no address was found', photograph, 10, VILLAGE, null, DOOR],
+  ['at no place where a picture of the album was added', pickPhotos, 10, VILLAGE, null, null],
+  ['at the door, though its floor is added', locate, 10, '2楼', '门牌号', DOOR],
+  ['at another address than that of the door', locate, 10, VILLAGE, '门牌号', HOUSE],
+  ['at no radio mast while the map platform cannot be asked', locate, 800, VILLAGE, null, null],
+  ['at the house near the radio mast', locate, 800, '2号', '门牌号', HOUSE],
+  ['at the radio mast in a larger village', locate, 800, '2号', '村庄', DOOR],
+  ['where they were, though the map platform does not know the gate', null, 0, '，红门', null, 39.4],
+])('a customer whose address is typed last is %s', async (_, find, accuracy, typed, level, latitude) => {
+  permissionStates.set('camera', 'granted');
+  Object.assign(imageDialogs, { picks: [image('a')], photo: image('a') });
+  const { session, fields, alert } = openAtDoor(accuracy, level, find ? PLACELESS : {});
+  await find?.(fields, alert);
+  await expect.poll(() => fields.current().latitude).toEqual(find ? DOOR : 39.4);
+  const before = typed === VILLAGE ? '' : fields.current().address;
+  for (const text of [before + typed[0]!, before + typed]) fields.change((form) => typedAddress(form, text));
+  await session.save();
+  await expect.poll(readLocalCustomersRaw).toMatchObject([{ latitude }]);
+});
+
+it.each([
+  ['that house', '门牌号', HOUSE],
+  ['the radio mast in a larger village', '村庄', DOOR],
+])('a customer located indoors, whose address is typed, is at %s', async (_, level, latitude) => {
+  const { session, fields, alert } = openAtDoor(800, level, { ...PLACELESS, address: VILLAGE });
+  await locate(fields, alert);
+  expect(fields.current()).toMatchObject({ address: VILLAGE, latitude: null });
+  await session.save();
+  await expect.poll(readLocalCustomersRaw).toMatchObject([{ address: VILLAGE, latitude }]);
+});
+
 it('a region chosen while the place is looked for stays beside the address that is found', async () => {
   const { fields, alert } = openFormForTests();
   const release = outside.faults.hold(/regeo/);
@@ -124,14 +179,17 @@ it.each([
   ['the album', 'before', null],
   ['the album', 'while the position is looked for', null],
   ['the camera', 'before', expect.closeTo(39.47, 1)],
+  ['the camera near a radio mast', 'before', null],
 ])('a picture from %s, an address typed %s: the latitude is %s', async (source, when, latitude) => {
   permissionStates.set('camera', 'granted');
   Object.assign(imageDialogs, { picks: [image('a')], photo: image('a') });
   const { fields, alert } = openFormForTests();
   const type = () => fields.change((form) => typedAddress(form, '胜利路 2 号'));
+  if (source.endsWith('mast'))
+    locationReceiver.answer = () => ({ latitude: 39.47, longitude: 75.99, accuracy: 800 });
   const release = holdPosition();
   if (when === 'before') type();
-  await (source === 'the camera' ? photograph : pickPhotos)(fields, alert);
+  await (source === 'the album' ? pickPhotos : photograph)(fields, alert);
   if (when !== 'before') {
     await expect.poll(() => locationReceiver.requests.length).toBe(1);
     type();

@@ -1,9 +1,11 @@
+import type { Coordinates } from '@/core/location/gcj02';
 import {
   getPresentLocation,
   isLocationPermissionDenied,
-  placeFor,
   refreshLocation,
+  type UserLocation,
 } from '@/core/location/location';
+import { closer, isRough, spotIn } from '@/core/location/spots';
 import { cleanAddress, type PickedLocation, reverseGeocode } from '@/features/maps';
 import {
   addWatermarkToPhoto,
@@ -17,11 +19,14 @@ import { requestPermission } from '@/platform/permissions';
 import { withoutSealed } from '@/records/base/sealedText';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
-import { regionOf } from '../customerFormState';
+import { type CustomerForm, type FormChanges, regionOf } from '../customerFormState';
 import type { FormFields } from '../FormFields';
-import { detectRegionFromAddress } from '../formRules';
+import { detectRegionFromAddress, placedForm } from '../formRules';
 
 /** Where the customer is, and what it looks like there. */
+
+/** So far from the customer a picture of the album may be added, at least. */
+const ALBUM_METRES = 10_000;
 
 const COORDINATES = /^\d+\.\d+\s*,\s*\d+\.\d+$/;
 
@@ -31,18 +36,29 @@ async function addressAt(latitude: number, longitude: number): Promise<string> {
   return COORDINATES.test(address) ? '' : address;
 }
 
+/**
+ * What the form takes over of where the phone is. A radio mast's place stays behind an address, which may tell more: after
+ * the save the map platform is asked for that.
+ */
+function placeFrom(form: CustomerForm, found: UserLocation): FormChanges {
+  const [known, spot] = [spotIn(placedForm(form)), spotIn(found)!];
+  const { address } = form;
+  return !known && isRough(spot) && address.trim() ? { former: { ...spot, address } } : closer(known, spot)!;
+}
+
 /** For the button that fills in where the phone is. */
 export async function locate(fields: FormFields, alert: AlertOperations): Promise<void> {
   const fill = fields.awaiting();
   const known = await getPresentLocation();
   // A user who has refused the permission is asked once more: this press needs it.
   const spot = known.isFallback && isLocationPermissionDenied() ? await refreshLocation() : known;
-  if (spot.isFallback) {
+  const place = spot.isFallback ? {} : placeFrom(fields.current(), spot);
+  fill(place);
+  const { latitude, longitude } = place;
+  if (!latitude || !longitude) {
     void alert.showError('定位失败', '请检查网络或稍后重试');
     return;
   }
-  const { latitude, longitude } = placeFor(fields.current(), spot);
-  fill({ latitude, longitude });
   const address = await addressAt(latitude, longitude);
   if (address) fill({ address, ...detectRegionFromAddress(address) });
 }
@@ -52,6 +68,7 @@ export function takePickedPlace(fields: FormFields, { latitude, longitude, addre
   fields.change({
     latitude,
     longitude,
+    reach: 0,
     ...(address ? { address, ...detectRegionFromAddress(address) } : {}),
   });
 }
@@ -65,12 +82,16 @@ export async function collectWatermarkInfo(fields: FormFields, isFromAlbum = fal
     const { address, latitude, longitude } = fields.current();
     return !(latitude && longitude) && !(isFromAlbum && address.trim());
   };
+  let here: Coordinates | null = null;
   if (isPlaceless()) {
-    const spot = await getPresentLocation().catch(() => null);
-    if (spot && !spot.isFallback && isPlaceless())
-      fields.change({ latitude: spot.latitude, longitude: spot.longitude });
+    const found = await getPresentLocation().catch(() => null);
+    if (found && !found.isFallback && isPlaceless()) {
+      here = found;
+      const place = isFromAlbum ? { ...found, reach: ALBUM_METRES } : found;
+      fields.change((form) => placeFrom(form, place));
+    }
   }
-  const { latitude, longitude } = fields.current();
+  const { latitude = null, longitude = null } = spotIn(fields.current()) ?? here ?? {};
   let address = withoutSealed(fields.current()).address.trim();
   if (!address && latitude && longitude) {
     address = await addressAt(latitude, longitude).catch(() => '');

@@ -106,6 +106,7 @@ it('fills the form from a chat message', () => {
     address: '喀什市人民路88号',
     latitude: null,
     longitude: null,
+    former: { latitude: 39.4, longitude: 76.1, reach: 100, address: '' },
     wechat: 'gu_li8',
     followUpDate: '2026-12-23',
     appointmentDate: '2026-12-23',
