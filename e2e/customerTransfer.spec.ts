@@ -18,6 +18,12 @@ test('an import goes to the chosen owner, and the workbook library comes with th
   const { data } = await company.as(people.wangLei).get('/api/v1/customers?keyword=表格酒店');
   expect(data).toMatchObject({ customers: [{ ownerUserId: people.wangLei, contactPhone: '13800000000' }] });
 
+  // Whoever has mended prices in the list must not think that they are in.
+  await pickFiles(page, '导入', csv('门头名称,电话,合同价格\n表格酒店,13800000000,0.42'));
+  await press(page, '指定用户名下');
+  await press(page, /^王磊/);
+  await expectMessage(page, '1 条已存在，未作改动');
+
   const library = page.waitForRequest(/xlsx.*\.js/);
   const download = page.waitForEvent('download');
   await press(page, '简约导出');

@@ -53,8 +53,8 @@ export function ImportResultDialog({
     successCount > 0 && `成功导入 ${successCount} 条客户数据`,
     !isDone && `没有成功导入任何数据${reason ? `（${reason}）` : ''}`,
     unread.length > 0 && `未导入的列（模板中没有）：${unread.join('、')}`,
-    completedCount > 0 && `${completedCount} 条已存在，已补充新内容`,
-    skippedCount > 0 && `${skippedCount} 条已存在，未重复导入`,
+    completedCount > 0 && `${completedCount} 条已存在，只补充了空缺内容`,
+    skippedCount > 0 && `${skippedCount} 条已存在，未作改动`,
     unnamedCount > 0 && `${unnamedCount} 行没有客户名称，未导入`,
     unknownStatuses.length > 0 &&
       `${unknownStatuses.length} 个客户的状态无法识别，已设为“待跟进”：${words.slice(0, MOST_WORDS).join('、')}`,
