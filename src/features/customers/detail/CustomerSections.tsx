@@ -168,7 +168,7 @@ export function SigningCard({ customer, actions }: ActionProps) {
       {customer.status === SIGNED_ELSEWHERE && (
         <>
           {!!customer.competitor_price && (
-            <Row label="竞品价格" value={priceText(customer.competitor_price)} />
+            <Row label="竞品价格" value={priceWithUnit(customer.competitor_price)} />
           )}
           {customer.competitor_expiry_date && (
             <Row
@@ -186,7 +186,7 @@ export function SigningCard({ customer, actions }: ActionProps) {
   );
 }
 
-const priceText = (price: unknown): string => `${price || '-'} 元/度`;
+const priceWithUnit = (price: unknown): string => `${price || '-'} 元/度`;
 
 function PriceRows({ customer }: SectionProps) {
   const { pricing_mode, contract_price, peak_price, flat_price, valley_price } = customer;
@@ -195,12 +195,12 @@ function PriceRows({ customer }: SectionProps) {
       <Row label="定价模式" value={pricingModeLabel(pricing_mode)} />
       {normalizePricingMode(pricing_mode) === 'tou' ? (
         <>
-          <Row label="峰时" value={priceText(peak_price)} />
-          <Row label="平时" value={priceText(flat_price)} />
-          <Row label="谷时" value={priceText(valley_price)} />
+          <Row label="峰时" value={priceWithUnit(peak_price)} />
+          <Row label="平时" value={priceWithUnit(flat_price)} />
+          <Row label="谷时" value={priceWithUnit(valley_price)} />
         </>
       ) : (
-        <Row label="一口价" value={priceText(contract_price || flat_price)} />
+        <Row label="一口价" value={priceWithUnit(contract_price || flat_price)} />
       )}
     </>
   );

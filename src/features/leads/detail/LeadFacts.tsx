@@ -26,7 +26,7 @@ import {
 import { leadEntryStatus, leadName } from '../rules/leadFields';
 import { copyAndSay } from '../actions/copyAndSay';
 import { callLead, navigateTo } from '../actions/onLead';
-import { priceText, usageText } from './leadDetail';
+import { pagePrice, usageText } from './leadDetail';
 
 type Props = { lead: Lead };
 
@@ -96,7 +96,7 @@ export function BusinessSection({ lead }: Props) {
     lead.power_station,
     lead.industry_type,
     usageText(lead),
-    priceText(lead),
+    pagePrice(lead),
     lead.last_note,
   ];
   if (!meter && !facts.some(Boolean)) return null;
@@ -106,7 +106,7 @@ export function BusinessSection({ lead }: Props) {
       <Row icon="building" label="供电所" value={lead.power_station} />
       <Row icon="industry" label="行业类别" value={lead.industry_type} />
       <Row icon="bolt" label="用电量" value={usageText(lead)} />
-      <Row icon="coins" label="签约价" value={priceText(lead)} />
+      <Row icon="coins" label="签约价" value={pagePrice(lead)} />
       {!!meter && (
         <PressedRow icon="gauge" label="电表号" onPress={() => copyAndSay(String(meter), '电表号已复制')}>
           <Text style={styles.shrink}>{meter}</Text>

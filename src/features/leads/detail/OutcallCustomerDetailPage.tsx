@@ -39,7 +39,7 @@ import { PartialBanner } from '../followups/PartialBanner';
 import type { FollowupView } from '../history/visibleFollowups';
 import { copyAndSay } from '../actions/copyAndSay';
 import { askToDeleteLead, callLead, navigateTo } from '../actions/onLead';
-import { findLead, leadCopyText } from './leadDetail';
+import { findLead, pageAsText } from './leadDetail';
 import { LeadHistory } from './LeadHistory';
 import { BusinessSection, ContactSection, NameCard } from './LeadFacts';
 
@@ -81,7 +81,7 @@ function LeadDetail({ id }: { id: string }) {
   }
 
   const leadId = String(lead.id);
-  const copyAll = () => copyAndSay(leadCopyText(lead), '客户信息已复制到剪贴板');
+  const copyAll = () => copyAndSay(pageAsText(lead), '客户信息已复制到剪贴板');
   const remove = () => {
     setDeleting(true);
     deleteLocalOutcallCustomer(leadId).then(

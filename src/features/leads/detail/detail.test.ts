@@ -17,7 +17,7 @@ import {
 import { leadUsageBucket } from '@/records/vocabulary/usage';
 
 import { formOf, type LeadForm } from '../form/leadForm';
-import { findLead, leadCopyText } from './leadDetail';
+import { findLead, pageAsText } from './leadDetail';
 import { LeadHistory } from './LeadHistory';
 import { chosenUsage, LeadEdit } from './LeadEdit';
 
@@ -41,7 +41,7 @@ it('a lead is found by its name too, and copied without what it lacks', async ()
   await setAppMode('offline');
   const usage = { electricity_usage: '1-2万度电' };
   await addLocalOutcallCustomer({ name: '甲', ...usage, price_mode: '峰平谷', peak_price: '0.45' });
-  expect(leadCopyText((await findLead('甲')).lead!)).toBe(
+  expect(pageAsText((await findLead('甲')).lead!)).toBe(
     '公司：甲\n电量：1-2万度电\n签约价格：峰 0.45 / 平 - / 谷 -\n入市状态：未入市',
   );
 });

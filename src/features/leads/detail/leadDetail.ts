@@ -26,7 +26,7 @@ export async function findLead(idOrName: string): Promise<FoundLead> {
   return { lead, isReached: isWhole };
 }
 
-export function priceText({ price_mode, fixed_price, peak_price, flat_price, valley_price }: Lead): string {
+export function pagePrice({ price_mode, fixed_price, peak_price, flat_price, valley_price }: Lead): string {
   if (price_mode === '峰平谷') {
     return `峰 ${peak_price || '-'} / 平 ${flat_price || '-'} / 谷 ${valley_price || '-'}`;
   }
@@ -40,7 +40,7 @@ export function usageText({ electricity_usage }: Lead): string {
   return /度|kwh/i.test(usage) ? usage : `${usage} kWh`;
 }
 
-export const leadCopyText = (lead: Lead): string =>
+export const pageAsText = (lead: Lead): string =>
   labelled([
     ['公司：', leadName(lead)],
     ['法人：', lead.legal_person],
@@ -50,7 +50,7 @@ export const leadCopyText = (lead: Lead): string =>
     ['供电所：', lead.power_station],
     ['行业类别：', lead.industry_type],
     ['电量：', usageText(lead)],
-    ['签约价格：', priceText(lead)],
+    ['签约价格：', pagePrice(lead)],
     ['入市状态：', leadEntryStatus(lead)],
     ['客户状态：', lead.customer_status],
     ['备注：', lead.last_note],

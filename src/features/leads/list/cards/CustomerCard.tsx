@@ -25,7 +25,7 @@ import {
 import { leadCustomerStatus, leadEntryStatus, leadName } from '../../rules/leadFields';
 import { getTagColor, parseTags } from '../../tags/tagText';
 import type { LastFollowup } from '../lastFollowups';
-import { contactOf, noteLine, priceText, usageLine } from './cardTexts';
+import { cardPrice, contactOf, noteLine, usageLine } from './cardTexts';
 
 /** What the presses on a card ask of the list. */
 export type CardHandlers = Record<
@@ -140,7 +140,7 @@ export const CustomerCard = memo(function CustomerCard(props: CustomerCardProps)
         <View style={styles.facts}>
           {!!lead.power_station && <Fact small icon="building" text={lead.power_station} />}
           {!!lead.industry_type && <Fact small icon="industry" text={lead.industry_type} />}
-          <Fact small icon="coins" text={priceText(lead) || '-'} />
+          <Fact small icon="coins" text={cardPrice(lead) || '-'} />
         </View>
 
         {!!lastFollowup?.date && (

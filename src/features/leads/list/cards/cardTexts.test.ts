@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 
 import type { Lead } from '@/records/base/leadTypes';
 
-import { leadCopyText, usageLine } from './cardTexts';
+import { cardAsText, usageLine } from './cardTexts';
 
 it.each([
   [{ usage_monthly_kwh: 5000 }, '年体量 6 万度 · 月均 5000 度'],
@@ -13,7 +13,5 @@ it.each([
 
 it('copies only what the lead has', () => {
   const lead = { name: '甲', phone: '', price_mode: '峰平谷', peak_price: 0.8, follow_up_tag: '["a","b"]' };
-  expect(leadCopyText(lead as Lead)).toBe(
-    '公司: 甲\n签约价格: 峰:0.8 平:- 谷:-\n入市状态: 未入市\n标签: a、b',
-  );
+  expect(cardAsText(lead as Lead)).toBe('公司: 甲\n签约价格: 峰:0.8 平:- 谷:-\n入市状态: 未入市\n标签: a、b');
 });

@@ -14,7 +14,7 @@ export function usageLine(lead: Lead): string {
   return stored && `月体量 ${stored}`;
 }
 
-export function priceText({ price_mode, fixed_price, peak_price, flat_price, valley_price }: Lead): string {
+export function cardPrice({ price_mode, fixed_price, peak_price, flat_price, valley_price }: Lead): string {
   if (price_mode === '峰平谷')
     return `峰:${peak_price || '-'} 平:${flat_price || '-'} 谷:${valley_price || '-'}`;
   return fixed_price ? `${fixed_price}元/kWh` : '';
@@ -24,7 +24,7 @@ export const noteLine = (lead: Lead, lastNote = ''): string =>
   trimmedText(firstFilled(lead, 'last_note', 'notes', 'remark', 'followup_notes') ?? lastNote);
 
 /** What "复制客户资料" copies. */
-export function leadCopyText(lead: Lead): string {
+export function cardAsText(lead: Lead): string {
   const hasUsage = lead.electricity_usage || lead.usage_monthly_kwh;
   const lines = {
     公司: lead.name,
@@ -36,7 +36,7 @@ export function leadCopyText(lead: Lead): string {
     行业类别: lead.industry_type,
     电量: hasUsage ? formatLeadUsageWan(lead) : '',
     电表户号: lead.meter_number,
-    签约价格: priceText(lead),
+    签约价格: cardPrice(lead),
     入市状态: leadEntryStatus(lead),
     客户状态: lead.customer_status,
     标签: parseTags(lead.follow_up_tag).join('、'),

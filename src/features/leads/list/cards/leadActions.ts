@@ -6,10 +6,10 @@ import { showAlert, showConfirm } from '@/ui/dialogs';
 import { copyAndSay } from '../../actions/copyAndSay';
 import { quotedName } from '../../actions/onLead';
 import { leadName } from '../../rules/leadFields';
-import { leadCopyText } from './cardTexts';
+import { cardAsText } from './cardTexts';
 
 export const handleCopyLead = (lead: Lead): Promise<unknown> =>
-  copyAndSay(leadCopyText(lead), '客户信息已复制到剪贴板');
+  copyAndSay(cardAsText(lead), '客户信息已复制到剪贴板');
 
 type OpenForm = (params: { convertFrom: string } | { editId: string }) => void;
 
