@@ -40,11 +40,22 @@ export function system(engine: Engine) {
       return true;
     },
   });
+
+  const cancelled = { success: false, error: 'user_cancel' };
+  let endQuestion: ((answer: object) => void) | null = null;
   engine.expoModule('ExpoLocalAuthentication', {
     hasHardwareAsync: async () => state.fingerprint !== 'none',
     isEnrolledAsync: async () => state.fingerprint !== 'none',
-    authenticateAsync: async () =>
-      state.fingerprint === 'accepted' ? { success: true } : { success: false, error: 'user_cancel' },
+    /** In the background nothing is shown: the question stays open, and those that follow are refused. */
+    async authenticateAsync() {
+      if (endQuestion) return { success: false, error: 'app_cancel' };
+      if (appState !== 'active') return new Promise((resolve) => (endQuestion = resolve));
+      return state.fingerprint === 'accepted' ? { success: true } : cancelled;
+    },
+    async cancelAuthenticate() {
+      endQuestion?.(cancelled);
+      endQuestion = null;
+    },
   });
   return state;
 }

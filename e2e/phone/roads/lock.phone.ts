@@ -46,3 +46,25 @@ test('a lock at every return spares questions, photos and files, unless they tak
   await passes();
   expect(phone.images()).toHaveLength(3);
 });
+
+test('a question that was dropped as its user left can be asked again', async ({
+  phone,
+  openApp,
+  company,
+}) => {
+  company.setSetting('app_lock_enabled', true);
+  phone.system.fingerprint = 'accepted';
+  await openApp({ edition: 'network', signedInAs: people.wangLei });
+  await phone.seesNo('已锁定');
+
+  phone.system.toBackground();
+  await phone.wait(5 * MINUTE);
+  phone.system.toForeground();
+  await phone.wait(100);
+  phone.system.toBackground();
+  await phone.sees('验证中…');
+  phone.system.toForeground();
+  await phone.sees('已锁定');
+  await phone.press('指纹验证');
+  await phone.seesNo('已锁定');
+});

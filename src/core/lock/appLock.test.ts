@@ -176,6 +176,33 @@ describe('the lock screen', () => {
     company.setSetting('app_lock_require_on_open', false);
   });
 
+  it('can be asked again when the question was dropped as its user left, and takes a late answer', async () => {
+    cache({ enabled: true }, 1);
+    let answer = (_passes: boolean) => {};
+    sensor.passes = new Promise((resolve) => (answer = resolve));
+    start();
+    await isLockedAs({ isChecking: true });
+    const before = prompts();
+    await keeper.check();
+    expect(prompts()).toBe(before);
+    await away(10 * MINUTE);
+    expect(keeper.current()).toMatchObject({ isLocked: true, isChecking: false, error: '' });
+
+    sensor.passes = new Promise(() => {});
+    void keeper.check();
+    answer(false);
+    await settled();
+    expect(keeper.current()).toMatchObject({ isLocked: true, isChecking: true, error: '' });
+    expect(prompts()).toBe(before + 1);
+
+    await away(1000);
+    sensor.passes = new Promise((resolve) => (answer = resolve));
+    void keeper.check();
+    await away(1000);
+    answer(true);
+    await isOpen();
+  });
+
   it.each([
     ['no finger is enrolled', () => void (sensor.enrolled = false)],
     ['nobody is signed in', clearNetSession],

@@ -1,5 +1,5 @@
 import { clearSessionForLogout, NETWORK_LOGIN_ROUTE } from '@/core/guards/signOut';
-import { delay } from '@/core/lib/async';
+import { delay, newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { getAppMode } from '@/core/session/connectionMode';
 import { onAppState } from '@/platform/appState';
@@ -40,6 +40,7 @@ export class LockKeeper extends Watched<LockCard> {
   private leftAt = 0;
   /** For a question, photo or file of the app's own. */
   private hasLeftOnErrand = false;
+  private readonly questions = newestLoad();
 
   constructor() {
     super({
@@ -71,8 +72,9 @@ export class LockKeeper extends Watched<LockCard> {
   async check(): Promise<void> {
     if (this.current().isChecking) return;
     this.change({ isChecking: true, error: '' });
+    const isNewest = this.questions.start();
     const hasPassed = await authenticateWithBiometric('请验证指纹以继续使用Kelvane');
-    this.change({ isChecking: false, error: hasPassed ? '' : '验证未通过，请重试' });
+    if (isNewest()) this.change({ isChecking: false, error: hasPassed ? '' : '验证未通过，请重试' });
     if (hasPassed) this.unlock();
   }
 
@@ -97,6 +99,9 @@ export class LockKeeper extends Watched<LockCard> {
   }
 
   private async comeBack(): Promise<void> {
+    // Android drops a question that opens while its user leaves. One that lives on covers the button, and its answer
+    // still counts: a PIN that was typed on the phone's own screen may be told of after the return.
+    this.change({ isChecking: false });
     const { leftAt, hasLeftOnErrand } = this;
     const awayMs = Date.now() - leftAt;
     this.leftAt = 0;

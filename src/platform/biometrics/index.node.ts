@@ -1,7 +1,13 @@
 import { onNewPhone } from '../node/newPhone';
 import type { BiometricPrompt, Biometrics } from './types';
 
-const newSensor = () => ({ hardware: true, enrolled: true, passes: true, prompts: [] as BiometricPrompt[] });
+const newSensor = () => ({
+  hardware: true,
+  enrolled: true,
+  /** A promise for an answer that comes late, or never. */
+  passes: true as boolean | Promise<boolean>,
+  prompts: [] as BiometricPrompt[],
+});
 
 export const sensor = newSensor();
 onNewPhone(() => void Object.assign(sensor, newSensor()));
@@ -11,6 +17,6 @@ export const biometrics: Biometrics = {
   isAvailable: async () => sensor.hardware && sensor.enrolled,
   async authenticate(prompt) {
     sensor.prompts.push(prompt);
-    return sensor.passes ? { success: true } : { success: false, error: 'user_cancel' };
+    return (await sensor.passes) ? { success: true } : { success: false, error: 'user_cancel' };
   },
 };
