@@ -1,6 +1,7 @@
 import { delay } from '@/core/lib/async';
 import { presentAccount } from '@/core/session/account';
 
+import { inRecordTurn } from './recordIds';
 import { endRun } from './runs';
 import { isSamePart, type Part, type Save } from './saves';
 import { type Heard, inDoubt, openForms, sendRecords } from './sender';
@@ -26,11 +27,7 @@ export type Doubt = () => Promise<((isLate: boolean) => Promise<boolean>) | null
 const UNFINISHED = '保存未完成，请打开后重新保存';
 
 /** Null when there is none; *late* when none is known in time. */
-async function questionOf(doubt: Doubt, patienceMs: number) {
-  const looking = doubt().catch((error: unknown) => {
-    console.warn('[pendingSync] Duplicate check failed:', error);
-    return null;
-  });
+async function questionOf(looking: ReturnType<Doubt>, patienceMs: number) {
   const isLate = delay(Math.max(0, patienceMs)).then(() => 'late' as const);
   const ask = await Promise.race([looking, isLate]);
   if (ask === 'late') void looking.then((question) => question?.(true));
@@ -43,15 +40,21 @@ async function questionOf(doubt: Doubt, patienceMs: number) {
  */
 async function settle(
   store: SaveStore,
-  { key }: Save,
+  { key, id }: Save,
   doubts: readonly Doubt[],
   patienceMs: number,
 ): Promise<number | null> {
   let endsAt = Date.now() + patienceMs;
+  const looks: ReturnType<Doubt>[] = [];
   inDoubt.add(key);
   try {
     for (const doubt of doubts) {
-      const ask = await questionOf(doubt, endsAt - Date.now());
+      const looking = doubt().catch((error: unknown) => {
+        console.warn('[pendingSync] Duplicate check failed:', error);
+        return null;
+      });
+      looks.push(looking);
+      const ask = await questionOf(looking, endsAt - Date.now());
       if (!ask || ask === 'late') continue;
       const askedAt = Date.now();
       await store.rewrite(key, (save) => ({ ...save, refused: UNFINISHED }));
@@ -61,7 +64,11 @@ async function settle(
       endsAt += Date.now() - askedAt;
     }
   } finally {
-    inDoubt.delete(key);
+    // On a slow line the form closes first. Sent before a look has ended, the customer would be found as his own double.
+    void inRecordTurn(id, async () => {
+      await Promise.all(looks);
+      inDoubt.delete(key);
+    });
   }
   return endsAt - Date.now();
 }

@@ -19,7 +19,7 @@ import type { Owned } from '@/core/session/account';
  * - *Refused* with its first part, it waits whole for `sendAgain`, `drop`, or a later change of the same fields. Any other
  *   part becomes a refused save of its own, as do fields that a colleague has changed meanwhile (`overtaken.ts`).
  * - *Undone*, as its user has deleted what may have arrived, it is looked for on the backend and deleted there.
- * - *In doubt*, it waits until its user has answered whether the new customer is a double.
+ * - *In doubt*, it waits until doubles of its new customer were looked for, and its user has answered for those found.
  * - *To stay here*, it is not sent while the backend takes no such pictures.
  * - *Unstored*, from a full phone, it has one attempt.
  */

@@ -37,7 +37,7 @@ export interface Heard {
 /** By the key of its save. What a form hears is told by no message. */
 export const openForms = new Map<string, Heard & { isSecondTry: boolean }>();
 
-/** New customers whose doubles are looked for: their user may still take them back. */
+/** New customers whose doubles are looked for, or asked about: nobody sends them yet. */
 export const inDoubt = new Set<string>();
 
 /** Also after a start: the last run may have ended too soon. */

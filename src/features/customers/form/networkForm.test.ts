@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 
+import { delay } from '@/core/lib/async';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { writeBytes } from '@/platform/fileSystem/index.node';
@@ -498,10 +499,11 @@ it('a new customer is stored before the user is asked about it, and sent only th
   expect(data.total).toBe(2);
 });
 
-it('a double that is found too late is only told', async () => {
+it('a double that is found too late is only told, and is never the customer who was just saved', async () => {
   const name = newName();
   await company.as(OTHER_TEAM).post('/api/v1/customers', { shopSignName: name });
   const release = company.faults.hold(/customer-duplicates/);
+  company.faults.dropAnswer(/POST .*customers$/, 1);
   const { session, fields, told } = openFormForTests();
   fields.change({ ...COMPLETE, shopSignName: name, status: '无意向' });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -509,9 +511,16 @@ it('a double that is found too late is only told', async () => {
   await vi.waitFor(() => expect(told).toHaveLength(1), { timeout: 20_000, interval: 100 });
   vi.useRealTimers();
   expect(told).toEqual([expect.stringMatching(/^成功：创建成功/)]);
+  const sending = flushPendingCustomerOps();
+  // Long enough for a customer who would not wait for the look.
+  await delay(300);
   release();
   await eventually(() => expect(told[1]).toMatch(/^检测到可能重复的客户：系统里已有相似客户：[^「]*$/));
-  await eventually(async () => void (await onBackend(name)));
+  expect(told[1]).toContain(' 1. ');
+  expect(told[1]).not.toContain(' 2. ');
+  await sending;
+  await flushPendingCustomerOps();
+  await onBackend(name);
 });
 
 it('a full phone saves to a backend that answers, and once when an answer was lost', async () => {
