@@ -5,6 +5,7 @@ import type { CustomerFile } from '@/records/base/types';
 import { presentId } from '@/records/queue';
 
 import type { CustomerForm, FormChanges } from './customerFormState';
+import type { Problem } from './saving/validation';
 
 type Field = keyof CustomerForm;
 
@@ -30,7 +31,7 @@ export const entryKey = (entry: ListEntry): string => (typeof entry === 'string'
  */
 export class FormFields extends Watched<CustomerForm> {
   private arriving = new Map<Promise<unknown>, PickedList>();
-  private problem: { field: Field; message: string } | null = null;
+  private problem: Problem | null = null;
   /** What the form has filled in by itself. */
   suggested: FormChanges = {};
   /** The user has chosen the day of the visit, be it the one that stood there. */
@@ -120,8 +121,8 @@ export class FormFields extends Watched<CustomerForm> {
   }
 
   /** Marks a field until it is changed. */
-  blame(field: Field, message: string): void {
-    this.problem = { field, message };
+  blame(problem: Problem): void {
+    this.problem = problem;
     super.change({});
   }
 

@@ -28,7 +28,7 @@ import { doubtsAbout } from './saving/duplicates';
 import { getOperator } from './saving/operator';
 import { saveCustomerForm, type SaveResult } from './saving/saveCustomer';
 import { saveCustomerFormDraft } from './saving/saveDraft';
-import { fieldOf, validateCustomerForm } from './saving/validation';
+import { type Problem, validateCustomerForm } from './saving/validation';
 import { addPhotos } from './sections/placeAndPhotos';
 
 /** What the form can be opened with: texts, but for the capture time. */
@@ -277,19 +277,17 @@ export class FormSession extends Watched<FormState> {
   }
 
   /** Says what is missing, and shows where. */
-  private refuse(problem: string): void {
-    void this.screen.alert.showWarning('提示', problem);
-    const field = fieldOf(problem);
-    if (!field) return;
-    this.fields.blame(field, problem);
-    this.screen.reveal(field);
+  private refuse(problem: Problem): void {
+    void this.screen.alert.showWarning('提示', problem.message);
+    this.fields.blame(problem);
+    this.screen.reveal(problem.field);
   }
 
   readonly saveDraft = async (): Promise<void> => {
     if (this.phase !== 'ready') return;
     const { alert, back } = this.screen;
     if (!this.fields.current().shopSignName.trim()) {
-      this.refuse('暂存前请先输入门头对外名称');
+      this.refuse({ field: 'shopSignName', message: '暂存前请先输入门头对外名称' });
       return;
     }
     await this.work('drafting', async () => {
@@ -348,7 +346,7 @@ export class FormSession extends Watched<FormState> {
     this.edited = { ...this.edited!, draftOf: null, isNew: true };
     this.change({ needsNote: true });
     if (this.fields.current().content.trim()) return true;
-    this.refuse('请输入拜访内容');
+    this.refuse({ field: 'content', message: '请输入拜访内容' });
     return false;
   }
 

@@ -17,7 +17,7 @@ import { askToLeave } from '../form/askToLeave';
 import { type CustomerForm, type FormChanges, isSigned } from '../form/customerFormState';
 import { FormFields } from '../form/FormFields';
 import { Interruption } from '../form/Interruption';
-import { fieldOf } from '../form/saving/validation';
+import type { Problem } from '../form/saving/validation';
 import { saveVisitForm } from './saveVisit';
 import {
   chosenVisitStatus,
@@ -310,12 +310,11 @@ export class VisitSession extends Watched<VisitState> {
   };
 
   /** Says what is missing, and shows where. */
-  private refuse(problem: string): void {
-    showToast({ kind: 'error', title: problem });
-    const field = fieldOf(problem) ?? 'address';
-    this.fields.blame(field, problem);
-    if (problem.includes('法人')) this.screen.scrollToLegalPerson();
-    else this.screen.reveal(field);
+  private refuse(problem: Problem): void {
+    showToast({ kind: 'error', title: problem.message });
+    this.fields.blame(problem);
+    if (problem.field.startsWith('legalPerson')) this.screen.scrollToLegalPerson();
+    else this.screen.reveal(problem.field);
   }
 
   private async store(customer: FollowupCustomerSummary): Promise<void> {

@@ -1,5 +1,5 @@
 import type { CustomerForm } from '../form/customerFormState';
-import { missingOfContract, missingOfVisit } from '../form/saving/validation';
+import { contractChecks, firstProblem, type Problem, visitChecks } from '../form/saving/validation';
 
 interface Typed {
   /** A telephone number that came with the customer is taken as it is. */
@@ -8,12 +8,15 @@ interface Typed {
   isPlanned?: boolean;
 }
 
-/** What keeps the visit from being saved: the first message that applies, else null. */
+/** What keeps the visit from being saved. */
 export function visitProblem(
   form: CustomerForm,
   { isPhoneTyped = true, isPlanned = true }: Typed = {},
-): string | null {
+): Problem | null {
   const { visitType, latitude, longitude } = form;
-  if (visitType === '实地拜访' && !(latitude && longitude)) return '请获取位置信息';
-  return missingOfVisit(form, isPlanned) ?? missingOfContract(form, isPhoneTyped);
+  return firstProblem([
+    [visitType === '实地拜访' && !(latitude && longitude), 'address', '请获取位置信息'],
+    ...visitChecks(form, isPlanned),
+    ...contractChecks(form, isPhoneTyped),
+  ]);
 }

@@ -661,8 +661,8 @@ it.each([
   [{ ...signed, legalPersonPhone: '', businessType: '机关单位' }, null],
   [{ status: '竞品已签约' }, '请选择合同到期日期'],
   [{ status: '竞品已签约', contractExpiryDate: '2027-12-31' }, '请选择续约日期'],
-])('a visit with %j is refused with %s', (changes, problem) => {
-  expect(visitProblem({ ...complete, ...changes })).toBe(problem);
+])('a visit with %j is refused with %s', (changes, message) => {
+  expect(visitProblem({ ...complete, ...changes })?.message ?? null).toBe(message);
 });
 
 it('a signed customer starts with the usual contract, but keeps the prices that are there', () => {
